@@ -1,0 +1,13 @@
+/**
+ * node scripts/correr.mjs FILE.ts [arguments]: prepares the clone and runs a TypeScript file in this same process,
+ * so that signals and the exit code are its own.
+ */
+import { resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { preparar } from './preparar.mjs';
+
+preparar();
+const { register } = await import('tsx/esm/api');
+register();
+process.argv.splice(1, 1);
+await import(pathToFileURL(resolve(process.argv[1])).href);

@@ -1,0 +1,58 @@
+/**
+ * Makes a fresh clone ready to run: installs the dependencies when they are missing or aren't those of the lock file.
+ * Plain JavaScript without dependencies, since it runs before there are any.
+ */
+import { spawnSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { fileURLToPath } from 'node:url';
+
+const RAIZ = new URL('../', import.meta.url);
+const NODE_MINIMO = [20, 19];
+
+export function preparar() {
+  controlarNode();
+  if (estaInstalado()) return;
+  console.log('Instalando lo que falta...');
+  const cwd = fileURLToPath(RAIZ);
+  const { status } = spawnSync('npm ci --no-audit --no-fund', { cwd, stdio: 'inherit', shell: true });
+  if (status !== 0 || !estaInstalado()) {
+    salir(
+      'No se pudo instalar. Hace falta internet y, si no hay un SQLite ya compilado para este equipo, ' +
+        'también Python 3, make y un compilador de C++.',
+    );
+  }
+}
+
+function estaInstalado() {
+  try {
+    const pedidos = leerPaquetes('package-lock.json');
+    const instalados = leerPaquetes('node_modules/.package-lock.json');
+    const iguales = Object.entries(pedidos).every(
+      ([ruta, { version, optional }]) => ruta === '' || optional || instalados[ruta]?.version === version,
+    );
+    return iguales && abreSqlite();
+  } catch {
+    return false;
+  }
+}
+
+const leerPaquetes = (archivo) => JSON.parse(readFileSync(new URL(archivo, RAIZ), 'utf8')).packages;
+
+// Its binary belongs to one version of Node: after an upgrade it is installed again.
+function abreSqlite() {
+  const Database = createRequire(import.meta.url)('better-sqlite3');
+  new Database(':memory:').close();
+  return true;
+}
+
+function controlarNode() {
+  const [mayor, menor] = process.versions.node.split('.').map(Number);
+  if (mayor > NODE_MINIMO[0] || (mayor === NODE_MINIMO[0] && menor >= NODE_MINIMO[1])) return;
+  salir(`Hace falta Node ${NODE_MINIMO.join('.')} o más nuevo; este es ${process.versions.node}.`);
+}
+
+function salir(motivo) {
+  console.error(motivo);
+  process.exit(1);
+}

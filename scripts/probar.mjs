@@ -1,0 +1,15 @@
+/** Every check of the project. Arguments go to the test runner: npm test -- usuarios */
+import { spawnSync } from 'node:child_process';
+import { preparar } from './preparar.mjs';
+
+preparar();
+const revisiones = [
+  ['Formato y estilo', 'biome check'],
+  ['Tipos', 'tsc -p .'],
+  ['Pruebas', ['vitest run', ...process.argv.slice(2)].join(' ')],
+];
+for (const [nombre, comando] of revisiones) {
+  console.log(`\n${nombre}: ${comando}`);
+  const { status } = spawnSync(comando, { stdio: 'inherit', shell: true });
+  if (status !== 0) process.exit(status ?? 1);
+}
