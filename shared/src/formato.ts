@@ -1,0 +1,114 @@
+export const LOCALE = 'es-AR';
+
+/** The text of a value from outside. Objects and lists have none: nobody is called "[object Object]". */
+export function texto(valor: unknown): string {
+  return typeof valor === 'string' ? valor : valor == null || typeof valor === 'object' ? '' : String(valor);
+}
+
+export function normalizarEspacios(valor: unknown): string {
+  return texto(valor).replace(/\s+/g, ' ').trim();
+}
+
+/** For searching and comparing: no accents, lower case. */
+export function normalizarBusqueda(valor: unknown): string {
+  return texto(valor)
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase();
+}
+
+export function nombrePersona(valor: unknown): string {
+  return normalizarEspacios(valor).toLocaleUpperCase(LOCALE);
+}
+
+// JavaScript rounds -0.4 to -0, which would show as "-$ 0,00"; adding 0 makes it 0.
+
+export function aCentavos(pesos: number): number {
+  return Math.round(pesos * 100) + 0;
+}
+
+export function aPesos(centavos: number): number {
+  return centavos / 100 + 0;
+}
+
+/** Quantities keep 3 decimals. The epsilon lifts values such as 1.005, stored a hair below the half. */
+export function redondear(valor: number, decimales = 3): number {
+  const escala = 10 ** decimales;
+  return Math.round((valor + Number.EPSILON) * escala) / escala + 0;
+}
+
+const dinero2 = new Intl.NumberFormat(LOCALE, { style: 'currency', currency: 'ARS' });
+const dinero0 = new Intl.NumberFormat(LOCALE, {
+  style: 'currency',
+  currency: 'ARS',
+  maximumFractionDigits: 0,
+});
+const numeros = new Map<number, Intl.NumberFormat>();
+
+export function formatearDinero(centavos: number, { sinDecimales = false } = {}): string {
+  // The platform puts a no-break space after the "$"; searches and exports need a plain one.
+  return normalizarEspacios((sinDecimales ? dinero0 : dinero2).format(aPesos(centavos)));
+}
+
+export function formatearNumero(valor: number, maxDecimales = 3): string {
+  let formato = numeros.get(maxDecimales);
+  if (!formato) {
+    formato = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: maxDecimales });
+    numeros.set(maxDecimales, formato);
+  }
+  return formato.format(valor + 0);
+}
+
+/** 31/03/2026 */
+export const fechaCorta = new Intl.DateTimeFormat(LOCALE, {
+  day: '2-digit',
+  month: '2-digit',
+  year: 'numeric',
+});
+/** 09:05 */
+export const hora = new Intl.DateTimeFormat(LOCALE, {
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+});
+/** martes, 31 de marzo */
+export const fechaLarga = new Intl.DateTimeFormat(LOCALE, { weekday: 'long', day: 'numeric', month: 'long' });
+
+/** The calendar day on this PC's clock: 2026-03-31. */
+export function fechaLocalISO(instante: Date): string {
+  const dos = (n: number) => String(n).padStart(2, '0');
+  return `${instante.getFullYear()}-${dos(instante.getMonth() + 1)}-${dos(instante.getDate())}`;
+}
+
+/** A number as people type it: "$ 1.234,50", "1.234" (a thousand and something), "1.5". NaN when it is none. */
+export function leerNumero(valor: unknown): number {
+  // A value that is a number already has no thousands dots: 1.234 kilos must not become 1234.
+  if (typeof valor === 'number') return Number.isFinite(valor) ? valor : Number.NaN;
+  let escrito = texto(valor).replace(/[$\s]/g, '');
+  if (escrito.includes(',')) escrito = escrito.replaceAll('.', '').replace(',', '.');
+  else if (/^-?\d{1,3}(\.\d{3})+$/.test(escrito)) escrito = escrito.replaceAll('.', '');
+  return /^-?\d+(\.\d+)?$/.test(escrito) ? Number(escrito) : Number.NaN;
+}
+
+const PESOS_CUIT = [5, 4, 3, 2, 7, 6, 5, 4, 3, 2];
+
+export function cuitValido(cuit: string): boolean {
+  const digitos = soloDigitos(cuit);
+  if (digitos.length !== 11) return false;
+  const suma = PESOS_CUIT.reduce((total, peso, i) => total + peso * Number(digitos[i]), 0);
+  const control = 11 - (suma % 11);
+  // 11 stands for 0; where 10 comes out, CUITs exist that end in 9.
+  const esperado = control === 11 ? 0 : control === 10 ? 9 : control;
+  return Number(digitos[10]) === esperado;
+}
+
+/** 20-12345678-6. What doesn't have the 11 digits comes back as it was written. */
+export function formatearCuit(cuit: string): string {
+  const digitos = soloDigitos(cuit);
+  if (digitos.length !== 11) return cuit;
+  return `${digitos.slice(0, 2)}-${digitos.slice(2, 10)}-${digitos.slice(10)}`;
+}
+
+export function soloDigitos(valor: string): string {
+  return valor.replace(/\D/g, '');
+}

@@ -1,0 +1,16 @@
+import { esClaveDe } from './tablas.ts';
+
+/** How proposed prices are rounded: up to the next multiple of the step. */
+export const REDONDEOS = {
+  nada: { nombre: 'Sin redondeo', pasoCentavos: 1 },
+  peso: { nombre: 'A $ 1', pasoCentavos: 100 },
+  diez: { nombre: 'A $ 10', pasoCentavos: 1_000 },
+  cincuenta: { nombre: 'A $ 50', pasoCentavos: 5_000 },
+  cien: { nombre: 'A $ 100', pasoCentavos: 10_000 },
+} as const;
+
+export type Redondeo = keyof typeof REDONDEOS;
+
+export function esRedondeo(valor: unknown): valor is Redondeo {
+  return esClaveDe(REDONDEOS, valor);
+}
