@@ -1,0 +1,176 @@
+import { mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { abrirBase, type Base } from './conexion.ts';
+import { herramientas, type Migracion } from './herramientas.ts';
+import { MIGRACIONES } from './migraciones/indice.ts';
+import { correrMigraciones } from './migraciones.ts';
+import { columna, dato, filas, nombre, sql } from './sql.ts';
+
+const IDS = MIGRACIONES.map((m) => m.id);
+const hasta = (numero: string) => MIGRACIONES.slice(0, Number(numero));
+
+let carpeta: string;
+let db: Base;
+
+beforeEach(() => {
+  carpeta = mkdtempSync(join(tmpdir(), 'migraciones-'));
+  db = abrirBase(':memory:');
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  db.close();
+  rmSync(carpeta, { recursive: true });
+});
+
+describe('a file of any earlier version', () => {
+  const nueva = abrirBase(':memory:');
+  correrMigraciones(nueva);
+  const esquemaNuevo = esquema(nueva);
+  nueva.close();
+
+  test.each(['001', '006', '013', '019', '033', '046'])(
+    'from %s ends with the schema of a new one',
+    (numero) => {
+      correrMigraciones(db, null, hasta(numero));
+      expect(correrMigraciones(db).aplicadas).toEqual(IDS.slice(Number(numero)));
+      expect(esquema(db)).toEqual(esquemaNuevo);
+    },
+  );
+});
+
+test('a shop in use comes through every version with what it had', () => {
+  correrMigraciones(db, null, hasta('006'));
+  db.exec(`
+    INSERT INTO usuarios (nombre, pin_hash, creado, actualizado) VALUES ('ANA', 'x', '', '');
+    UPDATE ajustes SET valor = '35' WHERE clave = 'margen_minimo';
+    INSERT INTO productos (id, nombre, tecla_rapida, activo, creado, actualizado) VALUES
+      (1, 'pan', 1, 1, '', ''), (2, 'Leche', 1, 1, '', ''),
+      (3, 'Agua', 0, 1, '', ''), (4, 'Hielo', 1, 0, '', '');
+    INSERT INTO variantes (id, producto_id, activo, creado, actualizado) VALUES
+      (10, 1, 0, '', ''), (11, 1, 1, '', ''), (12, 1, 1, '', ''),
+      (20, 2, 1, '', ''), (30, 3, 1, '', ''), (40, 4, 1, '', '');
+    INSERT INTO ventas (id, numero, fecha, subtotal_centavos, total_centavos) VALUES (7, 1, '', 100, 100)`);
+
+  correrMigraciones(db, null, hasta('035'));
+  db.exec(`
+    INSERT INTO clientes (id, nombre, creado, actualizado) VALUES (1, 'EVA', '', ''), (2, 'LUIS', '', '');
+    INSERT INTO senas (id, cliente, fecha, vence, total_centavos, estado, venta_id) VALUES
+      (1, 'EVA', '', '', 100, 'retirada', 7), (2, 'LUIS', '', '', 100, 'apartada', NULL);
+    INSERT INTO sena_items (sena_id, variante_id, nombre, cantidad, precio_centavos) VALUES
+      (1, 11, 'pan', 1, 100), (2, 11, 'pan', 1, 100)`);
+
+  correrMigraciones(db, null, hasta('045'));
+  db.exec(`
+    INSERT INTO pedidos (numero, fecha, cliente_id, entrega, hoja_id, creado, actualizado) VALUES
+      (1, '', 1, '', 1, '', ''), (2, '', 1, '', NULL, '', '')`);
+
+  correrMigraciones(db);
+
+  expect(ajuste('margen_minimo')).toBe(35);
+  expect(ajuste('teclas_rapidas')).toEqual([20, 11]);
+  expect(ajuste('novedades_vistas')).toBe('1.24.0');
+  expect(columna(db, sql`SELECT retirado_venta_id FROM sena_items ORDER BY id`)).toEqual([7, null]);
+  expect(columna(db, sql`SELECT estado FROM pedidos ORDER BY id`)).toEqual(['preparado', 'armar']);
+
+  // Applied again, every step finds its own effect and leaves it alone.
+  const antes = contenido(db);
+  db.exec('DELETE FROM _migraciones');
+  correrMigraciones(db);
+  expect(contenido(db)).toEqual(antes);
+});
+
+test('copies the database before changing it, and only then', () => {
+  correrMigraciones(db, carpeta, hasta('013'));
+  expect(readdirSync(carpeta)).toEqual([]);
+
+  const { aplicadas, copia } = correrMigraciones(db, carpeta);
+  expect(aplicadas).toEqual(IDS.slice(13));
+  const anterior = abrirBase(copia ?? '');
+  expect(columna(anterior, sql`SELECT id FROM _migraciones`)).toEqual(IDS.slice(0, 13));
+  anterior.close();
+
+  // A later version may have left ids that this one doesn't know.
+  db.exec(`INSERT INTO _migraciones VALUES ('999-futura', 'De una versión más nueva', '')`);
+  const copias = readdirSync(carpeta);
+  expect(correrMigraciones(db, carpeta)).toEqual({ aplicadas: [], copia: null });
+  expect(readdirSync(carpeta)).toEqual(copias);
+});
+
+test('without a copy it goes on only when there is one of the last half hour', () => {
+  correrMigraciones(db, null, hasta('013'));
+  vi.useFakeTimers({ now: new Date(2026, 2, 31, 14, 5, 9), toFake: ['Date'] });
+  // A file that already has the name of the new copy makes the copy fail.
+  const ocupada = join(carpeta, 'antes-de-actualizar-20260331-140509.db');
+  writeFileSync(ocupada, '');
+  const deHace = (minutos: number) => {
+    const fecha = new Date(Date.now() - minutos * 60_000);
+    utimesSync(ocupada, fecha, fecha);
+  };
+
+  deHace(40);
+  expect(() => correrMigraciones(db, carpeta)).toThrow('Ya existe la copia');
+  expect(columna(db, sql`SELECT id FROM _migraciones`)).toEqual(IDS.slice(0, 13));
+
+  deHace(10);
+  expect(correrMigraciones(db, carpeta)).toEqual({ aplicadas: IDS.slice(13), copia: ocupada });
+});
+
+test('a migration that fails leaves nothing behind, and the next run begins with it', () => {
+  let falla = true;
+  const lista: Migracion[] = [
+    ...hasta('001'),
+    {
+      id: '002-falla',
+      descripcion: 'Falla la primera vez',
+      aplicar(_db, h) {
+        h.crearTabla('a_medias', 'id INTEGER PRIMARY KEY');
+        h.agregarColumna('usuarios', 'apodo', 'TEXT');
+        h.ajustePorDefecto('a_medias', true);
+        if (falla) throw new Error('Se cortó');
+      },
+    },
+    { id: '003-sigue', descripcion: 'Nunca antes que la anterior', aplicar() {} },
+  ];
+  correrMigraciones(db, null, hasta('001'));
+  const antes = esquema(db);
+
+  expect(() => correrMigraciones(db, null, lista)).toThrow('Se cortó');
+  expect(esquema(db)).toEqual(antes);
+  expect(dato(db, sql`SELECT count(*) FROM ajustes`)).toBe(0);
+  expect(columna(db, sql`SELECT id FROM _migraciones`)).toEqual(['001-base']);
+
+  falla = false;
+  expect(correrMigraciones(db, null, lista).aplicadas).toEqual(['002-falla', '003-sigue']);
+  expect(herramientas(db).existeColumna('usuarios', 'apodo')).toBe(true);
+});
+
+test.each(['Ventas', '1ventas', 'ventas-viejas', 'ventas (id); DROP TABLE ventas; --'])(
+  'refuses the name %s',
+  (nombre) => {
+    const h = herramientas(db);
+    const error = `Nombre inválido en migración: ${nombre}`;
+    expect(() => h.crearTabla(nombre, 'id INTEGER')).toThrow(error);
+    expect(() => h.agregarColumna('ventas', nombre, 'TEXT')).toThrow(error);
+    expect(() => h.crearIndice(nombre, 'ventas', 'id')).toThrow(error);
+  },
+);
+
+function ajuste(clave: string): unknown {
+  return JSON.parse(dato<string>(db, sql`SELECT valor FROM ajustes WHERE clave = ${clave}`) ?? 'null');
+}
+
+/** Every object with the text that defines it; the text of a table holds its columns in order. */
+function esquema(base: Base): unknown[] {
+  return filas(base, sql`SELECT type, name, tbl_name, sql FROM sqlite_master ORDER BY type, name`);
+}
+
+function contenido(base: Base): unknown[] {
+  const tablas = columna<string>(
+    base,
+    sql`SELECT name FROM sqlite_master WHERE type = 'table' AND name <> '_migraciones'`,
+  );
+  return [esquema(base), ...tablas.map((tabla) => [tabla, filas(base, sql`SELECT * FROM ${nombre(tabla)}`)])];
+}

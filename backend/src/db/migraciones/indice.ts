@@ -1,0 +1,113 @@
+import type { Migracion } from '../herramientas.ts';
+import { m001 } from './m001-base.ts';
+import { m002 } from './m002-productos.ts';
+import { m003 } from './m003-adjuntos-importaciones.ts';
+import { m004 } from './m004-recuperar-pin.ts';
+import { m005 } from './m005-mejoras-rubros.ts';
+import { m006 } from './m006-ventas-caja.ts';
+import { m007 } from './m007-caja-completa.ts';
+import { m008 } from './m008-compras-clientes.ts';
+import { m009 } from './m009-red-copias.ts';
+import { m010 } from './m010-petshop.ts';
+import { m011 } from './m011-facturas.ts';
+import { m012 } from './m012-clientes-fiscal.ts';
+import { m013 } from './m013-rodados.ts';
+import { m014 } from './m014-novedades.ts';
+import { m015 } from './m015-compras-factura.ts';
+import { m016 } from './m016-equivalencias.ts';
+import { m017 } from './m017-vendedores.ts';
+import { m018 } from './m018-listas-proveedor.ts';
+import { m019 } from './m019-kits-rollos.ts';
+import { m020 } from './m020-obras.ts';
+import { m021 } from './m021-financiacion.ts';
+import { m022 } from './m022-resumen-fiado.ts';
+import { m023 } from './m023-recuento-a-mano.ts';
+import { m024 } from './m024-gastos.ts';
+import { m025 } from './m025-vista-simple.ts';
+import { m026 } from './m026-venta-mascota.ts';
+import { m027 } from './m027-encargo-llega.ts';
+import { m028 } from './m028-cliente-talle.ts';
+import { m029 } from './m029-turno-atiende.ts';
+import { m030 } from './m030-vehiculos.ts';
+import { m031 } from './m031-taller.ts';
+import { m032 } from './m032-chapa.ts';
+import { m033 } from './m033-estetica.ts';
+import { m034 } from './m034-revision.ts';
+import { m035 } from './m035-diferencias.ts';
+import { m036 } from './m036-reserva-parcial.ts';
+import { m037 } from './m037-recepcion.ts';
+import { m038 } from './m038-confirmar-caja.ts';
+import { m039 } from './m039-precio-sugerido.ts';
+import { m040 } from './m040-agencia-c.ts';
+import { m041 } from './m041-distribuidora.ts';
+import { m042 } from './m042-reparto.ts';
+import { m043 } from './m043-clientes-celular.ts';
+import { m044 } from './m044-para-completar.ts';
+import { m045 } from './m045-distribuidora-envases.ts';
+import { m046 } from './m046-pedidos-preparados.ts';
+import { m047 } from './m047-codigo-clientes-proveedores.ts';
+import { m048 } from './m048-lavadero.ts';
+import { m049 } from './m049-mercado-pago.ts';
+import { m050 } from './m050-celular-chofer.ts';
+import { m051 } from './m051-tiendas-online.ts';
+import { m052 } from './m052-bicicleteria.ts';
+import { m053 } from './m053-menu-persona.ts';
+import { m054 } from './m054-sugerencias.ts';
+
+/** In the order in which they are applied. */
+export const MIGRACIONES: readonly Migracion[] = [
+  m001,
+  m002,
+  m003,
+  m004,
+  m005,
+  m006,
+  m007,
+  m008,
+  m009,
+  m010,
+  m011,
+  m012,
+  m013,
+  m014,
+  m015,
+  m016,
+  m017,
+  m018,
+  m019,
+  m020,
+  m021,
+  m022,
+  m023,
+  m024,
+  m025,
+  m026,
+  m027,
+  m028,
+  m029,
+  m030,
+  m031,
+  m032,
+  m033,
+  m034,
+  m035,
+  m036,
+  m037,
+  m038,
+  m039,
+  m040,
+  m041,
+  m042,
+  m043,
+  m044,
+  m045,
+  m046,
+  m047,
+  m048,
+  m049,
+  m050,
+  m051,
+  m052,
+  m053,
+  m054,
+];

@@ -1,0 +1,99 @@
+import type { Statement } from 'better-sqlite3';
+import type { Base } from './conexion.ts';
+
+export type Valor = string | number | null;
+
+/** A piece of SQL whose values are always bound, never written into the text. */
+export class Sql {
+  readonly texto: string;
+  readonly valores: readonly Valor[];
+
+  constructor(texto: string, valores: readonly Valor[]) {
+    this.texto = texto;
+    this.valores = valores;
+  }
+}
+
+/**
+ * sql`SELECT * FROM usuarios WHERE id = ${id}` binds `id`.
+ * A fragment made with `sql` may stand inside another: its text is spliced in and its values are bound in order.
+ */
+export function sql(partes: TemplateStringsArray, ...huecos: readonly (Valor | Sql)[]): Sql {
+  let texto = partes[0] ?? '';
+  const valores: Valor[] = [];
+  huecos.forEach((hueco, i) => {
+    if (hueco instanceof Sql) {
+      texto += hueco.texto;
+      valores.push(...hueco.valores);
+    } else {
+      texto += '?';
+      valores.push(hueco);
+    }
+    texto += partes[i + 1] ?? '';
+  });
+  return new Sql(texto, valores);
+}
+
+/** Joins fragments: unir(condiciones, ' AND '). The separator is code, never input. */
+export function unir(fragmentos: readonly Sql[], separador: string): Sql {
+  return new Sql(
+    fragmentos.map((f) => f.texto).join(separador),
+    fragmentos.flatMap((f) => f.valores),
+  );
+}
+
+/** Binds a list: sql`WHERE id IN (${lista(ids)})`. */
+export function lista(valores: readonly Valor[]): Sql {
+  return new Sql(valores.map(() => '?').join(', '), valores);
+}
+
+/** A table or column named by the code. Names cannot be bound, so only plain ones pass. */
+export function nombre(tablaOColumna: string): Sql {
+  if (!/^[a-z_][a-z0-9_]*$/.test(tablaOColumna)) throw new Error(`Nombre inválido: ${tablaOColumna}`);
+  return new Sql(tablaOColumna, []);
+}
+
+export function filas<Fila>(db: Base, consulta: Sql): Fila[] {
+  return preparar(db, consulta).all(...consulta.valores) as Fila[];
+}
+
+export function fila<Fila>(db: Base, consulta: Sql): Fila | undefined {
+  return preparar(db, consulta).get(...consulta.valores) as Fila | undefined;
+}
+
+/** The first column of the first row. */
+export function dato<Dato extends Valor>(db: Base, consulta: Sql): Dato | undefined {
+  const primera = fila<Record<string, Dato>>(db, consulta);
+  return primera && Object.values(primera)[0];
+}
+
+/** The first column of every row. */
+export function columna<Dato extends Valor>(db: Base, consulta: Sql): Dato[] {
+  return filas<Record<string, Dato>>(db, consulta).map((f) => Object.values(f)[0] as Dato);
+}
+
+export interface Resultado {
+  cambios: number;
+  id: number;
+}
+
+export function ejecutar(db: Base, consulta: Sql): Resultado {
+  const { changes, lastInsertRowid } = preparar(db, consulta).run(...consulta.valores);
+  return { cambios: changes, id: Number(lastInsertRowid) };
+}
+
+/** Runs `f` as one transaction; inside another it becomes a savepoint of the outer one. */
+export function transaccion<T>(db: Base, f: () => T): T {
+  return db.transaction(f)();
+}
+
+const preparadas = new WeakMap<Base, Map<string, Statement<unknown[]>>>();
+
+// Preparing costs more than most queries, so each text is prepared once per connection.
+function preparar(db: Base, { texto }: Sql): Statement<unknown[]> {
+  let deLaBase = preparadas.get(db);
+  if (!deLaBase) preparadas.set(db, (deLaBase = new Map()));
+  let sentencia = deLaBase.get(texto);
+  if (!sentencia) deLaBase.set(texto, (sentencia = db.prepare(texto)));
+  return sentencia;
+}
