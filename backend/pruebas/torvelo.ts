@@ -1,0 +1,66 @@
+import { createServer, type IncomingHttpHeaders, type RequestListener } from 'node:http';
+import { onTestFinished } from 'vitest';
+
+export interface Llamada {
+  metodo: string;
+  camino: string;
+  encabezados: IncomingHttpHeaders;
+  // biome-ignore lint/suspicious/noExplicitAny: tests look into requests freely; what is missing fails the test.
+  cuerpo: any;
+}
+
+/** A status with its JSON body; or no answer, a connection cut before it, or one cut in its middle. */
+export type Contestacion = { estado?: number; cuerpo?: unknown } | 'silencio' | 'corte' | 'a medias';
+
+/** The online service, played by a server on this PC that remembers its calls. */
+export async function torveloDePrueba(contestar: (llamada: Llamada) => Contestacion = () => ({})) {
+  const llamadas: Llamada[] = [];
+  const { url, cerrar } = await escuchar(async (p, res) => {
+    let texto = '';
+    for await (const parte of p.setEncoding('utf8')) texto += parte;
+    const llamada: Llamada = {
+      metodo: p.method ?? '',
+      camino: p.url ?? '',
+      encabezados: p.headers,
+      cuerpo: texto && JSON.parse(texto),
+    };
+    llamadas.push(llamada);
+    const contestacion = contestar(llamada);
+    if (contestacion === 'silencio') return;
+    if (contestacion === 'corte') {
+      p.socket.resetAndDestroy();
+      return;
+    }
+    if (contestacion === 'a medias') {
+      res.writeHead(200, { 'content-length': 100 });
+      res.write('{', () => p.socket.end());
+      return;
+    }
+    res.writeHead(contestacion.estado ?? 200, { 'content-type': 'application/json' });
+    res.end(JSON.stringify(contestacion.cuerpo ?? {}));
+  });
+  onTestFinished(cerrar);
+  return { url, llamadas };
+}
+
+/** An address where nobody listens. */
+export async function direccionMuerta(): Promise<string> {
+  const { url, cerrar } = await escuchar(() => {});
+  await cerrar();
+  return url;
+}
+
+async function escuchar(atender: RequestListener) {
+  const http = createServer(atender);
+  await new Promise<void>((listo) => http.listen(0, '127.0.0.1', listo));
+  const direccion = http.address();
+  if (typeof direccion !== 'object' || !direccion) throw new Error('El servidor de prueba no escucha');
+  return {
+    url: `http://127.0.0.1:${direccion.port}`,
+    cerrar: () =>
+      new Promise<void>((listo) => {
+        http.close(() => listo());
+        http.closeAllConnections();
+      }),
+  };
+}

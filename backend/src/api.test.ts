@@ -1,0 +1,112 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { get } from 'node:http';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { carpetaDePrueba } from '../pruebas/carpeta.ts';
+import { comercioDePrueba, servicioDePrueba } from '../pruebas/servicio.ts';
+import { registrar } from './lib/auditoria.ts';
+import { conModoRestaurando } from './lib/restaurando.ts';
+
+/** fetch doesn't let anybody choose the Host. */
+const pedirConHost = (url: string, host: string, camino = '/api/estado') =>
+  new Promise<number | undefined>((listo, fallo) => {
+    get(`${url}${camino}`, { headers: { host } }, (res) => {
+      res.resume();
+      listo(res.statusCode);
+    }).on('error', fallo);
+  });
+
+test('only this PC is answered', async () => {
+  const { url } = await servicioDePrueba();
+  const puerto = new URL(url).port;
+  const casos = {
+    'localhost:1': 200,
+    localhost: 200,
+    '127.0.0.1': 200,
+    LOCALHOST: 403,
+    '[::1]': 403,
+    '192.168.0.5': 403,
+  };
+  for (const [host, estado] of Object.entries(casos))
+    expect(await pedirConHost(url, host), host).toBe(estado);
+  expect(await pedirConHost(url, `evil.example:${puerto}`, '/')).toBe(403);
+});
+
+test('what cannot be answered says so in words', async () => {
+  const { url, nadie } = await servicioDePrueba();
+  expect(await nadie.get('/nada')).toMatchObject({
+    estado: 404,
+    cuerpo: { error: { mensaje: 'Esa función no existe.' } },
+  });
+  expect((await fetch(`${url}/api`)).status).toBe(404);
+  expect(await nadie.get('/usuarios')).toMatchObject({
+    estado: 401,
+    cuerpo: { error: { mensaje: 'Tu sesión terminó.', comoSeguir: 'Volvé a entrar con tu PIN.' } },
+  });
+  const roto = await fetch(`${url}/api/ingresar`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: '{"pin":',
+  });
+  expect([roto.status, await roto.json()]).toEqual([
+    400,
+    { error: { mensaje: 'Llegaron datos incompletos.', comoSeguir: 'Probá de nuevo.' } },
+  ]);
+  // No body at all is an empty one.
+  expect((await nadie.post('/ingresar')).estado).toBe(401);
+});
+
+test('a fault is logged and answered without its words', async () => {
+  const { db, dueno } = await comercioDePrueba();
+  db.exec('ALTER TABLE comercio RENAME TO comercio_perdido');
+  const { estado, cuerpo } = await dueno.get('/comercio');
+  expect([estado, cuerpo.error.mensaje]).toEqual([500, 'Algo no salió bien.']);
+});
+
+test('the answer names the change that this very request made', async () => {
+  const { db, dueno } = await comercioDePrueba();
+  const alta = await dueno.post('/usuarios', { nombre: 'Beto Ruiz', pin: '5678' });
+  expect(alta.estado).toBe(201);
+  expect((await dueno.get('/actividad')).cuerpo[0]).toMatchObject({
+    id: Number(alta.cambio),
+    descripcion: 'Dio de alta a BETO RUIZ',
+  });
+
+  // A job writes while a request waits: its row is nobody's to undo here.
+  const consulta = dueno.get('/sugerencias');
+  registrar(db, {
+    usuarioId: null,
+    accion: 'modificar',
+    entidad: 'sistema',
+    descripcion: 'Trabajo de fondo',
+  });
+  expect((await consulta).cambio).toBeNull();
+  expect((await dueno.post('/usuarios', { nombre: 'Beto Ruiz', pin: '5678' })).cambio).toBeNull();
+  const deshecho = await dueno.post(`/actividad/${alta.cambio}/deshacer`);
+  expect([deshecho.estado, deshecho.cambio]).toEqual([200, null]);
+});
+
+test('while a backup is being restored every request waits, and not longer', async () => {
+  const { db, nadie } = await servicioDePrueba();
+  const restauracion = conModoRestaurando(db, async () => {
+    const { estado, encabezados, cuerpo } = await nadie.get('/estado');
+    expect([estado, encabezados.get('tvl-restaurando')]).toEqual([503, '1']);
+    expect(cuerpo.error.mensaje).toBe('Torvelo está restaurando una copia de seguridad.');
+    throw new Error('a medias');
+  });
+  await expect(restauracion).rejects.toThrow('a medias');
+  expect((await nadie.get('/estado')).estado).toBe(200);
+});
+
+test('the screens open at any of their own addresses', async () => {
+  const carpetaPantalla = join(carpetaDePrueba(), 'pantalla');
+  mkdirSync(carpetaPantalla);
+  writeFileSync(join(carpetaPantalla, 'index.html'), 'INICIO');
+  writeFileSync(join(carpetaPantalla, 'app.js'), 'APP');
+  const { url } = await servicioDePrueba({ carpetaPantalla });
+  const leer = async (camino: string) => (await fetch(`${url}${camino}`)).text();
+  expect(await leer('/')).toBe('INICIO');
+  expect(await leer('/productos/12')).toBe('INICIO');
+  expect(await leer('/app.js')).toBe('APP');
+  expect(await leer('/api/nada')).toContain('Esa función no existe.');
+});

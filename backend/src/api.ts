@@ -1,0 +1,44 @@
+import express, { type Express } from 'express';
+import type { Config } from './config.ts';
+import type { Base } from './db/conexion.ts';
+import { ErrorUsuario } from './lib/errores.ts';
+import { conPuesto, PUESTO_DEL_PEDIDO } from './lib/pedido.ts';
+import type { Sesiones } from './lib/sesiones.ts';
+import { manejarErrores } from './middleware/errores.ts';
+import { autenticar } from './middleware/guardias.ts';
+import { frenarSiRestaura } from './middleware/restaurando.ts';
+import { rutasActividad } from './rutas/actividad.ts';
+import { rutasComercio } from './rutas/comercio.ts';
+import { type Pedido, Router } from './rutas/router.ts';
+import { rutasSistema } from './rutas/sistema.ts';
+import { rutasUsuarios } from './rutas/usuarios.ts';
+
+/** 40 MB: photos and spreadsheets travel inside JSON. */
+export const leerCuerpo = () => express.json({ limit: '40mb' });
+
+/**
+ * The API over one database. Requests reach it from the screens and, relayed, from connected registers,
+ * so it reads bodies itself. `extra` mounts its routes before all others.
+ */
+export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (r: Router) => void): Express {
+  const app = express();
+  app.disable('x-powered-by');
+  app.use(leerCuerpo());
+  app.use(frenarSiRestaura(db));
+  app.use((p: Pedido, _res, seguir) => conPuesto(p[PUESTO_DEL_PEDIDO] ?? null, seguir));
+
+  const entrar = autenticar(db, sesiones);
+  const r = Router();
+  extra?.(r);
+  r.usar('/', rutasSistema(db, config, sesiones));
+  r.usar('/usuarios', entrar, rutasUsuarios(db));
+  r.usar('/actividad', entrar, rutasActividad(db));
+  r.usar('/comercio', entrar, rutasComercio(db));
+
+  app.use('/api', r.express);
+  app.use('/api', () => {
+    throw new ErrorUsuario('Esa función no existe.', undefined, 404);
+  });
+  app.use(manejarErrores);
+  return app;
+}

@@ -1,0 +1,20 @@
+/**
+ * What the maker sets when building a release. Everything else is configured where the system runs.
+ */
+
+/** The Torvelo online service, and the addresses to try when it can't be reached. */
+export const URL_SERVICIO = 'https://servicio.torvelo.example';
+export const URLS_SERVICIO_RESPALDO: readonly string[] = ['https://respaldo.torvelo.example'];
+
+/** Checks the answers with which support unlocks an owner's access. Support keeps the private half. */
+export const CLAVE_PUBLICA_TVL = `-----BEGIN PUBLIC KEY-----
+MCowBQYDK2VwAyEAjZkOxGzeIm8Wt7oWOFpE+iXwaMGdwRjS3Zj9PY5u+7M=
+-----END PUBLIC KEY-----`;
+
+/**
+ * The online service knows each installation by values derived with these labels, and support signs
+ * with the last one. Once one installation exists they can never change.
+ */
+export const ETIQUETA_NUMERO = 'torvelo/instalacion/numero/1:';
+export const ETIQUETA_PRUEBA = 'torvelo/instalacion/prueba/1';
+export const ETIQUETA_DESBLOQUEO = 'torvelo/desbloqueo/1:';

@@ -1,0 +1,40 @@
+import { leerNumero, redondear } from '../../../shared/src/formato.ts';
+import type { Base } from '../db/conexion.ts';
+import { guardarAjuste, leerAjuste } from './ajustes.ts';
+import { campos } from './entrada.ts';
+import { ErrorUsuario } from './errores.ts';
+
+/** A way to pay by card: so many instalments, with a surcharge in percent. */
+export interface PlanCuotas {
+  cuotas: number;
+  recargo: number;
+}
+
+const PLANES_MAXIMO = 6;
+
+export function leerCuotas(db: Base): PlanCuotas[] {
+  return limpiarPlanes(leerAjuste(db, 'cuotas'));
+}
+
+/** An empty list offers no instalments. */
+export function guardarCuotas(db: Base, valor: unknown): PlanCuotas[] {
+  const planes = limpiarPlanes(valor);
+  if (planes.length === 0 && Array.isArray(valor) && valor.length > 0) {
+    throw new ErrorUsuario('Revisá las cuotas: entre 2 y 36, con un recargo de 0 a 300 %.');
+  }
+  guardarAjuste(db, 'cuotas', planes);
+  return planes;
+}
+
+function limpiarPlanes(valor: unknown): PlanCuotas[] {
+  if (!Array.isArray(valor)) return [];
+  return valor
+    .map(campos)
+    .map(({ cuotas, recargo }) => ({
+      cuotas: redondear(leerNumero(cuotas), 0),
+      recargo: redondear(leerNumero(recargo), 1),
+    }))
+    .filter((p) => p.cuotas >= 2 && p.cuotas <= 36 && p.recargo >= 0 && p.recargo <= 300)
+    .sort((a, b) => a.cuotas - b.cuotas)
+    .slice(0, PLANES_MAXIMO);
+}

@@ -1,0 +1,27 @@
+import { normalizarEspacios } from '../../../shared/src/formato.ts';
+
+/** Readers for what comes from outside: a request's body, a stored JSON text. */
+
+export type Campos = Readonly<Record<string, unknown>>;
+
+/** The fields of an object; of anything else, none. */
+export function campos(valor: unknown): Campos {
+  return typeof valor === 'object' && valor !== null && !Array.isArray(valor) ? (valor as Campos) : {};
+}
+
+/** A row's id as a request names it: a whole number or its digits. NaN, which matches no row, for anything else. */
+export function idDe(valor: unknown): number {
+  const numero = typeof valor === 'string' && valor.trim() !== '' ? Number(valor) : valor;
+  return typeof numero === 'number' && Number.isSafeInteger(numero) ? numero : Number.NaN;
+}
+
+/** A whole number held within its limits; `sinValor` when none was given. */
+export function enteroEntre(valor: unknown, minimo: number, maximo: number, sinValor: number): number {
+  const numero = valor === undefined || valor === '' ? Number.NaN : Math.trunc(Number(valor));
+  return Number.isNaN(numero) ? sinValor : Math.min(Math.max(numero, minimo), maximo);
+}
+
+/** A text field that may stay empty: blanks collapsed, cut to its length, null when nothing is left. */
+export function textoOpcional(valor: unknown, maximo: number): string | null {
+  return normalizarEspacios(valor).slice(0, maximo) || null;
+}

@@ -1,0 +1,26 @@
+/** A refusal: the one error whose words reach the person. Everything else is a fault. */
+export class ErrorUsuario extends Error {
+  override readonly name = 'ErrorUsuario';
+  readonly comoSeguir: string | undefined;
+  readonly estado: number;
+
+  constructor(mensaje: string, comoSeguir?: string, estado = 400) {
+    super(mensaje);
+    this.comoSeguir = comoSeguir;
+    this.estado = estado;
+  }
+}
+
+export const noAutorizado = () => new ErrorUsuario('Tu sesión terminó.', 'Volvé a entrar con tu PIN.', 401);
+
+/** `que` completes "No tenés permiso para ". */
+export const sinPermiso = (que: string) =>
+  new ErrorUsuario(`No tenés permiso para ${que}.`, 'Pedile al dueño que te lo habilite en Usuarios.', 403);
+
+/** `que` completes "No encontramos ". */
+export const noEncontrado = (que: string) =>
+  new ErrorUsuario(
+    `No encontramos ${que}.`,
+    'Puede que alguien lo haya cambiado. Actualizá la pantalla.',
+    404,
+  );

@@ -1,0 +1,40 @@
+import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+
+import { texto } from '../../../shared/src/formato.ts';
+import { ErrorUsuario } from './errores.ts';
+
+const COSTO = 16384;
+const LARGO_SAL = 16;
+const LARGO_CLAVE = 32;
+
+/** "scrypt", cost, salt and key joined by "$". The cost travels with each hash, so that it can grow. */
+export function hashPin(pin: string): string {
+  const sal = randomBytes(LARGO_SAL);
+  const clave = derivar(pin, sal, COSTO, LARGO_CLAVE);
+  return ['scrypt', COSTO, sal.toString('base64'), clave.toString('base64')].join('$');
+}
+
+export function pinCorrecto(pin: string, guardado: string): boolean {
+  const [tipo, costo, sal, clave] = guardado.split('$');
+  if (tipo !== 'scrypt' || !costo || !sal || !clave) return false;
+  const esperada = Buffer.from(clave, 'base64');
+  return timingSafeEqual(derivar(pin, Buffer.from(sal, 'base64'), Number(costo), esperada.length), esperada);
+}
+
+export function validarPin(valor: unknown): string {
+  const pin = texto(valor);
+  if (!/^\d{4,6}$/.test(pin)) {
+    throw new ErrorUsuario(
+      'El PIN tiene que ser de 4 a 6 números.',
+      'Usá sólo números, sin letras ni espacios.',
+    );
+  }
+  if (/^(\d)\1+$/.test(pin)) {
+    throw new ErrorUsuario('Ese PIN es muy fácil de adivinar.', 'Evitá repetir el mismo número, como 1111.');
+  }
+  return pin;
+}
+
+function derivar(pin: string, sal: Buffer, costo: number, largo: number): Buffer {
+  return scryptSync(pin, sal, largo, { N: costo, r: 8, p: 1, maxmem: 256 * costo * 8 });
+}

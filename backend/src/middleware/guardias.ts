@@ -1,0 +1,55 @@
+import type { Funcion } from '../../../shared/src/funciones.ts';
+import { alcanza, type Modulo, type Nivel } from '../../../shared/src/permisos.ts';
+import type { Base } from '../db/conexion.ts';
+import { ErrorUsuario, noAutorizado, sinPermiso } from '../lib/errores.ts';
+import { funcionesActivas } from '../lib/funciones.ts';
+import type { Sesiones } from '../lib/sesiones.ts';
+import { obtenerUsuario, type Usuario } from '../lib/usuarios.ts';
+import type { Guardia, Pedido } from '../rutas/router.ts';
+
+/** Turns the request's token into the person whom `usuarioDe` gives. */
+export function autenticar(db: Base, sesiones: Sesiones): Guardia {
+  return (p) => {
+    const [, token] = /^Bearer (.+)$/.exec(p.get('authorization') ?? '') ?? [];
+    const id = token && sesiones.validar(token);
+    const usuario = id ? obtenerUsuario(db, id) : undefined;
+    if (!token || !usuario) throw noAutorizado();
+    p.sesion = { usuario, token };
+  };
+}
+
+export function usuarioDe(p: Pedido): Usuario {
+  if (!p.sesion) throw noAutorizado();
+  return p.sesion.usuario;
+}
+
+/** `que` completes the refusal: "No tenés permiso para ...". */
+export function requiere(modulo: Modulo, nivel: Nivel, que: string): Guardia {
+  return (p) => {
+    if (!alcanza(usuarioDe(p).permisos[modulo], nivel)) throw sinPermiso(que);
+  };
+}
+
+export function requiereDueno(mensaje: string): Guardia {
+  return (p) => {
+    if (!usuarioDe(p).esDueno) throw new ErrorUsuario(mensaje, undefined, 403);
+  };
+}
+
+export function requiereFuncion(db: Base, funcion: Funcion): Guardia {
+  return () => {
+    if (!funcionesActivas(db).has(funcion)) {
+      throw new ErrorUsuario('Esa pantalla no está disponible.', undefined, 404);
+    }
+  };
+}
+
+/** A page of another site may reach this port; it can't make the browser name the loopback host. */
+export function soloEquipoLocal(): Guardia {
+  return (p) => {
+    const host = (p.headers.host ?? '').replace(/:\d+$/, '');
+    if (host !== '127.0.0.1' && host !== 'localhost') {
+      throw new ErrorUsuario('Acceso no permitido.', undefined, 403);
+    }
+  };
+}

@@ -1,0 +1,20 @@
+import type { Opciones } from './config.ts';
+import { registro } from './lib/registro.ts';
+import { crearServidor } from './servidor.ts';
+
+/** Runs the service as this process's whole work, until somebody stops it. Gives its address. */
+export async function servir(opciones: Opciones): Promise<string> {
+  const servidor = crearServidor(opciones);
+  const terminar = async (codigo: number) => {
+    await servidor.cerrar();
+    process.exit(codigo);
+  };
+  process.once('SIGTERM', () => terminar(0));
+  process.once('SIGINT', () => terminar(0));
+  try {
+    return (await servidor.iniciar()).url;
+  } catch (error) {
+    registro.error('El servicio no pudo empezar a escuchar', error);
+    return terminar(1);
+  }
+}

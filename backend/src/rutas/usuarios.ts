@@ -1,0 +1,40 @@
+import type { Base } from '../db/conexion.ts';
+import { campos, idDe } from '../lib/entrada.ts';
+import { sinPermiso } from '../lib/errores.ts';
+import {
+  CAMBIAR_A_UN_DUENO,
+  crearUsuario,
+  listarUsuarios,
+  modificarUsuario,
+  obtenerUsuario,
+} from '../lib/usuarios.ts';
+import { requiere, usuarioDe } from '../middleware/guardias.ts';
+import { creado, type Pedido, Router } from './router.ts';
+
+export function rutasUsuarios(db: Base): Router {
+  const r = Router();
+  const ver = requiere('usuarios', 'ver', 'ver los usuarios');
+  const altas = requiere('usuarios', 'editar', 'dar de alta usuarios');
+  const cambios = requiere('usuarios', 'editar', 'cambiar usuarios');
+
+  r.get('/', ver, () => listarUsuarios(db));
+  r.post('/', altas, (p) => creado(crear(db, p)));
+  r.patch('/:id', cambios, (p) => modificar(db, p));
+  return r;
+}
+
+// Only an owner makes owners, and only an owner touches one.
+function crear(db: Base, p: Pedido) {
+  const autor = usuarioDe(p);
+  const { nombre, pin, permisos, esDueno } = campos(p.body);
+  return crearUsuario(db, { nombre, pin, permisos, esDueno: autor.esDueno && esDueno === true }, autor.id);
+}
+
+function modificar(db: Base, p: Pedido) {
+  const autor = usuarioDe(p);
+  const id = idDe(p.params.id);
+  const { esDueno, ...cambios } = campos(p.body);
+  if (autor.esDueno) return modificarUsuario(db, id, { ...cambios, esDueno }, autor.id);
+  if (obtenerUsuario(db, id)?.esDueno) throw sinPermiso(CAMBIAR_A_UN_DUENO);
+  return modificarUsuario(db, id, cambios, autor.id);
+}

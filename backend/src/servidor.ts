@@ -1,0 +1,136 @@
+import { existsSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import { join } from 'node:path';
+import express, { type Express } from 'express';
+import { armarApi, leerCuerpo } from './api.ts';
+import { type Config, cargarConfig, type Opciones } from './config.ts';
+import { abrirBase, type Base } from './db/conexion.ts';
+import { copiarBaseSincronico } from './db/copias.ts';
+import { correrMigraciones } from './db/migraciones.ts';
+import { borrarAjuste, guardarAjuste } from './lib/ajustes.ts';
+import { completarPermisosSumados } from './lib/permisosSumados.ts';
+import { registro } from './lib/registro.ts';
+import { registrarServicio } from './lib/servicio.ts';
+import { Sesiones } from './lib/sesiones.ts';
+import { manejarErrores } from './middleware/errores.ts';
+import { soloEquipoLocal } from './middleware/guardias.ts';
+
+/** Holds the instant of a failed copy before an update; the owner's home screen warns while it is there. */
+const AJUSTE_SIN_COPIA = 'actualizacion_sin_copia';
+
+export interface Servidor {
+  config: Config;
+  db: Base;
+  app: Express;
+  /** false: the update must not be installed. */
+  copiaAntesDeActualizar(): boolean;
+  iniciar(): Promise<{ puerto: number; url: string }>;
+  /** Never fails, so that the process can always quit. */
+  cerrar(): Promise<void>;
+}
+
+/** Builds the whole local service, ready to listen. This is where its start and stop order is written. */
+export function crearServidor(opciones: Opciones = {}): Servidor {
+  const config = cargarConfig(opciones);
+  const db = abrirBase(config.archivoBase);
+  actualizarBase(db, config);
+  completarPermisosSumados(db);
+  const sesiones = new Sesiones(db, config.secreto);
+  registrarServicio(db, config);
+  const app = armarAplicacion(config, armarApi(db, config, sesiones));
+  let http: Server | undefined;
+
+  return {
+    config,
+    db,
+    app,
+    copiaAntesDeActualizar: () => copiaAntesDeActualizar(db, config),
+    async iniciar() {
+      http = await escuchar(app, config);
+      const direccion = http.address();
+      const puerto = typeof direccion === 'object' && direccion ? direccion.port : config.puerto;
+      const url = `http://${config.host}:${puerto}`;
+      registro.info(`Servidor local listo en ${url}`);
+      return { puerto, url };
+    },
+    async cerrar() {
+      if (http) await dejarDeEscuchar(http);
+      cerrarBase(db);
+    },
+  };
+}
+
+function actualizarBase(db: Base, config: Config): void {
+  const { aplicadas, copia } = correrMigraciones(db, config.carpetaCopias);
+  if (aplicadas.length === 0) return;
+  registro.info(`Base actualizada: ${aplicadas.join(', ')}${copia ? ` (copia previa: ${copia})` : ''}`);
+}
+
+/** What the window talks to: the API and the files of the screens, for this PC alone. */
+function armarAplicacion(config: Config, api: Express): Express {
+  const app = express();
+  const soloLocal = soloEquipoLocal();
+  app.disable('x-powered-by');
+  app.use((p, _res, seguir) => {
+    soloLocal(p);
+    seguir();
+  });
+  app.use(leerCuerpo());
+  app.use((p, res, seguir) => (/^\/api(\/|$)/.test(p.path) ? api(p, res, seguir) : seguir()));
+  if (config.carpetaPantalla && existsSync(config.carpetaPantalla)) {
+    servirPantalla(app, config.carpetaPantalla);
+  }
+  app.use(manejarErrores);
+  return app;
+}
+
+function servirPantalla(app: Express, carpeta: string): void {
+  app.use(express.static(carpeta, { index: false, maxAge: '1h' }));
+  app.get(/^(?!\/api\/)/, (_p, res) => {
+    res.sendFile(join(carpeta, 'index.html'));
+  });
+}
+
+function copiaAntesDeActualizar(db: Base, config: Config): boolean {
+  try {
+    db.pragma('wal_checkpoint(PASSIVE)');
+    copiarBaseSincronico(db, config.carpetaCopias, 'antes-de-actualizar');
+    borrarAjuste(db, AJUSTE_SIN_COPIA);
+    return true;
+  } catch (error) {
+    registro.error('No se pudo hacer la copia antes de actualizar', error);
+    try {
+      guardarAjuste(db, AJUSTE_SIN_COPIA, new Date().toISOString());
+    } catch {
+      // The disk may be full: the answer already says that there is no copy.
+    }
+    return false;
+  }
+}
+
+function escuchar(app: Express, { puerto, host }: Config): Promise<Server> {
+  return new Promise((listo, fallo) => {
+    const http = createServer(app);
+    http.once('error', fallo);
+    http.listen(puerto, host, () => {
+      http.off('error', fallo);
+      listo(http);
+    });
+  });
+}
+
+function dejarDeEscuchar(http: Server): Promise<void> {
+  return new Promise((listo) => {
+    http.close(() => listo());
+    http.closeAllConnections();
+  });
+}
+
+function cerrarBase(db: Base): void {
+  try {
+    db.pragma('wal_checkpoint(TRUNCATE)');
+    db.close();
+  } catch (error) {
+    registro.error('La base no se pudo cerrar en orden', error);
+  }
+}
