@@ -7,7 +7,14 @@ import { pathToFileURL } from 'node:url';
 import { preparar } from './preparar.mjs';
 
 preparar();
+if (process.env.npm_lifecycle_event) terminarConNpm();
 const { register } = await import('tsx/esm/api');
 register();
 process.argv.splice(1, 1);
 await import(pathToFileURL(resolve(process.argv[1])).href);
+
+// The shell that npm starts dies of a signal without passing it on: whoever stops npm means this process.
+function terminarConNpm() {
+  const { ppid } = process;
+  setInterval(() => process.ppid !== ppid && process.kill(process.pid, 'SIGTERM'), 200).unref();
+}

@@ -5,7 +5,7 @@ import type { Permisos } from '../../../shared/src/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, sql, transaccion } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';
-import { leerFila, registrar, registrarEntidad } from './auditoria.ts';
+import { adaptadorTabla, leerFila, registrar, registrarEntidad } from './auditoria.ts';
 import { type Campos, campos } from './entrada.ts';
 import { ErrorUsuario, noEncontrado, sinPermiso } from './errores.ts';
 import { hashPin, pinCorrecto, validarPin } from './pin.ts';
@@ -40,7 +40,7 @@ export interface FilaUsuario {
   menu: string | null;
 }
 
-registrarEntidad('usuario', {
+const FILA = adaptadorTabla({
   nombreVisible: 'el usuario',
   tabla: 'usuarios',
   columnas: ['nombre', 'pin_hash', 'es_dueno', 'activo', 'permisos', 'debe_cambiar_pin', 'actualizado'],
@@ -55,6 +55,14 @@ registrarEntidad('usuario', {
         'Primero nombrá a otra persona como dueño.',
       );
     }
+  },
+});
+
+registrarEntidad('usuario', {
+  ...FILA,
+  escribir(db, id, estado, existe) {
+    FILA.escribir(db, id, estado, existe);
+    if (estado.activo !== 1) cerrarSesionesDe(db, id);
   },
 });
 
