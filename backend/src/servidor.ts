@@ -14,6 +14,7 @@ import { registrarServicio } from './lib/servicio.ts';
 import { Sesiones } from './lib/sesiones.ts';
 import { manejarErrores } from './middleware/errores.ts';
 import { soloEquipoLocal } from './middleware/guardias.ts';
+import { etapa } from './rutas/router.ts';
 
 /** Holds the instant of a failed copy before an update; the owner's home screen warns while it is there. */
 const AJUSTE_SIN_COPIA = 'actualizacion_sin_copia';
@@ -69,12 +70,8 @@ function actualizarBase(db: Base, config: Config): void {
 /** What the window talks to: the API and the files of the screens, for this PC alone. */
 function armarAplicacion(config: Config, api: Express): Express {
   const app = express();
-  const soloLocal = soloEquipoLocal();
   app.disable('x-powered-by');
-  app.use((p, _res, seguir) => {
-    soloLocal(p);
-    seguir();
-  });
+  app.use(etapa(soloEquipoLocal()));
   app.use(leerCuerpo());
   app.use((p, res, seguir) => (/^\/api(\/|$)/.test(p.path) ? api(p, res, seguir) : seguir()));
   if (config.carpetaPantalla && existsSync(config.carpetaPantalla)) {

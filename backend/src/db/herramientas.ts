@@ -1,5 +1,5 @@
 import type { Base } from './conexion.ts';
-import { dato, ejecutar, sql } from './sql.ts';
+import { dato, ejecutar, NOMBRE_SIMPLE, sql } from './sql.ts';
 
 export interface Migracion {
   /** Never changes once released: it is what a database remembers. */
@@ -49,6 +49,6 @@ export function herramientas(db: Base) {
 }
 
 function nombreValido(nombre: string): string {
-  if (!/^[a-z_][a-z0-9_]*$/.test(nombre)) throw new Error(`Nombre inválido en migración: ${nombre}`);
+  if (!NOMBRE_SIMPLE.test(nombre)) throw new Error(`Nombre inválido en migración: ${nombre}`);
   return nombre;
 }

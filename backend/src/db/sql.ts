@@ -47,9 +47,12 @@ export function lista(valores: readonly Valor[]): Sql {
   return new Sql(valores.map(() => '?').join(', '), valores);
 }
 
-/** A table or column named by the code. Names cannot be bound, so only plain ones pass. */
+/** Names cannot be bound, so only plain ones may enter a statement. */
+export const NOMBRE_SIMPLE = /^[a-z_][a-z0-9_]*$/;
+
+/** A table or column named by the code. */
 export function nombre(tablaOColumna: string): Sql {
-  if (!/^[a-z_][a-z0-9_]*$/.test(tablaOColumna)) throw new Error(`Nombre inválido: ${tablaOColumna}`);
+  if (!NOMBRE_SIMPLE.test(tablaOColumna)) throw new Error(`Nombre inválido: ${tablaOColumna}`);
   return new Sql(tablaOColumna, []);
 }
 

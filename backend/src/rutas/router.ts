@@ -1,4 +1,4 @@
-import { type Request, type Response, Router as RouterExpress } from 'express';
+import { type Request, type RequestHandler, type Response, Router as RouterExpress } from 'express';
 import { type DESDE_LA_RED, type PUESTO_DEL_PEDIDO, tomarUltimoCambio } from '../lib/pedido.ts';
 import type { Usuario } from '../lib/usuarios.ts';
 
@@ -14,6 +14,14 @@ export interface Pedido extends Omit<Request, 'body' | 'query'> {
 
 /** Refuses by throwing; otherwise the request goes on. */
 export type Guardia = (p: Pedido) => void;
+
+/** A guard for everything that comes after it. */
+export function etapa(guardia: Guardia): RequestHandler {
+  return (p, _res, seguir) => {
+    guardia(p);
+    seguir();
+  };
+}
 
 /** The guards of a route and then its operation, whose result is the answer. */
 type Pasos = readonly ((p: Pedido) => unknown)[];
@@ -56,14 +64,7 @@ export function Router(): Router {
         return;
       }
       const [guardia, router] = montaje;
-      express.use(
-        camino,
-        (p, _res, seguir) => {
-          guardia(p);
-          seguir();
-        },
-        router.express,
-      );
+      express.use(camino, etapa(guardia), router.express);
     },
     express,
   };

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { comercioDePrueba, servicioDePrueba } from '../../pruebas/servicio.ts';
+import { comercioDePrueba, type Respuesta, servicioDePrueba } from '../../pruebas/servicio.ts';
+import { torveloDePrueba } from '../../pruebas/torvelo.ts';
+import { crearSugerencia } from '../lib/sugerencias.ts';
 
 const PRIMERA = { comercio: '  Kiosco   La Esquina ', rubro: 'kiosco', dueno: 'ana gómez', pin: '1234' };
 
@@ -105,3 +107,50 @@ test('a new business type brings its screens, and employees what they need for t
     encargos: 'editar',
   });
 });
+
+test('an owner who forgot the PIN comes back in with the rescue code', async () => {
+  const { nadie, dueno, empleado, entrar, codigoRescate } = await comercioDePrueba();
+  const beto = await empleado({ ventas: 'editar' });
+  expect((await nadie.get('/rescate')).cuerpo).toEqual({ tieneCodigo: true, soporte: true });
+  expect((await nadie.post('/rescate/pedido')).cuerpo).toEqual({
+    comercio: 'Kiosco La Esquina',
+    instalacion: expect.stringMatching(/^\w{5}-\w{5}$/),
+    pedido: expect.stringMatching(/^\w{4}-\w{4}$/),
+  });
+
+  const pedido = { usuarioId: dueno.id, pin: '8642', codigo: codigoRescate.toLowerCase() };
+  const vuelta = await nadie.post('/rescate/codigo', pedido);
+  expect(vuelta.cuerpo).toMatchObject({ token: expect.any(String), contexto: { usuario: { id: dueno.id } } });
+  expect((await dueno.get('/contexto')).estado).toBe(401);
+  expect((await nadie.post('/rescate/codigo', pedido)).estado).toBe(400);
+
+  const otraVez = await entrar(dueno.id, '8642');
+  const { codigo, creado } = (await otraVez.post('/rescate/generar')).cuerpo;
+  expect(codigo).not.toBe(vuelta.cuerpo.codigoRescate);
+  expect((await otraVez.get('/rescate/estado')).cuerpo).toEqual({ creado });
+  expect((await beto.post('/rescate/generar')).estado).toBe(403);
+  expect((await beto.get('/rescate/estado')).estado).toBe(403);
+});
+
+test('a service that says nothing holds up nobody who has an idea', async () => {
+  const torvelo = await torveloDePrueba(() => 'silencio');
+  const { db, dueno } = await comercioDePrueba('kiosco', { urlServicio: torvelo.url });
+  const medir = async (pedido: Promise<Respuesta>) => {
+    const desde = performance.now();
+    const { estado, cuerpo } = await pedido;
+    return { estado, cuerpo, segundos: Math.round((performance.now() - desde) / 1000) };
+  };
+  const idea = { texto: 'Que avise cuando falta cambio', pantalla: 'Caja' };
+  crearSugerencia(db, { id: dueno.id, nombre: 'Ana Gómez' }, { texto: 'Letras más grandes' });
+  const [alta, lista] = await Promise.all([
+    medir(dueno.post('/sugerencias', idea)),
+    medir(dueno.get('/sugerencias')),
+  ]);
+  expect(alta).toMatchObject({
+    estado: 201,
+    segundos: 6,
+    cuerpo: { ...idea, quien: 'ANA GÓMEZ', enviada: false },
+  });
+  expect(lista).toMatchObject({ estado: 200, segundos: 4 });
+  expect(lista.cuerpo.at(-1)).toMatchObject({ texto: 'Letras más grandes', enviada: false });
+}, 10_000);
