@@ -80,6 +80,23 @@ export function fechaLocalISO(instante: Date): string {
   return `${instante.getFullYear()}-${dos(instante.getMonth() + 1)}-${dos(instante.getDate())}`;
 }
 
+/** The business day: the day in Argentina (UTC-3 all year), whatever this PC's clock is set to. */
+export function diaArgentino(instante: Date): string {
+  return new Date(instante.getTime() - 3 * 3_600_000).toISOString().slice(0, 10);
+}
+
+/** Whether the text is a day that exists: 2026-02-29 is none. */
+export function esDia(valor: unknown): valor is string {
+  if (typeof valor !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(valor)) return false;
+  const instante = new Date(`${valor}T00:00:00Z`);
+  return !Number.isNaN(instante.getTime()) && instante.toISOString().startsWith(valor);
+}
+
+/** 31/03/2026 from 2026-03-31 */
+export function formatearDia(dia: string): string {
+  return dia.split('-').reverse().join('/');
+}
+
 /** A number as people type it: "$ 1.234,50", "1.234" (a thousand and something), "1.5". NaN when it is none. */
 export function leerNumero(valor: unknown): number {
   // A value that is a number already has no thousands dots: 1.234 kilos must not become 1234.

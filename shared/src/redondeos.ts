@@ -14,3 +14,9 @@ export type Redondeo = keyof typeof REDONDEOS;
 export function esRedondeo(valor: unknown): valor is Redondeo {
   return esClaveDe(REDONDEOS, valor);
 }
+
+/** Always up: a shop that rounds doesn't give margin away, also after a decrease. */
+export function redondearPrecio(centavos: number, redondeo: Redondeo = 'diez'): number {
+  const paso = REDONDEOS[redondeo].pasoCentavos;
+  return Math.ceil(centavos / paso) * paso;
+}
