@@ -8,6 +8,7 @@ import { manejarErrores } from './middleware/errores.ts';
 import { autenticar } from './middleware/guardias.ts';
 import { frenarSiRestaura } from './middleware/restaurando.ts';
 import { rutasActividad } from './rutas/actividad.ts';
+import { enviarAdjunto, rutasAdjuntos } from './rutas/adjuntos.ts';
 import { rutasComercio } from './rutas/comercio.ts';
 import { type Pedido, Router } from './rutas/router.ts';
 import { rutasSistema } from './rutas/sistema.ts';
@@ -34,6 +35,8 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/usuarios', entrar, rutasUsuarios(db));
   r.usar('/actividad', entrar, rutasActividad(db));
   r.usar('/comercio', entrar, rutasComercio(db));
+  r.get('/adjuntos/:id/archivo', enviarAdjunto(db));
+  r.usar('/adjuntos', entrar, rutasAdjuntos(db));
 
   app.use('/api', r.express);
   app.use('/api', () => {

@@ -7,6 +7,7 @@ import { type Config, cargarConfig, type Opciones } from './config.ts';
 import { abrirBase, type Base } from './db/conexion.ts';
 import { copiarBaseSincronico } from './db/copias.ts';
 import { correrMigraciones } from './db/migraciones.ts';
+import { configurarAdjuntos } from './lib/adjuntos.ts';
 import { borrarAjuste, guardarAjuste } from './lib/ajustes.ts';
 import { completarPermisosSumados } from './lib/permisosSumados.ts';
 import { registro } from './lib/registro.ts';
@@ -37,6 +38,7 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
   actualizarBase(db, config);
   completarPermisosSumados(db);
   const sesiones = new Sesiones(db, config.secreto);
+  configurarAdjuntos(config.carpetaAdjuntos, config.secreto);
   registrarServicio(db, config);
   const app = armarAplicacion(config, armarApi(db, config, sesiones));
   let http: Server | undefined;
@@ -84,7 +86,7 @@ function armarAplicacion(config: Config, api: Express): Express {
 function servirPantalla(app: Express, carpeta: string): void {
   app.use(express.static(carpeta, { index: false, maxAge: '1h' }));
   app.get(/^(?!\/api\/)/, (_p, res) => {
-    res.sendFile(join(carpeta, 'index.html'));
+    res.sendFile('index.html', { root: carpeta });
   });
 }
 

@@ -81,6 +81,9 @@ export class Respuesta {
 
 export const creado = (cuerpo: unknown) => new Respuesta((res) => enviarJson(res, 201, cuerpo));
 
+/** The last step of a route whose operation gives nothing back. */
+export const hecho = () => ({ ok: true });
+
 async function responder(res: Response, respuesta: unknown): Promise<void> {
   if (respuesta instanceof Respuesta) await respuesta.enviar(res);
   else enviarJson(res, 200, respuesta);

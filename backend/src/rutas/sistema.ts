@@ -1,5 +1,6 @@
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
+import { logoComercio } from '../lib/adjuntos.ts';
 import { leerComercio } from '../lib/comercio.ts';
 import { armarContexto } from '../lib/contexto.ts';
 import { campos, idDe } from '../lib/entrada.ts';
@@ -24,7 +25,7 @@ import {
   type Usuario,
 } from '../lib/usuarios.ts';
 import { autenticar, requiereDueno, usuarioDe } from '../middleware/guardias.ts';
-import { creado, type Pedido, Router } from './router.ts';
+import { creado, hecho, type Pedido, Router } from './router.ts';
 
 /** What the screens need before and around a sign-in. */
 export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Router {
@@ -51,10 +52,7 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
     const { usuarioId, pin } = campos(p.body);
     return abrirSesion(ingresar(db, idDe(usuarioId), pin));
   });
-  r.post('/salir', entrar, (p) => {
-    if (p.sesion) sesiones.cerrar(p.sesion.token);
-    return { ok: true };
-  });
+  r.post('/salir', entrar, (p) => p.sesion && sesiones.cerrar(p.sesion.token), hecho);
   r.get('/contexto', entrar, (p) => contexto(usuarioDe(p)));
   r.post('/rubro', entrar, cambiaRubro, (p) => {
     cambiarRubro(db, campos(p.body).rubro, usuarioDe(p));
@@ -117,7 +115,7 @@ function estado(db: Base) {
     comercio: leerComercio(db)?.nombre ?? null,
     usuarios: resumenUsuarios(db),
     copiaNube: servicioDisponible(db),
-    logo: null,
+    logo: logoComercio(db),
   };
 }
 
