@@ -1,4 +1,5 @@
 import { normalizarEspacios } from '../../../shared/src/formato.ts';
+import { ErrorUsuario } from './errores.ts';
 
 /** Readers for what comes from outside: a request's body, a stored JSON text. */
 
@@ -13,6 +14,19 @@ export function campos(valor: unknown): Campos {
 export function idDe(valor: unknown): number {
   const numero = typeof valor === 'string' && valor.trim() !== '' ? Number(valor) : valor;
   return typeof numero === 'number' && Number.isSafeInteger(numero) ? numero : Number.NaN;
+}
+
+/** The id in a path; `que` completes "No encontramos ". */
+export function idDelCamino(valor: unknown, que = 'eso'): number {
+  const id = idDe(valor);
+  if (id > 0) return id;
+  throw new ErrorUsuario(`No encontramos ${que}.`, undefined, 404);
+}
+
+/** A number that a screen sends as such; its digits and an empty field (0) count too. NaN for anything else. */
+export function numeroDe(valor: unknown): number {
+  if (valor === null) return 0;
+  return typeof valor === 'number' || typeof valor === 'string' ? Number(valor) : Number.NaN;
 }
 
 /** A whole number held within its limits; `sinValor` when none was given. */

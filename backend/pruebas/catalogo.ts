@@ -1,0 +1,36 @@
+import { FUNCIONES, type Funcion } from '../../shared/src/funciones.ts';
+import type { Base } from '../src/db/conexion.ts';
+import { ejecutar, sql } from '../src/db/sql.ts';
+import type { DatosProducto } from '../src/lib/productos/datos.ts';
+import type { FichaProducto } from '../src/lib/productos/ficha.ts';
+import { crearProducto } from '../src/lib/productos/guardar.ts';
+import { baseDePrueba } from './base.ts';
+
+export const TODAS: ReadonlySet<Funcion> = new Set(Object.values(FUNCIONES).map((f) => f.id));
+
+/** Whoever does the changes of a test. */
+export const AUTOR = 1;
+
+/** A database with somebody who can change it. */
+export function baseConDueno(): Base {
+  const db = baseDePrueba();
+  const ahora = new Date().toISOString();
+  ejecutar(
+    db,
+    sql`INSERT INTO usuarios (id, nombre, pin_hash, es_dueno, permisos, creado, actualizado)
+        VALUES (${AUTOR}, 'ANA', '', 1, '{}', ${ahora}, ${ahora})`,
+  );
+  return db;
+}
+
+/** A product with every feature on. */
+export function producto(db: Base, nombre: string, datos: DatosProducto = {}): FichaProducto {
+  return crearProducto(db, { nombre, ...datos }, AUTOR, TODAS);
+}
+
+/** The id of the only variant of a product without sizes. */
+export function unica({ variantes }: FichaProducto): number {
+  const [primera] = variantes;
+  if (!primera) throw new Error('El producto no tiene variantes');
+  return primera.id;
+}

@@ -1,0 +1,160 @@
+import { normalizarBusqueda, texto } from '../../../shared/src/formato.ts';
+import type { Base } from '../db/conexion.ts';
+import { columna, ejecutar, fila, filas, sql } from '../db/sql.ts';
+import { leerJson } from './ajustes.ts';
+import { quienTieneElCodigo } from './codigos.ts';
+import { campos } from './entrada.ts';
+
+/** Products by what people type or scan: the code itself, then words, then words with a typing error. */
+export function buscarIds(db: Base, buscado: string, limite = 50): number[] {
+  const escrito = buscado.trim();
+  if (!escrito) return [];
+  const ids = new Set<number>();
+
+  const conEseCodigo = quienTieneElCodigo(db, escrito);
+  if (conEseCodigo?.activo) ids.add(conEseCodigo.productoId);
+
+  const palabras = enPalabras(normalizarBusqueda(escrito));
+  if (palabras.length > 0) {
+    for (const id of porPalabras(db, palabras, limite)) ids.add(id);
+    if (ids.size < limite && palabras.some(admiteError)) agregarParecidos(db, palabras, limite, ids);
+  }
+  return [...ids].slice(0, limite);
+}
+
+/** Rebuilds what a product is found by. Called inside the transaction of every change to it. */
+export function indexarProducto(db: Base, productoId: number): void {
+  ejecutar(db, sql`DELETE FROM productos_busqueda WHERE rowid = ${productoId}`);
+  vocabularios.delete(db);
+  const producto = fila<{
+    nombre: string;
+    marca: string | null;
+    categoria: string | null;
+    proveedor: string | null;
+    atributos: string;
+  }>(
+    db,
+    sql`SELECT p.nombre, p.marca, c.nombre AS categoria, v.nombre AS proveedor, p.atributos
+        FROM productos p
+        LEFT JOIN categorias c ON c.id = p.categoria_id
+        LEFT JOIN proveedores v ON v.id = p.proveedor_id
+        WHERE p.id = ${productoId} AND p.activo = 1`,
+  );
+  if (!producto) return;
+  const codigos = columna<string>(
+    db,
+    sql`SELECT c.codigo FROM variantes v JOIN codigos c ON c.variante_id = v.id AND c.activo = 1
+        WHERE v.producto_id = ${productoId} ORDER BY c.id`,
+  );
+  const variantes = filas<{ talle: string | null; color: string | null }>(
+    db,
+    sql`SELECT talle, color FROM variantes WHERE producto_id = ${productoId} AND activo = 1 ORDER BY id`,
+  );
+  const partes = [
+    producto.nombre,
+    producto.marca,
+    producto.categoria,
+    producto.proveedor,
+    ...codigos,
+    ...variantes.flatMap((v) => [v.talle, v.color]),
+    ...Object.entries(campos(leerJson(producto.atributos)))
+      .flat()
+      .map(texto),
+  ];
+  const indexado = normalizarBusqueda(partes.filter(Boolean).join(' '));
+  ejecutar(db, sql`INSERT INTO productos_busqueda (rowid, texto) VALUES (${productoId}, ${indexado})`);
+}
+
+function enPalabras(normalizado: string): string[] {
+  return normalizado.split(/[^a-z0-9]+/).filter(Boolean);
+}
+
+/** Products that have, for each word, one that begins with it. The best matches come first. */
+function porPalabras(db: Base, palabras: readonly string[], limite: number): number[] {
+  const consulta = palabras.map((palabra) => `"${palabra}"*`).join(' AND ');
+  return columna<number>(
+    db,
+    sql`SELECT rowid FROM productos_busqueda WHERE productos_busqueda MATCH ${consulta}
+        ORDER BY rank LIMIT ${limite}`,
+  );
+}
+
+// --- Words with a typing error -------------------------------------------------------------------
+
+/** Every distinct word of the catalogue, and which of them each product has. */
+interface Vocabulario {
+  palabras: readonly string[];
+  productos: readonly { id: number; palabras: readonly number[] }[];
+}
+
+// One per database: a connected register searches its own copy of the main PC's.
+const vocabularios = new WeakMap<Base, Vocabulario>();
+
+const admiteError = (palabra: string) => palabra.length >= 4;
+
+function agregarParecidos(db: Base, buscadas: readonly string[], limite: number, ids: Set<number>): void {
+  const { palabras, productos } = vocabularioDe(db);
+  // Each word of the catalogue is compared once, however many products have it.
+  const parecidas = buscadas.map((buscada) => palabras.map((palabra) => seParece(buscada, palabra)));
+  for (const producto of productos) {
+    if (ids.size >= limite) return;
+    if (parecidas.every((vale) => producto.palabras.some((i) => vale[i]))) ids.add(producto.id);
+  }
+}
+
+function vocabularioDe(db: Base): Vocabulario {
+  const conocido = vocabularios.get(db);
+  if (conocido) return conocido;
+  const indices = new Map<string, number>();
+  const numerar = (palabra: string) => {
+    const indice = indices.get(palabra) ?? indices.size;
+    indices.set(palabra, indice);
+    return indice;
+  };
+  const productos = filas<{ id: number; texto: string }>(
+    db,
+    sql`SELECT rowid AS id, texto FROM productos_busqueda ORDER BY rowid`,
+  ).map((p) => ({
+    id: p.id,
+    palabras: enPalabras(p.texto)
+      .filter((palabra) => palabra.length >= 3)
+      .map(numerar),
+  }));
+  const vocabulario = { palabras: [...indices.keys()], productos };
+  vocabularios.set(db, vocabulario);
+  return vocabulario;
+}
+
+function seParece(buscada: string, palabra: string): boolean {
+  if (palabra.startsWith(buscada)) return true;
+  if (!admiteError(buscada)) return false;
+  return (
+    casiIgual(buscada, palabra) ||
+    (palabra.length > buscada.length && casiIgual(buscada, palabra.slice(0, buscada.length)))
+  );
+}
+
+/** At most one letter missing, extra or changed, or two neighbours swapped. */
+export function casiIgual(a: string, b: string): boolean {
+  if (a === b) return true;
+  if (Math.abs(a.length - b.length) > 1) return false;
+  let i = 0;
+  let j = 0;
+  let diferencias = 0;
+  while (i < a.length && j < b.length) {
+    if (a[i] === b[j]) {
+      i++;
+      j++;
+      continue;
+    }
+    if (++diferencias > 1) return false;
+    if (a.length > b.length) i++;
+    else if (b.length > a.length) j++;
+    else {
+      const cruzadas = a[i + 1] === b[j] && a[i] === b[j + 1];
+      i += cruzadas ? 2 : 1;
+      j += cruzadas ? 2 : 1;
+    }
+  }
+  return diferencias + (a.length - i) + (b.length - j) <= 1;
+}

@@ -1,0 +1,83 @@
+import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
+import type { Base } from '../db/conexion.ts';
+import { dato, fila, sql } from '../db/sql.ts';
+import { idDe, textoOpcional } from './entrada.ts';
+import { noEncontrado } from './errores.ts';
+
+/** "Remera lisa · M · Negro". */
+export function etiquetaVariante(producto: string, talle: string | null, color: string | null): string {
+  return [producto, talle, color].filter(Boolean).join(' · ');
+}
+
+export interface NombreVariante {
+  producto: string;
+  productoId: number;
+  unidad: Unidad;
+  /** The product with its size and colour. */
+  etiqueta: string;
+}
+
+export function nombreVariante(db: Base, varianteId: number): NombreVariante {
+  const variante = fila<{
+    producto: string;
+    productoId: number;
+    unidad: string;
+    talle: string | null;
+    color: string | null;
+  }>(
+    db,
+    sql`SELECT p.nombre AS producto, p.id AS productoId, p.unidad, v.talle, v.color
+        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
+  );
+  if (!variante) throw noEncontrado('ese producto');
+  const { producto, productoId, unidad, talle, color } = variante;
+  return {
+    producto,
+    productoId,
+    unidad: unidadDe(unidad),
+    etiqueta: etiquetaVariante(producto, talle, color),
+  };
+}
+
+export interface VarianteALaVenta {
+  id: number;
+  productoId: number;
+  producto: string;
+  esKit: 0 | 1;
+}
+
+/** An active variant of an active product, as a request names it. */
+export function varianteALaVenta(db: Base, id: unknown): VarianteALaVenta | undefined {
+  return fila<VarianteALaVenta>(
+    db,
+    sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, p.es_kit AS esKit
+        FROM variantes v JOIN productos p ON p.id = v.producto_id
+        WHERE v.id = ${idDe(id)} AND v.activo = 1 AND p.activo = 1`,
+  );
+}
+
+/** The one that stands for the whole product wherever a single variant is needed. */
+export function primeraVariante(db: Base, productoId: number): number | undefined {
+  return dato<number>(
+    db,
+    sql`SELECT id FROM variantes WHERE producto_id = ${productoId} AND activo = 1 ORDER BY id LIMIT 1`,
+  );
+}
+
+export function limpiarTalle(valor: unknown): string | null {
+  const talle = textoOpcional(valor, 20);
+  return talle && /^[A-Za-z0-9]{1,4}$/.test(talle) ? talle.toUpperCase() : conMayuscula(talle);
+}
+
+export function limpiarColor(valor: unknown): string | null {
+  return conMayuscula(textoOpcional(valor, 30));
+}
+
+/** Two variants of a product are the same one when their keys are equal. */
+export function claveVariante(talle: string | null, color: string | null): string {
+  return `${talle ?? ''}|${color ?? ''}`.toLowerCase();
+}
+
+function conMayuscula(valor: string | null): string | null {
+  return valor && valor.charAt(0).toUpperCase() + valor.slice(1);
+}

@@ -1,0 +1,48 @@
+import type { Base } from '../db/conexion.ts';
+import {
+  borrarCategoria,
+  borrarLista,
+  crearListaPrecio,
+  listarCategorias,
+  obtenerOCrearCategoria,
+  obtenerOCrearProveedor,
+  renombrarCategoria,
+  renombrarLista,
+} from '../lib/catalogos.ts';
+import { campos, idDe } from '../lib/entrada.ts';
+import { requiere, usuarioDe } from '../middleware/guardias.ts';
+import { creado, hecho, type Pedido, Router } from './router.ts';
+
+const nombreDe = (p: Pedido) => campos(p.body).nombre;
+
+/** What whoever loads products or purchases creates on the way. */
+export function rutasCatalogos(db: Base): Router {
+  const r = Router();
+  const cargar = requiere('productos', 'editar', 'cargar categorías y proveedores');
+  r.post('/categorias', cargar, (p) =>
+    creado({ id: obtenerOCrearCategoria(db, nombreDe(p), usuarioDe(p).id) }),
+  );
+  r.post('/proveedores', cargar, (p) =>
+    creado({ id: obtenerOCrearProveedor(db, nombreDe(p), usuarioDe(p).id) }),
+  );
+  return r;
+}
+
+/** The upkeep of categories and price lists. */
+export function rutasCatalogosAdmin(db: Base): Router {
+  const r = Router();
+  const ver = requiere('productos', 'ver', 'ver los productos');
+  const categorias = requiere('productos', 'editar', 'cambiar categorías');
+  const listas = requiere('configuracion', 'editar', 'cambiar las listas de precios');
+  const id = (p: Pedido) => idDe(p.params.id);
+  const autor = (p: Pedido) => usuarioDe(p).id;
+
+  r.get('/categorias', ver, () => listarCategorias(db));
+  r.patch('/categorias/:id', categorias, (p) => renombrarCategoria(db, id(p), nombreDe(p), autor(p)), hecho);
+  r.post('/categorias/:id/borrar', categorias, (p) => borrarCategoria(db, id(p), autor(p)), hecho);
+
+  r.post('/listas', listas, (p) => creado({ id: crearListaPrecio(db, nombreDe(p)) }));
+  r.patch('/listas/:id', listas, (p) => renombrarLista(db, id(p), nombreDe(p)), hecho);
+  r.post('/listas/:id/borrar', listas, (p) => borrarLista(db, id(p)), hecho);
+  return r;
+}
