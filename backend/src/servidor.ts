@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
-import { join } from 'node:path';
 import express, { type Express } from 'express';
 import { armarApi, leerCuerpo } from './api.ts';
 import { type Config, cargarConfig, type Opciones } from './config.ts';
