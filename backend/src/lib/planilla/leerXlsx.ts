@@ -1,0 +1,169 @@
+import { columnaAIndice } from './columnas.ts';
+import { type Celda, type Fila, Grilla, MAXIMO_CELDAS } from './grilla.ts';
+import { demasiadoGrande, sinHojas } from './rechazos.ts';
+import { atributo, lectorXml, type Oyente } from './xml.ts';
+import { abrirZip, type Partes } from './zip.ts';
+
+/** The rows of the first sheet. Formulas give their stored results, dates their serial number. */
+export async function leerXlsx(bytes: Buffer): Promise<Fila[]> {
+  const partes = await abrirZip(bytes);
+  const hoja = await primeraHoja(partes);
+  if (!hoja) throw sinHojas();
+  const cadenas = await leerCadenas(partes);
+  const grilla = new Grilla();
+  await recorrer(partes, hoja, new LectorHoja(grilla, cadenas));
+  quitarColaVacia(grilla.filas);
+  return grilla.filas;
+}
+
+/** Some programs describe rows down to the last possible one, for their height or colour alone. */
+function quitarColaVacia(filas: Fila[]): void {
+  while (filas.at(-1)?.every((celda) => celda === null)) filas.pop();
+}
+
+async function recorrer(partes: Partes, nombre: string, oyente: Oyente): Promise<void> {
+  const leer = partes.get(nombre);
+  if (!leer) return;
+  const recibir = lectorXml(oyente);
+  for await (const trozo of leer()) recibir(trozo);
+}
+
+async function primeraHoja(partes: Partes): Promise<string | undefined> {
+  let id: string | undefined;
+  await recorrer(partes, 'xl/workbook.xml', {
+    abre(elemento, atributos) {
+      if (elemento === 'sheet') id ??= atributo(atributos, 'id');
+    },
+  });
+  let destino: string | undefined;
+  await recorrer(partes, 'xl/_rels/workbook.xml.rels', {
+    abre(elemento, atributos) {
+      if (elemento === 'Relationship' && id !== undefined && atributo(atributos, 'Id') === id) {
+        destino ??= atributo(atributos, 'Target');
+      }
+    },
+  });
+  const hoja = ubicar(destino ?? 'worksheets/sheet1.xml').toLowerCase();
+  return partes.has(hoja) ? hoja : [...partes.keys()].find((p) => /^xl\/worksheets\/[^/]+\.xml$/.test(p));
+}
+
+/** A relationship's target counts from the workbook's folder, or from the package's root. */
+function ubicar(destino: string): string {
+  return destino.startsWith('/') ? destino.slice(1) : `xl/${destino.replace(/^\.\//, '')}`;
+}
+
+/** Most programs keep the texts of all sheets in one table, and cells name them by position. */
+async function leerCadenas(partes: Partes): Promise<string[]> {
+  const cadenas: string[] = [];
+  const rico = new TextoRico();
+  await recorrer(partes, 'xl/sharedstrings.xml', {
+    abre: (elemento) => rico.abre(elemento),
+    texto: (texto) => rico.texto(texto),
+    cierra(elemento) {
+      rico.cierra(elemento);
+      if (elemento !== 'si') return;
+      if (cadenas.length === MAXIMO_CELDAS) throw demasiadoGrande();
+      cadenas.push(rico.tomar());
+    },
+  });
+  return cadenas;
+}
+
+/** A text in runs of different looks. The phonetic guides that some programs add are no part of it. */
+class TextoRico implements Oyente {
+  private junto = '';
+  private enTexto = false;
+  private enGuia = false;
+
+  abre(elemento: string): void {
+    if (elemento === 't') this.enTexto = !this.enGuia;
+    else if (elemento === 'rPh') this.enGuia = true;
+  }
+
+  texto(texto: string): void {
+    if (this.enTexto) this.junto += texto;
+  }
+
+  cierra(elemento: string): void {
+    if (elemento === 't') this.enTexto = false;
+    else if (elemento === 'rPh') this.enGuia = false;
+  }
+
+  tomar(): string {
+    const texto = decodificar(this.junto);
+    this.junto = '';
+    return texto;
+  }
+}
+
+/** Excel writes the characters that XML can't hold by their code: a carriage return is _x000D_. */
+function decodificar(texto: string): string {
+  if (!texto.includes('_x')) return texto;
+  return texto.replace(/_x([\dA-F]{4})_/gi, (_, codigo: string) =>
+    String.fromCharCode(Number.parseInt(codigo, 16)),
+  );
+}
+
+class LectorHoja implements Oyente {
+  private readonly grilla: Grilla;
+  private readonly cadenas: readonly string[];
+  private readonly rico = new TextoRico();
+  private enDatos = false;
+  private enValor = false;
+  private columna = 0;
+  private tipo: string | undefined;
+  private valor: string | undefined;
+
+  constructor(grilla: Grilla, cadenas: readonly string[]) {
+    this.grilla = grilla;
+    this.cadenas = cadenas;
+  }
+
+  abre(elemento: string, atributos: string): void {
+    // Drawings and controls, after the data, have rows of their own.
+    if (elemento === 'sheetData') this.enDatos = true;
+    if (!this.enDatos) return;
+    if (elemento === 'c') this.abrirCelda(atributos);
+    else if (elemento === 'v') {
+      this.enValor = this.valor === undefined;
+      this.valor ??= '';
+    } else if (elemento === 'row') {
+      const numero = Number(atributo(atributos, 'r'));
+      this.grilla.abrirFila(numero >= 1 ? Math.floor(numero) - 1 : undefined);
+    } else this.rico.abre(elemento);
+  }
+
+  texto(texto: string): void {
+    if (this.enValor) this.valor += texto;
+    else this.rico.texto(texto);
+  }
+
+  cierra(elemento: string): void {
+    if (elemento === 'v') this.enValor = false;
+    else if (elemento === 'c' && this.enDatos) this.grilla.poner(this.leerCelda(), this.columna);
+    else if (elemento === 'sheetData') this.enDatos = false;
+    else this.rico.cierra(elemento);
+  }
+
+  private abrirCelda(atributos: string): void {
+    const referencia = atributo(atributos, 'r');
+    this.columna = referencia === undefined ? this.grilla.siguiente : columnaAIndice(referencia);
+    this.tipo = atributo(atributos, 't');
+    this.valor = undefined;
+  }
+
+  private leerCelda(): Celda {
+    const { tipo, valor } = this;
+    const rico = this.rico.tomar();
+    if (tipo === 'inlineStr') return rico;
+    if (tipo === 'b') return valor === '1' ? 'SI' : 'NO';
+    if (valor === undefined) return null;
+    if (tipo === 's') return this.cadenas[Number.parseInt(valor, 10)] ?? '';
+    if (tipo === 'str' || tipo === 'e') return decodificar(valor);
+    if (valor === '') return null;
+    const numero = DECIMAL.test(valor) ? Number(valor) : Number.NaN;
+    return Number.isFinite(numero) ? numero : valor;
+  }
+}
+
+const DECIMAL = /^\s*[-+]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[-+]?\d+)?\s*$/i;

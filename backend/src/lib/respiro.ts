@@ -1,0 +1,19 @@
+import { setImmediate } from 'node:timers/promises';
+
+export type Respiro = () => Promise<void> | undefined;
+
+const TURNO_MS = 5;
+
+/**
+ * For long work on the service's one thread: awaited between its steps, the result lets whoever
+ * is waiting (a sale at the till) be served first.
+ */
+export function crearRespiro(): Respiro {
+  let desde = performance.now();
+  return () => {
+    if (performance.now() - desde < TURNO_MS) return undefined;
+    return setImmediate().then(() => {
+      desde = performance.now();
+    });
+  };
+}
