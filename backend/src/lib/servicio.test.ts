@@ -1,3 +1,4 @@
+import type { RequestInit } from 'undici';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { type Contestacion, direccionMuerta, torveloDePrueba } from '../../pruebas/torvelo.ts';
 import {

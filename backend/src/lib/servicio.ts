@@ -1,10 +1,9 @@
 import { createHash, createHmac } from 'node:crypto';
-import { subscribe } from 'node:diagnostics_channel';
+import { Agent, buildConnector, fetch, type RequestInit, type Response } from 'undici';
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
 import { ETIQUETA_NUMERO, ETIQUETA_PRUEBA } from '../fabrica.ts';
 import { ALFABETO, enGrupos } from './alfabeto.ts';
-import { campos } from './entrada.ts';
 
 type Direcciones = Pick<Config, 'urlServicio' | 'urlsServicioRespaldo'>;
 
@@ -52,7 +51,7 @@ export async function pedirServicio(
   let fallo = new ErrorConexion('Esta PC no tiene configurado el servicio');
   for (const direccion of direccionesServicio(config)) {
     try {
-      const respuesta = await fetch(new URL(camino, direccion), armar());
+      const respuesta = await fetch(new URL(camino, direccion), { ...armar(), dispatcher: cliente });
       recordarDireccion(config, direccion);
       return respuesta;
     } catch (error) {
@@ -67,6 +66,21 @@ export async function pedirServicio(
   }
   throw fallo;
 }
+
+// A reset connection looks the same before and after the request left: only who connects can tell.
+const fallosAlConectar = new WeakSet<Error>();
+const conectar = buildConnector({});
+
+const cliente = new Agent({
+  // A long reading takes minutes. Only the time-out of `armar` counts.
+  headersTimeout: 0,
+  bodyTimeout: 0,
+  connect: (adonde, listo) =>
+    conectar(adonde, (...resultado) => {
+      if (resultado[0]) fallosAlConectar.add(resultado[0]);
+      listo(...resultado);
+    }),
+});
 
 function recordarDireccion(config: Direcciones, direccion: string): void {
   if (direccion === config.urlServicio && !preferidas.has(config)) return;
@@ -83,13 +97,6 @@ export function sinConexion(error: unknown): boolean {
   if (error instanceof TypeError) return error.cause !== undefined; // A wrong argument of ours has no cause.
   return error instanceof Error && error.name === 'TimeoutError';
 }
-
-// A reset connection looks the same before and after the request left. Only the client itself knows, and tells here.
-const fallosAlConectar = new WeakSet<Error>();
-subscribe('undici:client:connectError', (aviso) => {
-  const { error } = campos(aviso);
-  if (error instanceof Error) fallosAlConectar.add(error);
-});
 
 /** Whether the request never left: no such address, nobody there, or no secure channel. */
 function inalcanzable(error: unknown): boolean {

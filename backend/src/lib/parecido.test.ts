@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { parecido } from './parecido.ts';
+
+test.each([
+  ['Aceite girasol 900 ml', 'ACEITE GIRASOL 900CC', 1],
+  ['Aceite girasol 900cm3', 'aceite de girasol x 900 ml', 1],
+  ['Harina s/TACC 1,5 kg', 'harina sin tacc 1.5kg', 1],
+  ['Choc. amargo 100g', 'Chocolate amargo 100 gr', 1],
+  ['Galletitas dulces x 118 g', 'Galletitas dulces', 0.5],
+  ['remera lisa negra', 'Remera lisa · M · Negro', 0.5],
+  ['Yerba 1 kg', 'Yerba 500 g', 0],
+  ['Gaseosa cola 2,25 lts', 'Gaseosa cola 1,5 lts', 0],
+  ['x de la', 'x de la', 0],
+])('%s is like %s: %d', (a, b, esperado) => {
+  expect(parecido(a, b)).toBe(esperado);
+});

@@ -1,0 +1,61 @@
+import { normalizarBusqueda } from '../../../shared/src/formato.ts';
+
+/** How alike two ways of naming an article are: a supplier's against the shop's, a handwritten one against the list's. */
+
+/** From this likeness on, two names may well mean the same article. */
+export const PARECIDO_MINIMO = 0.34;
+
+/** A text taken apart once, to compare it with many. */
+export interface TextoPreparado {
+  readonly palabras: readonly string[];
+  readonly numeros: readonly string[];
+}
+
+/** From 0 to 1: how many words of `a` are in `b` too, out of the words of the longer one. */
+export function parecido(a: string, b: string): number {
+  return parecidoEntre(prepararTexto(a), prepararTexto(b));
+}
+
+export function prepararTexto(texto: string): TextoPreparado {
+  const todas = palabras(texto);
+  return { palabras: todas, numeros: todas.filter((palabra) => /\d/.test(palabra)) };
+}
+
+export function parecidoEntre(a: TextoPreparado, b: TextoPreparado): number {
+  if (a.palabras.length === 0 || b.palabras.length === 0) return 0;
+  // 1 kg and 500 g of the same thing are two articles.
+  if (a.numeros.length > 0 && b.numeros.length > 0 && !a.numeros.some((n) => b.numeros.includes(n))) return 0;
+  const comunes = a.palabras.filter((de) => b.palabras.some((otra) => mismaPalabra(de, otra)));
+  return comunes.length / Math.max(a.palabras.length, b.palabras.length);
+}
+
+/** The same, or one of them cut short: "choc" and "chocolate". */
+function mismaPalabra(a: string, b: string): boolean {
+  return a === b || (a.length >= 3 && b.length >= 3 && (a.startsWith(b) || b.startsWith(a)));
+}
+
+const UNIDADES: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    ml: ['cc'],
+    g: ['gr', 'grs', 'grm', 'gramos'],
+    l: ['lt', 'lts', 'litro', 'litros'],
+    kg: ['kilo', 'kilos', 'kgs'],
+    u: ['un', 'unid', 'unidades', 'uds'],
+    m: ['mts', 'mt', 'metro', 'metros'],
+  }).flatMap(([unidad, escritas]) => escritas.map((escrita) => [escrita, unidad])),
+);
+
+const VACIAS = new Set(['de', 'del', 'la', 'el', 'los', 'las', 'en', 'x', 'y', 'p', 'para']);
+
+/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg. */
+export function palabras(texto: string): string[] {
+  return normalizarBusqueda(texto)
+    .replace(/\bs\s*\//g, ' sin ')
+    .replace(/\bc\s*\//g, ' con ')
+    .replace(/(?<![a-z])cm3(?![a-z\d])/g, ' ml ')
+    .replace(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)/g, ' ')
+    .replace(/(?<=\d)[.,](?=\d)/g, '_')
+    .split(/[^a-z\d_]+/)
+    .map((palabra) => UNIDADES.get(palabra) ?? palabra)
+    .filter((palabra) => palabra !== '' && !VACIAS.has(palabra));
+}
