@@ -9,7 +9,12 @@ import { autenticar } from './middleware/guardias.ts';
 import { frenarSiRestaura } from './middleware/restaurando.ts';
 import { rutasActividad } from './rutas/actividad.ts';
 import { enviarAdjunto, rutasAdjuntos } from './rutas/adjuntos.ts';
+import { rutasCatalogos, rutasCatalogosAdmin } from './rutas/catalogos.ts';
 import { rutasComercio } from './rutas/comercio.ts';
+import { rutasLiquidacion } from './rutas/liquidacion.ts';
+import { rutasProductos } from './rutas/productos.ts';
+import { rutasPruebas } from './rutas/pruebas.ts';
+import { rutasRecuentos } from './rutas/recuentos.ts';
 import { type Pedido, Router } from './rutas/router.ts';
 import { rutasSistema } from './rutas/sistema.ts';
 import { rutasUsuarios } from './rutas/usuarios.ts';
@@ -35,6 +40,12 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/usuarios', entrar, rutasUsuarios(db));
   r.usar('/actividad', entrar, rutasActividad(db));
   r.usar('/comercio', entrar, rutasComercio(db));
+  r.usar('/productos', entrar, rutasProductos(db));
+  r.usar('/catalogos', entrar, rutasCatalogos(db));
+  r.usar('/catalogos', entrar, rutasCatalogosAdmin(db));
+  r.usar('/liquidacion', entrar, rutasLiquidacion(db));
+  r.usar('/pruebas', entrar, rutasPruebas(db));
+  r.usar('/recuentos', entrar, rutasRecuentos(db));
   r.get('/adjuntos/:id/archivo', enviarAdjunto(db));
   r.usar('/adjuntos', entrar, rutasAdjuntos(db));
 

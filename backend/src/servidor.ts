@@ -108,7 +108,8 @@ function copiaAntesDeActualizar(db: Base, config: Config): boolean {
 
 function escuchar(app: Express, { puerto, host }: Config): Promise<Server> {
   return new Promise((listo, fallo) => {
-    const http = createServer(app);
+    // The labels of 2000 articles are asked for by their ids, in the address.
+    const http = createServer({ maxHeaderSize: 64 * 1024 }, app);
     http.once('error', fallo);
     http.listen(puerto, host, () => {
       http.off('error', fallo);

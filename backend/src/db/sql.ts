@@ -47,6 +47,14 @@ export function lista(valores: readonly Valor[]): Sql {
   return new Sql(valores.map(() => '?').join(', '), valores);
 }
 
+/**
+ * A set of any size: sql`WHERE id IN ${conjunto(ids)}`. Unlike that of `lista`, its text doesn't depend on how many
+ * there are, so it is prepared once.
+ */
+export function conjunto(valores: readonly Valor[]): Sql {
+  return sql`(SELECT value FROM json_each(${JSON.stringify(valores)}))`;
+}
+
 /** Names cannot be bound, so only plain ones may enter a statement. */
 export const NOMBRE_SIMPLE = /^[a-z_][a-z0-9_]*$/;
 

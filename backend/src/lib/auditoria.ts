@@ -27,6 +27,8 @@ export interface Adaptador {
   leer(db: Base, id: number): Campos | undefined;
   escribir(db: Base, id: number, estado: Campos, existe: boolean): void;
   desactivar?(estado: Campos): Campos;
+  /** Columns that tell when and not what: a later change that was itself undone leaves them different. */
+  instantes?: readonly string[];
   /** Refuses an undo that would leave `resultado`. */
   validarDeshacer?(db: Base, resultado: Campos, actual: Campos | undefined, id: number, quien: number): void;
 }
@@ -71,7 +73,9 @@ export function registrar(db: Base, cambio: Cambio): number {
            ${cambio.entidadId ?? null}, ${cambio.descripcion}, ${comoJson(cambio.antes)},
            ${comoJson(cambio.despues)}, ${cambio.deshaceId ?? null})`,
   );
-  if (cambio.accion !== 'ingresar' && cambio.accion !== 'deshacer') anotarCambio(id);
+  // Whoever happens to ask when the system does something by itself isn't offered to undo it.
+  const esSuyo = cambio.usuarioId !== null && cambio.accion !== 'ingresar' && cambio.accion !== 'deshacer';
+  if (esSuyo) anotarCambio(id);
   return id;
 }
 
@@ -163,7 +167,7 @@ function devolverEstado(db: Base, cambio: FilaAuditoria, quien: number): Deshech
   if (!adaptador || id === null) throw new Error(`Entidad sin adaptador de auditoría: ${cambio.entidad}`);
 
   const actual = adaptador.leer(db, id);
-  if (cambio.despues !== null && !sigueIgual(campos(leerJson(cambio.despues)), actual)) {
+  if (cambio.despues !== null && !sigueIgual(campos(leerJson(cambio.despues)), actual, adaptador.instantes)) {
     const nombreVisible = adaptador.nombreVisible;
     throw new ErrorUsuario(
       `${nombreVisible.charAt(0).toUpperCase()}${nombreVisible.slice(1)} se cambió después de esto.`,
@@ -181,10 +185,11 @@ function devolverEstado(db: Base, cambio: FilaAuditoria, quien: number): Deshech
 }
 
 // Only what the change wrote counts: columns added since then don't spoil an old undo.
-function sigueIgual(despues: Campos, actual: Campos | undefined): boolean {
+function sigueIgual(despues: Campos, actual: Campos | undefined, instantes: readonly string[] = []): boolean {
   if (!actual) return false;
-  const comparable = Object.fromEntries(Object.keys(despues).map((clave) => [clave, actual[clave] ?? null]));
-  return JSON.stringify(comparable) === JSON.stringify(despues);
+  return Object.keys(despues)
+    .filter((clave) => !instantes.includes(clave))
+    .every((clave) => JSON.stringify(actual[clave] ?? null) === JSON.stringify(despues[clave]));
 }
 
 export interface Actividad {
@@ -203,9 +208,11 @@ export interface Actividad {
 /** Newest first; the next page starts before the smallest id of this one. */
 export function listarActividad(db: Base, limite = 100, antesDeId?: number): Actividad[] {
   const desde = antesDeId ? sql`WHERE a.id < ${antesDeId}` : sql``;
-  return filas<FilaAuditoria & { usuario: string | null; adjuntos: number }>(
+  // Not `a.*`: the snapshots of a count or a price increase weigh hundreds of kilobytes.
+  return filas<Omit<FilaAuditoria, 'antes' | 'despues'> & { usuario: string | null; adjuntos: number }>(
     db,
-    sql`SELECT a.*, u.nombre AS usuario,
+    sql`SELECT a.id, a.fecha, a.usuario_id, a.accion, a.entidad, a.entidad_id, a.descripcion, a.deshecha_por,
+               u.nombre AS usuario,
                (SELECT COUNT(*) FROM adjuntos j
                 WHERE j.entidad = 'aumento' AND j.entidad_id = a.id AND j.activo = 1) AS adjuntos
         FROM auditoria a LEFT JOIN usuarios u ON u.id = a.usuario_id

@@ -1,6 +1,6 @@
 import { normalizarBusqueda, texto } from '../../../shared/src/formato.ts';
 import type { Base } from '../db/conexion.ts';
-import { columna, ejecutar, fila, filas, sql } from '../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';
 import { quienTieneElCodigo } from './codigos.ts';
 import { campos } from './entrada.ts';
@@ -25,7 +25,7 @@ export function buscarIds(db: Base, buscado: string, limite = 50): number[] {
 /** Rebuilds what a product is found by. Called inside the transaction of every change to it. */
 export function indexarProducto(db: Base, productoId: number): void {
   ejecutar(db, sql`DELETE FROM productos_busqueda WHERE rowid = ${productoId}`);
-  vocabularios.delete(db);
+  vocabularios.get(db)?.cambiados.add(productoId);
   const producto = fila<{
     nombre: string;
     marca: string | null;
@@ -81,10 +81,14 @@ function porPalabras(db: Base, palabras: readonly string[], limite: number): num
 
 // --- Words with a typing error -------------------------------------------------------------------
 
-/** Every distinct word of the catalogue, and which of them each product has. */
+/** Every distinct word of the catalogue, numbered, and which of them each product has. */
 interface Vocabulario {
-  palabras: readonly string[];
-  productos: readonly { id: number; palabras: readonly number[] }[];
+  palabras: Map<string, number>;
+  productos: Map<number, readonly number[]>;
+  /** Products to read again before the next search. */
+  cambiados: Set<number>;
+  /** SQLite's count of what others wrote: a restored backup replaces everything. */
+  version: number | undefined;
 }
 
 // One per database: a connected register searches its own copy of the main PC's.
@@ -95,34 +99,50 @@ const admiteError = (palabra: string) => palabra.length >= 4;
 function agregarParecidos(db: Base, buscadas: readonly string[], limite: number, ids: Set<number>): void {
   const { palabras, productos } = vocabularioDe(db);
   // Each word of the catalogue is compared once, however many products have it.
-  const parecidas = buscadas.map((buscada) => palabras.map((palabra) => seParece(buscada, palabra)));
-  for (const producto of productos) {
+  const parecidas = buscadas.map((buscada) =>
+    [...palabras.keys()].map((palabra) => seParece(buscada, palabra)),
+  );
+  const parecidos: number[] = [];
+  for (const [id, suyas] of productos) {
+    if (parecidas.every((vale) => suyas.some((i) => vale[i]))) parecidos.push(id);
+  }
+  for (const id of parecidos.sort((a, b) => a - b)) {
     if (ids.size >= limite) return;
-    if (parecidas.every((vale) => producto.palabras.some((i) => vale[i]))) ids.add(producto.id);
+    ids.add(id);
   }
 }
 
 function vocabularioDe(db: Base): Vocabulario {
   const conocido = vocabularios.get(db);
-  if (conocido) return conocido;
-  const indices = new Map<string, number>();
+  const version = dato<number>(db, sql`PRAGMA data_version`);
+  if (!conocido || conocido.version !== version) {
+    const nuevo: Vocabulario = { palabras: new Map(), productos: new Map(), cambiados: new Set(), version };
+    leerPalabras(db, nuevo, sql`SELECT rowid AS id, texto FROM productos_busqueda`);
+    vocabularios.set(db, nuevo);
+    return nuevo;
+  }
+  const { productos, cambiados } = conocido;
+  if (cambiados.size > 0) {
+    for (const id of cambiados) productos.delete(id);
+    leerPalabras(
+      db,
+      conocido,
+      sql`SELECT rowid AS id, texto FROM productos_busqueda WHERE rowid IN ${conjunto([...cambiados])}`,
+    );
+    cambiados.clear();
+  }
+  return conocido;
+}
+
+function leerPalabras(db: Base, { palabras, productos }: Vocabulario, consulta: Sql): void {
   const numerar = (palabra: string) => {
-    const indice = indices.get(palabra) ?? indices.size;
-    indices.set(palabra, indice);
-    return indice;
+    let numero = palabras.get(palabra);
+    if (numero === undefined) palabras.set(palabra, (numero = palabras.size));
+    return numero;
   };
-  const productos = filas<{ id: number; texto: string }>(
-    db,
-    sql`SELECT rowid AS id, texto FROM productos_busqueda ORDER BY rowid`,
-  ).map((p) => ({
-    id: p.id,
-    palabras: enPalabras(p.texto)
-      .filter((palabra) => palabra.length >= 3)
-      .map(numerar),
-  }));
-  const vocabulario = { palabras: [...indices.keys()], productos };
-  vocabularios.set(db, vocabulario);
-  return vocabulario;
+  for (const { id, texto } of filas<{ id: number; texto: string }>(db, consulta)) {
+    productos.set(id, (texto.match(/[a-z0-9]{3,}/g) ?? []).map(numerar));
+  }
 }
 
 function seParece(buscada: string, palabra: string): boolean {

@@ -64,9 +64,13 @@ export const m002: Migracion = {
        creado TEXT NOT NULL,
        actualizado TEXT NOT NULL`,
     );
-    crearIndice('ix_productos_categoria', 'productos', 'categoria_id');
+    crearIndice('ix_productos_categoria', 'productos', 'categoria_id, activo, nombre COLLATE NOCASE');
     crearIndice('ix_productos_proveedor', 'productos', 'proveedor_id');
     crearIndice('ix_productos_activo', 'productos', 'activo');
+    crearIndice('ix_productos_nombre', 'productos', 'activo, nombre COLLATE NOCASE');
+    db.exec(`
+      CREATE INDEX IF NOT EXISTS ix_productos_sin_precio ON productos (activo, precio_centavos)
+      WHERE precio_centavos <= 0`);
 
     crearTabla(
       'variantes',
@@ -126,6 +130,10 @@ export const m002: Migracion = {
        referencia TEXT`,
     );
     crearIndice('ix_movimientos_variante', 'movimientos_stock', 'variante_id, fecha');
+    // When the goods of each variant last came in, without going through everything that left.
+    db.exec(`
+      CREATE INDEX IF NOT EXISTS ix_movimientos_entradas ON movimientos_stock (variante_id, fecha)
+      WHERE cantidad > 0 AND tipo IN ('inicial', 'compra', 'lote')`);
 
     crearTabla(
       'kit_componentes',

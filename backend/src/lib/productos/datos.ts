@@ -107,6 +107,6 @@ export function medida(valor: unknown): number {
   return redondear(numeroDe(valor));
 }
 
-function enMayuscula(frase: string): string {
+export function enMayuscula(frase: string): string {
   return frase.charAt(0).toUpperCase() + frase.slice(1);
 }

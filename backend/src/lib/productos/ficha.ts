@@ -1,7 +1,7 @@
 import { redondear } from '../../../../shared/src/formato.ts';
 import { ordenarColores, ordenarTalles, type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { fila, filas, sql } from '../../db/sql.ts';
+import { conjunto, fila, filas, sql } from '../../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from '../adjuntos.ts';
 import { leerJson } from '../ajustes.ts';
 import type { Codigo } from '../codigos.ts';
@@ -67,12 +67,21 @@ export interface FilaResumen {
   foto_id: number | null;
 }
 
+/** The stock of a product `p`, all its active variants together. */
+export const STOCK = sql`
+  (SELECT ROUND(COALESCE(SUM(stock), 0), 3) FROM variantes WHERE producto_id = p.id AND activo = 1)`;
+
+/** The first code of a product `p`. */
+export const CODIGO = sql`
+  (SELECT cod.codigo FROM variantes v JOIN codigos cod ON cod.variante_id = v.id AND cod.activo = 1
+   WHERE v.producto_id = p.id ORDER BY cod.id LIMIT 1)`;
+
 /** One row per product `p`; whoever uses it says which. */
 export const SELECT_RESUMEN = sql`
   SELECT p.id, p.nombre, p.marca, p.categoria_id, c.nombre AS categoria, pr.nombre AS proveedor, p.unidad,
          p.costo_centavos, p.precio_centavos, p.stock_minimo, p.controla_stock, p.activo, p.precio_actualizado,
          p.etiqueta_impresa, p.creado, p.para_completar,
-         (SELECT COALESCE(SUM(stock), 0) FROM variantes WHERE producto_id = p.id AND activo = 1) AS stock,
+         ${STOCK} AS stock,
          (SELECT COUNT(*) FROM variantes WHERE producto_id = p.id AND activo = 1) AS cant_variantes,
          (SELECT GROUP_CONCAT(talle, '|') FROM (
             SELECT DISTINCT talle FROM variantes
@@ -80,8 +89,7 @@ export const SELECT_RESUMEN = sql`
          (SELECT GROUP_CONCAT(color, '|') FROM (
             SELECT DISTINCT color FROM variantes
             WHERE producto_id = p.id AND activo = 1 AND stock > 0 AND color <> '')) AS colores_hay,
-         (SELECT cod.codigo FROM variantes v JOIN codigos cod ON cod.variante_id = v.id AND cod.activo = 1
-          WHERE v.producto_id = p.id ORDER BY cod.id LIMIT 1) AS codigo,
+         ${CODIGO} AS codigo,
          (SELECT MIN(l.vencimiento) FROM variantes v JOIN lotes l ON l.variante_id = v.id AND l.cantidad > 0
           WHERE v.producto_id = p.id) AS vence,
          ${fotoPrincipal('producto', sql`p.id`)} AS foto_id
@@ -264,10 +272,10 @@ function varianteConStock(db: Base, id: number | null) {
 /** Products `ids` in that order, as the lists show them. */
 export function leerResumenes(db: Base, ids: readonly number[]): ResumenProducto[] {
   const porId = new Map(
-    filas<FilaResumen>(
-      db,
-      sql`${SELECT_RESUMEN} WHERE p.id IN (SELECT value FROM json_each(${JSON.stringify(ids)}))`,
-    ).map((p) => [p.id, aResumen(p)]),
+    filas<FilaResumen>(db, sql`${SELECT_RESUMEN} WHERE p.id IN ${conjunto(ids)}`).map((p) => [
+      p.id,
+      aResumen(p),
+    ]),
   );
   return ids.flatMap((id) => porId.get(id) ?? []);
 }

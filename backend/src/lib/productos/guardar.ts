@@ -4,6 +4,7 @@ import { type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
   columna,
+  conjunto,
   dato,
   ejecutar,
   fila,
@@ -431,11 +432,17 @@ export function cambiarActivo(db: Base, id: number, activo: boolean, autorId: nu
   });
 }
 
+/** Somebody looked over what was made at the till in a hurry. Nothing of the product itself changes. */
+export function completar(db: Base, id: number): FichaProducto {
+  ejecutar(db, sql`UPDATE productos SET para_completar = 0 WHERE id = ${id}`);
+  return obtenerProducto(db, id);
+}
+
 export function marcarEtiquetasImpresas(db: Base, productoIds: readonly number[]): number {
   const ahora = new Date().toISOString();
   return ejecutar(
     db,
     sql`UPDATE productos SET etiqueta_impresa = ${ahora}
-        WHERE id IN (SELECT value FROM json_each(${JSON.stringify(productoIds)}))`,
+        WHERE id IN ${conjunto(productoIds)}`,
   ).cambios;
 }

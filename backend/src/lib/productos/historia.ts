@@ -1,5 +1,5 @@
 import type { Base } from '../../db/conexion.ts';
-import { ejecutar, fila, filas, lista, nombre, sql, unir, type Valor } from '../../db/sql.ts';
+import { conjunto, ejecutar, fila, filas, nombre, sql, unir, type Valor } from '../../db/sql.ts';
 import { registrarEntidad } from '../auditoria.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { quienTieneElCodigo } from '../codigos.ts';
@@ -69,6 +69,7 @@ registrarEntidad('producto', {
   leer: fotoProducto,
   escribir: (db, id, estado) => escribirFoto(db, id, estado),
   desactivar: (estado) => ({ ...estado, activo: 0 }),
+  instantes: ['actualizado', 'precio_actualizado'],
 });
 
 export function fotoProducto(db: Base, id: number): FotoProducto | undefined {
@@ -119,7 +120,7 @@ function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariant
   ejecutar(
     db,
     sql`UPDATE variantes SET activo = 0, actualizado = ${ahora}
-        WHERE producto_id = ${id} AND activo = 1 AND id NOT IN (${lista(variantes.map((v) => v.id))})`,
+        WHERE producto_id = ${id} AND activo = 1 AND id NOT IN ${conjunto(variantes.map((v) => v.id))}`,
   );
   for (const v of variantes) {
     ejecutar(
@@ -137,7 +138,7 @@ function escribirCodigos(db: Base, id: number, codigos: readonly FotoCodigo[]): 
     db,
     sql`UPDATE codigos SET activo = 0
         WHERE activo = 1 AND variante_id IN (SELECT id FROM variantes WHERE producto_id = ${id})
-          AND id NOT IN (${lista(codigos.map((c) => c.id))})`,
+          AND id NOT IN ${conjunto(codigos.map((c) => c.id))}`,
   );
   for (const c of codigos) {
     const portador = quienTieneElCodigo(db, c.codigo);
@@ -155,8 +156,8 @@ function escribirCodigos(db: Base, id: number, codigos: readonly FotoCodigo[]): 
 }
 
 function escribirPrecios(db: Base, id: number, precios: FotoProducto['precios']): void {
-  const listas = lista(precios.map((p) => p.lista_id));
-  ejecutar(db, sql`DELETE FROM precios WHERE producto_id = ${id} AND lista_id NOT IN (${listas})`);
+  const listas = conjunto(precios.map((p) => p.lista_id));
+  ejecutar(db, sql`DELETE FROM precios WHERE producto_id = ${id} AND lista_id NOT IN ${listas}`);
   for (const p of precios) guardarPrecioDeLista(db, id, p.lista_id, p.precio_centavos);
 }
 

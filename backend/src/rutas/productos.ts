@@ -1,0 +1,163 @@
+import { texto } from '../../../shared/src/formato.ts';
+import { buscarTipicos } from '../../../shared/src/tipicos.ts';
+import type { Base } from '../db/conexion.ts';
+import { urlAdjunto } from '../lib/adjuntos.ts';
+import { datosCatalogo, listaMostrador } from '../lib/catalogoImpreso.ts';
+import { leerCatalogos } from '../lib/catalogos.ts';
+import { campos, idDe, idDelCamino } from '../lib/entrada.ts';
+import {
+  asignarCodigosInternos,
+  datosEtiquetas,
+  guardarOpcionesEtiquetas,
+  leerIds,
+  leerOpcionesEtiquetas,
+  variantesConPrecioNuevo,
+} from '../lib/etiquetas.ts';
+import { funcionesActivas, leerRubro } from '../lib/funciones.ts';
+import { aumentoMasivo } from '../lib/productos/aumento.ts';
+import { abrirBolsa } from '../lib/productos/bolsas.ts';
+import { curvaTalles } from '../lib/productos/curva.ts';
+import { crearDesdeCaja } from '../lib/productos/desdeCaja.ts';
+import { libroProductos } from '../lib/productos/exportacion.ts';
+import { obtenerProducto } from '../lib/productos/ficha.ts';
+import {
+  cambiarActivo,
+  completar,
+  crearProducto,
+  marcarEtiquetasImpresas,
+  modificarProducto,
+} from '../lib/productos/guardar.ts';
+import { leerCodigo } from '../lib/productos/leerCodigo.ts';
+import { type FiltroProductos, listarProductos } from '../lib/productos/lista.ts';
+import { pasarARetazo } from '../lib/productos/retazos.ts';
+import { agregarLote, ajustarStock } from '../lib/stock.ts';
+import { libroValuacion, valuacionDelComercio } from '../lib/valuacion.ts';
+import { requiere, requiereDueno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
+import { enviarXlsx } from './descargas.ts';
+import { creado, hecho, type Pedido, Router } from './router.ts';
+
+/** The catalogue. Fixed paths come before `/:id`. */
+export function rutasProductos(db: Base): Router {
+  const r = Router();
+  const ver = requiere('productos', 'ver', 'ver los productos');
+  const editar = requiere('productos', 'editar', 'cambiar productos');
+  const etiquetas = requiere('productos', 'ver', 'imprimir etiquetas');
+  const catalogo = requiere('productos', 'ver', 'armar el catálogo');
+  const vender = requiere('ventas', 'ver', 'vender');
+  const abrirBolsas = requiere('ventas', 'ver', 'abrir bolsas');
+  const soloDueno = requiereDueno('Cuánto vale el stock lo ve el dueño.');
+  const funcion = (cual: Parameters<typeof requiereFuncion>[1]) => requiereFuncion(db, cual);
+
+  r.get('/', ver, (p) => listarProductos(db, leerFiltro(p.query)));
+  r.get('/catalogos', ver, () => leerCatalogos(db));
+  r.get('/leer-codigo', ver, (p) => leerCodigo(db, texto(p.query.c).trim(), funcionesActivas(db)));
+  r.get('/exportar', ver, async () => {
+    const { nombre, libro } = await libroProductos(db);
+    return enviarXlsx(nombre, libro);
+  });
+  r.get('/valuacion', soloDueno, (p) => valuacionDelComercio(db, p.query.por));
+  r.get('/valuacion/exportar', soloDueno, async (p) =>
+    enviarXlsx('Valor del stock', await libroValuacion(db, p.query.por)),
+  );
+  r.get('/lista-precios', ver, funcion('lista_mostrador'), (p) =>
+    listaMostrador(db, {
+      categorias: leerIds(p.query.categorias),
+      sinCategoria: p.query.sinCategoria === '1',
+    }),
+  );
+  r.get('/curva-talles', ver, funcion('curva_talles'), (p) =>
+    curvaTalles(db, idOpcional(p.query.categoriaId)),
+  );
+  r.get('/catalogo', catalogo, (p) =>
+    datosCatalogo(
+      db,
+      {
+        ids: leerIds(p.query.ids),
+        categoriaId: idOpcional(p.query.categoriaId),
+        soloConStock: p.query.soloConStock === '1',
+      },
+      (foto) => urlAdjunto(foto, true),
+    ),
+  );
+  r.get('/tipicos', vender, (p) => {
+    const rubro = leerRubro(db);
+    return rubro ? buscarTipicos(rubro, texto(p.query.q)) : [];
+  });
+
+  r.get('/etiquetas/datos', etiquetas, (p) => datosEtiquetas(db, leerIds(p.query.variantes)));
+  r.get('/etiquetas/precio-nuevo', etiquetas, () => variantesConPrecioNuevo(db));
+  r.get('/etiquetas/config', etiquetas, () => leerOpcionesEtiquetas(db));
+  r.put('/etiquetas/config', etiquetas, (p) => guardarOpcionesEtiquetas(db, p.body));
+  r.post('/etiquetas/codigos', editar, (p) => ({
+    asignados: asignarCodigosInternos(db, leerIds(campos(p.body).variantes), usuarioDe(p).id),
+  }));
+  r.post('/etiquetas-impresas', etiquetas, (p) => ({
+    marcados: marcarEtiquetasImpresas(db, leerIds(campos(p.body).ids)),
+  }));
+
+  r.post('/aumento', editar, (p) => {
+    const pedido = campos(p.body);
+    return aumentoMasivo(db, pedido, usuarioDe(p).id, pedido.aplicar === true);
+  });
+  r.post('/desde-caja', vender, (p) =>
+    creado(crearDesdeCaja(db, campos(p.body), usuarioDe(p).id, funcionesActivas(db))),
+  );
+  r.post('/variantes/:vid/ajuste', editar, (p) => {
+    const { stock, motivo } = campos(p.body);
+    return ajustarStock(db, idProducto(p.params.vid), stock, motivo, usuarioDe(p).id);
+  });
+  r.post('/variantes/:vid/lotes', funcion('vencimientos'), editar, (p) => {
+    const { vencimiento, cantidad } = campos(p.body);
+    return creado(agregarLote(db, idProducto(p.params.vid), vencimiento, cantidad, usuarioDe(p).id));
+  });
+
+  r.get('/:id', ver, (p) => obtenerProducto(db, id(p)));
+  r.post('/', editar, (p) =>
+    creado(crearProducto(db, campos(p.body), usuarioDe(p).id, funcionesActivas(db))),
+  );
+  r.patch('/:id', editar, (p) => {
+    const datos = campos(p.body);
+    const ficha = modificarProducto(db, id(p), datos, usuarioDe(p).id, funcionesActivas(db));
+    return datos.completado === true && ficha.paraCompletar ? completar(db, id(p)) : ficha;
+  });
+  r.post('/:id/abrir-bolsa', abrirBolsas, (p) => {
+    const { bolsas = 1 } = campos(p.body);
+    return abrirBolsa(db, id(p), bolsas, usuarioDe(p).id).producto;
+  });
+  r.post(
+    '/:id/retazo',
+    editar,
+    (p) => pasarARetazo(db, id(p), campos(p.body), usuarioDe(p).id, funcionesActivas(db)).producto,
+  );
+  r.post('/:id/borrar', editar, (p) => cambiarActivo(db, id(p), false, usuarioDe(p).id), hecho);
+  r.post('/:id/recuperar', editar, (p) => cambiarActivo(db, id(p), true, usuarioDe(p).id), hecho);
+  return r;
+}
+
+const idProducto = (valor: unknown) => idDelCamino(valor, 'ese producto');
+const id = (p: Pedido) => idProducto(p.params.id);
+
+const idOpcional = (valor: unknown) => (valor ? idDe(valor) : undefined);
+
+function leerFiltro(query: Pedido['query']): FiltroProductos {
+  const si = (clave: string) => query[clave] === '1';
+  const numero = (clave: string) => (query[clave] === undefined ? undefined : Number(query[clave]));
+  return {
+    q: texto(query.q),
+    categoriaId: idOpcional(query.categoriaId),
+    pocoStock: si('pocoStock'),
+    vencenPronto: si('vencenPronto'),
+    etiquetasViejas: si('etiquetasViejas'),
+    sinVentas: si('sinVentas'),
+    sinVentasDias: numero('sinVentasDias') || 30,
+    margenBajo: si('margenBajo'),
+    sinPrecio: si('sinPrecio'),
+    paraCompletar: si('paraCompletar'),
+    fraccionados: si('fraccionados'),
+    retazos: si('retazos'),
+    orden: texto(query.orden) || undefined,
+    dir: texto(query.dir),
+    limite: numero('limite'),
+    desde: numero('desde'),
+  };
+}

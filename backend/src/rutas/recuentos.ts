@@ -1,0 +1,41 @@
+import type { Base } from '../db/conexion.ts';
+import { campos, idDelCamino } from '../lib/entrada.ts';
+import { cargarLeido, hojaRecuento, leerRecuento } from '../lib/hojaRecuento.ts';
+import { estadoLectura } from '../lib/lectura.ts';
+import {
+  aplicarRecuento,
+  contar,
+  crearRecuento,
+  descartarRecuento,
+  detalleRecuento,
+  diferenciasPorMes,
+  listarRecuentos,
+  quitarContado,
+} from '../lib/recuentos.ts';
+import { requiere, usuarioDe } from '../middleware/guardias.ts';
+import { creado, hecho, type Pedido, Router } from './router.ts';
+
+export function rutasRecuentos(db: Base): Router {
+  const r = Router();
+  const ver = requiere('productos', 'ver', 'ver los recuentos');
+  const editar = requiere('productos', 'editar', 'contar el stock');
+  const id = (p: Pedido) => idDelCamino(p.params.id);
+  const autor = (p: Pedido) => usuarioDe(p).id;
+  const pedido = (p: Pedido) => campos(p.body);
+
+  r.get('/', ver, () => listarRecuentos(db));
+  r.post('/', editar, (p) => creado(crearRecuento(db, pedido(p), autor(p))));
+  r.get('/diferencias', ver, () => diferenciasPorMes(db));
+  r.get('/lectura', ver, () => estadoLectura(db));
+
+  r.get('/:id', ver, (p) => detalleRecuento(db, id(p)));
+  r.post('/:id/contar', editar, (p) => contar(db, id(p), pedido(p)));
+  r.post('/:id/quitar', editar, (p) => quitarContado(db, id(p), idDelCamino(pedido(p).varianteId)), hecho);
+  r.post('/:id/aplicar', editar, (p) => aplicarRecuento(db, id(p), pedido(p), autor(p)));
+  r.post('/:id/descartar', editar, (p) => descartarRecuento(db, id(p)), hecho);
+
+  r.get('/:id/hoja', editar, (p) => hojaRecuento(db, id(p)));
+  r.post('/:id/leer', editar, (p) => leerRecuento(db, id(p), pedido(p)));
+  r.post('/:id/cargar', editar, (p) => cargarLeido(db, id(p), pedido(p)));
+  return r;
+}
