@@ -5,6 +5,8 @@ import { crearZip } from './planilla/zip.ts';
 const documento = (cuerpo: string) =>
   `<?xml version="1.0" encoding="UTF-8"?>\r\n<w:document><w:body>${cuerpo}</w:body></w:document>`;
 const parrafo = (texto: string) => `<w:p><w:r><w:t xml:space="preserve">${texto}</w:t></w:r></w:p>`;
+const conParada = (parrafo: string) =>
+  parrafo.replace('<w:p>', '<w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="720"/></w:tabs></w:pPr>');
 const fila = (...celdas: string[]) => `<w:tr>${celdas.map((c) => `<w:tc>${c}</w:tc>`).join('')}</w:tr>`;
 const docx = (cuerpo: string, nombre = 'word/document.xml') =>
   crearZip([
@@ -17,7 +19,7 @@ test('a document gives its lines, and each row of a table stays on one', async (
     ${parrafo('  Pedido de Muñoz &amp; Hijos &amp;lt;sic&gt; ')}<w:p/>
     <w:p><w:r><w:drawing><wp:posOffset>114300</wp:posOffset></w:drawing><w:t>Fecha:</w:t><w:tab/>
       <w:t>5 de mayo</w:t><w:br/><w:t>Urgente</w:t><w:delText>mentira</w:delText></w:r></w:p>
-    <w:tbl>${fila(parrafo('Yerba') + parrafo('1 kg'), parrafo(''), parrafo('12'))}
+    <w:tbl>${fila(parrafo('Yerba') + conParada(parrafo('1 kg')), parrafo(''), parrafo('12'))}
     ${fila(parrafo('Azúcar'), parrafo('A-1'), parrafo('3'))}</w:tbl>`);
   expect((await textoDeDocx(word)).split('\n')).toEqual([
     'Pedido de Muñoz & Hijos &lt;sic>',

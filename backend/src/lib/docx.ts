@@ -39,9 +39,10 @@ class TextoDeWord implements Oyente {
     return this.renglones.join('\n');
   }
 
-  abre(elemento: string): void {
+  abre(elemento: string, atributos: string): void {
     if (elemento === 't') this.enTexto = true;
-    else if (elemento === 'tab') this.renglon += '\t';
+    // With attributes it is a stop of the paragraph's ruler, which nobody reads.
+    else if (elemento === 'tab' && !atributos.includes('=')) this.renglon += '\t';
     else if (elemento === 'br') this.cortar();
     else if (elemento === 'tc') this.celdas++;
   }

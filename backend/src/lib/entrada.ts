@@ -23,6 +23,11 @@ export function idDelCamino(valor: unknown, que = 'eso'): number {
   throw new ErrorUsuario(`No encontramos ${que}.`, undefined, 404);
 }
 
+/** A field that nobody filled in. */
+export function estaVacio(valor: unknown): boolean {
+  return valor == null || (typeof valor === 'string' && valor.trim() === '');
+}
+
 /** A number that a screen sends as such; its digits and an empty field (0) count too. NaN for anything else. */
 export function numeroDe(valor: unknown): number {
   if (valor === null) return 0;

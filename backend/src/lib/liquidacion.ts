@@ -4,7 +4,7 @@ import type { Base } from '../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';
-import { type Campos, campos, idDe, textoOpcional } from './entrada.ts';
+import { type Campos, campos, estaVacio, idDe, textoOpcional } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
 
 /**
@@ -334,7 +334,7 @@ export function aplicarLiquidacion(db: Base, pedido: Campos, autorId: number): L
 }
 
 function leerVence(valor: unknown, ahora: Date): string | null {
-  if (valor == null || valor === '') return null;
+  if (estaVacio(valor)) return null;
   if (!esDia(valor)) throw new ErrorUsuario('Revisá la fecha de fin.');
   if (valor < fechaLocalISO(ahora)) {
     throw new ErrorUsuario('La fecha de fin ya pasó.', 'Elegí hoy o un día que venga.');

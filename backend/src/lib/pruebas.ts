@@ -3,7 +3,7 @@ import type { Base } from '../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';
-import { type Campos, campos, idDe, numeroDe, textoOpcional } from './entrada.ts';
+import { type Campos, campos, estaVacio, idDe, numeroDe, textoOpcional } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
 import { cantidad, leerStock, moverStock } from './stock.ts';
 import { etiquetaVariante, nombreVariante } from './variantes.ts';
@@ -47,8 +47,7 @@ export function crearPrueba(db: Base, datos: Campos, autorId: number): Prueba {
   if (cliente.length < 3) {
     throw new ErrorUsuario('Escribí el nombre del cliente.', 'Nombre y apellido, así lo encontrás después.');
   }
-  const { horas } = datos;
-  const plazo = horas == null || horas === '' ? horasPorDefecto(db) : leerHoras(horas);
+  const plazo = estaVacio(datos.horas) ? horasPorDefecto(db) : leerHoras(datos.horas);
   const prendas = leerPrendas(db, datos.items);
   const sale = new Date();
 
@@ -143,7 +142,7 @@ export function listarPruebas(db: Base): { abiertas: Prueba[]; cerradas: Prueba[
 
 export function leerPrueba(db: Base, id: number): Prueba {
   const [prueba] = leerPruebas(db, sql`WHERE id = ${id}`);
-  if (!prueba) throw new ErrorUsuario('No encontramos esa salida a prueba.', undefined, 404);
+  if (!prueba) throw noEncontrado('esa salida a prueba');
   return prueba;
 }
 

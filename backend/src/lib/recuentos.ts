@@ -3,7 +3,7 @@ import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';
-import { type Campos, campos, idDelCamino, numeroDe, textoOpcional } from './entrada.ts';
+import { type Campos, campos, estaVacio, idDelCamino, numeroDe, textoOpcional } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
 import { cantidad, moverStock } from './stock.ts';
 import { etiquetaVariante } from './variantes.ts';
@@ -50,7 +50,7 @@ export function crearRecuento(db: Base, pedido: Campos, autorId: number): Resume
   const sector =
     categoriaId === null
       ? 'Todo el local'
-      : dato<string>(db, sql`SELECT nombre FROM categorias WHERE id = ${categoriaId} AND activo = 1`);
+      : dato<string>(db, sql`SELECT nombre FROM categorias WHERE id = ${categoriaId}`);
   if (sector === undefined) throw noEncontrado('esa categoría');
   const { id } = ejecutar(
     db,
@@ -103,7 +103,7 @@ export function recuentoAbierto(db: Base, id: number): Recuento {
   return recuento;
 }
 
-const noExiste = () => new ErrorUsuario('No encontramos ese control de stock.', undefined, 404);
+const noExiste = () => noEncontrado('ese control de stock');
 
 const SELECT_RESUMEN = sql`
   SELECT r.id, r.nombre, r.categoria_id AS categoriaId, r.estado, r.creado, r.cerrado,
@@ -197,8 +197,6 @@ export function leerContado(valor: unknown): number {
   const contado = estaVacio(valor) ? Number.NaN : numeroDe(valor);
   return contado >= 0 && contado <= MAXIMO_CONTADO ? contado : Number.NaN;
 }
-
-const estaVacio = (valor: unknown) => valor == null || (typeof valor === 'string' && valor.trim() === '');
 
 function varianteDelCodigo(db: Base, codigo: string): number {
   if (!codigo) throw new ErrorUsuario('Pasá el lector o elegí el producto.');
@@ -377,23 +375,26 @@ export function diferenciasPorMes(db: Base): DiferenciaMensual[] {
   const hoy = new Date();
   const desde = new Date(hoy.getFullYear(), hoy.getMonth() - 11, 1).toISOString();
   // By the net of each article: a count that was undone and applied again stands for its last result.
+  // The month is told once for each count, since asking for the local time costs more than all the sums.
   return filas(
     db,
-    sql`WITH netos AS (
+    sql`WITH aplicados AS MATERIALIZED (
+          SELECT id AS recuento_id, STRFTIME('%Y-%m', cerrado, 'localtime') AS mes
+          FROM recuentos WHERE estado = 'aplicado' AND cerrado >= ${desde}
+        ), netos AS (
           SELECT CAST(SUBSTR(referencia, 10) AS INTEGER) AS recuento_id, variante_id, SUM(cantidad) AS neto
           FROM movimientos_stock WHERE tipo = 'recuento' GROUP BY referencia, variante_id
         )
-        SELECT STRFTIME('%Y-%m', r.cerrado, 'localtime') AS mes,
+        SELECT mes,
                ROUND(SUM(MAX(-neto, 0)), 3) AS faltantes,
                ROUND(SUM(MAX(neto, 0)), 3) AS sobrantes,
                CAST(ROUND(SUM(MAX(-neto, 0) * p.costo_centavos)) AS INTEGER) AS costoFaltantesCentavos,
                CAST(ROUND(SUM(MAX(neto, 0) * p.costo_centavos)) AS INTEGER) AS costoSobrantesCentavos,
-               COUNT(DISTINCT r.id) AS recuentos
+               COUNT(DISTINCT recuento_id) AS recuentos
         FROM netos
-        JOIN recuentos r ON r.id = netos.recuento_id
+        JOIN aplicados USING (recuento_id)
         JOIN variantes v ON v.id = netos.variante_id
         JOIN productos p ON p.id = v.producto_id
-        WHERE r.estado = 'aplicado' AND r.cerrado >= ${desde}
         GROUP BY mes ORDER BY mes DESC`,
   );
 }

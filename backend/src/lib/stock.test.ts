@@ -48,6 +48,7 @@ test('an adjustment sets what was counted; its undo leaves later sales counted',
 
 test.each<[unknown, string]>([
   ['', 'Revisá la cantidad: tiene que ser un número.'],
+  [' ', 'Revisá la cantidad: tiene que ser un número.'],
   [null, 'Revisá la cantidad: tiene que ser un número.'],
   [undefined, 'Revisá la cantidad: tiene que ser un número.'],
   ['ocho', 'Revisá la cantidad: tiene que ser un número.'],
@@ -71,7 +72,12 @@ test('goods with an expiry day come in as a lot, and an undo takes them out', ()
   });
   moverStock(db, unica(leche), -14, 'venta', null, AUTOR);
   deshacer(db, ultimoCambio(db), AUTOR);
-  expect(obtenerProducto(db, leche.id)).toMatchObject({ stock: -9, proximoVencimiento: null, lotes: [] });
+  expect(obtenerProducto(db, leche.id)).toMatchObject({
+    stock: -9,
+    proximoVencimiento: null,
+    controlaVencimiento: false,
+    lotes: [],
+  });
 
   expect(() => agregarLote(db, unica(leche), '2027-02-29', 1, AUTOR)).toThrow('Revisá la fecha');
   expect(() => agregarLote(db, unica(leche), '2027-02-28', '', AUTOR)).toThrow('Escribí cuántas');

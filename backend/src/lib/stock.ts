@@ -3,7 +3,7 @@ import { UNIDADES, type Unidad } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';
-import { campos, numeroDe, textoOpcional } from './entrada.ts';
+import { campos, estaVacio, numeroDe, textoOpcional } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
 import { nombreVariante } from './variantes.ts';
 
@@ -92,7 +92,7 @@ export function ajustarStock(
 ): { stock: number } {
   const { etiqueta, unidad } = nombreVariante(db, varianteId);
   // A field left empty is nobody's count.
-  const escrito = stockReal === null || stockReal === '' ? undefined : stockReal;
+  const escrito = estaVacio(stockReal) ? undefined : stockReal;
   const real = cantidad(escrito, unidad, 'la cantidad', true);
   return transaccion(db, () => {
     const antes = leerStock(db, varianteId);
@@ -137,14 +137,22 @@ export function agregarLote(
       motivo: `Ingreso con vencimiento ${formatearDia(dia)}`,
       autorId,
     });
-    ejecutar(db, sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${productoId}`);
+    const { cambios } = ejecutar(
+      db,
+      sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${productoId} AND controla_vencimiento = 0`,
+    );
     registrar(db, {
       usuarioId: autorId,
       accion: 'crear',
       entidad: 'lote',
       entidadId: id,
       descripcion: `Cargó ${entra} de ${etiqueta} que vencen el ${formatearDia(dia)}`,
-      antes: { loteId: id, varianteId, cantidad: entra },
+      antes: {
+        loteId: id,
+        varianteId,
+        cantidad: entra,
+        ...(cambios > 0 && { productoSinLotes: productoId }),
+      },
     });
     return { id, varianteId, vencimiento: dia, cantidad: entra };
   });
@@ -174,13 +182,23 @@ registrarDeshacedor('ajuste_stock', (db, { antes }, quien) => {
 });
 
 registrarDeshacedor('lote', (db, { antes }, quien) => {
-  const loteId = Number(campos(antes).loteId);
-  const varianteId = Number(campos(antes).varianteId);
-  const queda = dato<number>(db, sql`SELECT cantidad FROM lotes WHERE id = ${loteId}`) ?? 0;
-  ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id = ${loteId}`);
+  const { loteId, varianteId, productoSinLotes } = campos(antes);
+  const id = Number(loteId);
+  const queda = dato<number>(db, sql`SELECT cantidad FROM lotes WHERE id = ${id}`) ?? 0;
+  ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id = ${id}`);
   if (queda > 0) {
     const motivo = 'Deshacer ingreso con vencimiento';
-    moverStock(db, varianteId, -queda, 'ajuste', motivo, quien, `lote:${loteId}`);
+    moverStock(db, Number(varianteId), -queda, 'ajuste', motivo, quien, `lote:${id}`);
+  }
+  // As it was before its first lot, so that earlier changes of the product can be undone too.
+  if (typeof productoSinLotes === 'number') {
+    ejecutar(
+      db,
+      sql`UPDATE productos SET controla_vencimiento = 0
+          WHERE id = ${productoSinLotes} AND NOT EXISTS (
+            SELECT 1 FROM variantes v JOIN lotes l ON l.variante_id = v.id AND l.cantidad > 0
+            WHERE v.producto_id = productos.id)`,
+    );
   }
   return undefined;
 });

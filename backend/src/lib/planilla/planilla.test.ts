@@ -92,7 +92,7 @@ test('reads the ways in which other programs write a sheet', async () => {
       <x:row r="1048576" ht="15"><x:c r="A1048576" s="3"/></x:row>
       </x:sheetData><x:controls><xdr:row>9</xdr:row></x:controls></x:worksheet>`,
   });
-  expect(await leerXlsx(libro)).toEqual([
+  expect(await leerXlsx(Buffer.concat([libro, Buffer.from('\r\n')]))).toEqual([
     ['Precio', 'Yerba 1 kg', '', 'A&B \r', ''],
     [],
     [],

@@ -16,7 +16,7 @@ const TROZO = 64 * 1024;
 export async function abrirZip(bytes: Buffer): Promise<Partes> {
   const partes = new Map<string, () => AsyncIterable<string>>();
   try {
-    const zip = await fromBufferPromise(bytes);
+    const zip = await fromBufferPromise(sinCola(bytes));
     for await (const entrada of zip.eachEntry()) {
       partes.set(entrada.fileName.toLowerCase(), () => leerParte(zip, entrada));
     }
@@ -25,6 +25,14 @@ export async function abrirZip(bytes: Buffer): Promise<Partes> {
     throw ilegible();
   }
   return partes;
+}
+
+/** Web pages that make the file for its download often leave a line break after it, which the library refuses. */
+function sinCola(bytes: Buffer): Buffer {
+  const fin = bytes.lastIndexOf('PK\x05\x06');
+  if (fin < 0) return bytes;
+  const comentario = bytes.readUInt16LE(fin + 20);
+  return bytes.subarray(0, fin + 22 + comentario);
 }
 
 async function* leerParte(zip: ZipLeido, entrada: Entry): AsyncGenerator<string> {

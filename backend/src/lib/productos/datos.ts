@@ -1,4 +1,4 @@
-import { leerNumero, normalizarEspacios, redondear, texto } from '../../../../shared/src/formato.ts';
+import { leerNumero, normalizarEspacios, redondear } from '../../../../shared/src/formato.ts';
 import type { Funcion } from '../../../../shared/src/funciones.ts';
 import { esUnidad, type Unidad } from '../../../../shared/src/productos.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -86,7 +86,7 @@ export function limpiarIva(valor: unknown): number {
 export function limpiarAtributos(valor: unknown): string {
   const pares = Object.entries(campos(valor))
     .slice(0, 20)
-    .map(([clave, suValor]) => [textoOpcional(clave, 40), textoOpcional(texto(suValor), 80)]);
+    .map(([clave, suValor]) => [textoOpcional(clave, 40), textoOpcional(suValor, 80)]);
   return JSON.stringify(Object.fromEntries(pares.filter(([clave, suValor]) => clave && suValor)));
 }
 

@@ -81,11 +81,27 @@ test('the special kinds refuse what can never work', () => {
   expect(obtenerProducto(db, kit.id)).toEqual(kit);
 });
 
+test('no kit ends inside another, not even by an undo', () => {
+  const db = baseConDueno();
+  const arroz = producto(db, 'Arroz');
+  const canasta = producto(db, 'Canasta', { kit: [{ varianteId: unica(arroz), cantidad: 2 }] });
+  const armarArroz = () =>
+    modificarProducto(db, arroz.id, { kit: [{ varianteId: unica(taza), cantidad: 1 }] }, AUTOR, TODAS);
+  const taza = producto(db, 'Taza');
+  expect(armarArroz).toThrow('Arroz es parte de otro kit.');
+
+  modificarProducto(db, canasta.id, { kit: null }, AUTOR, TODAS);
+  const desarmar = ultimo(db);
+  armarArroz();
+  expect(() => deshacer(db, desarmar, AUTOR)).toThrow('Arroz es parte de otro kit.');
+});
+
 test('what is left of a roll goes to its remnants, and comes back with an undo', () => {
   const db = baseConDueno();
   const cable = producto(db, 'Cable', {
     unidad: 'm',
     precioCentavos: 1000,
+    ivaAlicuota: 10.5,
     stockInicial: 250.5,
     rollo: { largo: 100, retazoMinimo: 60 },
   });
@@ -96,6 +112,7 @@ test('what is left of a roll goes to its remnants, and comes back with an undo',
     empezado: 0,
     retazos: { stock: 50.5, precioCentavos: 500 },
   });
+  expect(obtenerProducto(db, despues.rollo?.retazos?.productoId ?? 0).ivaAlicuota).toBe(10.5);
   expect(dato(db, sql`SELECT descripcion FROM auditoria WHERE id = ${ultimo(db)}`)).toBe(
     'Pasó a retazos lo que quedaba del rollo de Cable: 50,5 m',
   );

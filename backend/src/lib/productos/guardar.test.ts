@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../../pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, sql } from '../../db/sql.ts';
@@ -7,7 +7,7 @@ import { deshacer } from '../auditoria.ts';
 import { buscarIds } from '../busqueda.ts';
 import { crearListaPrecio } from '../catalogos.ts';
 import { obtenerProducto } from './ficha.ts';
-import { cambiarActivo, crearProducto, modificarProducto } from './guardar.ts';
+import { cambiarActivo, crearProducto, marcarEtiquetasImpresas, modificarProducto } from './guardar.ts';
 
 const cambios = (db: Base) => columna<string>(db, sql`SELECT descripcion FROM auditoria ORDER BY id`);
 const deshacerUltimo = (db: Base) =>
@@ -103,6 +103,7 @@ test('a change touches what it names, tells it, and is undone step by step', () 
   const cambiar = (datos: object) => modificarProducto(db, id, datos, AUTOR, TODAS);
   const original = obtenerProducto(db, id);
 
+  expect(() => cambiar({ nombre: ' x ' })).toThrow('El nombre no puede quedar vacío.');
   cambiar({ precioCentavos: 100, nombre: 'Cola' });
   cambiar({ nombre: 'Cola 500', precioCentavos: 120, costoCentavos: 60 });
   cambiar({ codigos: [{ codigo: '2', tipo: 'interno' }, { codigo: '3' }] });
@@ -141,6 +142,29 @@ test('an undo neither takes a code from whoever has it now, nor steps over a lat
   modificarProducto(db, otra.id, { codigos: [] }, AUTOR, TODAS);
   modificarProducto(db, id, { marca: 'Sur' }, AUTOR, TODAS);
   expect(() => deshacer(db, quitarCodigo, AUTOR)).toThrow('El producto se cambió después de esto.');
+});
+
+test('a label printed with a price that was undone has to be printed again', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const db = baseConDueno();
+  const { id } = producto(db, 'Cola', { precioCentavos: 100 });
+  const despues = (hacer: () => void) => {
+    vi.advanceTimersByTime(1000);
+    hacer();
+    return obtenerProducto(db, id).etiquetaDesactualizada;
+  };
+  const subir = () => modificarProducto(db, id, { precioCentavos: 120 }, AUTOR, TODAS);
+  const imprimir = () => marcarEtiquetasImpresas(db, [id]);
+  const deshacerlo = () => deshacerUltimo(db);
+  expect([imprimir, subir, deshacerlo, subir, imprimir, deshacerlo].map(despues)).toEqual([
+    false,
+    true,
+    false,
+    true,
+    false,
+    true,
+  ]);
 });
 
 test('a quick key follows its product off and back on, also through the undo', () => {

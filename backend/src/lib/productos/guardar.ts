@@ -23,7 +23,7 @@ import { type Codigo, limpiarCodigos, verificarCodigoLibre } from '../codigos.ts
 import { campos, textoOpcional } from '../entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../errores.ts';
 import { cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
-import { claveVariante, limpiarColor, limpiarTalle } from '../variantes.ts';
+import { claveVariante, limpiarColor, limpiarTalle, primeraVariante } from '../variantes.ts';
 import {
   type DatosProducto,
   dinero,
@@ -62,7 +62,7 @@ export function crearProducto(
     const id = insertar(db, suNombre, unidad, datos, autorId, funciones);
     const lotes = leerLotes(datos, unidad, funciones);
     for (const variante of variantesIniciales(datos, lotes.length > 0, funciones)) {
-      agregarVariante(db, id, variante, unidad, autorId);
+      agregarVariante(db, id, variante, unidad, autorId, funciones);
     }
     ingresarLotes(db, id, lotes, autorId);
     guardarPreciosExtra(db, id, datos.precios);
@@ -95,7 +95,7 @@ function insertar(
   const pedido = {
     ...datos,
     controlaStock: datos.controlaStock !== false,
-    controlaVencimiento: datos.controlaVencimiento === true || usaLotes(datos, funciones),
+    controlaVencimiento: datos.controlaVencimiento === true || lotesPedidos(datos, funciones).length > 0,
   };
   const columnas = presentes({
     ...leerColumnas(db, pedido, unidad, autorId, funciones),
@@ -150,7 +150,7 @@ interface VarianteNueva {
   talle: string | null;
   color: string | null;
   stock: unknown;
-  codigos: readonly Codigo[];
+  codigos: unknown;
 }
 
 function variantesIniciales(datos: DatosProducto, hayLotes: boolean, funciones: Funciones): VarianteNueva[] {
@@ -158,7 +158,7 @@ function variantesIniciales(datos: DatosProducto, hayLotes: boolean, funciones: 
   if (conTalles.length > 0) return conTalles;
   // The lots bring the stock.
   const stock = hayLotes ? 0 : datos.stockInicial;
-  return [{ talle: null, color: null, stock, codigos: limpiarCodigos(datos.codigos, funciones) }];
+  return [{ talle: null, color: null, stock, codigos: datos.codigos }];
 }
 
 /** The sizes and colours of a request, each pair once. */
@@ -166,17 +166,11 @@ function leerVariantes(valor: unknown, funciones: Funciones): VarianteNueva[] {
   if (!Array.isArray(valor) || !funciones.has('variantes')) return [];
   const distintas = new Map<string, VarianteNueva>();
   for (const elemento of valor) {
-    const pedida = campos(elemento);
+    const { stock, codigos, ...pedida } = campos(elemento);
     const talle = limpiarTalle(pedida.talle);
     const color = limpiarColor(pedida.color);
     const clave = claveVariante(talle, color);
-    if (distintas.has(clave)) continue;
-    distintas.set(clave, {
-      talle,
-      color,
-      stock: pedida.stock,
-      codigos: limpiarCodigos(pedida.codigos, funciones),
-    });
+    if (!distintas.has(clave)) distintas.set(clave, { talle, color, stock, codigos });
   }
   return [...distintas.values()];
 }
@@ -187,6 +181,7 @@ function agregarVariante(
   { talle, color, stock, codigos }: VarianteNueva,
   unidad: Unidad,
   autorId: number,
+  funciones: Funciones,
 ): void {
   const ahora = new Date().toISOString();
   const { id } = ejecutar(
@@ -194,7 +189,7 @@ function agregarVariante(
     sql`INSERT INTO variantes (producto_id, talle, color, creado, actualizado)
         VALUES (${productoId}, ${talle}, ${color}, ${ahora}, ${ahora})`,
   );
-  for (const codigo of codigos) {
+  for (const codigo of limpiarCodigos(codigos, funciones)) {
     verificarCodigoLibre(db, codigo.codigo);
     agregarCodigo(db, id, codigo);
   }
@@ -210,8 +205,8 @@ function agregarCodigo(db: Base, varianteId: number, { codigo, tipo }: Codigo): 
   );
 }
 
-const usaLotes = ({ lotes }: DatosProducto, funciones: Funciones) =>
-  funciones.has('vencimientos') && Array.isArray(lotes) && lotes.length > 0;
+const lotesPedidos = ({ lotes }: DatosProducto, funciones: Funciones): readonly unknown[] =>
+  funciones.has('vencimientos') && Array.isArray(lotes) ? lotes : [];
 
 interface LoteNuevo {
   vencimiento: string;
@@ -220,8 +215,7 @@ interface LoteNuevo {
 
 /** The lots that bring something. */
 function leerLotes(datos: DatosProducto, unidad: Unidad, funciones: Funciones): LoteNuevo[] {
-  if (!usaLotes(datos, funciones) || !Array.isArray(datos.lotes)) return [];
-  return datos.lotes.flatMap((elemento) => {
+  return lotesPedidos(datos, funciones).flatMap((elemento) => {
     const lote = campos(elemento);
     const entra = cantidad(lote.cantidad ?? 0, unidad, 'la cantidad del lote');
     return entra === 0 ? [] : [{ vencimiento: diaDeVencimiento(lote.vencimiento), entra }];
@@ -229,8 +223,7 @@ function leerLotes(datos: DatosProducto, unidad: Unidad, funciones: Funciones): 
 }
 
 function ingresarLotes(db: Base, productoId: number, lotes: readonly LoteNuevo[], autorId: number): void {
-  if (lotes.length === 0) return;
-  const primera = dato<number>(db, sql`SELECT MIN(id) FROM variantes WHERE producto_id = ${productoId}`);
+  const primera = primeraVariante(db, productoId);
   if (primera === undefined) return;
   for (const { vencimiento, entra } of lotes) {
     const motivo = `Stock inicial que vence el ${formatearDia(vencimiento)}`;
@@ -325,11 +318,15 @@ function cambiarColumnas(
 ): string[] {
   const actual = fila<Guardado>(db, sql`SELECT * FROM productos WHERE id = ${id}`);
   if (!actual) throw noEncontrado('ese producto');
+  const suNombre = datos.nombre === undefined ? undefined : limpiarNombreProducto(datos.nombre);
+  if (suNombre !== undefined && suNombre.length < 2)
+    throw new ErrorUsuario('El nombre no puede quedar vacío.');
   const unidad =
     datos.unidad === undefined ? unidadDe(actual.unidad) : limpiarUnidad(datos.unidad, funciones);
-  const nuevas = leerColumnas(db, datos, unidad, autorId, funciones);
-  if (datos.nombre !== undefined) nuevas.nombre = limpiarNombreProducto(datos.nombre);
-  if (nuevas.nombre === '') throw new ErrorUsuario('El nombre no puede quedar vacío.');
+  const nuevas: Columnas = {
+    nombre: suNombre,
+    ...leerColumnas(db, datos, unidad, autorId, funciones),
+  };
 
   const cambia = (columna: string) => nuevas[columna] !== undefined && nuevas[columna] !== actual[columna];
   const ahora = new Date().toISOString();
@@ -400,7 +397,7 @@ function sumarVariantes(
   return pedidas
     .filter((v) => !actuales.has(claveVariante(v.talle, v.color)))
     .map((v) => {
-      agregarVariante(db, id, { ...v, codigos: [] }, unidad, autorId);
+      agregarVariante(db, id, { ...v, codigos: [] }, unidad, autorId, funciones);
       return `agregó ${[v.talle, v.color].filter(Boolean).join(' ')}`;
     });
 }

@@ -1,17 +1,17 @@
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, ejecutar, fila, filas, nombre, sql, unir, type Valor } from '../../db/sql.ts';
+import { conjunto, ejecutar, fila, filas, nombre, type Sql, sql, unir, type Valor } from '../../db/sql.ts';
 import { registrarEntidad } from '../auditoria.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { quienTieneElCodigo } from '../codigos.ts';
 import type { Campos } from '../entrada.ts';
 import { ErrorUsuario } from '../errores.ts';
-import { actualizarCostoKits } from './kit.ts';
+import { actualizarCostoKits, type ComponenteKit, escribirComponentes } from './kit.ts';
 import { sincronizarTecla } from './teclas.ts';
 
 /**
  * A product as the activity log keeps it before and after each change. Stock has a ledger of its own.
- * Only what is active is in it: whatever a snapshot lacks is switched off when it is written back, so that changes
- * can be undone one after another.
+ * Only active variants and codes are in it: whatever a snapshot lacks is switched off when it is written back, so that
+ * changes can be undone one after another.
  */
 export interface FotoProducto {
   [columna: string]: unknown;
@@ -19,7 +19,7 @@ export interface FotoProducto {
   codigos: FotoCodigo[];
   precios: { lista_id: number; precio_centavos: number }[];
   /** Absent in the log of versions that didn't keep it. */
-  kit?: { variante_id: number; cantidad: number }[];
+  kit?: ComponenteKit[];
 }
 
 interface FotoVariante {
@@ -27,6 +27,7 @@ interface FotoVariante {
   talle: string | null;
   color: string | null;
   precio_centavos: number | null;
+  activo: 0 | 1;
 }
 
 interface FotoCodigo {
@@ -34,6 +35,7 @@ interface FotoCodigo {
   variante_id: number;
   codigo: string;
   tipo: string;
+  activo: 0 | 1;
 }
 
 const COLUMNAS_PRODUCTO = [
@@ -80,12 +82,12 @@ export function fotoProducto(db: Base, id: number): FotoProducto | undefined {
     ...producto,
     variantes: filas(
       db,
-      sql`SELECT id, talle, color, precio_centavos
+      sql`SELECT id, talle, color, precio_centavos, activo
           FROM variantes WHERE producto_id = ${id} AND activo = 1 ORDER BY id`,
     ),
     codigos: filas(
       db,
-      sql`SELECT c.id, c.variante_id, c.codigo, c.tipo
+      sql`SELECT c.id, c.variante_id, c.codigo, c.tipo, c.activo
           FROM variantes v JOIN codigos c ON c.variante_id = v.id AND c.activo = 1
           WHERE v.producto_id = ${id} ORDER BY c.id`,
     ),
@@ -104,15 +106,26 @@ export function fotoProducto(db: Base, id: number): FotoProducto | undefined {
 export function escribirFoto(db: Base, id: number, estado: Campos): void {
   const foto = estado as FotoProducto;
   const conocidas = [...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO.filter((c) => c in foto)];
-  const asignaciones = conocidas.map((c) => sql`${nombre(c)} = ${(foto[c] ?? null) as Valor}`);
+  const asignaciones = conocidas.map(
+    (c) => sql`${nombre(c)} = ${c === 'precio_actualizado' ? precioActualizado(foto) : valorDe(foto[c])}`,
+  );
   ejecutar(db, sql`UPDATE productos SET ${unir(asignaciones, ', ')} WHERE id = ${id}`);
   escribirVariantes(db, id, foto.variantes);
   escribirCodigos(db, id, foto.codigos);
   escribirPrecios(db, id, foto.precios);
-  if (foto.kit) escribirKit(db, id, foto.kit);
+  if (foto.kit) escribirComponentes(db, id, foto.kit);
   actualizarCostoKits(db);
   indexarProducto(db, id);
   sincronizarTecla(db, id);
+}
+
+const valorDe = (valor: unknown) => (valor ?? null) as Valor;
+
+/** A label printed since the change shows the price that goes away now, so it has to be printed again. */
+function precioActualizado(foto: FotoProducto): Sql {
+  return sql`
+    CASE WHEN precio_centavos <> ${valorDe(foto.precio_centavos)} AND etiqueta_impresa > precio_actualizado
+      THEN ${new Date().toISOString()} ELSE ${valorDe(foto.precio_actualizado)} END`;
 }
 
 function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariante[]): void {
@@ -127,7 +140,7 @@ function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariant
       db,
       sql`UPDATE variantes
           SET talle = ${v.talle}, color = ${v.color}, precio_centavos = ${v.precio_centavos},
-              activo = 1, actualizado = ${ahora}
+              activo = ${v.activo}, actualizado = ${ahora}
           WHERE id = ${v.id}`,
     );
   }
@@ -150,7 +163,8 @@ function escribirCodigos(db: Base, id: number, codigos: readonly FotoCodigo[]): 
     }
     ejecutar(
       db,
-      sql`UPDATE codigos SET variante_id = ${c.variante_id}, tipo = ${c.tipo}, activo = 1 WHERE id = ${c.id}`,
+      sql`UPDATE codigos SET variante_id = ${c.variante_id}, tipo = ${c.tipo}, activo = ${c.activo}
+          WHERE id = ${c.id}`,
     );
   }
 }
@@ -159,16 +173,6 @@ function escribirPrecios(db: Base, id: number, precios: FotoProducto['precios'])
   const listas = conjunto(precios.map((p) => p.lista_id));
   ejecutar(db, sql`DELETE FROM precios WHERE producto_id = ${id} AND lista_id NOT IN ${listas}`);
   for (const p of precios) guardarPrecioDeLista(db, id, p.lista_id, p.precio_centavos);
-}
-
-function escribirKit(db: Base, id: number, componentes: NonNullable<FotoProducto['kit']>): void {
-  ejecutar(db, sql`DELETE FROM kit_componentes WHERE kit_id = ${id}`);
-  for (const { variante_id, cantidad } of componentes) {
-    ejecutar(
-      db,
-      sql`INSERT INTO kit_componentes (kit_id, variante_id, cantidad) VALUES (${id}, ${variante_id}, ${cantidad})`,
-    );
-  }
 }
 
 export function guardarPrecioDeLista(db: Base, productoId: number, listaId: number, centavos: number): void {

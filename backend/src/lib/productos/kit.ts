@@ -109,20 +109,35 @@ export function aplicarKit(
     desarmarKit(db, productoId);
     return;
   }
-  const componentes = leerComponentes(db, productoId, kit);
-  ejecutar(db, sql`DELETE FROM kit_componentes WHERE kit_id = ${productoId}`);
-  for (const [varianteId, cantidad] of componentes) {
-    ejecutar(
-      db,
-      sql`INSERT INTO kit_componentes (kit_id, variante_id, cantidad)
-          VALUES (${productoId}, ${varianteId}, ${cantidad})`,
-    );
-  }
+  escribirComponentes(db, productoId, leerComponentes(db, productoId, kit));
   ejecutar(
     db,
     sql`UPDATE productos SET es_kit = 1, pack_variante_id = NULL, pack_cantidad = NULL WHERE id = ${productoId}`,
   );
   actualizarCostoKits(db);
+}
+
+/** Replaces what the kit is made of. */
+export function escribirComponentes(db: Base, kitId: number, componentes: readonly ComponenteKit[]): void {
+  ejecutar(db, sql`DELETE FROM kit_componentes WHERE kit_id = ${kitId}`);
+  for (const { variante_id, cantidad } of componentes) {
+    ejecutar(
+      db,
+      sql`INSERT INTO kit_componentes (kit_id, variante_id, cantidad) VALUES (${kitId}, ${variante_id}, ${cantidad})`,
+    );
+  }
+  // Selling a kit moves its components and goes no deeper: the articles of a kit inside it would never leave.
+  const anidado = dato<string>(
+    db,
+    sql`SELECT p.nombre FROM kit_componentes afuera
+        JOIN variantes v ON v.id = afuera.variante_id
+        JOIN kit_componentes adentro ON adentro.kit_id = v.producto_id
+        JOIN productos p ON p.id = v.producto_id
+        WHERE afuera.kit_id = ${kitId} OR v.producto_id = ${kitId} LIMIT 1`,
+  );
+  if (anidado !== undefined) {
+    throw new ErrorUsuario(`${anidado} es parte de otro kit.`, 'Un kit no puede llevar otro adentro.');
+  }
 }
 
 function desarmarKit(db: Base, productoId: number): void {
@@ -131,7 +146,7 @@ function desarmarKit(db: Base, productoId: number): void {
   ejecutar(db, sql`UPDATE productos SET es_kit = 0, controla_stock = 1 WHERE id = ${productoId}`);
 }
 
-function leerComponentes(db: Base, kitId: number, kit: unknown): Map<number, number> {
+function leerComponentes(db: Base, kitId: number, kit: unknown): ComponenteKit[] {
   if (!Array.isArray(kit) || kit.length > 40) throw new ErrorUsuario('Revisá los artículos del kit.');
   const componentes = new Map<number, number>();
   for (const elemento of kit) {
@@ -149,5 +164,5 @@ function leerComponentes(db: Base, kitId: number, kit: unknown): Map<number, num
     if (!(cantidad > 0 && cantidad <= 10_000)) throw new ErrorUsuario(`Revisá cuánto lleva de ${producto}.`);
     componentes.set(id, redondear((componentes.get(id) ?? 0) + cantidad));
   }
-  return componentes;
+  return Array.from(componentes, ([variante_id, cantidad]) => ({ variante_id, cantidad }));
 }

@@ -17,6 +17,7 @@ interface FilaRollo {
   unidad: string;
   costo_centavos: number;
   precio_centavos: number;
+  iva_alicuota: number;
   categoria_id: number | null;
   proveedor_id: number | null;
   rollo_largo: number | null;
@@ -33,8 +34,8 @@ export function pasarARetazo(
 ): { cambioId: number; producto: FichaProducto } {
   const rollo = fila<FilaRollo>(
     db,
-    sql`SELECT id, nombre, unidad, costo_centavos, precio_centavos, categoria_id, proveedor_id, rollo_largo,
-               retazos_producto_id
+    sql`SELECT id, nombre, unidad, costo_centavos, precio_centavos, iva_alicuota, categoria_id, proveedor_id,
+               rollo_largo, retazos_producto_id
         FROM productos WHERE id = ${productoId} AND activo = 1`,
   );
   if (!rollo) throw noEncontrado('ese artículo');
@@ -97,6 +98,7 @@ function varianteDeRetazos(
       unidad: unidadDe(rollo.unidad),
       costoCentavos: rollo.costo_centavos,
       precioCentavos: precio,
+      ivaAlicuota: rollo.iva_alicuota,
       categoriaId: rollo.categoria_id,
       proveedorId: rollo.proveedor_id,
     },
