@@ -8,6 +8,7 @@ import { copiarBaseSincronico } from './db/copias.ts';
 import { correrMigraciones } from './db/migraciones.ts';
 import { configurarAdjuntos } from './lib/adjuntos.ts';
 import { borrarAjuste, guardarAjuste } from './lib/ajustes.ts';
+import { prepararBusqueda } from './lib/busqueda.ts';
 import { completarPermisosSumados } from './lib/permisosSumados.ts';
 import { registro } from './lib/registro.ts';
 import { registrarServicio } from './lib/servicio.ts';
@@ -53,6 +54,7 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
       const puerto = typeof direccion === 'object' && direccion ? direccion.port : config.puerto;
       const url = `http://${config.host}:${puerto}`;
       registro.info(`Servidor local listo en ${url}`);
+      prepararBusqueda(db).catch((error) => registro.error('No se pudo preparar la búsqueda', error));
       return { puerto, url };
     },
     async cerrar() {

@@ -80,7 +80,13 @@ export function dato<Dato extends Valor>(db: Base, consulta: Sql): Dato | undefi
 
 /** The first column of every row. */
 export function columna<Dato extends Valor>(db: Base, consulta: Sql): Dato[] {
-  return filas<Record<string, Dato>>(db, consulta).map((f) => Object.values(f)[0] as Dato);
+  // Thousands of ids at a time come out much sooner than as one object each.
+  const sentencia = preparar(db, consulta).pluck();
+  try {
+    return sentencia.all(...consulta.valores) as Dato[];
+  } finally {
+    sentencia.pluck(false);
+  }
 }
 
 export interface Resultado {

@@ -1,9 +1,10 @@
 import { normalizarBusqueda, texto } from '../../../shared/src/formato.ts';
 import type { Base } from '../db/conexion.ts';
-import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql } from '../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, sql } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';
 import { quienTieneElCodigo } from './codigos.ts';
 import { campos } from './entrada.ts';
+import { crearRespiro } from './respiro.ts';
 
 /** Products by what people type or scan: the code itself, then words, then words with a typing error. */
 export function buscarIds(db: Base, buscado: string, limite = 50): number[] {
@@ -85,7 +86,7 @@ function porPalabras(db: Base, palabras: readonly string[], limite: number): num
 interface Vocabulario {
   palabras: Map<string, number>;
   productos: Map<number, readonly number[]>;
-  /** Products to read again before the next search. */
+  /** Products to read, or read again, before the next search. */
   cambiados: Set<number>;
   /** SQLite's count of what others wrote: a restored backup replaces everything. */
   version: number | undefined;
@@ -112,46 +113,63 @@ function agregarParecidos(db: Base, buscadas: readonly string[], limite: number,
   }
 }
 
-function vocabularioDe(db: Base): Vocabulario {
-  const conocido = vocabularios.get(db);
-  const version = dato<number>(db, sql`PRAGMA data_version`);
-  if (!conocido || conocido.version !== version) {
-    const nuevo: Vocabulario = { palabras: new Map(), productos: new Map(), cambiados: new Set(), version };
-    leerPalabras(db, nuevo, sql`SELECT rowid AS id, texto FROM productos_busqueda`);
-    vocabularios.set(db, nuevo);
-    return nuevo;
-  }
-  const { productos, cambiados } = conocido;
-  if (cambiados.size > 0) {
-    for (const id of cambiados) productos.delete(id);
-    leerPalabras(
-      db,
-      conocido,
-      sql`SELECT rowid AS id, texto FROM productos_busqueda WHERE rowid IN ${conjunto([...cambiados])}`,
-    );
-    cambiados.clear();
-  }
-  return conocido;
+/** Reads the words little by little, so that the first search of the day doesn't wait for them. */
+export async function prepararBusqueda(db: Base): Promise<void> {
+  const respirar = crearRespiro();
+  while (db.open && leerCambiados(db, vocabularioActual(db), 200)) await respirar();
 }
 
-function leerPalabras(db: Base, { palabras, productos }: Vocabulario, consulta: Sql): void {
+function vocabularioDe(db: Base): Vocabulario {
+  const vocabulario = vocabularioActual(db);
+  leerCambiados(db, vocabulario);
+  return vocabulario;
+}
+
+function vocabularioActual(db: Base): Vocabulario {
+  const conocido = vocabularios.get(db);
+  const version = dato<number>(db, sql`PRAGMA data_version`);
+  if (conocido && conocido.version === version) return conocido;
+  const todos = columna<number>(db, sql`SELECT rowid FROM productos_busqueda`);
+  const nuevo = { palabras: new Map(), productos: new Map(), cambiados: new Set(todos), version };
+  vocabularios.set(db, nuevo);
+  return nuevo;
+}
+
+/** Reads the changed products, or the next few of them. Gives false when there are none. */
+function leerCambiados(db: Base, vocabulario: Vocabulario, cuantos?: number): boolean {
+  const { palabras, productos, cambiados } = vocabulario;
   const numerar = (palabra: string) => {
     let numero = palabras.get(palabra);
     if (numero === undefined) palabras.set(palabra, (numero = palabras.size));
     return numero;
   };
-  for (const { id, texto } of filas<{ id: number; texto: string }>(db, consulta)) {
+  const ids = [...cambiados].slice(0, cuantos);
+  const textos = filas<{ id: number; texto: string }>(
+    db,
+    sql`SELECT rowid AS id, texto FROM productos_busqueda WHERE rowid IN ${conjunto(ids)}`,
+  );
+  for (const id of ids) {
+    productos.delete(id);
+    cambiados.delete(id);
+  }
+  for (const { id, texto } of textos) {
     productos.set(id, (texto.match(/[a-z0-9]{3,}/g) ?? []).map(numerar));
   }
+  return ids.length > 0;
 }
 
 function seParece(buscada: string, palabra: string): boolean {
   if (palabra.startsWith(buscada)) return true;
-  if (!admiteError(buscada)) return false;
+  if (!admiteError(buscada) || empiezaDistinto(buscada, palabra)) return false;
   return (
     casiIgual(buscada, palabra) ||
     (palabra.length > buscada.length && casiIgual(buscada, palabra.slice(0, buscada.length)))
   );
+}
+
+/** One error can't do this to the first two letters: most words are told apart here. */
+function empiezaDistinto(a: string, b: string): boolean {
+  return a[0] !== b[0] && a[1] !== b[1] && a[0] !== b[1] && a[1] !== b[0];
 }
 
 /** At most one letter missing, extra or changed, or two neighbours swapped. */

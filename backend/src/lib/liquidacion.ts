@@ -159,17 +159,17 @@ function porAntiguedad(
   const enCurso = productosEnCurso(db, ahora);
   const lista: Rebaja[] = [];
   let enOtra = 0;
-  for (const { entrada, ...producto } of conStock(db, categoriaId)) {
+  for (const { id, nombre, antes, entrada } of conStock(db, categoriaId)) {
     const dias = Math.floor((ahora.getTime() - Date.parse(entrada)) / DIA_MS);
     const tramo = tramos.findLast((t) => t.dias <= dias);
     if (!tramo) continue;
-    if (enCurso.has(producto.id)) {
+    if (enCurso.has(id)) {
       enOtra++;
       continue;
     }
     const { porcentaje } = tramo;
-    const despues = precioRebajado(producto.antes, porcentaje, redondeo);
-    if (despues < producto.antes) lista.push({ ...producto, dias, despues, porcentaje, tramo });
+    const despues = precioRebajado(antes, porcentaje, redondeo);
+    if (despues < antes) lista.push({ id, nombre, dias, antes, despues, porcentaje, tramo });
   }
   return { lista, enOtra };
 }

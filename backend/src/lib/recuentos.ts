@@ -137,14 +137,15 @@ interface FilaItem {
   contado: number | null;
 }
 
-function aItem({ producto, talle, color, unidad, stock, codigo, contado, ...ids }: FilaItem): ItemRecuento {
+function aItem(i: FilaItem): ItemRecuento {
   return {
-    ...ids,
-    nombre: etiquetaVariante(producto, talle, color),
-    codigo,
-    unidad: unidadDe(unidad),
-    sistema: redondear(stock),
-    contado,
+    varianteId: i.varianteId,
+    productoId: i.productoId,
+    nombre: etiquetaVariante(i.producto, i.talle, i.color),
+    codigo: i.codigo,
+    unidad: unidadDe(i.unidad),
+    sistema: redondear(i.stock),
+    contado: i.contado,
   };
 }
 
@@ -153,10 +154,10 @@ export const SE_CUENTA = sql`v.activo = 1 AND p.activo = 1 AND p.controla_stock 
 
 export const ORDEN_DE_GONDOLA = sql`p.nombre COLLATE NOCASE, v.talle, v.color, v.id`;
 
-/** The articles that a count is about. */
+/** The articles that a count is about. CROSS JOIN: by way of the products, whose index has them in order. */
 export function delSector({ categoriaId }: Recuento): Sql {
   const categoria = categoriaId === null ? sql`` : sql`AND p.categoria_id = ${categoriaId}`;
-  return sql`FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE ${SE_CUENTA} ${categoria}`;
+  return sql`FROM productos p CROSS JOIN variantes v ON v.producto_id = p.id WHERE ${SE_CUENTA} ${categoria}`;
 }
 
 function sinContar(recuento: Recuento): Sql {

@@ -17,3 +17,19 @@ export function crearRespiro(): Respiro {
     });
   };
 }
+
+const TANDA = 200;
+
+/** All the rows that `leer` gives for many ids, two hundred at a time. */
+export async function leerPorTandas<Fila>(
+  ids: readonly number[],
+  leer: (tanda: readonly number[]) => readonly Fila[],
+): Promise<Fila[]> {
+  const respirar = crearRespiro();
+  const filas: Fila[] = [];
+  for (let i = 0; i < ids.length; i += TANDA) {
+    filas.push(...leer(ids.slice(i, i + TANDA)));
+    await respirar();
+  }
+  return filas;
+}

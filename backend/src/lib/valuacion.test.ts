@@ -107,8 +107,11 @@ test('an agency sees the vehicles it has, each currency by itself', () => {
 test('the shop reads it in its own words', async () => {
   const db = comercio();
   guardarAjuste(db, 'rubro', 'ferreteria');
-  expect(valuacionDelComercio(db, 'otra cosa').grupos.map((g) => g.nombre)).toEqual(['Ropa', 'Sin rubro']);
-  expect(valuacionDelComercio(db, 'proveedor').grupos.map((g) => g.nombre)).toEqual([
+  expect((await valuacionDelComercio(db, 'otra cosa')).grupos.map((g) => g.nombre)).toEqual([
+    'Ropa',
+    'Sin rubro',
+  ]);
+  expect((await valuacionDelComercio(db, 'proveedor')).grupos.map((g) => g.nombre)).toEqual([
     'Textil',
     'Sin proveedor',
   ]);

@@ -2,9 +2,10 @@ import type { Funcion } from '../../../shared/src/funciones.ts';
 import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import { RUBROS } from '../../../shared/src/rubros.ts';
 import type { Base } from '../db/conexion.ts';
-import { filas, sql } from '../db/sql.ts';
+import { columna, conjunto, filas, sql } from '../db/sql.ts';
 import { funcionesActivas, leerRubro } from './funciones.ts';
 import { crearLibro, type Fila, pesosXlsx } from './planilla/index.ts';
+import { leerPorTandas } from './respiro.ts';
 
 /** What the goods in stock are worth. */
 
@@ -35,19 +36,26 @@ export interface Valuacion {
 }
 
 /** As a request names the grouping; by category unless it says otherwise. */
-export function valuacionDelComercio(db: Base, por: unknown): Valuacion {
+export async function valuacionDelComercio(db: Base, por: unknown): Promise<Valuacion> {
+  return valuarPor(db, por, await leerSinFrenar(db));
+}
+
+function valuarPor(db: Base, por: unknown, productos: readonly ProductoValuado[]): Valuacion {
   const agrupacion = por === 'proveedor' || por === 'marca' ? por : 'categoria';
-  return valuarStock(db, agrupacion, funcionesActivas(db), `Sin ${palabraDe(db, agrupacion)}`);
+  const sinGrupo = `Sin ${palabraDe(db, agrupacion)}`;
+  return valuarStock(db, agrupacion, funcionesActivas(db), sinGrupo, productos);
 }
 
 /** The same as a workbook. */
-export function libroValuacion(db: Base, por: unknown): Promise<Buffer> {
-  const valuacion = valuacionDelComercio(db, por);
+export async function libroValuacion(db: Base, por: unknown): Promise<Buffer> {
+  const productos = await leerSinFrenar(db);
+  const valuacion = valuarPor(db, por, productos);
   const palabra = palabraDe(db, valuacion.por);
   const { resumen, detalle } = filasValuacion(
     db,
     valuacion,
     palabra.charAt(0).toUpperCase() + palabra.slice(1),
+    productos,
   );
   return crearLibro([
     {
@@ -75,8 +83,8 @@ export function valuarStock(
   por: Agrupacion,
   funciones: ReadonlySet<Funcion>,
   sinGrupo: string,
+  productos: readonly ProductoValuado[] = leerProductos(db),
 ): Valuacion {
-  const productos = leerProductos(db);
   const conStock = productos.filter((p) => p.stock > 0);
   const total = sumar('Total', conStock);
   return {
@@ -114,7 +122,7 @@ interface ProductoValuado extends Importes {
 }
 
 /** The products that keep stock of their own, by name. A size below zero takes nothing from the others. */
-function leerProductos(db: Base): ProductoValuado[] {
+function leerProductos(db: Base, cuales = sql``): ProductoValuado[] {
   return filas<ProductoValuado>(
     db,
     sql`SELECT p.id, p.nombre, p.unidad, c.nombre AS categoria, pr.nombre AS proveedor, TRIM(p.marca) AS marca,
@@ -126,9 +134,17 @@ function leerProductos(db: Base): ProductoValuado[] {
         JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
         LEFT JOIN categorias c ON c.id = p.categoria_id
         LEFT JOIN proveedores pr ON pr.id = p.proveedor_id
-        WHERE p.activo = 1 AND p.controla_stock = 1 AND p.es_kit = 0 AND p.pack_variante_id IS NULL
+        WHERE p.activo = 1 AND p.controla_stock = 1 AND p.es_kit = 0 AND p.pack_variante_id IS NULL ${cuales}
         GROUP BY p.id ORDER BY p.nombre COLLATE NOCASE, p.id`,
   );
+}
+
+function leerSinFrenar(db: Base): Promise<ProductoValuado[]> {
+  const porNombre = columna<number>(
+    db,
+    sql`SELECT id FROM productos WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id`,
+  );
+  return leerPorTandas(porNombre, (ids) => leerProductos(db, sql`AND p.id IN ${conjunto(ids)}`));
 }
 
 function agrupar(productos: readonly ProductoValuado[], grupoDe: (p: ProductoValuado) => string): Grupo[] {
@@ -173,6 +189,7 @@ export function filasValuacion(
   db: Base,
   { grupos, total, unidades = [] }: Valuacion,
   tituloGrupo: string,
+  productos: readonly ProductoValuado[] = leerProductos(db),
 ): { resumen: Fila[]; detalle: Fila[] } {
   const renglon = ({ nombre, articulos, costoCentavos, ventaCentavos }: Grupo): Fila => [
     nombre,
@@ -196,7 +213,7 @@ export function filasValuacion(
     ],
     detalle: [
       ['Artículo', 'Categoría', 'Proveedor', 'Stock', 'Costo por unidad', 'Al costo', 'A precio de venta'],
-      ...leerProductos(db)
+      ...productos
         .filter((p) => p.stock > 0)
         .map((p) => [
           p.nombre,

@@ -84,7 +84,8 @@ export const m002: Migracion = {
        creado TEXT NOT NULL,
        actualizado TEXT NOT NULL`,
     );
-    crearIndice('ix_variantes_producto', 'variantes', 'producto_id');
+    // With the stock inside, adding up that of each product reads nothing else.
+    crearIndice('ix_variantes_producto', 'variantes', 'producto_id, activo, stock');
 
     crearTabla(
       'codigos',

@@ -17,15 +17,19 @@ const MINIMO_VENDIDAS = 5;
 /** How the sales of the last months are spread over the sizes, to order by it. */
 export function curvaTalles(db: Base, categoriaId?: number): VentaDeTalle[] {
   const desde = new Date(Date.now() - DIAS * 86_400_000).toISOString();
-  const deLaCategoria = categoriaId ? sql`AND p.categoria_id = ${categoriaId}` : sql``;
+  const deLaCategoria = categoriaId
+    ? sql`AND i.producto_id IN (SELECT id FROM productos WHERE categoria_id = ${categoriaId})`
+    : sql``;
   const talles = filas<{ talle: string; vendidas: number }>(
     db,
-    sql`SELECT va.talle, MAX(SUM(i.cantidad), 0) AS vendidas
-        FROM ventas v
-        CROSS JOIN venta_items i ON i.venta_id = v.id
-        JOIN variantes va ON va.id = i.variante_id
-        JOIN productos p ON p.id = va.producto_id
-        WHERE v.fecha >= ${desde} AND v.estado = 'cerrada' AND va.talle <> '' ${deLaCategoria}
+    // By article first: its size is looked up once, and not for every line.
+    sql`SELECT va.talle, MAX(SUM(vendida.cantidad), 0) AS vendidas
+        FROM (SELECT i.variante_id, SUM(i.cantidad) AS cantidad
+              FROM ventas v CROSS JOIN venta_items i ON i.venta_id = v.id
+              WHERE v.fecha >= ${desde} AND v.estado = 'cerrada' ${deLaCategoria}
+              GROUP BY i.variante_id) vendida
+        JOIN variantes va ON va.id = vendida.variante_id
+        WHERE va.talle <> ''
         GROUP BY va.talle ORDER BY vendidas DESC, va.talle`,
   );
   const total = talles.reduce((suma, t) => suma + t.vendidas, 0);

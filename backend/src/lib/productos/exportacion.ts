@@ -2,9 +2,10 @@ import { aPesos } from '../../../../shared/src/formato.ts';
 import { UNIDADES, unidadDe } from '../../../../shared/src/productos.ts';
 import { RUBROS } from '../../../../shared/src/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
-import { filas, sql } from '../../db/sql.ts';
+import { columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { funcionesActivas, leerRubro } from '../funciones.ts';
 import { crearXlsx, type Fila } from '../planilla/index.ts';
+import { leerPorTandas } from '../respiro.ts';
 import { enMayuscula } from './datos.ts';
 import { CODIGO, STOCK } from './ficha.ts';
 
@@ -13,12 +14,20 @@ export async function libroProductos(db: Base): Promise<{ nombre: string; libro:
   const { Productos: nombre, categoria } = RUBROS[leerRubro(db) ?? 'general'].vocabulario;
   const funciones = funcionesActivas(db);
   const conUnidad = funciones.has('unidades_fraccionadas') || funciones.has('balanza');
-  const filas = filasExportacion(db, enMayuscula(categoria), conUnidad);
+  const productos = await leerPorTandas(enOrden(db), (ids) =>
+    leerProductos(db, sql`AND p.id IN ${conjunto(ids)}`),
+  );
+  const filas = filasExportacion(db, enMayuscula(categoria), conUnidad, productos);
   return { nombre, libro: await crearXlsx(filas, nombre, [16, 38, 18, 14, 22, 16, 16, 10, 13, 14]) };
 }
 
 /** One row per product, after the titles. */
-export function filasExportacion(db: Base, tituloCategoria: string, conUnidad: boolean): Fila[] {
+export function filasExportacion(
+  db: Base,
+  tituloCategoria: string,
+  conUnidad: boolean,
+  productos = leerProductos(db),
+): Fila[] {
   const titulos = [
     'Código',
     'Nombre',
@@ -31,7 +40,7 @@ export function filasExportacion(db: Base, tituloCategoria: string, conUnidad: b
     'Stock mínimo',
     ...(conUnidad ? ['Se vende por'] : []),
   ];
-  const productos = leerProductos(db).map((p) => [
+  const renglones = productos.map((p) => [
     p.codigo,
     p.nombre,
     p.categoria,
@@ -43,7 +52,7 @@ export function filasExportacion(db: Base, tituloCategoria: string, conUnidad: b
     p.stockMinimo || null,
     ...(conUnidad ? [UNIDADES[unidadDe(p.unidad)].nombre] : []),
   ]);
-  return [titulos, ...productos];
+  return [titulos, ...renglones];
 }
 
 interface Producto {
@@ -61,7 +70,7 @@ interface Producto {
 }
 
 // Not the whole summary of each product: for a large catalogue that would hold up the till.
-function leerProductos(db: Base): Producto[] {
+function leerProductos(db: Base, cuales = sql``): Producto[] {
   return filas<Producto>(
     db,
     sql`SELECT ${CODIGO} AS codigo, p.nombre, c.nombre AS categoria, p.marca, pr.nombre AS proveedor,
@@ -70,7 +79,15 @@ function leerProductos(db: Base): Producto[] {
         FROM productos p
         LEFT JOIN categorias c ON c.id = p.categoria_id
         LEFT JOIN proveedores pr ON pr.id = p.proveedor_id
-        WHERE p.activo = 1
-        ORDER BY c.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, p.id`,
+        WHERE p.activo = 1 ${cuales} ${ORDEN}`,
+  );
+}
+
+const ORDEN = sql`ORDER BY c.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, p.id`;
+
+function enOrden(db: Base): number[] {
+  return columna<number>(
+    db,
+    sql`SELECT p.id FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id WHERE p.activo = 1 ${ORDEN}`,
   );
 }

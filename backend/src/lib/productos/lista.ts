@@ -54,7 +54,8 @@ export function listarProductos(db: Base, filtro: FiltroProductos = {}): ListaPr
   );
   return {
     productos: leerResumenes(db, pagina),
-    total: contar(db, condiciones),
+    // A first page that isn't full has them all.
+    total: desde === 0 && pagina.length < limite ? pagina.length : contar(db, condiciones),
     sinPrecio: contar(db, [SIN_PRECIO]),
     paraCompletar: contarParaCompletar(db),
   };
