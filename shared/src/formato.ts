@@ -17,6 +17,16 @@ export function normalizarBusqueda(valor: unknown): string {
     .toLowerCase();
 }
 
+/** A phrase with its first letter in capitals: "El usuario". */
+export function enMayuscula(frase: string): string {
+  return frase.charAt(0).toUpperCase() + frase.slice(1);
+}
+
+/** "1 producto", "3 productos" */
+export function cuantos(cantidad: number, que: string): string {
+  return `${cantidad} ${que}${cantidad === 1 ? '' : 's'}`;
+}
+
 export function nombrePersona(valor: unknown): string {
   return normalizarEspacios(valor).toLocaleUpperCase(LOCALE);
 }
@@ -83,6 +93,11 @@ export function fechaLocalISO(instante: Date): string {
 /** The business day: the day in Argentina (UTC-3 all year), whatever this PC's clock is set to. */
 export function diaArgentino(instante: Date): string {
   return new Date(instante.getTime() - 3 * 3_600_000).toISOString().slice(0, 10);
+}
+
+/** The instant that many days ago, as the tables keep it. */
+export function haceDias(dias: number): string {
+  return new Date(Date.now() - dias * 86_400_000).toISOString();
 }
 
 /** Whether the text is a day that exists: 2026-02-29 is none. */

@@ -1,3 +1,4 @@
+import { enMayuscula } from '../../../shared/src/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { ejecutar, fila, filas, lista, nombre, sql, transaccion, unir, type Valor } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';
@@ -168,9 +169,8 @@ function devolverEstado(db: Base, cambio: FilaAuditoria, quien: number): Deshech
 
   const actual = adaptador.leer(db, id);
   if (cambio.despues !== null && !sigueIgual(campos(leerJson(cambio.despues)), actual, adaptador.instantes)) {
-    const nombreVisible = adaptador.nombreVisible;
     throw new ErrorUsuario(
-      `${nombreVisible.charAt(0).toUpperCase()}${nombreVisible.slice(1)} se cambió después de esto.`,
+      `${enMayuscula(adaptador.nombreVisible)} se cambió después de esto.`,
       'Para volver atrás, deshacé primero los cambios más nuevos de la lista.',
     );
   }

@@ -2,6 +2,7 @@ import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, filas, type Sql, sql, unir } from '../db/sql.ts';
 import { fotoPrincipal } from './adjuntos.ts';
+import { STOCK } from './productos/ficha.ts';
 
 /** What customers choose from: the catalogue with photos, and the price list of the counter. */
 
@@ -56,15 +57,14 @@ export function datosCatalogo(
 type Elegido = Omit<ProductoCatalogo, 'foto' | 'variantes'> & { fotoId: number | null };
 
 function elegirProductos(db: Base, { ids = [], categoriaId, soloConStock }: FiltroCatalogo): Elegido[] {
-  const stock = sql`(SELECT COALESCE(ROUND(SUM(stock), 3), 0) FROM variantes WHERE producto_id = p.id AND activo = 1)`;
   const condiciones: Sql[] = [sql`p.activo = 1`, sql`p.pack_variante_id IS NULL`];
   if (ids.length > 0) condiciones.push(sql`p.id IN ${conjunto(ids)}`);
   else if (categoriaId !== undefined) condiciones.push(sql`p.categoria_id = ${categoriaId}`);
-  if (soloConStock) condiciones.push(sql`(p.controla_stock = 0 OR ${stock} > 0)`);
+  if (soloConStock) condiciones.push(sql`(p.controla_stock = 0 OR ${STOCK} > 0)`);
   return filas<Elegido>(
     db,
     sql`SELECT p.id, p.nombre, p.marca, c.nombre AS categoria, p.precio_centavos AS precioCentavos,
-               ${stock} AS stock, ${fotoPrincipal('producto', sql`p.id`)} AS fotoId
+               ${STOCK} AS stock, ${fotoPrincipal('producto', sql`p.id`)} AS fotoId
         FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id
         WHERE ${unir(condiciones, ' AND ')}
         ORDER BY c.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, p.id LIMIT ${MAXIMO}`,

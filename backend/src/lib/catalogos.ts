@@ -1,4 +1,4 @@
-import { normalizarEspacios } from '../../../shared/src/formato.ts';
+import { cuantos, normalizarEspacios } from '../../../shared/src/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, nombre, sql, transaccion } from '../db/sql.ts';
 import { leerFila, registrar, registrarEntidad } from './auditoria.ts';
@@ -143,7 +143,7 @@ export function borrarCategoria(db: Base, id: number, autorId: number): void {
       dato<number>(db, sql`SELECT COUNT(*) FROM productos WHERE categoria_id = ${id} AND activo = 1`) ?? 0;
     if (enUso > 0) {
       throw new ErrorUsuario(
-        `Todavía se usa en ${enUso} ficha${enUso > 1 ? 's' : ''}.`,
+        `Todavía se usa en ${cuantos(enUso, 'ficha')}.`,
         'Cambiá ese dato en cada ficha y después volvé a borrar.',
       );
     }

@@ -1,4 +1,4 @@
-import { texto } from '../../../shared/src/formato.ts';
+import { cuantos, texto } from '../../../shared/src/formato.ts';
 import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../db/sql.ts';
@@ -102,7 +102,7 @@ export function asignarCodigosInternos(db: Base, varianteIds: readonly number[],
         usuarioId: autorId,
         accion: 'modificar',
         entidad: 'codigos_internos',
-        descripcion: `Le dio código interno a ${cambios} artículo${cambios === 1 ? '' : 's'} para imprimir etiquetas`,
+        descripcion: `Le dio código interno a ${cuantos(cambios, 'artículo')} para imprimir etiquetas`,
       });
     }
     return cambios;

@@ -1,4 +1,11 @@
-import { esDia, fechaLocalISO, formatearDia, leerNumero, redondear } from '../../../shared/src/formato.ts';
+import {
+  cuantos,
+  esDia,
+  fechaLocalISO,
+  formatearDia,
+  leerNumero,
+  redondear,
+} from '../../../shared/src/formato.ts';
 import { type Redondeo, redondearPrecio } from '../../../shared/src/redondeos.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
@@ -447,7 +454,7 @@ const QUEDARON_A_MANO = 'quedaron con el precio que se les puso a mano';
 
 const ningunoBaja = () => new ErrorUsuario('Ningún artículo baja de precio con esos porcentajes.');
 
-const articulos = (cuantos: number) => `${cuantos} artículo${cuantos === 1 ? '' : 's'}`;
+const articulos = (cantidad: number) => cuantos(cantidad, 'artículo');
 
 /** The log remembers whose price was somebody's, so that the undo leaves it alone too. */
 const siHay = (saltados: readonly number[]) => (saltados.length > 0 ? { saltados } : {});

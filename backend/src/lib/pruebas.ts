@@ -1,4 +1,4 @@
-import { nombrePersona, texto } from '../../../shared/src/formato.ts';
+import { cuantos, haceDias, nombrePersona, texto } from '../../../shared/src/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
@@ -68,13 +68,12 @@ export function crearPrueba(db: Base, datos: Campos, autorId: number): Prueba {
       const motivo = `A prueba: ${cliente}`;
       moverStock(db, prenda.varianteId, -prenda.lleva, 'prueba', motivo, autorId, `prueba:${id}`);
     }
-    const cuantas = prendas.length === 1 ? '1 prenda' : `${prendas.length} prendas`;
     registrar(db, {
       usuarioId: autorId,
       accion: 'crear',
       entidad: 'prueba',
       entidadId: id,
-      descripcion: `${cliente} se llevó ${cuantas} a prueba`,
+      descripcion: `${cliente} se llevó ${cuantos(prendas.length, 'prenda')} a prueba`,
       antes: { pruebaId: id },
     });
     return leerPrueba(db, id);
@@ -133,7 +132,7 @@ export function extenderPrueba(db: Base, id: number, horas: unknown, autorId: nu
 }
 
 export function listarPruebas(db: Base): { abiertas: Prueba[]; cerradas: Prueba[] } {
-  const haceUnMes = masHoras(new Date(), -30 * 24);
+  const haceUnMes = haceDias(30);
   return {
     abiertas: leerPruebas(db, sql`WHERE cerrada IS NULL ORDER BY vence, id`),
     cerradas: leerPruebas(db, sql`WHERE cerrada >= ${haceUnMes} ORDER BY cerrada DESC, id DESC LIMIT 100`),

@@ -1,4 +1,4 @@
-import { redondear, texto } from '../../../shared/src/formato.ts';
+import { cuantos, haceDias, redondear, texto } from '../../../shared/src/formato.ts';
 import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
@@ -65,7 +65,7 @@ const DIAS_A_LA_VISTA = 60;
 
 /** The open ones, and what was closed lately. */
 export function listarRecuentos(db: Base): ResumenRecuento[] {
-  const desde = new Date(Date.now() - DIAS_A_LA_VISTA * 86_400_000).toISOString();
+  const desde = haceDias(DIAS_A_LA_VISTA);
   return filas(
     db,
     sql`${SELECT_RESUMEN} WHERE r.estado = 'abierto' OR r.cerrado >= ${desde}
@@ -302,7 +302,7 @@ const referencia = (id: number) => `recuento:${id}`;
 
 function resultado(ajustados: number): string {
   if (ajustados === 0) return 'todo coincidía';
-  return `corrigió el stock de ${ajustados} producto${ajustados === 1 ? '' : 's'}`;
+  return `corrigió el stock de ${cuantos(ajustados, 'producto')}`;
 }
 
 function diferenciasContadas(db: Base, id: number): CambioDeStock[] {

@@ -1,4 +1,4 @@
-import { esDia, formatearDia, redondear } from '../../../shared/src/formato.ts';
+import { enMayuscula, esDia, formatearDia, redondear } from '../../../shared/src/formato.ts';
 import { UNIDADES, type Unidad } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, sql, transaccion } from '../db/sql.ts';
@@ -70,7 +70,7 @@ export function cantidad(valor: unknown, unidad: Unidad, que: string, permitirNe
   const { decimales } = UNIDADES[unidad];
   if (decimales === 0 && !Number.isInteger(numero)) {
     throw new ErrorUsuario(
-      `${que.charAt(0).toUpperCase()}${que.slice(1)} va sin decimales porque se vende por unidad.`,
+      `${enMayuscula(que)} va sin decimales porque se vende por unidad.`,
       'Si se vende por metro o por kilo, cambiá la unidad.',
     );
   }

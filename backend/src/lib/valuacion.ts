@@ -1,3 +1,4 @@
+import { enMayuscula } from '../../../shared/src/formato.ts';
 import type { Funcion } from '../../../shared/src/funciones.ts';
 import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import { RUBROS } from '../../../shared/src/rubros.ts';
@@ -51,12 +52,7 @@ export async function libroValuacion(db: Base, por: unknown): Promise<Buffer> {
   const productos = await leerSinFrenar(db);
   const valuacion = valuarPor(db, por, productos);
   const palabra = palabraDe(db, valuacion.por);
-  const { resumen, detalle } = filasValuacion(
-    db,
-    valuacion,
-    palabra.charAt(0).toUpperCase() + palabra.slice(1),
-    productos,
-  );
+  const { resumen, detalle } = filasValuacion(db, valuacion, enMayuscula(palabra), productos);
   return crearLibro([
     {
       nombre: 'Resumen',

@@ -1,3 +1,4 @@
+import { enMayuscula } from '../../../shared/src/formato.ts';
 import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, fila, sql } from '../db/sql.ts';
@@ -79,5 +80,5 @@ export function claveVariante(talle: string | null, color: string | null): strin
 }
 
 function conMayuscula(valor: string | null): string | null {
-  return valor && valor.charAt(0).toUpperCase() + valor.slice(1);
+  return valor && enMayuscula(valor);
 }

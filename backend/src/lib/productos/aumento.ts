@@ -1,4 +1,4 @@
-import { leerNumero } from '../../../../shared/src/formato.ts';
+import { cuantos, leerNumero } from '../../../../shared/src/formato.ts';
 import { esRedondeo, redondearPrecio } from '../../../../shared/src/redondeos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../db/sql.ts';
@@ -88,7 +88,6 @@ interface Cambio extends Producto {
 
 function aplicar(db: Base, cambios: readonly Cambio[], porcentaje: number, autorId: number): void {
   const ids = cambios.map((c) => c.id);
-  const cuantos = `${ids.length} producto${ids.length === 1 ? '' : 's'}`;
   transaccion(db, () => {
     const antes = leerPrecios(db, ids);
     escribirPrecios(db, Object.fromEntries(cambios.map((c) => [c.id, [c.nuevoCosto, c.nuevoPrecio]])));
@@ -96,7 +95,7 @@ function aplicar(db: Base, cambios: readonly Cambio[], porcentaje: number, autor
       usuarioId: autorId,
       accion: 'modificar',
       entidad: 'aumento_precios',
-      descripcion: `${porcentaje > 0 ? 'Aumentó' : 'Bajó'} un ${Math.abs(porcentaje)} % los precios de ${cuantos}`,
+      descripcion: `${porcentaje > 0 ? 'Aumentó' : 'Bajó'} un ${Math.abs(porcentaje)} % los precios de ${cuantos(ids.length, 'producto')}`,
       antes: { precios: antes },
       despues: { precios: leerPrecios(db, ids) },
     });

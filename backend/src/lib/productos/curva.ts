@@ -1,4 +1,4 @@
-import { redondear } from '../../../../shared/src/formato.ts';
+import { haceDias, redondear } from '../../../../shared/src/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { filas, sql } from '../../db/sql.ts';
 
@@ -16,7 +16,7 @@ const MINIMO_VENDIDAS = 5;
 
 /** How the sales of the last months are spread over the sizes, to order by it. */
 export function curvaTalles(db: Base, categoriaId?: number): VentaDeTalle[] {
-  const desde = new Date(Date.now() - DIAS * 86_400_000).toISOString();
+  const desde = haceDias(DIAS);
   const deLaCategoria = categoriaId
     ? sql`AND i.producto_id IN (SELECT id FROM productos WHERE categoria_id = ${categoriaId})`
     : sql``;

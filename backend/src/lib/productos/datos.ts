@@ -1,4 +1,4 @@
-import { leerNumero, normalizarEspacios, redondear } from '../../../../shared/src/formato.ts';
+import { enMayuscula, leerNumero, normalizarEspacios, redondear } from '../../../../shared/src/formato.ts';
 import type { Funcion } from '../../../../shared/src/funciones.ts';
 import { esUnidad, type Unidad } from '../../../../shared/src/productos.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -105,8 +105,4 @@ export function enlace(db: Base, tabla: 'categorias' | 'proveedores', valor: unk
 /** A figure of a special kind, kept at 3 decimals; NaN when it is none. */
 export function medida(valor: unknown): number {
   return redondear(numeroDe(valor));
-}
-
-export function enMayuscula(frase: string): string {
-  return frase.charAt(0).toUpperCase() + frase.slice(1);
 }

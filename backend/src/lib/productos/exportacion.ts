@@ -1,4 +1,4 @@
-import { aPesos } from '../../../../shared/src/formato.ts';
+import { aPesos, enMayuscula } from '../../../../shared/src/formato.ts';
 import { UNIDADES, unidadDe } from '../../../../shared/src/productos.ts';
 import { RUBROS } from '../../../../shared/src/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -6,7 +6,6 @@ import { columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { funcionesActivas, leerRubro } from '../funciones.ts';
 import { crearXlsx, type Fila } from '../planilla/index.ts';
 import { leerPorTandas } from '../respiro.ts';
-import { enMayuscula } from './datos.ts';
 import { CODIGO, STOCK } from './ficha.ts';
 
 /** The catalogue to download, in the words of the business; `nombre` is for the file. */

@@ -1,4 +1,4 @@
-import { fechaLocalISO } from '../../../../shared/src/formato.ts';
+import { fechaLocalISO, haceDias } from '../../../../shared/src/formato.ts';
 import { esClaveDe } from '../../../../shared/src/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, Sql, sql, unir } from '../../db/sql.ts';
@@ -94,18 +94,17 @@ function leerCondiciones(db: Base, f: FiltroProductos): Sql[] {
   ].filter((condicion) => condicion instanceof Sql);
 }
 
-const DIA_MS = 86_400_000;
-
 function vencenPronto(): Sql {
-  const hasta = fechaLocalISO(new Date(Date.now() + 7 * DIA_MS));
+  const enUnaSemana = new Date();
+  enUnaSemana.setDate(enUnaSemana.getDate() + 7);
   return sql`p.id IN (
     SELECT v.producto_id FROM lotes l JOIN variantes v ON v.id = l.variante_id
-    WHERE l.vencimiento <= ${hasta} AND l.cantidad > 0)`;
+    WHERE l.vencimiento <= ${fechaLocalISO(enUnaSemana)} AND l.cantidad > 0)`;
 }
 
 /** In stock, and not sold in the last `dias` days. What came into the catalogue since then has had no time to. */
 function sinVentas(db: Base, dias?: number): Sql {
-  const desde = new Date(Date.now() - enteroEntre(dias, 1, 730, 30) * DIA_MS).toISOString();
+  const desde = haceDias(enteroEntre(dias, 1, 730, 30));
   // CROSS: from the sales of those days to their lines, and not through every line ever sold.
   const vendidos = columna<number>(
     db,
