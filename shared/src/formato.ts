@@ -60,6 +60,11 @@ export function formatearDinero(centavos: number, { sinDecimales = false } = {})
   return normalizarEspacios((sinDecimales ? dinero0 : dinero2).format(aPesos(centavos)));
 }
 
+/** An amount inside a sentence that says by itself which way the money goes: without its sign. */
+export function formatearImporte(centavos: number): string {
+  return formatearDinero(Math.abs(centavos));
+}
+
 export function formatearNumero(valor: number, maxDecimales = 3): string {
   let formato = numeros.get(maxDecimales);
   if (!formato) {
@@ -98,6 +103,11 @@ export function diaArgentino(instante: Date): string {
 /** The instant that many days ago, as the tables keep it. */
 export function haceDias(dias: number): string {
   return new Date(Date.now() - dias * 86_400_000).toISOString();
+}
+
+/** The calendar day that many days from now. */
+export function dentroDe(dias: number, desde = new Date()): string {
+  return fechaLocalISO(new Date(desde.getTime() + dias * 86_400_000));
 }
 
 /** Whether the text is a day that exists: 2026-02-29 is none. */

@@ -1,14 +1,9 @@
 import { leerNumero, redondear } from '../../../shared/src/formato.ts';
+import type { PlanCuotas } from '../../../shared/src/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
 import { campos } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
-
-/** A way to pay by card: so many instalments, with a surcharge in percent. */
-export interface PlanCuotas {
-  cuotas: number;
-  recargo: number;
-}
 
 const PLANES_MAXIMO = 6;
 

@@ -1,0 +1,213 @@
+export * from './promociones.ts';
+
+/**
+ * The arithmetic of a sale, in centavos. The screens run it while a sale is put together, the service when it is
+ * registered. Every amount that comes out of a product or a quotient goes through `entero`.
+ */
+
+/** The nearest whole number; halves go up, negative ones too: -2.5 gives -2. */
+export function entero(valor: number): number {
+  return Math.round(valor) + 0;
+}
+
+/** What the shop gets its money with. It sets a surcharge for each and switches off those that it doesn't take. */
+export const MEDIOS = ['efectivo', 'debito', 'credito', 'transferencia', 'qr', 'qr_otro'] as const;
+
+/** They settle a sale without new money, each with the record that its payment points to. */
+export const MEDIOS_ESPECIALES = [
+  'cuenta',
+  'vale',
+  'sena',
+  'sena_encargo',
+  'tienda',
+  'usado',
+  'plan',
+] as const;
+
+export type Medio = (typeof MEDIOS)[number];
+export type MedioEspecial = (typeof MEDIOS_ESPECIALES)[number];
+export type MedioVenta = Medio | MedioEspecial;
+
+export const esMedio = (id: unknown): id is Medio => MEDIOS.some((m) => m === id);
+export const esMedioEspecial = (id: unknown): id is MedioEspecial => MEDIOS_ESPECIALES.some((m) => m === id);
+
+/** `cheque` pays debts and deposits, never a sale. */
+export const NOMBRE_MEDIO: Readonly<Record<MedioVenta | 'cheque', string>> = {
+  efectivo: 'Efectivo',
+  debito: 'Débito',
+  credito: 'Crédito',
+  transferencia: 'Transferencia',
+  qr: 'QR',
+  qr_otro: 'Otro QR',
+  cheque: 'Cheque',
+  cuenta: 'Fiado',
+  vale: 'Vale',
+  sena: 'Seña',
+  sena_encargo: 'Seña del encargo',
+  tienda: 'Tienda online',
+  usado: 'Bici usada',
+  plan: 'Cuotas propias',
+};
+
+/** The till counts dollars in cash apart. */
+export const NOMBRE_MEDIO_CAJA: Readonly<Record<string, string>> = {
+  ...NOMBRE_MEDIO,
+  efectivo_usd: 'Dólares en efectivo',
+};
+
+export interface MedioPago {
+  id: Medio;
+  nombre: string;
+  /** In percent; a negative one is a discount. */
+  recargo: number;
+  activo: boolean;
+}
+
+export const MEDIOS_POR_DEFECTO: readonly MedioPago[] = MEDIOS.map((id) => ({
+  id,
+  nombre: NOMBRE_MEDIO[id],
+  recargo: 0,
+  activo: true,
+}));
+
+/** Pesos, as they are counted at the till. */
+export const BILLETES = [20_000, 10_000, 2000, 1000, 500, 200, 100, 50, 20, 10] as const;
+
+/** A way to pay by card: so many instalments, with a surcharge in percent. */
+export interface PlanCuotas {
+  cuotas: number;
+  recargo: number;
+}
+
+export const RECORDATORIOS_POR_DEFECTO = { activo: true, dias: 30, cada: 7 } as const;
+
+export function totalRenglon(precioCentavos: number, cantidad: number, descuentoCentavos = 0): number {
+  return Math.max(0, entero(precioCentavos * cantidad) - Math.max(0, entero(descuentoCentavos)));
+}
+
+export interface TotalesVenta {
+  subtotal: number;
+  promo: number;
+  descuento: number;
+  /** Negative when what comes back is worth more than what goes out. */
+  total: number;
+}
+
+/** Promotions and discounts come off what goes out, whatever comes back in the same sale. */
+export function totalBase(
+  renglones: readonly { totalCentavos: number }[],
+  descuentoCentavos = 0,
+  promoCentavos = 0,
+): TotalesVenta {
+  const subtotal = sumar(renglones, (r) => r.totalCentavos);
+  const positivos = sumar(renglones, (r) => Math.max(0, r.totalCentavos));
+  const promo = Math.min(positivos, Math.max(0, entero(promoCentavos)));
+  const descuento = Math.min(positivos - promo, Math.max(0, entero(descuentoCentavos)));
+  return { subtotal, promo, descuento, total: subtotal - promo - descuento };
+}
+
+export interface RenglonVendido {
+  precioUnitarioCentavos: number;
+  cantidad: number;
+  descuentoCentavos: number;
+}
+
+/** What was paid for one unit, its line's discount counted in. */
+export function precioPagado(renglon: RenglonVendido): number {
+  return Math.max(0, entero(porUnidad(renglon)));
+}
+
+/** What one unit that comes back is worth: what was paid for it after everything that the whole sale took off. */
+export function precioQueVuelve(
+  renglon: RenglonVendido,
+  venta: { positivosCentavos: number; promoCentavos: number; descuentoCentavos: number },
+): number {
+  const { positivosCentavos: positivos, promoCentavos, descuentoCentavos } = venta;
+  const factor = positivos > 0 ? (positivos - promoCentavos - descuentoCentavos) / positivos : 1;
+  return Math.max(0, entero(porUnidad(renglon) * Math.min(1, Math.max(0, factor))));
+}
+
+function porUnidad({ precioUnitarioCentavos, cantidad, descuentoCentavos }: RenglonVendido): number {
+  return cantidad === 0 ? 0 : (precioUnitarioCentavos * cantidad - descuentoCentavos) / cantidad;
+}
+
+export function recargoPago(importeCentavos: number, porcentaje: number): number {
+  return entero((importeCentavos * porcentaje) / 100);
+}
+
+export interface PagoPedido {
+  medio: string;
+  importeCentavos: number;
+  /** The cash that the customer handed over. */
+  recibidoCentavos?: number | undefined;
+  cuotas?: number | undefined;
+}
+
+export interface PagoCalculado {
+  medio: string;
+  /** Its part of the sale's total. The surcharge comes on top and covers nothing. */
+  importeCentavos: number;
+  recargoCentavos: number;
+  cobradoCentavos: number;
+  recibidoCentavos: number;
+  vueltoCentavos: number;
+  cuotas: number | null;
+}
+
+export interface PagosCalculados<P extends PagoPedido = PagoPedido> {
+  pagos: (PagoCalculado & { medio: P['medio'] })[];
+  cubierto: number;
+  falta: number;
+  recargos: number;
+  totalFinal: number;
+  vuelto: number;
+}
+
+export function calcularPagos<P extends PagoPedido>(
+  total: number,
+  pedidos: readonly P[],
+  medios: readonly { id: string; recargo: number }[],
+  planes: readonly PlanCuotas[] = [],
+): PagosCalculados<P> {
+  const pagos = pedidos.map((pedido) => calcularPago(pedido, medios, planes));
+  const cubierto = sumar(pagos, (p) => p.importeCentavos);
+  const recargos = sumar(pagos, (p) => p.recargoCentavos);
+  return {
+    pagos,
+    cubierto,
+    falta: Math.max(0, total - cubierto),
+    recargos,
+    totalFinal: total + recargos,
+    vuelto: sumar(pagos, (p) => p.vueltoCentavos),
+  };
+}
+
+function calcularPago<P extends PagoPedido>(
+  { medio, importeCentavos, recibidoCentavos, cuotas }: P,
+  medios: readonly { id: string; recargo: number }[],
+  planes: readonly PlanCuotas[],
+): PagoCalculado & { medio: P['medio'] } {
+  const plan = medio === 'credito' && cuotas ? planes.find((p) => p.cuotas === cuotas) : undefined;
+  const porcentaje = (plan ?? medios.find((m) => m.id === medio))?.recargo ?? 0;
+  const importe = Math.max(0, entero(importeCentavos));
+  const recargo = recargoPago(importe, porcentaje);
+  const cobrado = importe + recargo;
+  const recibido = medio === 'efectivo' ? Math.max(cobrado, entero(recibidoCentavos ?? cobrado)) : cobrado;
+  return {
+    medio,
+    importeCentavos: importe,
+    recargoCentavos: recargo,
+    cobradoCentavos: cobrado,
+    recibidoCentavos: recibido,
+    vueltoCentavos: recibido - cobrado,
+    cuotas: plan?.cuotas ?? null,
+  };
+}
+
+export function comisionDe(netoCentavos: number, porcentaje: number): number {
+  return Math.max(0, entero((netoCentavos * porcentaje) / 100));
+}
+
+function sumar<T>(lista: readonly T[], que: (elemento: T) => number): number {
+  return lista.reduce((total, elemento) => total + que(elemento), 0);
+}
