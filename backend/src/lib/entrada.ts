@@ -34,6 +34,18 @@ export function numeroDe(valor: unknown): number {
   return typeof valor === 'number' || typeof valor === 'string' ? Number(valor) : Number.NaN;
 }
 
+/** A thousand million pesos: more than that is a slip of the keyboard. */
+const MAXIMO_CENTAVOS = 100_000_000_000;
+
+/** Of one article in one line. */
+export const CANTIDAD_MAXIMA = 100_000;
+
+/** A typed amount, rounded to whole centavos. NaN when it is none, or beyond what any field takes. */
+export function centavosDe(valor: unknown): number {
+  const centavos = Math.round(numeroDe(valor)) + 0;
+  return Math.abs(centavos) <= MAXIMO_CENTAVOS ? centavos : Number.NaN;
+}
+
 /** A whole number held within its limits; `sinValor` when none was given. */
 export function enteroEntre(valor: unknown, minimo: number, maximo: number, sinValor: number): number {
   const numero = valor === undefined || valor === '' ? Number.NaN : Math.trunc(Number(valor));

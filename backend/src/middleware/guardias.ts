@@ -36,11 +36,26 @@ export function requiereDueno(mensaje: string): Guardia {
   };
 }
 
-export function requiereFuncion(db: Base, funcion: Funcion): Guardia {
+/** For what several features share: one of them is enough. */
+export function algunaFuncion(db: Base, ...funciones: readonly Funcion[]): Guardia {
   return () => {
-    if (!funcionesActivas(db).has(funcion)) {
+    const activas = funcionesActivas(db);
+    if (!funciones.some((f) => activas.has(f))) {
       throw new ErrorUsuario('Esa pantalla no está disponible.', undefined, 404);
     }
+  };
+}
+
+export function requiereFuncion(db: Base, funcion: Funcion): Guardia {
+  return algunaFuncion(db, funcion);
+}
+
+/** Whoever handles the customers' debts: each kind of business has its own permission for that. */
+export function permisoCuenta(db: Base, nivel: Nivel, que: string): Guardia {
+  return (p) => {
+    const activas = funcionesActivas(db);
+    const modulo = (['fiado', 'cuenta_corriente'] as const).find((f) => activas.has(f)) ?? 'clientes';
+    return requiere(modulo, nivel, que)(p);
   };
 }
 

@@ -1,0 +1,40 @@
+import { redondear } from '../../../shared/src/formato.ts';
+import type { Funcion } from '../../../shared/src/funciones.ts';
+import { MEDIOS_POR_DEFECTO, type MedioPago } from '../../../shared/src/ventas.ts';
+import type { Base } from '../db/conexion.ts';
+import { guardarAjuste, leerAjuste } from './ajustes.ts';
+import { campos, numeroDe } from './entrada.ts';
+import { ErrorUsuario } from './errores.ts';
+
+/** The ways to pay that the shop takes, with what each one adds or takes off. */
+export function mediosPago(db: Base, funciones: ReadonlySet<Funcion>): MedioPago[] {
+  const conRecargo = funciones.has('recargo_medio_pago');
+  return leerMedios(leerAjuste(db, 'medios_pago'), (recargo) =>
+    conRecargo && typeof recargo === 'number' ? recargo : 0,
+  );
+}
+
+/** `lista` holds {id, recargo, activo} of each. */
+export function guardarMediosPago(db: Base, lista: unknown, funciones: ReadonlySet<Funcion>): MedioPago[] {
+  guardarAjuste(db, 'medios_pago', leerMedios(lista, validarRecargo));
+  return mediosPago(db, funciones);
+}
+
+/** What a list leaves out is taken, without a surcharge. Cash always is. */
+function leerMedios(lista: unknown, leerRecargo: (valor: unknown, medio: string) => number): MedioPago[] {
+  const suyos = Array.isArray(lista) ? lista.map(campos) : [];
+  return MEDIOS_POR_DEFECTO.map((medio) => {
+    const { recargo, activo } = suyos.find((s) => s.id === medio.id) ?? {};
+    return {
+      ...medio,
+      recargo: leerRecargo(recargo ?? 0, medio.nombre),
+      activo: medio.id === 'efectivo' || activo !== false,
+    };
+  });
+}
+
+function validarRecargo(valor: unknown, medio: string): number {
+  const recargo = redondear(numeroDe(valor), 1);
+  if (recargo >= -50 && recargo <= 100) return recargo;
+  throw new ErrorUsuario(`Revisá el porcentaje de ${medio}.`, 'Entre -50 % (descuento) y 100 % (recargo).');
+}

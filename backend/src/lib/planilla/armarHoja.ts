@@ -1,0 +1,26 @@
+import type { HojaXlsx } from './crearXlsx.ts';
+
+/** A column of a list, as a table gives it. */
+export type Columna<T> = readonly [
+  titulo: string,
+  formato: NonNullable<HojaXlsx['formatos']>[number],
+  ancho: number,
+  valor: (registro: T) => string | number | null | undefined,
+];
+
+/** The sheet of a list: a row of titles, then one for each record. */
+export function armarHoja<T>(
+  nombre: string,
+  columnas: readonly Columna<T>[],
+  registros: readonly T[],
+): HojaXlsx {
+  return {
+    nombre,
+    filas: [
+      columnas.map(([titulo]) => titulo),
+      ...registros.map((registro) => columnas.map(([, , , valor]) => valor(registro) ?? null)),
+    ],
+    formatos: columnas.map(([, formato]) => formato),
+    anchos: columnas.map(([, , ancho]) => ancho),
+  };
+}

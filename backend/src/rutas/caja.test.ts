@@ -1,0 +1,348 @@
+import { expect, test } from 'vitest';
+import { producto, unica } from '../../pruebas/catalogo.ts';
+import { type Comercio, comercioDePrueba, type Persona } from '../../pruebas/servicio.ts';
+import { vender as venderEn } from '../../pruebas/ventas.ts';
+import { ejecutar, sql } from '../db/sql.ts';
+import { guardarAjuste } from '../lib/ajustes.ts';
+import { abrirCaja, cerrarCaja, estadoCaja } from '../lib/caja.ts';
+import { registrarCobro } from '../lib/cobros.ts';
+import { conPuesto } from '../lib/pedido.ts';
+import { leerXlsx } from '../lib/planilla/index.ts';
+import { anularVenta } from '../lib/ventas/anular.ts';
+
+/** A kiosk that sells one thing, at $ 100. */
+async function kiosco() {
+  const comercio = await comercioDePrueba('kiosco');
+  const { db } = comercio;
+  const varianteId = unica(producto(db, 'Alfajor', { precioCentavos: 10_000, stockInicial: 100 }));
+  const vender = (cantidad: number, ...pagos: { medio: string; importeCentavos: number }[]) =>
+    venderEn(db, { items: [{ varianteId, cantidad }], pagos });
+  return { ...comercio, vender };
+}
+
+const actual = async (persona: Persona) => (await persona.get('/caja')).cuerpo.actual;
+
+const ultimaActividad = async (persona: Persona) => (await persona.get('/actividad')).cuerpo[0].descripcion;
+
+test('a shift opens with the first sale, adds up its money and is counted once', async () => {
+  const { db, dueno, vender } = await kiosco();
+  guardarAjuste(db, 'medios_pago', [{ id: 'debito', recargo: 10, activo: true }]);
+  expect((await dueno.get('/caja')).cuerpo).toEqual({
+    actual: null,
+    movimientos: [],
+    anteriores: [],
+    otras: [],
+    dejado: null,
+  });
+
+  const efectivo = { medio: 'efectivo', importeCentavos: 20_000, recibidoCentavos: 50_000 };
+  vender(5, efectivo, { medio: 'debito', importeCentavos: 30_000 });
+  expect(await actual(dueno)).toMatchObject({ id: 1, automatica: true, inicialCentavos: 0 });
+  const abierta = await dueno.post('/caja/abrir', { inicialCentavos: 1_000_000 });
+  expect(abierta.cuerpo).toMatchObject({ id: 1, automatica: false, inicialCentavos: 1_000_000 });
+  expect(await ultimaActividad(dueno)).toBe('Abrió la caja con $ 10.000,00');
+  expect((await dueno.post('/caja/abrir', { inicialCentavos: 0 })).cuerpo.error).toEqual({
+    mensaje: 'La caja ya está abierta.',
+    comoSeguir: 'Para empezar otra, primero cerrá la actual.',
+  });
+
+  const anulada = vender(9, { medio: 'efectivo', importeCentavos: 90_000 });
+  anularVenta(db, anulada.id, '', dueno.id);
+  await dueno.post('/cobros/recarga', { empresa: 'Claro', medio: 'efectivo', importeCentavos: 5000 });
+  for (const [tipo, importeCentavos, motivo] of [
+    ['ingreso', 7000, ''],
+    ['retiro', 500_000, ' Retiro  del dueño '],
+    ['gasto', 1500.5, 'Hielo'],
+  ] as const) {
+    const { estado } = await dueno.post('/caja/movimiento', { tipo, importeCentavos, motivo });
+    expect(estado).toBe(201);
+  }
+  expect((await dueno.get('/actividad')).cuerpo.slice(0, 3).map((a: Fila) => a.descripcion)).toEqual([
+    'Pagó un gasto de $ 15,01 de la caja (Hielo)',
+    'Retiró $ 5.000,00 de la caja (Retiro del dueño)',
+    'Ingresó $ 70,00 de la caja',
+  ]);
+
+  const resumen = {
+    id: 1,
+    abierta: expect.any(String),
+    cerrada: null,
+    usuarioApertura: 'ANA GÓMEZ',
+    inicialCentavos: 1_000_000,
+    automatica: false,
+    ventas: 1,
+    anuladas: 1,
+    totalVendidoCentavos: 53_000,
+    porMedio: { efectivo: 25_000, debito: 33_000 },
+    ingresosCentavos: 7000,
+    retirosCentavos: 501_501,
+    cobrosCentavos: 5000,
+    cobrosPorTipo: { recarga: 5000 },
+    dejadoCentavos: null,
+    efectivoEsperadoCentavos: 530_499,
+    contadoCentavos: null,
+    diferenciaCentavos: null,
+    usuarioCierre: null,
+    conteo: null,
+    notas: null,
+    puesto: null,
+  };
+  expect(await actual(dueno)).toEqual(resumen);
+
+  const cierre = await dueno.post('/caja/cerrar', {
+    billetes: { 2000: 2, 1000: 1.4, 500: -3, 200: 0, 10: '', monedas: 499 },
+    dejadoCentavos: 300_000,
+    notas: ' Faltó cambio ',
+  });
+  const cerrada = {
+    ...resumen,
+    cerrada: expect.any(String),
+    dejadoCentavos: 300_000,
+    contadoCentavos: 500_499,
+    diferenciaCentavos: -30_000,
+    usuarioCierre: 'ANA GÓMEZ',
+    conteo: { 2000: 2, 1000: 1, monedas: 499 },
+    notas: 'Faltó cambio',
+  };
+  expect(cierre.cuerpo).toEqual(cerrada);
+  expect(await ultimaActividad(dueno)).toBe('Cerró la caja: faltaron $ 300,00');
+  expect((await dueno.get('/caja')).cuerpo).toMatchObject({ anteriores: [cerrada], dejado: 300_000 });
+  expect((await dueno.post('/caja/cerrar', { contadoCentavos: 0 })).cuerpo.error).toEqual({
+    mensaje: 'No hay ninguna caja abierta.',
+  });
+
+  vender(1, { medio: 'efectivo', importeCentavos: 10_000 });
+  expect(await actual(dueno)).toMatchObject({ id: 2, inicialCentavos: 300_000, automatica: true });
+  await dueno.post('/caja/abrir', { inicialCentavos: 250_000 });
+  expect(await ultimaActividad(dueno)).toBe(
+    'Abrió la caja con $ 2.500,00 (el turno anterior dejó $ 3.000,00: faltan $ 500,00)',
+  );
+  const detalle = (await dueno.get('/caja/2')).cuerpo;
+  expect(detalle).toMatchObject({ caja: { id: 2, ventas: 1 }, movimientos: [], ventas: [{ numero: 3 }] });
+});
+
+type Fila = Record<string, unknown>;
+
+test('what somebody types wrong is never stored', async () => {
+  const { dueno } = await kiosco();
+  await dueno.post('/caja/abrir', { inicialCentavos: 0 });
+  await dueno.post('/caja/movimiento', { tipo: 'ingreso', importeCentavos: 1000 });
+  const antes = await actual(dueno);
+  const numeros = 'Escribí sólo números, por ejemplo 15.000.';
+  const contaste = ['Revisá lo que contaste.', numeros];
+  const casos: [string, Fila, (string | undefined)[]][] = [
+    ['abrir', {}, ['Revisá cuánto hay en el cajón.', numeros]],
+    ['abrir', { inicialCentavos: -1 }, ['Revisá cuánto hay en el cajón.', numeros]],
+    ['movimiento', { tipo: 'toString' }, ['Elegí si entra o sale plata.']],
+    ['movimiento', { tipo: 'ingreso', importeCentavos: 0.4 }, ['Revisá el importe.', numeros]],
+    ['movimiento', { tipo: 'ingreso', importeCentavos: 100_000_000_001 }, ['Revisá el importe.', numeros]],
+    [
+      'movimiento',
+      { tipo: 'gasto', importeCentavos: 100, motivo: ' ' },
+      ['Escribí el motivo.', 'Por ejemplo: "Pago al proveedor de bebidas" o "Retiro del dueño".'],
+    ],
+    ['cerrar', {}, contaste],
+    ['cerrar', { contadoCentavos: '' }, contaste],
+    ['cerrar', { billetes: { 1000: 'abc' } }, contaste],
+    ['cerrar', { billetes: { monedas: {} } }, contaste],
+    ['cerrar', { billetes: { 20000: 50_001 } }, contaste],
+    ['cerrar', { billetes: { 20000: 50_000, monedas: 1 } }, contaste],
+    [
+      'cerrar',
+      { contadoCentavos: 0, contadoUsdCentavos: 'x' },
+      ['Revisá los dólares que contaste.', numeros],
+    ],
+    ['cerrar', { contadoCentavos: 0, dejadoCentavos: -1 }, ['Revisá lo que queda en el cajón.', numeros]],
+    [
+      'cerrar',
+      { billetes: { 10: 1 }, dejadoCentavos: 1001 },
+      [
+        'No podés dejar más de lo que contaste.',
+        'Lo que queda en el cajón tiene que ser igual o menor a lo contado.',
+      ],
+    ],
+  ];
+  for (const [accion, datos, [mensaje, comoSeguir]] of casos) {
+    const { estado, cuerpo } = await dueno.post(`/caja/${accion}`, datos);
+    expect([accion, datos, estado, cuerpo.error]).toEqual([accion, datos, 400, { mensaje, comoSeguir }]);
+  }
+  expect(await actual(dueno)).toEqual(antes);
+  const cierre = await dueno.post('/caja/cerrar', { billetes: { 10: 1 }, dejadoCentavos: 1000 });
+  expect(cierre.cuerpo).toMatchObject({ contadoCentavos: 1000, diferenciaCentavos: 0 });
+  expect(await ultimaActividad(dueno)).toBe('Cerró la caja: coincidió justo');
+});
+
+test('dollars are counted apart', async () => {
+  const { db, dueno } = await kiosco();
+  await dueno.post('/caja/abrir', { inicialCentavos: 0, inicialUsdCentavos: 10_000 });
+  await dueno.post('/caja/movimiento', {
+    tipo: 'retiro',
+    importeCentavos: 2500,
+    motivo: 'Banco',
+    moneda: 'USD',
+  });
+  expect(await ultimaActividad(dueno)).toBe('Retiró US$ 25,00 de la caja (Banco)');
+  for (const medio of ['efectivo', 'transferencia'] as const) {
+    const cobro = { tipo: 'unidad', concepto: 'Moto', medio, importe: 150_000 } as const;
+    registrarCobro(db, { ...cobro, moneda: 'USD', importeMoneda: 100, cotizacion: 1500 }, dueno.id);
+  }
+  const dolares = {
+    inicialCentavos: 10_000,
+    cobradoCentavos: 100,
+    ingresosCentavos: 0,
+    retirosCentavos: 2500,
+    esperadoCentavos: 7600,
+    contadoCentavos: null,
+    diferenciaCentavos: null,
+  };
+  expect(await actual(dueno)).toMatchObject({
+    porMedio: { efectivo_usd: 150_000, transferencia: 150_000 },
+    cobrosCentavos: 300_000,
+    retirosCentavos: 0,
+    efectivoEsperadoCentavos: 0,
+    dolares,
+  });
+  expect((await dueno.get('/caja')).cuerpo.movimientos).toMatchObject([{ moneda: 'USD' }]);
+
+  const { cuerpo } = await dueno.post('/caja/cerrar', { contadoCentavos: 1 });
+  expect(cuerpo.dolares).toEqual({ ...dolares, contadoCentavos: 0, diferenciaCentavos: -7600 });
+  expect(await ultimaActividad(dueno)).toBe('Cerró la caja: sobraron $ 0,01; en dólares faltaron US$ 76,00');
+  registrarCobro(db, { tipo: 'vale', concepto: '', medio: 'efectivo', importe: 1 }, dueno.id);
+  expect(await actual(dueno)).not.toHaveProperty('dolares');
+});
+
+test('a movement can be undone until its shift is counted', async () => {
+  const { dueno } = await kiosco();
+  const retirar = () =>
+    dueno.post('/caja/movimiento', { tipo: 'retiro', importeCentavos: 100, motivo: 'Pan' });
+  const [uno, otro] = [await retirar(), await retirar()];
+  await dueno.post(`/actividad/${uno.cambio}/deshacer`);
+  const { cuerpo } = await dueno.get('/caja');
+  expect(cuerpo).toMatchObject({ actual: { retirosCentavos: 100 }, movimientos: [otro.cuerpo] });
+
+  await dueno.post('/caja/cerrar', { contadoCentavos: 0 });
+  expect((await dueno.post(`/actividad/${otro.cambio}/deshacer`)).cuerpo.error).toEqual({
+    mensaje: 'No se puede deshacer: esa caja ya se cerró.',
+  });
+  expect((await dueno.get('/caja')).cuerpo.anteriores).toMatchObject([{ retirosCentavos: 100 }]);
+});
+
+/** Another register of the shop. */
+function conectar({ db }: Comercio, nombre: string): number {
+  const ahora = new Date().toISOString();
+  return ejecutar(db, sql`INSERT INTO puestos (nombre, clave, creado) VALUES (${nombre}, '', ${ahora})`).id;
+}
+
+test('each work-station has a shift and a drawer of its own', async () => {
+  const comercio = await kiosco();
+  const { db, dueno } = comercio;
+  const fondo = conectar(comercio, 'Fondo');
+  await dueno.post('/caja/abrir', { inicialCentavos: 1000 });
+  conPuesto(fondo, () => {
+    abrirCaja(db, { inicialCentavos: 5000 }, dueno.id);
+    expect(estadoCaja(db, true)).toMatchObject({ actual: { puesto: 'Fondo' }, otras: [{ puesto: null }] });
+    expect(estadoCaja(db, false).otras).toEqual([]);
+    cerrarCaja(db, { contadoCentavos: 5000, dejadoCentavos: 4000 }, dueno.id);
+    registrarCobro(db, { tipo: 'vale', concepto: '', medio: 'efectivo', importe: 1 }, dueno.id);
+  });
+  expect((await dueno.get('/caja')).cuerpo).toMatchObject({
+    actual: { puesto: null, inicialCentavos: 1000, cobrosCentavos: 0 },
+    anteriores: [{ puesto: 'Fondo' }],
+    otras: [{ puesto: 'Fondo', inicialCentavos: 4000, cobrosCentavos: 1 }],
+    dejado: null,
+  });
+});
+
+test('who may open, count and look back', async () => {
+  const { dueno, empleado, vender } = await kiosco();
+  vender(1, { medio: 'efectivo', importeCentavos: 10_000 });
+  const cajero = await empleado({ caja: 'editar' }, 'Beto Ruiz');
+  const mira = await empleado({ caja: 'ver', reportes: 'ver' }, 'Carla Paz');
+  const nadie = await empleado({ ventas: 'ver' }, 'Dora Sosa');
+
+  // The cashier counts without knowing what should be there.
+  expect(await actual(cajero)).toMatchObject({
+    efectivoEsperadoCentavos: 0,
+    esperadoOculto: true,
+    totalVendidoCentavos: 10_000,
+  });
+  expect((await actual(cajero)).porMedio).toEqual({});
+  expect(await actual(dueno)).toMatchObject({ porMedio: { efectivo: 10_000 } });
+  expect((await cajero.post('/caja/cajon')).cuerpo).toEqual({ ok: true });
+  expect(await ultimaActividad(dueno)).toBe('Abrió el cajón de dinero sin una venta');
+  expect((await cajero.get('/caja/1')).estado).toBe(200);
+  await cajero.post('/caja/cerrar', { contadoCentavos: 0 });
+
+  const historial = 'El historial de cajas lo ve el dueño.';
+  for (const [{ estado, cuerpo }, mensaje] of [
+    [await cajero.get('/caja/historial'), historial],
+    [await cajero.get('/caja/historial/exportar'), historial],
+    [await cajero.get('/caja/1'), 'El detalle de las cajas cerradas lo ve el dueño.'],
+    [await nadie.get('/caja'), 'No tenés permiso para ver la caja.'],
+    [await mira.post('/caja/abrir'), 'No tenés permiso para abrir la caja.'],
+    [await mira.post('/caja/movimiento'), 'No tenés permiso para registrar ingresos y retiros.'],
+    [await mira.post('/caja/cajon'), 'No tenés permiso para abrir el cajón.'],
+    [await mira.post('/caja/cerrar'), 'No tenés permiso para cerrar la caja.'],
+  ] as const) {
+    expect([estado, cuerpo.error?.mensaje]).toEqual([403, mensaje]);
+  }
+  expect((await mira.get('/caja/1')).cuerpo.ventas).toMatchObject([{ numero: 1 }]);
+  expect((await mira.get('/caja/historial')).cuerpo.cajas).toHaveLength(1);
+  expect((await dueno.get('/caja/abc')).cuerpo.error).toEqual({ mensaje: 'No encontramos eso.' });
+  expect((await dueno.get('/caja/9')).cuerpo.error.mensaje).toBe('No encontramos esa caja.');
+});
+
+test('the history says who is short, and leaves as a workbook', async () => {
+  const comercio = await kiosco();
+  const { db, dueno, empleado, url, vender } = comercio;
+  const beto = await empleado({ caja: 'editar' }, 'Beto Ruiz');
+  const fondo = conectar(comercio, 'Fondo');
+  const cerrar = (quien: Persona, contadoCentavos: number, dia: string) => {
+    registrarCobro(db, { tipo: 'vale', concepto: '', medio: 'qr', importe: 100 }, quien.id);
+    const { id } = cerrarCaja(db, { contadoCentavos }, quien.id);
+    const instante = `${dia}T12:00:00.000Z`;
+    ejecutar(db, sql`UPDATE cajas SET abierta = ${instante}, cerrada = ${instante} WHERE id = ${id}`);
+  };
+  cerrar(dueno, 300, '2026-02-28');
+  cerrar(dueno, 200, '2026-03-01');
+  cerrar(beto, 0, '2026-03-02');
+  vender(1, { medio: 'efectivo', importeCentavos: 10_000 });
+  conPuesto(fondo, () => cerrar(beto, 0, '2026-03-31'));
+  cerrar(beto, 9500, '2026-04-01');
+  vender(1, { medio: 'efectivo', importeCentavos: 10_000 });
+
+  const historial = async (filtro = '') => (await dueno.get(`/caja/historial${filtro}`)).cuerpo;
+  const ids = async (filtro: string) => (await historial(filtro)).cajas.map((c: Fila) => c.id);
+  expect(await historial()).toMatchObject({
+    faltanteCentavos: 500,
+    sobranteCentavos: 500,
+    porPersona: [
+      { usuario: 'BETO RUIZ', cierres: 3, conDiferencia: 1, diferenciaCentavos: -500 },
+      { usuario: 'ANA GÓMEZ', cierres: 2, conDiferencia: 2, diferenciaCentavos: 500 },
+    ],
+  });
+  expect(await ids('?desde=2026-03-01&hasta=2026-04-01')).toEqual([5, 3, 2]);
+  expect(await ids('?soloDiferencias=1')).toEqual([4, 2, 1]);
+
+  const respuesta = await fetch(`${url}/api/caja/historial/exportar?hasta=2026-03-02`, {
+    headers: { authorization: `Bearer ${dueno.token}` },
+  });
+  expect(respuesta.headers.get('content-disposition')).toContain('Historial%20de%20cajas%20');
+  const [titulos = [], fila = []] = await leerXlsx(Buffer.from(await respuesta.arrayBuffer()));
+  expect(titulos.map((titulo, i) => [titulo, fila[i] ?? null]).slice(2)).toEqual([
+    ['La abrió', 'ANA GÓMEZ'],
+    ['La cerró', 'ANA GÓMEZ'],
+    ['Inicial', 0],
+    ['Ventas', 0],
+    ['Anuladas', 0],
+    ['Total vendido', 0],
+    ['QR', 1],
+    ['Ingresos', 0],
+    ['Retiros', 0],
+    ['Otros cobros', 1],
+    ['Efectivo esperado', 0],
+    ['Contado', 2],
+    ['Diferencia', 2],
+    ['Nota', null],
+  ]);
+});

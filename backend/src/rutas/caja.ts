@@ -1,0 +1,71 @@
+import { alcanza } from '../../../shared/src/permisos.ts';
+import type { Base } from '../db/conexion.ts';
+import {
+  abrirCaja,
+  anotarCajonAbierto,
+  cerrarCaja,
+  estadoCaja,
+  listarMovimientos,
+  movimientoCaja,
+} from '../lib/caja.ts';
+import { campos, idDelCamino, textoOpcional } from '../lib/entrada.ts';
+import { ErrorUsuario } from '../lib/errores.ts';
+import { exportarHistorialCajas, type FiltroHistorial, historialCajas } from '../lib/historialCajas.ts';
+import { crearLibro } from '../lib/planilla/index.ts';
+import { resumenCaja } from '../lib/resumenCaja.ts';
+import { listarVentas } from '../lib/ventas/ficha.ts';
+import { requiere, usuarioDe } from '../middleware/guardias.ts';
+import { enviarXlsx } from './descargas.ts';
+import { creado, hecho, type Pedido, Router } from './router.ts';
+
+/** Till shifts: one open per work-station. */
+export function rutasCaja(db: Base): Router {
+  const r = Router();
+  const ver = requiere('caja', 'ver', 'ver la caja');
+  const abrir = requiere('caja', 'editar', 'abrir la caja');
+  const mover = requiere('caja', 'editar', 'registrar ingresos y retiros');
+  const cajon = requiere('caja', 'editar', 'abrir el cajón');
+  const cerrar = requiere('caja', 'editar', 'cerrar la caja');
+  const autor = (p: Pedido) => usuarioDe(p).id;
+
+  r.get('/', ver, (p) => estadoCaja(db, usuarioDe(p).esDueno));
+  r.get('/historial', ver, verHistorial, (p) => historialCajas(db, filtro(p)));
+  r.get('/historial/exportar', ver, verHistorial, async (p) =>
+    enviarXlsx('Historial de cajas', await crearLibro(exportarHistorialCajas(db, filtro(p)))),
+  );
+  r.get('/:id', ver, (p) => detalleCaja(db, p));
+  r.post('/abrir', abrir, (p) => abrirCaja(db, campos(p.body), autor(p)));
+  r.post('/movimiento', mover, (p) => creado(movimientoCaja(db, campos(p.body), autor(p))));
+  r.post('/cajon', cajon, (p) => anotarCajonAbierto(db, autor(p)), hecho);
+  r.post('/cerrar', cerrar, (p) => cerrarCaja(db, campos(p.body), autor(p)));
+  return r;
+}
+
+const veReportes = (p: Pedido) => alcanza(usuarioDe(p).permisos.reportes, 'ver');
+
+function verHistorial(p: Pedido): void {
+  if (veReportes(p)) return;
+  throw new ErrorUsuario(
+    'El historial de cajas lo ve el dueño.',
+    'Pedile que te dé permiso para ver reportes.',
+    403,
+  );
+}
+
+const filtro = ({ query }: Pedido): FiltroHistorial => ({
+  desde: textoOpcional(query.desde, 30),
+  hasta: textoOpcional(query.hasta, 30),
+  soloDiferencias: query.soloDiferencias === '1',
+});
+
+function detalleCaja(db: Base, p: Pedido) {
+  const caja = resumenCaja(db, idDelCamino(p.params.id));
+  if (caja.cerrada !== null && !veReportes(p)) {
+    throw new ErrorUsuario('El detalle de las cajas cerradas lo ve el dueño.', undefined, 403);
+  }
+  return {
+    caja,
+    movimientos: listarMovimientos(db, caja.id),
+    ventas: listarVentas(db, { cajaId: caja.id, limite: 500 }),
+  };
+}

@@ -1,0 +1,29 @@
+import type { Base } from '../db/conexion.ts';
+import { cajaAbierta } from '../lib/caja.ts';
+import { type Cobro, cobrarRecarga, guardarRecargas, listarCobros } from '../lib/cobros.ts';
+import { campos, estaVacio, idDelCamino } from '../lib/entrada.ts';
+import { funcionesActivas } from '../lib/funciones.ts';
+import { algunaFuncion, requiere, usuarioDe } from '../middleware/guardias.ts';
+import { creado, Router } from './router.ts';
+
+/** Money that enters the till outside a sale. */
+export function rutasCobros(db: Base): Router {
+  const r = Router();
+  const ver = requiere('caja', 'ver', 'ver la caja');
+  const cobrar = requiere('ventas', 'ver', 'cobrar recargas');
+  const configurar = requiere('configuracion', 'editar', 'cambiar las recargas');
+  const conRecargas = algunaFuncion(db, 'recargas_servicios');
+
+  r.get('/', ver, (p) => cobrosDeCaja(db, p.query.cajaId));
+  r.post('/recarga', cobrar, conRecargas, (p) =>
+    creado(cobrarRecarga(db, funcionesActivas(db), campos(p.body), usuarioDe(p).id)),
+  );
+  r.put('/recargas/config', configurar, conRecargas, (p) => guardarRecargas(db, campos(p.body)));
+  return r;
+}
+
+/** Of the open shift, unless the request names another. */
+function cobrosDeCaja(db: Base, pedida: unknown): Cobro[] {
+  const cajaId = estaVacio(pedida) ? cajaAbierta(db)?.id : idDelCamino(pedida);
+  return cajaId === undefined ? [] : listarCobros(db, { cajaId });
+}
