@@ -120,7 +120,9 @@ export function deshacer(db: Base, auditoriaId: number, quien: number): { id: nu
       );
     }
 
-    const deshacedor = DESHACEDORES.get(cambio.entidad);
+    // An entity may have both: its state is put back where the change kept it, and the rest is reversed by hand.
+    const conEstado = (cambio.antes ?? cambio.despues) !== null && ADAPTADORES.has(cambio.entidad);
+    const deshacedor = conEstado ? undefined : DESHACEDORES.get(cambio.entidad);
     const { aclaracion, antes, despues } = deshacedor
       ? deshacerAMano(db, deshacedor, cambio, quien)
       : devolverEstado(db, cambio, quien);

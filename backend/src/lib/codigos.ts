@@ -108,16 +108,22 @@ export function siguienteCodigo(db: Base, tabla: Numerada): string {
 
 export function ponerCodigo(db: Base, tabla: Numerada, id: number, escrito: unknown): void {
   const codigo = limpiarCodigo(escrito) ?? siguienteCodigo(db, tabla);
+  verificarNumeroLibre(db, tabla, id, codigo, 'Elegí otro, o dejalo vacío para que se asigne solo.');
+  ejecutar(db, sql`UPDATE ${nombre(tabla)} SET codigo = ${codigo} WHERE id = ${id}`);
+}
+
+/** Refuses a number that another one in use has. */
+export function verificarNumeroLibre(
+  db: Base,
+  tabla: Numerada,
+  id: number,
+  codigo: string,
+  comoSeguir: string,
+): void {
   // Every stored number is in capitals, so that the index finds it.
   const otro = dato<string>(
     db,
     sql`SELECT nombre FROM ${nombre(tabla)} WHERE codigo = ${codigo} AND activo = 1 AND id <> ${id}`,
   );
-  if (otro !== undefined) {
-    throw new ErrorUsuario(
-      `El número ${codigo} ya es de ${otro}.`,
-      'Elegí otro, o dejalo vacío para que se asigne solo.',
-    );
-  }
-  ejecutar(db, sql`UPDATE ${nombre(tabla)} SET codigo = ${codigo} WHERE id = ${id}`);
+  if (otro !== undefined) throw new ErrorUsuario(`El número ${codigo} ya es de ${otro}.`, comoSeguir);
 }

@@ -43,5 +43,7 @@ export const m011: Migracion = {
 
     crearIndice('ix_ventas_numero', 'ventas', 'numero');
     crearIndice('ix_ventas_cliente', 'ventas', 'cliente_id');
+    // How often and when each customer bought, without going through the sales.
+    crearIndice('ix_ventas_compras', 'ventas', 'cliente_id, estado, fecha');
   },
 };

@@ -1,0 +1,67 @@
+import { normalizarBusqueda, soloDigitos } from '../../../../shared/src/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { columna, dato, nombre, sql } from '../../db/sql.ts';
+
+/** Active customers by their number, words of their name in any order, or digits of their phone or document. */
+export function buscarClientes(db: Base, buscado: string, limite = 500): number[] {
+  const escrito = buscado.trim();
+  const encontrados = new Set([
+    ...porNumero(db, escrito.toUpperCase()),
+    ...porNombre(db, normalizarBusqueda(escrito).split(/\s+/)),
+    ...porDigitos(db, soloDigitos(escrito)),
+  ]);
+  return [...encontrados].sort((a, b) => a - b).slice(0, limite);
+}
+
+function porNumero(db: Base, numero: string): number[] {
+  const empiezaAsi = /^\d{2,}$/.test(numero) ? sql`OR codigo GLOB ${`${numero}*`}` : sql``;
+  return columna<number>(
+    db,
+    sql`SELECT id FROM clientes WHERE activo = 1 AND (codigo = ${numero} ${empiezaAsi})`,
+  );
+}
+
+function porNombre(db: Base, palabras: readonly string[]): number[] {
+  return leerTodos(db, 'nombre', normalizarBusqueda)
+    .filter(({ valor }) => palabras.every((p) => valor.includes(p)))
+    .map(({ id }) => id);
+}
+
+function porDigitos(db: Base, digitos: string): number[] {
+  if (digitos.length < 3) return [];
+  return [...leerTodos(db, 'telefono', soloDigitos), ...leerTodos(db, 'documento', soloDigitos)]
+    .filter(({ valor }) => valor.includes(digitos))
+    .map(({ id }) => id);
+}
+
+interface Buscable {
+  id: number;
+  valor: string;
+}
+
+const leidos = new Map<string, { texto: string; clientes: readonly Buscable[] }>();
+
+/**
+ * A field of every active customer, ready to be searched at each key that is pressed. It comes as one long text,
+ * which is read ten times sooner than rows, and is taken apart again only when it isn't the one of the last time.
+ */
+function leerTodos(
+  db: Base,
+  campo: 'nombre' | 'telefono' | 'documento',
+  limpiar: (valor: string) => string,
+): readonly Buscable[] {
+  const texto =
+    dato<string>(
+      db,
+      sql`SELECT group_concat(id || ' ' || ${nombre(campo)}, char(10)) FROM clientes WHERE activo = 1`,
+    ) ?? '';
+  const anterior = leidos.get(campo);
+  if (anterior?.texto === texto) return anterior.clientes;
+
+  const clientes = texto.split('\n').map((linea) => {
+    const corte = linea.indexOf(' ');
+    return { id: Number(linea.slice(0, corte)), valor: limpiar(linea.slice(corte + 1)) };
+  });
+  leidos.set(campo, { texto, clientes });
+  return clientes;
+}

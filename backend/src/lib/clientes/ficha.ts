@@ -1,0 +1,240 @@
+import type { Base } from '../../db/conexion.ts';
+import { columna, conjunto, dato, filas, Sql, sql, unir } from '../../db/sql.ts';
+import { noEncontrado } from '../errores.ts';
+import { buscarClientes } from './busqueda.ts';
+
+/** A customer as every other area reads it. Money in centavos. */
+export interface Cliente {
+  id: number;
+  codigo: string | null;
+  nombre: string;
+  telefono: string | null;
+  documento: string | null;
+  condicionIva: number | null;
+  direccion: string | null;
+  /** The most that may be sold on credit; null for no limit. */
+  topeCentavos: number | null;
+  notas: string | null;
+  /** Positive: the customer owes it. */
+  saldoCentavos: number;
+  ultimoMovimiento: string | null;
+  activo: boolean;
+  /** YYYY-MM-DD, or MM-DD when nobody said the year. */
+  nacimiento: string | null;
+  descuentoPorcentaje: number | null;
+  frecuente: boolean;
+  talle: string | null;
+  puntos: number;
+  ultimaCompra: string | null;
+  compras: number;
+  mascotas: Mascota[];
+  listaId: number | null;
+  zona: string | null;
+  /** 1 is Monday. */
+  diasVisita: number[];
+  preventistaId: number | null;
+  facturaSiempre: boolean;
+  /** Created on a preseller's phone, and nobody has looked at it yet. */
+  celularRevisar: boolean;
+  ubicacion: { lat: number; lng: number; precision: number | null; fecha: string | null } | null;
+  /** Since when a debt stands without having been paid off. Only in lists, and of those who owe. */
+  debeDesde?: string;
+}
+
+interface Mascota {
+  nombre: string;
+  especie: string;
+}
+
+export interface FiltroClientes {
+  /** A number, words of the name, digits of the phone or the document. */
+  q?: string;
+  conDeuda?: boolean;
+  /** Only those waiting to be reviewed. */
+  celular?: boolean;
+  /** One of `ORDENES`. Another one counts as none: by balance for debtors, by name for the rest. */
+  orden?: string;
+  limite?: number;
+}
+
+/** Also a switched-off one. */
+export function obtenerCliente(db: Base, id: number): Cliente {
+  const [cliente] = leerClientes(db, [id]);
+  if (!cliente) throw noEncontrado('ese cliente');
+  return cliente;
+}
+
+export function listarClientes(db: Base, filtro: FiltroClientes = {}): Cliente[] {
+  const clientes = leerClientes(db, elegirClientes(db, filtro));
+  const desde = debenDesde(
+    db,
+    clientes.filter((c) => c.saldoCentavos > 0).map((c) => c.id),
+  );
+  return clientes.map((c) => {
+    const debeDesde = desde.get(c.id);
+    return debeDesde === undefined ? c : { ...c, debeDesde };
+  });
+}
+
+/** How many customers from the presellers' phones nobody has reviewed. */
+export function clientesCelularSinRevisar(db: Base): number {
+  return dato<number>(db, sql`SELECT COUNT(*) FROM clientes WHERE activo = 1 AND celular_revisar = 1`) ?? 0;
+}
+
+// --- Which ones, in which order ------------------------------------------------------------------
+
+// Of a customer `c`.
+const NOMBRE = sql`c.nombre COLLATE NOCASE, c.id`;
+const SALDO = sql`
+  (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos WHERE cliente_id = c.id AND activo = 1)`;
+const ULTIMO_MOVIMIENTO = sql`
+  (SELECT MAX(fecha) FROM cuenta_movimientos WHERE cliente_id = c.id AND activo = 1)`;
+const COMPRAS = sql`(SELECT COUNT(*) FROM ventas WHERE cliente_id = c.id AND estado = 'cerrada')`;
+const ULTIMA_COMPRA = sql`(SELECT MAX(fecha) FROM ventas WHERE cliente_id = c.id AND estado = 'cerrada')`;
+
+const ORDENES = new Map([
+  ['nombre', NOMBRE],
+  ['saldo', sql`${SALDO} DESC, ${NOMBRE}`],
+  ['movimiento', sql`${ULTIMO_MOVIMIENTO} DESC NULLS LAST, ${NOMBRE}`],
+  ['compra', sql`${ULTIMA_COMPRA} DESC NULLS LAST, ${NOMBRE}`],
+  ['compras', sql`${COMPRAS} DESC, ${NOMBRE}`],
+]);
+
+/** The ids of the list, so that the rest is read for those that are on it alone. */
+export function elegirClientes(db: Base, filtro: FiltroClientes): number[] {
+  const { q = '', conDeuda, celular, orden = '', limite = 500 } = filtro;
+  const condiciones = [
+    sql`c.activo = 1`,
+    celular && sql`c.celular_revisar = 1`,
+    q.trim() !== '' && sql`c.id IN ${conjunto(buscarClientes(db, q))}`,
+    conDeuda && sql`${SALDO} > 0`,
+  ].filter((condicion) => condicion instanceof Sql);
+  const porOrden = ORDENES.get(orden) ?? (conDeuda ? sql`${SALDO} DESC, ${NOMBRE}` : NOMBRE);
+  return columna<number>(
+    db,
+    sql`SELECT c.id FROM clientes c WHERE ${unir(condiciones, ' AND ')} ORDER BY ${porOrden} LIMIT ${limite}`,
+  );
+}
+
+/** A debt that was paid off and grew again counts from the movement that made it grow again. */
+export function debenDesde(db: Base, ids: readonly number[]): ReadonlyMap<number, string> {
+  const suben = filas<{ id: number; desde: string }>(
+    db,
+    sql`SELECT cliente_id AS id, MAX(fecha) AS desde
+        FROM (SELECT cliente_id, fecha, importe_centavos,
+                     SUM(importe_centavos) OVER (PARTITION BY cliente_id ORDER BY fecha, id
+                                                 ROWS UNBOUNDED PRECEDING) AS saldo
+              FROM cuenta_movimientos WHERE cliente_id IN ${conjunto(ids)} AND activo = 1)
+        WHERE saldo > 0 AND saldo - importe_centavos <= 0
+        GROUP BY cliente_id`,
+  );
+  return new Map(suben.map(({ id, desde }) => [id, desde]));
+}
+
+// --- The record ----------------------------------------------------------------------------------
+
+interface FilaCliente {
+  id: number;
+  codigo: string | null;
+  nombre: string;
+  telefono: string | null;
+  documento: string | null;
+  condicion_iva: number | null;
+  direccion: string | null;
+  tope_centavos: number | null;
+  notas: string | null;
+  activo: 0 | 1;
+  nacimiento: string | null;
+  descuento_porcentaje: number | null;
+  frecuente: 0 | 1;
+  talle: string | null;
+  lista_id: number | null;
+  zona: string | null;
+  dias_visita: string | null;
+  preventista_id: number | null;
+  factura_siempre: 0 | 1;
+  celular_revisar: 0 | 1;
+  ubicacion_lat: number | null;
+  ubicacion_lng: number | null;
+  ubicacion_precision: number | null;
+  ubicacion_fecha: string | null;
+  saldo: number;
+  ultimo_movimiento: string | null;
+  puntos: number;
+  compras: number;
+  ultima_compra: string | null;
+}
+
+/** In the order of the ids. */
+export function leerClientes(db: Base, ids: readonly number[]): Cliente[] {
+  const mascotas = leerMascotas(db, ids);
+  return filas<FilaCliente>(
+    db,
+    sql`SELECT c.id, c.codigo, c.nombre, c.telefono, c.documento, c.condicion_iva, c.direccion, c.tope_centavos,
+               c.notas, c.activo, c.nacimiento, c.descuento_porcentaje, c.frecuente, c.talle, c.lista_id, c.zona,
+               c.dias_visita, c.preventista_id, c.factura_siempre, c.celular_revisar,
+               c.ubicacion_lat, c.ubicacion_lng, c.ubicacion_precision, c.ubicacion_fecha,
+               ${SALDO} AS saldo, ${ULTIMO_MOVIMIENTO} AS ultimo_movimiento,
+               (SELECT COALESCE(SUM(puntos), 0) FROM puntos_movimientos
+                WHERE cliente_id = c.id AND activo = 1) AS puntos,
+               ${COMPRAS} AS compras, ${ULTIMA_COMPRA} AS ultima_compra
+        FROM json_each(${JSON.stringify(ids)}) pedido JOIN clientes c ON c.id = pedido.value
+        ORDER BY pedido.key`,
+  ).map((c) => aCliente(c, mascotas.get(c.id) ?? []));
+}
+
+function leerMascotas(db: Base, ids: readonly number[]): ReadonlyMap<number, Mascota[]> {
+  const porCliente = new Map<number, Mascota[]>();
+  for (const { clienteId, ...mascota } of filas<Mascota & { clienteId: number }>(
+    db,
+    sql`SELECT cliente_id AS clienteId, nombre, especie FROM mascotas
+        WHERE cliente_id IN ${conjunto(ids)} AND activo = 1 ORDER BY id`,
+  )) {
+    const suyas = porCliente.get(clienteId);
+    if (suyas) suyas.push(mascota);
+    else porCliente.set(clienteId, [mascota]);
+  }
+  return porCliente;
+}
+
+function aCliente(c: FilaCliente, mascotas: Mascota[]): Cliente {
+  return {
+    id: c.id,
+    codigo: c.codigo,
+    nombre: c.nombre,
+    telefono: c.telefono,
+    documento: c.documento,
+    condicionIva: c.condicion_iva,
+    direccion: c.direccion,
+    topeCentavos: c.tope_centavos,
+    notas: c.notas,
+    saldoCentavos: c.saldo,
+    ultimoMovimiento: c.ultimo_movimiento,
+    activo: c.activo === 1,
+    nacimiento: c.nacimiento,
+    descuentoPorcentaje: c.descuento_porcentaje,
+    frecuente: c.frecuente === 1,
+    talle: c.talle,
+    puntos: c.puntos,
+    ultimaCompra: c.ultima_compra,
+    compras: c.compras,
+    mascotas,
+    listaId: c.lista_id,
+    zona: c.zona,
+    diasVisita: (c.dias_visita ?? '').split(',').map(Number).filter(esDiaDeVisita),
+    preventistaId: c.preventista_id,
+    facturaSiempre: c.factura_siempre === 1,
+    celularRevisar: c.celular_revisar === 1,
+    ubicacion:
+      c.ubicacion_lat === null || c.ubicacion_lng === null
+        ? null
+        : {
+            lat: c.ubicacion_lat,
+            lng: c.ubicacion_lng,
+            precision: c.ubicacion_precision,
+            fecha: c.ubicacion_fecha,
+          },
+  };
+}
+
+const esDiaDeVisita = (dia: number) => dia >= 1 && dia <= 6;

@@ -1,0 +1,310 @@
+import {
+  CONDICIONES_RECEPTOR,
+  CONSUMIDOR_FINAL,
+  DOC,
+  problemaDocumento,
+} from '../../../../shared/src/arca.ts';
+import {
+  formatearImporte,
+  nombrePersona,
+  redondear,
+  soloDigitos,
+  texto,
+} from '../../../../shared/src/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { nombre as columna, dato, ejecutar, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
+import { leerFila, registrar, registrarDeshacedor, registrarEntidad } from '../auditoria.ts';
+import { ponerCodigo, verificarNumeroLibre } from '../codigos.ts';
+import { type Campos, centavosDe, estaVacio, idDe, numeroDe, textoOpcional } from '../entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../errores.ts';
+import { type Cliente, obtenerCliente } from './ficha.ts';
+
+/**
+ * Creates a customer when `id` is null. An edit that leaves out the name, phone, document, address, credit limit or
+ * notes clears them; everything else is written only when it comes.
+ */
+export function guardarCliente(db: Base, id: number | null, datos: Campos, autorId: number): Cliente {
+  const limpios = limpiar(datos);
+  return transaccion(db, () =>
+    id === null
+      ? crear(db, limpios, datos.codigo, autorId)
+      : modificar(db, id, limpios, datos.codigo, autorId),
+  );
+}
+
+/** Gives the id of the change. */
+export function bajaCliente(db: Base, id: number, autorId: number): number {
+  return transaccion(db, () => {
+    const cliente = obtenerCliente(db, id);
+    verificarSinDeuda(cliente);
+    const antes = leerFila(db, 'cliente', id);
+    escribir(db, id, { activo: 0, actualizado: new Date().toISOString() });
+    return registrar(db, {
+      usuarioId: autorId,
+      accion: 'borrar',
+      entidad: 'cliente',
+      entidadId: id,
+      descripcion: `Dio de baja al cliente ${cliente.nombre}`,
+      antes,
+      despues: leerFila(db, 'cliente', id),
+    });
+  });
+}
+
+/** Somebody looked at what a preseller wrote down on the phone. */
+export function marcarClienteRevisado(db: Base, id: number, autorId: number): Cliente {
+  return transaccion(db, () => {
+    const cliente = obtenerCliente(db, id);
+    if (!cliente.celularRevisar) return cliente;
+    escribir(db, id, { celular_revisar: 0 });
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'cliente',
+      entidadId: id,
+      descripcion: `Revisó los datos de ${cliente.nombre}, que se cargó desde el celular`,
+    });
+    return { ...cliente, celularRevisar: false };
+  });
+}
+
+function crear(db: Base, { propios, extra }: Limpios, codigo: unknown, autorId: number): Cliente {
+  const { nombre } = propios;
+  if (dato(db, sql`SELECT 1 FROM clientes WHERE nombre = ${nombre} AND activo = 1`) !== undefined) {
+    throw new ErrorUsuario(
+      `Ya hay un cliente ${nombre}.`,
+      'Buscalo en la lista, o agregá algo para diferenciarlo (por ejemplo el barrio).',
+    );
+  }
+  const ahora = new Date().toISOString();
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO clientes (nombre, creado, actualizado) VALUES (${nombre}, ${ahora}, ${ahora})`,
+  );
+  escribir(db, id, propios);
+  guardarExtra(db, id, extra);
+  if (!estaVacio(codigo)) ponerCodigo(db, 'clientes', id, codigo);
+  registrar(db, {
+    usuarioId: autorId,
+    accion: 'crear',
+    entidad: 'cliente',
+    entidadId: id,
+    descripcion: `Agregó al cliente ${nombre}`,
+    despues: leerFila(db, 'cliente', id),
+  });
+  return obtenerCliente(db, id);
+}
+
+function modificar(
+  db: Base,
+  id: number,
+  { propios, extra }: Limpios,
+  codigo: unknown,
+  autorId: number,
+): Cliente {
+  const antes = leerFila(db, 'cliente', id);
+  if (!antes) throw noEncontrado('ese cliente');
+  // Whoever saves a customer has looked at it.
+  escribir(db, id, { ...propios, actualizado: new Date().toISOString(), celular_revisar: 0 });
+  guardarExtra(db, id, extra);
+  if (codigo !== undefined) ponerCodigo(db, 'clientes', id, codigo);
+  registrar(db, {
+    usuarioId: autorId,
+    accion: 'modificar',
+    entidad: 'cliente',
+    entidadId: id,
+    descripcion: `Cambió los datos de ${propios.nombre}`,
+    antes,
+    despues: leerFila(db, 'cliente', id),
+  });
+  return obtenerCliente(db, id);
+}
+
+/** What a distributor keeps of its customers. */
+function guardarExtra(db: Base, id: number, extra: Columnas): void {
+  const { lista_id: lista = null, preventista_id: preventista = null } = extra;
+  if (lista !== null && !dato(db, sql`SELECT 1 FROM listas_precio WHERE id = ${lista} AND activo = 1`)) {
+    throw new ErrorUsuario('Esa lista de precios ya no existe.');
+  }
+  if (
+    preventista !== null &&
+    !dato(db, sql`SELECT 1 FROM usuarios WHERE id = ${preventista} AND activo = 1`)
+  ) {
+    throw new ErrorUsuario('Ese preventista ya no está.');
+  }
+  if (Object.keys(extra).length > 0) escribir(db, id, extra);
+}
+
+type Columnas = Readonly<Record<string, Valor>>;
+
+function escribir(db: Base, id: number, columnas: Columnas): void {
+  const cambios = Object.entries(columnas).map(([clave, valor]) => sql`${columna(clave)} = ${valor}`);
+  ejecutar(db, sql`UPDATE clientes SET ${unir(cambios, ', ')} WHERE id = ${id}`);
+}
+
+function verificarSinDeuda({ nombre, saldoCentavos }: Cliente): void {
+  if (saldoCentavos <= 0) return;
+  throw new ErrorUsuario(
+    `${nombre} todavía debe ${formatearImporte(saldoCentavos)}.`,
+    'Registrá el pago o hacé un ajuste antes de darlo de baja.',
+  );
+}
+
+// --- What a request says -------------------------------------------------------------------------
+
+/** Columns to write. */
+interface Limpios {
+  propios: Columnas & { nombre: string };
+  extra: Columnas;
+}
+
+function limpiar(datos: Campos): Limpios {
+  const documento = textoOpcional(datos.documento, 20);
+  return {
+    propios: {
+      nombre: leerNombre(datos.nombre),
+      tope_centavos: leerTope(datos.topeCentavos),
+      ...presentes(datos, {
+        nacimiento: ['nacimiento', leerCumpleanos],
+        descuentoPorcentaje: ['descuento_porcentaje', leerDescuento],
+        condicionIva: ['condicion_iva', (valor) => leerCondicionIva(valor, documento)],
+        frecuente: ['frecuente', siONo],
+        talle: ['talle', (valor) => textoOpcional(valor, 20)?.toUpperCase() ?? null],
+      }),
+      telefono: textoOpcional(datos.telefono, 40),
+      documento,
+      direccion: textoOpcional(datos.direccion, 120),
+      notas: texto(datos.notas).trim().slice(0, 400) || null,
+    },
+    extra: presentes(datos, {
+      listaId: ['lista_id', leerReferencia],
+      zona: ['zona', (valor) => textoOpcional(valor, 60)],
+      diasVisita: ['dias_visita', leerDiasVisita],
+      preventistaId: ['preventista_id', leerReferencia],
+      facturaSiempre: ['factura_siempre', siONo],
+    }),
+  };
+}
+
+type Lectores = Readonly<Record<string, readonly [columna: string, leer: (valor: unknown) => Valor]>>;
+
+/** The columns of the fields that came, read in the order of the table. */
+function presentes(datos: Campos, lectores: Lectores): Columnas {
+  const vinieron = Object.entries(lectores).filter(([campo]) => datos[campo] !== undefined);
+  return Object.fromEntries(vinieron.map(([campo, [clave, leer]]) => [clave, leer(datos[campo])]));
+}
+
+const siONo = (valor: unknown) => (valor ? 1 : 0);
+
+function leerNombre(valor: unknown): string {
+  const nombre = nombrePersona(valor);
+  if (nombre.length >= 3) return nombre;
+  throw new ErrorUsuario('Escribí el nombre del cliente.', 'Nombre y apellido, por ejemplo: MARÍA GÓMEZ.');
+}
+
+function leerTope(valor: unknown): number | null {
+  const tope = centavosDe(valor ?? null);
+  if (tope >= 0) return tope || null;
+  throw new ErrorUsuario(
+    'Revisá el tope.',
+    'Escribí cuánto le podés fiar como máximo, o dejalo vacío para no poner tope.',
+  );
+}
+
+/** 25/03 or 25/03/1990, as people write it, or as it is stored. */
+function leerCumpleanos(valor: unknown): string | null {
+  const escrito = texto(valor).trim();
+  if (!escrito) return null;
+  const [, diaEscrito, mesEscrito, anio] = /^(\d{1,2})\/(\d{1,2})(?:\/(\d{4}))?$/.exec(escrito) ?? [];
+  const guardado =
+    diaEscrito && mesEscrito
+      ? [anio, mesEscrito.padStart(2, '0'), diaEscrito.padStart(2, '0')].filter(Boolean).join('-')
+      : escrito;
+  if (!/^(\d{4}-)?\d\d-\d\d$/.test(guardado)) {
+    throw new ErrorUsuario('Revisá el cumpleaños.', 'Por ejemplo 25/03, o con el año: 25/03/1990.');
+  }
+  const [mes = 0, dia = 0] = guardado.split('-').slice(-2).map(Number);
+  if (mes < 1 || mes > 12 || dia < 1 || dia > 31) {
+    throw new ErrorUsuario('Revisá el cumpleaños: esa fecha no existe.');
+  }
+  return guardado;
+}
+
+function leerDescuento(valor: unknown): number | null {
+  const porcentaje = redondear(numeroDe(valor), 1);
+  if (porcentaje >= 0 && porcentaje <= 50) return porcentaje || null;
+  throw new ErrorUsuario('Revisá el descuento del cliente.', 'Entre 0 % y 50 %.');
+}
+
+/** Whoever isn't a final consumer is invoiced by CUIT. */
+function leerCondicionIva(valor: unknown, documento: string | null): number | null {
+  const condicion = numeroDe(valor) || null;
+  if (condicion === null) return null;
+  if (!CONDICIONES_RECEPTOR.some((c) => c.id === condicion)) {
+    throw new ErrorUsuario('Elegí la condición frente al IVA.');
+  }
+  const digitos = soloDigitos(documento ?? '');
+  if (digitos.length === 11) {
+    const problema = problemaDocumento(DOC.cuit, digitos);
+    if (problema) throw new ErrorUsuario(problema);
+  } else if (condicion !== CONSUMIDOR_FINAL) {
+    throw new ErrorUsuario(
+      'Para esa condición frente al IVA, en Documento poné el CUIT.',
+      'Son 11 números, por ejemplo 30-71234567-1.',
+    );
+  }
+  return condicion;
+}
+
+function leerReferencia(valor: unknown): number | null {
+  const id = Math.round(numeroDe(valor));
+  return id > 0 ? id : null;
+}
+
+function leerDiasVisita(valor: unknown): string | null {
+  const elegidos = Array.isArray(valor) ? valor.map(idDe) : [];
+  return [1, 2, 3, 4, 5, 6].filter((dia) => elegidos.includes(dia)).join(',') || null;
+}
+
+// --- Undoing -------------------------------------------------------------------------------------
+
+registrarEntidad('cliente', {
+  nombreVisible: 'el cliente',
+  tabla: 'clientes',
+  columnas: [
+    'nombre',
+    'codigo',
+    'telefono',
+    'documento',
+    'condicion_iva',
+    'direccion',
+    'tope_centavos',
+    'notas',
+    'nacimiento',
+    'descuento_porcentaje',
+    'frecuente',
+    'talle',
+    'lista_id',
+    'zona',
+    'dias_visita',
+    'preventista_id',
+    'factura_siempre',
+    'activo',
+    'actualizado',
+  ],
+  columnaActivo: 'activo',
+  validarDeshacer(db, resultado, actual, id) {
+    if (resultado.activo === 0) {
+      if (actual?.activo === 1) verificarSinDeuda(obtenerCliente(db, id));
+      return;
+    }
+    const codigo = texto(resultado.codigo);
+    verificarNumeroLibre(db, 'clientes', id, codigo, 'Cambiale el número a ese cliente y volvé a deshacer.');
+  },
+});
+
+// Only the mark that a customer was reviewed keeps no state of it.
+registrarDeshacedor('cliente', (db, { entidadId }) => {
+  if (entidadId !== null) escribir(db, entidadId, { celular_revisar: 1 });
+  return undefined;
+});

@@ -1,0 +1,125 @@
+import { texto } from '../../../shared/src/formato.ts';
+import type { Base } from '../db/conexion.ts';
+import { exportarClientes } from '../lib/clientes/exportar.ts';
+import { type FiltroClientes, listarClientes, obtenerCliente } from '../lib/clientes/ficha.ts';
+import { bajaCliente, guardarCliente, marcarClienteRevisado } from '../lib/clientes/guardar.ts';
+import { ajusteCliente, movimientosCliente, registrarPagoCliente } from '../lib/cuenta.ts';
+import { campos, idDelCamino } from '../lib/entrada.ts';
+import {
+  ajustarPuntos,
+  beneficiosCliente,
+  configFrecuentes,
+  cumpleanosProximos,
+  guardarConfigFrecuentes,
+  movimientosPuntos,
+} from '../lib/frecuentes.ts';
+import { funcionesActivas } from '../lib/funciones.ts';
+import { historialCliente } from '../lib/historialCliente.ts';
+import { crearLibro } from '../lib/planilla/index.ts';
+import {
+  configRecordatorios,
+  guardarConfigRecordatorios,
+  marcarRecordado,
+  recordatoriosPendientes,
+} from '../lib/recordatorios.ts';
+import { marcarResumenEnviado, resumenMesClientes } from '../lib/resumenMes.ts';
+import { algunaFuncion, permisoCuenta, requiere, usuarioDe } from '../middleware/guardias.ts';
+import { enviarXlsx } from './descargas.ts';
+import { creado, etapa, hecho, type Pedido, Router } from './router.ts';
+
+/** Customers, what they owe and what they get for coming back. Fixed paths come before `/:id`. */
+export function rutasClientes(db: Base): Router {
+  const r = Router();
+  const vender = (que: string) => requiere('ventas', 'ver', que);
+  const verClientes = requiere('clientes', 'ver', 'ver los clientes');
+  const verCuenta = permisoCuenta(db, 'ver', 'ver los clientes');
+  const cambiarCuenta = permisoCuenta(db, 'editar', 'cambiar los clientes');
+  const frecuentes = algunaFuncion(db, 'clientes_frecuentes');
+  const credito = algunaFuncion(db, 'fiado', 'cuenta_corriente');
+  const id = (p: Pedido) => idDelCamino(p.params.id);
+  const autor = (p: Pedido) => usuarioDe(p).id;
+  const recordatorios = () => ({ config: configRecordatorios(db), lista: recordatoriosPendientes(db) });
+
+  r.express.use(
+    etapa(
+      algunaFuncion(
+        db,
+        'fiado',
+        'cuenta_corriente',
+        'presupuestos',
+        'senas_apartados',
+        'clientes_frecuentes',
+      ),
+    ),
+  );
+  r.get('/', vender('buscar clientes'), (p) => listarClientes(db, leerFiltro(p.query)));
+  r.get('/exportar', verCuenta, async (p) => {
+    const funciones = funcionesActivas(db);
+    const conIva = funciones.has('factura_electronica');
+    const conPuntos = funciones.has('clientes_frecuentes');
+    const hojas = await exportarClientes(db, leerFiltro(p.query), conIva, conPuntos);
+    return enviarXlsx('Clientes', await crearLibro(hojas));
+  });
+  r.post('/', vender('agregar clientes'), (p) => creado(guardarCliente(db, null, campos(p.body), autor(p))));
+
+  r.get('/frecuentes/config', frecuentes, vender('ver los beneficios'), () => configFrecuentes(db));
+  r.put(
+    '/frecuentes/config',
+    frecuentes,
+    requiere('configuracion', 'editar', 'cambiar los beneficios'),
+    (p) => guardarConfigFrecuentes(db, campos(p.body), autor(p)),
+  );
+  r.get('/cumpleanos', frecuentes, verClientes, () => cumpleanosProximos(db));
+  r.get('/:id/beneficios', frecuentes, vender('vender'), (p) => beneficiosCliente(db, id(p)));
+  r.get('/:id/puntos', frecuentes, verClientes, (p) => movimientosPuntos(db, id(p)));
+  r.post('/:id/puntos', frecuentes, requiere('clientes', 'editar', 'ajustar puntos'), (p) => {
+    ajustarPuntos(db, id(p), campos(p.body), autor(p));
+    return obtenerCliente(db, id(p));
+  });
+
+  r.get('/resumen-mes', credito, verCuenta, (p) => resumenMesClientes(db, p.query.mes));
+  r.post(
+    '/resumen-mes/enviado',
+    credito,
+    verCuenta,
+    (p) => {
+      const { clienteId, mes } = campos(p.body);
+      marcarResumenEnviado(db, clienteId, mes, autor(p));
+    },
+    hecho,
+  );
+  r.get('/recordatorios', credito, verCuenta, recordatorios);
+  r.put(
+    '/recordatorios',
+    credito,
+    cambiarCuenta,
+    (p) => guardarConfigRecordatorios(db, campos(p.body), autor(p)),
+    recordatorios,
+  );
+  r.post('/:id/recordado', credito, verCuenta, (p) => marcarRecordado(db, id(p)), hecho);
+
+  r.get('/:id/historial', verCuenta, (p) => historialCliente(db, id(p)));
+  r.get('/:id', verCuenta, (p) => ({
+    cliente: obtenerCliente(db, id(p)),
+    movimientos: movimientosCliente(db, id(p)),
+  }));
+  r.post('/:id/revisado', cambiarCuenta, (p) => marcarClienteRevisado(db, id(p), autor(p)));
+  r.put('/:id', cambiarCuenta, (p) => guardarCliente(db, id(p), campos(p.body), autor(p)));
+  r.delete('/:id', cambiarCuenta, (p) => bajaCliente(db, id(p), autor(p)), hecho);
+  r.post(
+    '/:id/pago',
+    requiere('caja', 'editar', 'cobrar pagos de fiado'),
+    (p) => registrarPagoCliente(db, funcionesActivas(db), id(p), campos(p.body), autor(p)).cliente,
+  );
+  r.post('/:id/ajuste', cambiarCuenta, (p) => ajusteCliente(db, id(p), campos(p.body), autor(p)).cliente);
+  return r;
+}
+
+function leerFiltro(query: Pedido['query']): FiltroClientes {
+  return {
+    q: texto(query.q),
+    conDeuda: query.conDeuda === '1',
+    celular: query.celular === '1',
+    orden: texto(query.orden),
+  };
+}

@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import { producto, unica } from '../../pruebas/catalogo.ts';
+import { movimiento } from '../../pruebas/clientes.ts';
+import { comercioDePrueba } from '../../pruebas/servicio.ts';
+import { mesAnterior } from '../lib/resumenMes.ts';
+
+test('the benefits of regular customers, as the screens use them', async () => {
+  const { db, dueno, empleado } = await comercioDePrueba('kiosco');
+  const config = await dueno.put('/clientes/frecuentes/config', { puntos: { activo: true } });
+  expect(config.cuerpo.puntos).toMatchObject({ activo: true, puntosParaCanje: 100 });
+  expect((await dueno.get('/clientes/frecuentes/config')).cuerpo).toEqual(config.cuerpo);
+
+  const { cuerpo: carla } = await dueno.post('/clientes', { nombre: 'Carla Paz', nacimiento: hoy() });
+  const ajuste = await dueno.post(`/clientes/${carla.id}/puntos`, { puntos: 250, detalle: 'Promo' });
+  expect(ajuste.cuerpo).toMatchObject({ nombre: 'CARLA PAZ', puntos: 250 });
+  expect((await dueno.get(`/clientes/${carla.id}/beneficios`)).cuerpo).toMatchObject({ canjesPosibles: 2 });
+  expect((await dueno.get(`/clientes/${carla.id}/puntos`)).cuerpo).toMatchObject([{ usuario: 'ANA GÓMEZ' }]);
+  expect((await dueno.get('/clientes/cumpleanos')).cuerpo).toMatchObject([{ nombre: 'CARLA PAZ' }]);
+
+  const item = { varianteId: unica(producto(db, 'Yerba', { precioCentavos: 2_000_000 })), cantidad: 1 };
+  const canje = { descuentoCentavos: 500_000, beneficio: { tipo: 'puntos', canjes: 1 } };
+  const venta = await dueno.post('/ventas', { items: [item], clienteId: carla.id, ...canje });
+  expect(venta.cuerpo).toMatchObject({ totalCentavos: 1_500_000, beneficio: { centavos: 500_000 } });
+  expect((await dueno.get(`/clientes/${carla.id}/beneficios`)).cuerpo.puntos).toBe(250 - 100 + 15);
+  await dueno.post(`/actividad/${ajuste.cambio}/deshacer`);
+  expect((await dueno.get(`/clientes/${carla.id}/beneficios`)).cuerpo.puntos).toBe(-85);
+
+  const cajero = await empleado({ ventas: 'editar' });
+  expect((await cajero.get(`/clientes/${carla.id}/beneficios`)).estado).toBe(200);
+  for (const [respuesta, que] of [
+    [await cajero.put('/clientes/frecuentes/config', {}), 'cambiar los beneficios'],
+    [await cajero.get('/clientes/cumpleanos'), 'ver los clientes'],
+    [await cajero.get(`/clientes/${carla.id}/puntos`), 'ver los clientes'],
+    [
+      await cajero.post(`/clientes/${carla.id}/puntos`, { puntos: 9, detalle: 'Porque sí' }),
+      'ajustar puntos',
+    ],
+  ] as const) {
+    expect([respuesta.estado, respuesta.cuerpo.error?.mensaje]).toEqual([
+      403,
+      `No tenés permiso para ${que}.`,
+    ]);
+  }
+  await dueno.put('/comercio/funciones', { funcion: 'clientes_frecuentes', usar: false });
+  expect((await dueno.get('/clientes/frecuentes/config')).estado).toBe(404);
+});
+
+test('reminders and statements, as the screens use them', async () => {
+  const { db, dueno, empleado } = await comercioDePrueba('kiosco');
+  const { cuerpo: carla } = await dueno.post('/clientes', { nombre: 'Carla Paz' });
+  movimiento(db, carla.id, new Date(Date.now() - 65 * 86_400_000), 100_000);
+
+  const { cuerpo: antes } = await dueno.get('/clientes/recordatorios');
+  expect(antes).toMatchObject({
+    config: { activo: true, dias: 30, cada: 7 },
+    lista: [{ clienteId: carla.id, dias: 65 }],
+  });
+  const cambio = { activo: false, dias: 66, cada: 7 };
+  expect((await dueno.put('/clientes/recordatorios', cambio)).cuerpo).toEqual({ config: cambio, lista: [] });
+  await dueno.put('/clientes/recordatorios', antes.config);
+  expect((await dueno.post(`/clientes/${carla.id}/recordado`)).cuerpo).toEqual({ ok: true });
+  expect((await dueno.get('/clientes/recordatorios')).cuerpo.lista).toEqual([]);
+
+  const mes = mesAnterior(new Date());
+  const enviar = { clienteId: carla.id, mes };
+  expect((await dueno.get('/clientes/resumen-mes')).cuerpo).toMatchObject([
+    { clienteId: carla.id, enviado: null },
+  ]);
+  expect((await dueno.post('/clientes/resumen-mes/enviado', enviar)).cuerpo).toEqual({ ok: true });
+  expect((await dueno.get(`/clientes/resumen-mes?mes=${mes}`)).cuerpo).toMatchObject([
+    { nombre: 'CARLA PAZ', saldoCierreCentavos: 100_000, enviado: expect.any(String) },
+  ]);
+  expect((await dueno.get('/clientes/resumen-mes?mes=')).cuerpo.error).toEqual({ mensaje: 'Elegí el mes.' });
+
+  const cobra = await empleado({ fiado: 'ver' });
+  expect((await cobra.post(`/clientes/${carla.id}/recordado`)).estado).toBe(200);
+  expect((await cobra.put('/clientes/recordatorios', cambio)).cuerpo.error.mensaje).toBe(
+    'No tenés permiso para cambiar los clientes.',
+  );
+  const cajero = await empleado({ ventas: 'editar' }, 'Dora Sosa');
+  expect((await cajero.get('/clientes/resumen-mes')).cuerpo.error.mensaje).toBe(
+    'No tenés permiso para ver los clientes.',
+  );
+});
+
+/** As people write it: 25/3. */
+function hoy(): string {
+  const ahora = new Date();
+  return `${ahora.getDate()}/${ahora.getMonth() + 1}`;
+}
