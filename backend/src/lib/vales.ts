@@ -1,0 +1,322 @@
+import {
+  fechaLocalISO,
+  formatearDia,
+  formatearImporte,
+  nombrePersona,
+  texto,
+} from '../../../shared/src/formato.ts';
+import type { Funcion } from '../../../shared/src/funciones.ts';
+import type { Base } from '../db/conexion.ts';
+import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../db/sql.ts';
+import { codigoAlAzar, enGrupos, normalizarCodigo } from './alfabeto.ts';
+import { registrar, registrarDeshacedor } from './auditoria.ts';
+import { activarCobro, registrarCobro, textoMedio, validarCobro } from './cobros.ts';
+import { type Campos, campos, centavosDe, idDe, numeroDe } from './entrada.ts';
+import { ErrorUsuario } from './errores.ts';
+import { type HojaXlsx, pesosXlsx } from './planilla/index.ts';
+
+/**
+ * Codes that pay at the till: gift cards, which somebody bought, and exchange vouchers, which the shop gives instead of
+ * money. Whoever has the code can spend it.
+ */
+
+type TipoVale = 'regalo' | 'cambio';
+
+export interface UsoVale {
+  fecha: string;
+  ventaNumero: number;
+  importeCentavos: number;
+}
+
+export interface Vale {
+  id: number;
+  codigo: string;
+  tipo: TipoVale;
+  importeCentavos: number;
+  saldoCentavos: number;
+  cliente: string | null;
+  emitido: string;
+  /** The last day on which it can be used; null: it never expires. */
+  vence: string | null;
+  vencido: boolean;
+  activo: boolean;
+  /** The sales in force that it paid. */
+  usos: UsoVale[];
+  dio: string | null;
+}
+
+const MESES_DE_CAMBIO = 6;
+
+/** `datos` is {tipo, importeCentavos, medio, cliente, notas, meses}. */
+export function emitirVale(
+  db: Base,
+  funciones: ReadonlySet<Funcion>,
+  datos: Campos,
+  autorId: number,
+): { vale: Vale; cambioId: number } {
+  const tipo = datos.tipo === 'cambio' ? 'cambio' : 'regalo';
+  const cliente = nombrePersona(datos.cliente).slice(0, 80) || null;
+  const notas = texto(datos.notas).trim().slice(0, 200) || null;
+  const vence = vencimiento(datos.meses);
+  const cobro =
+    tipo === 'regalo' ? validarCobro(db, funciones, datos.medio, datos.importeCentavos) : undefined;
+  const importe = cobro?.importe ?? importeDeCambio(datos.importeCentavos, notas);
+
+  return transaccion(db, () => {
+    const { id, codigo } = crear(db, { tipo, importe, cliente, vence, notas }, autorId);
+    const concepto = `Tarjeta de regalo ${codigo}`;
+    const cobroId = cobro
+      ? registrarCobro(db, { tipo: 'vale', refId: id, concepto, medio: cobro.medio, importe }, autorId)
+      : null;
+    const plata = formatearImporte(importe);
+    const cambioId = registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'vale',
+      entidadId: id,
+      descripcion: cobro
+        ? `Vendió la tarjeta de regalo ${codigo} de ${plata} (${textoMedio(cobro.medio)})`
+        : `Dio el vale de cambio ${codigo} de ${plata} (${notas})`,
+      antes: { valeId: id, cobroId },
+    });
+    return { vale: obtenerVale(db, id), cambioId };
+  });
+}
+
+export function anularVale(db: Base, id: number, autorId: number): number {
+  const vale = obtenerVale(db, id);
+  if (!vale.activo) throw yaAnulado();
+  if (vale.saldoCentavos !== vale.importeCentavos) {
+    throw new ErrorUsuario('Ese vale ya se usó.', 'Sólo se puede anular un vale que no se usó.');
+  }
+  return transaccion(db, () => {
+    const cobroId =
+      dato<number>(db, sql`SELECT id FROM cobros WHERE tipo = 'vale' AND ref_id = ${id} AND activo = 1`) ??
+      null;
+    activar(db, id, cobroId, false);
+    return registrar(db, {
+      usuarioId: autorId,
+      accion: 'borrar',
+      entidad: 'vale_anulado',
+      entidadId: id,
+      descripcion: `Anuló el vale ${vale.codigo} de ${formatearImporte(vale.importeCentavos)}`,
+      antes: { valeId: id, cobroId },
+    });
+  });
+}
+
+/** By its id, or by its code as somebody typed it. */
+export function obtenerVale(db: Base, cual: number | string): Vale {
+  const [vale] = leerVales(
+    db,
+    typeof cual === 'number'
+      ? sql`WHERE t.id = ${cual}`
+      : sql`WHERE t.codigo = ${normalizarCodigoVale(cual)}`,
+  );
+  if (vale) return vale;
+  throw new ErrorUsuario(
+    'No encontramos ese vale.',
+    'Revisá el código: son 8 letras y números, por ejemplo K7QM-9X2C.',
+    404,
+  );
+}
+
+export function listarVales(db: Base, conSaldo = true): Vale[] {
+  const cuales = conSaldo ? sql`AND t.saldo_centavos > 0` : sql``;
+  return leerVales(db, sql`WHERE t.activo = 1 ${cuales} ORDER BY t.id DESC LIMIT 300`);
+}
+
+export function exportarVales(db: Base, conSaldo: boolean): HojaXlsx[] {
+  const titulos = [
+    'Código',
+    'Tipo',
+    'Cliente',
+    'Emitido',
+    'Vence',
+    'Importe',
+    'Queda',
+    'Usos',
+    'Estado',
+    'Lo dio',
+  ];
+  const renglones = listarVales(db, conSaldo).map((v) => [
+    v.codigo,
+    v.tipo === 'cambio' ? 'Vale de cambio' : 'Tarjeta de regalo',
+    v.cliente,
+    v.emitido,
+    v.vence,
+    pesosXlsx(v.importeCentavos),
+    pesosXlsx(v.saldoCentavos),
+    v.usos.length,
+    estadoVisible(v),
+    v.dio,
+  ]);
+  return [
+    {
+      nombre: 'Vales',
+      filas: [titulos, ...renglones],
+      anchos: [12, 18, 26, 16, 11, 13, 13, 7, 11, 22],
+      formatos: [
+        'texto',
+        'texto',
+        'texto',
+        'fechaHora',
+        'fecha',
+        'dinero',
+        'dinero',
+        'numero',
+        'texto',
+        'texto',
+      ],
+    },
+  ];
+}
+
+/** K7QM-9X2C, from however it was typed. */
+export function normalizarCodigoVale(escrito: unknown): string {
+  const codigo = normalizarCodigo(escrito);
+  return codigo.length === 8 ? enGrupos(codigo) : codigo;
+}
+
+/** Pays a part of the sale that is being registered, and gives the voucher's id. */
+export function usarVale(db: Base, codigoEscrito: unknown, importe: number): number {
+  const { id, codigo, activo, vence, vencido, saldoCentavos } = obtenerVale(db, texto(codigoEscrito));
+  if (!activo) throw new ErrorUsuario(`El vale ${codigo} está anulado.`);
+  if (vencido) throw new ErrorUsuario(`El vale ${codigo} venció el ${formatearDia(vence ?? '')}.`);
+  if (saldoCentavos < importe) {
+    throw new ErrorUsuario(
+      `Al vale ${codigo} le quedan ${formatearImporte(saldoCentavos)}.`,
+      'Cobrá el resto con otro medio.',
+    );
+  }
+  ejecutar(db, sql`UPDATE vales SET saldo_centavos = saldo_centavos - ${importe} WHERE id = ${id}`);
+  return id;
+}
+
+/** What the shop owes after an exchange, inside the sale's transaction. The sale's own record tells of it. */
+export function valeDeCambio(
+  db: Base,
+  importe: number,
+  ventaId: number,
+  numero: number,
+  cliente: string | null,
+  usuarioId: number,
+): { id: number; codigo: string } {
+  const notas = `Cambio en la venta N.º ${numero}`;
+  const vence = vencimiento(MESES_DE_CAMBIO);
+  return crear(db, { tipo: 'cambio', importe, cliente, vence, notas, ventaId }, usuarioId);
+}
+
+interface ValeNuevo {
+  tipo: TipoVale;
+  importe: number;
+  cliente: string | null;
+  vence: string | null;
+  notas: string | null;
+  ventaId?: number;
+}
+
+function crear(db: Base, vale: ValeNuevo, usuarioId: number): { id: number; codigo: string } {
+  const { tipo, importe, cliente, vence, notas, ventaId } = vale;
+  const codigo = codigoNuevo(db);
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO vales
+          (codigo, tipo, importe_centavos, saldo_centavos, cliente, emitido, vence, venta_id, notas, usuario_id)
+        VALUES
+          (${codigo}, ${tipo}, ${importe}, ${importe}, ${cliente}, ${new Date().toISOString()}, ${vence},
+           ${ventaId ?? null}, ${notas}, ${usuarioId})`,
+  );
+  return { id, codigo };
+}
+
+function codigoNuevo(db: Base): string {
+  for (;;) {
+    const codigo = enGrupos(codigoAlAzar(8));
+    if (dato(db, sql`SELECT 1 FROM vales WHERE codigo = ${codigo}`) === undefined) return codigo;
+  }
+}
+
+/** The last day of so many months from today. What a shorter month lacks runs on into the next one. */
+function vencimiento(valor: unknown): string | null {
+  const meses = Math.round(numeroDe(valor)) || 0;
+  if (meses < 0 || meses > 60) {
+    throw new ErrorUsuario('Revisá el vencimiento.', 'Entre 1 y 60 meses, o sin vencimiento.');
+  }
+  if (meses === 0) return null;
+  const dia = new Date();
+  dia.setMonth(dia.getMonth() + meses);
+  return fechaLocalISO(dia);
+}
+
+function importeDeCambio(valor: unknown, notas: string | null): number {
+  const importe = centavosDe(valor);
+  if (!(importe > 0)) throw new ErrorUsuario('Revisá el importe del vale.');
+  if (!notas) {
+    throw new ErrorUsuario('Escribí el motivo del vale.', 'Por ejemplo: "Devolvió un pantalón talle 42".');
+  }
+  return importe;
+}
+
+const yaAnulado = () => new ErrorUsuario('Ese vale ya está anulado.');
+
+function estadoVisible({ activo, vencido, saldoCentavos }: Vale): string {
+  if (!activo) return 'Anulado';
+  if (vencido) return 'Vencido';
+  return saldoCentavos > 0 ? 'Con saldo' : 'Usado';
+}
+
+/** `cuales` is the query's end, from its WHERE on. */
+function leerVales(db: Base, cuales: Sql): Vale[] {
+  const hoy = fechaLocalISO(new Date());
+  const vales = filas<Omit<Vale, 'vencido' | 'activo' | 'usos'> & { activo: 0 | 1 }>(
+    db,
+    sql`SELECT t.id, t.codigo, t.tipo, t.importe_centavos AS importeCentavos, t.saldo_centavos AS saldoCentavos,
+               t.cliente, t.emitido, t.vence, t.activo, u.nombre AS dio
+        FROM vales t LEFT JOIN usuarios u ON u.id = t.usuario_id ${cuales}`,
+  ).map(
+    (v): Vale => ({ ...v, vencido: v.vence !== null && v.vence < hoy, activo: v.activo === 1, usos: [] }),
+  );
+  const porId = new Map(vales.map((v) => [v.id, v]));
+  const usos = filas<UsoVale & { valeId: number }>(
+    db,
+    sql`SELECT p.ref_id AS valeId, v.fecha, v.numero AS ventaNumero, p.importe_centavos AS importeCentavos
+        FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
+        WHERE p.ref_id IN ${conjunto([...porId.keys()])} AND p.medio = 'vale' AND v.estado = 'cerrada'
+        ORDER BY v.id`,
+  );
+  for (const { valeId, ...uso } of usos) porId.get(valeId)?.usos.push(uso);
+  return vales;
+}
+
+/** Switches a voucher, and what was collected for it, off or on. */
+function activar(db: Base, id: number, cobroId: number | null, activo: boolean): void {
+  if (cobroId !== null) activarCobro(db, cobroId, activo);
+  ejecutar(db, sql`UPDATE vales SET activo = ${activo ? 1 : 0} WHERE id = ${id}`);
+}
+
+registrarDeshacedor('vale', (db, { antes }) => {
+  const { id, cobroId } = leerAntes(antes);
+  const { activo, saldoCentavos, importeCentavos } = obtenerVale(db, id);
+  if (saldoCentavos !== importeCentavos) throw new ErrorUsuario('No se puede deshacer: el vale ya se usó.');
+  if (!activo) throw yaAnulado();
+  activar(db, id, cobroId, false);
+  return undefined;
+});
+
+registrarDeshacedor('vale_anulado', (db, { antes }) => {
+  const { id, cobroId } = leerAntes(antes);
+  // It is worth what came back in its sale.
+  const ventaAnulada = sql`SELECT 1 FROM vales t JOIN ventas v ON v.id = t.venta_id
+                           WHERE t.id = ${id} AND v.estado = 'anulada'`;
+  if (dato(db, ventaAnulada) !== undefined) {
+    throw new ErrorUsuario('No se puede deshacer: la venta que dio ese vale se anuló.');
+  }
+  activar(db, id, cobroId, true);
+  return undefined;
+});
+
+function leerAntes(antes: unknown): { id: number; cobroId: number | null } {
+  const { valeId, cobroId } = campos(antes);
+  return { id: idDe(valeId), cobroId: cobroId == null ? null : idDe(cobroId) };
+}

@@ -1,0 +1,40 @@
+import { alcanza } from '../../../shared/src/permisos.ts';
+import type { Base } from '../db/conexion.ts';
+import { campos, idDelCamino } from '../lib/entrada.ts';
+import { crearLibro } from '../lib/planilla/index.ts';
+import {
+  anularPresupuesto,
+  crearPresupuesto,
+  exportarPresupuestos,
+  listarPresupuestos,
+  obtenerPresupuesto,
+} from '../lib/presupuestos.ts';
+import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
+import { enviarXlsx } from './descargas.ts';
+import { creado, etapa, type Pedido, Router } from './router.ts';
+
+/** Quotes. The sale that takes one over goes through the sales' routes. */
+export function rutasPresupuestos(db: Base): Router {
+  const r = Router();
+  const ver = requiere('presupuestos', 'ver', 'ver los presupuestos');
+  const armar = requiere('presupuestos', 'editar', 'armar presupuestos');
+  const id = (p: Pedido) => idDelCamino(p.params.id);
+  const abiertos = (p: Pedido) => p.query.cerrados !== '1';
+
+  r.express.use(etapa(requiereFuncion(db, 'presupuestos')));
+  r.get('/', ver, (p) => listarPresupuestos(db, abiertos(p)));
+  r.get('/exportar', ver, async (p) =>
+    enviarXlsx('Presupuestos', await crearLibro(exportarPresupuestos(db, abiertos(p)))),
+  );
+  r.get('/:id', ver, (p) => obtenerPresupuesto(db, id(p)));
+  r.post('/', armar, (p) => {
+    const { id: autorId, permisos } = usuarioDe(p);
+    const cambiaPrecios = alcanza(permisos.ventas, 'editar');
+    return creado(crearPresupuesto(db, campos(p.body), autorId, cambiaPrecios).presupuesto);
+  });
+  r.post('/:id/anular', armar, (p) => {
+    anularPresupuesto(db, id(p), usuarioDe(p).id);
+    return obtenerPresupuesto(db, id(p));
+  });
+  return r;
+}

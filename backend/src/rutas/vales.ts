@@ -1,0 +1,46 @@
+import { texto } from '../../../shared/src/formato.ts';
+import { alcanza } from '../../../shared/src/permisos.ts';
+import type { Base } from '../db/conexion.ts';
+import { campos, idDelCamino } from '../lib/entrada.ts';
+import { ErrorUsuario } from '../lib/errores.ts';
+import { funcionesActivas } from '../lib/funciones.ts';
+import { crearLibro } from '../lib/planilla/index.ts';
+import { anularVale, emitirVale, exportarVales, listarVales, obtenerVale } from '../lib/vales.ts';
+import { algunaFuncion, requiere, usuarioDe } from '../middleware/guardias.ts';
+import { enviarXlsx } from './descargas.ts';
+import { creado, etapa, type Pedido, Router } from './router.ts';
+
+/** Gift cards and exchange vouchers. */
+export function rutasVales(db: Base): Router {
+  const r = Router();
+  const ver = requiere('ventas', 'ver', 'ver los vales');
+  const consultar = requiere('ventas', 'ver', 'consultar vales');
+  const emitir = requiere('ventas', 'ver', 'emitir vales');
+  const anular = requiere('ventas', 'editar', 'anular vales');
+  const autor = (p: Pedido) => usuarioDe(p).id;
+  const conSaldo = (p: Pedido) => p.query.todos !== '1';
+
+  r.express.use(etapa(algunaFuncion(db, 'vales_regalo', 'cambios_devoluciones')));
+  r.get('/', ver, (p) => listarVales(db, conSaldo(p)));
+  r.get('/exportar', ver, async (p) => enviarXlsx('Vales', await crearLibro(exportarVales(db, conSaldo(p)))));
+  r.get('/consultar/:codigo', consultar, (p) => obtenerVale(db, texto(p.params.codigo)));
+  r.post('/', emitir, daCambios, (p) =>
+    creado(emitirVale(db, funcionesActivas(db), campos(p.body), autor(p)).vale),
+  );
+  r.post('/:id/anular', anular, (p) => {
+    const id = idDelCamino(p.params.id);
+    anularVale(db, id, autor(p));
+    return obtenerVale(db, id);
+  });
+  return r;
+}
+
+/** A gift card brings its money in; an exchange voucher gives the shop's away. */
+function daCambios(p: Pedido): void {
+  if (campos(p.body).tipo !== 'cambio' || alcanza(usuarioDe(p).permisos.ventas, 'editar')) return;
+  throw new ErrorUsuario(
+    'No tenés permiso para dar vales de cambio.',
+    'Pedile al dueño que te habilite "Vender: ver y cambiar".',
+    403,
+  );
+}
