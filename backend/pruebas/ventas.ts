@@ -1,5 +1,13 @@
+import type { Funcion } from '../../shared/src/funciones.ts';
+import type { Permisos } from '../../shared/src/permisos.ts';
 import type { Base } from '../src/db/conexion.ts';
-import { ejecutar, sql } from '../src/db/sql.ts';
+import { columna, ejecutar, filas, nombre, sql } from '../src/db/sql.ts';
+import type { Campos } from '../src/lib/entrada.ts';
+import { ErrorUsuario } from '../src/lib/errores.ts';
+import type { OpcionesVenta } from '../src/lib/ventas/contexto.ts';
+import type { Venta } from '../src/lib/ventas/ficha.ts';
+import { registrarVenta } from '../src/lib/ventas/registrar.ts';
+import { AUTOR, TODAS } from './catalogo.ts';
 
 /** A sale of one line, `dias` ago, straight into the tables; a negative quantity came back. */
 export function venta(db: Base, varianteId: number, dias: number, cantidad = 1, estado = 'cerrada'): void {
@@ -15,4 +23,41 @@ export function venta(db: Base, varianteId: number, dias: number, cantidad = 1, 
           (venta_id, variante_id, producto_id, nombre, cantidad, precio_unitario_centavos, total_centavos)
         SELECT ${id}, id, producto_id, '', ${cantidad}, 0, 0 FROM variantes WHERE id = ${varianteId}`,
   );
+}
+
+export const DUENO: Permisos = { ventas: 'editar', fiado: 'editar', cuenta_corriente: 'editar' };
+export const CAJERO: Permisos = { ventas: 'ver' };
+
+/** A sale through the till, by the owner and with every feature on unless said. */
+export function vender(
+  db: Base,
+  entrada: Campos,
+  { permisos = DUENO, funciones = TODAS, ...opciones }: OpcionesVenta & Partial<QuienVende> = {},
+): Venta {
+  return registrarVenta(db, entrada, AUTOR, permisos, funciones, opciones);
+}
+
+interface QuienVende {
+  permisos: Permisos;
+  funciones: ReadonlySet<Funcion>;
+}
+
+/** What a refusal says and how to go on; fails when there was none. */
+export function rechazo(hacer: () => unknown): string {
+  try {
+    hacer();
+  } catch (error) {
+    if (!(error instanceof ErrorUsuario)) throw error;
+    return [error.message, error.comoSeguir].filter(Boolean).join(' ');
+  }
+  throw new Error('No lo rechazó');
+}
+
+/** Everything that a refused operation must leave as it was. */
+export function foto(db: Base): string {
+  const tablas = columna<string>(
+    db,
+    sql`SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE '%busqueda%' ORDER BY name`,
+  );
+  return JSON.stringify(tablas.map((t) => [t, filas(db, sql`SELECT * FROM ${nombre(t)}`)]));
 }

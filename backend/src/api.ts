@@ -9,15 +9,24 @@ import { autenticar } from './middleware/guardias.ts';
 import { frenarSiRestaura } from './middleware/restaurando.ts';
 import { rutasActividad } from './rutas/actividad.ts';
 import { enviarAdjunto, rutasAdjuntos } from './rutas/adjuntos.ts';
+import { rutasCaja } from './rutas/caja.ts';
 import { rutasCatalogos, rutasCatalogosAdmin } from './rutas/catalogos.ts';
+import { rutasClientes } from './rutas/clientes.ts';
+import { rutasCobros } from './rutas/cobros.ts';
 import { rutasComercio } from './rutas/comercio.ts';
+import { rutasEncargos } from './rutas/encargos.ts';
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
+import { rutasPresupuestos } from './rutas/presupuestos.ts';
 import { rutasProductos } from './rutas/productos.ts';
+import { rutasPromociones } from './rutas/promociones.ts';
 import { rutasPruebas } from './rutas/pruebas.ts';
 import { rutasRecuentos } from './rutas/recuentos.ts';
 import { type Pedido, Router } from './rutas/router.ts';
+import { rutasSenas } from './rutas/senas.ts';
 import { rutasSistema } from './rutas/sistema.ts';
 import { rutasUsuarios } from './rutas/usuarios.ts';
+import { rutasVales } from './rutas/vales.ts';
+import { rutasVentas } from './rutas/ventas.ts';
 
 /** 40 MB: photos and spreadsheets travel inside JSON. */
 export const leerCuerpo = () => express.json({ limit: '40mb' });
@@ -43,9 +52,18 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/productos', entrar, rutasProductos(db));
   r.usar('/catalogos', entrar, rutasCatalogos(db));
   r.usar('/catalogos', entrar, rutasCatalogosAdmin(db));
+  r.usar('/ventas', entrar, rutasVentas(db));
+  r.usar('/caja', entrar, rutasCaja(db));
   r.usar('/liquidacion', entrar, rutasLiquidacion(db));
   r.usar('/pruebas', entrar, rutasPruebas(db));
+  r.usar('/encargos', entrar, rutasEncargos(db));
   r.usar('/recuentos', entrar, rutasRecuentos(db));
+  r.usar('/clientes', entrar, rutasClientes(db));
+  r.usar('/cobros', entrar, rutasCobros(db));
+  r.usar('/senas', entrar, rutasSenas(db));
+  r.usar('/vales', entrar, rutasVales(db));
+  r.usar('/promociones', entrar, rutasPromociones(db));
+  r.usar('/presupuestos', entrar, rutasPresupuestos(db));
   r.get('/adjuntos/:id/archivo', enviarAdjunto(db));
   r.usar('/adjuntos', entrar, rutasAdjuntos(db));
 

@@ -32,15 +32,18 @@ export function leerCatalogos(db: Base): Catalogos {
       db,
       sql`SELECT id, nombre FROM ${nombre(tabla)} WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id`,
     );
-  const listas = filas<{ id: number; nombre: string; principal: 0 | 1 }>(
-    db,
-    sql`SELECT id, nombre, principal FROM listas_precio WHERE activo = 1 ORDER BY orden, id`,
-  );
   return {
     categorias: porNombre('categorias'),
     proveedores: porNombre('proveedores'),
-    listas: listas.map((l) => ({ ...l, principal: l.principal === 1 })),
+    listas: leerListas(db),
   };
+}
+
+export function leerListas(db: Base): Catalogos['listas'] {
+  return filas<{ id: number; nombre: string; principal: 0 | 1 }>(
+    db,
+    sql`SELECT id, nombre, principal FROM listas_precio WHERE activo = 1 ORDER BY orden, id`,
+  ).map((l) => ({ ...l, principal: l.principal === 1 }));
 }
 
 // --- Found by name, or created on the spot -------------------------------------------------------

@@ -1,5 +1,5 @@
 import type { Base } from '../../db/conexion.ts';
-import { columna, fila, sql } from '../../db/sql.ts';
+import { columna, conjunto, ejecutar, fila, sql } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../ajustes.ts';
 import { primeraVariante } from '../variantes.ts';
 
@@ -9,6 +9,16 @@ const AJUSTE = 'teclas_rapidas';
 export function leerTeclas(db: Base): number[] {
   const guardadas = leerAjuste(db, AJUSTE);
   return Array.isArray(guardadas) ? guardadas : [];
+}
+
+/** Changes all the quick keys, and with them the mark that each product's card shows. */
+export function ponerTeclas(db: Base, variantes: readonly number[]): void {
+  guardarAjuste(db, AJUSTE, variantes);
+  const conTecla = sql`(SELECT producto_id FROM variantes WHERE id IN ${conjunto(variantes)})`;
+  ejecutar(
+    db,
+    sql`UPDATE productos SET tecla_rapida = NOT tecla_rapida WHERE tecla_rapida <> (id IN ${conTecla})`,
+  );
 }
 
 /** Puts a product on the till's quick keys, or takes it off, as its card and its switch say. */

@@ -1,0 +1,98 @@
+import { texto } from '../../../shared/src/formato.ts';
+import type { Base } from '../db/conexion.ts';
+import { transaccion } from '../db/sql.ts';
+import { guardarAjuste, leerAjuste } from './ajustes.ts';
+import { type Campos, campos } from './entrada.ts';
+import { puestoActual } from './pedido.ts';
+
+const IMPRIMIR = ['siempre', 'no', 'preguntar'] as const;
+/** Of the roll, in millimetres, or a whole sheet. */
+const ANCHOS = [58, 80, 'a4'] as const;
+const CAJON = ['efectivo', 'siempre', 'no'] as const;
+
+/** What is at hand beside one PC, and no business of the others. */
+export interface TicketDeCadaPc {
+  impresora: string;
+  ancho: (typeof ANCHOS)[number];
+  /** After which sales the cash drawer opens. */
+  cajon: (typeof CAJON)[number];
+  carpetaPdf: string;
+}
+
+export interface ConfigTicket extends TicketDeCadaPc {
+  imprimir: (typeof IMPRIMIR)[number];
+  pie: string;
+  logo: boolean;
+  /** The text inside the code; empty for none. */
+  qr: string;
+  whatsappDueno: string;
+  /** #3F3BD9, or empty. */
+  color: string;
+}
+
+export const TICKET_POR_DEFECTO: Readonly<ConfigTicket> = {
+  imprimir: 'preguntar',
+  impresora: '',
+  ancho: 80,
+  pie: '¡Gracias por tu compra!',
+  logo: true,
+  qr: '',
+  cajon: 'no',
+  carpetaPdf: '',
+  whatsappDueno: '',
+  color: '',
+};
+
+/** How the PC that asks prints its tickets. */
+export function configTicket(db: Base): ConfigTicket {
+  const delComercio = conCambios(TICKET_POR_DEFECTO, campos(leerAjuste(db, 'ticket')));
+  const puesto = puestoActual();
+  if (puesto === null) return delComercio;
+  // Until it chooses its own: the main PC's printer isn't plugged into this one.
+  const suyo = leerAjuste(db, ajusteDelPuesto(puesto)) ?? { impresora: '' };
+  return conCambios(delComercio, campos(suyo));
+}
+
+/** Changes what `cambios` names and is valid. A register keeps its own printer; the rest is the shop's. */
+export function guardarTicket(db: Base, cambios: Campos): ConfigTicket {
+  return transaccion(db, () => {
+    const ticket = conCambios(configTicket(db), cambios);
+    const puesto = puestoActual();
+    if (puesto === null) {
+      guardarAjuste(db, 'ticket', ticket);
+      return ticket;
+    }
+    const { impresora, ancho, cajon, carpetaPdf, ...delComercio } = ticket;
+    guardarAjuste(db, ajusteDelPuesto(puesto), { impresora, ancho, cajon, carpetaPdf });
+    guardarAjuste(db, 'ticket', { ...campos(leerAjuste(db, 'ticket')), ...delComercio });
+    return ticket;
+  });
+}
+
+const ajusteDelPuesto = (puesto: number) => `ticket_puesto_${puesto}`;
+
+function conCambios(actual: ConfigTicket, cambios: Campos): ConfigTicket {
+  const escrito = (campo: 'impresora' | 'pie' | 'qr' | 'carpetaPdf', maximo: number) =>
+    cambios[campo] === undefined ? actual[campo] : texto(cambios[campo]).slice(0, maximo);
+  const { logo, whatsappDueno, color } = cambios;
+  return {
+    imprimir: IMPRIMIR.find((v) => v === cambios.imprimir) ?? actual.imprimir,
+    impresora: escrito('impresora', 200),
+    ancho: ANCHOS.find((v) => v === cambios.ancho) ?? actual.ancho,
+    pie: escrito('pie', 200),
+    logo: logo === undefined ? actual.logo : Boolean(logo),
+    qr: escrito('qr', 300).trim(),
+    cajon: CAJON.find((v) => v === cambios.cajon) ?? actual.cajon,
+    carpetaPdf: escrito('carpetaPdf', 400),
+    whatsappDueno:
+      whatsappDueno === undefined
+        ? actual.whatsappDueno
+        : texto(whatsappDueno)
+            .replace(/[^\d+ -]/g, '')
+            .slice(0, 30),
+    color: color === undefined ? actual.color : leerColor(texto(color)),
+  };
+}
+
+/** What is no colour clears it. */
+const leerColor = (escrito: string) => (/^#[0-9a-f]{6}$/i.test(escrito) ? escrito.toUpperCase() : '');

@@ -1,0 +1,331 @@
+import { formatearImporte } from '../../../../shared/src/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { registrar, registrarDeshacedor } from '../auditoria.ts';
+import { campos, idDe, textoOpcional } from '../entrada.ts';
+import { ErrorUsuario } from '../errores.ts';
+import { marcarPresupuestoVendido, reabrirPresupuesto } from '../presupuestos.ts';
+import { deshacerVolverAPrueba, volverAPrueba } from '../pruebas.ts';
+import { reabrirSena, retirarPrendas, senaDisponible } from '../senas.ts';
+import { moverStock } from '../stock.ts';
+import { marcarEncargo } from './especiales.ts';
+import { obtenerVenta, type Venta } from './ficha.ts';
+import { devueltoDe } from './renglones.ts';
+import { salidasDeVenta } from './stock.ts';
+import { vecinos } from './vecinos.ts';
+
+/**
+ * A sale is never deleted: it is annulled, which takes back everything that it did, and the annulment can be undone.
+ * The till counts sales in force only, so neither moves money; that is why both need the sale's shift to be open.
+ */
+export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioId: number): Venta {
+  const anulada = transaccion(db, () => {
+    const venta = obtenerVenta(db, ventaId);
+    controlarAnulacion(db, venta);
+    const razon = textoOpcional(motivo, 120);
+
+    vecinos.obras?.alAnularVentaObra(db, ventaId);
+    devolverStock(db, venta, usuarioId);
+    deshacerPagosEspeciales(db, ventaId, false, usuarioId);
+    const vales = columna<number>(db, sql`SELECT id FROM vales WHERE venta_id = ${ventaId} AND activo = 1`);
+    ejecutar(db, sql`UPDATE vales SET activo = 0 WHERE id IN ${conjunto(vales)}`);
+    ejecutar(
+      db,
+      sql`UPDATE ventas SET estado = 'anulada', anulada_fecha = ${new Date().toISOString()},
+                            anulada_usuario = ${usuarioId}, anulada_motivo = ${razon}
+          WHERE id = ${ventaId}`,
+    );
+    vecinos.facturacion?.alAnularVenta(db, ventaId, usuarioId);
+    registrar(db, {
+      usuarioId,
+      accion: 'modificar',
+      entidad: 'venta_anulada',
+      entidadId: ventaId,
+      descripcion: `Anuló la venta N.º ${venta.numero} de ${formatearImporte(venta.totalCentavos)}${
+        razon ? ` (${razon})` : ''
+      }`,
+      antes: { ventaId, vales },
+    });
+    return obtenerVenta(db, ventaId);
+  });
+  if (anulada.comprobantes.length > 0) vecinos.facturacion?.avisarNuevaFactura(db);
+  return anulada;
+}
+
+registrarDeshacedor('venta_anulada', (db, { antes }, quien) => {
+  const { ventaId, vales } = campos(antes);
+  const venta = obtenerVenta(db, idDe(ventaId));
+  if (venta.estado !== 'anulada') return undefined;
+  controlarVuelta(db, venta);
+
+  volverASacarStock(db, venta, quien);
+  // In force from here on, so that what it uses is counted as every other sale's.
+  ejecutar(
+    db,
+    sql`UPDATE ventas SET estado = 'cerrada', anulada_fecha = NULL, anulada_usuario = NULL, anulada_motivo = NULL
+        WHERE id = ${venta.id}`,
+  );
+  deshacerPagosEspeciales(db, venta.id, true, quien);
+  // Not one that somebody had annulled before.
+  const suyos = Array.isArray(vales) ? vales.map(idDe) : [];
+  ejecutar(db, sql`UPDATE vales SET activo = 1 WHERE id IN ${conjunto(suyos)}`);
+  vecinos.facturacion?.alReaplicarVenta(db, venta.id, quien);
+  vecinos.obras?.alReaplicarVentaObra(db, venta.id);
+  vecinos.facturacion?.avisarNuevaFactura(db);
+  return undefined;
+});
+
+function controlarAnulacion(db: Base, { id, estado, cajaCerrada }: Venta): void {
+  if (estado === 'anulada') throw new ErrorUsuario('Esa venta ya está anulada.');
+  if (cajaCerrada) {
+    throw new ErrorUsuario(
+      'Esa venta es de una caja que ya se cerró.',
+      'Para devolver la plata, hacé un retiro de caja y corregí el stock con un ajuste.',
+    );
+  }
+  const vale = dato<string>(
+    db,
+    sql`SELECT codigo FROM vales WHERE venta_id = ${id} AND activo = 1 AND saldo_centavos <> importe_centavos`,
+  );
+  if (vale !== undefined) {
+    throw new ErrorUsuario(`No se puede anular: el vale ${vale} de este cambio ya se usó.`);
+  }
+  const cambio = dato<number>(
+    db,
+    sql`SELECT v.numero FROM venta_items i
+        JOIN venta_items d ON d.devuelve_item_id = i.id JOIN ventas v ON v.id = d.venta_id
+        WHERE i.venta_id = ${id} AND v.estado = 'cerrada' LIMIT 1`,
+  );
+  if (cambio !== undefined) {
+    throw new ErrorUsuario(
+      `No se puede anular: parte de esta venta volvió en el cambio de la venta N.º ${cambio}.`,
+      `Anulá primero la venta N.º ${cambio}.`,
+    );
+  }
+}
+
+const CARGALA_DE_NUEVO = 'Si hace falta, cargá la venta de nuevo.';
+
+function controlarVuelta(db: Base, { id, cajaCerrada }: Venta): void {
+  if (cajaCerrada) {
+    throw new ErrorUsuario(
+      'No se puede deshacer: esa venta es de una caja que ya se cerró.',
+      CARGALA_DE_NUEVO,
+    );
+  }
+  const devuelto = sql`SELECT 1 FROM venta_pagos WHERE venta_id = ${id} AND mp_marca = 'devuelto'`;
+  if (dato(db, devuelto) !== undefined) {
+    throw new ErrorUsuario(
+      'No se puede deshacer: la plata ya se le devolvió por Mercado Pago.',
+      CARGALA_DE_NUEVO,
+    );
+  }
+  // What it took back may have come back in another sale since, or the sale that it came from is gone.
+  const yaVolvio = dato(
+    db,
+    sql`SELECT 1 FROM venta_items d
+        JOIN venta_items i ON i.id = d.devuelve_item_id JOIN ventas v ON v.id = i.venta_id
+        WHERE d.venta_id = ${id}
+        GROUP BY i.id
+        HAVING v.estado <> 'cerrada' OR ROUND(${devueltoDe(sql`i.id`)} - SUM(d.cantidad), 3) > i.cantidad`,
+  );
+  if (yaVolvio !== undefined) {
+    throw new ErrorUsuario(
+      'No se puede deshacer: lo que volvió en esta venta ya se cambió en otra, o su venta está anulada.',
+      CARGALA_DE_NUEVO,
+    );
+  }
+}
+
+/** Puts back what the sale took, as the sale itself recorded it: the catalogue may have changed since. */
+function devolverStock(db: Base, { id, numero }: Venta, usuarioId: number): void {
+  const motivo = `Anulación de la venta N.º ${numero}`;
+  for (const { varianteId, cantidad, perdida } of salidasDeVenta(db, id)) {
+    moverStock(db, varianteId, cantidad, 'anulacion', motivo, usuarioId, `venta:${id}`);
+    if (perdida) {
+      moverStock(db, varianteId, -cantidad, 'anulacion', `${motivo} (pérdida)`, usuarioId, `venta:${id}`);
+    }
+  }
+  for (const itemId of aPruebaDe(db, id)) volverAPrueba(db, itemId);
+}
+
+function volverASacarStock(db: Base, { id, numero }: Venta, usuarioId: number): void {
+  const motivo = `Deshacer anulación de la venta N.º ${numero}`;
+  for (const { varianteId, cantidad, perdida } of salidasDeVenta(db, id)) {
+    moverStock(db, varianteId, -cantidad, 'venta', motivo, usuarioId, `venta:${id}`);
+    if (perdida) {
+      const otraVez = `${perdida}: deshacer anulación de la venta N.º ${numero}`;
+      moverStock(db, varianteId, cantidad, 'perdida', otraVez, usuarioId, `venta:${id}`);
+    }
+  }
+  for (const itemId of aPruebaDe(db, id)) deshacerVolverAPrueba(db, itemId);
+}
+
+function aPruebaDe(db: Base, ventaId: number): number[] {
+  return columna<number>(
+    db,
+    sql`SELECT prueba_item_id FROM venta_items WHERE venta_id = ${ventaId} AND prueba_item_id IS NOT NULL`,
+  );
+}
+
+/** Takes back what the sale did to its neighbours and special payments, or does it again with `reaplicar`. */
+export function deshacerPagosEspeciales(
+  db: Base,
+  ventaId: number,
+  reaplicar: boolean,
+  usuarioId: number,
+): void {
+  moverPuntos(db, ventaId, reaplicar);
+  vecinos.planes?.planesAlAnular(db, ventaId, reaplicar);
+  vecinos.usadas?.usadasAlAnular(db, ventaId, reaplicar, usuarioId);
+  vecinos.bicis?.bicisAlAnular(db, ventaId, reaplicar);
+  vecinos.envases?.envasesAlAnular(db, ventaId, reaplicar);
+  vecinos.abonos?.abonosAlAnular(db, ventaId, reaplicar);
+  moverCuenta(db, ventaId, reaplicar);
+  for (const pago of pagosConReferencia(db, ventaId)) {
+    if (pago.medio === 'vale') moverVale(db, pago, reaplicar);
+    if (pago.medio === 'sena_encargo') moverEncargo(db, pago, reaplicar);
+  }
+  if (reaplicar) volverAAtar(db, ventaId);
+  else soltar(db, ventaId, usuarioId);
+}
+
+function moverPuntos(db: Base, ventaId: number, reaplicar: boolean): void {
+  ejecutar(db, sql`UPDATE puntos_movimientos SET activo = ${reaplicar ? 1 : 0} WHERE venta_id = ${ventaId}`);
+  if (!reaplicar) return;
+  const sinPuntos = dato(
+    db,
+    sql`SELECT 1 FROM puntos_movimientos canje WHERE venta_id = ${ventaId} AND tipo = 'canje' AND
+          (SELECT SUM(puntos) FROM puntos_movimientos WHERE cliente_id = canje.cliente_id AND activo = 1) < 0`,
+  );
+  if (sinPuntos !== undefined) {
+    throw new ErrorUsuario('No se puede deshacer: los puntos que canjeó ya se usaron en otra compra.');
+  }
+}
+
+function moverCuenta(db: Base, ventaId: number, reaplicar: boolean): void {
+  if (reaplicar) {
+    const deBaja = dato<string>(
+      db,
+      sql`SELECT c.nombre FROM cuenta_movimientos m JOIN clientes c ON c.id = m.cliente_id
+          WHERE m.venta_id = ${ventaId} AND c.activo = 0 AND m.importe_centavos > 0`,
+    );
+    if (deBaja !== undefined) throw new ErrorUsuario(`No se puede deshacer: ${deBaja} está dado de baja.`);
+  }
+  ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = ${reaplicar ? 1 : 0} WHERE venta_id = ${ventaId}`);
+}
+
+interface PagoConReferencia {
+  medio: string;
+  importe: number;
+  refId: number;
+  ventaId: number;
+}
+
+function pagosConReferencia(db: Base, ventaId: number): PagoConReferencia[] {
+  return filas(
+    db,
+    sql`SELECT medio, importe_centavos AS importe, ref_id AS refId, venta_id AS ventaId
+        FROM venta_pagos WHERE venta_id = ${ventaId} AND ref_id IS NOT NULL ORDER BY id`,
+  );
+}
+
+function moverVale(db: Base, { importe, refId, ventaId }: PagoConReferencia, reaplicar: boolean): void {
+  if (!reaplicar) {
+    // Made without connection, a sale may have taken less than it says: the rest isn't given back.
+    ejecutar(
+      db,
+      sql`UPDATE vales SET saldo_centavos = MIN(saldo_centavos + ${importe}, MAX(0, importe_centavos - (
+            SELECT COALESCE(SUM(p.importe_centavos), 0) FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
+            WHERE p.medio = 'vale' AND p.ref_id = vales.id AND v.estado = 'cerrada' AND v.id <> ${ventaId})))
+          WHERE id = ${refId}`,
+    );
+    return;
+  }
+  const vale = fila<{ activo: 0 | 1; saldo: number }>(
+    db,
+    sql`SELECT activo, saldo_centavos AS saldo FROM vales WHERE id = ${refId}`,
+  );
+  if (!vale?.activo) throw new ErrorUsuario('No se puede deshacer: el vale con que se pagó está anulado.');
+  if (vale.saldo < importe) {
+    throw new ErrorUsuario('No se puede deshacer: el vale con que se pagó ya se usó en otra compra.');
+  }
+  ejecutar(db, sql`UPDATE vales SET saldo_centavos = saldo_centavos - ${importe} WHERE id = ${refId}`);
+}
+
+function moverEncargo(db: Base, { refId }: PagoConReferencia, reaplicar: boolean): void {
+  const encargo = fila<{ estado: string; alcanza: 0 | 1 }>(
+    db,
+    sql`SELECT estado, sena_centavos >= (
+          SELECT COALESCE(SUM(p.importe_centavos), 0) FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
+          WHERE p.medio = 'sena_encargo' AND p.ref_id = e.id AND v.estado = 'cerrada') AS alcanza
+        FROM encargos e WHERE id = ${refId}`,
+  );
+  if (!reaplicar) {
+    if (encargo?.estado === 'entregado') marcarEncargo(db, refId, 'avisado');
+    return;
+  }
+  if (encargo?.estado === 'entregado' || !encargo?.alcanza) {
+    throw new ErrorUsuario('No se puede deshacer: el encargo ya se entregó en otra venta.');
+  }
+  marcarEncargo(db, refId, 'entregado');
+}
+
+/** What the sale closed is open again. */
+function soltar(db: Base, ventaId: number, usuarioId: number): void {
+  reabrirSena(db, ventaId, usuarioId);
+  reabrirPresupuesto(db, ventaId);
+  vecinos.pedidos?.reabrirPedidoDeVenta(db, ventaId);
+  vecinos.turnos?.desmarcarTurnoCobrado(db, ventaId);
+  vecinos.ordenes?.desmarcarOrdenCobrada(db, ventaId);
+}
+
+/** Closes it again, unless somebody else did in the meantime. */
+function volverAAtar(db: Base, ventaId: number): void {
+  volverARetirar(db, ventaId);
+  const venta = fila<{
+    presupuesto: number | null;
+    pedido: number | null;
+    turno: number | null;
+    orden: number | null;
+  }>(
+    db,
+    sql`SELECT presupuesto_id AS presupuesto, pedido_id AS pedido, turno_id AS turno, orden_id AS orden
+        FROM ventas WHERE id = ${ventaId}`,
+  );
+  const { presupuesto, pedido, turno, orden } = venta ?? {};
+  if (presupuesto != null) {
+    const estado = dato<string>(db, sql`SELECT estado FROM presupuestos WHERE id = ${presupuesto}`);
+    if (estado === 'vendido') {
+      throw new ErrorUsuario('No se puede deshacer: el presupuesto ya se vendió en otra venta.');
+    }
+    marcarPresupuestoVendido(db, presupuesto, ventaId);
+  }
+  if (pedido != null) {
+    if (dato(db, sql`SELECT 1 FROM pedidos WHERE id = ${pedido} AND estado = 'preparado'`) === undefined) {
+      throw new ErrorUsuario('No se puede deshacer: el pedido ya se entregó en otra venta o se cambió.');
+    }
+    vecinos.pedidos?.marcarPedidoVendido(db, pedido, ventaId);
+  }
+  if (turno != null) vecinos.turnos?.marcarTurnoCobrado(db, turno, ventaId);
+  if (orden != null) vecinos.ordenes?.marcarOrdenCobrada(db, orden, ventaId);
+}
+
+function volverARetirar(db: Base, ventaId: number): void {
+  const yaNoEstan = dato(
+    db,
+    sql`SELECT 1 FROM venta_items i JOIN sena_items s ON s.id = i.sena_item_id JOIN senas r ON r.id = s.sena_id
+        WHERE i.venta_id = ${ventaId} AND (r.estado <> 'apartada' OR s.retirado_venta_id IS NOT NULL)`,
+  );
+  if (yaNoEstan !== undefined) {
+    throw new ErrorUsuario('No se puede deshacer: la reserva de esta venta ya se retiró o se canceló.');
+  }
+  const senas = columna<number>(
+    db,
+    sql`SELECT DISTINCT ref_id FROM venta_pagos WHERE venta_id = ${ventaId} AND medio = 'sena'`,
+  );
+  if (senas.some((id) => senaDisponible(db, id) < 0)) {
+    throw new ErrorUsuario('No se puede deshacer: la seña con que se pagó ya no está.');
+  }
+  retirarPrendas(db, ventaId);
+}

@@ -1,0 +1,122 @@
+import type { Funcion } from '../../../../shared/src/funciones.ts';
+import { alcanza, type Permisos } from '../../../../shared/src/permisos.ts';
+import type { Base } from '../../db/conexion.ts';
+import { fila, sql } from '../../db/sql.ts';
+import { type Campos, campos, estaVacio, idDe } from '../entrada.ts';
+import { ErrorUsuario } from '../errores.ts';
+import { vecinos } from './vecinos.ts';
+
+/** Given by the callers, never by a request. */
+export interface OpcionesVenta {
+  /** Made on a connected register while the main PC was out of reach: what doesn't match is noted, not refused. */
+  sinConexion?: boolean;
+  sinPromociones?: boolean;
+  desdeTienda?: boolean;
+  /** When it was made. */
+  fecha?: string;
+}
+
+/** A sale while it is being registered. */
+export interface VentaEnCurso {
+  db: Base;
+  entrada: Campos;
+  usuarioId: number;
+  permisos: Permisos;
+  funciones: ReadonlySet<Funcion>;
+  opciones: OpcionesVenta;
+  /** Prices, discounts and price lists. */
+  puedeCambiarPrecios: boolean;
+  puedeAnular: boolean;
+  clienteId: number | null;
+  listaId: number | null;
+  presupuesto: { id: number; lista_id: number | null } | undefined;
+  pedido: Pedido | undefined;
+  turnoId: number | null;
+  ordenId: number | null;
+  /** What a sale made without connection left unpaid or unmatched. */
+  diferencias: { detalle: string; importe: number }[];
+}
+
+interface Pedido {
+  id: number;
+  cliente_id: number | null;
+  lista_id: number | null;
+}
+
+export function prepararVenta(
+  db: Base,
+  entrada: Campos,
+  usuarioId: number,
+  permisos: Permisos,
+  funciones: ReadonlySet<Funcion>,
+  opciones: OpcionesVenta,
+): VentaEnCurso {
+  const puedeAnular = alcanza(permisos.ventas, 'editar');
+  const clienteId = idPedido(entrada.clienteId);
+  const listaId = idPedido(entrada.listaId);
+  const presupuesto = leerPresupuestoAbierto(db, idPedido(entrada.presupuestoId));
+  const pedido = leerPedido(db, idPedido(entrada.pedidoId), funciones, opciones);
+  if (pedido && clienteId !== null && pedido.cliente_id !== clienteId) {
+    throw new ErrorUsuario('El pedido es de otro cliente.');
+  }
+  return {
+    db,
+    entrada,
+    usuarioId,
+    permisos,
+    funciones,
+    opciones,
+    puedeAnular,
+    puedeCambiarPrecios: puedeAnular || opciones.desdeTienda === true,
+    clienteId,
+    listaId,
+    presupuesto,
+    pedido,
+    turnoId: vecinos.turnos && funciones.has('turnos_peluqueria') ? idPedido(entrada.turnoId) : null,
+    ordenId: vecinos.ordenes && funciones.has('ordenes_trabajo') ? idPedido(entrada.ordenId) : null,
+    diferencias: [],
+  };
+}
+
+/** The row that a request points to. One that can't exist is still asked for, so that it is missed. */
+export function idPedido(valor: unknown): number | null {
+  return estaVacio(valor) || valor === 0 ? null : idDe(valor);
+}
+
+/** A list of objects, whatever was sent. */
+export function listaDe(valor: unknown): Campos[] {
+  return Array.isArray(valor) ? valor.map(campos) : [];
+}
+
+export const SIN_DESCUENTOS = 'No tenés permiso para hacer descuentos.';
+export const PEDILE_VENTAS = 'Pedile al dueño que te habilite "Vender: ver y cambiar".';
+
+/** Sold once or annulled, a quote frees no prices and belongs to no other sale. */
+function leerPresupuestoAbierto(db: Base, id: number | null): VentaEnCurso['presupuesto'] {
+  if (id === null) return undefined;
+  return fila(
+    db,
+    sql`SELECT id, lista_id FROM presupuestos WHERE id = ${id} AND estado = 'abierto' AND activo = 1`,
+  );
+}
+
+function leerPedido(
+  db: Base,
+  id: number | null,
+  funciones: ReadonlySet<Funcion>,
+  { sinConexion }: OpcionesVenta,
+): Pedido | undefined {
+  if (id === null) return undefined;
+  const pedido =
+    vecinos.pedidos && funciones.has('pedidos')
+      ? fila<Pedido>(
+          db,
+          sql`SELECT id, cliente_id, lista_id FROM pedidos
+              WHERE id = ${id} AND activo = 1 AND estado IN ('armar', 'preparado', 'retira', 'reparto')`,
+        )
+      : undefined;
+  if (!pedido && !sinConexion) {
+    throw new ErrorUsuario('Ese pedido ya se entregó o se canceló.', 'Buscalo en Pedidos.');
+  }
+  return pedido;
+}

@@ -1,0 +1,195 @@
+import type { Base } from '../../db/conexion.ts';
+import { conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { leerJson } from '../ajustes.ts';
+import { enteroEntre } from '../entrada.ts';
+import { noEncontrado } from '../errores.ts';
+import { devueltoDe } from './renglones.ts';
+import { vecinos } from './vecinos.ts';
+
+/** A sale as everybody reads it. */
+export interface Venta {
+  id: number;
+  numero: number;
+  fecha: string;
+  estado: 'cerrada' | 'anulada';
+  cliente: string | null;
+  notas: string | null;
+  usuario: string;
+  /** Who sold, when it wasn't the person at the till. */
+  vendedor: string | null;
+  obra: unknown;
+  subtotalCentavos: number;
+  promoCentavos: number;
+  promos: { nombre: string; veces: number; descuentoCentavos: number }[];
+  descuentoCentavos: number;
+  recargoCentavos: number;
+  /** What was charged, surcharges included. */
+  totalCentavos: number;
+  clienteId: number | null;
+  facturar: boolean;
+  renglones: RenglonDeVenta[];
+  pagos: PagoDeVenta[];
+  valeEmitido: { codigo: string; importeCentavos: number } | null;
+  beneficio: unknown;
+  sinConexion: boolean;
+  puntosGanados: number;
+  anulada: { fecha: string; usuario: string; motivo: string | null } | null;
+  comprobantes: unknown[];
+  cajaCerrada: boolean;
+}
+
+export interface RenglonDeVenta {
+  id: number;
+  varianteId: number;
+  productoId: number;
+  nombre: string;
+  cantidad: number;
+  unidad: string;
+  precioUnitarioCentavos: number;
+  descuentoCentavos: number;
+  totalCentavos: number;
+  devolucion: boolean;
+  devueltoCantidad: number;
+}
+
+export interface PagoDeVenta {
+  mercadoPago: string | null;
+  medio: string;
+  importeCentavos: number;
+  recargoCentavos: number;
+  cobradoCentavos: number;
+  recibidoCentavos: number;
+  vueltoCentavos: number;
+  cuotas: number | null;
+}
+
+export interface FiltroVentas {
+  cajaId?: number | undefined;
+  /** Instants; the first counts, the last doesn't. */
+  desde?: string | undefined;
+  hasta?: string | undefined;
+  limite?: unknown;
+}
+
+export function obtenerVenta(db: Base, id: number): Venta {
+  const [venta] = leerVentas(db, sql`WHERE v.id = ${id}`);
+  if (!venta) throw noEncontrado('esa venta');
+  return venta;
+}
+
+/** Newest first. */
+export function listarVentas(db: Base, { cajaId, desde, hasta, limite }: FiltroVentas = {}): Venta[] {
+  const condiciones = [
+    sql`1 = 1`,
+    ...(cajaId === undefined ? [] : [sql`v.caja_id = ${cajaId}`]),
+    ...(desde === undefined ? [] : [sql`v.fecha >= ${desde}`]),
+    ...(hasta === undefined ? [] : [sql`v.fecha < ${hasta}`]),
+  ];
+  const cuantas = enteroEntre(limite, 1, 500, 200);
+  return leerVentas(db, sql`WHERE ${unir(condiciones, ' AND ')} ORDER BY v.id DESC LIMIT ${cuantas}`);
+}
+
+interface FilaVenta
+  extends Omit<
+    Venta,
+    | 'obra'
+    | 'promos'
+    | 'renglones'
+    | 'pagos'
+    | 'valeEmitido'
+    | 'beneficio'
+    | 'comprobantes'
+    | 'facturar'
+    | 'sinConexion'
+    | 'cajaCerrada'
+    | 'anulada'
+  > {
+  facturar: 0 | 1;
+  sinConexion: 0 | 1;
+  cajaCerrada: 0 | 1;
+  beneficio: string | null;
+  anuladaFecha: string | null;
+  anuladaUsuario: string;
+  anuladaMotivo: string | null;
+}
+
+/** `cuales` is the query's end, from its WHERE on. */
+function leerVentas(db: Base, cuales: Sql): Venta[] {
+  const ventas = filas<FilaVenta>(
+    db,
+    sql`SELECT v.id, v.numero, v.fecha, v.estado, v.cliente, v.notas,
+               COALESCE(cajero.nombre, 'AUTOMÁTICO') AS usuario,
+               CASE WHEN v.vendedor_id <> v.usuario_id THEN vendedor.nombre END AS vendedor,
+               v.subtotal_centavos AS subtotalCentavos, v.promo_centavos AS promoCentavos,
+               v.descuento_centavos AS descuentoCentavos, v.recargo_centavos AS recargoCentavos,
+               v.total_centavos + v.recargo_centavos AS totalCentavos, v.cliente_id AS clienteId, v.facturar,
+               v.beneficio, v.sin_conexion AS sinConexion, c.cerrada IS NOT NULL AS cajaCerrada,
+               v.anulada_fecha AS anuladaFecha, COALESCE(anulo.nombre, 'AUTOMÁTICO') AS anuladaUsuario,
+               v.anulada_motivo AS anuladaMotivo,
+               (SELECT COALESCE(SUM(puntos), 0) FROM puntos_movimientos
+                WHERE venta_id = v.id AND tipo = 'gana' AND activo = 1) AS puntosGanados
+        FROM ventas v
+        LEFT JOIN usuarios cajero ON cajero.id = v.usuario_id
+        LEFT JOIN usuarios vendedor ON vendedor.id = v.vendedor_id
+        LEFT JOIN usuarios anulo ON anulo.id = v.anulada_usuario
+        LEFT JOIN cajas c ON c.id = v.caja_id
+        ${cuales}`,
+  );
+  const ids = ventas.map((v) => v.id);
+  const promos = deCadaVenta<Venta['promos'][number]>(
+    db,
+    sql`SELECT venta_id AS ventaId, nombre, veces, descuento_centavos AS descuentoCentavos
+        FROM venta_promos WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,
+  );
+  const renglones = deCadaVenta<Omit<RenglonDeVenta, 'devolucion'> & { devolucion: 0 | 1 }>(
+    db,
+    sql`SELECT i.venta_id AS ventaId, i.id, i.variante_id AS varianteId, i.producto_id AS productoId, i.nombre,
+               i.cantidad, i.unidad, i.precio_unitario_centavos AS precioUnitarioCentavos,
+               i.descuento_centavos AS descuentoCentavos, i.total_centavos AS totalCentavos,
+               i.devuelve_item_id IS NOT NULL AS devolucion,
+               CASE WHEN i.cantidad > 0 THEN ${devueltoDe(sql`i.id`)} ELSE 0 END AS devueltoCantidad
+        FROM venta_items i WHERE i.venta_id IN ${conjunto(ids)} ORDER BY i.id`,
+  );
+  const pagos = deCadaVenta<PagoDeVenta>(
+    db,
+    sql`SELECT venta_id AS ventaId, mp_marca AS mercadoPago, medio, importe_centavos AS importeCentavos,
+               recargo_centavos AS recargoCentavos, importe_centavos + recargo_centavos AS cobradoCentavos,
+               recibido_centavos AS recibidoCentavos, vuelto_centavos AS vueltoCentavos, cuotas
+        FROM venta_pagos WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,
+  );
+  const vales = deCadaVenta<NonNullable<Venta['valeEmitido']>>(
+    db,
+    sql`SELECT venta_id AS ventaId, codigo, importe_centavos AS importeCentavos
+        FROM vales WHERE venta_id IN ${conjunto(ids)} AND tipo = 'cambio' AND activo = 1`,
+  );
+  const obras = vecinos.obras?.obrasDeVentas(db, ids);
+  const comprobantes = vecinos.facturacion?.comprobantesDeVentas(db, ids);
+
+  return ventas.map(({ anuladaFecha, anuladaUsuario, anuladaMotivo, ...v }) => ({
+    ...v,
+    obra: obras?.get(v.id) ?? null,
+    promos: promos.get(v.id) ?? [],
+    facturar: v.facturar === 1,
+    renglones: (renglones.get(v.id) ?? []).map((r) => ({ ...r, devolucion: r.devolucion === 1 })),
+    pagos: pagos.get(v.id) ?? [],
+    valeEmitido: vales.get(v.id)?.[0] ?? null,
+    beneficio: leerJson(v.beneficio) ?? null,
+    sinConexion: v.sinConexion === 1,
+    anulada:
+      v.estado === 'anulada'
+        ? { fecha: anuladaFecha ?? '', usuario: anuladaUsuario, motivo: anuladaMotivo }
+        : null,
+    comprobantes: comprobantes?.get(v.id) ?? [],
+    cajaCerrada: v.cajaCerrada === 1,
+  }));
+}
+
+function deCadaVenta<Fila>(db: Base, consulta: Sql): Map<number, Fila[]> {
+  const porVenta = new Map<number, Fila[]>();
+  for (const { ventaId, ...suya } of filas<Fila & { ventaId: number }>(db, consulta)) {
+    const deLaVenta = porVenta.get(ventaId);
+    if (deLaVenta) deLaVenta.push(suya as Fila);
+    else porVenta.set(ventaId, [suya as Fila]);
+  }
+  return porVenta;
+}

@@ -1,0 +1,200 @@
+import { formatearImporte } from '../../../../shared/src/formato.ts';
+import { alcanza } from '../../../../shared/src/permisos.ts';
+import {
+  calcularPagos,
+  entero,
+  esMedio,
+  esMedioEspecial,
+  type Medio,
+  type MedioPago,
+  type MedioVenta,
+  type PagoCalculado,
+} from '../../../../shared/src/ventas.ts';
+import { ejecutar, fila, sql } from '../../db/sql.ts';
+import { leerCuotas } from '../cuotas.ts';
+import { type Campos, campos, centavosDe, estaVacio, idDe, numeroDe } from '../entrada.ts';
+import { ErrorUsuario } from '../errores.ts';
+import { valeDeCambio } from '../vales.ts';
+import { listaDe, type VentaEnCurso } from './contexto.ts';
+import { controlarPermisoFiar, ESPECIALES, noHabilitado, type VentaAnotada } from './especiales.ts';
+import type { Renglon } from './renglones.ts';
+import { vecinos } from './vecinos.ts';
+
+/** How a sale is paid, and how the shop pays when what came back is worth more than what went out. */
+
+interface PagoPedido {
+  medio: MedioVenta;
+  importeCentavos: number;
+  recibidoCentavos: number | undefined;
+  cuotas: number;
+  /** As the till sent it. */
+  pedido: Campos;
+}
+
+/** The payments that the till sent, each one allowed. */
+export function leerPagos(v: VentaEnCurso, medios: readonly MedioPago[]): PagoPedido[] {
+  return listaDe(v.entrada.pagos).flatMap((pedido) => {
+    const { medio } = pedido;
+    if (esMedioEspecial(medio)) ESPECIALES[medio].controlar?.(v, pedido);
+    else if (!esMedio(medio)) return [];
+    else if (!v.opciones.sinConexion && !estaHabilitado(medios, medio)) throw noHabilitado();
+
+    const importeCentavos = centavosDe(pedido.importeCentavos);
+    const recibidoCentavos = estaVacio(pedido.recibidoCentavos)
+      ? undefined
+      : centavosDe(pedido.recibidoCentavos);
+    if (!(importeCentavos >= 0) || Number.isNaN(recibidoCentavos)) {
+      throw new ErrorUsuario('Revisá los importes del cobro.');
+    }
+    if (medio === 'cuenta') controlarPermisoFiar(v, pedido);
+    return [{ medio, importeCentavos, recibidoCentavos, cuotas: numeroDe(pedido.cuotas ?? 0), pedido }];
+  });
+}
+
+export interface Pago extends PagoCalculado {
+  medio: MedioVenta;
+  pedido: Campos;
+}
+
+/** Surcharges, cash and change. Together the payments make up exactly what there is to charge. */
+export function cobrar(
+  v: VentaEnCurso,
+  aCobrar: number,
+  pedidos: readonly PagoPedido[],
+  medios: readonly MedioPago[],
+): { pagos: Pago[]; recargos: number } {
+  // A till that says nothing was paid in cash, with the right amount.
+  const enEfectivo = { medio: 'efectivo' as const, importeCentavos: aCobrar, pedido: {} };
+  const elegidos = aCobrar === 0 ? [] : pedidos.length > 0 ? pedidos : [enEfectivo];
+  const planes = v.funciones.has('precio_cuotas') ? leerCuotas(v.db) : [];
+  const { pagos, cubierto, falta, recargos } = calcularPagos<
+    Pick<PagoPedido, 'medio' | 'importeCentavos'> & Partial<PagoPedido>
+  >(aCobrar, elegidos, medios, planes);
+  if (falta > 0) throw new ErrorUsuario('Falta cobrar una parte.', `Faltan ${formatearImporte(falta)}.`);
+  if (cubierto > aCobrar) {
+    throw new ErrorUsuario(
+      'Los pagos suman más que el total.',
+      'Si te pagaron de más en efectivo, ponelo en "Pagó con" y te calculamos el vuelto.',
+    );
+  }
+  return { pagos: pagos.map((pago, i) => ({ ...pago, pedido: elegidos[i]?.pedido ?? {} })), recargos };
+}
+
+/** An insurer pays a repair, never the part of it that its customer took on. */
+export function controlarFranquicia(
+  v: VentaEnCurso,
+  aCobrar: number,
+  pedidos: readonly PagoPedido[],
+  renglones: readonly Renglon[],
+): void {
+  if (v.ordenId === null || !v.funciones.has('siniestros')) return;
+  const orden = fila<{ aseguradora: number | null; franquicia: number | null }>(
+    v.db,
+    sql`SELECT aseguradora_id AS aseguradora, franquicia_centavos AS franquicia
+        FROM ordenes_trabajo WHERE id = ${v.ordenId}`,
+  );
+  if (!orden) return;
+  const franquicia = orden.franquicia ?? 0;
+  const paga = sumaDe(pedidos, orden.aseguradora);
+  const sinDescuentos = renglones
+    .filter((r) => r.cantidad > 0)
+    .reduce((total, r) => total + entero(r.precio * r.cantidad), 0);
+  const descuento = Math.max(0, sinDescuentos - aCobrar);
+  if (paga <= aCobrar - Math.max(0, franquicia - descuento)) return;
+  throw new ErrorUsuario(
+    'La aseguradora no paga la franquicia.',
+    `La franquicia de ${formatearImporte(franquicia)} la paga el cliente${
+      descuento > 0 ? ' (menos el descuento, si es para él)' : ''
+    }.`,
+  );
+}
+
+/** What is charged to that customer's account. */
+export function sumaDe(
+  pagos: readonly { medio: string; importeCentavos: number; pedido: Campos }[],
+  clienteId: number | null,
+): number {
+  return pagos
+    .filter((p) => p.medio === 'cuenta' && idDe(p.pedido.refId) === clienteId)
+    .reduce((total, p) => total + p.importeCentavos, 0);
+}
+
+export function anotarPago(v: VentaEnCurso, venta: VentaAnotada, pago: Pago): void {
+  const { medio, pedido } = pago;
+  const refId = esMedioEspecial(medio) ? ESPECIALES[medio].usar(v, venta, pago) : null;
+  const mp =
+    pedido.mercadoPago && !v.opciones.sinConexion
+      ? vecinos.mercadoPago?.validarPagoMp(v.db, { ...pago, mercadoPago: pedido.mercadoPago })
+      : undefined;
+  ejecutar(
+    v.db,
+    sql`INSERT INTO venta_pagos
+          (venta_id, medio, importe_centavos, recargo_centavos, recibido_centavos, vuelto_centavos, cuotas, ref_id,
+           mp_cobro_id, mp_marca)
+        VALUES
+          (${venta.id}, ${medio}, ${pago.importeCentavos}, ${pago.recargoCentavos}, ${pago.recibidoCentavos},
+           ${pago.vueltoCentavos}, ${pago.cuotas}, ${refId}, ${mp?.cobroId ?? null}, ${mp?.marca ?? null})`,
+  );
+  if (mp?.cobroId != null) vecinos.mercadoPago?.atarCobroMp(v.db, mp.cobroId, venta.id);
+}
+
+/** Where the money goes that the shop owes; null is an exchange voucher. */
+export function leerReintegro(
+  v: VentaEnCurso,
+  total: number,
+  medios: readonly MedioPago[],
+): Medio | 'cuenta' | null {
+  if (total >= 0 || v.entrada.reintegro == null) return null;
+  const { medio } = campos(v.entrada.reintegro);
+  if (medio === 'cuenta' && v.funciones.has('cuenta_corriente') && v.clienteId !== null) {
+    if (v.puedeAnular || v.pedido || alcanza(v.permisos.cuenta_corriente, 'editar')) return medio;
+    throw new ErrorUsuario(
+      'Acreditarlo en la cuenta lo hace el dueño o quien maneja la cuenta corriente.',
+      undefined,
+      403,
+    );
+  }
+  if (!v.puedeAnular) {
+    throw new ErrorUsuario(
+      'Devolver la plata lo hace el dueño o quien puede anular ventas.',
+      'Dale un vale de cambio, o pedile al dueño que haga la devolución.',
+      403,
+    );
+  }
+  if (!esMedio(medio) || !estaHabilitado(medios, medio)) {
+    throw new ErrorUsuario('Elegí cómo se le devuelve la plata.');
+  }
+  return medio;
+}
+
+/** `total` is negative: what the customer gets back. */
+export function reintegrar(
+  v: VentaEnCurso,
+  venta: VentaAnotada,
+  total: number,
+  reintegro: Medio | 'cuenta' | null,
+): void {
+  if (reintegro === null) {
+    valeDeCambio(v.db, -total, venta.id, venta.numero, venta.cliente, v.usuarioId);
+    return;
+  }
+  const refId = reintegro === 'cuenta' ? venta.clienteId : null;
+  ejecutar(
+    v.db,
+    sql`INSERT INTO venta_pagos (venta_id, medio, importe_centavos, recibido_centavos, ref_id)
+        VALUES (${venta.id}, ${reintegro}, ${total}, 0, ${refId})`,
+  );
+  if (reintegro === 'cuenta') {
+    ejecutar(
+      v.db,
+      sql`INSERT INTO cuenta_movimientos
+            (cliente_id, fecha, tipo, importe_centavos, venta_id, detalle, usuario_id)
+          VALUES (${refId}, ${venta.fecha}, 'compra', ${total}, ${venta.id},
+                  ${`Devolución (venta N.º ${venta.numero})`}, ${v.usuarioId})`,
+    );
+  }
+}
+
+function estaHabilitado(medios: readonly MedioPago[], medio: Medio): boolean {
+  return medios.some((m) => m.id === medio && m.activo);
+}

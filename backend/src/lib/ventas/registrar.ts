@@ -1,0 +1,362 @@
+import { fechaLocalISO, nombrePersona, normalizarEspacios } from '../../../../shared/src/formato.ts';
+import type { Funcion } from '../../../../shared/src/funciones.ts';
+import type { Permisos } from '../../../../shared/src/permisos.ts';
+import {
+  aplicarPromociones,
+  type PromoAplicada,
+  type TotalesVenta,
+  totalBase,
+} from '../../../../shared/src/ventas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
+import { cajaParaVender } from '../caja.ts';
+import { type Campos, campos, centavosDe } from '../entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../errores.ts';
+import { type Beneficio, puntosDeLaVenta, validarBeneficio } from '../frecuentes.ts';
+import { funcionesActivas } from '../funciones.ts';
+import { mediosPago } from '../medios.ts';
+import { siguienteNumero } from '../numeros.ts';
+import { puestoActual } from '../pedido.ts';
+import { marcarPresupuestoVendido } from '../presupuestos.ts';
+import { promocionesVigentes } from '../promociones.ts';
+import { retirarPrendas } from '../senas.ts';
+import type { Usuario } from '../usuarios.ts';
+import { anotarRenglones } from './anotar.ts';
+import {
+  idPedido,
+  listaDe,
+  type OpcionesVenta,
+  prepararVenta,
+  SIN_DESCUENTOS,
+  type VentaEnCurso,
+} from './contexto.ts';
+import { senasQueRetira, type VentaAnotada } from './especiales.ts';
+import { obtenerVenta, type Venta } from './ficha.ts';
+import {
+  anotarPago,
+  cobrar,
+  controlarFranquicia,
+  leerPagos,
+  leerReintegro,
+  type Pago,
+  reintegrar,
+  sumaDe,
+} from './pagos.ts';
+import { leerRenglones, type Renglon } from './renglones.ts';
+import { type Obra, vecinos } from './vecinos.ts';
+
+/**
+ * Registers a sale: the only way in which one comes to be. Everything is priced and checked again on the shop's own
+ * data, and either all of it is written or nothing, the till shift that it opened included.
+ *
+ * The order is fixed: what goes out and what it costs, how it is paid, the sale with its lines and payments, then
+ * everybody whom it concerns. Those who aren't in place yet, or whose feature is off, do nothing.
+ */
+export function registrarVenta(
+  db: Base,
+  entrada: Campos,
+  usuarioId: number,
+  permisos: Permisos,
+  funciones: ReadonlySet<Funcion>,
+  opciones: OpcionesVenta = {},
+): Venta {
+  if (listaDe(entrada.items).length === 0) {
+    throw new ErrorUsuario('La venta está vacía.', 'Pasá el lector por un producto o buscalo por el nombre.');
+  }
+  const v = prepararVenta(db, entrada, usuarioId, permisos, funciones, opciones);
+  controlarLista(v);
+  const obra = leerObra(v);
+
+  return transaccion(db, () => {
+    // What goes out and what comes back, and what it costs.
+    const renglones = leerRenglones(v);
+    const promos = promocionesGanadas(v, renglones);
+    const { totales, beneficio } = calcularTotales(v, renglones, promos);
+
+    // How it is paid, or paid back.
+    const medios = mediosPago(db, funciones);
+    const pedidos = leerPagos(v, medios);
+    if (Number.isNaN(centavosDe(entrada.descuentoCentavos ?? 0)))
+      throw new ErrorUsuario('Revisá el descuento.');
+    const reintegro = leerReintegro(v, totales.total, medios);
+    const aCobrar = Math.max(0, totales.total);
+    const { pagos, recargos } = cobrar(v, aCobrar, pedidos, medios);
+    controlarFranquicia(v, aCobrar, pedidos, renglones);
+
+    // The sale itself.
+    const venta = anotarVenta(v, totales, recargos, beneficio, pedidos);
+    const paraLaObra = anotarRenglones(v, venta, renglones, obra !== undefined);
+    if (obra) vecinos.obras?.crearObra(db, venta.id, obra, paraLaObra, usuarioId);
+    anotarPromos(db, venta.id, promos);
+    venta.senas = senasQueRetira(db, renglones);
+    for (const pago of pagos) anotarPago(v, venta, pago);
+
+    // Everybody whom it concerns.
+    if (venta.senas.size > 0) retirarPrendas(db, venta.id);
+    if (v.presupuesto) marcarPresupuestoVendido(db, v.presupuesto.id, venta.id);
+    if (v.pedido) vecinos.pedidos?.marcarPedidoVendido(db, v.pedido.id, venta.id);
+    cobrarTurno(v, venta);
+    crearAbonos(v, venta);
+    cobrarOrden(v, venta, renglones);
+    anotarDiferencias(v, venta);
+    if (funciones.has('envases') && venta.clienteId !== null) {
+      vecinos.envases?.envasesDeVenta(db, venta.id, venta.clienteId, usuarioId);
+    }
+    if (funciones.has('bicis')) vecinos.bicis?.bicisDeVenta(db, venta.id, venta.clienteId, entrada.bicis);
+    if (funciones.has('clientes_frecuentes')) sumarPuntos(v, venta, totales, beneficio, pagos);
+    if (totales.total < 0) reintegrar(v, venta, totales.total, reintegro);
+    facturar(v, venta, renglones);
+
+    return obtenerVenta(db, venta.id);
+  });
+}
+
+/**
+ * A sale that a till sends. A connected register names each of its sales, so that one sent twice, because the answer
+ * got lost, is registered once.
+ */
+export function registrarVentaDelPedido(
+  db: Base,
+  entrada: Campos,
+  { id: usuarioId, permisos }: Usuario,
+  idVenta: string | undefined,
+): Venta {
+  const puesto = puestoActual();
+  const idLocal = puesto === null ? '' : (idVenta ?? '').slice(0, 60);
+  const venta = transaccion(db, () => {
+    const recibida = dato<number>(
+      db,
+      sql`SELECT venta_id FROM puesto_ventas_recibidas WHERE puesto_id = ${puesto} AND id_local = ${idLocal}`,
+    );
+    if (recibida !== undefined) return obtenerVenta(db, recibida);
+    const nueva = registrarVenta(db, entrada, usuarioId, permisos, funcionesActivas(db));
+    if (idLocal) {
+      ejecutar(
+        db,
+        sql`INSERT INTO puesto_ventas_recibidas (puesto_id, id_local, venta_id, recibida)
+            VALUES (${puesto}, ${idLocal}, ${nueva.id}, ${new Date().toISOString()})`,
+      );
+    }
+    return nueva;
+  });
+  if (venta.comprobantes.length > 0) vecinos.facturacion?.avisarNuevaFactura(db);
+  return venta;
+}
+
+/** Without the right to it, only the list that belongs to what is being charged, or to the customer. */
+function controlarLista(v: VentaEnCurso): void {
+  const { db, listaId, clienteId, presupuesto, pedido, opciones } = v;
+  if (listaId === null || v.puedeCambiarPrecios || opciones.sinConexion) return;
+  if (listaId === presupuesto?.lista_id || listaId === pedido?.lista_id) return;
+  const suya = dato(
+    db,
+    sql`SELECT 1 FROM listas_precio WHERE id = ${listaId} AND principal = 1
+        UNION ALL SELECT 1 FROM clientes WHERE id = ${clienteId} AND lista_id = ${listaId}`,
+  );
+  if (suya !== undefined) return;
+  throw new ErrorUsuario(
+    'No tenés permiso para elegir otra lista de precios.',
+    'Pedile al dueño que te habilite "Ventas" para modificar.',
+    403,
+  );
+}
+
+/** The goods are delivered later and in parts, and leave the stock then. */
+function leerObra({ entrada, funciones }: VentaEnCurso): Obra | undefined {
+  if (!entrada.obra || !vecinos.obras || !funciones.has('presupuesto_obra')) return undefined;
+  const obra = vecinos.obras.validarObra(entrada.obra);
+  if (listaDe(entrada.items).some((i) => i.devuelveItemId || i.sinTicket)) {
+    throw new ErrorUsuario('Un cambio no se puede entregar por partes.', 'Hacé el cambio aparte de la obra.');
+  }
+  return obra;
+}
+
+function promocionesGanadas(v: VentaEnCurso, renglones: readonly Renglon[]): PromoAplicada[] {
+  if (v.opciones.sinPromociones) return [];
+  const lineas = renglones.map(({ variante, cantidad, precio, sinPromo }) => ({
+    productoId: variante.productoId,
+    cantidad,
+    precioUnitario: precio,
+    sinPromo,
+  }));
+  return aplicarPromociones(lineas, promocionesVigentes(v.db, v.funciones), fechaLocalISO(new Date()));
+}
+
+/** The discount asked for includes that of a benefit, which is the customer's right; the rest is the seller's. */
+function calcularTotales(
+  { db, entrada, clienteId, funciones, puedeCambiarPrecios }: VentaEnCurso,
+  renglones: readonly Renglon[],
+  promos: readonly PromoAplicada[],
+): { totales: TotalesVenta; beneficio: Beneficio | undefined } {
+  const lineas = renglones.map((r) => ({ totalCentavos: r.total }));
+  const promo = promos.reduce((total, p) => total + p.descuentoCentavos, 0);
+  const totales = totalBase(lineas, centavosDe(entrada.descuentoCentavos ?? 0) || 0, promo);
+  const beneficio = funciones.has('clientes_frecuentes')
+    ? validarBeneficio(db, clienteId, campos(entrada.beneficio), totalBase(lineas, 0, promo).total)
+    : undefined;
+  const delBeneficio = beneficio?.centavos ?? 0;
+  if (delBeneficio > totales.descuento) {
+    throw new ErrorUsuario(
+      'El descuento del beneficio no coincide.',
+      'Volvé a elegir el beneficio en el cobro.',
+    );
+  }
+  if (totales.descuento > delBeneficio && !puedeCambiarPrecios) {
+    throw new ErrorUsuario(SIN_DESCUENTOS, undefined, 403);
+  }
+  return { totales, beneficio };
+}
+
+function anotarVenta(
+  v: VentaEnCurso,
+  totales: TotalesVenta,
+  recargos: number,
+  beneficio: Beneficio | undefined,
+  pedidos: readonly { medio: string; pedido: Campos }[],
+): VentaAnotada {
+  const { db, entrada, usuarioId, funciones, opciones } = v;
+  const fecha = opciones.fecha ?? new Date().toISOString();
+  const cajaId = cajaParaVender(db, usuarioId);
+  const numero = siguienteNumero(db, 'ventas');
+  const aCuenta = pedidos.find((p) => p.medio === 'cuenta' || p.medio === 'plan');
+  const clienteId = v.clienteId ?? (aCuenta ? idPedido(aCuenta.pedido.refId) : null);
+  const registrado = clienteId === null ? null : nombreCliente(db, clienteId);
+  const cliente = nombrePersona(normalizarEspacios(entrada.cliente).slice(0, 80)) || registrado;
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO ventas
+          (numero, fecha, caja_id, usuario_id, estado, subtotal_centavos, promo_centavos, descuento_centavos,
+           recargo_centavos, total_centavos, cliente, cliente_id, notas, facturar, lista_id, presupuesto_id,
+           vendedor_id, mascota_id, pedido_id, beneficio, sin_conexion)
+        VALUES
+          (${numero}, ${fecha}, ${cajaId}, ${usuarioId}, 'cerrada', ${totales.subtotal}, ${totales.promo},
+           ${totales.descuento}, ${recargos}, ${totales.total}, ${cliente}, ${clienteId},
+           ${normalizarEspacios(entrada.notas).slice(0, 300) || null},
+           ${entrada.facturar === true && funciones.has('factura_electronica') ? 1 : 0}, ${v.listaId},
+           ${v.presupuesto?.id ?? null}, ${otroVendedor(v)}, ${mascotaDe(v, clienteId)},
+           ${v.pedido?.id ?? null}, ${beneficio ? JSON.stringify(beneficio) : null}, ${opciones.sinConexion ? 1 : 0})`,
+  );
+  return { id, numero, fecha, clienteId, cliente, senas: new Map() };
+}
+
+function nombreCliente(db: Base, id: number): string {
+  const nombre = dato<string>(db, sql`SELECT nombre FROM clientes WHERE id = ${id}`);
+  if (nombre === undefined) throw noEncontrado('ese cliente');
+  return nombre;
+}
+
+function otroVendedor({ db, entrada, usuarioId }: VentaEnCurso): number | null {
+  const id = idPedido(entrada.vendedorId);
+  if (id === null || id === usuarioId) return null;
+  return dato<number>(db, sql`SELECT id FROM usuarios WHERE id = ${id} AND activo = 1`) ?? null;
+}
+
+function mascotaDe({ db, entrada }: VentaEnCurso, clienteId: number | null): number | null {
+  const id = idPedido(entrada.mascotaId);
+  if (id === null || clienteId === null) return null;
+  const suya = sql`SELECT id FROM mascotas WHERE id = ${id} AND cliente_id = ${clienteId} AND activo = 1`;
+  return dato<number>(db, suya) ?? null;
+}
+
+function anotarPromos(db: Base, ventaId: number, promos: readonly PromoAplicada[]): void {
+  for (const { promocionId, nombre, veces, descuentoCentavos } of promos) {
+    ejecutar(
+      db,
+      sql`INSERT INTO venta_promos (venta_id, promocion_id, nombre, veces, descuento_centavos)
+          VALUES (${ventaId}, ${promocionId}, ${nombre}, ${veces}, ${descuentoCentavos})`,
+    );
+  }
+}
+
+function cobrarTurno(v: VentaEnCurso, { id }: VentaAnotada): void {
+  const { turnoId } = v;
+  if (turnoId === null) return;
+  tolerar(v, 'Turno', () => {
+    vecinos.turnos?.marcarTurnoCobrado(v.db, turnoId, id);
+    ejecutar(v.db, sql`UPDATE ventas SET turno_id = ${turnoId} WHERE id = ${id}`);
+  });
+}
+
+function crearAbonos(v: VentaEnCurso, { id, clienteId }: VentaAnotada): void {
+  if (!v.funciones.has('abonos_lavado')) return;
+  tolerar(v, 'Abono', () => vecinos.abonos?.crearAbonosDeVenta(v.db, id, clienteId));
+}
+
+function cobrarOrden(v: VentaEnCurso, { id }: VentaAnotada, renglones: readonly Renglon[]): void {
+  const { ordenId } = v;
+  if (ordenId === null) return;
+  tolerar(v, 'Orden de trabajo', () => {
+    vecinos.ordenes?.controlarOrdenCompleta(
+      v.db,
+      ordenId,
+      renglones.flatMap((r) => r.ordenItemId ?? []),
+    );
+    vecinos.ordenes?.marcarOrdenCobrada(v.db, ordenId, id);
+    ejecutar(v.db, sql`UPDATE ventas SET orden_id = ${ordenId} WHERE id = ${id}`);
+  });
+}
+
+/** The customer of a sale made without connection has gone home: what fails now is noted for somebody to look at. */
+function tolerar(v: VentaEnCurso, que: string, hacer: () => void): void {
+  if (!v.opciones.sinConexion) {
+    hacer();
+    return;
+  }
+  try {
+    transaccion(v.db, hacer);
+  } catch (error) {
+    if (!(error instanceof ErrorUsuario)) throw error;
+    v.diferencias.push({ detalle: `${que}: ${error.message}`, importe: 0 });
+  }
+}
+
+function anotarDiferencias({ db, diferencias }: VentaEnCurso, { id }: VentaAnotada): void {
+  const ahora = new Date().toISOString();
+  for (const { detalle, importe } of diferencias) {
+    ejecutar(
+      db,
+      sql`INSERT INTO diferencias_sin_conexion (fecha, venta_id, detalle, importe_centavos)
+          VALUES (${ahora}, ${id}, ${detalle.slice(0, 300)}, ${Math.max(0, importe)})`,
+    );
+  }
+}
+
+/** Customers earn on what they pay, not on what an insurer pays for them. */
+function sumarPuntos(
+  v: VentaEnCurso,
+  { id: ventaId, numero, clienteId }: VentaAnotada,
+  { total }: TotalesVenta,
+  beneficio: Beneficio | undefined,
+  pagos: readonly Pago[],
+): void {
+  const aseguradora =
+    v.ordenId === null
+      ? undefined
+      : dato<number>(v.db, sql`SELECT aseguradora_id FROM ordenes_trabajo WHERE id = ${v.ordenId}`);
+  const deLaAseguradora = aseguradora ? sumaDe(pagos, aseguradora) : 0;
+  puntosDeLaVenta(
+    v.db,
+    {
+      clienteId,
+      ventaId,
+      numero,
+      total: Math.max(0, total - deLaAseguradora),
+      canjes: beneficio?.tipo === 'puntos' ? beneficio.canjes : 0,
+    },
+    v.usuarioId,
+  );
+}
+
+/** Credit notes for what came back of invoiced sales, and the sale's own invoice. */
+function facturar(
+  { db, entrada, usuarioId, funciones }: VentaEnCurso,
+  { id }: VentaAnotada,
+  renglones: readonly Renglon[],
+): void {
+  if (!vecinos.facturacion || !funciones.has('factura_electronica')) return;
+  const notas = vecinos.facturacion.notasPorCambio(db, id, usuarioId);
+  const corresponde = entrada.facturar === true || (notas > 0 && renglones.some((r) => r.cantidad > 0));
+  if (corresponde && vecinos.facturacion.totalFacturable(db, id) > 0) {
+    vecinos.facturacion.crearFactura(db, id, entrada.receptor, usuarioId);
+  }
+}

@@ -1,0 +1,380 @@
+import { normalizarEspacios, redondear } from '../../../../shared/src/formato.ts';
+import { type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
+import { precioPagado, precioQueVuelve, totalRenglon } from '../../../../shared/src/ventas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
+import { CANTIDAD_MAXIMA, type Campos, centavosDe, estaVacio, idDe, numeroDe } from '../entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../errores.ts';
+import { etiquetaVariante } from '../variantes.ts';
+import { idPedido, listaDe, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
+import type { ComoSeStockea } from './stock.ts';
+import { vecinos } from './vecinos.ts';
+
+const VUELVEN_SIN_TICKET_MAXIMO = 1000;
+
+export interface VarianteVendida extends ComoSeStockea {
+  producto: string;
+  /** As tickets print it: the product with its size and colour. */
+  etiqueta: string;
+  unidad: Unidad;
+  precio: number;
+  costo: number;
+  iva: number;
+}
+
+/** A line with its price. */
+export interface Renglon {
+  variante: VarianteVendida;
+  /** Negative when it comes back, and then so is the total. */
+  cantidad: number;
+  precio: number;
+  descuento: number;
+  total: number;
+  nombre: string;
+  /** Its price is settled already: no promotion may touch it. */
+  sinPromo: boolean;
+  ordenItemId?: number;
+  senaItem?: { id: number; senaId: number };
+  pruebaItemId?: number;
+  /** The line of an earlier sale that comes back. */
+  vendido?: Vendido;
+  perdida?: string | null;
+}
+
+/** Puts its price on every line that the till sent. */
+export function leerRenglones(v: VentaEnCurso): Renglon[] {
+  const renglones: Renglon[] = [];
+  for (const pedido of listaDe(v.entrada.items)) {
+    renglones.push(leerRenglon(v, pedido, renglones));
+  }
+  return renglones;
+}
+
+function leerRenglon(v: VentaEnCurso, pedido: Campos, anteriores: readonly Renglon[]): Renglon {
+  const variante = leerVariante(v.db, idDe(pedido.varianteId));
+  if (pedido.devuelveItemId) return vuelveConTicket(v, variante, pedido, anteriores);
+  if (pedido.sinTicket) return vuelveSinTicket(v, variante, pedido);
+  if (pedido.ordenItemId) return deUnaOrden(v, variante, pedido);
+  return sale(v, variante, pedido, anteriores);
+}
+
+function sale(
+  v: VentaEnCurso,
+  variante: VarianteVendida,
+  pedido: Campos,
+  anteriores: readonly Renglon[],
+): Renglon {
+  const { producto } = variante;
+  let cantidad = cantidadPedida(pedido);
+  if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) {
+    throw new ErrorUsuario(`Revisá la cantidad de ${producto}.`);
+  }
+  if (variante.unidad === 'u' && !Number.isInteger(cantidad) && !v.opciones.sinConexion) {
+    throw new ErrorUsuario(`${producto} se vende por unidad.`, 'Escribí una cantidad sin decimales.');
+  }
+
+  let lista = precioDeLista(v.db, v.listaId, variante);
+  let senaItem: Renglon['senaItem'];
+  if (pedido.senaItemId) {
+    const reservada = leerReservada(v, variante, idDe(pedido.senaItemId), anteriores);
+    lista = reservada.precio ?? lista;
+    // It was put aside in one piece, whatever the till says.
+    cantidad = reservada.cantidad ?? cantidad;
+    senaItem = reservada.senaItem;
+  }
+
+  const precio = precioPedido(v, variante, pedido, lista);
+  const descuento = descuentoPedido(v, variante, pedido);
+  const total = totalRenglon(precio, cantidad, descuento);
+  if (Number.isNaN(centavosDe(total))) throw new ErrorUsuario(`Revisá la cantidad de ${producto}.`);
+  return {
+    variante,
+    cantidad,
+    precio,
+    descuento,
+    total,
+    nombre: variante.etiqueta,
+    sinPromo: precio !== lista || descuento > 0 || senaItem !== undefined,
+    ...(senaItem && { senaItem }),
+    ...(pedido.pruebaItemId ? { pruebaItemId: idDe(pedido.pruebaItemId) } : {}),
+  };
+}
+
+/** The list price, or the one that somebody typed and may charge. */
+function precioPedido(v: VentaEnCurso, variante: VarianteVendida, pedido: Campos, lista: number): number {
+  if (estaVacio(pedido.precioUnitarioCentavos)) return lista;
+  const precio = centavosDe(pedido.precioUnitarioCentavos);
+  if (precio === lista) return lista;
+  if (!v.puedeCambiarPrecios && lista !== 0 && !estaAcordado(v, variante.id, precio)) {
+    throw new ErrorUsuario(
+      `No tenés permiso para cambiar el precio de ${variante.producto}.`,
+      PEDILE_VENTAS,
+      403,
+    );
+  }
+  if (!(precio >= 0)) throw new ErrorUsuario(`Revisá el precio de ${variante.producto}.`);
+  return precio;
+}
+
+/** Whether the quote, the appointment or the order that is being charged says that price. */
+function estaAcordado(v: VentaEnCurso, varianteId: number, precio: number): boolean {
+  const en = (tabla: Sql) => dato(v.db, sql`SELECT 1 FROM ${tabla}`) !== undefined;
+  const esSuyo = sql`variante_id = ${varianteId} AND precio_centavos = ${precio}`;
+  return (
+    (v.presupuesto !== undefined &&
+      en(sql`presupuesto_items WHERE presupuesto_id = ${v.presupuesto.id} AND ${esSuyo}`)) ||
+    (v.pedido !== undefined && en(sql`pedido_items WHERE pedido_id = ${v.pedido.id} AND ${esSuyo}`)) ||
+    (v.turnoId !== null && en(sql`turnos WHERE id = ${v.turnoId} AND precio_centavos = ${precio}`))
+  );
+}
+
+function descuentoPedido(v: VentaEnCurso, { producto }: VarianteVendida, pedido: Campos): number {
+  const descuento = centavosDe(pedido.descuentoCentavos ?? 0);
+  if (Number.isNaN(descuento)) throw new ErrorUsuario(`Revisá el descuento de ${producto}.`);
+  if (descuento > 0 && !v.puedeCambiarPrecios) throw new ErrorUsuario(SIN_DESCUENTOS, PEDILE_VENTAS, 403);
+  return Math.max(0, descuento);
+}
+
+interface Reservada {
+  precio?: number;
+  cantidad?: number;
+  senaItem?: { id: number; senaId: number };
+}
+
+/** A garment that the customer had put aside: it is sold at the price of that day. */
+function leerReservada(
+  v: VentaEnCurso,
+  variante: VarianteVendida,
+  id: number,
+  anteriores: readonly Renglon[],
+): Reservada {
+  const item = fila<{ senaId: number; precio: number; cantidad: number; sigue: 0 | 1 }>(
+    v.db,
+    sql`SELECT i.sena_id AS senaId, i.precio_centavos AS precio, i.cantidad,
+               s.estado = 'apartada' AND i.retirado_venta_id IS NULL AND i.variante_id = ${variante.id} AS sigue
+        FROM sena_items i JOIN senas s ON s.id = i.sena_id WHERE i.id = ${id}`,
+  );
+  if (item?.sigue && !anteriores.some((r) => r.senaItem?.id === id)) {
+    return { precio: item.precio, cantidad: item.cantidad, senaItem: { id, senaId: item.senaId } };
+  }
+  if (!v.opciones.sinConexion) {
+    throw new ErrorUsuario(
+      `${variante.producto} ya no figura como reservada.`,
+      'Sacala de la venta y buscala en Reservas.',
+    );
+  }
+  v.diferencias.push({
+    detalle: `${variante.etiqueta} ya no figuraba como reservada: se descontó del stock.`,
+    importe: 0,
+  });
+  return item ? { precio: item.precio } : {};
+}
+
+function deUnaOrden(v: VentaEnCurso, variante: VarianteVendida, pedido: Campos): Renglon {
+  if (v.ordenId === null || !vecinos.ordenes) {
+    throw new ErrorUsuario('Un renglón es de una orden de trabajo que no se está cobrando.');
+  }
+  const ordenItemId = idDe(pedido.ordenItemId);
+  let renglon: { cantidad: number; precio: number; nombre: string };
+  try {
+    renglon = vecinos.ordenes.renglonDeOrden(v.db, v.ordenId, ordenItemId, variante.id);
+  } catch (error) {
+    if (!v.opciones.sinConexion || !(error instanceof ErrorUsuario)) throw error;
+    // The customer has paid it and gone: it stands as it was charged.
+    const precio = estaVacio(pedido.precioUnitarioCentavos)
+      ? variante.precio
+      : centavosDe(pedido.precioUnitarioCentavos);
+    renglon = { cantidad: cantidadPedida(pedido), precio, nombre: variante.producto };
+  }
+  const { cantidad, precio, nombre } = renglon;
+  const total = totalRenglon(precio, cantidad);
+  return { variante, cantidad, precio, descuento: 0, total, nombre, sinPromo: true, ordenItemId };
+}
+
+function vuelveSinTicket(v: VentaEnCurso, variante: VarianteVendida, pedido: Campos): Renglon {
+  if (!v.funciones.has('cambio_sin_ticket')) throw sinCambioSinTicket();
+  const vuelven = Math.abs(cantidadPedida(pedido));
+  if (!(vuelven > 0 && vuelven <= VUELVEN_SIN_TICKET_MAXIMO)) {
+    throw new ErrorUsuario(`Revisá la cantidad de ${variante.etiqueta} que vuelve.`);
+  }
+  if (variante.unidad === 'u' && !Number.isInteger(vuelven)) {
+    throw new ErrorUsuario(`${variante.producto} vuelve por unidad.`);
+  }
+  const { precioCentavos } = precioSinTicket(v.db, variante.id);
+  return renglonQueVuelve(variante, vuelven, precioCentavos, `Vuelve sin ticket: ${variante.etiqueta}`);
+}
+
+export const sinCambioSinTicket = (estado = 400) =>
+  new ErrorUsuario('Los cambios sin ticket no están disponibles.', undefined, estado);
+
+/** A line of an earlier sale, with what is needed to take part of it back. */
+interface Vendido {
+  itemId: number;
+  varianteId: number;
+  /** The garment that it was, when the customer had put it aside. */
+  senaItemId: number | null;
+  cantidad: number;
+  precioUnitarioCentavos: number;
+  descuentoCentavos: number;
+  ventaNumero: number;
+  positivosCentavos: number;
+  promoVentaCentavos: number;
+  descuentoVentaCentavos: number;
+  /** What came back already. */
+  devuelto: number;
+}
+
+function vuelveConTicket(
+  v: VentaEnCurso,
+  variante: VarianteVendida,
+  pedido: Campos,
+  anteriores: readonly Renglon[],
+): Renglon {
+  const vendido = leerVendido(v.db, idDe(pedido.devuelveItemId));
+  if (vendido?.varianteId !== variante.id || vendido.cantidad <= 0) {
+    throw new ErrorUsuario(`No encontramos ${variante.etiqueta} en la venta original.`);
+  }
+  const yaVuelven = anteriores
+    .filter((r) => r.vendido?.itemId === vendido.itemId)
+    .reduce((total, r) => total - r.cantidad, 0);
+  const quedan = redondear(vendido.cantidad - vendido.devuelto - yaVuelven);
+  const vuelven = Math.abs(cantidadPedida(pedido));
+  if (!(vuelven > 0 && vuelven <= quedan)) {
+    throw new ErrorUsuario(`De ${variante.etiqueta} se pueden cambiar hasta ${Math.max(0, quedan)}.`);
+  }
+  const perdida = normalizarEspacios(pedido.perdida).slice(0, 80) || null;
+  if (perdida && !v.puedeAnular && !v.pedido) {
+    throw new ErrorUsuario(
+      'Anotar una pérdida lo hace el dueño o quien puede anular ventas.',
+      undefined,
+      403,
+    );
+  }
+  const precio = precioQueVuelve(vendido, {
+    positivosCentavos: vendido.positivosCentavos,
+    promoCentavos: vendido.promoVentaCentavos,
+    descuentoCentavos: vendido.descuentoVentaCentavos,
+  });
+  const como = perdida ? ` (${perdida.toLocaleLowerCase('es-AR')})` : '';
+  const nombre = `Vuelve${como}: ${variante.etiqueta} (venta N.º ${vendido.ventaNumero})`;
+  return { ...renglonQueVuelve(variante, vuelven, precio, nombre), vendido, perdida };
+}
+
+function renglonQueVuelve(
+  variante: VarianteVendida,
+  vuelven: number,
+  precio: number,
+  nombre: string,
+): Renglon {
+  const total = -totalRenglon(precio, vuelven) + 0;
+  return { variante, cantidad: -vuelven, precio, descuento: 0, total, nombre, sinPromo: true };
+}
+
+function leerVendido(db: Base, itemId: number): Vendido | undefined {
+  return fila<Vendido>(
+    db,
+    sql`SELECT i.id AS itemId, i.variante_id AS varianteId, i.sena_item_id AS senaItemId, i.cantidad,
+               i.precio_unitario_centavos AS precioUnitarioCentavos, i.descuento_centavos AS descuentoCentavos,
+               v.numero AS ventaNumero, v.promo_centavos AS promoVentaCentavos,
+               v.descuento_centavos AS descuentoVentaCentavos,
+               (SELECT COALESCE(SUM(total_centavos), 0) FROM venta_items
+                WHERE venta_id = v.id AND total_centavos > 0) AS positivosCentavos,
+               ${devueltoDe(sql`i.id`)} AS devuelto
+        FROM venta_items i JOIN ventas v ON v.id = i.venta_id
+        WHERE i.id = ${itemId} AND v.estado = 'cerrada'`,
+  );
+}
+
+/** How much of a sold line has come back in sales that stand. */
+export function devueltoDe(itemId: Sql | number): Sql {
+  return sql`(SELECT ROUND(COALESCE(-SUM(d.cantidad), 0), 3)
+              FROM venta_items d JOIN ventas dv ON dv.id = d.venta_id
+              WHERE d.devuelve_item_id = ${itemId} AND dv.estado = 'cerrada')`;
+}
+
+export interface PrecioSinTicket {
+  precioCentavos: number;
+  precioActualCentavos: number;
+  ultimaVenta: { fecha: string; numero: number; precioCentavos: number } | null;
+}
+
+/** Without a ticket it is worth what was paid for it last, and never more than it costs today. */
+export function precioSinTicket(db: Base, varianteId: number): PrecioSinTicket {
+  const { precio } = leerVariante(db, varianteId);
+  const ultima = fila<{
+    fecha: string;
+    numero: number;
+    precioUnitarioCentavos: number;
+    cantidad: number;
+    descuentoCentavos: number;
+  }>(
+    db,
+    // Sales made without connection are written late, so the newest line needn't be the latest sale.
+    sql`SELECT * FROM (
+          SELECT i.id, v.fecha, v.numero, i.precio_unitario_centavos AS precioUnitarioCentavos, i.cantidad,
+                 i.descuento_centavos AS descuentoCentavos
+          FROM venta_items i JOIN ventas v ON v.id = i.venta_id
+          WHERE i.variante_id = ${varianteId} AND i.cantidad > 0 AND v.estado = 'cerrada'
+          ORDER BY i.id DESC LIMIT 200)
+        ORDER BY fecha DESC, id DESC LIMIT 1`,
+  );
+  if (!ultima) return { precioCentavos: precio, precioActualCentavos: precio, ultimaVenta: null };
+  const pagado = precioPagado(ultima);
+  return {
+    precioCentavos: Math.min(pagado, precio),
+    precioActualCentavos: precio,
+    ultimaVenta: { fecha: ultima.fecha, numero: ultima.numero, precioCentavos: pagado },
+  };
+}
+
+export function leerVariante(db: Base, id: number): VarianteVendida {
+  const leida = fila<
+    Omit<VarianteVendida, 'etiqueta' | 'unidad'> & {
+      unidad: string;
+      talle: string | null;
+      color: string | null;
+    }
+  >(
+    db,
+    sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad,
+               COALESCE(v.precio_centavos, p.precio_centavos) AS precio, p.costo_centavos AS costo,
+               p.iva_alicuota AS iva, p.controla_stock AS controlaStock, p.es_kit AS esKit,
+               p.pack_variante_id AS packVarianteId, p.pack_cantidad AS packCantidad
+        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${id}`,
+  );
+  if (!leida) throw noEncontrado('ese producto');
+  const { talle, color, ...variante } = leida;
+  return {
+    ...variante,
+    unidad: unidadDe(variante.unidad),
+    etiqueta: etiquetaVariante(variante.producto, talle, color),
+  };
+}
+
+function precioDeLista(db: Base, listaId: number | null, { productoId, precio }: VarianteVendida): number {
+  if (listaId === null) return precio;
+  return (
+    dato<number>(
+      db,
+      sql`SELECT precio_centavos FROM precios WHERE producto_id = ${productoId} AND lista_id = ${listaId}`,
+    ) ?? precio
+  );
+}
+
+/** What the first 300 of the variants cost under a price list. */
+export function preciosEnLista(db: Base, datos: Campos): Record<string, number> {
+  const pedidas = Array.isArray(datos.variantes) ? datos.variantes.map(idDe) : [];
+  const precios = filas<{ id: number; precio: number }>(
+    db,
+    sql`SELECT v.id, COALESCE(l.precio_centavos, v.precio_centavos, p.precio_centavos) AS precio
+        FROM variantes v
+        JOIN productos p ON p.id = v.producto_id
+        LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = ${idPedido(datos.listaId)}
+        WHERE v.id IN ${conjunto(pedidas.filter((id) => id > 0).slice(0, 300))}`,
+  );
+  return Object.fromEntries(precios.map(({ id, precio }) => [id, precio]));
+}
+
+function cantidadPedida({ cantidad }: Campos): number {
+  return redondear(numeroDe(cantidad));
+}

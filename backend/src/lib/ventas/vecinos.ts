@@ -1,0 +1,121 @@
+import type { Funcion } from '../../../../shared/src/funciones.ts';
+import type { Base } from '../../db/conexion.ts';
+
+/**
+ * The areas that join a sale from outside the counter. Each one puts its functions here when it starts, and
+ * `registrar.ts` and `anular.ts` call them at their place. They run inside the sale's transaction: what they refuse
+ * refuses the sale. `reaplicar` takes an annulment back.
+ */
+export const vecinos: Partial<Vecinos> = {};
+
+export interface Vecinos {
+  ordenes: {
+    /** The line as the work order has it. */
+    renglonDeOrden(db: Base, ordenId: number, ordenItemId: number, varianteId: number): RenglonDeOrden;
+    controlarOrdenCompleta(db: Base, ordenId: number, ordenItemIds: readonly number[]): void;
+    marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): void;
+    desmarcarOrdenCobrada(db: Base, ventaId: number): void;
+  };
+  turnos: {
+    marcarTurnoCobrado(db: Base, turnoId: number, ventaId: number): void;
+    desmarcarTurnoCobrado(db: Base, ventaId: number): void;
+  };
+  abonos: {
+    crearAbonosDeVenta(db: Base, ventaId: number, clienteId: number | null): void;
+    abonosAlAnular(db: Base, ventaId: number, reaplicar: boolean): void;
+  };
+  bicis: {
+    bicisDeVenta(db: Base, ventaId: number, clienteId: number | null, cuadros: unknown): void;
+    bicisAlAnular(db: Base, ventaId: number, reaplicar: boolean): void;
+  };
+  usadas: {
+    validarUsada(datos: unknown): BiciUsada;
+    /** Gives the id that the payment points to. */
+    tomarBiciUsada(
+      db: Base,
+      toma: { ventaId: number; numero: number; clienteId: number | null; bici: BiciUsada; valor: number },
+      usuarioId: number,
+      funciones: ReadonlySet<Funcion>,
+    ): number;
+    usadasAlAnular(db: Base, ventaId: number, reaplicar: boolean, usuarioId: number): void;
+  };
+  planes: {
+    validarPlanVenta(datos: unknown, dia: string): PlanVenta;
+    /** Gives the id that the payment points to. */
+    crearPlanVenta(
+      db: Base,
+      plan: { ventaId: number; clienteId: number; capital: number; plan: PlanVenta; instante: string },
+    ): number;
+    planesAlAnular(db: Base, ventaId: number, reaplicar: boolean): void;
+  };
+  obras: {
+    validarObra(datos: unknown): Obra;
+    crearObra(
+      db: Base,
+      ventaId: number,
+      obra: Obra,
+      renglones: readonly RenglonDeObra[],
+      usuarioId: number,
+    ): void;
+    alAnularVentaObra(db: Base, ventaId: number): void;
+    alReaplicarVentaObra(db: Base, ventaId: number): void;
+    obrasDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, unknown>;
+  };
+  envases: {
+    envasesDeVenta(db: Base, ventaId: number, clienteId: number, usuarioId: number): void;
+    envasesAlAnular(db: Base, ventaId: number, reaplicar: boolean): void;
+  };
+  pedidos: {
+    marcarPedidoVendido(db: Base, pedidoId: number, ventaId: number): void;
+    reabrirPedidoDeVenta(db: Base, ventaId: number): void;
+  };
+  mercadoPago: {
+    validarPagoMp(
+      db: Base,
+      pago: { medio: string; cobradoCentavos: number; mercadoPago: unknown },
+    ): { cobroId: number | null; marca: string };
+    atarCobroMp(db: Base, cobroId: number, ventaId: number): void;
+  };
+  facturacion: {
+    /** How many credit notes the goods that came back took. */
+    notasPorCambio(db: Base, ventaId: number, usuarioId: number): number;
+    totalFacturable(db: Base, ventaId: number): number;
+    crearFactura(db: Base, ventaId: number, receptor: unknown, usuarioId: number): void;
+    alAnularVenta(db: Base, ventaId: number, usuarioId: number): void;
+    alReaplicarVenta(db: Base, ventaId: number, usuarioId: number): void;
+    comprobantesDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, unknown[]>;
+    /** Wakes the queue; called once the sale is written. */
+    avisarNuevaFactura(db: Base): void;
+  };
+}
+
+export interface RenglonDeOrden {
+  cantidad: number;
+  precio: number;
+  nombre: string;
+}
+
+export interface BiciUsada {
+  descripcion: string;
+  cuadro: string | null;
+}
+
+export interface PlanVenta {
+  cuotas: number;
+  frecuencia: string;
+  primerVencimiento: string;
+  interesMensual: number;
+}
+
+export interface Obra {
+  nombre: string;
+  direccion: string | null;
+}
+
+export interface RenglonDeObra {
+  itemId: number;
+  varianteId: number;
+  nombre: string;
+  unidad: string;
+  cantidad: number;
+}

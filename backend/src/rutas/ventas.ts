@@ -1,0 +1,69 @@
+import type { Base } from '../db/conexion.ts';
+import { configVentas, guardarFacturacion, quienesVendieron } from '../lib/configVentas.ts';
+import { campos, estaVacio, idDelCamino, numeroDe } from '../lib/entrada.ts';
+import { funcionesActivas } from '../lib/funciones.ts';
+import { guardarMediosPago } from '../lib/medios.ts';
+import {
+  guardarEspera,
+  guardarTeclas,
+  listarEspera,
+  masVendidos,
+  resumenDia,
+  retomarEspera,
+  teclasRapidas,
+} from '../lib/mostrador.ts';
+import { guardarTicket } from '../lib/ticket.ts';
+import { anularVenta } from '../lib/ventas/anular.ts';
+import { listarVentas, obtenerVenta } from '../lib/ventas/ficha.ts';
+import { registrarVentaDelPedido } from '../lib/ventas/registrar.ts';
+import { precioSinTicket, preciosEnLista, sinCambioSinTicket } from '../lib/ventas/renglones.ts';
+import { requiere, usuarioDe } from '../middleware/guardias.ts';
+import { creado, type Pedido, Router } from './router.ts';
+
+export function rutasVentas(db: Base): Router {
+  const r = Router();
+  const vender = requiere('ventas', 'ver', 'vender');
+  const ver = requiere('ventas', 'ver', 'ver las ventas');
+  const anular = requiere('ventas', 'editar', 'anular ventas');
+  const buscar = requiere('reportes', 'ver', 'buscar ventas');
+  const configurar = (que: string) => requiere('configuracion', 'editar', `cambiar ${que}`);
+  const armarTeclas = requiere('productos', 'editar', 'armar las teclas rápidas');
+  const id = (p: Pedido) => idDelCamino(p.params.id);
+  const autor = (p: Pedido) => usuarioDe(p).id;
+
+  r.get('/config', vender, () => configVentas(db));
+  r.put('/medios', configurar('los medios de pago'), (p) =>
+    guardarMediosPago(db, p.body, funcionesActivas(db)),
+  );
+  r.put('/ticket', configurar('el ticket'), (p) => guardarTicket(db, campos(p.body)));
+  r.put('/facturacion', configurar('la facturación'), (p) => guardarFacturacion(db, campos(p.body).modo));
+
+  r.get('/teclas', vender, () => teclasRapidas(db));
+  r.put('/teclas', armarTeclas, (p) => guardarTeclas(db, campos(p.body).variantes, autor(p)));
+  r.get('/mas-vendidos', vender, (p) => masVendidos(db, p.query.dias, 16));
+  r.get('/hoy', () => resumenDia(db));
+
+  r.get('/espera', vender, () => listarEspera(db));
+  r.post('/espera', vender, (p) => {
+    const { nombre, datos } = campos(p.body);
+    return creado({ id: guardarEspera(db, nombre, datos, autor(p)) });
+  });
+  r.post('/espera/:id/retomar', vender, (p) => ({ datos: retomarEspera(db, id(p)) }));
+
+  r.post('/precios', vender, (p) => preciosEnLista(db, campos(p.body)));
+  r.get('/sin-ticket/:varianteId', vender, (p) => {
+    if (!funcionesActivas(db).has('cambio_sin_ticket')) throw sinCambioSinTicket(404);
+    return precioSinTicket(db, idDelCamino(p.params.varianteId));
+  });
+  r.post('/', vender, (p) =>
+    creado(registrarVentaDelPedido(db, campos(p.body), usuarioDe(p), p.get('tvl-id-venta'))),
+  );
+
+  r.get('/', ver, ({ query: { cajaId, limite } }) =>
+    listarVentas(db, { cajaId: estaVacio(cajaId) ? undefined : numeroDe(cajaId), limite }),
+  );
+  r.get('/vendedores', buscar, () => quienesVendieron(db));
+  r.get('/:id', ver, (p) => obtenerVenta(db, id(p)));
+  r.post('/:id/anular', anular, (p) => anularVenta(db, id(p), campos(p.body).motivo, autor(p)));
+  return r;
+}
