@@ -1,0 +1,6 @@
+import { expect, test } from 'vitest';
+import { informar } from './simulacion.ts';
+
+test('whatever people do at the till, in the stockroom and with their customers, the books agree', () => {
+  expect(informar({ semilla: 31_032_026, pasos: 1500, segundosParaAchicar: 20 })).toBeUndefined();
+});

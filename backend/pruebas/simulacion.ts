@@ -1,0 +1,448 @@
+import { closeSync, mkdtempSync, openSync, readSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { type Base, registrarFunciones } from '../src/db/conexion.ts';
+import { columna, filas, type Sql, sql, transaccion } from '../src/db/sql.ts';
+import { guardarAjuste } from '../src/lib/ajustes.ts';
+import { deshacer } from '../src/lib/auditoria.ts';
+import { abrirCaja, cerrarCaja, movimientoCaja } from '../src/lib/caja.ts';
+import { bajaCliente, guardarCliente } from '../src/lib/clientes/guardar.ts';
+import { cobrarRecarga } from '../src/lib/cobros.ts';
+import { ajusteCliente, registrarPagoCliente } from '../src/lib/cuenta.ts';
+import { borrarEncargo, cambiarEstadoEncargo, guardarEncargo } from '../src/lib/encargos.ts';
+import { type Campos, idDe } from '../src/lib/entrada.ts';
+import { ErrorUsuario } from '../src/lib/errores.ts';
+import { ajustarPuntos } from '../src/lib/frecuentes.ts';
+import { aplicarLiquidacion, terminarLiquidacion } from '../src/lib/liquidacion.ts';
+import { crearPresupuesto } from '../src/lib/presupuestos.ts';
+import { aumentoMasivo } from '../src/lib/productos/aumento.ts';
+import { abrirBolsa } from '../src/lib/productos/bolsas.ts';
+import type { DatosProducto } from '../src/lib/productos/datos.ts';
+import { cambiarActivo, crearProducto, modificarProducto } from '../src/lib/productos/guardar.ts';
+import { pasarARetazo } from '../src/lib/productos/retazos.ts';
+import { guardarPromocion } from '../src/lib/promociones.ts';
+import { crearPrueba, resolverItem } from '../src/lib/pruebas.ts';
+import { aplicarRecuento, contar, crearRecuento } from '../src/lib/recuentos.ts';
+import { cancelarSena, crearSena, pagarSena } from '../src/lib/senas.ts';
+import { agregarLote, ajustarStock } from '../src/lib/stock.ts';
+import { anularVale, emitirVale } from '../src/lib/vales.ts';
+import { anularVenta } from '../src/lib/ventas/anular.ts';
+import { listaDe } from '../src/lib/ventas/contexto.ts';
+import { eleccion } from './azar.ts';
+import { AUTOR, baseConDueno, TODAS } from './catalogo.ts';
+import { desordenes } from './orden.ts';
+import { CAJERO, DUENO, vender } from './ventas.ts';
+
+/** A shop in which people do anything at any time, through the real operations, the same way for every seed. */
+
+type Uno = ReturnType<typeof eleccion>;
+
+export interface Falla {
+  paso: number;
+  que: unknown;
+}
+
+/**
+ * Runs those steps of the seed. A step's choices depend on its own number and on what it finds, so any of them can
+ * be left out and the rest still runs.
+ */
+export function simular(
+  semilla: number,
+  pasos: readonly number[],
+  cadaCuanto = 20,
+): Falla | { hechos: number } {
+  const carpeta = mkdtempSync(join(tmpdir(), 'simulacion-'));
+  const negocio = abrir(join(carpeta, 'negocio.db'));
+  try {
+    return correr(negocio, semilla, pasos, cadaCuanto);
+  } finally {
+    negocio.cerrar();
+    rmSync(carpeta, { recursive: true });
+  }
+}
+
+interface Negocio {
+  db: Base;
+  /** Grows with each transaction that wrote something. */
+  escrituras(): number;
+  cerrar(): void;
+}
+
+/** A file, since its header counts the writes; nobody misses it if the power goes. */
+function abrir(archivo: string): Negocio {
+  writeFileSync(archivo, baseConDueno().serialize());
+  const db = new Database(archivo);
+  db.pragma('journal_mode = MEMORY');
+  db.pragma('synchronous = OFF');
+  db.pragma('foreign_keys = ON');
+  registrarFunciones(db);
+  guardarAjuste(db, 'clientes_frecuentes', { puntos: { activo: true } });
+  const contador = Buffer.alloc(4);
+  const abierto = openSync(archivo, 'r');
+  return {
+    db,
+    escrituras() {
+      readSync(abierto, contador, 0, 4, 24);
+      return contador.readUInt32BE();
+    },
+    cerrar() {
+      closeSync(abierto);
+      db.close();
+    },
+  };
+}
+
+function correr(
+  { db, escrituras }: Negocio,
+  semilla: number,
+  pasos: readonly number[],
+  cadaCuanto: number,
+): Falla | { hechos: number } {
+  let hechos = 0;
+  for (const [i, paso] of pasos.entries()) {
+    const antes = escrituras();
+    try {
+      const uno = eleccion(semilla * 1_000_003 + paso);
+      uno(PASOS)(db, uno);
+      hechos++;
+    } catch (error) {
+      if (!(error instanceof ErrorUsuario)) return { paso, que: error };
+      if (escrituras() !== antes) return { paso, que: `Rechazó y dejó algo escrito: ${error.message}` };
+    }
+    if (i % cadaCuanto === 0 || i === pasos.length - 1) {
+      const mal = desordenes(db);
+      if (mal.length > 0) return { paso, que: mal };
+    }
+  }
+  return { hechos };
+}
+
+/** Leaves out whatever the failure doesn't need: halves, quarters... of the steps, as long as it still fails. */
+export function achicar(semilla: number, pasos: readonly number[], hasta: number): readonly number[] {
+  let quedan = pasos;
+  for (let tramo = Math.ceil(quedan.length / 2); tramo >= 1; tramo = tramo === 1 ? 0 : Math.ceil(tramo / 2)) {
+    for (let desde = 0; desde < quedan.length && Date.now() < hasta; ) {
+      const sin = [...quedan.slice(0, desde), ...quedan.slice(desde + tramo)];
+      if (sin.length > 0 && 'que' in simular(semilla, sin, sin.length)) quedan = sin;
+      else desde += tramo;
+    }
+  }
+  return quedan;
+}
+
+const ids = (db: Base, tabla: Sql) => columna<number>(db, sql`SELECT id FROM ${tabla}`);
+const variantes = (db: Base) => ids(db, sql`variantes`);
+const productos = (db: Base) => ids(db, sql`productos`);
+const clientes = (db: Base) => ids(db, sql`clientes`);
+const ultimas = (db: Base, tabla: Sql) => ids(db, sql`${tabla} ORDER BY id DESC LIMIT 15`);
+const con = (db: Base, que: Sql) => ids(db, sql`productos WHERE ${que} IS NOT NULL`);
+const recuentos = (db: Base) => ids(db, sql`recuentos WHERE estado = 'abierto'`);
+
+const importe = (uno: Uno) => uno([1, 99, 12_345, 50_000, 100_000, 999_999]);
+const cantidad = (uno: Uno) => uno([0, 1, 1, 2, 3, 5, 12, 0.5, 2.125]);
+const medio = (uno: Uno) => uno(['efectivo', 'efectivo', 'debito', 'transferencia', 'qr']);
+const persona = (uno: Uno) => uno(['Ana Paz', 'Beto Ruiz', 'Caro Sosa', 'Dani Gil', 'Eva Luna']);
+
+const PASOS: readonly ((db: Base, uno: Uno) => unknown)[] = [
+  // Selling, most of the time.
+  ...Array(24).fill((db: Base, uno: Uno) => venta(db, uno)),
+  ...Array(3).fill((db: Base, uno: Uno) => anularVenta(db, uno(ultimas(db, sql`ventas`)), 'Error', AUTOR)),
+  ...Array(6).fill((db: Base, uno: Uno) => {
+    const recientes = sql`auditoria WHERE accion <> 'deshacer' ORDER BY id DESC LIMIT 12`;
+    deshacer(db, uno(ids(db, recientes)), AUTOR);
+  }),
+
+  // The till.
+  (db, uno) => abrirCaja(db, { inicialCentavos: importe(uno) }, AUTOR),
+  (db, uno) => cerrarCaja(db, { contadoCentavos: importe(uno), dejadoCentavos: uno([0, 1, 12_345]) }, AUTOR),
+  (db, uno) =>
+    movimientoCaja(
+      db,
+      { tipo: uno(['ingreso', 'retiro', 'gasto']), importeCentavos: importe(uno), motivo: 'Cambio' },
+      AUTOR,
+    ),
+  (db, uno) =>
+    cobrarRecarga(db, TODAS, { empresa: 'Luz', medio: medio(uno), importeCentavos: importe(uno) }, AUTOR),
+
+  // Customers.
+  (db, uno) =>
+    guardarCliente(db, null, { nombre: persona(uno), topeCentavos: uno([null, 50_000, 500_000]) }, AUTOR),
+  (db, uno) => bajaCliente(db, uno(clientes(db)), AUTOR),
+  (db, uno) =>
+    registrarPagoCliente(
+      db,
+      TODAS,
+      uno(clientes(db)),
+      { medio: medio(uno), importeCentavos: importe(uno) },
+      AUTOR,
+    ),
+  (db, uno) =>
+    ajusteCliente(
+      db,
+      uno(clientes(db)),
+      { importeCentavos: uno([1, -1]) * importe(uno), detalle: 'Cuaderno' },
+      AUTOR,
+    ),
+  (db, uno) => ajustarPuntos(db, uno(clientes(db)), { puntos: uno([500, -50]), detalle: 'Tarjeta' }, AUTOR),
+  (db, uno) =>
+    emitirVale(
+      db,
+      TODAS,
+      {
+        tipo: uno(['regalo', 'cambio']),
+        importeCentavos: importe(uno),
+        medio: medio(uno),
+        notas: 'Cambio',
+      },
+      AUTOR,
+    ),
+  (db, uno) => anularVale(db, uno(ultimas(db, sql`vales`)), AUTOR),
+
+  // What customers leave money for.
+  ...Array(2).fill((db: Base, uno: Uno) =>
+    crearSena(
+      db,
+      TODAS,
+      {
+        cliente: persona(uno),
+        items: Array.from({ length: uno([1, 2, 3]) }, () => ({
+          varianteId: uno(variantes(db)),
+          cantidad: cantidad(uno),
+        })),
+        medio: medio(uno),
+        senaCentavos: importe(uno),
+      },
+      AUTOR,
+    ),
+  ),
+  (db, uno) =>
+    pagarSena(
+      db,
+      TODAS,
+      uno(ultimas(db, sql`senas`)),
+      { medio: medio(uno), importeCentavos: importe(uno) },
+      AUTOR,
+    ),
+  (db, uno) => cancelarSena(db, TODAS, uno(ultimas(db, sql`senas`)), { devolver: uno([true, false]) }, AUTOR),
+  (db, uno) =>
+    guardarEncargo(
+      db,
+      uno([null, null, ...ultimas(db, sql`encargos`)]),
+      { cliente: persona(uno), descripcion: 'Canilla', sena_centavos: importe(uno), medio: medio(uno) },
+      AUTOR,
+      TODAS,
+    ),
+  (db, uno) =>
+    cambiarEstadoEncargo(
+      db,
+      uno(ultimas(db, sql`encargos`)),
+      uno(['pendiente', 'llego', 'entregado', 'cancelado']),
+      AUTOR,
+    ),
+  (db, uno) => borrarEncargo(db, uno(ultimas(db, sql`encargos`)), AUTOR),
+  (db, uno) =>
+    crearPresupuesto(
+      db,
+      {
+        clienteId: uno([null, ...clientes(db)]),
+        items: [
+          {
+            varianteId: uno(variantes(db)),
+            cantidad: cantidad(uno),
+            precioUnitarioCentavos: importe(uno),
+          },
+        ],
+      },
+      AUTOR,
+      true,
+    ),
+  (db, uno) =>
+    guardarPromocion(
+      db,
+      null,
+      {
+        nombre: 'Promo',
+        tipo: uno(['nxm', 'segunda', 'cantidad', 'combo']),
+        lleva: uno([2, 3]),
+        paga: 1,
+        porcentaje: 50,
+        precioCentavos: importe(uno),
+        productos: [{ productoId: uno(productos(db)), cantidad: 2 }, { productoId: uno(productos(db)) }],
+      },
+      AUTOR,
+    ),
+
+  // The catalogue and its stock.
+  ...Array(3).fill((db: Base, uno: Uno) =>
+    crearProducto(
+      db,
+      { nombre: 'Nuevo', stockInicial: cantidad(uno), precioCentavos: importe(uno), ...datos(db, uno) },
+      AUTOR,
+      TODAS,
+    ),
+  ),
+  ...Array(3).fill((db: Base, uno: Uno) =>
+    modificarProducto(db, uno(productos(db)), datos(db, uno), AUTOR, TODAS),
+  ),
+  (db, uno) => cambiarActivo(db, uno(productos(db)), uno([true, true, false]), AUTOR),
+  (db, uno) => ajustarStock(db, uno(variantes(db)), cantidad(uno), '', AUTOR),
+  (db, uno) => agregarLote(db, uno(variantes(db)), '2027-03-31', cantidad(uno), AUTOR),
+  (db, uno) => abrirBolsa(db, uno(con(db, sql`suelto_de_variante_id`)), 1, AUTOR),
+  (db, uno) =>
+    pasarARetazo(db, uno(con(db, sql`rollo_largo`)), { destino: uno(['baja', 'retazos']) }, AUTOR, TODAS),
+  (db, uno) =>
+    aumentoMasivo(
+      db,
+      { porcentaje: uno([10, -10, 7.5]), redondeo: uno(['nada', 'diez']), incluirCosto: uno([true, false]) },
+      AUTOR,
+      true,
+    ),
+  (db) => aplicarLiquidacion(db, { tramos: [{ dias: 0, porcentaje: 20 }] }, AUTOR),
+  (db) => terminarLiquidacion(db, null, AUTOR),
+  ...Array(2).fill((db: Base, uno: Uno) =>
+    crearPrueba(
+      db,
+      { cliente: persona(uno), items: [{ varianteId: uno(variantes(db)), cantidad: uno([1, 2]) }] },
+      AUTOR,
+    ),
+  ),
+  (db, uno) => resolverItem(db, uno(ultimas(db, sql`prueba_items`)), uno(['devuelta', 'vendida']), AUTOR),
+  (db) => crearRecuento(db, {}, AUTOR),
+  (db, uno) => contar(db, uno(recuentos(db)), { varianteId: uno(variantes(db)), cantidad: cantidad(uno) }),
+  (db, uno) => aplicarRecuento(db, uno(recuentos(db)), { sinContarEnCero: uno([true, false, false]) }, AUTOR),
+];
+
+/** Most requests name a few fields. */
+function datos(db: Base, uno: Uno): DatosProducto {
+  const todos: DatosProducto = {
+    nombre: uno(['Cola', 'Remera', 'Cable', 'Alimento', 'Canasta']),
+    marca: uno(['Sur', 'Norte', null]),
+    categoriaNueva: uno(['Almacén', 'Ropa', '']),
+    unidad: uno(['u', 'u', 'm', 'kg']),
+    costoCentavos: importe(uno),
+    precioCentavos: importe(uno),
+    controlaStock: uno([true, true, false]),
+    teclaRapida: uno([true, false]),
+    codigos: [{ codigo: String(uno([1, 2, 3, 4, 5, 6, 7, 8])) }],
+    variantes: uno([[], [], [{ talle: uno(['S', 'M', 'L']), stock: cantidad(uno) }]]),
+    packVarianteId: uno([null, ...variantes(db)]),
+    packCantidad: uno([6, 12]),
+    sueltoDeVarianteId: uno([null, ...variantes(db)]),
+    sueltoCantidad: 15,
+    kit: uno([null, null, [{ varianteId: uno([0, ...variantes(db)]), cantidad: cantidad(uno) }]]),
+    rollo: uno([null, { largo: 10, retazoMinimo: 4 }]),
+  };
+  return Object.fromEntries(Object.entries(todos).filter(() => uno([true, false, false, false])));
+}
+
+function venta(db: Base, uno: Uno): void {
+  const opciones = { permisos: uno([DUENO, DUENO, CAJERO]) };
+  const entrada: Campos = {
+    items: Array.from({ length: uno([1, 1, 2, 3, 5]) }, () => renglon(db, uno)),
+    clienteId: uno([null, ...clientes(db)]),
+    descuentoCentavos: uno([0, 0, 0, 0, 500, 1_000_000]),
+    presupuestoId: uno([null, null, null, ...ultimas(db, sql`presupuestos`)]),
+    beneficio: uno([null, null, null, null, null, { tipo: 'puntos', canjes: 1 }]),
+    reintegro: uno([null, { medio: 'efectivo' }, { medio: 'cuenta' }]),
+  };
+  const pago = pagoEspecial(db, uno, entrada);
+  if (!pago) {
+    vender(db, entrada, opciones);
+    return;
+  }
+  const total = cuantoSale(db, entrada);
+  const importeCentavos = Math.max(0, Math.min(total, uno([total, importe(uno)])));
+  const resto = { medio: medio(uno), importeCentavos: Math.max(0, total - importeCentavos) };
+  vender(db, { ...entrada, pagos: [{ ...pago, importeCentavos }, resto] }, opciones);
+}
+
+function renglon(db: Base, uno: Uno): Campos {
+  const simple = { varianteId: uno(variantes(db)), cantidad: uno([1, 1, 2, 3, 12]) };
+  // Mostly what can be: now and then what was taken home, came back or was cancelled already.
+  const vigentes = uno([true, true, true, false]);
+  const vendidas = sql`venta_items WHERE cantidad > 0`;
+  const reservadas = vigentes
+    ? sql`sena_items WHERE retirado_venta_id IS NULL
+            AND sena_id IN (SELECT id FROM senas WHERE estado = 'apartada')`
+    : sql`sena_items`;
+  const aPrueba = vigentes ? sql`prueba_items WHERE estado = 'afuera'` : sql`prueba_items`;
+  return uno<() => Campos>([
+    () => simple,
+    () => simple,
+    () => simple,
+    () => simple,
+    () => ({ ...simple, descuentoCentavos: importe(uno) }),
+    () => ({ ...simple, precioUnitarioCentavos: importe(uno) }),
+    () => ({ ...simple, sinTicket: true }),
+    () => deUnaFila(db, uno, vendidas, 'devuelveItemId', { perdida: uno([null, null, 'Roto']) }),
+    () => deUnaFila(db, uno, vendidas, 'devuelveItemId', { cantidad: 1 }),
+    () => deUnaFila(db, uno, reservadas, 'senaItemId'),
+    () => deUnaFila(db, uno, aPrueba, 'pruebaItemId'),
+  ])();
+}
+
+/** A line that goes on with something: it comes back, or was put aside or taken home on trial. */
+function deUnaFila(db: Base, uno: Uno, cuales: Sql, campo: string, mas: Campos = {}): Campos {
+  const item = uno(
+    filas<{ id: number; varianteId: number; cantidad: number }>(
+      db,
+      sql`SELECT id, variante_id AS varianteId, cantidad FROM ${cuales} ORDER BY id DESC LIMIT 15`,
+    ),
+  );
+  return { varianteId: item.varianteId, cantidad: item.cantidad, [campo]: item.id, ...mas };
+}
+
+function pagoEspecial(db: Base, uno: Uno, { items }: Campos): Campos | undefined {
+  const reservada = listaDe(items).find((i) => i.senaItemId);
+  const suSena =
+    reservada &&
+    columna<number>(db, sql`SELECT sena_id FROM sena_items WHERE id = ${idDe(reservada.senaItemId)}`);
+  return uno<() => Campos | undefined>([
+    () => undefined,
+    () => undefined,
+    () => ({ medio: 'cuenta', refId: uno(clientes(db)), superarTope: uno([true, false]) }),
+    () => ({ medio: 'vale', codigo: uno(columna<string>(db, sql`SELECT codigo FROM vales ORDER BY id`)) }),
+    () => ({ medio: 'sena', refId: uno(ultimas(db, sql`senas`)) }),
+    ...(suSena ? Array(6).fill(() => ({ medio: 'sena', refId: uno(suSena) })) : []),
+    () => ({ medio: 'sena_encargo', refId: uno(ultimas(db, sql`encargos WHERE activo = 1`)) }),
+  ])();
+}
+
+/** Sells it, looks at the total and takes everything back. */
+function cuantoSale(db: Base, entrada: Campos): number {
+  const soloProbaba = new Error();
+  let total = 0;
+  try {
+    transaccion(db, () => {
+      const { totalCentavos, recargoCentavos } = vender(db, entrada);
+      total = totalCentavos - recargoCentavos;
+      throw soloProbaba;
+    });
+  } catch (error) {
+    if (error !== soloProbaba) throw error;
+  }
+  return total;
+}
+
+/** Simulates, and tells of a failure with the command that repeats it in as few steps as it could find. */
+export function informar(pedido: {
+  semilla: number;
+  pasos: number;
+  solo?: readonly number[];
+  segundosParaAchicar: number;
+}): string | undefined {
+  const { semilla, segundosParaAchicar } = pedido;
+  const pasos = pedido.solo ?? Array.from({ length: pedido.pasos }, (_, i) => i);
+  const resultado = simular(semilla, pasos);
+  if (!('que' in resultado)) return undefined;
+  const hasta = pasos.slice(0, pasos.indexOf(resultado.paso) + 1);
+  const cortos = achicar(semilla, hasta, Date.now() + segundosParaAchicar * 1000);
+  const falla = simular(semilla, cortos, 1);
+  const que = 'que' in falla ? falla.que : resultado.que;
+  return [
+    `Falló la simulación con la semilla ${semilla}.`,
+    que instanceof Error ? que.stack : JSON.stringify(que, null, 2),
+    `Para repetirlo: npm run simular -- --semilla ${semilla} --solo ${cortos.join(',')}`,
+  ].join('\n');
+}
