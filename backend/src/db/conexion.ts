@@ -8,7 +8,8 @@ export function abrirBase(archivo: string): Base {
   db.pragma('journal_mode = WAL');
   db.pragma('foreign_keys = ON');
   db.pragma('busy_timeout = 5000');
-  db.pragma('synchronous = NORMAL');
+  // What was answered survives a power cut too: the customer is gone with the ticket.
+  db.pragma('synchronous = FULL');
   db.pragma('temp_store = MEMORY');
   registrarFunciones(db);
   return db;

@@ -1,0 +1,92 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { expect, onTestFinished, test } from 'vitest';
+import { eleccion } from '../pruebas/azar.ts';
+import { carpetaDePrueba } from '../pruebas/carpeta.ts';
+import { desordenes } from '../pruebas/orden.ts';
+import { abrirBase } from './db/conexion.ts';
+import { filas, sql } from './db/sql.ts';
+
+test('killed in the middle of selling, again and again, the service keeps every sale it had confirmed', async () => {
+  const carpeta = carpetaDePrueba();
+  const uno = eleccion(26_12);
+  const confirmadas = new Map<number, number>();
+  let token = '';
+
+  for (let corte = 0; corte < 6; corte++) {
+    const { pedir, matar } = await arrancar(carpeta);
+    if (corte === 0) {
+      const datos = { comercio: 'Kiosco Sur', rubro: 'kiosco', dueno: 'Ana Paz', pin: '4826' };
+      token = (await pedir('/primera-configuracion', datos)).token;
+      const articulo = { nombre: 'Alfajor', precioCentavos: 1000_00, stockInicial: 100 };
+      await pedir('/productos', articulo, token);
+    } else {
+      token = (await pedir('/ingresar', { usuarioId: 1, pin: '4826' })).token;
+    }
+
+    let sigue = true;
+    const cajero = async () => {
+      while (sigue) {
+        const items = [{ varianteId: 1, cantidad: uno([1, 2, 3]) }];
+        const venta = await pedir('/ventas', { items }, token).catch(() => undefined);
+        if (venta) confirmadas.set(venta.numero, venta.totalCentavos);
+        if (venta && uno([true, false, false, false])) {
+          await pedir(`/ventas/${venta.id}/anular`, {}, token).catch(() => undefined);
+        }
+      }
+    };
+    const vendiendo = [cajero(), cajero(), cajero()];
+    await new Promise((listo) => setTimeout(listo, uno([60, 90, 130, 200])));
+    await matar();
+    sigue = false;
+    await Promise.all(vendiendo);
+  }
+
+  const db = abrirBase(join(carpeta, 'tvl.db'));
+  try {
+    const guardadas = filas<{ numero: number; total: number }>(
+      db,
+      sql`SELECT numero, total_centavos AS total FROM ventas`,
+    );
+    const porNumero = new Map(guardadas.map((v) => [v.numero, v.total]));
+    expect(confirmadas.size).toBeGreaterThan(50);
+    expect([...confirmadas].filter(([numero, total]) => porNumero.get(numero) !== total)).toEqual([]);
+    expect(desordenes(db)).toEqual([]);
+  } finally {
+    db.close();
+  }
+}, 60_000);
+
+/** The real service in a process of its own. */
+async function arrancar(carpeta: string) {
+  const proceso = spawn(process.execPath, ['--import', 'tsx', join(import.meta.dirname, 'servicio.ts')], {
+    env: { ...process.env, TVL_DATOS: carpeta, TVL_PUERTO: '0' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  onTestFinished(() => void proceso.kill('SIGKILL'));
+  let url = '';
+  for await (const linea of createInterface(proceso.stdout)) {
+    url = /http:\/\/127\.0\.0\.1:\d+/.exec(linea)?.[0] ?? '';
+    if (url) break;
+  }
+  proceso.stdout.resume();
+  return {
+    // biome-ignore lint/suspicious/noExplicitAny: what is missing in an answer fails the test.
+    async pedir(camino: string, cuerpo: object, token = ''): Promise<any> {
+      const respuesta = await fetch(`${url}/api${camino}`, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+        body: JSON.stringify(cuerpo),
+      });
+      if (!respuesta.ok) throw new Error(await respuesta.text());
+      return respuesta.json();
+    },
+    async matar() {
+      const muerto = once(proceso, 'exit');
+      proceso.kill('SIGKILL');
+      await muerto;
+    },
+  };
+}
