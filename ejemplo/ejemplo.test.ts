@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { baseDePrueba } from '../backend/pruebas/base.ts';
+import type { Base } from '../backend/src/db/conexion.ts';
+import { columna, dato, filas, sql } from '../backend/src/db/sql.ts';
+import { listarClientes } from '../backend/src/lib/clientes/ficha.ts';
+import { ultimasCajas } from '../backend/src/lib/resumenCaja.ts';
+import { RUBROS_DISPONIBLES, type Rubro } from '../shared/src/rubros.ts';
+import { llenarEjemplo, NEGOCIOS } from './index.ts';
+import { surtido } from './lista.ts';
+
+/** A Friday afternoon. */
+const HASTA = new Date(2026, 11, 18, 18, 30);
+
+function ejemplo(rubro: Rubro, productos: number, ventas: number): Base {
+  const db = baseDePrueba();
+  llenarEjemplo(db, { rubro, productos, ventas, semilla: 7, hasta: HASTA });
+  return db;
+}
+
+test.each<[Rubro, number, number]>([
+  ['kiosco', 60, 340],
+  ['ropa', 25, 120],
+  ['ferreteria', 60, 240],
+])('%s: an example is a coherent business', (rubro, productos, ventas) => {
+  const db = ejemplo(rubro, productos, ventas);
+
+  const sinCodigo = sql`SELECT id FROM variantes WHERE id NOT IN (SELECT variante_id FROM codigos)`;
+  expect(columna(db, sinCodigo)).toEqual([]);
+  expect(columna(db, sql`SELECT nombre FROM productos WHERE precio_centavos <= costo_centavos`)).toEqual([]);
+
+  const [hoy, ...anteriores] = ultimasCajas(db);
+  expect(hoy?.cerrada).toBeNull();
+  expect(anteriores.length).toBeGreaterThan(2);
+  expect(anteriores.filter((caja) => caja.cerrada === null)).toEqual([]);
+
+  expect(dato(db, sql`SELECT COUNT(*) FROM ventas`)).toBeGreaterThanOrEqual(ventas);
+  expect(columna(db, sql`SELECT id FROM ventas WHERE fecha > ${HASTA.toISOString()}`)).toEqual([]);
+  const aCuenta = NEGOCIOS[rubro].pagan.cuenta !== undefined;
+  expect(listarClientes(db, { conDeuda: true }).length > 0).toBe(aCuenta);
+});
+
+test('the same seed gives the same days, and the real clock is back afterwards', () => {
+  const reloj = Date;
+  const ventas = (db: Base) => filas(db, sql`SELECT fecha, total_centavos, cliente FROM ventas ORDER BY id`);
+  expect(ventas(ejemplo('petshop', 20, 60))).toEqual(ventas(ejemplo('petshop', 20, 60)));
+  expect(Date).toBe(reloj);
+});
+
+test.each(RUBROS_DISPONIBLES)('%s: its price list names each article once', (rubro) => {
+  const nombres = surtido(NEGOCIOS[rubro].estantes, 5000).map((a) => a.nombre);
+  expect(nombres).toHaveLength(5000);
+  expect(nombres.filter((nombre, i) => nombres.indexOf(nombre) !== i)).toEqual([]);
+});

@@ -1,0 +1,58 @@
+/** npm run ejemplo -- kiosco --carpeta DIR --productos N --ventas N --semilla N */
+import { existsSync, renameSync, rmSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { parseArgs } from 'node:util';
+import { cargarConfig } from '../backend/src/config.ts';
+import { abrirBase } from '../backend/src/db/conexion.ts';
+import { correrMigraciones } from '../backend/src/db/migraciones.ts';
+import { esRubro, RUBROS_DISPONIBLES } from '../shared/src/rubros.ts';
+import { llenarEjemplo } from './index.ts';
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: {
+    carpeta: { type: 'string' },
+    productos: { type: 'string' },
+    ventas: { type: 'string' },
+    semilla: { type: 'string' },
+  },
+});
+const [rubro] = positionals;
+if (!esRubro(rubro)) salir(`Elegí un rubro: ${RUBROS_DISPONIBLES.join(', ')}.`);
+
+const carpeta = resolve(values.carpeta ?? `datos-dev/${rubro}`);
+if (existsSync(resolve(carpeta, 'tvl.db'))) salir(`En ${carpeta} ya hay una base. Elegí otra con --carpeta.`);
+
+const pedido = {
+  rubro,
+  productos: numero('productos'),
+  ventas: numero('ventas'),
+  semilla: numero('semilla'),
+};
+
+// Under another name until it is whole: an interrupted run leaves no half-filled business behind.
+const { archivoBase } = cargarConfig({ carpetaDatos: carpeta, modo: 'desarrollo' });
+const enObra = `${archivoBase}.llenando`;
+for (const resto of ['', '-wal', '-shm']) rmSync(enObra + resto, { force: true });
+const db = abrirBase(enObra);
+correrMigraciones(db);
+const { comercio, personas } = llenarEjemplo(db, pedido);
+db.close();
+renameSync(enObra, archivoBase);
+
+console.log(`
+${comercio} está en ${carpeta}
+Para abrirlo: TVL_DATOS=${JSON.stringify(carpeta)} npm start
+Entran: ${personas.map(({ nombre, pin }) => `${nombre} (${pin})`).join(', ')}`);
+
+function numero(opcion: 'productos' | 'ventas' | 'semilla'): number | undefined {
+  const escrito = values[opcion];
+  if (escrito === undefined) return undefined;
+  if (!/^[1-9]\d{0,6}$/.test(escrito)) salir(`--${opcion} lleva un número entero.`);
+  return Number(escrito);
+}
+
+function salir(motivo: string): never {
+  console.error(motivo);
+  process.exit(1);
+}
