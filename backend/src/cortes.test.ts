@@ -26,22 +26,22 @@ test('killed in the middle of selling, again and again, the service keeps every 
       token = (await pedir('/ingresar', { usuarioId: 1, pin: '4826' })).token;
     }
 
-    let sigue = true;
+    const hasta = confirmadas.size + uno([12, 20, 33]);
     const cajero = async () => {
-      while (sigue) {
+      for (let muerto = false; !muerto; ) {
         const items = [{ varianteId: 1, cantidad: uno([1, 2, 3]) }];
         const venta = await pedir('/ventas', { items }, token).catch(() => undefined);
-        if (venta) confirmadas.set(venta.numero, venta.totalCentavos);
-        if (venta && uno([true, false, false, false])) {
+        muerto = !venta;
+        if (!venta) continue;
+        confirmadas.set(venta.numero, venta.totalCentavos);
+        // The others are in the middle of theirs.
+        if (confirmadas.size === hasta) await matar();
+        else if (uno([true, false, false, false])) {
           await pedir(`/ventas/${venta.id}/anular`, {}, token).catch(() => undefined);
         }
       }
     };
-    const vendiendo = [cajero(), cajero(), cajero()];
-    await new Promise((listo) => setTimeout(listo, uno([60, 90, 130, 200])));
-    await matar();
-    sigue = false;
-    await Promise.all(vendiendo);
+    await Promise.all([cajero(), cajero(), cajero()]);
   }
 
   const db = abrirBase(join(carpeta, 'tvl.db'));

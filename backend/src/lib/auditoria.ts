@@ -100,12 +100,14 @@ interface FilaAuditoria {
   deshecha_por: number | null;
 }
 
-type Deshacible = Pick<FilaAuditoria, 'accion' | 'usuario_id' | 'entidad' | 'entidad_id'>;
+type Deshacible = Pick<FilaAuditoria, 'accion' | 'usuario_id' | 'entidad' | 'entidad_id' | 'antes'>;
 
-export function sePuedeDeshacer(cambio: Deshacible): boolean {
-  if (cambio.accion === 'deshacer' || cambio.accion === 'ingresar' || cambio.usuario_id === null)
-    return false;
-  return DESHACEDORES.has(cambio.entidad) || (cambio.entidad_id !== null && ADAPTADORES.has(cambio.entidad));
+export function sePuedeDeshacer({ accion, usuario_id, entidad, entidad_id, antes }: Deshacible): boolean {
+  if (accion === 'deshacer' || accion === 'ingresar' || usuario_id === null) return false;
+  if (DESHACEDORES.has(entidad)) return true;
+  // Only what was created is switched off; any other change needs the state to go back to.
+  const seSabeComoEstaba = antes !== null || accion === 'crear';
+  return seSabeComoEstaba && entidad_id !== null && ADAPTADORES.has(entidad);
 }
 
 export function deshacer(db: Base, auditoriaId: number, quien: number): { id: number; descripcion: string } {
@@ -120,9 +122,7 @@ export function deshacer(db: Base, auditoriaId: number, quien: number): { id: nu
       );
     }
 
-    // An entity may have both: its state is put back where the change kept it, and the rest is reversed by hand.
-    const conEstado = (cambio.antes ?? cambio.despues) !== null && ADAPTADORES.has(cambio.entidad);
-    const deshacedor = conEstado ? undefined : DESHACEDORES.get(cambio.entidad);
+    const deshacedor = DESHACEDORES.get(cambio.entidad);
     const { aclaracion, antes, despues } = deshacedor
       ? deshacerAMano(db, deshacedor, cambio, quien)
       : devolverEstado(db, cambio, quien);
@@ -210,11 +210,11 @@ export interface Actividad {
 /** Newest first; the next page starts before the smallest id of this one. */
 export function listarActividad(db: Base, limite = 100, antesDeId?: number): Actividad[] {
   const desde = antesDeId ? sql`WHERE a.id < ${antesDeId}` : sql``;
-  // Not `a.*`: the snapshots of a count or a price increase weigh hundreds of kilobytes.
-  return filas<Omit<FilaAuditoria, 'antes' | 'despues'> & { usuario: string | null; adjuntos: number }>(
+  // The snapshots of a count or a price increase weigh hundreds of kilobytes: only whether there is one matters.
+  return filas<Omit<FilaAuditoria, 'despues'> & { usuario: string | null; adjuntos: number }>(
     db,
     sql`SELECT a.id, a.fecha, a.usuario_id, a.accion, a.entidad, a.entidad_id, a.descripcion, a.deshecha_por,
-               u.nombre AS usuario,
+               IIF(a.antes IS NULL, NULL, '') AS antes, u.nombre AS usuario,
                (SELECT COUNT(*) FROM adjuntos j
                 WHERE j.entidad = 'aumento' AND j.entidad_id = a.id AND j.activo = 1) AS adjuntos
         FROM auditoria a LEFT JOIN usuarios u ON u.id = a.usuario_id

@@ -3,7 +3,16 @@ import { BILLETES } from '../../../shared/src/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';
-import { type Campos, campos, centavosDe, estaVacio, idDe, numeroDe, textoOpcional } from './entrada.ts';
+import {
+  type Campos,
+  campos,
+  centavosDe,
+  estaVacio,
+  idDe,
+  notaOpcional,
+  numeroDe,
+  textoOpcional,
+} from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 import { funcionesActivas } from './funciones.ts';
 import { puestoActual } from './pedido.ts';
@@ -231,7 +240,7 @@ export function cerrarCaja(db: Base, datos: Campos, autorId: number): ResumenCaj
       sql`UPDATE cajas
           SET cerrada = ${new Date().toISOString()}, usuario_cierre = ${autorId},
               contado_centavos = ${contado}, esperado_centavos = ${efectivoEsperadoCentavos},
-              detalle_conteo = ${detalle && JSON.stringify(detalle)}, notas = ${textoOpcional(datos.notas, 300)},
+              detalle_conteo = ${detalle && JSON.stringify(detalle)}, notas = ${notaOpcional(datos.notas, 300)},
               dejado_centavos = ${dejado},
               contado_usd_centavos = ${hayDolares ? (contadoUsd ?? 0) : null},
               esperado_usd_centavos = ${hayDolares ? (dolares?.esperadoCentavos ?? 0) : null}

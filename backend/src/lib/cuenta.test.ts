@@ -124,6 +124,10 @@ test('an undo leaves no debt with a switched-off customer, where no list would s
   expect(foto(db)).toBe(antes);
   deshacer(db, perdon, AUTOR);
   expect(saldo()).toBe(0);
+  // What lowers the debt is never refused, even when some of it is left.
+  ajustar(200);
+  deshacer(db, ajustar(300).cambioId, AUTOR);
+  expect(saldo()).toBe(200);
 });
 
 test('payments and adjustments that are refused write nothing', () => {

@@ -1,11 +1,11 @@
-import { formatearImporte, texto } from '../../../shared/src/formato.ts';
+import { formatearImporte } from '../../../shared/src/formato.ts';
 import type { Funcion } from '../../../shared/src/funciones.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';
 import { type Cliente, obtenerCliente } from './clientes/ficha.ts';
-import { registrarCobro, textoMedio, validarCobro, verificarCajaAbierta } from './cobros.ts';
-import { type Campos, campos, centavosDe, idDe } from './entrada.ts';
+import { activarCobro, registrarCobro, textoMedio, validarCobro } from './cobros.ts';
+import { type Campos, campos, centavosDe, idDe, notaOpcional } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 
 /**
@@ -62,7 +62,7 @@ export function registrarPagoCliente(
   usuarioId: number,
 ): CambioDeCuenta {
   const { medio, importe } = validarCobro(db, sinCheques(funciones), datos.medio, datos.importeCentavos);
-  const detalle = leerDetalle(datos.detalle);
+  const detalle = notaOpcional(datos.detalle, 120);
   return transaccion(db, () => {
     const { nombre } = obtenerCliente(db, id);
     const cobroId = registrarCobro(
@@ -104,7 +104,7 @@ export function ajusteCliente(db: Base, id: number, datos: Campos, usuarioId: nu
       'Positivo si te debe más, negativo si le perdonás o tiene a favor.',
     );
   }
-  const detalle = leerDetalle(datos.detalle);
+  const detalle = notaOpcional(datos.detalle, 120);
   if (!detalle) {
     throw new ErrorUsuario(
       'Escribí el motivo del ajuste.',
@@ -178,16 +178,10 @@ function anotar(db: Base, movimiento: MovimientoNuevo): number {
   ).id;
 }
 
-function leerDetalle(valor: unknown): string | null {
-  return texto(valor).trim().slice(0, 120) || null;
-}
-
 registrarDeshacedor('cuenta_pago', (db, { antes }) => {
   const { movimientoId, cobroId } = campos(antes);
-  const cobro = idDe(cobroId);
-  verificarCajaAbierta(db, cobro);
+  activarCobro(db, idDe(cobroId), false);
   quitar(db, idDe(movimientoId));
-  ejecutar(db, sql`UPDATE cobros SET activo = 0 WHERE id = ${cobro}`);
   return undefined;
 });
 
@@ -198,11 +192,12 @@ registrarDeshacedor('cuenta_ajuste', (db, { antes }) => {
 
 function quitar(db: Base, movimientoId: number): void {
   ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = 0 WHERE id = ${movimientoId}`);
-  const clienteId = dato<number>(
+  const pagadoPor = dato<number>(
     db,
-    sql`SELECT cliente_id FROM cuenta_movimientos WHERE id = ${movimientoId}`,
+    sql`SELECT cliente_id FROM cuenta_movimientos WHERE id = ${movimientoId} AND importe_centavos < 0`,
   );
-  const { nombre, activo, saldoCentavos } = obtenerCliente(db, clienteId ?? Number.NaN);
+  if (pagadoPor === undefined) return;
+  const { nombre, activo, saldoCentavos } = obtenerCliente(db, pagadoPor);
   // No list shows what a switched-off customer owes.
   if (!activo && saldoCentavos > 0) {
     throw new ErrorUsuario(`No se puede deshacer: ${nombre} está dado de baja.`);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { eleccion } from '../../pruebas/azar.ts';
 import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../pruebas/catalogo.ts';
 import type { Base } from '../db/conexion.ts';
-import { columna, filas, sql } from '../db/sql.ts';
+import { columna, dato, filas, sql } from '../db/sql.ts';
 import { deshacer } from './auditoria.ts';
 import { borrarEncargo, cambiarEstadoEncargo, guardarEncargo, listarEncargos } from './encargos.ts';
 import { ErrorUsuario } from './errores.ts';
@@ -70,6 +70,25 @@ test('whatever happens to orders and their sales, no peso of a deposit is lost o
     expect(descuadres(db)).toEqual([]);
   }
   expect(conSena).toBeGreaterThan(50);
+});
+
+test('a deleted order comes back with its deposit, also when its sale was annulled since', () => {
+  const db = baseConDueno();
+  const canilla = unica(producto(db, 'Canilla', { precioCentavos: 1000, stockInicial: 5 }));
+  const datos = { cliente: 'Ana Paz', descripcion: 'Canilla', sena_centavos: 1000 };
+  const { id } = guardarEncargo(db, null, datos, AUTOR, TODAS);
+  const items = [{ varianteId: canilla, cantidad: 1 }];
+  const pagos = [{ medio: 'sena_encargo', refId: id, importeCentavos: 1000 }];
+  const venta = registrarVenta(db, { items, pagos }, AUTOR, { ventas: 'editar' }, TODAS);
+  const ultimo = () => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
+
+  borrarEncargo(db, id, AUTOR);
+  const borrado = ultimo();
+  anularVenta(db, venta.id, '', AUTOR);
+  deshacer(db, ultimo(), AUTOR);
+  anularVenta(db, venta.id, '', AUTOR);
+  deshacer(db, borrado, AUTOR);
+  expect(listarEncargos(db, false)).toMatchObject([{ id, senaDisponibleCentavos: 1000 }]);
 });
 
 /** Orders whose deposit isn't what the till took for them, or that paid with more than that. */

@@ -1,4 +1,4 @@
-import { normalizarEspacios } from '../../../shared/src/formato.ts';
+import { normalizarEspacios, texto } from '../../../shared/src/formato.ts';
 import { ErrorUsuario } from './errores.ts';
 
 /** Readers for what comes from outside: a request's body, a stored JSON text. */
@@ -46,6 +46,11 @@ export function centavosDe(valor: unknown): number {
   return Math.abs(centavos) <= MAXIMO_CENTAVOS ? centavos : Number.NaN;
 }
 
+/** A typed number of days, to whole ones; `sinValor` for a field that nobody filled in, NaN for what is no number. */
+export function diasDe(valor: unknown, sinValor: number): number {
+  return estaVacio(valor) ? sinValor : Math.round(numeroDe(valor));
+}
+
 /** A whole number held within its limits; `sinValor` when none was given. */
 export function enteroEntre(valor: unknown, minimo: number, maximo: number, sinValor: number): number {
   const numero = valor === undefined || valor === '' ? Number.NaN : Math.trunc(Number(valor));
@@ -55,4 +60,9 @@ export function enteroEntre(valor: unknown, minimo: number, maximo: number, sinV
 /** A text field that may stay empty: blanks collapsed, cut to its length, null when nothing is left. */
 export function textoOpcional(valor: unknown, maximo: number): string | null {
   return normalizarEspacios(valor).slice(0, maximo) || null;
+}
+
+/** The same for a note, which keeps its lines. */
+export function notaOpcional(valor: unknown, maximo: number): string | null {
+  return texto(valor).trim().slice(0, maximo) || null;
 }

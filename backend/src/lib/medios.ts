@@ -8,16 +8,24 @@ import { ErrorUsuario } from './errores.ts';
 
 /** The ways to pay that the shop takes, with what each one adds or takes off. */
 export function mediosPago(db: Base, funciones: ReadonlySet<Funcion>): MedioPago[] {
-  const conRecargo = funciones.has('recargo_medio_pago');
-  return leerMedios(leerAjuste(db, 'medios_pago'), (recargo) =>
-    conRecargo && typeof recargo === 'number' ? recargo : 0,
-  );
+  const medios = mediosGuardados(db);
+  return funciones.has('recargo_medio_pago') ? medios : medios.map((m) => ({ ...m, recargo: 0 }));
 }
 
 /** `lista` holds {id, recargo, activo} of each. */
 export function guardarMediosPago(db: Base, lista: unknown, funciones: ReadonlySet<Funcion>): MedioPago[] {
-  guardarAjuste(db, 'medios_pago', leerMedios(lista, validarRecargo));
+  let medios = leerMedios(lista, validarRecargo);
+  if (!funciones.has('recargo_medio_pago')) {
+    // The screens show no surcharges then and send 0. The shop's own wait for when it uses them again.
+    const guardados = mediosGuardados(db);
+    medios = medios.map((m, i) => ({ ...m, recargo: guardados[i]?.recargo ?? 0 }));
+  }
+  guardarAjuste(db, 'medios_pago', medios);
   return mediosPago(db, funciones);
+}
+
+function mediosGuardados(db: Base): MedioPago[] {
+  return leerMedios(leerAjuste(db, 'medios_pago'), (recargo) => (typeof recargo === 'number' ? recargo : 0));
 }
 
 /** What a list leaves out is taken, without a surcharge. Cash always is. */

@@ -33,6 +33,9 @@ test('a sale takes the quote over at its prices, and gives it back when it is an
     'No se puede deshacer: el presupuesto ya se vendió en otra venta.',
   );
   anularVenta(db, segunda.id, '', AUTOR);
+  // Annulled while no sale had it, and sold again by the time that it comes back.
+  const anulado = anularPresupuesto(db, presupuesto.id, AUTOR);
   deshacer(db, anulacion, AUTOR);
+  deshacer(db, anulado, AUTOR);
   expect(listarPresupuestos(db, false)).toMatchObject([{ ventaNumero: primera.numero }]);
 });

@@ -1,11 +1,4 @@
-import {
-  dentroDe,
-  fechaLocalISO,
-  formatearImporte,
-  nombrePersona,
-  redondear,
-  texto,
-} from '../../../shared/src/formato.ts';
+import { dentroDe, fechaLocalISO, formatearImporte, nombrePersona } from '../../../shared/src/formato.ts';
 import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import { totalBase, totalRenglon } from '../../../shared/src/ventas.ts';
 import type { Base } from '../db/conexion.ts';
@@ -13,19 +6,19 @@ import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../
 import { registrar, registrarDeshacedor } from './auditoria.ts';
 import { obtenerCliente } from './clientes/ficha.ts';
 import {
-  CANTIDAD_MAXIMA,
   type Campos,
   campos,
   centavosDe,
+  diasDe,
   estaVacio,
   idDe,
-  numeroDe,
+  notaOpcional,
   textoOpcional,
 } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
 import { siguienteNumero } from './numeros.ts';
-import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from './planilla/index.ts';
-import { nombreVariante } from './variantes.ts';
+import { armarHoja, articulosXlsx, type Columna, type HojaXlsx, pesosXlsx } from './planilla/index.ts';
+import { type ArticuloPedido, leerArticulo, revisarCantidades } from './variantes.ts';
 
 /** Quotes: prices that hold for some days, until a sale takes them over. They move neither stock nor money. */
 
@@ -80,7 +73,8 @@ export function crearPresupuesto(
     throw new ErrorUsuario('El presupuesto está vacío.', 'Agregá los artículos como en una venta.');
   }
   const pedidos = datos.items.map(campos);
-  const vence = dentroDe(leerDias(datos.dias));
+  const dias = diasDe(datos.dias, 7);
+  if (!(dias >= 1 && dias <= 120)) throw new ErrorUsuario('Revisá la validez.', 'Entre 1 y 120 días.');
   const listaId = idDe(datos.listaId) || null;
   const descuentoPedido = centavosDe(datos.descuentoCentavos ?? 0);
   if (Number.isNaN(descuentoPedido)) throw new ErrorUsuario('Revisá el descuento.');
@@ -99,9 +93,9 @@ export function crearPresupuesto(
             (numero, fecha, vence, cliente_id, cliente, telefono, lista_id, descuento_centavos, total_centavos,
              notas, usuario_id)
           VALUES
-            (${numero}, ${new Date().toISOString()}, ${vence}, ${clienteId}, ${cliente},
+            (${numero}, ${new Date().toISOString()}, ${dentroDe(dias)}, ${clienteId}, ${cliente},
              ${textoOpcional(datos.telefono, 40)}, ${listaId}, ${descuento}, ${total},
-             ${texto(datos.notas).trim().slice(0, 400) || null}, ${autorId})`,
+             ${notaOpcional(datos.notas, 400)}, ${autorId})`,
     );
     for (const r of renglones) {
       ejecutar(
@@ -153,12 +147,11 @@ export function listarPresupuestos(db: Base, abiertos = true): Presupuesto[] {
   return leerPresupuestos(db, sql`WHERE q.activo = 1 AND q.estado = ${estado} ORDER BY q.id DESC LIMIT 300`);
 }
 
-/** Called inside the transaction of the sale that takes the quote over. */
+/** Called inside the transaction of the sale that takes the quote over, or that stands again after its annulment. */
 export function marcarPresupuestoVendido(db: Base, presupuestoId: number, ventaId: number): void {
   ejecutar(
     db,
-    sql`UPDATE presupuestos SET estado = 'vendido', venta_id = ${ventaId}
-        WHERE id = ${presupuestoId} AND activo = 1`,
+    sql`UPDATE presupuestos SET estado = 'vendido', venta_id = ${ventaId} WHERE id = ${presupuestoId}`,
   );
 }
 
@@ -180,7 +173,7 @@ const COLUMNAS: readonly Columna<Presupuesto>[] = [
   ['Vence', 'fecha', 11, (p) => p.vence],
   ['Cliente', 'texto', 26, (p) => p.cliente],
   ['Teléfono', 'texto', 16, (p) => p.telefono],
-  ['Artículos', 'texto', 50, (p) => p.items.map((i) => `${i.cantidad} × ${i.nombre}`).join(', ')],
+  ['Artículos', 'texto', 50, (p) => articulosXlsx(p.items)],
   ['Total', 'dinero', 14, (p) => pesosXlsx(p.totalCentavos)],
   ['Estado', 'texto', 11, (p) => (p.vencido ? 'Vencido' : ESTADOS[p.estado])],
   ['Venta', 'numero', 8, (p) => p.ventaNumero],
@@ -190,12 +183,6 @@ const COLUMNAS: readonly Columna<Presupuesto>[] = [
 
 // --- What a request gives ------------------------------------------------------------------------
 
-function leerDias(valor: unknown): number {
-  const dias = estaVacio(valor) ? 7 : Math.round(numeroDe(valor));
-  if (!(dias >= 1 && dias <= 120)) throw new ErrorUsuario('Revisá la validez.', 'Entre 1 y 120 días.');
-  return dias;
-}
-
 /** Somebody with a record, somebody who only left a name, or nobody. */
 function leerCliente(db: Base, datos: Campos): { clienteId: number | null; cliente: string | null } {
   const escrito = nombrePersona(datos.cliente).slice(0, 80);
@@ -204,31 +191,23 @@ function leerCliente(db: Base, datos: Campos): { clienteId: number | null; clien
   return { clienteId: id, cliente: escrito || nombre };
 }
 
-interface RenglonPedido {
-  varianteId: number;
-  nombre: string;
-  cantidad: number;
+interface RenglonPedido extends ArticuloPedido {
   precio: number;
   descuento: number;
   totalCentavos: number;
 }
 
 function leerRenglon(db: Base, pedido: Campos, cambiaPrecios: boolean): RenglonPedido {
-  const cantidad = redondear(numeroDe(pedido.cantidad));
-  if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) throw revisarCantidades();
-  const varianteId = idDe(pedido.varianteId);
-  const { etiqueta, unidad } = nombreVariante(db, varianteId);
-  if (unidad === 'u' && !Number.isInteger(cantidad)) throw revisarCantidades();
-
+  const articulo = leerArticulo(db, pedido);
+  const { varianteId, nombre, cantidad } = articulo;
   const escrito = pedido.precioUnitarioCentavos;
   const precio = estaVacio(escrito) ? Number.NaN : centavosDe(escrito);
-  if (!(precio >= 0)) throw new ErrorUsuario(`Revisá el precio de ${etiqueta}.`);
+  if (!(precio >= 0)) throw new ErrorUsuario(`Revisá el precio de ${nombre}.`);
   const descuento = Math.max(0, centavosDe(pedido.descuentoCentavos ?? 0));
-  if (Number.isNaN(descuento)) throw new ErrorUsuario(`Revisá el descuento de ${etiqueta}.`);
+  if (Number.isNaN(descuento)) throw new ErrorUsuario(`Revisá el descuento de ${nombre}.`);
   if (!cambiaPrecios && (descuento > 0 || !esDeCatalogo(db, varianteId, precio))) throw noCambiaPrecios();
 
-  const totalCentavos = totalRenglon(precio, cantidad, descuento);
-  return { varianteId, nombre: etiqueta, cantidad, precio, descuento, totalCentavos };
+  return { ...articulo, precio, descuento, totalCentavos: totalRenglon(precio, cantidad, descuento) };
 }
 
 /** An article without a price in the catalogue takes any. */
@@ -240,8 +219,6 @@ function esDeCatalogo(db: Base, varianteId: number, precio: number): boolean {
   );
   return deCatalogo === 0 || deCatalogo === precio;
 }
-
-const revisarCantidades = () => new ErrorUsuario('Revisá las cantidades.');
 
 const noCambiaPrecios = () =>
   new ErrorUsuario(

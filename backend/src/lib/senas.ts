@@ -4,7 +4,6 @@ import {
   fechaLocalISO,
   formatearImporte,
   nombrePersona,
-  redondear,
   texto,
 } from '../../../shared/src/formato.ts';
 import type { Funcion } from '../../../shared/src/funciones.ts';
@@ -14,19 +13,19 @@ import { columna, conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } 
 import { registrar, registrarDeshacedor } from './auditoria.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from './cobros.ts';
 import {
-  CANTIDAD_MAXIMA,
   type Campos,
   campos,
   centavosDe,
+  diasDe,
   estaVacio,
   idDe,
-  numeroDe,
+  notaOpcional,
   textoOpcional,
 } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
-import { type HojaXlsx, pesosXlsx } from './planilla/index.ts';
+import { armarHoja, articulosXlsx, type Columna, type HojaXlsx, pesosXlsx } from './planilla/index.ts';
 import { moverStock } from './stock.ts';
-import { nombreVariante } from './variantes.ts';
+import { type ArticuloPedido, leerArticulo, revisarCantidades, varianteALaVenta } from './variantes.ts';
 import { type Salida, salidasDeStock } from './ventas/stock.ts';
 
 /**
@@ -93,7 +92,7 @@ export function crearSena(
 ): CambioSena {
   const cliente = nombrePersona(datos.cliente);
   if (cliente.length < 3) throw new ErrorUsuario('Escribí el nombre del cliente.');
-  const dias = leerDias(datos.dias, 15);
+  const dias = diasDe(datos.dias, 15);
   if (!(dias >= 1 && dias <= 180)) throw new ErrorUsuario('Revisá el plazo.', 'Entre 1 y 180 días.');
   if (!Array.isArray(datos.items) || datos.items.length === 0) {
     throw new ErrorUsuario('Agregá al menos una prenda.');
@@ -112,7 +111,7 @@ export function crearSena(
       db,
       sql`INSERT INTO senas (cliente, telefono, fecha, vence, total_centavos, notas, usuario_id)
           VALUES (${cliente}, ${textoOpcional(datos.telefono, 40)}, ${fecha}, ${dentroDe(dias)}, ${total},
-                  ${texto(datos.notas).trim().slice(0, 300) || null}, ${autorId})`,
+                  ${notaOpcional(datos.notas, 300)}, ${autorId})`,
     );
     for (const prenda of prendas) apartar(db, { id, cliente }, prenda, autorId);
     const concepto = `Seña de ${cliente}`;
@@ -162,7 +161,7 @@ export function pagarSena(
 /** An overdue layaway gets its days from today, any other from its own due day. */
 export function extenderSena(db: Base, id: number, cuanto: unknown, autorId: number): Sena {
   const { cliente, vence } = senaAbierta(db, id);
-  const dias = leerDias(cuanto, 7);
+  const dias = diasDe(cuanto, 7);
   if (!(dias >= 1 && dias <= 90)) throw new ErrorUsuario('Revisá los días.');
   const nuevo = dentroDe(dias, new Date(Math.max(Date.now(), Date.parse(`${vence}T12:00:00`))));
   return transaccion(db, () => {
@@ -245,62 +244,30 @@ export function contarSenasVencidas(db: Base): number {
   return dato<number>(db, sql`SELECT COUNT(*) FROM senas WHERE estado = 'apartada' AND vence < ${hoy}`) ?? 0;
 }
 
+/** The same list as a sheet. */
+export function exportarSenas(db: Base, abiertas: boolean): HojaXlsx[] {
+  return [armarHoja('Apartados', COLUMNAS, listarSenas(db, abiertas))];
+}
+
 const ESTADOS: Readonly<Record<EstadoSena, string>> = {
   apartada: 'Reservada',
   retirada: 'Retirada',
   cancelada: 'Cancelada',
 };
 
-export function exportarSenas(db: Base, abiertas: boolean): HojaXlsx[] {
-  const titulos = [
-    'Fecha',
-    'Vence',
-    'Cliente',
-    'Teléfono',
-    'Reservado',
-    'Ya retiró',
-    'Total',
-    'Pagó',
-    'Falta',
-    'Estado',
-    'Notas',
-  ];
-  const prendas = (lista: readonly { cantidad: number; nombre: string }[]) =>
-    lista.map((i) => `${i.cantidad} × ${i.nombre}`).join(', ') || null;
-  const renglones = listarSenas(db, abiertas).map((s) => [
-    s.fecha,
-    s.vence,
-    s.cliente,
-    s.telefono,
-    prendas(s.items),
-    prendas(s.retiradas),
-    pesosXlsx(s.totalCentavos),
-    pesosXlsx(s.pagadoCentavos),
-    pesosXlsx(s.faltaCentavos),
-    s.vencida ? 'Vencida' : ESTADOS[s.estado],
-    s.notas,
-  ]);
-  return [
-    {
-      nombre: 'Apartados',
-      filas: [titulos, ...renglones],
-      anchos: [16, 11, 26, 16, 44, 30, 13, 13, 13, 11, 30],
-      formatos: [
-        'fechaHora',
-        'fecha',
-        'texto',
-        'texto',
-        'texto',
-        'texto',
-        'dinero',
-        'dinero',
-        'dinero',
-        'texto',
-        'texto',
-      ],
-    },
-  ];
-}
+const COLUMNAS: readonly Columna<Sena>[] = [
+  ['Fecha', 'fechaHora', 16, (s) => s.fecha],
+  ['Vence', 'fecha', 11, (s) => s.vence],
+  ['Cliente', 'texto', 26, (s) => s.cliente],
+  ['Teléfono', 'texto', 16, (s) => s.telefono],
+  ['Reservado', 'texto', 44, (s) => articulosXlsx(s.items)],
+  ['Ya retiró', 'texto', 30, (s) => articulosXlsx(s.retiradas)],
+  ['Total', 'dinero', 13, (s) => pesosXlsx(s.totalCentavos)],
+  ['Pagó', 'dinero', 13, (s) => pesosXlsx(s.pagadoCentavos)],
+  ['Falta', 'dinero', 13, (s) => pesosXlsx(s.faltaCentavos)],
+  ['Estado', 'texto', 11, (s) => (s.vencida ? 'Vencida' : ESTADOS[s.estado])],
+  ['Notas', 'texto', 30, (s) => s.notas],
+];
 
 // --- What sales need -----------------------------------------------------------------------------
 
@@ -353,30 +320,16 @@ export function salidasReservadas(db: Base, senaItemId: number): Salida[] {
 
 // --- Garments and the stock ----------------------------------------------------------------------
 
-interface PrendaPedida {
-  varianteId: number;
-  nombre: string;
-  cantidad: number;
+interface PrendaPedida extends ArticuloPedido {
   precioCentavos: number;
 }
 
 function leerPedida(db: Base, item: Campos): PrendaPedida {
-  const varianteId = idDe(item.varianteId);
-  const cantidad = redondear(numeroDe(item.cantidad ?? 1));
-  if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) throw revisarCantidades();
-  const { etiqueta, unidad } = nombreVariante(db, varianteId);
-  if (unidad === 'u' && !Number.isInteger(cantidad)) throw revisarCantidades();
-  const precioCentavos = dato<number>(
-    db,
-    sql`SELECT COALESCE(v.precio_centavos, p.precio_centavos)
-        FROM variantes v JOIN productos p ON p.id = v.producto_id
-        WHERE v.id = ${varianteId} AND v.activo = 1 AND p.activo = 1`,
-  );
-  if (precioCentavos === undefined) throw noEncontrado('esa prenda');
-  return { varianteId, nombre: etiqueta, cantidad, precioCentavos };
+  const articulo = leerArticulo(db, { ...item, cantidad: item.cantidad ?? 1 });
+  const aLaVenta = varianteALaVenta(db, articulo.varianteId);
+  if (!aLaVenta) throw noEncontrado('esa prenda');
+  return { ...articulo, precioCentavos: aLaVenta.precioCentavos };
 }
-
-const revisarCantidades = () => new ErrorUsuario('Revisá las cantidades.');
 
 function valor(prendas: readonly { precioCentavos: number; cantidad: number }[]): number {
   return prendas.reduce((total, p) => total + totalRenglon(p.precioCentavos, p.cantidad), 0);
@@ -407,15 +360,13 @@ interface Prenda {
   precioCentavos: number;
   estado: EstadoSena;
   cliente: string;
-  /** Of its layaway. */
-  fecha: string;
 }
 
 function leerPrendas(db: Base, cuales: Sql): Prenda[] {
   return filas<Prenda>(
     db,
     sql`SELECT i.id, i.sena_id AS senaId, i.variante_id AS varianteId, i.cantidad, i.precio_centavos AS precioCentavos,
-               s.estado, s.cliente, s.fecha
+               s.estado, s.cliente
         FROM sena_items i JOIN senas s ON s.id = i.sena_id WHERE ${cuales} ORDER BY i.id`,
   );
 }
@@ -444,14 +395,15 @@ function moverPrendas(
  * garment that keeps its own stock moved it under its layaway, and what a kit or a pack holds moved under the garment.
  * Putting it aside again repeats the same movements, so each one counts once.
  */
-function salidasDePrenda(db: Base, prenda: Prenda): Salida[] {
-  const { id, senaId, varianteId, cantidad, fecha } = prenda;
+function salidasDePrenda(db: Base, { id, senaId, varianteId, cantidad }: Prenda): Salida[] {
   return filas<Salida>(
     db,
-    sql`SELECT DISTINCT variante_id AS varianteId, -cantidad AS cantidad FROM movimientos_stock
-        WHERE tipo = 'apartado' AND fecha BETWEEN DATE(${fecha}, '-1 day') AND DATE(${fecha}, '+2 days')
-          AND (referencia = ${`sena_item:${id}`}
-               OR (referencia = ${`sena:${senaId}`} AND variante_id = ${varianteId} AND cantidad = ${-cantidad}))`,
+    sql`SELECT variante_id AS varianteId, -cantidad AS cantidad FROM movimientos_stock
+        WHERE tipo = 'apartado' AND referencia = ${`sena:${senaId}`}
+          AND variante_id = ${varianteId} AND cantidad = ${-cantidad}
+        UNION
+        SELECT variante_id, -cantidad FROM movimientos_stock
+        WHERE tipo = 'apartado' AND referencia = ${`sena_item:${id}`}`,
   );
 }
 
@@ -546,10 +498,6 @@ function senaAbierta(db: Base, id: number): Sena {
   const sena = obtenerSena(db, id);
   if (sena.estado !== 'apartada') throw new ErrorUsuario('Esa reserva ya está cerrada.');
   return sena;
-}
-
-function leerDias(valor: unknown, porDefecto: number): number {
-  return estaVacio(valor) ? porDefecto : Math.round(numeroDe(valor));
 }
 
 function cerrar(db: Base, id: number): void {

@@ -11,9 +11,9 @@ import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../
 import { codigoAlAzar, enGrupos, normalizarCodigo } from './alfabeto.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from './cobros.ts';
-import { type Campos, campos, centavosDe, idDe, numeroDe } from './entrada.ts';
+import { type Campos, campos, centavosDe, idDe, notaOpcional, numeroDe } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
-import { type HojaXlsx, pesosXlsx } from './planilla/index.ts';
+import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from './planilla/index.ts';
 
 /**
  * Codes that pay at the till: gift cards, which somebody bought, and exchange vouchers, which the shop gives instead of
@@ -56,7 +56,7 @@ export function emitirVale(
 ): { vale: Vale; cambioId: number } {
   const tipo = datos.tipo === 'cambio' ? 'cambio' : 'regalo';
   const cliente = nombrePersona(datos.cliente).slice(0, 80) || null;
-  const notas = texto(datos.notas).trim().slice(0, 200) || null;
+  const notas = notaOpcional(datos.notas, 200);
   const vence = vencimiento(datos.meses);
   const cobro =
     tipo === 'regalo' ? validarCobro(db, funciones, datos.medio, datos.importeCentavos) : undefined;
@@ -126,51 +126,23 @@ export function listarVales(db: Base, conSaldo = true): Vale[] {
   return leerVales(db, sql`WHERE t.activo = 1 ${cuales} ORDER BY t.id DESC LIMIT 300`);
 }
 
+/** The same list as a sheet. */
 export function exportarVales(db: Base, conSaldo: boolean): HojaXlsx[] {
-  const titulos = [
-    'Código',
-    'Tipo',
-    'Cliente',
-    'Emitido',
-    'Vence',
-    'Importe',
-    'Queda',
-    'Usos',
-    'Estado',
-    'Lo dio',
-  ];
-  const renglones = listarVales(db, conSaldo).map((v) => [
-    v.codigo,
-    v.tipo === 'cambio' ? 'Vale de cambio' : 'Tarjeta de regalo',
-    v.cliente,
-    v.emitido,
-    v.vence,
-    pesosXlsx(v.importeCentavos),
-    pesosXlsx(v.saldoCentavos),
-    v.usos.length,
-    estadoVisible(v),
-    v.dio,
-  ]);
-  return [
-    {
-      nombre: 'Vales',
-      filas: [titulos, ...renglones],
-      anchos: [12, 18, 26, 16, 11, 13, 13, 7, 11, 22],
-      formatos: [
-        'texto',
-        'texto',
-        'texto',
-        'fechaHora',
-        'fecha',
-        'dinero',
-        'dinero',
-        'numero',
-        'texto',
-        'texto',
-      ],
-    },
-  ];
+  return [armarHoja('Vales', COLUMNAS, listarVales(db, conSaldo))];
 }
+
+const COLUMNAS: readonly Columna<Vale>[] = [
+  ['Código', 'texto', 12, (v) => v.codigo],
+  ['Tipo', 'texto', 18, (v) => (v.tipo === 'cambio' ? 'Vale de cambio' : 'Tarjeta de regalo')],
+  ['Cliente', 'texto', 26, (v) => v.cliente],
+  ['Emitido', 'fechaHora', 16, (v) => v.emitido],
+  ['Vence', 'fecha', 11, (v) => v.vence],
+  ['Importe', 'dinero', 13, (v) => pesosXlsx(v.importeCentavos)],
+  ['Queda', 'dinero', 13, (v) => pesosXlsx(v.saldoCentavos)],
+  ['Usos', 'numero', 7, (v) => v.usos.length],
+  ['Estado', 'texto', 11, estadoVisible],
+  ['Lo dio', 'texto', 22, (v) => v.dio],
+];
 
 /** K7QM-9X2C, from however it was typed. */
 export function normalizarCodigoVale(escrito: unknown): string {

@@ -1,9 +1,9 @@
-import { enMayuscula } from '../../../shared/src/formato.ts';
+import { enMayuscula, redondear } from '../../../shared/src/formato.ts';
 import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, fila, sql } from '../db/sql.ts';
-import { idDe, textoOpcional } from './entrada.ts';
-import { noEncontrado } from './errores.ts';
+import { CANTIDAD_MAXIMA, type Campos, idDe, numeroDe, textoOpcional } from './entrada.ts';
+import { ErrorUsuario, noEncontrado } from './errores.ts';
 
 /** "Remera lisa · M · Negro". */
 export function etiquetaVariante(producto: string, talle: string | null, color: string | null): string {
@@ -40,18 +40,39 @@ export function nombreVariante(db: Base, varianteId: number): NombreVariante {
   };
 }
 
+export interface ArticuloPedido {
+  varianteId: number;
+  /** The product with its size and colour. */
+  nombre: string;
+  cantidad: number;
+}
+
+/** An article and how much of it, as a layaway or a quote lists them. */
+export function leerArticulo(db: Base, pedido: Campos): ArticuloPedido {
+  const varianteId = idDe(pedido.varianteId);
+  const cantidad = redondear(numeroDe(pedido.cantidad));
+  if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) throw revisarCantidades();
+  const { etiqueta, unidad } = nombreVariante(db, varianteId);
+  if (unidad === 'u' && !Number.isInteger(cantidad)) throw revisarCantidades();
+  return { varianteId, nombre: etiqueta, cantidad };
+}
+
+export const revisarCantidades = () => new ErrorUsuario('Revisá las cantidades.');
+
 export interface VarianteALaVenta {
   id: number;
   productoId: number;
   producto: string;
   esKit: 0 | 1;
+  precioCentavos: number;
 }
 
 /** An active variant of an active product, as a request names it. */
 export function varianteALaVenta(db: Base, id: unknown): VarianteALaVenta | undefined {
   return fila<VarianteALaVenta>(
     db,
-    sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, p.es_kit AS esKit
+    sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, p.es_kit AS esKit,
+               COALESCE(v.precio_centavos, p.precio_centavos) AS precioCentavos
         FROM variantes v JOIN productos p ON p.id = v.producto_id
         WHERE v.id = ${idDe(id)} AND v.activo = 1 AND p.activo = 1`,
   );

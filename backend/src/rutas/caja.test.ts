@@ -92,7 +92,7 @@ test('a shift opens with the first sale, adds up its money and is counted once',
   const cierre = await dueno.post('/caja/cerrar', {
     billetes: { 2000: 2, 1000: 1.4, 500: -3, 200: 0, 10: '', monedas: 499 },
     dejadoCentavos: 300_000,
-    notas: ' Faltó cambio ',
+    notas: ' Faltó cambio\n\nBeto  avisó ',
   });
   const cerrada = {
     ...resumen,
@@ -102,7 +102,7 @@ test('a shift opens with the first sale, adds up its money and is counted once',
     diferenciaCentavos: -30_000,
     usuarioCierre: 'ANA GÓMEZ',
     conteo: { 2000: 2, 1000: 1, monedas: 499 },
-    notas: 'Faltó cambio',
+    notas: 'Faltó cambio\n\nBeto  avisó',
   };
   expect(cierre.cuerpo).toEqual(cerrada);
   expect(await ultimaActividad(dueno)).toBe('Cerró la caja: faltaron $ 300,00');
@@ -173,7 +173,7 @@ test('what somebody types wrong is never stored', async () => {
 });
 
 test('dollars are counted apart', async () => {
-  const { db, dueno } = await kiosco();
+  const { db, dueno, empleado } = await kiosco();
   await dueno.post('/caja/abrir', { inicialCentavos: 0, inicialUsdCentavos: 10_000 });
   await dueno.post('/caja/movimiento', {
     tipo: 'retiro',
@@ -203,6 +203,9 @@ test('dollars are counted apart', async () => {
     dolares,
   });
   expect((await dueno.get('/caja')).cuerpo.movimientos).toMatchObject([{ moneda: 'USD' }]);
+  const aCiegas = await actual(await empleado({ caja: 'ver' }));
+  expect(aCiegas.porMedio).toEqual({ transferencia: 150_000 });
+  expect(aCiegas.dolares).toEqual({ ...dolares, cobradoCentavos: 0, esperadoCentavos: 0 });
 
   const { cuerpo } = await dueno.post('/caja/cerrar', { contadoCentavos: 1 });
   expect(cuerpo.dolares).toEqual({ ...dolares, contadoCentavos: 0, diferenciaCentavos: -7600 });

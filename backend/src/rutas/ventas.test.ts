@@ -102,6 +102,7 @@ test('what each way to pay adds or takes off', async () => {
   }
   await dueno.put('/comercio/funciones', { funcion: 'recargo_medio_pago', usar: false });
   expect((await medios()).map(([recargo]: [number]) => recargo)).toEqual([0, 0, 0, 0, 0, 0]);
+  await dueno.put('/ventas/medios', (await dueno.get('/ventas/config')).cuerpo.medios);
   await dueno.put('/comercio/funciones', { funcion: 'recargo_medio_pago', usar: true });
   expect(await medios()).toEqual(elegidos);
 });

@@ -135,6 +135,10 @@ export const m002: Migracion = {
     db.exec(`
       CREATE INDEX IF NOT EXISTS ix_movimientos_entradas ON movimientos_stock (variante_id, fecha)
       WHERE cantidad > 0 AND tipo IN ('inicial', 'compra', 'lote')`);
+    // What each layaway took, to put it back.
+    db.exec(`
+      CREATE INDEX IF NOT EXISTS ix_movimientos_apartados ON movimientos_stock (referencia)
+      WHERE tipo = 'apartado'`);
 
     crearTabla(
       'kit_componentes',

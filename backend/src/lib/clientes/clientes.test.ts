@@ -4,7 +4,7 @@ import { movimiento } from '../../../pruebas/clientes.ts';
 import { rechazo } from '../../../pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
-import { deshacer } from '../auditoria.ts';
+import { deshacer, listarActividad } from '../auditoria.ts';
 import type { Campos } from '../entrada.ts';
 import { clientesCelularSinRevisar, listarClientes, obtenerCliente } from './ficha.ts';
 import { bajaCliente, guardarCliente, marcarClienteRevisado } from './guardar.ts';
@@ -241,14 +241,16 @@ test('a customer from a preseller’s phone waits until somebody reviews or save
   const esperan = () => listarClientes(db, { celular: true }).map((c) => c.id);
   expect([esperan(), clientesCelularSinRevisar(db)]).toEqual([ids, 2]);
 
-  const antes = obtenerCliente(db, ana);
-  expect(marcarClienteRevisado(db, ana, AUTOR)).toEqual({ ...antes, celularRevisar: false });
+  const revisada = { ...obtenerCliente(db, ana), celularRevisar: false };
+  expect(marcarClienteRevisado(db, ana, AUTOR)).toEqual(revisada);
   const marca = ultimoCambio(db);
   marcarClienteRevisado(db, ana, AUTOR);
   expect(ultimoCambio(db)).toBe(marca);
   guardarCliente(db, beto, { nombre: 'Beto Ruiz' }, AUTOR);
   expect(esperan()).toEqual([]);
 
-  deshacer(db, marca, AUTOR);
-  expect(obtenerCliente(db, ana)).toEqual(antes);
+  // The mark kept no state to go back to: undoing it must not take her for a new customer.
+  expect(listarActividad(db).find((a) => a.id === marca)?.sePuedeDeshacer).toBe(false);
+  expect(rechazo(() => deshacer(db, marca, AUTOR))).toMatch('Ese movimiento no se puede deshacer.');
+  expect(obtenerCliente(db, ana)).toEqual(revisada);
 });

@@ -13,9 +13,17 @@ import {
 } from '../../../../shared/src/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { nombre as columna, dato, ejecutar, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
-import { leerFila, registrar, registrarDeshacedor, registrarEntidad } from '../auditoria.ts';
+import { leerFila, registrar, registrarEntidad } from '../auditoria.ts';
 import { ponerCodigo, verificarNumeroLibre } from '../codigos.ts';
-import { type Campos, centavosDe, estaVacio, idDe, numeroDe, textoOpcional } from '../entrada.ts';
+import {
+  type Campos,
+  centavosDe,
+  estaVacio,
+  idDe,
+  notaOpcional,
+  numeroDe,
+  textoOpcional,
+} from '../entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../errores.ts';
 import { type Cliente, obtenerCliente } from './ficha.ts';
 
@@ -174,7 +182,7 @@ function limpiar(datos: Campos): Limpios {
       telefono: textoOpcional(datos.telefono, 40),
       documento,
       direccion: textoOpcional(datos.direccion, 120),
-      notas: texto(datos.notas).trim().slice(0, 400) || null,
+      notas: notaOpcional(datos.notas, 400),
     },
     extra: presentes(datos, {
       listaId: ['lista_id', leerReferencia],
@@ -301,10 +309,4 @@ registrarEntidad('cliente', {
     const codigo = texto(resultado.codigo);
     verificarNumeroLibre(db, 'clientes', id, codigo, 'Cambiale el número a ese cliente y volvé a deshacer.');
   },
-});
-
-// Only the mark that a customer was reviewed keeps no state of it.
-registrarDeshacedor('cliente', (db, { entidadId }) => {
-  if (entidadId !== null) escribir(db, entidadId, { celular_revisar: 1 });
-  return undefined;
 });

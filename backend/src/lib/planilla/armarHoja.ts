@@ -24,3 +24,8 @@ export function armarHoja<T>(
     anchos: columnas.map(([, , ancho]) => ancho),
   };
 }
+
+/** Several articles in one cell: "1.5 × Tela, 2 × Botón". */
+export function articulosXlsx(articulos: readonly { cantidad: number; nombre: string }[]): string | null {
+  return articulos.map((a) => `${a.cantidad} × ${a.nombre}`).join(', ') || null;
+}
