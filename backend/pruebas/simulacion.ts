@@ -1,9 +1,10 @@
+import assert from 'node:assert/strict';
 import { closeSync, mkdtempSync, openSync, readSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { type Base, registrarFunciones } from '../src/db/conexion.ts';
-import { columna, filas, type Sql, sql, transaccion } from '../src/db/sql.ts';
+import { columna, dato, filas, type Sql, sql, transaccion } from '../src/db/sql.ts';
 import { guardarAjuste } from '../src/lib/ajustes.ts';
 import { deshacer } from '../src/lib/auditoria.ts';
 import { abrirCaja, cerrarCaja, movimientoCaja } from '../src/lib/caja.ts';
@@ -15,6 +16,7 @@ import { type Campos, idDe } from '../src/lib/entrada.ts';
 import { ErrorUsuario } from '../src/lib/errores.ts';
 import { ajustarPuntos } from '../src/lib/frecuentes.ts';
 import { aplicarLiquidacion, terminarLiquidacion } from '../src/lib/liquidacion.ts';
+import { conPuesto } from '../src/lib/pedido.ts';
 import { crearPresupuesto } from '../src/lib/presupuestos.ts';
 import { aumentoMasivo } from '../src/lib/productos/aumento.ts';
 import { abrirBolsa } from '../src/lib/productos/bolsas.ts';
@@ -28,11 +30,11 @@ import { cancelarSena, crearSena, pagarSena } from '../src/lib/senas.ts';
 import { agregarLote, ajustarStock } from '../src/lib/stock.ts';
 import { anularVale, emitirVale } from '../src/lib/vales.ts';
 import { anularVenta } from '../src/lib/ventas/anular.ts';
-import { listaDe } from '../src/lib/ventas/contexto.ts';
+import { listaDe, type OpcionesVenta } from '../src/lib/ventas/contexto.ts';
 import { eleccion } from './azar.ts';
 import { AUTOR, baseConDueno, TODAS } from './catalogo.ts';
 import { desordenes } from './orden.ts';
-import { CAJERO, DUENO, vender } from './ventas.ts';
+import { CAJERO, DUENO, loQueHay, vender } from './ventas.ts';
 
 /** A shop in which people do anything at any time, through the real operations, the same way for every seed. */
 
@@ -62,6 +64,9 @@ export function simular(
   }
 }
 
+/** A second work-station, with shifts of its own. */
+const OTRA_CAJA = 7;
+
 interface Negocio {
   db: Base;
   /** Grows with each transaction that wrote something. */
@@ -77,7 +82,14 @@ function abrir(archivo: string): Negocio {
   db.pragma('synchronous = OFF');
   db.pragma('foreign_keys = ON');
   registrarFunciones(db);
-  guardarAjuste(db, 'clientes_frecuentes', { puntos: { activo: true } });
+  guardarAjuste(db, 'clientes_frecuentes', { puntos: { activo: true }, descuentoFijo: { activo: true } });
+  guardarAjuste(db, 'medios_pago', [
+    { id: 'efectivo', recargo: -7.5 },
+    { id: 'credito', recargo: 12.5 },
+  ]);
+  db.exec(
+    `INSERT INTO puestos (id, nombre, clave, creado) VALUES (${OTRA_CAJA}, 'Caja 2', '', '2026-01-01')`,
+  );
   const contador = Buffer.alloc(4);
   const abierto = openSync(archivo, 'r');
   return {
@@ -104,7 +116,7 @@ function correr(
     const antes = escrituras();
     try {
       const uno = eleccion(semilla * 1_000_003 + paso);
-      uno(PASOS)(db, uno);
+      conPuesto(uno([null, null, null, OTRA_CAJA]), () => uno(PASOS)(db, uno));
       hechos++;
     } catch (error) {
       if (!(error instanceof ErrorUsuario)) return { paso, que: error };
@@ -131,26 +143,70 @@ export function achicar(semilla: number, pasos: readonly number[], hasta: number
   return quedan;
 }
 
+/** Sales that can still be annulled. */
+const DE_HOY = sql`ventas v WHERE estado = 'cerrada' AND caja_id IN (SELECT id FROM cajas WHERE cerrada IS NULL)`;
+
+/**
+ * An annulment can be undone at once, unless the garments went to the shelves since their layaway is gone, or a sale
+ * without connection used more of a voucher or a deposit than there was.
+ */
+const SE_PUEDE_REHACER = sql`
+  NOT EXISTS (SELECT 1 FROM sena_items i JOIN senas s ON s.id = i.sena_id
+              WHERE i.retirado_venta_id = v.id AND s.estado = 'cancelada')
+  AND NOT EXISTS (SELECT 1 FROM venta_pagos p JOIN venta_pagos otro ON otro.medio = p.medio AND otro.ref_id = p.ref_id
+                  JOIN ventas o ON o.id = otro.venta_id
+                  WHERE p.venta_id = v.id AND p.medio <> 'cuenta' AND o.sin_conexion = 1)`;
+
+/** What people must always be able to do. */
+function sinRechazos(hacer: () => unknown): void {
+  try {
+    hacer();
+  } catch (error) {
+    throw error instanceof ErrorUsuario ? new Error(`Lo rechazó: ${error.message}`) : error;
+  }
+}
+
 const ids = (db: Base, tabla: Sql) => columna<number>(db, sql`SELECT id FROM ${tabla}`);
 const variantes = (db: Base) => ids(db, sql`variantes`);
 const productos = (db: Base) => ids(db, sql`productos`);
 const clientes = (db: Base) => ids(db, sql`clientes`);
 const ultimas = (db: Base, tabla: Sql) => ids(db, sql`${tabla} ORDER BY id DESC LIMIT 15`);
+const ultimoId = (db: Base, tabla: Sql) => dato<number>(db, sql`SELECT MAX(id) FROM ${tabla}`) ?? 0;
 const con = (db: Base, que: Sql) => ids(db, sql`productos WHERE ${que} IS NOT NULL`);
 const recuentos = (db: Base) => ids(db, sql`recuentos WHERE estado = 'abierto'`);
 
 const importe = (uno: Uno) => uno([1, 99, 12_345, 50_000, 100_000, 999_999]);
 const cantidad = (uno: Uno) => uno([0, 1, 1, 2, 3, 5, 12, 0.5, 2.125]);
-const medio = (uno: Uno) => uno(['efectivo', 'efectivo', 'debito', 'transferencia', 'qr']);
+const medio = (uno: Uno) => uno(['efectivo', 'efectivo', 'debito', 'credito', 'qr']);
 const persona = (uno: Uno) => uno(['Ana Paz', 'Beto Ruiz', 'Caro Sosa', 'Dani Gil', 'Eva Luna']);
 
 const PASOS: readonly ((db: Base, uno: Uno) => unknown)[] = [
   // Selling, most of the time.
   ...Array(24).fill((db: Base, uno: Uno) => venta(db, uno)),
-  ...Array(3).fill((db: Base, uno: Uno) => anularVenta(db, uno(ultimas(db, sql`ventas`)), 'Error', AUTOR)),
+  ...Array(3).fill((db: Base, uno: Uno) =>
+    anularVenta(db, uno(ultimas(db, uno([sql`ventas`, DE_HOY, DE_HOY]))), 'Error', AUTOR),
+  ),
   ...Array(6).fill((db: Base, uno: Uno) => {
     const recientes = sql`auditoria WHERE accion <> 'deshacer' ORDER BY id DESC LIMIT 12`;
     deshacer(db, uno(ids(db, recientes)), AUTOR);
+  }),
+
+  ...Array(3).fill((db: Base, uno: Uno) => {
+    const anulaciones = sql`auditoria WHERE entidad = 'venta_anulada' AND deshecha_por IS NULL`;
+    deshacer(db, uno(ids(db, sql`${anulaciones} ORDER BY id DESC LIMIT 6`)), AUTOR);
+  }),
+  // Whoever thinks better of it finds everything as it was.
+  ...Array(3).fill((db: Base, uno: Uno) => {
+    const antes = loQueHay(db);
+    venta(db, uno, false);
+    sinRechazos(() => anularVenta(db, ultimoId(db, sql`ventas`), '', AUTOR));
+    assert.deepEqual(loQueHay(db), antes);
+  }),
+  ...Array(3).fill((db: Base, uno: Uno) => {
+    const antes = loQueHay(db);
+    anularVenta(db, uno(ultimas(db, sql`${DE_HOY} AND ${SE_PUEDE_REHACER}`)), '', AUTOR);
+    sinRechazos(() => deshacer(db, ultimoId(db, sql`auditoria`), AUTOR));
+    assert.deepEqual(loQueHay(db), antes);
   }),
 
   // The till.
@@ -167,8 +223,19 @@ const PASOS: readonly ((db: Base, uno: Uno) => unknown)[] = [
 
   // Customers.
   (db, uno) =>
-    guardarCliente(db, null, { nombre: persona(uno), topeCentavos: uno([null, 50_000, 500_000]) }, AUTOR),
-  (db, uno) => bajaCliente(db, uno(clientes(db)), AUTOR),
+    guardarCliente(
+      db,
+      null,
+      {
+        nombre: persona(uno),
+        topeCentavos: uno([null, 50_000, 500_000]),
+        descuentoPorcentaje: uno([null, 12.5]),
+      },
+      AUTOR,
+    ),
+  ...Array(2).fill((db: Base, uno: Uno) =>
+    bajaCliente(db, uno(ids(db, sql`clientes WHERE activo = 1`)), AUTOR),
+  ),
   (db, uno) =>
     registrarPagoCliente(
       db,
@@ -180,7 +247,7 @@ const PASOS: readonly ((db: Base, uno: Uno) => unknown)[] = [
   (db, uno) =>
     ajusteCliente(
       db,
-      uno(clientes(db)),
+      uno(ids(db, sql`clientes WHERE activo = 1`)),
       { importeCentavos: uno([1, -1]) * importe(uno), detalle: 'Cuaderno' },
       AUTOR,
     ),
@@ -200,7 +267,7 @@ const PASOS: readonly ((db: Base, uno: Uno) => unknown)[] = [
   (db, uno) => anularVale(db, uno(ultimas(db, sql`vales`)), AUTOR),
 
   // What customers leave money for.
-  ...Array(2).fill((db: Base, uno: Uno) =>
+  ...Array(4).fill((db: Base, uno: Uno) =>
     crearSena(
       db,
       TODAS,
@@ -224,7 +291,15 @@ const PASOS: readonly ((db: Base, uno: Uno) => unknown)[] = [
       { medio: medio(uno), importeCentavos: importe(uno) },
       AUTOR,
     ),
-  (db, uno) => cancelarSena(db, TODAS, uno(ultimas(db, sql`senas`)), { devolver: uno([true, false]) }, AUTOR),
+  ...Array(2).fill((db: Base, uno: Uno) =>
+    cancelarSena(
+      db,
+      TODAS,
+      uno(ultimas(db, sql`senas WHERE estado = 'apartada'`)),
+      { devolver: uno([true, false]) },
+      AUTOR,
+    ),
+  ),
   (db, uno) =>
     guardarEncargo(
       db,
@@ -233,13 +308,14 @@ const PASOS: readonly ((db: Base, uno: Uno) => unknown)[] = [
       AUTOR,
       TODAS,
     ),
-  (db, uno) =>
+  ...Array(3).fill((db: Base, uno: Uno) =>
     cambiarEstadoEncargo(
       db,
-      uno(ultimas(db, sql`encargos`)),
+      uno(ids(db, sql`encargos WHERE activo = 1 ORDER BY id DESC LIMIT 3`)),
       uno(['pendiente', 'llego', 'entregado', 'cancelado']),
       AUTOR,
     ),
+  ),
   (db, uno) => borrarEncargo(db, uno(ultimas(db, sql`encargos`)), AUTOR),
   (db, uno) =>
     crearPresupuesto(
@@ -336,32 +412,50 @@ function datos(db: Base, uno: Uno): DatosProducto {
   return Object.fromEntries(Object.entries(todos).filter(() => uno([true, false, false, false])));
 }
 
-function venta(db: Base, uno: Uno): void {
-  const opciones = { permisos: uno([DUENO, DUENO, CAJERO]) };
+function venta(db: Base, uno: Uno, sinConexion = uno([...Array(12).fill(false), true])): void {
+  const opciones = { sinConexion, sinPromociones: sinConexion };
+  const items = Array.from({ length: uno([1, 1, 2, 3, 5]) }, () => renglon(db, uno));
+  const beneficio = uno([null, null, null, null, { tipo: 'puntos', canjes: 1 }, { tipo: 'fijo' }]);
   const entrada: Campos = {
-    items: Array.from({ length: uno([1, 1, 2, 3, 5]) }, () => renglon(db, uno)),
-    clienteId: uno([null, ...clientes(db)]),
-    descuentoCentavos: uno([0, 0, 0, 0, 500, 1_000_000]),
+    // Now and then somebody passes the same thing twice.
+    items: uno([items, items, items, [...items, uno(items)]]),
+    clienteId: uno([beneficio ? 1 : null, ...clientes(db)]),
+    listaId: uno([null, null, null, ...ids(db, sql`listas_precio`)]),
+    beneficio,
+    descuentoCentavos: beneficio ? 1_000_000 : uno([0, 0, 0, 0, 333, 1_000_000]),
     presupuestoId: uno([null, null, null, ...ultimas(db, sql`presupuestos`)]),
-    beneficio: uno([null, null, null, null, null, { tipo: 'puntos', canjes: 1 }]),
     reintegro: uno([null, { medio: 'efectivo' }, { medio: 'cuenta' }]),
   };
-  const pago = pagoEspecial(db, uno, entrada);
-  if (!pago) {
-    vender(db, entrada, opciones);
-    return;
-  }
-  const total = cuantoSale(db, entrada);
-  const importeCentavos = Math.max(0, Math.min(total, uno([total, importe(uno)])));
-  const resto = { medio: medio(uno), importeCentavos: Math.max(0, total - importeCentavos) };
-  vender(db, { ...entrada, pagos: [{ ...pago, importeCentavos }, resto] }, opciones);
+  const permisos = sinConexion ? DUENO : uno([DUENO, DUENO, DUENO, CAJERO]);
+  vender(db, { ...entrada, pagos: pagos(db, uno, entrada, opciones) }, { ...opciones, permisos });
+}
+
+/** None, or some that make up the total, also by the same account, voucher or deposit twice. */
+function pagos(db: Base, uno: Uno, entrada: Campos, opciones: OpcionesVenta): Campos[] {
+  const cuantos = uno([0, 1, 1, 2, 3]);
+  if (cuantos === 0) return [];
+  let falta = Math.max(0, cuantoSale(db, entrada, opciones));
+  const elegidos = Array.from({ length: cuantos }, () => {
+    const importeCentavos = Math.min(falta, uno([falta, importe(uno)]));
+    falta -= importeCentavos;
+    return { ...pagoEspecial(db, uno, entrada), importeCentavos };
+  }).filter((p) => p.importeCentavos > 0);
+  const resto = {
+    medio: medio(uno),
+    importeCentavos: falta + uno([...Array(30).fill(0), 1, -1]),
+    recibidoCentavos: importe(uno),
+    cuotas: 6,
+  };
+  return [...elegidos, resto];
 }
 
 function renglon(db: Base, uno: Uno): Campos {
   const simple = { varianteId: uno(variantes(db)), cantidad: uno([1, 1, 2, 3, 12]) };
   // Mostly what can be: now and then what was taken home, came back or was cancelled already.
   const vigentes = uno([true, true, true, false]);
-  const vendidas = sql`venta_items WHERE cantidad > 0`;
+  const vendidas = vigentes
+    ? sql`venta_items WHERE cantidad > 0 AND venta_id IN (SELECT id FROM ventas WHERE estado = 'cerrada')`
+    : sql`venta_items`;
   const reservadas = vigentes
     ? sql`sena_items WHERE retirado_venta_id IS NULL
             AND sena_id IN (SELECT id FROM senas WHERE estado = 'apartada')`
@@ -378,44 +472,52 @@ function renglon(db: Base, uno: Uno): Campos {
     () => deUnaFila(db, uno, vendidas, 'devuelveItemId', { perdida: uno([null, null, 'Roto']) }),
     () => deUnaFila(db, uno, vendidas, 'devuelveItemId', { cantidad: 1 }),
     () => deUnaFila(db, uno, reservadas, 'senaItemId'),
+    () => deUnaFila(db, uno, reservadas, 'senaItemId'),
+    () => deUnaFila(db, uno, reservadas, 'senaItemId'),
     () => deUnaFila(db, uno, aPrueba, 'pruebaItemId'),
   ])();
 }
 
 /** A line that goes on with something: it comes back, or was put aside or taken home on trial. */
 function deUnaFila(db: Base, uno: Uno, cuales: Sql, campo: string, mas: Campos = {}): Campos {
-  const item = uno(
-    filas<{ id: number; varianteId: number; cantidad: number }>(
-      db,
-      sql`SELECT id, variante_id AS varianteId, cantidad FROM ${cuales} ORDER BY id DESC LIMIT 15`,
-    ),
+  const hay = filas<{ id: number; varianteId: number; cantidad: number }>(
+    db,
+    sql`SELECT id, variante_id AS varianteId, cantidad FROM ${cuales} ORDER BY id DESC LIMIT 8`,
   );
+  if (hay.length === 0) return { varianteId: uno(variantes(db)), cantidad: 1 };
+  const item = uno(hay);
   return { varianteId: item.varianteId, cantidad: item.cantidad, [campo]: item.id, ...mas };
 }
 
-function pagoEspecial(db: Base, uno: Uno, { items }: Campos): Campos | undefined {
+function pagoEspecial(db: Base, uno: Uno, { items }: Campos): Campos {
   const reservada = listaDe(items).find((i) => i.senaItemId);
   const suSena =
     reservada &&
     columna<number>(db, sql`SELECT sena_id FROM sena_items WHERE id = ${idDe(reservada.senaItemId)}`);
-  return uno<() => Campos | undefined>([
-    () => undefined,
-    () => undefined,
+  return uno<() => Campos>([
+    () => ({ medio: medio(uno) }),
+    () => ({ medio: medio(uno) }),
     () => ({ medio: 'cuenta', refId: uno(clientes(db)), superarTope: uno([true, false]) }),
-    () => ({ medio: 'vale', codigo: uno(columna<string>(db, sql`SELECT codigo FROM vales ORDER BY id`)) }),
+    () => ({
+      medio: 'vale',
+      codigo: uno(columna<string>(db, sql`SELECT codigo FROM vales ORDER BY id DESC LIMIT 4`)),
+    }),
     () => ({ medio: 'sena', refId: uno(ultimas(db, sql`senas`)) }),
     ...(suSena ? Array(6).fill(() => ({ medio: 'sena', refId: uno(suSena) })) : []),
-    () => ({ medio: 'sena_encargo', refId: uno(ultimas(db, sql`encargos WHERE activo = 1`)) }),
+    () => ({
+      medio: 'sena_encargo',
+      refId: uno(ids(db, sql`encargos WHERE activo = 1 ORDER BY id DESC LIMIT 3`)),
+    }),
   ])();
 }
 
 /** Sells it, looks at the total and takes everything back. */
-function cuantoSale(db: Base, entrada: Campos): number {
+function cuantoSale(db: Base, entrada: Campos, opciones: OpcionesVenta): number {
   const soloProbaba = new Error();
   let total = 0;
   try {
     transaccion(db, () => {
-      const { totalCentavos, recargoCentavos } = vender(db, entrada);
+      const { totalCentavos, recargoCentavos } = vender(db, entrada, opciones);
       total = totalCentavos - recargoCentavos;
       throw soloProbaba;
     });

@@ -161,10 +161,7 @@ export function guardarHoras(db: Base, valor: unknown): number {
   return horas;
 }
 
-/**
- * Charges a garment that is out, inside the sale's transaction. The line must be for exactly what went out:
- * it moves no stock, so any other quantity would make garments appear or vanish.
- */
+/** Charges a garment that is out, inside the sale's transaction. */
 export function venderItemDePrueba(
   db: Base,
   itemId: number,
@@ -172,14 +169,20 @@ export function venderItemDePrueba(
   cuantas: number,
   instante: string,
 ): void {
+  cambiarEstado(db, itemAfuera(db, itemId, varianteId, cuantas), 'vendida', instante);
+}
+
+/**
+ * The garment that a sale's line charges. The line must be for exactly what went out: it moves no stock, so any other
+ * quantity would make garments appear or vanish.
+ */
+export function itemAfuera(db: Base, itemId: number, varianteId: number, cuantas: number): Item {
   const item = leerItem(db, itemId);
-  if (item?.estado !== 'afuera' || item.varianteId !== varianteId || item.cantidad !== cuantas) {
-    throw new ErrorUsuario(
-      `${nombreVariante(db, varianteId).producto} ya no figura como prenda a prueba.`,
-      'Sacala de la venta y pasala de nuevo con el lector.',
-    );
-  }
-  cambiarEstado(db, item, 'vendida', instante);
+  if (item?.estado === 'afuera' && item.varianteId === varianteId && item.cantidad === cuantas) return item;
+  throw new ErrorUsuario(
+    `${nombreVariante(db, varianteId).producto} ya no figura como prenda a prueba.`,
+    'Sacala de la venta y pasala de nuevo con el lector.',
+  );
 }
 
 /** The sale that charged the garment is annulled: the customer has it on trial again. */

@@ -1,16 +1,16 @@
 import { beforeEach, expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../../pruebas/catalogo.ts';
-import { foto, rechazo, vender } from '../../../pruebas/ventas.ts';
+import { foto, loQueHay, rechazo, vender } from '../../../pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, filas, sql } from '../../db/sql.ts';
+import { dato, sql } from '../../db/sql.ts';
 import { deshacer } from '../auditoria.ts';
 import { cerrarCaja } from '../caja.ts';
 import { bajaCliente, guardarCliente } from '../clientes/guardar.ts';
-import { guardarEncargo } from '../encargos.ts';
-import { configFrecuentes, guardarConfigFrecuentes } from '../frecuentes.ts';
+import { cambiarEstadoEncargo, guardarEncargo } from '../encargos.ts';
+import { ajustarPuntos, configFrecuentes, guardarConfigFrecuentes } from '../frecuentes.ts';
 import { modificarProducto } from '../productos/guardar.ts';
 import { crearPrueba, resolverItem } from '../pruebas.ts';
-import { cancelarSena, crearSena } from '../senas.ts';
+import { cancelarSena, crearSena, pagarSena, type Sena } from '../senas.ts';
 import { anularVale, emitirVale } from '../vales.ts';
 import { anularVenta } from './anular.ts';
 import { obtenerVenta } from './ficha.ts';
@@ -33,19 +33,6 @@ function deshacerUltimo(): void {
   );
   deshacer(db, id ?? 0, AUTOR);
 }
-
-/** What customers, shelves and drawers have, without the history of how it came to be. */
-const loQueHay = () =>
-  filas(
-    db,
-    sql`SELECT 'stock' AS que, id, stock AS cuanto FROM variantes
-        UNION ALL SELECT 'vale', id, saldo_centavos * activo FROM vales
-        UNION ALL SELECT 'cuenta', cliente_id, SUM(importe_centavos) FROM cuenta_movimientos WHERE activo = 1
-        UNION ALL SELECT 'puntos', cliente_id, SUM(puntos) FROM puntos_movimientos WHERE activo = 1
-        UNION ALL SELECT 'encargo ' || estado, id, sena_centavos FROM encargos
-        UNION ALL SELECT 'reserva ' || estado, id, total_centavos FROM senas
-        UNION ALL SELECT 'a prueba ' || estado, id, cantidad FROM prueba_items`,
-  );
 
 test('an annulment takes back all that a sale did, and undoing it does it all again', () => {
   guardarConfigFrecuentes(db, { puntos: { ...configFrecuentes(db).puntos, activo: true } }, AUTOR);
@@ -76,7 +63,8 @@ test('an annulment takes back all that a sale did, and undoing it does it all ag
   );
   const prueba = crearPrueba(db, { cliente: 'Ana Paz', items: [{ varianteId: gorra, cantidad: 1 }] }, AUTOR);
 
-  const antes = loQueHay();
+  const estadoEncargo = () => dato(db, sql`SELECT estado FROM encargos`);
+  const antes = loQueHay(db);
   const venta = vender(db, {
     clienteId: cliente,
     items: [
@@ -94,7 +82,7 @@ test('an annulment takes back all that a sale did, and undoing it does it all ag
       { medio: 'efectivo', importeCentavos: 3900_00 },
     ],
   });
-  const vendida = loQueHay();
+  const vendida = loQueHay(db);
   expect(vendida).not.toEqual(antes);
 
   // What the catalogue says by now doesn't matter.
@@ -104,12 +92,11 @@ test('an annulment takes back all that a sale did, and undoing it does it all ag
     usuario: 'ANA',
     motivo: 'se arrepintió',
   });
-  // The order was ready, as it turned out.
-  expect(loQueHay()).toEqual(
-    antes.map((q) => (JSON.stringify(q).includes('encargo') ? { ...Object(q), que: 'encargo avisado' } : q)),
-  );
+  expect(loQueHay(db)).toEqual(antes);
+  expect(estadoEncargo()).toBe('avisado');
   deshacerUltimo();
-  expect(loQueHay()).toEqual(vendida);
+  expect(loQueHay(db)).toEqual(vendida);
+  expect(estadoEncargo()).toBe('entregado');
   expect(obtenerVenta(db, venta.id)).toEqual(venta);
 });
 
@@ -159,23 +146,31 @@ test('an annulment can only be undone while what the sale used is still there', 
     { cliente: 'Ana Paz', items, medio: 'efectivo', senaCentavos: 1000_00 },
     AUTOR,
   );
-  const retira = {
-    items: [{ varianteId: remera, cantidad: 1, senaItemId: sena.items[0]?.id }],
-    pagos: [{ medio: 'sena', refId: sena.id, importeCentavos: 1000_00 }],
-  };
+  const retira = ({ id, items: [prenda] }: Sena) => ({
+    items: [{ varianteId: remera, cantidad: 1, senaItemId: prenda?.id }],
+    pagos: [{ medio: 'sena', refId: id, importeCentavos: 1000_00 }],
+  });
   const prueba = crearPrueba(db, { cliente: 'Ana Paz', items }, AUTOR);
   const pruebaItemId = prueba.items[0]?.id ?? 0;
-  const encargo = guardarEncargo(
+  const otraSena = crearSena(
     db,
-    null,
-    { cliente: 'Ana Paz', descripcion: 'Campera', sena_centavos: 1000_00 },
-    AUTOR,
     TODAS,
+    { cliente: 'Ana Paz', items, medio: 'efectivo', senaCentavos: 400_00 },
+    AUTOR,
+  ).sena;
+  const { cambioId: pago } = pagarSena(
+    db,
+    TODAS,
+    otraSena.id,
+    { medio: 'efectivo', importeCentavos: 600_00 },
+    AUTOR,
   );
-  const retiraEncargo = {
+  const encargo = { cliente: 'Ana Paz', descripcion: 'Campera', sena_centavos: 1000_00 };
+  const [uno, otro] = [1, 2].map(() => guardarEncargo(db, null, encargo, AUTOR, TODAS).id);
+  const retiraEncargo = (refId = 0) => ({
     items,
-    pagos: [{ medio: 'sena_encargo', refId: encargo.id, importeCentavos: 1000_00 }],
-  };
+    pagos: [{ medio: 'sena_encargo', refId, importeCentavos: 1000_00 }],
+  });
 
   const casos: [venta: Parameters<typeof vender>[1], despues: () => unknown, mensaje: RegExp][] = [
     [vuelve, () => vender(db, vuelve), /ya se cambió en otra/],
@@ -196,11 +191,20 @@ test('an annulment can only be undone while what the sale used is still there', 
       /ANA PAZ está dado de baja/,
     ],
     [
-      retira,
+      retira(sena),
       () => cancelarSena(db, TODAS, sena.id, { devolver: true }, AUTOR),
       /la reserva de esta venta ya se retiró/,
     ],
-    [retiraEncargo, () => vender(db, retiraEncargo), /el encargo ya se entregó en otra venta/],
+    [retira(otraSena), () => deshacer(db, pago, AUTOR), /la seña con que se pagó ya no está/],
+    [retiraEncargo(uno), () => vender(db, retiraEncargo(uno)), /el encargo ya se entregó en otra venta/],
+    [
+      retiraEncargo(otro),
+      () => {
+        vender(db, retiraEncargo(otro));
+        cambiarEstadoEncargo(db, otro ?? 0, 'pendiente', AUTOR);
+      },
+      /el encargo ya se entregó en otra venta/,
+    ],
   ];
   for (const [entrada, despues, mensaje] of casos) {
     const { id } = vender(db, entrada);
@@ -222,5 +226,38 @@ test('annulling a sale gives a voucher back no more than it had paid', () => {
   const { id } = vender(db, entrada, { sinConexion: true });
   anularVenta(db, id, '', AUTOR);
   expect(dato(db, sql`SELECT saldo_centavos FROM vales WHERE id = ${vale.id}`)).toBe(500_00);
-  ejecutar(db, sql`DELETE FROM diferencias_sin_conexion`);
+});
+
+test('a customer who is switched off never owes anything, whatever is annulled or undone', () => {
+  const [renglon] = vender(db, {
+    items: [{ varianteId: remera, cantidad: 1 }],
+    pagos: [{ medio: 'cuenta', refId: cliente, importeCentavos: 1000_00 }],
+  }).renglones;
+  const devolucion = vender(db, {
+    items: [{ varianteId: remera, cantidad: 1, devuelveItemId: renglon?.id }],
+    clienteId: cliente,
+    reintegro: { medio: 'cuenta' },
+  });
+  bajaCliente(db, cliente, AUTOR);
+  expect(rechazo(() => anularVenta(db, devolucion.id, '', AUTOR))).toBe(
+    'No se puede anular: ANA PAZ está dado de baja.',
+  );
+});
+
+test('an annulment made by mistake can be undone also when the customer’s points are below zero', () => {
+  guardarConfigFrecuentes(db, { puntos: { ...configFrecuentes(db).puntos, activo: true } }, AUTOR);
+  const items = [{ varianteId: remera, cantidad: 1 }];
+  ajustarPuntos(db, cliente, { puntos: 150, detalle: 'Tarjeta' }, AUTOR);
+  const canje = { items, clienteId: cliente, descuentoCentavos: 1000_00, beneficio: { tipo: 'puntos' } };
+  const { id } = vender(db, canje);
+  ajustarPuntos(db, cliente, { puntos: -100, detalle: 'Tarjeta' }, AUTOR);
+  anularVenta(db, id, '', AUTOR);
+  deshacerUltimo();
+
+  // Not when they were exchanged again.
+  anularVenta(db, id, '', AUTOR);
+  ajustarPuntos(db, cliente, { puntos: 50, detalle: 'Tarjeta' }, AUTOR);
+  const anulacion = dato<number>(db, sql`SELECT MAX(id) - 1 FROM auditoria`) ?? 0;
+  vender(db, canje);
+  expect(rechazo(() => deshacer(db, anulacion, AUTOR))).toMatch(/los puntos que canjeó ya se usaron/);
 });

@@ -106,7 +106,7 @@ function controlarAnulacion(db: Base, { id, estado, cajaCerrada }: Venta): void 
 
 const CARGALA_DE_NUEVO = 'Si hace falta, cargá la venta de nuevo.';
 
-function controlarVuelta(db: Base, { id, cajaCerrada }: Venta): void {
+function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
   if (cajaCerrada) {
     throw new ErrorUsuario(
       'No se puede deshacer: esa venta es de una caja que ya se cerró.',
@@ -134,6 +134,19 @@ function controlarVuelta(db: Base, { id, cajaCerrada }: Venta): void {
       'No se puede deshacer: lo que volvió en esta venta ya se cambió en otra, o su venta está anulada.',
       CARGALA_DE_NUEVO,
     );
+  }
+  // Points may be below zero for other reasons; what counts is that they were exchanged again since.
+  const yaCanjeados = dato(
+    db,
+    sql`SELECT 1 FROM puntos_movimientos suyo
+        JOIN puntos_movimientos otro ON otro.cliente_id = suyo.cliente_id AND otro.activo = 1
+        WHERE suyo.venta_id = ${id} AND suyo.tipo = 'canje'
+        GROUP BY suyo.id
+        HAVING MAX(CASE otro.tipo WHEN 'canje' THEN otro.fecha END) >= ${anulada?.fecha ?? ''}
+          AND SUM(otro.puntos) + (SELECT SUM(puntos) FROM puntos_movimientos WHERE venta_id = ${id}) < 0`,
+  );
+  if (yaCanjeados !== undefined) {
+    throw new ErrorUsuario('No se puede deshacer: los puntos que canjeó ya se usaron en otra compra.');
   }
 }
 
@@ -175,7 +188,7 @@ export function deshacerPagosEspeciales(
   reaplicar: boolean,
   usuarioId: number,
 ): void {
-  moverPuntos(db, ventaId, reaplicar);
+  ejecutar(db, sql`UPDATE puntos_movimientos SET activo = ${reaplicar ? 1 : 0} WHERE venta_id = ${ventaId}`);
   vecinos.planes?.planesAlAnular(db, ventaId, reaplicar);
   vecinos.usadas?.usadasAlAnular(db, ventaId, reaplicar, usuarioId);
   vecinos.bicis?.bicisAlAnular(db, ventaId, reaplicar);
@@ -190,29 +203,18 @@ export function deshacerPagosEspeciales(
   else soltar(db, ventaId, usuarioId);
 }
 
-function moverPuntos(db: Base, ventaId: number, reaplicar: boolean): void {
-  ejecutar(db, sql`UPDATE puntos_movimientos SET activo = ${reaplicar ? 1 : 0} WHERE venta_id = ${ventaId}`);
-  if (!reaplicar) return;
-  const sinPuntos = dato(
-    db,
-    sql`SELECT 1 FROM puntos_movimientos canje WHERE venta_id = ${ventaId} AND tipo = 'canje' AND
-          (SELECT SUM(puntos) FROM puntos_movimientos WHERE cliente_id = canje.cliente_id AND activo = 1) < 0`,
-  );
-  if (sinPuntos !== undefined) {
-    throw new ErrorUsuario('No se puede deshacer: los puntos que canjeó ya se usaron en otra compra.');
-  }
-}
-
+/** Also what a refund took off the account. Nobody would see the debt of a customer who is switched off. */
 function moverCuenta(db: Base, ventaId: number, reaplicar: boolean): void {
-  if (reaplicar) {
-    const deBaja = dato<string>(
-      db,
-      sql`SELECT c.nombre FROM cuenta_movimientos m JOIN clientes c ON c.id = m.cliente_id
-          WHERE m.venta_id = ${ventaId} AND c.activo = 0 AND m.importe_centavos > 0`,
-    );
-    if (deBaja !== undefined) throw new ErrorUsuario(`No se puede deshacer: ${deBaja} está dado de baja.`);
-  }
   ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = ${reaplicar ? 1 : 0} WHERE venta_id = ${ventaId}`);
+  const deBaja = dato<string>(
+    db,
+    sql`SELECT nombre FROM clientes c
+        WHERE activo = 0 AND id IN (SELECT cliente_id FROM cuenta_movimientos WHERE venta_id = ${ventaId})
+          AND (SELECT SUM(importe_centavos) FROM cuenta_movimientos WHERE cliente_id = c.id AND activo = 1) > 0`,
+  );
+  if (deBaja !== undefined) {
+    throw new ErrorUsuario(`No se puede ${reaplicar ? 'deshacer' : 'anular'}: ${deBaja} está dado de baja.`);
+  }
 }
 
 interface PagoConReferencia {
@@ -235,9 +237,11 @@ function moverVale(db: Base, { importe, refId, ventaId }: PagoConReferencia, rea
     // Made without connection, a sale may have taken less than it says: the rest isn't given back.
     ejecutar(
       db,
-      sql`UPDATE vales SET saldo_centavos = MIN(saldo_centavos + ${importe}, MAX(0, importe_centavos - (
-            SELECT COALESCE(SUM(p.importe_centavos), 0) FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
-            WHERE p.medio = 'vale' AND p.ref_id = vales.id AND v.estado = 'cerrada' AND v.id <> ${ventaId})))
+      sql`UPDATE vales SET saldo_centavos = saldo_centavos + CASE
+            WHEN (SELECT sin_conexion FROM ventas WHERE id = ${ventaId}) = 0 THEN ${importe}
+            ELSE MIN(${importe}, MAX(0, importe_centavos - saldo_centavos - (
+              SELECT COALESCE(SUM(p.importe_centavos), 0) FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
+              WHERE p.medio = 'vale' AND p.ref_id = vales.id AND v.estado = 'cerrada' AND v.id <> ${ventaId}))) END
           WHERE id = ${refId}`,
     );
     return;
@@ -254,18 +258,18 @@ function moverVale(db: Base, { importe, refId, ventaId }: PagoConReferencia, rea
 }
 
 function moverEncargo(db: Base, { refId }: PagoConReferencia, reaplicar: boolean): void {
-  const encargo = fila<{ estado: string; alcanza: 0 | 1 }>(
+  const encargo = fila<{ entregado: 0 | 1; alcanza: 0 | 1 }>(
     db,
-    sql`SELECT estado, sena_centavos >= (
+    sql`SELECT activo = 1 AND estado = 'entregado' AS entregado, sena_centavos >= (
           SELECT COALESCE(SUM(p.importe_centavos), 0) FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
           WHERE p.medio = 'sena_encargo' AND p.ref_id = e.id AND v.estado = 'cerrada') AS alcanza
         FROM encargos e WHERE id = ${refId}`,
   );
   if (!reaplicar) {
-    if (encargo?.estado === 'entregado') marcarEncargo(db, refId, 'avisado');
+    if (encargo?.entregado) marcarEncargo(db, refId, 'avisado');
     return;
   }
-  if (encargo?.estado === 'entregado' || !encargo?.alcanza) {
+  if (encargo?.entregado || !encargo?.alcanza) {
     throw new ErrorUsuario('No se puede deshacer: el encargo ya se entregó en otra venta.');
   }
   marcarEncargo(db, refId, 'entregado');

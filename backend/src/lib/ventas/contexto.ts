@@ -80,7 +80,8 @@ export function prepararVenta(
 
 /** The row that a request points to. One that can't exist is still asked for, so that it is missed. */
 export function idPedido(valor: unknown): number | null {
-  return estaVacio(valor) || valor === 0 ? null : idDe(valor);
+  const id = idDe(valor);
+  return estaVacio(valor) || id === 0 ? null : id;
 }
 
 /** A list of objects, whatever was sent. */

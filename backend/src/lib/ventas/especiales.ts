@@ -252,13 +252,17 @@ function oAnotar(v: VentaEnCurso, rechazo: ErrorUsuario, detalle: string, import
   v.diferencias.push({ detalle, importe });
 }
 
+/** One that was deleted stays as it is: that is how its deletion can be undone. */
 export function marcarEncargo(
   db: Base,
   id: number,
   estado: 'entregado' | 'avisado',
   instante = new Date().toISOString(),
 ): void {
-  ejecutar(db, sql`UPDATE encargos SET estado = ${estado}, actualizado = ${instante} WHERE id = ${id}`);
+  ejecutar(
+    db,
+    sql`UPDATE encargos SET estado = ${estado}, actualizado = ${instante} WHERE id = ${id} AND activo = 1`,
+  );
 }
 
 function existe(db: Base, senaId: number): boolean {

@@ -1,3 +1,4 @@
+import type { PagoCalculado } from '../../../../shared/src/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
 import { leerJson } from '../ajustes.ts';
@@ -52,15 +53,8 @@ export interface RenglonDeVenta {
   devueltoCantidad: number;
 }
 
-export interface PagoDeVenta {
+export interface PagoDeVenta extends PagoCalculado {
   mercadoPago: string | null;
-  medio: string;
-  importeCentavos: number;
-  recargoCentavos: number;
-  cobradoCentavos: number;
-  recibidoCentavos: number;
-  vueltoCentavos: number;
-  cuotas: number | null;
 }
 
 export interface FiltroVentas {
@@ -119,7 +113,7 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
     db,
     sql`SELECT v.id, v.numero, v.fecha, v.estado, v.cliente, v.notas,
                COALESCE(cajero.nombre, 'AUTOMÁTICO') AS usuario,
-               CASE WHEN v.vendedor_id <> v.usuario_id THEN vendedor.nombre END AS vendedor,
+               CASE WHEN v.vendedor_id IS NOT v.usuario_id THEN vendedor.nombre END AS vendedor,
                v.subtotal_centavos AS subtotalCentavos, v.promo_centavos AS promoCentavos,
                v.descuento_centavos AS descuentoCentavos, v.recargo_centavos AS recargoCentavos,
                v.total_centavos + v.recargo_centavos AS totalCentavos, v.cliente_id AS clienteId, v.facturar,

@@ -163,6 +163,9 @@ test('an insurer doesn’t pay what its customer took on', () => {
       'La aseguradora no paga la franquicia. La franquicia de $ 300,00 la paga el cliente.',
     );
     expect(cobrar(700_00).renglones).toMatchObject([{ nombre: 'Pintura' }]);
+    // A cheap repair is the customer's alone.
+    ejecutar(db, sql`UPDATE ordenes_trabajo SET franquicia_centavos = 500000`);
+    cobrar(0);
   } finally {
     delete vecinos.ordenes;
   }

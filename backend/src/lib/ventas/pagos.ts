@@ -100,7 +100,8 @@ export function controlarFranquicia(
     .filter((r) => r.cantidad > 0)
     .reduce((total, r) => total + entero(r.precio * r.cantidad), 0);
   const descuento = Math.max(0, sinDescuentos - aCobrar);
-  if (paga <= aCobrar - Math.max(0, franquicia - descuento)) return;
+  // A repair that costs less than that is its customer's alone.
+  if (paga <= Math.max(0, aCobrar - Math.max(0, franquicia - descuento))) return;
   throw new ErrorUsuario(
     'La aseguradora no paga la franquicia.',
     `La franquicia de ${formatearImporte(franquicia)} la paga el cliente${

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, unica } from '../../../pruebas/catalogo.ts';
 import { CAJERO, foto, rechazo, vender } from '../../../pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, filas, sql } from '../../db/sql.ts';
@@ -14,7 +14,6 @@ import { leerStock } from '../stock.ts';
 import { obtenerUsuario } from '../usuarios.ts';
 import { listarVentas } from './ficha.ts';
 import { registrarVentaDelPedido } from './registrar.ts';
-import { type Vecinos, vecinos } from './vecinos.ts';
 
 let db: Base;
 let alfajor: number;
@@ -84,6 +83,10 @@ test('what it refuses leaves nothing behind, not even the till that it opened', 
     [linea({ precioUnitarioCentavos: 1e11 + 1 }), 'Revisá el precio de Alfajor.'],
     [linea({ precioUnitarioCentavos: 1e11, cantidad: 1e5 }), 'Revisá la cantidad de Alfajor.'],
     [linea({ descuentoCentavos: 'x' }), 'Revisá el descuento de Alfajor.'],
+    [
+      { ...efectivo(1), ...linea({ pruebaItemId: 99 }) },
+      'Alfajor ya no figura como prenda a prueba. Sacala de la venta y pasala de nuevo con el lector.',
+    ],
     [{ items, descuentoCentavos: 'x' }, 'Revisá el descuento.'],
     [efectivo(999_99), 'Falta cobrar una parte. Faltan $ 0,01.'],
     [
@@ -207,38 +210,4 @@ test('a sale made without connection is booked as it was, and what the shop lost
     { detalle: 'Se cobró con la seña de una reserva que ya no estaba vigente.', importe: 500_00 },
     { detalle: 'Se cobró con la seña de un encargo que ya estaba entregado.', importe: 500_00 },
   ]);
-});
-
-test('the areas around the counter join in their order, and each can refuse the whole sale', () => {
-  const pasos: string[] = [];
-  const paso =
-    <T>(nombre: string, valor?: T) =>
-    (): T => {
-      pasos.push(nombre);
-      return valor as T;
-    };
-  const nuevos: Partial<Vecinos> = {
-    turnos: { marcarTurnoCobrado: paso('turno'), desmarcarTurnoCobrado: paso('') },
-    abonos: { crearAbonosDeVenta: paso('abonos'), abonosAlAnular: paso('') },
-    envases: { envasesDeVenta: paso('envases'), envasesAlAnular: paso('') },
-    bicis: { bicisDeVenta: paso('bicis'), bicisAlAnular: paso('') },
-  };
-  Object.assign(vecinos, nuevos);
-  try {
-    const cliente = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
-    ejecutar(
-      db,
-      sql`INSERT INTO turnos (id, fecha, hora, cliente, servicio, creado, actualizado) VALUES (5, '2026-12-26', '10:00', 'ANA', 'Baño', '', '')`,
-    );
-    const entrada = { items: [{ varianteId: alfajor, cantidad: 1 }], clienteId: cliente, turnoId: 5 };
-    vender(db, entrada);
-    expect(pasos).toEqual(['turno', 'abonos', 'envases', 'bicis']);
-    expect(dato(db, sql`SELECT turno_id FROM ventas`)).toBe(5);
-
-    // With the feature off nobody asks for the appointment.
-    vender(db, entrada, { funciones: new Set([...TODAS].filter((f) => f !== 'turnos_peluqueria')) });
-    expect(pasos.filter((p) => p === 'turno')).toHaveLength(1);
-  } finally {
-    for (const vecino of Object.keys(nuevos)) delete vecinos[vecino as keyof Vecinos];
-  }
 });

@@ -5,6 +5,7 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { CANTIDAD_MAXIMA, type Campos, centavosDe, estaVacio, idDe, numeroDe } from '../entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../errores.ts';
+import { itemAfuera } from '../pruebas.ts';
 import { etiquetaVariante } from '../variantes.ts';
 import { idPedido, listaDe, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
 import type { ComoSeStockea } from './stock.ts';
@@ -87,6 +88,11 @@ function sale(
   const descuento = descuentoPedido(v, variante, pedido);
   const total = totalRenglon(precio, cantidad, descuento);
   if (Number.isNaN(centavosDe(total))) throw new ErrorUsuario(`Revisá la cantidad de ${producto}.`);
+  // What was put aside left the stock by itself, and can't be out on trial as well.
+  const aPrueba =
+    pedido.pruebaItemId && !senaItem
+      ? itemAfuera(v.db, idDe(pedido.pruebaItemId), variante.id, cantidad)
+      : undefined;
   return {
     variante,
     cantidad,
@@ -96,7 +102,7 @@ function sale(
     nombre: variante.etiqueta,
     sinPromo: precio !== lista || descuento > 0 || senaItem !== undefined,
     ...(senaItem && { senaItem }),
-    ...(pedido.pruebaItemId ? { pruebaItemId: idDe(pedido.pruebaItemId) } : {}),
+    ...(aPrueba && { pruebaItemId: aPrueba.id }),
   };
 }
 

@@ -80,11 +80,12 @@ export interface Vecinos {
     /** How many credit notes the goods that came back took. */
     notasPorCambio(db: Base, ventaId: number, usuarioId: number): number;
     totalFacturable(db: Base, ventaId: number): number;
+    /** What is wrong with the buyer's tax data stays with the invoice; it never refuses the sale. */
     crearFactura(db: Base, ventaId: number, receptor: unknown, usuarioId: number): void;
     alAnularVenta(db: Base, ventaId: number, usuarioId: number): void;
     alReaplicarVenta(db: Base, ventaId: number, usuarioId: number): void;
     comprobantesDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, unknown[]>;
-    /** Wakes the queue; called once the sale is written. */
+    /** Wakes the queue, which looks only after the transaction in course: an undo calls it from inside. */
     avisarNuevaFactura(db: Base): void;
   };
 }

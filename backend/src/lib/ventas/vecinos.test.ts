@@ -1,0 +1,148 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../../pruebas/catalogo.ts';
+import { vender } from '../../../pruebas/ventas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { dato, sql } from '../../db/sql.ts';
+import { deshacer } from '../auditoria.ts';
+import { guardarCliente } from '../clientes/guardar.ts';
+import type { Campos } from '../entrada.ts';
+import { anularVenta } from './anular.ts';
+import { listaDe } from './contexto.ts';
+import { vecinos } from './vecinos.ts';
+
+let db: Base;
+let entrada: Campos;
+/** What the neighbours were asked to do since the last look. */
+let pasos: string[] = [];
+
+/** What the sale needs of them to go on. */
+const RESPUESTAS: Campos = {
+  renglonDeOrden: { cantidad: 1, precio: 4000, nombre: 'Pintura' },
+  tomarBiciUsada: 51,
+  crearPlanVenta: 52,
+  validarPagoMp: { cobroId: 53, marca: 'pagado' },
+  notasPorCambio: 0,
+  totalFacturable: 4000,
+  validarObra: { nombre: 'Casa', direccion: null },
+  comprobantesDeVentas: new Map([[1, [{}]]]),
+};
+const LEEN = ['obrasDeVentas', 'comprobantesDeVentas'];
+
+/** A neighbour that notes what it is asked to do. */
+const queAnota = () =>
+  new Proxy(
+    {},
+    {
+      get: (_, paso: string) => () => {
+        if (!LEEN.includes(paso)) pasos.push(paso);
+        return RESPUESTAS[paso];
+      },
+    },
+  );
+
+const VECINOS = [
+  'ordenes',
+  'turnos',
+  'abonos',
+  'bicis',
+  'usadas',
+  'planes',
+  'obras',
+  'envases',
+  'pedidos',
+  'mercadoPago',
+  'facturacion',
+] as const;
+
+const tomarPasos = () => pasos.splice(0);
+
+beforeEach(() => {
+  db = baseConDueno();
+  const varianteId = unica(producto(db, 'Cuadro', { precioCentavos: 4000, stockInicial: 5 }));
+  const clienteId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
+  db.exec(`
+    INSERT INTO turnos (id, fecha, hora, cliente, servicio, creado, actualizado)
+      VALUES (5, '2026-12-26', '10:00', 'ANA', 'Baño', '', '');
+    INSERT INTO vehiculos (id, cliente_id, marca, modelo, creado, actualizado) VALUES (1, ${clienteId}, 'Sur', 'Uno', '', '');
+    INSERT INTO ordenes_trabajo (id, numero, vehiculo_id, cliente_id, creado, actualizado) VALUES (6, 1, 1, ${clienteId}, '', '');
+    INSERT INTO pedidos (id, numero, fecha, cliente_id, entrega, estado, creado, actualizado)
+      VALUES (7, 1, '', ${clienteId}, '', 'preparado', '', '');`);
+  entrada = {
+    items: [{ varianteId, ordenItemId: 1 }],
+    pagos: [
+      { medio: 'usado', importeCentavos: 1000, usado: {} },
+      { medio: 'plan', importeCentavos: 1000, refId: clienteId, plan: {} },
+      { medio: 'qr', importeCentavos: 2000, mercadoPago: { cobroId: 53 } },
+    ],
+    clienteId,
+    turnoId: 5,
+    ordenId: 6,
+    pedidoId: 7,
+    obra: { nombre: 'Casa' },
+    facturar: true,
+  };
+  Object.assign(vecinos, Object.fromEntries(VECINOS.map((v) => [v, queAnota()])));
+  pasos = [];
+});
+
+afterEach(() => {
+  for (const vecino of VECINOS) delete vecinos[vecino];
+});
+
+test('the areas around the counter join a sale, its annulment and its undo in their order', () => {
+  const { id } = vender(db, entrada);
+  expect(tomarPasos()).toEqual([
+    'validarObra',
+    'renglonDeOrden',
+    'validarUsada',
+    'validarPlanVenta',
+    'crearObra',
+    'validarUsada',
+    'tomarBiciUsada',
+    'validarPlanVenta',
+    'crearPlanVenta',
+    'validarPagoMp',
+    'atarCobroMp',
+    'marcarPedidoVendido',
+    'marcarTurnoCobrado',
+    'crearAbonosDeVenta',
+    'controlarOrdenCompleta',
+    'marcarOrdenCobrada',
+    'envasesDeVenta',
+    'bicisDeVenta',
+    'notasPorCambio',
+    'totalFacturable',
+    'crearFactura',
+  ]);
+
+  const alAnular = ['planesAlAnular', 'usadasAlAnular', 'bicisAlAnular', 'envasesAlAnular', 'abonosAlAnular'];
+  anularVenta(db, id, '', AUTOR);
+  expect(tomarPasos()).toEqual([
+    'alAnularVentaObra',
+    ...alAnular,
+    'reabrirPedidoDeVenta',
+    'desmarcarTurnoCobrado',
+    'desmarcarOrdenCobrada',
+    'alAnularVenta',
+    'avisarNuevaFactura',
+  ]);
+  deshacer(db, dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0, AUTOR);
+  expect(tomarPasos()).toEqual([
+    ...alAnular,
+    'marcarPedidoVendido',
+    'marcarTurnoCobrado',
+    'marcarOrdenCobrada',
+    'alReaplicarVenta',
+    'alReaplicarVentaObra',
+    'avisarNuevaFactura',
+  ]);
+});
+
+test('nobody is asked whose feature is off', () => {
+  const { items, clienteId, turnoId } = entrada;
+  const sinOrden = listaDe(items).map(({ varianteId }) => ({ varianteId, cantidad: 1 }));
+  const apagadas = ['turnos_peluqueria', 'abonos_lavado', 'envases', 'bicis', 'factura_electronica'];
+  const funciones = new Set([...TODAS].filter((f) => !apagadas.includes(f)));
+  vender(db, { items: sinOrden, clienteId, turnoId, facturar: true }, { funciones });
+  expect(tomarPasos()).toEqual([]);
+});
