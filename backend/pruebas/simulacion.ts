@@ -131,7 +131,7 @@ function correr(
 }
 
 /** Leaves out whatever the failure doesn't need: halves, quarters... of the steps, as long as it still fails. */
-export function achicar(semilla: number, pasos: readonly number[], hasta: number): readonly number[] {
+function achicar(semilla: number, pasos: readonly number[], hasta: number): readonly number[] {
   let quedan = pasos;
   for (let tramo = Math.ceil(quedan.length / 2); tramo >= 1; tramo = tramo === 1 ? 0 : Math.ceil(tramo / 2)) {
     for (let desde = 0; desde < quedan.length && Date.now() < hasta; ) {

@@ -56,13 +56,23 @@ function leerPares(db: Base, id: number): Par[] {
 
 // --- Reading -------------------------------------------------------------------------------------
 
-/** What the till applies today, in the order in which promotions take their units. */
-export function promocionesVigentes(db: Base, funciones: ReadonlySet<Funcion>): Promocion[] {
+/**
+ * What the till applies today, in the order in which promotions take their units. A sale names its products: the
+ * promotions of all others can't touch it.
+ */
+export function promocionesVigentes(
+  db: Base,
+  funciones: ReadonlySet<Funcion>,
+  productoIds?: readonly number[],
+): Promocion[] {
   if (!funciones.has('promociones')) return [];
   const hoy = fechaLocalISO(new Date());
+  const suyas = productoIds
+    ? sql`AND id IN (SELECT promocion_id FROM promocion_productos WHERE producto_id IN ${conjunto(productoIds)})`
+    : sql``;
   return conProductos(
     db,
-    leerPromociones(db, sql`WHERE activa = 1 ORDER BY id`).filter((p) => promoVigente(p, hoy)),
+    leerPromociones(db, sql`WHERE activa = 1 ${suyas} ORDER BY id`).filter((p) => promoVigente(p, hoy)),
   );
 }
 

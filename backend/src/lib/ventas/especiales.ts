@@ -206,7 +206,7 @@ function puedeFiar({ permisos }: VentaEnCurso, nivel: 'ver' | 'editar'): boolean
   return alcanza(permisos.fiado, nivel) || alcanza(permisos.cuenta_corriente, nivel);
 }
 
-export function esAseguradoraDeOrden(db: Base, ordenId: number | null, clienteId: number | null): boolean {
+function esAseguradoraDeOrden(db: Base, ordenId: number | null, clienteId: number | null): boolean {
   if (ordenId === null || clienteId === null) return false;
   const orden = sql`SELECT 1 FROM ordenes_trabajo WHERE id = ${ordenId} AND aseguradora_id = ${clienteId}`;
   return dato(db, orden) !== undefined;

@@ -71,13 +71,13 @@ export function registrarVenta(
     // What goes out and what comes back, and what it costs.
     const renglones = leerRenglones(v);
     const promos = promocionesGanadas(v, renglones);
-    const { totales, beneficio } = calcularTotales(v, renglones, promos);
+    const descuento = centavosDe(entrada.descuentoCentavos ?? 0);
+    const { totales, beneficio } = calcularTotales(v, renglones, promos, descuento || 0);
 
     // How it is paid, or paid back.
     const medios = mediosPago(db, funciones);
     const pedidos = leerPagos(v, medios);
-    if (Number.isNaN(centavosDe(entrada.descuentoCentavos ?? 0)))
-      throw new ErrorUsuario('Revisá el descuento.');
+    if (Number.isNaN(descuento)) throw new ErrorUsuario('Revisá el descuento.');
     const reintegro = leerReintegro(v, totales.total, medios);
     const aCobrar = Math.max(0, totales.total);
     const { pagos, recargos } = cobrar(v, aCobrar, pedidos, medios);
@@ -179,7 +179,12 @@ function promocionesGanadas(v: VentaEnCurso, renglones: readonly Renglon[]): Pro
     precioUnitario: precio,
     sinPromo,
   }));
-  return aplicarPromociones(lineas, promocionesVigentes(v.db, v.funciones), fechaLocalISO(new Date()));
+  const vigentes = promocionesVigentes(
+    v.db,
+    v.funciones,
+    lineas.map((l) => l.productoId),
+  );
+  return aplicarPromociones(lineas, vigentes, fechaLocalISO(new Date()));
 }
 
 /** The discount asked for includes that of a benefit, which is the customer's right; the rest is the seller's. */
@@ -187,10 +192,11 @@ function calcularTotales(
   { db, entrada, clienteId, funciones, puedeCambiarPrecios }: VentaEnCurso,
   renglones: readonly Renglon[],
   promos: readonly PromoAplicada[],
+  descuento: number,
 ): { totales: TotalesVenta; beneficio: Beneficio | undefined } {
   const lineas = renglones.map((r) => ({ totalCentavos: r.total }));
   const promo = promos.reduce((total, p) => total + p.descuentoCentavos, 0);
-  const totales = totalBase(lineas, centavosDe(entrada.descuentoCentavos ?? 0) || 0, promo);
+  const totales = totalBase(lineas, descuento, promo);
   const beneficio = funciones.has('clientes_frecuentes')
     ? validarBeneficio(db, clienteId, campos(entrada.beneficio), totalBase(lineas, 0, promo).total)
     : undefined;

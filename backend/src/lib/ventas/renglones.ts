@@ -333,7 +333,7 @@ export function precioSinTicket(db: Base, varianteId: number): PrecioSinTicket {
   };
 }
 
-export function leerVariante(db: Base, id: number): VarianteVendida {
+function leerVariante(db: Base, id: number): VarianteVendida {
   const leida = fila<
     Omit<VarianteVendida, 'etiqueta' | 'unidad'> & {
       unidad: string;
