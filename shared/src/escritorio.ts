@@ -1,4 +1,9 @@
-/** The bridge between the screens and the desktop shell: `window.tvlEscritorio`, in the main window alone. */
+/**
+ * The bridge between the screens and the desktop shell: `window.tvlEscritorio`, in the main window alone.
+ *
+ * The shell opens no window for a page: `window.open` hands an https address to the system's browser and ignores
+ * any other, the service's own too. An attachment is shown inside the page, or saved with a `download` link.
+ */
 export interface Escritorio {
   impresoras(): Promise<Impresora[]>;
   imprimir(html: string, opciones?: OpcionesImpresion): Promise<Resultado>;
