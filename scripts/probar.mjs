@@ -6,6 +6,7 @@ preparar();
 const revisiones = [
   ['Formato y estilo', 'biome check'],
   ['Tipos', 'tsc -p .'],
+  ['Tipos de las pantallas', 'tsc -p frontend'],
   ['Pruebas', ['vitest run', ...process.argv.slice(2)].join(' ')],
 ];
 for (const [nombre, comando] of revisiones) {

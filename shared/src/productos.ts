@@ -26,6 +26,11 @@ export function sufijoUnidad(unidad: Unidad): string {
   return unidad === 'u' ? '' : ` ${unidad}`;
 }
 
+/** "Remera lisa · M · Negro". */
+export function etiquetaVariante(producto: string, talle: string | null, color: string | null): string {
+  return [producto, talle, color].filter(Boolean).join(' · ');
+}
+
 export const TIPOS_CODIGO = ['barras', 'interno', 'balanza', 'proveedor'] as const;
 
 export type TipoCodigo = (typeof TIPOS_CODIGO)[number];

@@ -1,5 +1,5 @@
 import { leerNumero, normalizarBusqueda, redondear, texto } from '../../../shared/src/formato.ts';
-import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../db/sql.ts';
 import { type Campos, campos, idDe } from './entrada.ts';
@@ -17,7 +17,6 @@ import {
   SE_CUENTA,
 } from './recuentos.ts';
 import { crearRespiro, type Respiro } from './respiro.ts';
-import { etiquetaVariante } from './variantes.ts';
 
 /** Counting on paper: the sheet that is printed, and its photo read back into the count. */
 

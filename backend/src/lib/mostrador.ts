@@ -1,4 +1,5 @@
 import { haceDias, normalizarEspacios, redondear } from '../../../shared/src/formato.ts';
+import { etiquetaVariante } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { ejecutar, fila, filas, sql, transaccion } from '../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from './adjuntos.ts';
@@ -7,7 +8,6 @@ import { registrar, registrarDeshacedor } from './auditoria.ts';
 import { campos, enteroEntre, idDe } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
 import { leerTeclas, ponerTeclas } from './productos/teclas.ts';
-import { etiquetaVariante } from './variantes.ts';
 
 /** What the till has at hand: quick keys, held sales and how the day goes. */
 

@@ -1,4 +1,5 @@
 import { cuantos, haceDias, nombrePersona, texto } from '../../../shared/src/formato.ts';
+import { etiquetaVariante } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
@@ -6,7 +7,7 @@ import { registrar, registrarDeshacedor } from './auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, numeroDe, textoOpcional } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
 import { cantidad, leerStock, moverStock } from './stock.ts';
-import { etiquetaVariante, nombreVariante } from './variantes.ts';
+import { nombreVariante } from './variantes.ts';
 
 /**
  * Garments that customers take home to try on. They leave the stock at once, so a bought one moves none.

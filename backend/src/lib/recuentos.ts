@@ -1,12 +1,11 @@
 import { cuantos, haceDias, redondear, texto } from '../../../shared/src/formato.ts';
-import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';
 import { type Campos, campos, estaVacio, idDelCamino, numeroDe, textoOpcional } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
 import { cantidad, moverStock } from './stock.ts';
-import { etiquetaVariante } from './variantes.ts';
 
 /** Stock counts ("control de stock"): what is really on the shelves, and then the stock corrected to it. */
 

@@ -1,14 +1,9 @@
 import { enMayuscula, redondear } from '../../../shared/src/formato.ts';
-import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, fila, sql } from '../db/sql.ts';
 import { CANTIDAD_MAXIMA, type Campos, idDe, numeroDe, textoOpcional } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
-
-/** "Remera lisa · M · Negro". */
-export function etiquetaVariante(producto: string, talle: string | null, color: string | null): string {
-  return [producto, talle, color].filter(Boolean).join(' · ');
-}
 
 export interface NombreVariante {
   producto: string;

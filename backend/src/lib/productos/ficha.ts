@@ -1,5 +1,11 @@
 import { redondear } from '../../../../shared/src/formato.ts';
-import { ordenarColores, ordenarTalles, type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
+import {
+  etiquetaVariante,
+  ordenarColores,
+  ordenarTalles,
+  type Unidad,
+  unidadDe,
+} from '../../../../shared/src/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, fila, filas, sql } from '../../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from '../adjuntos.ts';
@@ -7,7 +13,6 @@ import { leerJson } from '../ajustes.ts';
 import type { Codigo } from '../codigos.ts';
 import { type Campos, campos } from '../entrada.ts';
 import { noEncontrado } from '../errores.ts';
-import { etiquetaVariante } from '../variantes.ts';
 import { type DetalleKit, detalleKit } from './kit.ts';
 import { type DetalleRollo, detalleRollo } from './rollo.ts';
 

@@ -1,11 +1,11 @@
 import { redondear } from '../../../../shared/src/formato.ts';
 import type { Funcion } from '../../../../shared/src/funciones.ts';
-import { type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, sql } from '../../db/sql.ts';
 import { campos } from '../entrada.ts';
 import { ErrorUsuario } from '../errores.ts';
-import { etiquetaVariante, varianteALaVenta } from '../variantes.ts';
+import { varianteALaVenta } from '../variantes.ts';
 import { type DatosProducto, medida } from './datos.ts';
 
 export interface ComponenteKit {

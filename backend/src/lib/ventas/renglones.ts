@@ -1,12 +1,11 @@
 import { normalizarEspacios, redondear } from '../../../../shared/src/formato.ts';
-import { type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
 import { precioPagado, precioQueVuelve, totalRenglon } from '../../../../shared/src/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { CANTIDAD_MAXIMA, type Campos, centavosDe, estaVacio, idDe, numeroDe } from '../entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../errores.ts';
 import { itemAfuera } from '../pruebas.ts';
-import { etiquetaVariante } from '../variantes.ts';
 import { idPedido, listaDe, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
 import type { ComoSeStockea } from './stock.ts';
 import { vecinos } from './vecinos.ts';

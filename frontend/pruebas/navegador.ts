@@ -1,0 +1,94 @@
+import axe from 'axe-core';
+import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { buscarNavegador } from '../../src/plataforma/navegador/buscar.ts';
+
+export interface Puesto {
+  pagina: Page;
+  /** What the page threw and nobody caught. */
+  errores: string[];
+  /** Keys one after the other, as a person presses them: "F2", "Control+k", "Enter". */
+  pulsar(...teclas: string[]): Promise<void>;
+  /** At a person's pace; any faster and it would be taken for the reader. */
+  teclear(texto: string): Promise<void>;
+  /** As a barcode reader does: every key within 50 ms and then Enter, without waiting for the page. */
+  escanear(...codigos: string[]): Promise<void>;
+  /** The HTML of the next thing that `hacer` sends to the printer. */
+  impreso(hacer: () => Promise<unknown>): Promise<string>;
+  /** What breaks WCAG 2.2 AA on the page as it is now. */
+  barreras(): Promise<string[]>;
+  cerrar(): Promise<void>;
+}
+
+const PAUSA_HUMANA_MS = 60;
+
+/** A real browser at the screens of a service, signed in if there is a token. */
+export async function abrirPuesto(
+  direccion: string,
+  token?: string,
+  opciones: BrowserContextOptions = {},
+): Promise<Puesto> {
+  const executablePath = buscarNavegador();
+  if (!executablePath) throw new Error('Para probar las pantallas hace falta Chromium, Chrome o Edge.');
+  const navegador = await chromium.launch({ executablePath, args: ['--disable-gpu'] });
+  const pagina = await navegador.newPage({
+    locale: 'es-AR',
+    viewport: { width: 1366, height: 768 },
+    ...opciones,
+  });
+  pagina.setDefaultTimeout(15_000);
+  const errores: string[] = [];
+  pagina.on('pageerror', (error) => errores.push(error.stack ?? error.message));
+  if (token) {
+    await pagina.addInitScript(
+      `if (!sessionStorage.entro) Object.assign(sessionStorage, { entro: 1, token: '${token}' })`,
+    );
+  }
+  await pagina.goto(direccion);
+  const teclado = await pagina.context().newCDPSession(pagina);
+
+  async function pulsar(...teclas: string[]): Promise<void> {
+    for (const tecla of teclas) {
+      await pagina.keyboard.press(tecla);
+      await pagina.waitForTimeout(PAUSA_HUMANA_MS);
+    }
+  }
+
+  return {
+    pagina,
+    errores,
+    pulsar,
+    teclear: (texto) => pagina.keyboard.type(texto, { delay: PAUSA_HUMANA_MS }),
+    async escanear(...codigos) {
+      const inicio = Date.now();
+      const teclas = codigos.flatMap((codigo) => [...codigo, 'Enter']);
+      await Promise.all(
+        teclas.flatMap((key, i) => {
+          const timestamp = (inicio + i * 1.6) / 1000;
+          const tecla = key === 'Enter' ? { key, code: key, windowsVirtualKeyCode: 13 } : { key };
+          return [
+            teclado.send('Input.dispatchKeyEvent', {
+              type: 'keyDown',
+              text: key === 'Enter' ? '\r' : key,
+              timestamp,
+              ...tecla,
+            }),
+            teclado.send('Input.dispatchKeyEvent', { type: 'keyUp', timestamp, ...tecla }),
+          ];
+        }),
+      );
+    },
+    async impreso(hacer) {
+      await pagina.evaluate("document.getElementById('papel')?.remove()");
+      await hacer();
+      return (await pagina.locator('#papel').getAttribute('srcdoc')) ?? '';
+    },
+    async barreras() {
+      await pagina.evaluate(axe.source);
+      const { violations } = await pagina.evaluate<axe.AxeResults>(
+        "axe.run({ runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'], iframes: false })",
+      );
+      return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`));
+    },
+    cerrar: () => navegador.close(),
+  };
+}

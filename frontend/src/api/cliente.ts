@@ -1,0 +1,119 @@
+import { celda } from '@/celda.ts';
+
+/** A refusal in the service's own words; `estado` 0 when it didn't answer at all. */
+export class ErrorApi extends Error {
+  override readonly name = 'ErrorApi';
+  readonly comoSeguir: string | undefined;
+  readonly estado: number;
+
+  constructor(mensaje: string, comoSeguir?: string, estado = 400) {
+    super(mensaje);
+    this.comoSeguir = comoSeguir;
+    this.estado = estado;
+  }
+}
+
+/** Of the address: `true` travels as 1, lists with commas, and what is empty or false not at all. */
+export type Parametros = Readonly<
+  Record<string, string | number | boolean | readonly (string | number)[] | null | undefined>
+>;
+
+type Escribir = <T = unknown>(camino: string, cuerpo?: unknown, encabezados?: HeadersInit) => Promise<T>;
+
+export interface Api {
+  get<T>(camino: string, parametros?: Parametros, senal?: AbortSignal): Promise<T>;
+  post: Escribir;
+  put: Escribir;
+  patch: Escribir;
+  delete: Escribir;
+}
+
+export const conexion = celda<'bien' | 'caida' | 'restaurando'>('bien');
+
+/** The sign-in outlives a reload of the page, and not the window. */
+export const token = celda(sessionStorage.getItem('token'));
+token.escuchar(() => {
+  const actual = token.leer();
+  if (actual) sessionStorage.setItem('token', actual);
+  else sessionStorage.removeItem('token');
+});
+
+/** `alCambiar` hears of each change that the service wrote into the activity log. */
+export function crearApi(alCambiar?: (cambioId: number) => void): Api {
+  const escribir =
+    (method: string): Escribir =>
+    async (camino, cuerpo = {}, encabezados) => {
+      const headers = new Headers(encabezados);
+      headers.set('Content-Type', 'application/json');
+      const respuesta = await pedir(camino, { method, headers, body: JSON.stringify(cuerpo) });
+      const cambio = respuesta.headers.get('Tvl-Cambio');
+      if (cambio) alCambiar?.(Number(cambio));
+      return respuesta.json();
+    };
+  return {
+    get: async (camino, parametros, signal) =>
+      (await pedir(direccion(camino, parametros), { signal })).json(),
+    post: escribir('POST'),
+    put: escribir('PUT'),
+    patch: escribir('PATCH'),
+    delete: escribir('DELETE'),
+  };
+}
+
+export const api = crearApi();
+
+/** Saves a file that the service makes, under the name it gives it. */
+export async function descargar(camino: string, parametros?: Parametros): Promise<void> {
+  const respuesta = await pedir(direccion(camino, parametros), {});
+  const [, nombre = ''] = respuesta.headers.get('Content-Disposition')?.split("UTF-8''") ?? [];
+  const enlace = document.createElement('a');
+  enlace.href = URL.createObjectURL(await respuesta.blob());
+  enlace.download = decodeURIComponent(nombre);
+  enlace.click();
+  setTimeout(() => URL.revokeObjectURL(enlace.href), 60_000);
+}
+
+export function direccion(camino: string, parametros: Parametros = {}): string {
+  const consulta = new URLSearchParams();
+  for (const [clave, valor] of Object.entries(parametros)) {
+    const escrito = valor === true ? '1' : valor === false ? '' : String(valor ?? '');
+    if (escrito !== '') consulta.set(clave, escrito);
+  }
+  return consulta.size > 0 ? `${camino}?${consulta}` : camino;
+}
+
+async function pedir(camino: string, pedido: RequestInit): Promise<Response> {
+  const usado = token.leer();
+  const headers = new Headers(pedido.headers);
+  if (usado) headers.set('Authorization', `Bearer ${usado}`);
+  const respuesta = await fetch(`/api${camino}`, { ...pedido, headers, cache: 'no-store' }).catch((error) => {
+    if (pedido.signal?.aborted) throw error;
+    conexion.poner('caida');
+    throw new ErrorApi('Torvelo no responde.', 'Esperá unos segundos y probá de nuevo.', 0);
+  });
+  conexion.poner(respuesta.headers.has('tvl-restaurando') ? 'restaurando' : 'bien');
+  if (respuesta.ok) return respuesta;
+
+  const rechazo = await leerRechazo(respuesta);
+  // A wrong PIN is a 401 too, and so is a late answer to whoever was signed in before.
+  if (rechazo.message === 'Tu sesión terminó.' && token.leer() === usado) token.poner(null);
+  throw rechazo;
+}
+
+async function leerRechazo(respuesta: Response): Promise<ErrorApi> {
+  const cuerpo: { error?: { mensaje: string; comoSeguir?: string } } = await respuesta
+    .json()
+    .catch(() => ({}));
+  return new ErrorApi(
+    cuerpo.error?.mensaje ?? 'Algo no salió bien.',
+    cuerpo.error?.comoSeguir,
+    respuesta.status,
+  );
+}
+
+/** What the person reads of any failure: never a stack, nor the browser's English. */
+export function comoRechazo(error: unknown): ErrorApi {
+  if (error instanceof ErrorApi) return error;
+  console.error(error);
+  return new ErrorApi('Algo no salió bien.', 'Probá de nuevo.', 500);
+}

@@ -1,0 +1,30 @@
+import { useSyncExternalStore } from 'react';
+
+/** A value that lives outside any component: plain code sets it, and whoever shows it follows. */
+export interface Celda<T> {
+  leer(): T;
+  poner(valor: T): void;
+  /** Gives the way to stop listening. */
+  escuchar(oyente: () => void): () => void;
+}
+
+export function celda<T>(inicial: T): Celda<T> {
+  let actual = inicial;
+  const oyentes = new Set<() => void>();
+  return {
+    leer: () => actual,
+    poner(valor) {
+      if (Object.is(valor, actual)) return;
+      actual = valor;
+      for (const oyente of oyentes) oyente();
+    },
+    escuchar(oyente) {
+      oyentes.add(oyente);
+      return () => oyentes.delete(oyente);
+    },
+  };
+}
+
+export function useCelda<T>({ escuchar, leer }: Celda<T>): T {
+  return useSyncExternalStore(escuchar, leer);
+}

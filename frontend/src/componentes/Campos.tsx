@@ -1,0 +1,161 @@
+import { TextInput, type TextInputProps } from '@mantine/core';
+import { aCentavos, aPesos, formatearDia, leerNumero, redondear } from '@shared/formato.ts';
+import { UNIDADES, type Unidad } from '@shared/productos.ts';
+import { IconCalendar } from '@tabler/icons-react';
+import { type Ref, useRef, useState } from 'react';
+import { BotonIcono } from './Boton.tsx';
+import clases from './Campos.module.css';
+import { escribirNumero, leerDia } from './escritura.ts';
+
+export interface PropsCampo<T> extends Omit<TextInputProps, 'value' | 'defaultValue' | 'onChange'> {
+  /** null: empty, or not readable yet. */
+  valor: T | null;
+  alCambiar(valor: T | null): void;
+  ref?: Ref<HTMLInputElement>;
+}
+
+/** `valor` is in centavos. */
+export function CampoDinero({ valor, alCambiar, ...resto }: PropsNumero) {
+  return (
+    <CampoNumero
+      leftSection="$"
+      leftSectionPointerEvents="none"
+      decimales={2}
+      fijos
+      valor={valor === null ? null : aPesos(valor)}
+      alCambiar={(pesos) => alCambiar(pesos === null ? null : aCentavos(pesos))}
+      {...resto}
+    />
+  );
+}
+
+export function CampoCantidad({ unidad = 'u', ...resto }: PropsNumero & { unidad?: Unidad }) {
+  const { decimales, corto } = UNIDADES[unidad];
+  return <CampoNumero decimales={decimales} sufijo={unidad === 'u' ? undefined : corto} {...resto} />;
+}
+
+export function CampoPorcentaje(props: PropsNumero) {
+  return <CampoNumero decimales={2} sufijo="%" {...props} />;
+}
+
+interface PropsNumero extends PropsCampo<number> {
+  decimales?: number;
+  /** All the decimals are shown when there are any: 12,50. */
+  fijos?: boolean;
+  negativos?: boolean;
+  sufijo?: string;
+}
+
+export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, ...resto }: PropsNumero) {
+  const admitido = new RegExp(
+    `^${negativos ? '-?' : ''}[\\d.]*${decimales ? `(,\\d{0,${decimales}})?` : ''}$`,
+  );
+  // Nobody weighs thousands of kilos at a counter: in a measure, the number pad's point is the comma.
+  const conPunto = (escrito: string) => (decimales > 0 && !fijos ? escrito.replace('.', ',') : escrito);
+  return (
+    <CampoEscrito
+      inputMode="decimal"
+      classNames={{ input: clases.numero }}
+      rightSection={sufijo && <span className={clases.sufijo}>{sufijo}</span>}
+      rightSectionPointerEvents="none"
+      escribir={(numero) => escribirNumero(numero, decimales, fijos)}
+      admitir={(escrito) => {
+        const limpio = conPunto(escrito.replace(/[$\s]/g, ''));
+        return admitido.test(limpio) ? limpio : undefined;
+      }}
+      leer={(escrito) => {
+        const numero = leerNumero(escrito.replace(/[.,]$/, '').replace(/^(-?)(?=[.,])/, '$10'));
+        // 1.5 of something that comes in pieces is a mistake to show, not a 2.
+        return redondear(numero, decimales) === numero ? numero : null;
+      }}
+      queEs={decimales ? 'Revisá el número.' : 'Escribí un número entero.'}
+      {...resto}
+    />
+  );
+}
+
+/** `valor` is a day, 2026-03-31. It is typed as 31/3, 31/3/26 or 310326, or picked from the calendar. */
+export function CampoFecha(props: PropsCampo<string>) {
+  const calendario = useRef<HTMLInputElement>(null);
+  return (
+    <CampoEscrito
+      placeholder="dd/mm/aaaa"
+      escribir={formatearDia}
+      admitir={(escrito) => (/^[\d/.-]{0,10}$/.test(escrito) ? escrito : undefined)}
+      leer={(escrito) => leerDia(escrito, new Date())}
+      queEs="Revisá la fecha."
+      rightSection={
+        <>
+          <input
+            ref={calendario}
+            type="date"
+            tabIndex={-1}
+            aria-hidden
+            className={clases.calendario}
+            value={props.valor ?? ''}
+            onChange={(evento) => props.alCambiar(evento.currentTarget.value || null)}
+          />
+          <BotonIcono
+            icono={IconCalendar}
+            titulo="Abrir el calendario"
+            tabIndex={-1}
+            disabled={props.disabled}
+            onClick={() => calendario.current?.showPicker()}
+          />
+        </>
+      }
+      {...props}
+    />
+  );
+}
+
+/** Before a form is sent: a mistyped amount or day must not go as an empty one. Points at the first. */
+export function todoLegible(formulario: HTMLElement | null): boolean {
+  const campo = formulario?.querySelector<HTMLElement>('[data-ilegible]');
+  campo?.blur();
+  campo?.focus();
+  return !campo;
+}
+
+interface Escritura<T> {
+  escribir(valor: T): string;
+  /** The text as it stays in the field; undefined refuses the key. */
+  admitir(escrito: string): string | undefined;
+  leer(escrito: string): T | null;
+  /** Said of a text that was left unreadable. */
+  queEs: string;
+}
+
+/** Keeps the text as it is typed, for as long as it means the value that it is given. */
+function CampoEscrito<T>(props: PropsCampo<T> & Escritura<T>) {
+  const { valor, alCambiar, escribir, admitir, leer, queEs, onFocus, onBlur, error, ...resto } = props;
+  const [borrador, setBorrador] = useState<string | null>(null);
+  const [dejado, setDejado] = useState(false);
+  const vigente = borrador !== null && leer(borrador) === valor;
+  const ilegible = vigente && valor === null && borrador !== '';
+  return (
+    <TextInput
+      autoComplete="off"
+      value={vigente ? borrador : valor === null ? '' : escribir(valor)}
+      data-ilegible={ilegible || undefined}
+      error={error || (ilegible && dejado && queEs)}
+      onChange={({ currentTarget }) => {
+        const escrito = admitir(currentTarget.value);
+        if (escrito === undefined) return;
+        setDejado(false);
+        setBorrador(escrito);
+        alCambiar(leer(escrito));
+      }}
+      onFocus={(evento) => {
+        evento.currentTarget.select();
+        onFocus?.(evento);
+      }}
+      onBlur={(evento) => {
+        setDejado(true);
+        if (!ilegible) setBorrador(null);
+        onBlur?.(evento);
+      }}
+      {...resto}
+    />
+  );
+}

@@ -1,0 +1,57 @@
+import { Text, type TextProps } from '@mantine/core';
+import { formatearDinero } from '@shared/formato.ts';
+import type { ReactNode } from 'react';
+import clases from './Cifras.module.css';
+
+export function Dinero({ centavos, ...resto }: { centavos: number } & TextProps) {
+  return (
+    <Text span inherit className="cifra" {...resto}>
+      {formatearDinero(centavos)}
+    </Text>
+  );
+}
+
+interface PropsCifra {
+  titulo: string;
+  children: ReactNode;
+  detalle?: ReactNode;
+  color?: string;
+}
+
+/** A figure that is read at a glance. */
+export function Cifra({ titulo, children, detalle, color }: PropsCifra) {
+  return (
+    <div className={`tarjeta ${clases.cifra}`}>
+      <Text size="sm" c="dimmed">
+        {titulo}
+      </Text>
+      <Text component="div" c={color} className={`cifra ${clases.valor}`}>
+        {children}
+      </Text>
+      {detalle && (
+        <Text component="div" size="xs" c="dimmed">
+          {detalle}
+        </Text>
+      )}
+    </div>
+  );
+}
+
+/** A name at the left and its value at the right; nothing when there is no value. */
+export function Dato({
+  titulo,
+  fuerte,
+  children,
+}: {
+  titulo: ReactNode;
+  fuerte?: boolean;
+  children: ReactNode;
+}) {
+  if (children == null || children === '' || children === false) return null;
+  return (
+    <dl className={clases.dato} data-fuerte={fuerte || undefined}>
+      <dt>{titulo}</dt>
+      <dd>{children}</dd>
+    </dl>
+  );
+}

@@ -1,0 +1,174 @@
+import type { FichaProducto, ResumenProducto } from '@servicio/productos/ficha.ts';
+import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
+import type { ListaProductos } from '@servicio/productos/lista.ts';
+import { etiquetaVariante } from '@shared/productos.ts';
+import { useState } from 'react';
+import { api } from '@/api/cliente.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { formatearCantidad } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useLector } from '@/teclado/lector.ts';
+import { avisar, avisarFalla } from './Avisos.tsx';
+import { Buscador, coincide } from './Barra.tsx';
+import { Dinero } from './Cifras.tsx';
+import { Dialogo } from './Dialogo.tsx';
+import { Elegir, type PropsDelCampo } from './Elegir.tsx';
+import { Vacio } from './Estados.tsx';
+import { Lista } from './Lista.tsx';
+
+export type Variante = FichaProducto['variantes'][number];
+
+/** One size and colour of a product: what is sold, counted and labelled. */
+export interface Articulo {
+  producto: FichaProducto;
+  variante: Variante;
+  /** "Remera lisa · M · Negro" */
+  nombre: string;
+  /** The variant's own, or else the product's. */
+  precioCentavos: number;
+}
+
+export function articuloDe(producto: FichaProducto, variante: Variante): Articulo {
+  return {
+    producto,
+    variante,
+    nombre: etiquetaVariante(producto.nombre, variante.talle, variante.color),
+    precioCentavos: variante.precioCentavos ?? producto.precioCentavos,
+  };
+}
+
+export const variantesActivas = (producto: FichaProducto) => producto.variantes.filter((v) => v.activo);
+
+/** The variant that carries the code, or the only one there is. Otherwise somebody has to choose. */
+export function varianteSegura(producto: FichaProducto, codigo?: string): Variante | undefined {
+  const variantes = variantesActivas(producto);
+  const buscado = codigo?.trim().toUpperCase();
+  return variantes.length === 1
+    ? variantes[0]
+    : variantes.find((v) => v.codigos.some((c) => c.codigo.toUpperCase() === buscado));
+}
+
+interface Props<T> extends PropsDelCampo {
+  alElegir(elegido: T, buscado: string): void;
+  elegido?: string;
+  alQuitar?(): void;
+}
+
+/** Finds a whole product by its name or its code. */
+export function ElegirProducto({ alElegir, ...campo }: Props<ResumenProducto>) {
+  const { decir } = useSesion();
+  const [buscado, setBuscado] = useState('');
+  const q = buscado.trim();
+  const consulta = useConsulta<ListaProductos>(
+    q ? '/productos' : null,
+    { q, limite: 20 },
+    { conservar: true },
+  );
+  const opciones = (consulta.data?.productos ?? []).map((producto) => ({
+    clave: String(producto.id),
+    titulo: producto.nombre,
+    detalle: [
+      producto.marca,
+      producto.controlaStock && `Hay ${formatearCantidad(producto.stock, producto.unidad)}`,
+    ]
+      .filter(Boolean)
+      .join(' · '),
+    cifra: <Dinero centavos={producto.precioCentavos} />,
+    elegir() {
+      setBuscado('');
+      alElegir(producto, q);
+    },
+  }));
+  return (
+    <Elegir
+      aria-label={campo.label ? undefined : decir('Buscar un {producto}')}
+      placeholder="Nombre o código"
+      buscado={buscado}
+      alBuscar={setBuscado}
+      opciones={opciones}
+      atrasadas={consulta.isPending || consulta.isPlaceholderData}
+      falla={consulta.error}
+      {...campo}
+    />
+  );
+}
+
+/** Finds one article, asking for its size and colour if need be. With `conLector`, a scan chooses it too. */
+export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo> & { conLector?: boolean }) {
+  const [dudoso, setDudoso] = useState<FichaProducto | null>(null);
+
+  function tomar(producto: FichaProducto | null, buscado: string): void {
+    const variante = producto && varianteSegura(producto, buscado);
+    if (!producto) avisar(`No encontramos el código ${buscado}.`, { falla: true });
+    else if (variante) alElegir(articuloDe(producto, variante), buscado);
+    else setDudoso(producto);
+  }
+  const leer = (c: string) =>
+    api
+      .get<CodigoLeido>('/productos/leer-codigo', { c })
+      .then(({ producto }) => tomar(producto, c), avisarFalla);
+  useLector(conLector ? leer : null);
+
+  return (
+    <>
+      <ElegirProducto
+        alElegir={({ id }, buscado) =>
+          api.get<FichaProducto>(`/productos/${id}`).then((ficha) => tomar(ficha, buscado), avisarFalla)
+        }
+        {...campo}
+      />
+      {dudoso && (
+        <ElegirVariante
+          producto={dudoso}
+          alCerrar={() => setDudoso(null)}
+          alElegir={(articulo) => {
+            setDudoso(null);
+            alElegir(articulo, '');
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+interface PropsVariante {
+  producto: FichaProducto;
+  alElegir(articulo: Articulo): void;
+  alCerrar(): void;
+}
+
+export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) {
+  const [buscado, setBuscado] = useState('');
+  const variantes = variantesActivas(producto);
+  // "m negro" means the size M, not every colour with an m in it.
+  const palabras = buscado.toUpperCase().split(/\s+/);
+  const talle = palabras.find((palabra) => variantes.some((v) => v.talle?.toUpperCase() === palabra));
+  const filas = variantes.filter(
+    (v) => (!talle || v.talle?.toUpperCase() === talle) && coincide(buscado, v.talle, v.color),
+  );
+  return (
+    <Dialogo titulo={producto.nombre} subtitulo="Elegí el talle y el color" ancho={32} alCerrar={alCerrar}>
+      <Lista
+        nombre="Talles y colores"
+        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Talle o color" />}
+        filtro={buscado}
+        filas={filas.map((v) => articuloDe(producto, v))}
+        clave={(a) => a.variante.id}
+        columnas={[
+          { titulo: 'Talle', ancho: 5, celda: (a) => <b>{a.variante.talle}</b> },
+          { titulo: 'Color', celda: (a) => a.variante.color },
+          {
+            titulo: 'Stock',
+            ancho: 5,
+            numero: true,
+            celda: (a) => formatearCantidad(a.variante.stock, producto.unidad),
+          },
+          { titulo: 'Precio', ancho: 8, numero: true, celda: (a) => <Dinero centavos={a.precioCentavos} /> },
+        ]}
+        alAbrir={alElegir}
+        altoMaximo={19}
+        vacio={<Vacio titulo="No hay ese talle o color" />}
+      />
+    </Dialogo>
+  );
+}

@@ -1,0 +1,277 @@
+import { Checkbox, Group, UnstyledButton } from '@mantine/core';
+import { useElementSize, useMergedRef } from '@mantine/hooks';
+import { IconArrowDown, IconArrowUp } from '@tabler/icons-react';
+import { useVirtualizer } from '@tanstack/react-virtual';
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useRef,
+  useState,
+} from 'react';
+import type { Consulta } from '@/api/consultas.ts';
+import { SinDatos } from './Estados.tsx';
+import clases from './Lista.module.css';
+
+export interface Columna<T> {
+  titulo: string;
+  celda(fila: T): ReactNode;
+  /** In rem. Columns without one share what is left. */
+  ancho?: number;
+  /** Aligned right, in tabular figures. */
+  numero?: boolean;
+  /** Its name for `orden`, if the list can be sorted by it. */
+  orden?: string;
+  /** Left out where the screen is narrow, the last one first. */
+  prescindible?: boolean;
+}
+
+export interface Orden {
+  por: string;
+  dir: 'asc' | 'desc';
+}
+
+interface Props<T> {
+  /** What it lists, for those who can't see it. */
+  nombre: string;
+  columnas: readonly (Columna<T> | false)[];
+  /** undefined while `consulta` loads or has failed. */
+  filas: readonly T[] | undefined;
+  consulta?: Pick<Consulta<unknown>, 'error' | 'refetch'>;
+  clave(fila: T): string | number;
+  /** Shown in place of no rows: a `Vacio`. */
+  vacio: ReactNode;
+  /** Over the list: a `Buscador`, `Filtros`, `Exportar`. The arrows and Enter work from the search box. */
+  barra?: ReactNode;
+  /** Under it: counts and sums. */
+  pie?: ReactNode;
+  /** Enter or a click. */
+  alAbrir?(fila: T): void;
+  /** Further keys on the current row, while the list has the focus: { Delete: ..., p: ... }. */
+  teclas?: Readonly<Record<string, (fila: T) => void>>;
+  /** Whatever the rows were asked with: when it changes, the list goes back to its top. */
+  filtro?: string;
+  orden?: Orden;
+  alOrdenar?(orden: Orden): void;
+  /** Check boxes; the space bar marks the current row. */
+  seleccion?: { marcada(fila: T): boolean; marcar(filas: readonly T[], marcada: boolean): void };
+  /** For a list that holds only a stretch: where `filas` start, how many there are in all, and which are on show. */
+  desde?: number;
+  total?: number;
+  alVer?(primera: number, ultima: number): void;
+  /** In rem, for a list inside a card or a panel: as tall as its rows, up to this. Otherwise it fills the page. */
+  altoMaximo?: number;
+}
+
+const ALTO_FILA = 2.75;
+const ANCHO_FLEXIBLE = 12;
+const ANCHO_MARCA = 2.5;
+const PASOS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 };
+
+const enPixeles = (rem: number) =>
+  rem * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+
+/** The list of every screen. It draws only the rows in sight, so 20,000 cost what twenty do. */
+export function Lista<T>(props: Props<T>) {
+  const { filas, desde = 0, total = filas?.length ?? 0, seleccion, alAbrir, filtro, altoMaximo } = props;
+  const id = useId();
+  const ventana = useRef<HTMLDivElement>(null);
+  const { ref: medida, width } = useElementSize();
+  const ref = useMergedRef(ventana, medida);
+  const rem = enPixeles(1);
+  const columnas = lasQueEntran(props.columnas, width / rem - (seleccion ? ANCHO_MARCA : 0));
+  const filaEn = (i: number) => filas?.[i - desde];
+
+  const virtual = useVirtualizer({
+    count: total,
+    getScrollElement: () => ventana.current,
+    estimateSize: () => ALTO_FILA * rem,
+    paddingEnd: ALTO_FILA * rem,
+    scrollPaddingEnd: ALTO_FILA * rem,
+    overscan: 6,
+    useFlushSync: false,
+  });
+  const enVista = virtual.getVirtualItems();
+  const [primera, ultima] = [enVista[0], enVista.at(-1)];
+  const alVer = useEffectEvent((de: number, a: number) => {
+    props.alVer?.(de, a);
+  });
+  useEffect(() => alVer(primera?.index ?? 0, ultima?.index ?? 0), [primera?.index, ultima?.index]);
+
+  const [cursor, setCursor] = useState({ filtro, indice: 0 });
+  const actual = cursor.filtro === filtro ? Math.min(cursor.indice, total - 1) : 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the filter is the reason, not an input.
+  useEffect(() => {
+    ventana.current?.scrollTo({ top: 0 });
+  }, [filtro]);
+
+  function irA(destino: number): void {
+    const indice = Math.max(0, Math.min(total - 1, destino));
+    setCursor({ filtro, indice });
+    virtual.scrollToIndex(indice);
+  }
+
+  function alPulsar(evento: KeyboardEvent): void {
+    const { key, target } = evento;
+    const enTabla = target instanceof HTMLTableElement;
+    const enBuscador = target instanceof HTMLElement && 'buscador' in target.dataset;
+    if (!(enTabla || enBuscador) || evento.ctrlKey || evento.altKey) return;
+    const fila = filaEn(actual);
+    const paso = PASOS[key] ?? (enTabla ? { Home: -total, End: total }[key] : undefined);
+    const marcar = seleccion && ((f: T) => seleccion.marcar([f], !seleccion.marcada(f)));
+    const hacer = key === 'Enter' ? alAbrir : enTabla ? { ' ': marcar, ...props.teclas }[key] : undefined;
+    if (paso !== undefined) irA(actual + paso);
+    else if (hacer && fila !== undefined) hacer(fila);
+    else return;
+    evento.preventDefault();
+  }
+
+  const cuantas = columnas.length + (seleccion ? 1 : 0);
+  const hueco = (alto: number) => alto > 0 && <tr aria-hidden style={{ height: alto }} />;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the table and the search box inside.
+    <div className={clases.lista} data-llena={altoMaximo === undefined || undefined} onKeyDown={alPulsar}>
+      {props.barra && <Group gap="xs">{props.barra}</Group>}
+      <div className={`tarjeta ${clases.marco}`}>
+        <div ref={ref} className={clases.ventana} style={{ maxHeight: altoMaximo && `${altoMaximo}rem` }}>
+          {filas === undefined ? (
+            props.consulta && <SinDatos consulta={props.consulta} />
+          ) : total === 0 ? (
+            props.vacio
+          ) : (
+            <table
+              // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: a grid is a table with a cursor.
+              role="grid"
+              tabIndex={0}
+              aria-label={props.nombre}
+              aria-rowcount={total + 1}
+              aria-activedescendant={enVista.some((v) => v.index === actual) ? `${id}-${actual}` : undefined}
+              data-abre={alAbrir ? true : undefined}
+            >
+              <Titulos {...props} columnas={columnas} />
+              <tbody>
+                {hueco(primera?.start ?? 0)}
+                {enVista.map(({ index }) => {
+                  const fila = filaEn(index);
+                  return (
+                    <tr
+                      key={fila === undefined ? `falta ${index}` : props.clave(fila)}
+                      id={`${id}-${index}`}
+                      ref={virtual.measureElement}
+                      data-index={index}
+                      data-actual={index === actual || undefined}
+                      aria-rowindex={index + 2}
+                      onClick={({ target, currentTarget }) => {
+                        // React also brings here the clicks of a menu or a dialog that a cell opened.
+                        if (!(target instanceof Element) || !currentTarget.contains(target)) return;
+                        setCursor({ filtro, indice: index });
+                        if (fila !== undefined && !target.closest('button, a, input, label')) alAbrir?.(fila);
+                      }}
+                    >
+                      {fila === undefined ? (
+                        <td colSpan={cuantas} />
+                      ) : (
+                        <Celdas fila={fila} columnas={columnas} seleccion={seleccion} />
+                      )}
+                    </tr>
+                  );
+                })}
+                {hueco(virtual.getTotalSize() - ALTO_FILA * rem - (ultima?.end ?? 0))}
+              </tbody>
+            </table>
+          )}
+        </div>
+        {props.pie && total > 0 && <div className={clases.pie}>{props.pie}</div>}
+      </div>
+    </div>
+  );
+}
+
+type PropsPartes<T> = Pick<Props<T>, 'filas' | 'orden' | 'alOrdenar' | 'seleccion'> & {
+  columnas: Columna<T>[];
+};
+
+function Titulos<T>({ columnas, filas = [], orden, alOrdenar, seleccion }: PropsPartes<T>) {
+  const Flecha = orden?.dir === 'desc' ? IconArrowDown : IconArrowUp;
+  const todas = seleccion !== undefined && filas.every(seleccion.marcada);
+  return (
+    <thead>
+      <tr aria-rowindex={1}>
+        {seleccion && (
+          <th style={{ width: `${ANCHO_MARCA}rem` }}>
+            <Checkbox
+              aria-label="Marcar todo"
+              checked={todas}
+              onChange={() => seleccion.marcar(filas, !todas)}
+            />
+          </th>
+        )}
+        {columnas.map(({ titulo, ancho, numero, orden: por }) => {
+          const sentido = orden && por === orden.por ? orden.dir : undefined;
+          return (
+            <th
+              key={titulo}
+              style={{ width: ancho && `${ancho}rem` }}
+              data-numero={numero || undefined}
+              aria-sort={sentido && (sentido === 'asc' ? 'ascending' : 'descending')}
+            >
+              {por && alOrdenar ? (
+                <UnstyledButton onClick={() => alOrdenar({ por, dir: sentido === 'asc' ? 'desc' : 'asc' })}>
+                  {titulo}
+                  {sentido && <Flecha size="0.875rem" aria-hidden />}
+                </UnstyledButton>
+              ) : (
+                titulo
+              )}
+            </th>
+          );
+        })}
+      </tr>
+    </thead>
+  );
+}
+
+function Celdas<T>({ fila, columnas, seleccion }: Omit<PropsPartes<T>, 'filas'> & { fila: T }) {
+  return (
+    <>
+      {seleccion && (
+        <td>
+          <Checkbox
+            aria-label="Marcar"
+            tabIndex={-1}
+            checked={seleccion.marcada(fila)}
+            onChange={({ currentTarget }) => seleccion.marcar([fila], currentTarget.checked)}
+          />
+        </td>
+      )}
+      {columnas.map(({ titulo, celda, numero }) => (
+        <td key={titulo} data-numero={numero || undefined}>
+          {celda(fila)}
+        </td>
+      ))}
+    </>
+  );
+}
+
+function lasQueEntran<T>(todas: Props<T>['columnas'], lugar: number): Columna<T>[] {
+  const columnas = todas.filter((columna) => columna !== false);
+  const ancho = () => columnas.reduce((suma, c) => suma + (c.ancho ?? ANCHO_FLEXIBLE), 0);
+  while (lugar > 0 && ancho() > lugar) {
+    const sobra = columnas.findLastIndex((c) => c.prescindible);
+    if (sobra < 0) break;
+    columnas.splice(sobra, 1);
+  }
+  return columnas;
+}
+
+/** A cell of two lines: what it is, and something more about it. */
+export function Doble({ children, detalle }: { children: ReactNode; detalle?: ReactNode }) {
+  return (
+    <div className={clases.doble}>
+      <div>{children}</div>
+      {detalle && <small>{detalle}</small>}
+    </div>
+  );
+}

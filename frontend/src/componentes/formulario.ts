@@ -1,0 +1,31 @@
+import { type ChangeEvent, useState } from 'react';
+
+type Con<Datos, Valor> = { [Clave in keyof Datos]: Datos[Clave] extends Valor ? Clave : never }[keyof Datos];
+
+/** The values of a form, and what ties each to its field: `<TextInput label="Nombre" {...f.texto('nombre')} />`. */
+export function useFormulario<Datos extends object>(inicial: Datos | (() => Datos)) {
+  const [datos, setDatos] = useState(inicial);
+  const cambiar = (cambios: Partial<Datos>) => setDatos((antes) => ({ ...antes, ...cambios }));
+  const poner = (clave: keyof Datos, valor: unknown) => setDatos((antes) => ({ ...antes, [clave]: valor }));
+  return {
+    datos,
+    cambiar,
+    /** For text inputs, text areas and native selects. */
+    texto: (clave: Con<Datos, string | null>) => ({
+      value: String(datos[clave] ?? ''),
+      onChange: (evento: ChangeEvent<{ value: string }>) => poner(clave, evento.currentTarget.value),
+    }),
+    /** For check boxes and switches. */
+    marca: (clave: Con<Datos, boolean>) => ({
+      checked: Boolean(datos[clave]),
+      onChange: (evento: ChangeEvent<HTMLInputElement>) => poner(clave, evento.currentTarget.checked),
+    }),
+    /** For our own fields and pickers. */
+    campo: <Clave extends keyof Datos>(clave: Clave) => ({
+      valor: datos[clave],
+      alCambiar: (valor: Datos[Clave]) => poner(clave, valor),
+    }),
+  };
+}
+
+export type Formulario<Datos extends object> = ReturnType<typeof useFormulario<Datos>>;

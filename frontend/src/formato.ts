@@ -1,0 +1,30 @@
+import { dentroDe, fechaCorta, fechaLocalISO, formatearNumero, hora } from '@shared/formato.ts';
+import { sufijoUnidad, type Unidad } from '@shared/productos.ts';
+
+/** What only the screens need to say; money, numbers and days are in the shared `formato`. */
+
+/** "3", "1,25 kg" */
+export function formatearCantidad(cantidad: number, unidad: Unidad = 'u'): string {
+  return formatearNumero(cantidad) + sufijoUnidad(unidad);
+}
+
+/** "31/03/2026" */
+export function formatearFecha(instante: string): string {
+  return fechaCorta.format(new Date(instante));
+}
+
+/** "31/03/2026 09:05", for paper. */
+export function formatearInstante(instante: string): string {
+  return `${formatearFecha(instante)} ${hora.format(new Date(instante))}`;
+}
+
+/** "Hoy 09:05", "Ayer 18:30", "31/03/2026 09:05" */
+export function cuando(instante: string): string {
+  const fecha = new Date(instante);
+  const cercano = { [dentroDe(0)]: 'Hoy', [dentroDe(-1)]: 'Ayer' }[fechaLocalISO(fecha)];
+  return cercano ? `${cercano} ${hora.format(fecha)}` : formatearInstante(instante);
+}
+
+/** The first instant of a day on this PC's clock, for filters that compare instants. */
+export const inicioDelDia = (dia: string) => new Date(`${dia}T00:00:00`).toISOString();
+export const finDelDia = (dia: string) => new Date(`${dia}T23:59:59.999`).toISOString();

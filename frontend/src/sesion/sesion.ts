@@ -1,0 +1,54 @@
+import type { Contexto } from '@servicio/contexto.ts';
+import type { Funcion } from '@shared/funciones.ts';
+import { alcanza, type Modulo, type Nivel } from '@shared/permisos.ts';
+import { conVocabulario } from '@shared/rubros.ts';
+import { useMemo } from 'react';
+import { api, token } from '@/api/cliente.ts';
+import { consultas } from '@/api/consultas.ts';
+import { celda, useCelda } from '@/celda.ts';
+
+/** What every answer that signs somebody in carries. */
+export interface Ingreso {
+  token: string;
+  contexto: Contexto;
+}
+
+/** Of whoever is signed in, or was the last to be: screens on their way out still draw themselves once. */
+export const contexto = celda<Contexto | null>(null);
+
+export function entrar(ingreso: Ingreso): void {
+  // Nothing that was read for one person may be shown to the next.
+  consultas.clear();
+  contexto.poner(ingreso.contexto);
+  token.poner(ingreso.token);
+}
+
+export function salir(): void {
+  api.post('/salir').catch(() => {
+    // The screen locks all the same, and nobody keeps the token.
+  });
+  token.poner(null);
+}
+
+export function puede(modulo: Modulo, nivel: Nivel = 'ver'): boolean {
+  return alcanza(contexto.leer()?.usuario.permisos[modulo], nivel);
+}
+
+/** Who is working, what they may do, what the business has and how it calls things. */
+export function useSesion() {
+  const actual = useCelda(contexto);
+  if (!actual) throw new Error('Nobody is signed in.');
+  return useMemo(
+    () => ({
+      ...actual,
+      puede,
+      /** Whether any of these features is on. */
+      tiene: (...funciones: Funcion[]) => funciones.some((f) => actual.funciones.includes(f)),
+      /** Fills "{Productos}", "{laCategoria}" and the like with the business's own words. */
+      decir: (texto: string) => conVocabulario(texto, actual.vocabulario),
+    }),
+    [actual],
+  );
+}
+
+export type Sesion = ReturnType<typeof useSesion>;

@@ -1,0 +1,80 @@
+import { capaDeArriba, type Oyente, useOyente } from './capas.tsx';
+import { campoConFoco } from './lector.ts';
+import { PAUSA_MAXIMA_MS } from './rafaga.ts';
+
+/** By the name on the key: "F2", "Ctrl+K", "Alt+1", "Shift+Delete", "Escape", "+", "E". */
+export type Atajos = Readonly<Record<string, (() => unknown) | false | null | undefined>>;
+
+const oyentes: Oyente<Atajos>[] = [];
+const deTodasLasCapas: Oyente<Atajos>[] = [];
+
+/**
+ * Keys that work while the component is on show and no dialog lies over it. Keys that write or edit are left to the
+ * field that has the focus, Enter to the button that has it, and nothing that a barcode reader types counts.
+ */
+export function useAtajos(atajos: Atajos, { siempre = false } = {}): void {
+  useOyente(siempre ? deTodasLasCapas : oyentes, atajos);
+}
+
+const DEL_CAMPO = /^(.|(Ctrl\+)?(Shift\+)?(Backspace|Delete|Home|End|Arrow(Left|Right))|Ctrl\+[ACVXZY])$/;
+const CON_SU_ENTER = 'button, a[href], textarea, summary, form input, [role=menuitem]';
+const CON_SUS_TECLAS = '[role=menu], [data-expanded]';
+
+let ultimaLetra = Number.NEGATIVE_INFINITY;
+let letraEnEspera: { reloj: ReturnType<typeof setTimeout>; hacer: () => unknown } | undefined;
+
+window.addEventListener('keydown', (evento) => {
+  if (evento.key === 'Shift') return;
+  const nombre = nombreDe(evento);
+  const esLetra = nombre.length === 1;
+  const enRafaga = esLetra && evento.timeStamp - ultimaLetra <= PAUSA_MAXIMA_MS;
+  if (esLetra) ultimaLetra = evento.timeStamp;
+  resolverLetra(!enRafaga);
+  if (enRafaga || evento.defaultPrevented || esDelFoco(nombre)) return;
+
+  const hacer = buscar(nombre);
+  if (!hacer) return;
+  evento.preventDefault();
+  // A key held down must not charge, confirm and start the next sale.
+  if (evento.repeat && !/^(Arrow|Page)/.test(nombre)) return;
+  if (!esLetra) hacer();
+  // It may be the first of a code: the next key, or the lack of one, tells.
+  else letraEnEspera = { hacer, reloj: setTimeout(resolverLetra, PAUSA_MAXIMA_MS + 10, true) };
+});
+
+function resolverLetra(eraDeUnaPersona: boolean): void {
+  const letra = letraEnEspera;
+  letraEnEspera = undefined;
+  clearTimeout(letra?.reloj);
+  if (eraDeUnaPersona) letra?.hacer();
+}
+
+function nombreDe({ key = '', ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {
+  const esLetra = key.length === 1;
+  return [
+    (ctrlKey || metaKey) && 'Ctrl',
+    altKey && 'Alt',
+    shiftKey && !esLetra && 'Shift',
+    esLetra ? key.toUpperCase() : key,
+  ]
+    .filter(Boolean)
+    .join('+');
+}
+
+function esDelFoco(nombre: string): boolean {
+  const foco = document.activeElement;
+  if (foco?.closest(CON_SUS_TECLAS) && !/^(F\d|Ctrl|Alt)/.test(nombre)) return true;
+  if (nombre === 'Enter') return foco?.matches(CON_SU_ENTER) ?? false;
+  if (nombre === 'Ctrl+Z' && foco?.matches('[data-buscador]')) return false;
+  // An empty field has nothing to undo, move over or delete.
+  const campo = campoConFoco();
+  const escribe = nombre.length === 1 || nombre === 'Ctrl+V';
+  return campo !== undefined && DEL_CAMPO.test(nombre) && (escribe || campo.value !== '');
+}
+
+function buscar(nombre: string) {
+  const arriba = capaDeArriba();
+  return [...oyentes.filter((o) => o.capa === arriba), ...deTodasLasCapas]
+    .map((o) => o.oir[nombre])
+    .find(Boolean);
+}

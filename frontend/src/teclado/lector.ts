@@ -1,0 +1,79 @@
+import { type Oyente, useOyente } from './capas.tsx';
+import { crearRafaga, PAUSA_MAXIMA_MS } from './rafaga.ts';
+
+type AlLeer = (codigo: string) => void;
+type Campo = HTMLInputElement | HTMLTextAreaElement;
+
+const oyentes: Oyente<AlLeer | null>[] = [];
+
+/**
+ * Takes the barcode reader's codes whatever has the focus, and leaves no trace of them in any field.
+ * The uppermost listener gets the code: a dialog that doesn't listen leaves it to the screen below.
+ */
+export function useLector(alLeer: AlLeer | null): void {
+  useOyente(oyentes, alLeer);
+}
+
+const juzgar = crearRafaga();
+/** How the fields were before the keys that may turn out to be a code. */
+const tocados = new Map<Campo, { valor: string; desde: number | null; hasta: number | null }>();
+/** Keys kept from the page; they are written after all if no Enter ends them. */
+let retenido = '';
+let espera: ReturnType<typeof setTimeout> | undefined;
+
+window.addEventListener('keydown', alPulsar, { capture: true });
+
+function alPulsar(evento: KeyboardEvent): void {
+  const alLeer = oyentes.filter((o) => o.oir).sort((a, b) => b.capa - a.capa)[0]?.oir;
+  if (!alLeer || evento.repeat || evento.ctrlKey || evento.metaKey || evento.key === 'Shift') return;
+
+  const veredicto = juzgar(evento.key, evento.timeStamp);
+  clearTimeout(espera);
+  if (veredicto.tipo === 'del lector' || veredicto.tipo === 'codigo') {
+    evento.preventDefault();
+    evento.stopImmediatePropagation();
+  }
+  if (veredicto.tipo === 'codigo') {
+    retenido = '';
+    for (const [campo, antes] of tocados) devolver(campo, antes.valor, antes.desde, antes.hasta);
+    tocados.clear();
+    alLeer(veredicto.codigo);
+    return;
+  }
+  if (veredicto.tipo === 'del lector') {
+    retenido += evento.key;
+    espera = setTimeout(soltar, 2 * PAUSA_MAXIMA_MS);
+    return;
+  }
+  soltar();
+  if (veredicto.tipo !== 'dudosa') tocados.clear();
+  if (veredicto.tipo !== 'ajena') recordarCampo();
+}
+
+export function campoConFoco(): Campo | undefined {
+  const foco = document.activeElement;
+  const esCampo = foco instanceof HTMLInputElement || foco instanceof HTMLTextAreaElement;
+  // Check boxes and their kind have no caret.
+  return esCampo && foco.selectionStart !== null ? foco : undefined;
+}
+
+function recordarCampo(): void {
+  const campo = campoConFoco();
+  if (!campo || tocados.has(campo)) return;
+  tocados.set(campo, { valor: campo.value, desde: campo.selectionStart, hasta: campo.selectionEnd });
+}
+
+function soltar(): void {
+  if (retenido === '') return;
+  recordarCampo();
+  document.execCommand('insertText', false, retenido);
+  retenido = '';
+}
+
+function devolver(campo: Campo, valor: string, desde: number | null, hasta: number | null): void {
+  if (campo.value === valor) return;
+  // Past React's own setter, or it wouldn't take the event as a change.
+  Reflect.set(Object.getPrototypeOf(campo), 'value', valor, campo);
+  campo.dispatchEvent(new Event('input', { bubbles: true }));
+  campo.setSelectionRange(desde, hasta);
+}
