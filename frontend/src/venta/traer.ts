@@ -1,0 +1,26 @@
+import { navigate } from 'wouter/use-browser-location';
+import { celda } from '@/celda.ts';
+
+/** How other screens hand things to the till. The sale in progress is never dropped to make room for them. */
+
+/** A quote, a layaway, a customer's order, garments on trial, the sale of an exchange, or just the customer. */
+export const ORIGENES = ['presupuesto', 'sena', 'encargo', 'prueba', 'cambio', 'cliente'] as const;
+export type Origen = (typeof ORIGENES)[number];
+
+export const direccionVender = (origen: Origen, id: number) => `/vender?${origen}=${id}`;
+
+export interface ArticuloTraido {
+  productoId: number;
+  /** Without it the till asks, if there is more than one. */
+  varianteId?: number;
+  cantidad: number;
+}
+
+/** What waits for the till to open. */
+export const traidos = celda<readonly ArticuloTraido[]>([]);
+
+/** Adds them to the sale in progress, and goes to it. */
+export function llevarAVender(articulos: readonly ArticuloTraido[]): void {
+  traidos.poner([...traidos.leer(), ...articulos]);
+  navigate('/vender');
+}
