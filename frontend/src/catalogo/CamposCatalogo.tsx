@@ -1,0 +1,56 @@
+import { NativeSelect, type NativeSelectProps } from '@mantine/core';
+import { enMayuscula } from '@shared/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useCatalogos } from './catalogos.ts';
+
+interface Props extends Omit<NativeSelectProps, 'value' | 'onChange' | 'data'> {
+  /** An id; null for none in particular. */
+  valor: number | null;
+  alCambiar(valor: number | null): void;
+  /** What null is called, when it isn't "all of them". */
+  ninguno?: string;
+  /** In a list's bar: named only for those who can't see it. */
+  sinTitulo?: boolean;
+}
+
+export function CampoCategoria(props: Props) {
+  const { decir } = useSesion();
+  return (
+    <CampoCatalogo
+      titulo={enMayuscula(decir('{categoria}'))}
+      ninguno={enMayuscula(decir('{todasCategorias}'))}
+      opciones={useCatalogos().categorias}
+      {...props}
+    />
+  );
+}
+
+export function CampoProveedor(props: Props) {
+  const { proveedores } = useCatalogos();
+  return (
+    <CampoCatalogo titulo="Proveedor" ninguno="Todos los proveedores" opciones={proveedores} {...props} />
+  );
+}
+
+interface PropsCatalogo extends Props {
+  titulo: string;
+  opciones: readonly { id: number; nombre: string }[];
+}
+
+function CampoCatalogo({ titulo, sinTitulo, ninguno, opciones, valor, alCambiar, ...resto }: PropsCatalogo) {
+  return (
+    <NativeSelect
+      {...(sinTitulo ? { 'aria-label': titulo } : { label: titulo })}
+      value={valor ?? ''}
+      onChange={(evento) => alCambiar(Number(evento.currentTarget.value) || null)}
+      {...resto}
+    >
+      <option value="">{ninguno}</option>
+      {opciones.map(({ id, nombre }) => (
+        <option key={id} value={id}>
+          {nombre}
+        </option>
+      ))}
+    </NativeSelect>
+  );
+}

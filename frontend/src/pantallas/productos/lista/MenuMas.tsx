@@ -1,0 +1,53 @@
+import { Button, Menu } from '@mantine/core';
+import { type Icon, IconChevronDown, IconFileSpreadsheet } from '@tabler/icons-react';
+import { Link } from 'wouter';
+import { useAccion } from '@/api/accion.ts';
+import { descargar } from '@/api/cliente.ts';
+import { type Sesion, useSesion } from '@/sesion/sesion.ts';
+
+interface Destino {
+  /** May hold vocabulary placeholders. */
+  titulo: string;
+  icono: Icon;
+  camino: string;
+  seOfrece(sesion: Sesion): boolean;
+}
+
+const DESTINOS: readonly Destino[] = [];
+
+/** What is done with the catalogue now and then. */
+export function MenuMas() {
+  const sesion = useSesion();
+  const exportar = useAccion(() => descargar('/productos/exportar'));
+  return (
+    <Menu position="bottom-end">
+      <Menu.Target>
+        <Button
+          variant="default"
+          loading={exportar.ocupada}
+          rightSection={<IconChevronDown size="1rem" aria-hidden />}
+        >
+          Más
+        </Button>
+      </Menu.Target>
+      <Menu.Dropdown>
+        {DESTINOS.filter((destino) => destino.seOfrece(sesion)).map(({ titulo, icono: Icono, camino }) => (
+          <Menu.Item
+            key={camino}
+            component={Link}
+            href={camino}
+            leftSection={<Icono size="1.125rem" aria-hidden />}
+          >
+            {sesion.decir(titulo)}
+          </Menu.Item>
+        ))}
+        <Menu.Item
+          leftSection={<IconFileSpreadsheet size="1.125rem" aria-hidden />}
+          onClick={() => exportar.hacer()}
+        >
+          Exportar todo a una planilla
+        </Menu.Item>
+      </Menu.Dropdown>
+    </Menu>
+  );
+}
