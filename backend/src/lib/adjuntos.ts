@@ -2,8 +2,14 @@ import { createHash, createHmac, randomUUID, timingSafeEqual } from 'node:crypto
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import {
+  ENTIDADES_CON_ADJUNTOS,
+  type EntidadConAdjuntos,
+  MAXIMO,
+  MUY_GRANDE,
+  TIPOS,
+} from '../../../shared/src/adjuntos.ts';
 import { texto } from '../../../shared/src/formato.ts';
-import type { Modulo } from '../../../shared/src/permisos.ts';
 import { esClaveDe } from '../../../shared/src/tablas.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
@@ -11,42 +17,6 @@ import { adaptadorTabla, leerFila, registrar, registrarEntidad } from './auditor
 import { idDe } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
 
-/** What files can be attached to, with the module whose permission they ask for. */
-export const ENTIDADES_CON_ADJUNTOS = {
-  producto: 'productos',
-  proveedor: 'proveedores',
-  cliente: 'clientes',
-  gasto: 'gastos',
-  compra: 'proveedores',
-  encargo: 'encargos',
-  /** The row of a price increase in the activity log. */
-  aumento: 'productos',
-  /** Its principal image is the logo. */
-  comercio: 'configuracion',
-  unidad: 'unidades',
-  operacion: 'operaciones',
-  orden_antes: 'ordenes',
-  orden_despues: 'ordenes',
-} as const satisfies Record<string, Modulo>;
-
-export type EntidadConAdjuntos = keyof typeof ENTIDADES_CON_ADJUNTOS;
-
-/**
- * The accepted types, with their extensions. Files are shown inside the screens' own origin:
- * nothing that a browser would run (HTML, SVG) may enter here.
- */
-const TIPOS = {
-  'image/jpeg': 'jpg',
-  'image/png': 'png',
-  'image/webp': 'webp',
-  'image/gif': 'gif',
-  'application/pdf': 'pdf',
-  'text/plain': 'txt',
-  'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet': 'xlsx',
-  'application/vnd.openxmlformats-officedocument.wordprocessingml.document': 'docx',
-} as const;
-
-const MAXIMO = 20 * 1024 * 1024;
 const MAXIMO_LOGO = 400_000;
 const MINIATURA = { tipo: 'image/jpeg', extension: 'min.jpg' } as const;
 const UNA_HORA = 3_600_000;
@@ -325,12 +295,7 @@ function revisar({ entidad, entidadId, nombre, tipo, datos, miniatura }: Subida)
     );
   }
   if (datos.length === 0) throw new ErrorUsuario('El archivo está vacío.');
-  if (datos.length > MAXIMO) {
-    throw new ErrorUsuario(
-      'El archivo es muy grande.',
-      'El máximo es de 20 MB. Si es un PDF escaneado, probá escanearlo con menos calidad.',
-    );
-  }
+  if (datos.length > MAXIMO) throw new ErrorUsuario(...MUY_GRANDE);
 
   const extension = TIPOS[tipo];
   const huella = createHash('sha256').update(datos).digest('hex');

@@ -1,10 +1,9 @@
+import { ENTIDADES_CON_ADJUNTOS, type EntidadConAdjuntos } from '../../../shared/src/adjuntos.ts';
 import { texto } from '../../../shared/src/formato.ts';
 import type { Nivel } from '../../../shared/src/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import {
   archivoAdjunto,
-  ENTIDADES_CON_ADJUNTOS,
-  type EntidadConAdjuntos,
   entidadDe,
   entidadDelAdjunto,
   hacerPrincipal,

@@ -1,0 +1,65 @@
+import { fechaLocalISO } from '@shared/formato.ts';
+import { IconCameraOff } from '@tabler/icons-react';
+import { useEffect, useRef, useState } from 'react';
+import { Dialogo } from '../Dialogo.tsx';
+import { Vacio } from '../Estados.tsx';
+import clases from './Adjuntos.module.css';
+import { comoJpeg } from './subir.ts';
+
+export function useHayCamara(): boolean {
+  const [hay, setHay] = useState(false);
+  useEffect(() => {
+    navigator.mediaDevices
+      ?.enumerateDevices()
+      .then((aparatos) => setHay(aparatos.some(({ kind }) => kind === 'videoinput')));
+  }, []);
+  return hay;
+}
+
+export function Camara({ alSacar, alCerrar }: { alSacar(foto: File): void; alCerrar(): void }) {
+  const video = useRef<HTMLVideoElement>(null);
+  const [estado, setEstado] = useState<'prendiendo' | 'lista' | 'falla'>('prendiendo');
+  useEffect(() => {
+    const pedida = navigator.mediaDevices.getUserMedia({ video: { width: 1920, facingMode: 'environment' } });
+    const prendida = pedida.then(
+      (imagen) => {
+        if (video.current) video.current.srcObject = imagen;
+        return imagen.getTracks();
+      },
+      () => setEstado('falla'),
+    );
+    return () => {
+      prendida.then((pistas) => {
+        for (const pista of pistas ?? []) pista.stop();
+      });
+    };
+  }, []);
+
+  async function sacar() {
+    if (!video.current) return;
+    const cuadro = createImageBitmap(video.current);
+    alCerrar();
+    const foto = await comoJpeg(await cuadro);
+    alSacar(new File([foto], `Foto ${fechaLocalISO(new Date())}.jpg`, { type: foto.type }));
+  }
+
+  return (
+    <Dialogo
+      titulo="Sacar una foto"
+      ancho={40}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Sacar la foto', hacer: sacar, deshabilitado: estado !== 'lista' }}
+    >
+      {estado === 'falla' ? (
+        <Vacio
+          icono={IconCameraOff}
+          color="gray"
+          titulo="No pudimos usar la cámara."
+          texto="Fijate que esté conectada y que no la esté usando otro programa."
+        />
+      ) : (
+        <video ref={video} className={clases.grande} autoPlay muted onPlaying={() => setEstado('lista')} />
+      )}
+    </Dialogo>
+  );
+}

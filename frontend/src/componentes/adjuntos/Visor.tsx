@@ -1,0 +1,73 @@
+import { Button } from '@mantine/core';
+import type { Adjunto } from '@servicio/adjuntos.ts';
+import { formatearNumero } from '@shared/formato.ts';
+import { IconDownload, IconFile, IconFileOff } from '@tabler/icons-react';
+import { useQuery } from '@tanstack/react-query';
+import type { ReactNode } from 'react';
+import { cuando } from '@/formato.ts';
+import { Dialogo } from '../Dialogo.tsx';
+import { Vacio } from '../Estados.tsx';
+import clases from './Adjuntos.module.css';
+
+/** Inside the page: the desktop program opens no other window. */
+export function Visor({ adjunto, pie, alCerrar }: { adjunto: Adjunto; pie: ReactNode; alCerrar(): void }) {
+  const { nombre, url, tamano, creado } = adjunto;
+  const { data: falta } = useQuery({
+    queryKey: ['falta', url],
+    queryFn: async () => (await fetch(url, { method: 'HEAD' })).status === 404,
+  });
+  return (
+    <Dialogo
+      titulo={nombre}
+      subtitulo={`${cuando(creado)} · ${peso(tamano)}`}
+      ancho={52}
+      alCerrar={alCerrar}
+      pie={
+        <>
+          {pie}
+          {!falta && (
+            <Button
+              component="a"
+              href={url}
+              download={nombre}
+              variant="default"
+              leftSection={<IconDownload size="1.125rem" aria-hidden />}
+            >
+              Guardar en la PC
+            </Button>
+          )}
+        </>
+      }
+    >
+      {falta ? (
+        <Vacio
+          icono={IconFileOff}
+          color="gray"
+          titulo="No encontramos el archivo en esta PC."
+          texto="Puede recuperarse desde una copia de seguridad."
+        />
+      ) : (
+        <Contenido {...adjunto} />
+      )}
+    </Dialogo>
+  );
+}
+
+function Contenido({ nombre, url, tipo, esImagen }: Adjunto) {
+  if (esImagen) return <img src={url} alt={nombre} className={clases.foto} />;
+  if (tipo === 'text/plain' || (tipo === 'application/pdf' && navigator.pdfViewerEnabled)) {
+    return <iframe src={url} title={nombre} className={clases.grande} />;
+  }
+  return (
+    <Vacio
+      icono={IconFile}
+      titulo="Este archivo se abre con otro programa."
+      texto="Guardalo en la PC para verlo."
+    />
+  );
+}
+
+function peso(bytes: number): string {
+  const kilos = Math.ceil(bytes / 1024);
+  return kilos < 1000 ? `${kilos} KB` : `${formatearNumero(kilos / 1024, 1)} MB`;
+}
