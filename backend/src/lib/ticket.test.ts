@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { TICKET_POR_DEFECTO } from '../../../shared/src/ticket.ts';
 import { baseDePrueba } from '../../pruebas/base.ts';
 import { conPuesto } from './pedido.ts';
-import { configTicket, guardarTicket, TICKET_POR_DEFECTO } from './ticket.ts';
+import { configTicket, guardarTicket } from './ticket.ts';
 
 test('a ticket setting changes only to what makes sense', () => {
   const db = baseDePrueba();

@@ -1,9 +1,12 @@
+import { esTipoBeneficio } from '../../../../shared/src/frecuentes.ts';
+import type { Unidad } from '../../../../shared/src/productos.ts';
 import type { PagoCalculado } from '../../../../shared/src/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
 import { leerJson } from '../ajustes.ts';
-import { enteroEntre } from '../entrada.ts';
+import { campos, enteroEntre } from '../entrada.ts';
 import { noEncontrado } from '../errores.ts';
+import type { Beneficio } from '../frecuentes.ts';
 import { devueltoDe } from './renglones.ts';
 import { vecinos } from './vecinos.ts';
 
@@ -31,7 +34,7 @@ export interface Venta {
   renglones: RenglonDeVenta[];
   pagos: PagoDeVenta[];
   valeEmitido: { codigo: string; importeCentavos: number } | null;
-  beneficio: unknown;
+  beneficio: Beneficio | null;
   sinConexion: boolean;
   puntosGanados: number;
   anulada: { fecha: string; usuario: string; motivo: string | null } | null;
@@ -45,7 +48,7 @@ export interface RenglonDeVenta {
   productoId: number;
   nombre: string;
   cantidad: number;
-  unidad: string;
+  unidad: Unidad;
   precioUnitarioCentavos: number;
   descuentoCentavos: number;
   totalCentavos: number;
@@ -167,7 +170,7 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
     renglones: (renglones.get(v.id) ?? []).map((r) => ({ ...r, devolucion: r.devolucion === 1 })),
     pagos: pagos.get(v.id) ?? [],
     valeEmitido: vales.get(v.id)?.[0] ?? null,
-    beneficio: leerJson(v.beneficio) ?? null,
+    beneficio: leerBeneficio(v.beneficio),
     sinConexion: v.sinConexion === 1,
     anulada:
       v.estado === 'anulada'
@@ -176,6 +179,11 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
     comprobantes: comprobantes?.get(v.id) ?? [],
     cajaCerrada: v.cajaCerrada === 1,
   }));
+}
+
+function leerBeneficio(guardado: string | null): Beneficio | null {
+  const { tipo, centavos, canjes } = campos(leerJson(guardado));
+  return esTipoBeneficio(tipo) ? { tipo, centavos: Number(centavos), canjes: Number(canjes ?? 0) } : null;
 }
 
 function deCadaVenta<Fila>(db: Base, consulta: Sql): Map<number, Fila[]> {

@@ -1,0 +1,63 @@
+import type { EstadoCaja } from '@servicio/caja.ts';
+import type { ResumenCaja } from '@servicio/resumenCaja.ts';
+import { formatearDinero, formatearImporte } from '@shared/formato.ts';
+import { useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { CampoDinero } from '@/componentes/Campos.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { CampoDolares } from './CampoDolares.tsx';
+
+/** Opens this PC's till, or says how much there was in one that a sale opened by itself. */
+export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
+  const { tiene } = useSesion();
+  const { data: estado } = useConsulta<EstadoCaja>('/caja');
+  const [contado, setContado] = useState<number | null>(null);
+  const [dolares, setDolares] = useState<number | null>(null);
+  const dejado = estado?.dejado ?? null;
+  const yaVendio = estado?.actual?.automatica;
+  const abrir = useAccion(
+    (api) =>
+      api.post<ResumenCaja>('/caja/abrir', {
+        inicialCentavos: contado ?? dejado ?? 0,
+        inicialUsdCentavos: dolares,
+      }),
+    {
+      aviso: (caja) => `Caja abierta con ${formatearDinero(caja.inicialCentavos)}`,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
+  return (
+    <Dialogo
+      titulo="Abrir la caja"
+      subtitulo={
+        yaVendio
+          ? 'La caja se abrió sola. Anotá lo que había al empezar, sin lo que cobraste después.'
+          : 'Contá el cambio que hay en el cajón para empezar.'
+      }
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Abrir la caja', ...abrir, deshabilitado: contado === null && !estado }}
+    >
+      <CampoDinero
+        label={yaVendio ? 'Cuánto había en el cajón' : 'Cuánto hay en el cajón'}
+        size="lg"
+        placeholder={formatearDinero(dejado ?? 0).replace('$ ', '')}
+        description={dejado !== null && contraElAnterior(contado, dejado)}
+        valor={contado}
+        alCambiar={setContado}
+      />
+      {tiene('moneda_dolar') && (
+        <CampoDolares label="Dólares en el cajón" valor={dolares} alCambiar={setDolares} />
+      )}
+    </Dialogo>
+  );
+}
+
+function contraElAnterior(contado: number | null, dejado: number): string {
+  const dejo = `El turno anterior dejó ${formatearDinero(dejado)}`;
+  if (contado === null) return `${dejo}. Si está todo, seguí con Enter.`;
+  if (contado === dejado) return `${dejo}: coincide.`;
+  return `${dejo}: ${contado > dejado ? 'sobran' : 'faltan'} ${formatearImporte(contado - dejado)}.`;
+}

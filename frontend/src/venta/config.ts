@@ -1,0 +1,37 @@
+import type { configVentas } from '@servicio/configVentas.ts';
+import { TICKET_POR_DEFECTO } from '@shared/ticket.ts';
+import { NOMBRE_MEDIO_CAJA } from '@shared/ventas.ts';
+import { api } from '@/api/cliente.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { contexto, puede } from '@/sesion/sesion.ts';
+
+export type ConfigVentas = ReturnType<typeof configVentas>;
+
+/** What a receipt needs to know of the shop and of its printer. */
+export type Membrete = Pick<ConfigVentas, 'ticket' | 'comercio' | 'logo'>;
+
+/** Payment methods, promotions, price lists and the ticket. Refused to whoever may not sell. */
+export const useConfigVentas = () => useConsulta<ConfigVentas>('/ventas/config');
+
+/** Whoever may not sell can't read the settings, and prints a plain receipt under the shop's name. */
+export async function leerMembrete(): Promise<Membrete> {
+  if (puede('ventas')) return api.get<ConfigVentas>('/ventas/config');
+  const comercio = contexto.leer()?.comercio;
+  return {
+    ticket: TICKET_POR_DEFECTO,
+    comercio: comercio ? { ...comercio, condicionIva: null, domicilio: null, telefono: null } : null,
+    logo: null,
+  };
+}
+
+/** "Débito"; the customer's account goes by the name that this business gives it. */
+export function nombreMedio(medio: string): string {
+  if (medio === 'cuenta' && contexto.leer()?.funciones.includes('cuenta_corriente'))
+    return 'Cuenta corriente';
+  return NOMBRE_MEDIO_CAJA[medio] ?? 'Otro medio';
+}
+
+/** "Crédito en 3 cuotas" */
+export function nombrePago({ medio, cuotas }: { medio: string; cuotas?: number | null }): string {
+  return cuotas && cuotas > 1 ? `${nombreMedio(medio)} en ${cuotas} cuotas` : nombreMedio(medio);
+}

@@ -1,0 +1,58 @@
+import type { Venta } from '@servicio/ventas/ficha.ts';
+import type { TipoBeneficio } from '@shared/frecuentes.ts';
+import { nombrePago } from './config.ts';
+
+/** A sale's sums in the words that its ticket, its message and its detail all use. */
+
+export interface Cuenta {
+  titulo: string;
+  centavos: number;
+}
+
+export const NOMBRE_BENEFICIO: Readonly<Record<TipoBeneficio, string>> = {
+  puntos: 'Canje de puntos',
+  cumpleanos: 'Descuento de cumpleaños',
+  fijo: 'Descuento de cliente',
+};
+
+export const tituloVenta = ({ numero }: Pick<Venta, 'numero'>) => `Venta N.º ${numero}`;
+
+/** What stands between the lines and the total; nothing where the lines add up to it by themselves. */
+export function ajustesDe(venta: Venta): Cuenta[] {
+  const { promos, promoCentavos, beneficio, descuentoCentavos, recargoCentavos } = venta;
+  const delBeneficio = Math.min(beneficio?.centavos ?? 0, descuentoCentavos);
+  // Promotions that took off more than the sale was worth were capped together.
+  const enteras = promos.reduce((suma, p) => suma + p.descuentoCentavos, 0) === promoCentavos;
+  const ajustes = [
+    ...(enteras
+      ? promos.map((p) => ({
+          titulo: p.veces > 1 ? `${p.nombre} (× ${p.veces})` : p.nombre,
+          centavos: -p.descuentoCentavos,
+        }))
+      : [{ titulo: 'Promociones', centavos: -promoCentavos }]),
+    ...(beneficio ? [{ titulo: NOMBRE_BENEFICIO[beneficio.tipo], centavos: -delBeneficio }] : []),
+    { titulo: 'Descuento', centavos: delBeneficio - descuentoCentavos },
+    {
+      titulo: recargoCentavos > 0 ? 'Recargo por medio de pago' : 'Descuento por medio de pago',
+      centavos: recargoCentavos,
+    },
+  ].filter((ajuste) => ajuste.centavos !== 0);
+  return ajustes.length > 0 ? [{ titulo: 'Subtotal', centavos: venta.subtotalCentavos }, ...ajustes] : [];
+}
+
+export function totalDe({ totalCentavos }: Venta): Cuenta {
+  return { titulo: totalCentavos < 0 ? 'A favor del cliente' : 'Total', centavos: Math.abs(totalCentavos) };
+}
+
+/** What the customer handed over and what they got back. */
+export function pagosDe({ pagos }: Venta): Cuenta[] {
+  const vuelto = pagos.reduce((suma, p) => suma + p.vueltoCentavos, 0);
+  return [
+    ...pagos.map((pago) =>
+      pago.cobradoCentavos < 0
+        ? { titulo: `Devuelto: ${nombrePago(pago)}`, centavos: -pago.cobradoCentavos }
+        : { titulo: nombrePago(pago), centavos: pago.cobradoCentavos + pago.vueltoCentavos },
+    ),
+    ...(vuelto > 0 ? [{ titulo: 'Vuelto', centavos: vuelto }] : []),
+  ];
+}

@@ -1,0 +1,75 @@
+import type { Venta } from '@servicio/ventas/ficha.ts';
+import { formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { formatearCantidad, formatearInstante } from '@/formato.ts';
+import { CodigoBarras } from '@/impresion/CodigoBarras.tsx';
+import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
+import { codigoDeVenta } from './codigo.ts';
+import { ajustesDe, type Cuenta, pagosDe, tituloVenta, totalDe } from './cuentas.ts';
+
+/** For `Entregar`, or for `comoPapel`. */
+export function ticketDe(venta: Venta): Comprobante {
+  const { fecha, anulada, valeEmitido, puntosGanados } = venta;
+  return {
+    titulo: tituloVenta(venta),
+    fecha,
+    codigo: codigoDeVenta(venta.id),
+    contenido: (
+      <>
+        {anulada && <Destacado titulo="VENTA ANULADA">{formatearInstante(anulada.fecha)}</Destacado>}
+        <Bloque>
+          <Linea titulo="Cliente">{venta.cliente}</Linea>
+          <Linea titulo="Te atendió">{venta.vendedor ?? venta.usuario}</Linea>
+        </Bloque>
+        <Renglones renglones={venta.renglones} />
+        <Bloque>
+          <Importes cuentas={ajustesDe(venta)} />
+          <Importe fuerte {...totalDe(venta)} />
+          <Importes cuentas={pagosDe(venta)} />
+        </Bloque>
+        <Bloque>
+          <Linea titulo="Puntos que sumaste">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Linea>
+          {venta.notas && <p className="texto">{venta.notas}</p>}
+        </Bloque>
+        {valeEmitido && (
+          <Destacado titulo={`Vale por ${formatearDinero(valeEmitido.importeCentavos)}`}>
+            <CodigoBarras codigo={valeEmitido.codigo.replace('-', '')} anchoMm={42} sinTexto />
+            <strong>{valeEmitido.codigo}</strong>
+            Presentalo en tu próxima compra.
+          </Destacado>
+        )}
+      </>
+    ),
+  };
+}
+
+function Importes({ cuentas }: { cuentas: readonly Cuenta[] }) {
+  // biome-ignore lint/suspicious/noArrayIndexKey: drawn once, and two payments may be alike.
+  return cuentas.map((cuenta, lugar) => <Importe key={lugar} siempre {...cuenta} />);
+}
+
+/** The ticket as a WhatsApp message. */
+export function mensajeDeVenta(venta: Venta, comercio: string): string {
+  const { anulada, valeEmitido: vale, puntosGanados } = venta;
+  const escribir = ({ titulo, centavos }: Cuenta) => `${titulo}: ${formatearDinero(centavos)}`;
+  return [
+    [
+      `*${comercio}*`,
+      `${tituloVenta(venta)} · ${formatearInstante(venta.fecha)}`,
+      anulada && '*VENTA ANULADA*',
+    ],
+    venta.renglones.map((r) =>
+      escribir({
+        titulo: `${formatearCantidad(r.cantidad, r.unidad)} × ${r.nombre}`,
+        centavos: r.totalCentavos,
+      }),
+    ),
+    [...ajustesDe(venta).map(escribir), `*${escribir(totalDe(venta))}*`, ...pagosDe(venta).map(escribir)],
+    [
+      puntosGanados > 0 && `Puntos que sumaste: ${formatearNumero(puntosGanados)}`,
+      vale && escribir({ titulo: `Tu vale ${vale.codigo}`, centavos: vale.importeCentavos }),
+      'Documento no válido como factura',
+    ],
+  ]
+    .map((parrafo) => parrafo.filter(Boolean).join('\n'))
+    .join('\n\n');
+}
