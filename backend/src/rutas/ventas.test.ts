@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { comercioDePrueba } from '../../pruebas/servicio.ts';
-import { venta } from '../../pruebas/ventas.ts';
+import { foto, venta } from '../../pruebas/ventas.ts';
 
 /** A kiosk with two things to sell, for $ 10 and $ 20. */
 async function kiosco() {
@@ -34,6 +34,44 @@ test('a sale is made, seen, counted in the day, and annulled', async () => {
   const anulada = await dueno.post(`/ventas/${id}/anular`, { motivo: 'Se equivocó' });
   expect(anulada.cuerpo).toMatchObject({ estado: 'anulada', anulada: { motivo: 'Se equivocó' } });
   expect((await cajero.get('/ventas/hoy')).cuerpo).toEqual({ ventas: 0, totalCentavos: 0 });
+});
+
+test("a supervisor's PIN frees the prices and discounts of one sale, and nothing else", async () => {
+  const { db, dueno, empleado, pan } = await kiosco();
+  const cajero = await empleado({ ventas: 'ver' });
+  expect((await cajero.get('/ventas/autorizan')).cuerpo).toEqual([{ id: dueno.id, nombre: 'ANA GÓMEZ' }]);
+
+  const rebajada = {
+    items: [{ varianteId: pan.variante, cantidad: 2, precioUnitarioCentavos: 900, descuentoCentavos: 100 }],
+    descuentoCentavos: 200,
+  };
+  const autorizacion = { usuarioId: dueno.id, pin: '1234' };
+  const { cuerpo: vendida } = await cajero.post('/ventas', { ...rebajada, autorizacion });
+  expect(vendida).toMatchObject({ totalCentavos: 1500, usuario: 'BETO RUIZ' });
+  expect(JSON.stringify((await dueno.get('/actividad')).cuerpo)).toContain(
+    'Cobró la venta N.º 1 ($ 15,00) con precios o descuentos que autorizó ANA GÓMEZ',
+  );
+  const antes = foto(db);
+  expect(antes).not.toMatch(/\\?"1234\\?"/);
+
+  const devolucion = {
+    items: [{ varianteId: pan.variante, cantidad: 1, devuelveItemId: vendida.renglones[0].id }],
+    reintegro: { medio: 'efectivo' },
+  };
+  for (const [pedido, mensaje] of [
+    [rebajada, 'No tenés permiso para cambiar el precio de Pan.'],
+    [{ ...rebajada, autorizada: true }, 'No tenés permiso para cambiar el precio de Pan.'],
+    [{ ...rebajada, autorizacion: { ...autorizacion, pin: '4321' } }, 'El PIN no es correcto.'],
+    [
+      { ...rebajada, autorizacion: { usuarioId: cajero.id, pin: '5678' } },
+      'BETO RUIZ no tiene permiso para autorizarlo.',
+    ],
+    [{ ...devolucion, autorizacion }, 'Devolver la plata lo hace el dueño o quien puede anular ventas.'],
+  ] as const) {
+    const { estado, cuerpo } = await cajero.post('/ventas', pedido);
+    expect([estado, cuerpo.error.mensaje]).toEqual([403, mensaje]);
+  }
+  expect(foto(db)).toBe(antes);
 });
 
 test('the screens get what they sell with, as far as the business uses it', async () => {

@@ -1,4 +1,5 @@
 import type { Base } from '../db/conexion.ts';
+import { quienesAutorizan } from '../lib/autorizacion.ts';
 import { configVentas, guardarFacturacion, quienesVendieron } from '../lib/configVentas.ts';
 import { campos, estaVacio, idDelCamino, numeroDe } from '../lib/entrada.ts';
 import { funcionesActivas } from '../lib/funciones.ts';
@@ -50,6 +51,7 @@ export function rutasVentas(db: Base): Router {
   });
   r.post('/espera/:id/retomar', vender, (p) => ({ datos: retomarEspera(db, id(p)) }));
 
+  r.get('/autorizan', vender, () => quienesAutorizan(db, 'ventas', 'editar'));
   r.post('/precios', vender, (p) => preciosEnLista(db, campos(p.body)));
   r.get('/sin-ticket/:varianteId', vender, (p) => {
     if (!funcionesActivas(db).has('cambio_sin_ticket')) throw sinCambioSinTicket(404);

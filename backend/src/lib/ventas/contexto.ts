@@ -12,6 +12,8 @@ export interface OpcionesVenta {
   sinConexion?: boolean;
   sinPromociones?: boolean;
   desdeTienda?: boolean;
+  /** A supervisor agreed to its prices, discounts and price list. */
+  autorizada?: boolean;
   /** When it was made. */
   fecha?: string;
 }
@@ -67,7 +69,7 @@ export function prepararVenta(
     funciones,
     opciones,
     puedeAnular,
-    puedeCambiarPrecios: puedeAnular || opciones.desdeTienda === true,
+    puedeCambiarPrecios: puedeAnular || opciones.desdeTienda === true || opciones.autorizada === true,
     clienteId,
     listaId,
     presupuesto,

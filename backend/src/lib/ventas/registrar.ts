@@ -1,4 +1,9 @@
-import { fechaLocalISO, nombrePersona, normalizarEspacios } from '../../../../shared/src/formato.ts';
+import {
+  fechaLocalISO,
+  formatearDinero,
+  nombrePersona,
+  normalizarEspacios,
+} from '../../../../shared/src/formato.ts';
 import type { Funcion } from '../../../../shared/src/funciones.ts';
 import type { Permisos } from '../../../../shared/src/permisos.ts';
 import {
@@ -9,6 +14,8 @@ import {
 } from '../../../../shared/src/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
+import { registrar } from '../auditoria.ts';
+import { verificarAutorizacion } from '../autorizacion.ts';
 import { cajaParaVender } from '../caja.ts';
 import { type Campos, campos, centavosDe } from '../entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../errores.ts';
@@ -118,7 +125,7 @@ export function registrarVenta(
 export function registrarVentaDelPedido(
   db: Base,
   entrada: Campos,
-  { id: usuarioId, permisos }: Usuario,
+  usuario: Usuario,
   idVenta: string | undefined,
 ): Venta {
   const puesto = puestoActual();
@@ -129,7 +136,7 @@ export function registrarVentaDelPedido(
       sql`SELECT venta_id FROM puesto_ventas_recibidas WHERE puesto_id = ${puesto} AND id_local = ${idLocal}`,
     );
     if (recibida !== undefined) return obtenerVenta(db, recibida);
-    const nueva = registrarVenta(db, entrada, usuarioId, permisos, funcionesActivas(db));
+    const nueva = registrarConPermiso(db, entrada, usuario);
     if (idLocal) {
       ejecutar(
         db,
@@ -140,6 +147,26 @@ export function registrarVentaDelPedido(
     return nueva;
   });
   if (venta.comprobantes.length > 0) vecinos.facturacion?.avisarNuevaFactura(db);
+  return venta;
+}
+
+/**
+ * With the seller's own rights, or with a supervisor's over prices and discounts: `autorizacion` is {usuarioId, pin},
+ * and counts for this one sale.
+ */
+function registrarConPermiso(db: Base, entrada: Campos, { id: usuarioId, permisos }: Usuario): Venta {
+  const funciones = funcionesActivas(db);
+  if (entrada.autorizacion == null) return registrarVenta(db, entrada, usuarioId, permisos, funciones);
+
+  const { nombre } = verificarAutorizacion(db, campos(entrada.autorizacion), 'ventas', 'editar');
+  const venta = registrarVenta(db, entrada, usuarioId, permisos, funciones, { autorizada: true });
+  registrar(db, {
+    usuarioId,
+    accion: 'crear',
+    entidad: 'venta_autorizada',
+    entidadId: venta.id,
+    descripcion: `Cobró la venta N.º ${venta.numero} (${formatearDinero(venta.totalCentavos)}) con precios o descuentos que autorizó ${nombre}`,
+  });
   return venta;
 }
 
