@@ -18,6 +18,8 @@ interface Opciones<Argumentos extends unknown[], Resultado> {
   /** The refusal stays in `error`, for a form to show, in place of a notice. */
   enFormulario?: boolean;
   alTerminar?(resultado: Resultado, ...argumentos: Argumentos): void;
+  /** For what must not outlive the change, such as its receipt. */
+  alDeshacer?(): void;
 }
 
 export interface Accion<Argumentos extends unknown[] = []> {
@@ -39,7 +41,7 @@ export function useAccion<Argumentos extends unknown[], Resultado>(
 
   async function hacer(...argumentos: Argumentos): Promise<boolean> {
     if (enCurso.current.some((otros) => otros.every((otro, i) => otro === argumentos[i]))) return false;
-    const { aviso, pregunta, enFormulario, alTerminar } = opciones;
+    const { aviso, pregunta, enFormulario, alTerminar, alDeshacer } = opciones;
     const conVuelta = opciones.deshacer === true && puede('actividad', 'editar');
     const cambios: number[] = [];
     enCurso.current.push(argumentos);
@@ -56,7 +58,8 @@ export function useAccion<Argumentos extends unknown[], Resultado>(
       );
       if (aviso) {
         const texto = typeof aviso === 'function' ? aviso(resultado, ...argumentos) : aviso;
-        avisar(texto, { deshacer: conVuelta && cambios.length > 0 ? () => deshacer(cambios) : undefined });
+        const volver = () => deshacer(cambios, alDeshacer);
+        avisar(texto, { deshacer: conVuelta && cambios.length > 0 ? volver : undefined });
       }
       alTerminar?.(resultado, ...argumentos);
       return true;
@@ -74,10 +77,11 @@ export function useAccion<Argumentos extends unknown[], Resultado>(
   return { hacer, ocupada, error };
 }
 
-async function deshacer(cambios: readonly number[]): Promise<void> {
+async function deshacer(cambios: readonly number[], alDeshacer?: () => void): Promise<void> {
   try {
     for (const id of cambios.toReversed()) await api.post(`/actividad/${id}/deshacer`);
     avisar('Se deshizo el cambio');
+    alDeshacer?.();
   } catch (error) {
     avisarFalla(error);
   }
