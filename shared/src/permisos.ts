@@ -1,4 +1,4 @@
-import type { ModuloDeFuncion } from './funciones.ts';
+import type { Funcion, ModuloDeFuncion } from './funciones.ts';
 import type { Rubro } from './rubros.ts';
 import { esClaveDe } from './tablas.ts';
 
@@ -53,6 +53,11 @@ export type Modulo = (typeof MODULOS_NUCLEO)[number]['id'] | ModuloDeFuncion;
 
 /** What a person may do. A module that is absent counts as `nada`. */
 export type Permisos = { readonly [M in Modulo]?: Exclude<Nivel, 'nada'> };
+
+/** Whose permission opens a customer's record and account: each kind of business has its own module for that. */
+export function moduloDeCuenta(activa: (funcion: Funcion) => boolean) {
+  return (['fiado', 'cuenta_corriente'] as const).find((funcion) => activa(funcion)) ?? 'clientes';
+}
 
 /** What employees get on a module when the business starts to have it. The rest is for the owner to grant. */
 export const PERMISOS_EMPLEADO: Permisos = {

@@ -1,5 +1,5 @@
 import type { Funcion } from '../../../shared/src/funciones.ts';
-import { alcanza, type Modulo, type Nivel } from '../../../shared/src/permisos.ts';
+import { alcanza, type Modulo, moduloDeCuenta, type Nivel } from '../../../shared/src/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { ErrorUsuario, noAutorizado, sinPermiso } from '../lib/errores.ts';
 import { funcionesActivas } from '../lib/funciones.ts';
@@ -50,11 +50,11 @@ export function requiereFuncion(db: Base, funcion: Funcion): Guardia {
   return algunaFuncion(db, funcion);
 }
 
-/** Whoever handles the customers' debts: each kind of business has its own permission for that. */
+/** Whoever handles the customers' debts. */
 export function permisoCuenta(db: Base, nivel: Nivel, que: string): Guardia {
   return (p) => {
     const activas = funcionesActivas(db);
-    const modulo = (['fiado', 'cuenta_corriente'] as const).find((f) => activas.has(f)) ?? 'clientes';
+    const modulo = moduloDeCuenta((f) => activas.has(f));
     return requiere(modulo, nivel, que)(p);
   };
 }

@@ -1,0 +1,78 @@
+import { TextInput } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { MedioCobro } from '@servicio/cobros.ts';
+import { formatearDinero } from '@shared/formato.ts';
+import { useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { CampoDinero } from '@/componentes/Campos.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { CampoMedio } from '@/venta/CampoMedio.tsx';
+import { abrirCajonTras } from '@/venta/cajon.ts';
+import { type Pago, Recibo } from './Recibo.tsx';
+import { decirDespues, decirSaldo } from './saldo.ts';
+
+interface Props {
+  cliente: Pick<Cliente, 'id' | 'nombre' | 'telefono' | 'saldoCentavos'>;
+  /** With the customer as the payment left it. The receipt stays on show until `alCerrar`. */
+  alCobrar?(cliente: Cliente): void;
+  alCerrar(): void;
+}
+
+interface Datos {
+  importeCentavos: number | null;
+  medio: MedioCobro;
+  detalle: string;
+}
+
+/** Takes a payment into the till and offers its receipt. It asks for `puede('caja', 'editar')`. */
+export function CobrarCuenta({ cliente, alCobrar, alCerrar }: Props) {
+  const { usuario } = useSesion();
+  const [pago, setPago] = useState<Pago>();
+  const f = useFormulario<Datos>({
+    importeCentavos: cliente.saldoCentavos > 0 ? cliente.saldoCentavos : null,
+    medio: 'efectivo',
+    detalle: '',
+  });
+  const importeCentavos = f.datos.importeCentavos ?? 0;
+  const cobrar = useAccion((api) => api.post<Cliente>(`/clientes/${cliente.id}/pago`, f.datos), {
+    aviso: `${cliente.nombre} pagó ${formatearDinero(importeCentavos)}`,
+    deshacer: true,
+    enFormulario: true,
+    alTerminar(despues) {
+      abrirCajonTras([f.datos.medio]);
+      const fecha = new Date().toISOString();
+      setPago({
+        ...f.datos,
+        importeCentavos,
+        fecha,
+        usuario: usuario.nombre,
+        saldoCentavos: despues.saldoCentavos,
+      });
+      alCobrar?.(despues);
+    },
+    // Back to the form, where what was wrong can be put right.
+    alDeshacer: () => setPago(undefined),
+  });
+
+  if (pago) return <Recibo cliente={cliente} pago={pago} alCerrar={alCerrar} />;
+  return (
+    <Dialogo
+      titulo={`Cobrar a ${cliente.nombre}`}
+      subtitulo={decirSaldo(cliente.saldoCentavos)}
+      ancho={32}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Cobrar', ...cobrar }}
+    >
+      <CampoDinero
+        label="Cuánto paga"
+        size="lg"
+        description={decirDespues(cliente.saldoCentavos - importeCentavos)}
+        {...f.campo('importeCentavos')}
+      />
+      <CampoMedio {...f.campo('medio')} />
+      <TextInput label="Nota" placeholder="Si hace falta" maxLength={120} {...f.texto('detalle')} />
+    </Dialogo>
+  );
+}

@@ -1,0 +1,175 @@
+import { Checkbox, Chip, Group, Input, NativeSelect, Textarea, TextInput } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import { CONDICIONES_RECEPTOR } from '@shared/arca.ts';
+import { formatearDia } from '@shared/formato.ts';
+import { useAccion } from '@/api/accion.ts';
+import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { type Formulario, useFormulario } from '@/componentes/formulario.ts';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useConfigVentas } from '@/venta/config.ts';
+import { DIAS_DE_VISITA } from './datos.ts';
+import { puedeCuenta } from './direccion.ts';
+
+interface Props {
+  /** The one to change, which asks for `puedeCuenta(sesion, 'editar')`. Without it, a new one. */
+  cliente?: Cliente;
+  /** What was typed while looking for somebody who wasn't there. */
+  nombre?: string;
+  /** Called before `alCerrar`. */
+  alGuardar?(cliente: Cliente): void;
+  alCerrar(): void;
+}
+
+type Datos = ReturnType<typeof datosDe>;
+
+export function FormularioCliente({ cliente, nombre, alGuardar, alCerrar }: Props) {
+  const sesion = useSesion();
+  const f = useFormulario(() => datosDe(cliente, nombre));
+  const guardar = useAccion(
+    (api) => {
+      // A price list or a preseller that is gone would be refused, also if nobody touched it.
+      const { listaId, preventistaId } = datosDe(cliente);
+      const cuerpo = {
+        ...f.datos,
+        listaId: f.datos.listaId === listaId ? undefined : f.datos.listaId,
+        preventistaId: f.datos.preventistaId === preventistaId ? undefined : f.datos.preventistaId,
+      };
+      return cliente
+        ? api.put<Cliente>(`/clientes/${cliente.id}`, cuerpo)
+        : api.post<Cliente>('/clientes', cuerpo);
+    },
+    {
+      aviso: (guardado) => (cliente ? 'Datos guardados' : `${guardado.nombre} ya está en tus clientes`),
+      deshacer: true,
+      enFormulario: true,
+      alTerminar(guardado) {
+        alGuardar?.(guardado);
+        alCerrar();
+      },
+    },
+  );
+
+  return (
+    <Panel
+      titulo={cliente ? `Datos de ${cliente.nombre}` : 'Nuevo cliente'}
+      subtitulo={!cliente && 'Con el nombre alcanza. Lo demás lo podés completar después.'}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Guardar', ...guardar }}
+    >
+      <TextInput label="Nombre y apellido" required {...f.texto('nombre')} />
+      <Columnas>
+        <TextInput
+          label="Teléfono"
+          description="Con código de área, para escribirle por WhatsApp."
+          inputMode="tel"
+          maxLength={40}
+          {...f.texto('telefono')}
+        />
+        <TextInput label="Documento" description="DNI o CUIT." maxLength={20} {...f.texto('documento')} />
+      </Columnas>
+      <TextInput label="Dirección" maxLength={120} {...f.texto('direccion')} />
+      <Condiciones f={f} />
+      {sesion.tiene('clientes_frecuentes') && (
+        <Checkbox label="Es cliente frecuente" {...f.marca('frecuente')} />
+      )}
+      {sesion.tiene('reparto', 'preventistas') && <Visitas f={f} />}
+      <Textarea label="Notas" rows={2} maxLength={400} {...f.texto('notas')} />
+    </Panel>
+  );
+}
+
+/** What each kind of business keeps of a customer. */
+function Condiciones({ f }: { f: Formulario<Datos> }) {
+  const sesion = useSesion();
+  const { tiene } = sesion;
+  const listas = useConfigVentas().data?.listas ?? [];
+  const decide = puedeCuenta(sesion, 'editar');
+  return (
+    <Columnas>
+      {decide && tiene('fiado', 'cuenta_corriente') && (
+        <CampoDinero
+          label="Tope"
+          description="Lo máximo que puede deber. Vacío: sin tope."
+          {...f.campo('topeCentavos')}
+        />
+      )}
+      {tiene('clientes_frecuentes') && (
+        <TextInput
+          label="Cumpleaños"
+          description="25/03, o con el año: 25/03/1990."
+          {...f.texto('nacimiento')}
+        />
+      )}
+      {decide && tiene('clientes_frecuentes') && (
+        <CampoPorcentaje label="Descuento fijo" decimales={1} {...f.campo('descuentoPorcentaje')} />
+      )}
+      {tiene('variantes') && <TextInput label="Talle" maxLength={20} {...f.texto('talle')} />}
+      {decide && listas.length > 0 && (
+        <NativeSelect
+          label="Lista de precios"
+          data={opciones('Precio normal', listas)}
+          {...f.texto('listaId')}
+        />
+      )}
+      {tiene('factura_electronica') && (
+        <NativeSelect
+          label="Frente al IVA"
+          data={opciones('Sin indicar', CONDICIONES_RECEPTOR)}
+          {...f.texto('condicionIva')}
+        />
+      )}
+      <TextInput label="N.º de cliente" placeholder="Se pone solo" maxLength={20} {...f.texto('codigo')} />
+    </Columnas>
+  );
+}
+
+function Visitas({ f }: { f: Formulario<Datos> }) {
+  const personas = useConfigVentas().data?.vendedores ?? [];
+  return (
+    <>
+      <Columnas>
+        <TextInput label="Zona" maxLength={60} {...f.texto('zona')} />
+        <NativeSelect label="Preventista" data={opciones('Nadie', personas)} {...f.texto('preventistaId')} />
+      </Columnas>
+      <Input.Wrapper label="Días de visita" labelElement="div">
+        <Chip.Group multiple value={f.datos.diasVisita} onChange={f.campo('diasVisita').alCambiar}>
+          <Group gap="0.375rem" role="group" aria-label="Días de visita">
+            {DIAS_DE_VISITA.map((dia, i) => (
+              <Chip key={dia} value={String(i + 1)}>
+                {dia}
+              </Chip>
+            ))}
+          </Group>
+        </Chip.Group>
+      </Input.Wrapper>
+    </>
+  );
+}
+
+function opciones(ninguna: string, todas: readonly { id: number; nombre: string }[]) {
+  return [{ value: '', label: ninguna }, ...todas.map((o) => ({ value: String(o.id), label: o.nombre }))];
+}
+
+/** Also what this business or this person isn't shown: a save that left it out would clear it. */
+function datosDe(cliente: Cliente | undefined, nombre = '') {
+  return {
+    nombre: cliente?.nombre ?? nombre,
+    codigo: cliente?.codigo ?? '',
+    telefono: cliente?.telefono ?? '',
+    documento: cliente?.documento ?? '',
+    direccion: cliente?.direccion ?? '',
+    notas: cliente?.notas ?? '',
+    topeCentavos: cliente?.topeCentavos ?? null,
+    nacimiento: formatearDia(cliente?.nacimiento ?? ''),
+    descuentoPorcentaje: cliente?.descuentoPorcentaje ?? null,
+    frecuente: cliente?.frecuente ?? false,
+    talle: cliente?.talle ?? '',
+    condicionIva: String(cliente?.condicionIva ?? ''),
+    listaId: String(cliente?.listaId ?? ''),
+    zona: cliente?.zona ?? '',
+    preventistaId: String(cliente?.preventistaId ?? ''),
+    diasVisita: cliente?.diasVisita.map(String) ?? [],
+  };
+}

@@ -1,0 +1,101 @@
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import { formatearDinero } from '@shared/formato.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Dato, Dinero } from '@/componentes/Cifras.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { formatearFecha } from '@/formato.ts';
+import { Bloque, type Comprobante, Importe, Linea } from '@/impresion/Comprobante.tsx';
+import { Entregar } from '@/impresion/Entregar.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { nombreMedio } from '@/venta/config.ts';
+import { decirleSaldo, tituloSaldo } from './saldo.ts';
+
+export interface Pago {
+  fecha: string;
+  importeCentavos: number;
+  /** The account doesn't keep it: it is known only at the moment. */
+  medio?: string;
+  detalle: string | null;
+  usuario: string;
+  /** Right after it. */
+  saldoCentavos: number;
+}
+
+interface Props {
+  cliente: Pick<Cliente, 'nombre' | 'telefono'>;
+  pago: Pago;
+  alCerrar(): void;
+}
+
+export function Recibo({ cliente, pago, alCerrar }: Props) {
+  const { comercio } = useSesion();
+  const { fecha, importeCentavos, saldoCentavos } = pago;
+  const mensaje = [
+    `¡Hola! En ${comercio.nombre} recibimos tu pago de ${formatearDinero(importeCentavos)} el ${formatearFecha(fecha)}.`,
+    `${decirleSaldo(saldoCentavos)} ¡Gracias!`,
+  ].join('\n');
+  return (
+    <Dialogo
+      titulo="Recibo de pago"
+      subtitulo={cliente.nombre}
+      ancho={42}
+      alCerrar={alCerrar}
+      pie={
+        <>
+          <Entregar
+            comprobante={recibo(cliente.nombre, pago)}
+            mensaje={mensaje}
+            telefono={cliente.telefono}
+          />
+          <Boton variant="filled" tecla="Enter" onClick={alCerrar}>
+            Listo
+          </Boton>
+        </>
+      }
+    >
+      <div>
+        <Dato titulo={tituloSaldo(saldoCentavos + importeCentavos, 'Saldo anterior')}>
+          <Dinero centavos={Math.abs(saldoCentavos + importeCentavos)} />
+        </Dato>
+        <Dato titulo={`Pagó el ${formatearFecha(fecha)}`}>
+          <Dinero centavos={importeCentavos} />
+        </Dato>
+        <Dato titulo={tituloSaldo(saldoCentavos)} fuerte>
+          <Dinero centavos={Math.abs(saldoCentavos)} />
+        </Dato>
+      </div>
+    </Dialogo>
+  );
+}
+
+function recibo(nombre: string, pago: Pago): Comprobante {
+  const { fecha, importeCentavos, medio, detalle, usuario, saldoCentavos } = pago;
+  return {
+    titulo: 'Recibo de pago',
+    fecha,
+    contenido: (
+      <>
+        <Bloque>
+          <Linea titulo="Cliente">{nombre}</Linea>
+          <Linea titulo="Cobró">{usuario}</Linea>
+        </Bloque>
+        <Bloque>
+          <Importe titulo="Pagó" centavos={importeCentavos} fuerte />
+          <Linea titulo="Medio">{medio && nombreMedio(medio)}</Linea>
+          <Linea titulo="Nota">{detalle}</Linea>
+        </Bloque>
+        <Bloque>
+          <Saldo titulo="Saldo anterior" centavos={saldoCentavos + importeCentavos} />
+          <Saldo centavos={saldoCentavos} />
+        </Bloque>
+      </>
+    ),
+  };
+}
+
+/** A balance, on paper. */
+export function Saldo({ titulo, centavos, fuerte }: { titulo?: string; centavos: number; fuerte?: boolean }) {
+  return (
+    <Importe titulo={tituloSaldo(centavos, titulo)} centavos={Math.abs(centavos)} fuerte={fuerte} siempre />
+  );
+}
