@@ -1,7 +1,10 @@
 import { fechaLocalISO, soloDigitos } from '../../../shared/src/formato.ts';
+import type { Unidad } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { fila, filas, sql } from '../db/sql.ts';
+import type { EstadoEncargo } from './encargos.ts';
 import { noEncontrado } from './errores.ts';
+import type { Presupuesto } from './presupuestos.ts';
 
 export interface HistorialCliente {
   masComprados: ProductoComprado[];
@@ -12,7 +15,7 @@ export interface HistorialCliente {
 interface ProductoComprado {
   productoId: number;
   nombre: string;
-  unidad: string;
+  unidad: Unidad;
   cantidad: number;
   /** In how many sales. */
   veces: number;
@@ -23,7 +26,7 @@ interface EncargoDelCliente {
   id: number;
   descripcion: string;
   cantidad: string | null;
-  estado: string;
+  estado: EstadoEncargo;
   creado: string;
 }
 
@@ -32,7 +35,7 @@ interface PresupuestoDelCliente {
   numero: number;
   fecha: string;
   totalCentavos: number;
-  estado: string;
+  estado: Presupuesto['estado'];
   vencido: boolean;
 }
 

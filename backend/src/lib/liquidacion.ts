@@ -6,7 +6,13 @@ import {
   leerNumero,
   redondear,
 } from '../../../shared/src/formato.ts';
-import { type Redondeo, redondearPrecio } from '../../../shared/src/redondeos.ts';
+import {
+  esRebaja,
+  MAXIMO_TRAMOS,
+  precioRebajado,
+  REDONDEOS_LIQUIDACION,
+} from '../../../shared/src/liquidacion.ts';
+import type { Redondeo } from '../../../shared/src/redondeos.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';
@@ -250,14 +256,6 @@ function productosEnCurso(db: Base, ahora = new Date()): ReadonlyMap<number, str
   return new Map(ocupados.map(({ id, nombre }) => [id, nombre]));
 }
 
-function precioRebajado(centavos: number, porcentaje: number, redondeo: Redondeo): number {
-  // In thousandths, so that a half comes out exact and rounds up.
-  const queda = 1000 - Math.round(porcentaje * 10);
-  return Math.max(1, redondearPrecio(Math.round((centavos * queda) / 1000), redondeo));
-}
-
-const REDONDEOS_LIQUIDACION: readonly Redondeo[] = ['peso', 'diez', 'cien'];
-
 function leerRedondeo(valor: unknown): Redondeo {
   return REDONDEOS_LIQUIDACION.find((redondeo) => redondeo === valor) ?? 'nada';
 }
@@ -273,7 +271,7 @@ function limpiarTramos(valor: unknown): Tramo[] {
       'Cada tramo tiene que empezar en una cantidad de días distinta.',
     );
   }
-  return tramos.slice(0, 6);
+  return tramos.slice(0, MAXIMO_TRAMOS);
 }
 
 /** The sound ones of a list. */
@@ -283,7 +281,7 @@ function leerTramos(valor: unknown): Tramo[] {
       dias: redondear(leerNumero(tramo.dias), 0),
       porcentaje: redondear(leerNumero(tramo.porcentaje), 1),
     }))
-    .filter(({ dias, porcentaje }) => dias >= 0 && esDescuento(porcentaje));
+    .filter(({ dias, porcentaje }) => dias >= 0 && esRebaja(porcentaje));
 }
 
 /** The percentage of each product; of one that is listed twice, the last. */
@@ -293,15 +291,13 @@ function leerElegidos(valor: unknown): ReadonlyMap<number, number> {
     redondear(leerNumero(porcentaje), 1),
   ]);
   if (pares.length === 0) throw new ErrorUsuario('Elegí los artículos que van a la liquidación.');
-  if (!pares.every(([, porcentaje]) => esDescuento(porcentaje))) {
+  if (!pares.every(([, porcentaje]) => esRebaja(porcentaje))) {
     throw new ErrorUsuario('Revisá los porcentajes.', 'Entre 1 % y 89 %.');
   }
   return new Map(pares);
 }
 
 const listaDe = (valor: unknown): Campos[] => (Array.isArray(valor) ? valor.map(campos) : []);
-
-const esDescuento = (porcentaje: number) => porcentaje > 0 && porcentaje < 90;
 
 // --- Changes -------------------------------------------------------------------------------------
 
