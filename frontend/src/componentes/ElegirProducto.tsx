@@ -52,11 +52,14 @@ interface Props<T> extends PropsDelCampo {
   alElegir(elegido: T, buscado: string): void;
   elegido?: string;
   alQuitar?(): void;
+  /** A scan chooses it too, whatever has the focus. */
+  conLector?: boolean;
 }
 
 /** Finds a whole product by its name or its code. */
-export function ElegirProducto({ alElegir, ...campo }: Props<ResumenProducto>) {
+export function ElegirProducto({ alElegir, conLector, ...campo }: Props<ResumenProducto>) {
   const { decir } = useSesion();
+  useLector(conLector ? (codigo) => leerProducto(codigo, alElegir) : null);
   const [buscado, setBuscado] = useState('');
   const q = buscado.trim();
   const consulta = useConsulta<ListaProductos>(
@@ -93,21 +96,16 @@ export function ElegirProducto({ alElegir, ...campo }: Props<ResumenProducto>) {
   );
 }
 
-/** Finds one article, asking for its size and colour if need be. With `conLector`, a scan chooses it too. */
-export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo> & { conLector?: boolean }) {
+/** Finds one article, asking for its size and colour if need be. */
+export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo>) {
   const [dudoso, setDudoso] = useState<FichaProducto | null>(null);
 
-  function tomar(producto: FichaProducto | null, buscado: string): void {
-    const variante = producto && varianteSegura(producto, buscado);
-    if (!producto) avisar(`No encontramos el código ${buscado}.`, { falla: true });
-    else if (variante) alElegir(articuloDe(producto, variante), buscado);
+  function tomar(producto: FichaProducto, buscado: string): void {
+    const variante = varianteSegura(producto, buscado);
+    if (variante) alElegir(articuloDe(producto, variante), buscado);
     else setDudoso(producto);
   }
-  const leer = (c: string) =>
-    api
-      .get<CodigoLeido>('/productos/leer-codigo', { c })
-      .then(({ producto }) => tomar(producto, c), avisarFalla);
-  useLector(conLector ? leer : null);
+  useLector(conLector ? (codigo) => leerProducto(codigo, tomar) : null);
 
   return (
     <>
@@ -129,6 +127,13 @@ export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo
       )}
     </>
   );
+}
+
+function leerProducto(c: string, tomar: (producto: FichaProducto, codigo: string) => void): void {
+  api.get<CodigoLeido>('/productos/leer-codigo', { c }).then(({ producto }) => {
+    if (producto) tomar(producto, c);
+    else avisar(`No encontramos el código ${c}.`, { falla: true });
+  }, avisarFalla);
 }
 
 interface PropsVariante {
