@@ -24,6 +24,8 @@ interface Props extends PropsDelCampo {
   /** The options are still those of an earlier text. */
   atrasadas: boolean;
   falla?: unknown;
+  /** Keeps the list closed, while what is typed may not be a search at all. */
+  callado?: boolean;
   /** What is chosen now: shown in the field until something else is typed. */
   elegido?: string;
   alQuitar?(): void;
@@ -36,13 +38,14 @@ export function Elegir({
   opciones,
   atrasadas,
   falla,
+  callado,
   elegido,
   alQuitar,
   ...campo
 }: Props) {
   const combo = useCombobox();
   const [enterPendiente, setEnterPendiente] = useState(false);
-  const abierto = combo.dropdownOpened && buscado !== '';
+  const abierto = combo.dropdownOpened && buscado !== '' && !callado;
   const claves = opciones.map((o) => o.clave).join();
 
   const alLlegar = useEffectEvent(() => {

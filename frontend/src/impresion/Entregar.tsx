@@ -10,16 +10,18 @@ import { Mandar } from './Mandar.tsx';
 import { guardarPdf, imprimir } from './papel.tsx';
 import { mandarPdf } from './whatsapp.ts';
 
+export async function imprimirComprobante(comprobante: Comprobante): Promise<void> {
+  const membrete = await leerMembrete();
+  const { ancho, impresora } = membrete.ticket;
+  // A sheet doesn't fit the roll printer: the print dialog asks for another.
+  const entra = !comprobante.enHoja || ancho === 'a4';
+  await imprimir(comoPapel(membrete, comprobante), entra ? impresora : undefined);
+}
+
 /** The three ways in which a receipt leaves, each with this PC's settings: `imprimir.hacer(comprobante)`. */
 export function useEntregar() {
   return {
-    imprimir: useAccion(async (_, comprobante: Comprobante) => {
-      const membrete = await leerMembrete();
-      const { ancho, impresora } = membrete.ticket;
-      // A sheet doesn't fit the roll printer: the print dialog asks for another.
-      const entra = !comprobante.enHoja || ancho === 'a4';
-      await imprimir(comoPapel(membrete, comprobante), entra ? impresora : undefined);
-    }),
+    imprimir: useAccion((_, comprobante: Comprobante) => imprimirComprobante(comprobante)),
     guardarPdf: useAccion(async (_, comprobante: Comprobante) => {
       const membrete = await leerMembrete();
       const carpeta = membrete.ticket.carpetaPdf;

@@ -34,6 +34,11 @@ export function puede(modulo: Modulo, nivel: Nivel = 'ver'): boolean {
   return alcanza(contexto.leer()?.usuario.permisos[modulo], nivel);
 }
 
+/** Whether any of these features is on. */
+export function tiene(...funciones: Funcion[]): boolean {
+  return funciones.some((funcion) => contexto.leer()?.funciones.includes(funcion));
+}
+
 /** Who is working, what they may do, what the business has and how it calls things. */
 export function useSesion() {
   const actual = useCelda(contexto);
@@ -42,8 +47,7 @@ export function useSesion() {
     () => ({
       ...actual,
       puede,
-      /** Whether any of these features is on. */
-      tiene: (...funciones: Funcion[]) => funciones.some((f) => actual.funciones.includes(f)),
+      tiene,
       /** Fills "{Productos}", "{laCategoria}" and the like with the business's own words. */
       decir: (texto: string) => conVocabulario(texto, actual.vocabulario),
     }),

@@ -18,7 +18,9 @@ export const NOMBRE_BENEFICIO: Readonly<Record<TipoBeneficio, string>> = {
 export const tituloVenta = ({ numero }: Pick<Venta, 'numero'>) => `Venta N.º ${numero}`;
 
 /** What stands between the lines and the total; nothing where the lines add up to it by themselves. */
-export function ajustesDe(venta: Venta): Cuenta[] {
+export function ajustesDe(
+  venta: Pick<Venta, 'promos' | 'beneficio' | `${'subtotal' | 'promo' | 'descuento' | 'recargo'}Centavos`>,
+): Cuenta[] {
   const { promos, promoCentavos, beneficio, descuentoCentavos, recargoCentavos } = venta;
   const delBeneficio = Math.min(beneficio?.centavos ?? 0, descuentoCentavos);
   // Promotions that took off more than the sale was worth were capped together.
