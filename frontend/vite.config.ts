@@ -12,5 +12,5 @@ export default defineConfig({
   plugins: [react()],
   resolve: { alias },
   server: { proxy: { '/api': 'http://127.0.0.1:4317' } },
-  build: { target: 'chrome125', reportCompressedSize: false },
+  build: { target: 'chrome125', reportCompressedSize: false, chunkSizeWarningLimit: 800 },
 });

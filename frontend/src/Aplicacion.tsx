@@ -1,21 +1,68 @@
-import type { Contexto } from '@servicio/contexto.ts';
-import { useEffect } from 'react';
+import { FRAGMENTO_PANTALLA_CLIENTE } from '@shared/escritorio.ts';
+import { lazy, Suspense, useEffect, useState } from 'react';
+import { navigate } from 'wouter/use-browser-location';
 import { token } from './api/cliente.ts';
 import { useConsulta } from './api/consultas.ts';
+import { Entrada } from './arranque/Entrada.tsx';
+import { ElegirPin, GuardarCodigo } from './arranque/PrimerosPasos.tsx';
 import { useCelda } from './celda.ts';
 import { Avisos } from './componentes/Avisos.tsx';
+import { SinDatos } from './componentes/Estados.tsx';
 import { Preguntas } from './componentes/Preguntas.tsx';
+import { Conexion } from './marco/Conexion.tsx';
 import { Marco } from './marco/Marco.tsx';
-import { contexto } from './sesion/sesion.ts';
+import { pantallaDe } from './marco/pantallas.ts';
+import { Red } from './marco/Red.tsx';
+import { usePantallaCliente } from './marco/segundaPantalla.ts';
+import { type Contexto, contexto, entrar, type Ingreso } from './sesion/sesion.ts';
+
+const PantallaCliente = lazy(() => import('./venta/PantallaCliente.tsx'));
 
 export function Aplicacion() {
-  const { data } = useConsulta<Contexto>(useCelda(token) && '/contexto');
-  useEffect(() => data && contexto.poner(data), [data]);
+  return (
+    <Red>
+      <Suspense>{location.hash === FRAGMENTO_PANTALLA_CLIENTE ? <PantallaCliente /> : <Puesto />}</Suspense>
+    </Red>
+  );
+}
+
+/** What the people of the shop see: the way in, or their work. */
+function Puesto() {
+  const [codigoRescate, setCodigoRescate] = useState<string>();
+  const adentro = useCelda(token) !== null;
+  usePantallaCliente();
+
+  function alEntrar(ingreso: Ingreso): void {
+    // Whoever takes over goes on where the other left off, if that screen is theirs too.
+    if (!ingreso.contexto.pantallas.some((p) => p.id === pantallaDe(location.pathname)))
+      navigate('/', { replace: true });
+    setCodigoRescate(ingreso.codigoRescate);
+    entrar(ingreso);
+  }
+
   return (
     <>
-      {useCelda(contexto) && <Marco />}
+      <Conexion />
+      {adentro ? (
+        <Adentro codigoRescate={codigoRescate} alGuardarlo={() => setCodigoRescate(undefined)} />
+      ) : (
+        <Entrada alEntrar={alEntrar} />
+      )}
       <Preguntas />
       <Avisos />
     </>
   );
+}
+
+function Adentro({ codigoRescate, alGuardarlo }: { codigoRescate?: string; alGuardarlo(): void }) {
+  // Read again after every change, like everything else: a switched feature or permission shows at once.
+  const consulta = useConsulta<Contexto>('/contexto');
+  useEffect(() => {
+    if (consulta.data) contexto.poner(consulta.data);
+  }, [consulta.data]);
+
+  const usuario = useCelda(contexto)?.usuario;
+  if (!usuario) return <SinDatos consulta={consulta} />;
+  if (codigoRescate) return <GuardarCodigo codigo={codigoRescate} alSeguir={alGuardarlo} />;
+  return usuario.debeCambiarPin ? <ElegirPin /> : <Marco />;
 }

@@ -2,6 +2,7 @@ import { nombrePersona } from '../../../shared/src/formato.ts';
 import { esRubro, RUBROS, type Rubro } from '../../../shared/src/rubros.ts';
 import type { Base } from '../db/conexion.ts';
 import { transaccion } from '../db/sql.ts';
+import { logoComercio } from './adjuntos.ts';
 import { guardarAjuste } from './ajustes.ts';
 import { registrar } from './auditoria.ts';
 import { guardarComercio, leerComercio, validarNombreComercio } from './comercio.ts';
@@ -11,11 +12,25 @@ import { leerRubro } from './funciones.ts';
 import { darPermisosDelRubroNuevo } from './permisosSumados.ts';
 import { validarPin } from './pin.ts';
 import { generarCodigoRescate } from './rescate.ts';
+import { servicioDisponible } from './servicio.ts';
 import { crearUsuario, resumenUsuarios, type Usuario, validarNombre, verificarIngreso } from './usuarios.ts';
 
 /** Whether the shop has a name, a type and somebody who can sign in. */
 export function configurado(db: Base): boolean {
   return leerComercio(db) !== undefined && leerRubro(db) !== undefined && resumenUsuarios(db).length > 0;
+}
+
+export type EstadoSistema = ReturnType<typeof estadoSistema>;
+
+/** The first thing that the screens ask, before anybody signs in. */
+export function estadoSistema(db: Base) {
+  return {
+    configurado: configurado(db),
+    comercio: leerComercio(db)?.nombre ?? null,
+    usuarios: resumenUsuarios(db),
+    copiaNube: servicioDisponible(db),
+    logo: logoComercio(db),
+  };
 }
 
 /** `datos` is {comercio, rubro, dueno, pin}. The rescue code is shown once and stored nowhere in the clear. */

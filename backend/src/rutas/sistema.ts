@@ -1,6 +1,5 @@
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
-import { logoComercio } from '../lib/adjuntos.ts';
 import { leerComercio } from '../lib/comercio.ts';
 import { armarContexto } from '../lib/contexto.ts';
 import { campos, idDe } from '../lib/entrada.ts';
@@ -11,9 +10,9 @@ import {
   recuperarConCodigo,
   recuperarConSoporte,
 } from '../lib/rescate.ts';
-import { numeroInstalacion, servicioDisponible } from '../lib/servicio.ts';
+import { numeroInstalacion } from '../lib/servicio.ts';
 import type { Sesiones } from '../lib/sesiones.ts';
-import { cambiarRubro, configurado, configurar, ingresar } from '../lib/sistema.ts';
+import { cambiarRubro, configurar, estadoSistema, ingresar } from '../lib/sistema.ts';
 import { crearSugerencia, listarSugerencias, sincronizarSugerencias } from '../lib/sugerencias.ts';
 import {
   cambiarMiPin,
@@ -21,7 +20,6 @@ import {
   guardarRecorrido,
   guardarVista,
   obtenerUsuario,
-  resumenUsuarios,
   type Usuario,
 } from '../lib/usuarios.ts';
 import { autenticar, requiereDueno, usuarioDe } from '../middleware/guardias.ts';
@@ -43,7 +41,7 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
   });
   const contextoActual = (p: Pedido) => contexto(obtenerUsuario(db, usuarioDe(p).id) ?? usuarioDe(p));
 
-  r.get('/estado', () => estado(db));
+  r.get('/estado', () => estadoSistema(db));
   r.post('/primera-configuracion', (p) => {
     const { dueno, codigoRescate } = configurar(db, campos(p.body));
     return creado({ ...abrirSesion(dueno), codigoRescate });
@@ -106,17 +104,6 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
     return creado(listarSugerencias(db).find((s) => s.id === nueva.id) ?? nueva);
   });
   return r;
-}
-
-/** The first thing that the screens ask, before anybody signs in. */
-function estado(db: Base) {
-  return {
-    configurado: configurado(db),
-    comercio: leerComercio(db)?.nombre ?? null,
-    usuarios: resumenUsuarios(db),
-    copiaNube: servicioDisponible(db),
-    logo: logoComercio(db),
-  };
 }
 
 /** Waits for the work, but not longer: the person goes on with what there is. */

@@ -12,10 +12,10 @@ const NOMBRES: Readonly<Record<string, string>> = {
   ArrowDown: '↓',
 };
 
-/** A key as it is written on the keyboard. */
-export function Tecla({ children }: { children: string }) {
+/** A key as it is written on the keyboard. On a button it is no part of the name; in a sentence it is `leida`. */
+export function Tecla({ children, leida }: { children: string; leida?: boolean }) {
   return (
-    <kbd className={clases.tecla} aria-hidden>
+    <kbd className={clases.tecla} aria-hidden={!leida}>
       {NOMBRES[children] ?? children}
     </kbd>
   );

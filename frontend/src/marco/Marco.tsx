@@ -1,26 +1,85 @@
-import { Suspense } from 'react';
-import { Link, useLocation } from 'wouter';
-import { Cargando } from '@/componentes/Estados.tsx';
-import { useSesion } from '@/sesion/sesion.ts';
+import { IconLock } from '@tabler/icons-react';
+import { lazy, Suspense, useEffect, useRef, useState } from 'react';
+import { Redirect, useLocation } from 'wouter';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Cargando, Vacio } from '@/componentes/Estados.tsx';
+import { salir, useSesion } from '@/sesion/sesion.ts';
+import { useAtajos } from '@/teclado/atajos.ts';
+import { BuscarTodo } from './BuscarTodo.tsx';
 import clases from './Marco.module.css';
-import { COMPONENTES, construidas } from './pantallas.ts';
+import { MenuLateral, type Ventana } from './MenuLateral.tsx';
+import { armarMenu } from './menu.ts';
+import { COMPONENTES, construidas, pantallaDe, precargar } from './pantallas.ts';
+import { Red } from './Red.tsx';
 
+const VENTANAS = {
+  buscar: BuscarTodo,
+  ajustes: lazy(() => import('./MisAjustes.tsx')),
+  pin: lazy(() => import('./MiPin.tsx')),
+  ayuda: lazy(() => import('./Ayuda.tsx')),
+  sugerencias: lazy(() => import('./Sugerencias.tsx')),
+} satisfies Record<Ventana, unknown>;
+const Recorrido = lazy(() => import('./Recorrido.tsx'));
+
+/** The menu, and beside it the screen that the address names. */
 export function Marco() {
-  const { pantallas } = useSesion();
-  const [lugar] = useLocation();
-  const Pantalla = COMPONENTES.get(lugar.split('/')[1]);
+  const { usuario, pantallas } = useSesion();
+  const [lugar, ir] = useLocation();
+  const [abierta, abrir] = useState<Ventana | null>(null);
+  const principal = useRef<HTMLElement>(null);
+  const suyas = construidas(pantallas);
+  const menu = armarMenu(suyas, usuario);
+  const id = pantallaDe(lugar);
+  const actual = suyas.find((p) => p.id === id);
+  const Pantalla = actual && COMPONENTES.get(actual.id);
+  const Abierta = abierta && VENTANAS[abierta];
+
+  // F1 sells also for whoever took the till out of their menu.
+  const teclas = [...suyas, ...menu].flatMap((p) => (p.tecla ? [[p.tecla, () => ir(`/${p.id}`)]] : []));
+  useAtajos({ ...Object.fromEntries(teclas), 'Ctrl+K': () => abrir('buscar') });
+  useAtajos({ 'Ctrl+L': salir }, { siempre: true });
+
+  useEffect(() => precargar('vender'), []);
+  useEffect(() => {
+    document.title = actual ? `${actual.tituloVisible} · Torvelo` : 'Torvelo';
+  }, [actual]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another screen is the reason.
+  useEffect(() => {
+    // The next Tab goes into the new screen, and not through the rest of the menu.
+    if (!principal.current?.contains(document.activeElement)) principal.current?.focus();
+  }, [id]);
+
+  const primera = menu[0] ?? suyas[0];
   return (
     <div className={clases.marco}>
-      <nav className={clases.menu}>
-        {construidas(pantallas).map((p) => (
-          <Link key={p.id} href={`/${p.id}`} style={{ display: 'block', color: 'inherit', padding: 6 }}>
-            {p.tituloVisible}
-          </Link>
-        ))}
-      </nav>
-      <main className={clases.pantalla}>
-        <Suspense fallback={<Cargando />}>{Pantalla && <Pantalla />}</Suspense>
+      <MenuLateral pantallas={menu} actual={actual} abrir={abrir} />
+      <main ref={principal} className={clases.pantalla} tabIndex={-1}>
+        <Red key={id}>
+          <Suspense fallback={<Cargando />}>
+            {Pantalla ? (
+              <Pantalla />
+            ) : primera && !COMPONENTES.has(id) ? (
+              <Redirect to={`/${primera.id}`} replace />
+            ) : (
+              <Vacio
+                icono={IconLock}
+                color="gray"
+                titulo="Esa pantalla no está disponible."
+                texto="Si la necesitás, pedile al dueño que te la habilite."
+              >
+                {primera && (
+                  <Boton tecla="Enter" onClick={() => ir(`/${primera.id}`)}>
+                    Ir a {primera.tituloVisible}
+                  </Boton>
+                )}
+              </Vacio>
+            )}
+          </Suspense>
+        </Red>
       </main>
+      <Suspense>
+        {Abierta ? <Abierta alCerrar={() => abrir(null)} /> : usuario.recorridoPendiente && <Recorrido />}
+      </Suspense>
     </div>
   );
 }

@@ -7,10 +7,14 @@ import { api, token } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
 import { celda, useCelda } from '@/celda.ts';
 
+export type { Contexto };
+
 /** What every answer that signs somebody in carries. */
 export interface Ingreso {
   token: string;
   contexto: Contexto;
+  /** A new one, after the first configuration and after a recovery. */
+  codigoRescate?: string;
 }
 
 /** Of whoever is signed in, or was the last to be: screens on their way out still draw themselves once. */

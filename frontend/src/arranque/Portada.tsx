@@ -1,0 +1,44 @@
+import { Group, Stack, Text, Title } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { Logo } from '@/componentes/Marca.tsx';
+import clases from './Portada.module.css';
+
+interface Props {
+  titulo: string;
+  texto: string;
+  logo?: string | null;
+  /** In rem. */
+  ancho?: number;
+  alEnviar(): unknown;
+  children: ReactNode;
+}
+
+/** The pages before the work: one form, alone in the middle. */
+export function Portada({ titulo, texto, logo, ancho = 28, alEnviar, children }: Props) {
+  return (
+    <main className={clases.portada}>
+      <form
+        className={`tarjeta ${clases.hoja}`}
+        style={{ maxWidth: `${ancho}rem` }}
+        autoComplete="off"
+        onSubmit={(evento) => {
+          evento.preventDefault();
+          alEnviar();
+        }}
+      >
+        <Stack>
+          <Group wrap="nowrap">
+            <Logo delComercio={logo} lado="3rem" />
+            <div>
+              <Title order={1}>{titulo}</Title>
+              <Text size="sm" c="dimmed">
+                {texto}
+              </Text>
+            </div>
+          </Group>
+          {children}
+        </Stack>
+      </form>
+    </main>
+  );
+}

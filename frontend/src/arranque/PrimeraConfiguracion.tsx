@@ -1,0 +1,132 @@
+import { Badge, Group, Input, Stack, Text, TextInput } from '@mantine/core';
+import { FUNCIONES } from '@shared/funciones.ts';
+import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '@shared/rubros.ts';
+import {
+  type Icon,
+  IconBike,
+  IconBuildingStore,
+  IconCandy,
+  IconCar,
+  IconDroplet,
+  IconEngine,
+  IconHammer,
+  IconPaw,
+  IconShirt,
+  IconShoppingCart,
+  IconSparkles,
+  IconSpray,
+  IconTruckDelivery,
+  IconWash,
+} from '@tabler/icons-react';
+import { useAccion } from '@/api/accion.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Rechazo } from '@/componentes/Estados.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { estaLista } from '@/funcionesListas.ts';
+import type { Ingreso } from '@/sesion/sesion.ts';
+import clases from './Portada.module.css';
+import { Portada } from './Portada.tsx';
+import { usePinNuevo } from './pinNuevo.tsx';
+
+const ICONOS: { readonly [R in Rubro]: Icon } = {
+  kiosco: IconCandy,
+  ropa: IconShirt,
+  ferreteria: IconHammer,
+  general: IconBuildingStore,
+  petshop: IconPaw,
+  rodados: IconCar,
+  lubricentro: IconDroplet,
+  taller: IconEngine,
+  chapa: IconSpray,
+  estetica: IconSparkles,
+  supermercado: IconShoppingCart,
+  distribuidora: IconTruckDelivery,
+  lavadero: IconWash,
+  bicicleteria: IconBike,
+};
+
+export default function PrimeraConfiguracion({ alEntrar }: { alEntrar(ingreso: Ingreso): void }) {
+  const f = useFormulario<{ comercio: string; rubro?: Rubro; dueno: string }>({ comercio: '', dueno: '' });
+  const pin = usePinNuevo();
+  const configurar = useAccion(
+    (api) => api.post<Ingreso>('/primera-configuracion', { ...f.datos, pin: pin.leer() }),
+    {
+      enFormulario: true,
+      alTerminar: alEntrar,
+    },
+  );
+  return (
+    <Portada
+      titulo="Te damos la bienvenida"
+      texto="Contanos de tu comercio y empezá a vender. Todo se puede cambiar después."
+      ancho={54}
+      alEnviar={configurar.hacer}
+    >
+      <TextInput label="Nombre del comercio" autoFocus {...f.texto('comercio')} />
+      <div>
+        <Input.Label id="rubro" labelElement="div">
+          ¿De qué es?
+        </Input.Label>
+        <div role="radiogroup" aria-labelledby="rubro" className={clases.rubros}>
+          {RUBROS_DISPONIBLES.map((rubro) => {
+            const Icono = ICONOS[rubro];
+            return (
+              <label key={rubro} className={clases.opcion}>
+                <input
+                  type="radio"
+                  name="rubro"
+                  checked={rubro === f.datos.rubro}
+                  onChange={() => f.cambiar({ rubro })}
+                />
+                <Icono size="1.25rem" aria-hidden />
+                {RUBROS[rubro].nombre}
+              </label>
+            );
+          })}
+        </div>
+      </div>
+      <LoQueTrae rubro={f.datos.rubro} />
+      <Columnas minimo={20}>
+        <TextInput
+          label="Tu nombre"
+          description="Vas a ser quien administra el sistema."
+          {...f.texto('dueno')}
+        />
+        {pin.campos}
+      </Columnas>
+      <Rechazo error={configurar.error} />
+      <Boton type="submit" variant="filled" size="md" loading={configurar.ocupada}>
+        Crear mi comercio
+      </Boton>
+    </Portada>
+  );
+}
+
+function LoQueTrae({ rubro }: { rubro: Rubro | undefined }) {
+  const funciones = rubro ? RUBROS[rubro].funciones.filter(estaLista) : [];
+  return (
+    <Stack
+      gap="0.375rem"
+      bg="var(--fondo)"
+      p="sm"
+      bdrs="md"
+      mih="5.75rem"
+      justify="center"
+      aria-live="polite"
+    >
+      <Text size="sm" c="dimmed">
+        {rubro
+          ? 'Además de vender y llevar la caja y el stock, vas a tener:'
+          : 'Elegí un rubro para ver qué trae.'}
+      </Text>
+      <Group gap="0.25rem">
+        {funciones.map((funcion) => (
+          <Badge key={funcion} title={FUNCIONES[funcion].descripcion}>
+            {FUNCIONES[funcion].nombre}
+          </Badge>
+        ))}
+      </Group>
+    </Stack>
+  );
+}

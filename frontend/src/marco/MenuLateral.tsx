@@ -1,0 +1,188 @@
+import { Menu, Text, Tooltip, UnstyledButton, VisuallyHidden } from '@mantine/core';
+import { useViewportSize } from '@mantine/hooks';
+import type { EstadoSistema } from '@servicio/sistema.ts';
+import {
+  type Icon,
+  IconAdjustments,
+  IconBulb,
+  IconChevronDown,
+  IconDownload,
+  IconHelp,
+  IconLayoutSidebarLeftCollapse,
+  IconLayoutSidebarLeftExpand,
+  IconLock,
+  IconPassword,
+  IconSearch,
+} from '@tabler/icons-react';
+import { Fragment, type ReactNode } from 'react';
+import { Link } from 'wouter';
+import { useConsulta } from '@/api/consultas.ts';
+import { useCelda } from '@/celda.ts';
+import { Tecla } from '@/componentes/Boton.tsx';
+import { Iniciales, Logo } from '@/componentes/Marca.tsx';
+import { escritorio } from '@/escritorio.ts';
+import { letra } from '@/preferencias.ts';
+import { salir, useSesion } from '@/sesion/sesion.ts';
+import { useActualizacion } from './actualizacion.ts';
+import { iconoDe } from './iconos.ts';
+import clases from './MenuLateral.module.css';
+import { GRUPOS, type PantallaDelMenu } from './menu.ts';
+import { cambiarMenu, cambiarVista } from './personal.ts';
+
+export type Ventana = 'buscar' | 'ajustes' | 'pin' | 'ayuda' | 'sugerencias';
+
+interface Props {
+  pantallas: readonly PantallaDelMenu[];
+  actual: PantallaDelMenu | undefined;
+  abrir(ventana: Ventana): void;
+}
+
+/** In pixels of the normal letter: under this, the room goes to the screen. */
+const LUGAR_PARA_EL_ANCHO = 960;
+
+export function MenuLateral({ pantallas, actual, abrir }: Props) {
+  const { usuario, comercio } = useSesion();
+  const logo = useConsulta<EstadoSistema>('/estado').data?.logo;
+  const hayVersionNueva = ['lista', 'sin-copia'].includes(useActualizacion()?.estado ?? '');
+  const aumento = useCelda(letra);
+  const sinLugar = (useViewportSize().width || innerWidth) / (escritorio ? 1 : aumento) < LUGAR_PARA_EL_ANCHO;
+  const angosto = usuario.menu.angosto || sinLugar;
+  const linea = (icono: Icon, titulo: string, tecla?: string) => ({ icono, titulo, tecla, angosto });
+
+  return (
+    <nav className={clases.menu} aria-label="Menú" data-angosto={angosto || undefined}>
+      <div className={clases.comercio}>
+        <Logo delComercio={logo} lado="2rem" />
+        {!angosto && (
+          <Text size="sm" fw={700} lh={1.2} lineClamp={2}>
+            {comercio.nombre}
+          </Text>
+        )}
+      </div>
+      <div data-recorrido="buscar">
+        <Linea {...linea(IconSearch, 'Buscar', 'Ctrl+K')} hacer={() => abrir('buscar')} />
+      </div>
+
+      <div className={clases.pantallas} data-recorrido="menu">
+        {pantallas.map((p, i) => (
+          <Fragment key={p.id}>
+            {i > 0 && p.grupo !== pantallas[i - 1]?.grupo && (
+              <div className={clases.grupo}>{!angosto && GRUPOS[p.grupo]}</div>
+            )}
+            <Linea
+              {...linea(iconoDe(p), p.tituloVisible, p.tecla)}
+              hacer={`/${p.id}`}
+              actual={p.id === actual?.id}
+            />
+          </Fragment>
+        ))}
+        {usuario.vista === 'simple' && (
+          <Linea {...linea(IconChevronDown, 'Ver todo')} hacer={() => cambiarVista('completa')} />
+        )}
+      </div>
+
+      <div className={clases.pie}>
+        {hayVersionNueva && (
+          <Linea {...linea(IconDownload, 'Hay una versión nueva')} hacer={() => abrir('ayuda')} />
+        )}
+        <div data-recorrido="ayuda">
+          <Linea {...linea(IconHelp, 'Pedir ayuda')} hacer={() => abrir('ayuda')} />
+        </div>
+        <Menu position="right-end" width="17rem">
+          <Menu.Target>
+            <UnstyledButton className={clases.linea} data-recorrido="persona" data-persona>
+              <Iniciales nombre={usuario.nombre} />
+              <Rotulo angosto={angosto}>{usuario.nombre}</Rotulo>
+            </UnstyledButton>
+          </Menu.Target>
+          <Menu.Dropdown>
+            <Opcion icono={IconLock} tecla="Ctrl+L" hacer={salir}>
+              Cambiar de persona
+            </Opcion>
+            <Menu.Divider />
+            <Opcion icono={IconAdjustments} hacer={() => abrir('ajustes')}>
+              Mi menú, colores y letra
+            </Opcion>
+            {!sinLugar && (
+              <Opcion
+                icono={angosto ? IconLayoutSidebarLeftExpand : IconLayoutSidebarLeftCollapse}
+                hacer={() => cambiarMenu({ angosto: !angosto })}
+              >
+                {angosto ? 'Ensanchar el menú' : 'Achicar el menú'}
+              </Opcion>
+            )}
+            <Opcion icono={IconPassword} hacer={() => abrir('pin')}>
+              Cambiar mi PIN
+            </Opcion>
+            <Opcion icono={IconBulb} hacer={() => abrir('sugerencias')}>
+              Sugerir una mejora
+            </Opcion>
+          </Menu.Dropdown>
+        </Menu>
+      </div>
+    </nav>
+  );
+}
+
+interface PropsLinea {
+  icono: Icon;
+  titulo: string;
+  tecla: string | undefined;
+  angosto: boolean;
+  /** An address, or what to do. */
+  hacer: string | (() => void);
+  actual?: boolean;
+}
+
+function Linea({ icono: Icono, titulo, tecla, angosto, hacer, actual }: PropsLinea) {
+  const comunes = {
+    className: clases.linea,
+    'aria-keyshortcuts': tecla?.replace('Ctrl', 'Control'),
+    children: (
+      <>
+        <Icono size="1.25rem" stroke={1.75} aria-hidden />
+        <Rotulo angosto={angosto}>{titulo}</Rotulo>
+        {tecla && !angosto && <Tecla>{tecla}</Tecla>}
+      </>
+    ),
+  };
+  return (
+    <Tooltip label={tecla ? `${titulo} (${tecla})` : titulo} position="right" disabled={!angosto}>
+      {typeof hacer === 'string' ? (
+        <Link href={hacer} aria-current={actual ? 'page' : undefined} {...comunes} />
+      ) : (
+        <UnstyledButton onClick={hacer} {...comunes} />
+      )}
+    </Tooltip>
+  );
+}
+
+function Rotulo({ angosto, children }: { angosto: boolean; children: ReactNode }) {
+  return angosto ? (
+    <VisuallyHidden>{children}</VisuallyHidden>
+  ) : (
+    <span className={clases.rotulo}>{children}</span>
+  );
+}
+
+function Opcion({
+  icono: Icono,
+  tecla,
+  hacer,
+  children,
+}: {
+  icono: Icon;
+  tecla?: string;
+  hacer(): void;
+  children: string;
+}) {
+  return (
+    <Menu.Item
+      leftSection={<Icono size="1.125rem" aria-hidden />}
+      rightSection={tecla && <Tecla>{tecla}</Tecla>}
+      onClick={hacer}
+    >
+      {children}
+    </Menu.Item>
+  );
+}

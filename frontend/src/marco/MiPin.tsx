@@ -1,0 +1,11 @@
+import { useCambioDePin } from '@/arranque/PrimerosPasos.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+
+export default function MiPin({ alCerrar }: { alCerrar(): void }) {
+  const { campos, guardar } = useCambioDePin(alCerrar);
+  return (
+    <Dialogo titulo="Cambiar mi PIN" alCerrar={alCerrar} enviar={{ texto: 'Guardar', ...guardar }}>
+      {campos}
+    </Dialogo>
+  );
+}

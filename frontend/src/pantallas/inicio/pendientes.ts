@@ -1,0 +1,129 @@
+import type { Encargo } from '@servicio/encargos.ts';
+import type { ListaProductos } from '@servicio/productos/lista.ts';
+import type { listarPruebas } from '@servicio/pruebas.ts';
+import type { ConfigRecordatorios, Recordatorio } from '@servicio/recordatorios.ts';
+import type { Recuento } from '@servicio/recuentos.ts';
+import type { Sena } from '@servicio/senas.ts';
+import { useQueries } from '@tanstack/react-query';
+import { api } from '@/api/cliente.ts';
+import { pantallaDe } from '@/marco/pantallas.ts';
+import { type Sesion, useSesion } from '@/sesion/sesion.ts';
+
+/** Something that waits for somebody, and where they see to it. */
+interface Asunto {
+  direccion: string;
+  /** For one and for several. */
+  textos: readonly [string, string];
+  contar(): Promise<number>;
+  /** Otherwise every business with that screen has it. */
+  corresponde?: boolean;
+  urgente?: boolean;
+}
+
+function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
+  const cuantosSon =
+    <T>(camino: string, cuenta: (fila: T) => boolean = () => true) =>
+    async () =>
+      (await api.get<T[]>(camino)).filter(cuenta).length;
+  const productos = (filtro: string, uno: string, varios = uno) => ({
+    direccion: `/productos?filtro=${filtro}`,
+    textos: [`{producto} ${uno}`, `{productos} ${varios}`] as const,
+    contar: async () => (await api.get<ListaProductos>('/productos', { [filtro]: true, limite: 1 })).total,
+  });
+  const cambiaProductos = puede('productos', 'editar');
+  return [
+    {
+      direccion: '/vender',
+      textos: ['venta en espera', 'ventas en espera'],
+      contar: cuantosSon('/ventas/espera'),
+      urgente: true,
+    },
+    {
+      direccion: '/encargos',
+      textos: ['encargo que llegó y hay que avisar', 'encargos que llegaron y hay que avisar'],
+      contar: cuantosSon<Encargo>('/encargos', (e) => e.estado === 'llego'),
+      urgente: true,
+    },
+    {
+      direccion: '/apartados',
+      textos: ['reserva vencida', 'reservas vencidas'],
+      contar: cuantosSon<Sena>('/senas', (s) => s.vencida),
+      urgente: true,
+    },
+    {
+      direccion: '/a-prueba',
+      textos: [
+        'persona que no devolvió lo que llevó a prueba',
+        'personas que no devolvieron lo que llevaron a prueba',
+      ],
+      contar: async () =>
+        (await api.get<ReturnType<typeof listarPruebas>>('/pruebas')).abiertas.filter((p) => p.vencida)
+          .length,
+      urgente: true,
+    },
+    {
+      ...productos('vencenPronto', 'vencido o por vencer', 'vencidos o por vencer'),
+      corresponde: tiene('vencimientos'),
+      urgente: true,
+    },
+    { ...productos('sinPrecio', 'sin precio'), corresponde: cambiaProductos, urgente: true },
+    productos('pocoStock', 'con poco stock'),
+    {
+      ...productos(
+        'paraCompletar',
+        'cargado en la caja, para completar',
+        'cargados en la caja, para completar',
+      ),
+      corresponde: cambiaProductos,
+    },
+    {
+      ...productos('etiquetasViejas', 'con la etiqueta vieja'),
+      corresponde: tiene('etiquetas', 'etiquetas_gondola'),
+    },
+    { ...productos('margenBajo', 'con poca ganancia'), corresponde: cambiaProductos && tiene('margen_bajo') },
+    {
+      direccion: tiene('fiado') ? '/fiado' : '/cuenta-corriente',
+      textos: ['cliente para recordarle lo que debe', 'clientes para recordarles lo que deben'],
+      async contar() {
+        const { config, lista } = await api.get<{ config: ConfigRecordatorios; lista: Recordatorio[] }>(
+          '/clientes/recordatorios',
+        );
+        return config.activo ? lista.length : 0;
+      },
+    },
+    {
+      direccion: '/frecuentes',
+      textos: ['cliente que cumple años esta semana', 'clientes que cumplen años esta semana'],
+      contar: cuantosSon('/clientes/cumpleanos'),
+    },
+    {
+      direccion: '/recuento',
+      textos: ['control de stock sin terminar', 'controles de stock sin terminar'],
+      contar: cuantosSon<Recuento>('/recuentos', (r) => r.estado === 'abierto'),
+      corresponde: cambiaProductos,
+    },
+  ];
+}
+
+/** What waits on the screens that this person can open. */
+export function usePendientes() {
+  const sesion = useSesion();
+  const asuntos = asuntosDe(sesion).filter(
+    ({ direccion, corresponde = true }) =>
+      corresponde && sesion.pantallas.some((p) => p.id === pantallaDe(direccion)),
+  );
+  const cuentas = useQueries({
+    queries: asuntos.map(({ textos, contar }) => ({ queryKey: ['pendientes', textos[0]], queryFn: contar })),
+  });
+  return {
+    pendientes: asuntos.flatMap(({ direccion, textos: [uno, varios], urgente }, i) => {
+      const cantidad = cuentas[i]?.data;
+      return cantidad
+        ? [{ direccion, cantidad, urgente, texto: sesion.decir(cantidad === 1 ? uno : varios) }]
+        : [];
+    }),
+    cargando: cuentas.some((c) => c.isPending),
+    falla: cuentas.find((c) => c.error)?.error,
+    reintentar: () => Promise.all(cuentas.map((c) => c.refetch())),
+  };
+}
