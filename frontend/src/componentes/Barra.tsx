@@ -29,7 +29,7 @@ export function Buscador({ valor, alCambiar, ayuda }: PropsBuscador) {
       data-autofocus
       data-buscador
       flex="1 1 14rem"
-      maw="30rem"
+      maw="38rem"
       aria-label={ayuda}
       placeholder={ayuda}
       leftSection={<IconSearch size="1rem" aria-hidden />}

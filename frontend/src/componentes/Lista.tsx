@@ -39,7 +39,9 @@ interface Props<T> {
   columnas: readonly (Columna<T> | false)[];
   /** undefined while `consulta` loads or has failed. */
   filas: readonly T[] | undefined;
-  consulta?: Pick<Consulta<unknown>, 'error' | 'refetch'>;
+  consulta?: Pick<Consulta<unknown>, 'error' | 'refetch'> & { isPlaceholderData?: boolean };
+  /** The rows of what was just typed are still to come; `consulta` tells by itself. */
+  atrasada?: boolean;
   clave(fila: T): string | number;
   /** Shown in place of no rows: a `Vacio`. */
   vacio: ReactNode;
@@ -107,6 +109,16 @@ export function Lista<T>(props: Props<T>) {
     ventana.current?.scrollTo({ top: 0 });
   }, [filtro]);
 
+  // An Enter that comes before the rows it was meant for waits for them.
+  const { atrasada = props.consulta?.isPlaceholderData } = props;
+  const enterPendiente = useRef(false);
+  useEffect(() => {
+    if (atrasada || !enterPendiente.current) return;
+    enterPendiente.current = false;
+    const fila = filaEn(actual);
+    if (fila !== undefined) alAbrir?.(fila);
+  });
+
   function irA(destino: number): void {
     const indice = Math.max(0, Math.min(total - 1, destino));
     setCursor({ filtro, indice });
@@ -122,7 +134,9 @@ export function Lista<T>(props: Props<T>) {
     const paso = PASOS[key] ?? (enTabla ? { Home: -total, End: total }[key] : undefined);
     const marcar = seleccion && ((f: T) => seleccion.marcar([f], !seleccion.marcada(f)));
     const hacer = key === 'Enter' ? alAbrir : enTabla ? { ' ': marcar, ...props.teclas }[key] : undefined;
+    enterPendiente.current = key === 'Enter' && enBuscador && atrasada === true;
     if (paso !== undefined) irA(actual + paso);
+    else if (enterPendiente.current) evento.stopPropagation();
     else if (hacer && fila !== undefined) hacer(fila);
     else return;
     evento.preventDefault();

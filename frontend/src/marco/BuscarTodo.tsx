@@ -55,6 +55,7 @@ export function BuscarTodo({ alCerrar }: { alCerrar(): void }) {
           }
           filtro={buscado}
           filas={hallazgos}
+          atrasada={buscando && hallazgos.length === 0}
           clave={(h) => h.direccion}
           columnas={[
             { titulo: 'Resultado', celda: (h) => <Doble detalle={h.detalle}>{h.titulo}</Doble> },

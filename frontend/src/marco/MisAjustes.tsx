@@ -18,7 +18,7 @@ export default function MisAjustes({ alCerrar }: { alCerrar(): void }) {
   return (
     <Panel
       titulo="Mi menú, colores y letra"
-      subtitulo="El menú es tuyo; los colores y la letra son de esta PC."
+      subtitulo="Los colores y la letra son de esta PC."
       ancho={26}
       alCerrar={alCerrar}
       pie={<Boton onClick={() => cambiarMenu(MENU_INICIAL)}>Dejar el menú como venía</Boton>}
