@@ -1,4 +1,11 @@
-import { dentroDe, fechaCorta, fechaLocalISO, formatearNumero, hora } from '@shared/formato.ts';
+import {
+  dentroDe,
+  fechaCorta,
+  fechaLocalISO,
+  formatearDinero,
+  formatearNumero,
+  hora,
+} from '@shared/formato.ts';
 import { sufijoUnidad, type Unidad } from '@shared/productos.ts';
 
 /** What only the screens need to say; money, numbers and days are in the shared `formato`. */
@@ -6,6 +13,11 @@ import { sufijoUnidad, type Unidad } from '@shared/productos.ts';
 /** "3", "1,25 kg" */
 export function formatearCantidad(cantidad: number, unidad: Unidad = 'u'): string {
   return formatearNumero(cantidad) + sufijoUnidad(unidad);
+}
+
+/** As a shop writes a price for its customers: "$ 1.500", and "$ 1.500,50" only when there are centavos. */
+export function formatearPrecio(centavos: number): string {
+  return formatearDinero(centavos, { sinDecimales: centavos % 100 === 0 });
 }
 
 /** "31/03/2026" */

@@ -1,4 +1,5 @@
-import { barrasDe } from './barras.ts';
+import { redondear } from '@shared/formato.ts';
+import { type Barras, barrasDe } from './barras.ts';
 
 interface Props {
   codigo: string;
@@ -25,7 +26,7 @@ export function CodigoBarras({ codigo, anchoMm = 48, altoMm = 10, sinTexto = fal
           preserveAspectRatio="none"
           style={{ display: 'block', margin: '0 auto', background: 'white' }}
         >
-          <path d={trazo(barras.modulos)} />
+          <path d={trazo(barras)} />
         </svg>
       )}
       {(!sinTexto || !barras) && codigo}
@@ -33,8 +34,12 @@ export function CodigoBarras({ codigo, anchoMm = 48, altoMm = 10, sinTexto = fal
   );
 }
 
-function trazo(modulos: string): string {
+/** Ink spreads, and a printer blackens every dot that a bar touches: each is drawn this much thinner. */
+const ENGORDE_MM = 0.04;
+
+function trazo({ modulos, moduloMm }: Barras): string {
+  const menos = redondear(ENGORDE_MM / moduloMm, 2);
   return [...modulos.matchAll(/1+/g)]
-    .map(({ 0: barra, index }) => `M${index} 0h${barra.length}v1H${index}z`)
+    .map(({ 0: barra, index }) => `M${index} 0h${barra.length - menos}v1H${index}z`)
     .join('');
 }

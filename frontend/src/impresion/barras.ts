@@ -7,11 +7,8 @@ export interface Barras {
   moduloMm: number;
 }
 
-/** A dot of a thermal printer, at 203 dpi. Modules of whole dots keep their proportions there. */
-const PUNTO_MM = 25.4 / 203.2;
-const MODULOS_MM = [3 * PUNTO_MM, 2 * PUNTO_MM];
-/** The finest that a shop's reader still tells apart. */
-const MODULO_MINIMO_MM = 0.19;
+/** Three dots of a thermal printer, and two: it can't draw a finer module that readers still tell apart. */
+const MODULO_MM = { comodo: 0.375, minimo: 0.25 };
 const BLANCO = '0'.repeat(10);
 
 /** The widest bars that fit. undefined when none that fit could be read: better no bars than bars that lie. */
@@ -21,9 +18,8 @@ export function barrasDe(codigo: string, anchoMm: number): Barras | undefined {
   JsBarcode(dibujo, codigo, { format: simbologia(codigo), flat: true });
 
   const modulos = BLANCO + dibujo.encodings.map(({ data }) => data).join('') + BLANCO;
-  const lugar = anchoMm / modulos.length;
-  const moduloMm = MODULOS_MM.find((mm) => mm <= lugar) ?? lugar;
-  return moduloMm >= MODULO_MINIMO_MM ? { modulos, moduloMm } : undefined;
+  const moduloMm = Math.min(MODULO_MM.comodo, anchoMm / modulos.length);
+  return moduloMm >= MODULO_MM.minimo ? { modulos, moduloMm } : undefined;
 }
 
 /** Readers add or drop the leading zero of a UPC as they are set up; Code 128 always comes back as it was written. */

@@ -1,5 +1,5 @@
 import { Button, Menu } from '@mantine/core';
-import { type Icon, IconChevronDown, IconFileSpreadsheet } from '@tabler/icons-react';
+import { type Icon, IconChevronDown, IconFileSpreadsheet, IconTags } from '@tabler/icons-react';
 import { Link } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { descargar } from '@/api/cliente.ts';
@@ -13,7 +13,14 @@ interface Destino {
   seOfrece(sesion: Sesion): boolean;
 }
 
-const DESTINOS: readonly Destino[] = [];
+const DESTINOS: readonly Destino[] = [
+  {
+    titulo: 'Imprimir etiquetas',
+    icono: IconTags,
+    camino: '/productos/etiquetas',
+    seOfrece: (s) => s.tiene('etiquetas', 'etiquetas_gondola'),
+  },
+];
 
 /** What is done with the catalogue now and then. */
 export function MenuMas() {

@@ -1,0 +1,66 @@
+import type { Etiqueta } from '@servicio/etiquetas.ts';
+import type { FichaProducto } from '@servicio/productos/ficha.ts';
+import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
+import { api, token } from '@/api/cliente.ts';
+import { celda } from '@/celda.ts';
+import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
+import { varianteSegura, variantesActivas } from '@/componentes/ElegirProducto.tsx';
+import { enPaginas } from '@/impresion/paginas.ts';
+import { conCopias, conVariantes, type Lote, MAXIMO_ETIQUETAS, quedoAlDia } from './lote.ts';
+
+/** It waits while the person goes to mend a price. */
+export const lote = celda<Lote>(new Map());
+token.escuchar(() => lote.poner(new Map()));
+
+export function agregarVariantes(varianteIds: readonly number[]): void {
+  lote.poner(conVariantes(lote.leer(), varianteIds));
+  if (varianteIds.some((id) => !lote.leer().has(id))) {
+    avisar(`Entran hasta ${MAXIMO_ETIQUETAS} etiquetas por vez`, {
+      detalle: 'Imprimí estas y después agregá las demás.',
+      falla: true,
+    });
+  }
+}
+
+/** With all their sizes and colours. */
+export async function agregarProductos(productoIds: readonly number[]): Promise<void> {
+  const fichas = await leerFichas(productoIds);
+  agregarVariantes(fichas.flatMap(variantesActivas).map((v) => v.id));
+}
+
+/** Each pass of the reader, and each choice by name, asks for one label more. */
+export function agregarUno(producto: FichaProducto, codigo: string): void {
+  const segura = varianteSegura(producto, codigo);
+  const copias = segura && lote.leer().get(segura.id);
+  if (segura && copias !== undefined) lote.poner(conCopias(lote.leer(), segura.id, copias + 1));
+  else agregarVariantes((segura ? [segura] : variantesActivas(producto)).map((v) => v.id));
+}
+
+export function agregarCodigo(c: string): void {
+  api.get<CodigoLeido>('/productos/leer-codigo', { c }).then(({ producto }) => {
+    if (producto) agregarUno(producto, c);
+    else avisar(`No encontramos el código ${c}.`, { falla: true });
+  }, avisarFalla);
+}
+
+/** The products whose price is on show everywhere, once these labels are stuck on. */
+export async function productosAlDia(impresas: readonly Etiqueta[]): Promise<number[]> {
+  const productosDe = (etiquetas: readonly Etiqueta[]) => [...new Set(etiquetas.map((e) => e.productoId))];
+  const variantes = new Set(impresas.map((e) => e.varianteId));
+  const conTalles = await leerFichas(productosDe(impresas.filter((e) => e.talle || e.color)));
+  const aMedias = new Set(
+    conTalles.filter((ficha) => !quedoAlDia(ficha, variantes)).map((ficha) => ficha.id),
+  );
+  return productosDe(impresas).filter((id) => !aMedias.has(id));
+}
+
+/** A browser refuses thousands of requests at once. */
+const FICHAS_POR_TANDA = 50;
+
+async function leerFichas(productoIds: readonly number[]): Promise<FichaProducto[]> {
+  const fichas: FichaProducto[] = [];
+  for (const { renglones } of enPaginas(productoIds, FICHAS_POR_TANDA)) {
+    fichas.push(...(await Promise.all(renglones.map((id) => api.get<FichaProducto>(`/productos/${id}`)))));
+  }
+  return fichas;
+}
