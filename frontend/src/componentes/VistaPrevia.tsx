@@ -16,7 +16,7 @@ interface Props {
 
 /** A paper as it will print, shrunk to the width that it is given. Of a long one, hand it only the first pages. */
 export function VistaPrevia({ papel, aumento = 1, altoMaximo }: Props) {
-  const { ref, width } = useElementSize();
+  const { ref, width } = useElementSize({ box: 'content-box' });
   const [hoja, setHoja] = useState<Document | null>(null);
   const [alto, setAlto] = useState(0);
 
