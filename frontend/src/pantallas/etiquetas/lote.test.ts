@@ -14,7 +14,10 @@ test.each([
 test.each([
   [{}, FORMATOS['a4-3x8']],
   [{ formato: 'constructor' }, FORMATOS['a4-3x8']],
-  [{ formato: 'rollo', anchoMm: 4, altoMm: 'alto' }, { ancho: 25, alto: 30 }],
+  [
+    { formato: 'rollo', anchoMm: 4, altoMm: 'alto' },
+    { ancho: 25, alto: 30 },
+  ],
 ])('whatever was stored gives a paper to print on: %j', (guardadas, formato) => {
   expect(formatoDe(leerOpciones(guardadas))).toMatchObject(formato);
 });

@@ -63,7 +63,9 @@ function UnaEtiqueta({ etiqueta, formato, opciones, comercio }: Props) {
       style={{ padding: `${bordeVertical}mm ${formato.borde}mm`, fontSize: `${letra}mm` }}
     >
       {opciones.conComercio && <div className="comercio">{comercio}</div>}
-      <div className={variante ? 'nombre corto' : 'nombre largo'}>{faltaMarca ? `${nombre} · ${marca}` : nombre}</div>
+      <div className={variante ? 'nombre corto' : 'nombre largo'}>
+        {faltaMarca ? `${nombre} · ${marca}` : nombre}
+      </div>
       {variante && <div className="variante">{variante}</div>}
       {opciones.conPrecio && <Precio etiqueta={etiqueta} ancho={anchoUtil} alto={precio} />}
       {opciones.conCodigo && codigo && (
