@@ -1,5 +1,6 @@
 import { esDia, formatearImporte, haceDias, nombrePersona } from '../../../shared/src/formato.ts';
 import type { Funcion } from '../../../shared/src/funciones.ts';
+import { ESTADOS_ENCARGO, type EstadoEncargo } from '../../../shared/src/papeles.ts';
 import { esClaveDe } from '../../../shared/src/tablas.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, nombre, type Sql, sql, transaccion } from '../db/sql.ts';
@@ -14,17 +15,6 @@ import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from './planilla/in
  * What customers asked the shop to get for them. The deposit that somebody leaves is money of the till's shift; the
  * sale that delivers the order takes it as a payment.
  */
-
-const ESTADOS_ENCARGO = {
-  pendiente: { nombre: 'pendiente', enPlanilla: 'Falta pedirlo' },
-  pedido: { nombre: 'pedido al proveedor', enPlanilla: 'Pedido al proveedor' },
-  llego: { nombre: 'llegó', enPlanilla: 'Llegó: avisar' },
-  avisado: { nombre: 'cliente avisado', enPlanilla: 'Cliente avisado' },
-  entregado: { nombre: 'entregado', enPlanilla: 'Entregado' },
-  cancelado: { nombre: 'cancelado', enPlanilla: 'Cancelado' },
-} as const;
-
-export type EstadoEncargo = keyof typeof ESTADOS_ENCARGO;
 
 interface FilaEncargo {
   id: number;
@@ -340,7 +330,7 @@ const COLUMNAS: readonly Columna<Encargo>[] = [
   ['Proveedor', 'texto', 22, (e) => e.proveedor],
   ['Llega', 'fecha', 11, (e) => e.llega],
   ['Seña', 'dinero', 13, (e) => pesosXlsx(e.senaCentavos || null)],
-  ['Estado', 'texto', 18, (e) => ESTADOS_ENCARGO[e.estado].enPlanilla],
+  ['Estado', 'texto', 18, (e) => ESTADOS_ENCARGO[e.estado].visible],
   ['Último cambio', 'fechaHora', 16, (e) => e.actualizado],
   ['Notas', 'texto', 30, (e) => e.notas],
 ];

@@ -1,8 +1,8 @@
 import { fechaLocalISO, soloDigitos } from '../../../shared/src/formato.ts';
+import type { EstadoEncargo } from '../../../shared/src/papeles.ts';
 import type { Unidad } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { fila, filas, sql } from '../db/sql.ts';
-import type { EstadoEncargo } from './encargos.ts';
 import { noEncontrado } from './errores.ts';
 import type { Presupuesto } from './presupuestos.ts';
 

@@ -1,4 +1,5 @@
 import { dentroDe, fechaLocalISO, formatearImporte, nombrePersona } from '../../../shared/src/formato.ts';
+import { type EstadoPresupuesto, estadoDePresupuesto } from '../../../shared/src/papeles.ts';
 import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import { totalBase, totalRenglon } from '../../../shared/src/ventas.ts';
 import type { Base } from '../db/conexion.ts';
@@ -48,7 +49,7 @@ interface FilaPresupuesto {
   descuentoCentavos: number;
   totalCentavos: number;
   notas: string | null;
-  estado: 'abierto' | 'vendido' | 'anulado';
+  estado: EstadoPresupuesto;
   ventaNumero: number | null;
   usuario: string;
 }
@@ -165,8 +166,6 @@ export function exportarPresupuestos(db: Base, abiertos: boolean): HojaXlsx[] {
   return [armarHoja('Presupuestos', COLUMNAS, listarPresupuestos(db, abiertos))];
 }
 
-const ESTADOS = { abierto: 'Abierto', vendido: 'Vendido', anulado: 'Anulado' } as const;
-
 const COLUMNAS: readonly Columna<Presupuesto>[] = [
   ['N.º', 'numero', 7, (p) => p.numero],
   ['Fecha', 'fechaHora', 16, (p) => p.fecha],
@@ -175,7 +174,7 @@ const COLUMNAS: readonly Columna<Presupuesto>[] = [
   ['Teléfono', 'texto', 16, (p) => p.telefono],
   ['Artículos', 'texto', 50, (p) => articulosXlsx(p.items)],
   ['Total', 'dinero', 14, (p) => pesosXlsx(p.totalCentavos)],
-  ['Estado', 'texto', 11, (p) => (p.vencido ? 'Vencido' : ESTADOS[p.estado])],
+  ['Estado', 'texto', 11, estadoDePresupuesto],
   ['Venta', 'numero', 8, (p) => p.ventaNumero],
   ['Hizo', 'texto', 20, (p) => p.usuario],
   ['Notas', 'texto', 30, (p) => p.notas],

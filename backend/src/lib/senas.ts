@@ -7,6 +7,7 @@ import {
   texto,
 } from '../../../shared/src/formato.ts';
 import type { Funcion } from '../../../shared/src/funciones.ts';
+import { type EstadoSena, estadoDeSena } from '../../../shared/src/papeles.ts';
 import { totalRenglon } from '../../../shared/src/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../db/sql.ts';
@@ -32,8 +33,6 @@ import { type Salida, salidasDeStock } from './ventas/stock.ts';
  * Layaways: garments put aside for a customer who left a deposit. They leave the stock at once, so the sale that takes
  * them home moves none. A garment is out of the stock exactly while a sale took it or its layaway is `apartada`.
  */
-
-type EstadoSena = 'apartada' | 'retirada' | 'cancelada';
 
 export interface PrendaReservada {
   id: number;
@@ -249,12 +248,6 @@ export function exportarSenas(db: Base, abiertas: boolean): HojaXlsx[] {
   return [armarHoja('Apartados', COLUMNAS, listarSenas(db, abiertas))];
 }
 
-const ESTADOS: Readonly<Record<EstadoSena, string>> = {
-  apartada: 'Reservada',
-  retirada: 'Retirada',
-  cancelada: 'Cancelada',
-};
-
 const COLUMNAS: readonly Columna<Sena>[] = [
   ['Fecha', 'fechaHora', 16, (s) => s.fecha],
   ['Vence', 'fecha', 11, (s) => s.vence],
@@ -265,7 +258,7 @@ const COLUMNAS: readonly Columna<Sena>[] = [
   ['Total', 'dinero', 13, (s) => pesosXlsx(s.totalCentavos)],
   ['Pagó', 'dinero', 13, (s) => pesosXlsx(s.pagadoCentavos)],
   ['Falta', 'dinero', 13, (s) => pesosXlsx(s.faltaCentavos)],
-  ['Estado', 'texto', 11, (s) => (s.vencida ? 'Vencida' : ESTADOS[s.estado])],
+  ['Estado', 'texto', 11, estadoDeSena],
   ['Notas', 'texto', 30, (s) => s.notas],
 ];
 

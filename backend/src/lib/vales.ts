@@ -6,6 +6,7 @@ import {
   texto,
 } from '../../../shared/src/formato.ts';
 import type { Funcion } from '../../../shared/src/funciones.ts';
+import { estadoDeVale, TIPOS_VALE, type TipoVale } from '../../../shared/src/papeles.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { codigoAlAzar, enGrupos, normalizarCodigo } from './alfabeto.ts';
@@ -19,8 +20,6 @@ import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from './planilla/in
  * Codes that pay at the till: gift cards, which somebody bought, and exchange vouchers, which the shop gives instead of
  * money. Whoever has the code can spend it.
  */
-
-type TipoVale = 'regalo' | 'cambio';
 
 export interface UsoVale {
   fecha: string;
@@ -133,14 +132,14 @@ export function exportarVales(db: Base, conSaldo: boolean): HojaXlsx[] {
 
 const COLUMNAS: readonly Columna<Vale>[] = [
   ['Código', 'texto', 12, (v) => v.codigo],
-  ['Tipo', 'texto', 18, (v) => (v.tipo === 'cambio' ? 'Vale de cambio' : 'Tarjeta de regalo')],
+  ['Tipo', 'texto', 18, (v) => TIPOS_VALE[v.tipo]],
   ['Cliente', 'texto', 26, (v) => v.cliente],
   ['Emitido', 'fechaHora', 16, (v) => v.emitido],
   ['Vence', 'fecha', 11, (v) => v.vence],
   ['Importe', 'dinero', 13, (v) => pesosXlsx(v.importeCentavos)],
   ['Queda', 'dinero', 13, (v) => pesosXlsx(v.saldoCentavos)],
   ['Usos', 'numero', 7, (v) => v.usos.length],
-  ['Estado', 'texto', 11, estadoVisible],
+  ['Estado', 'texto', 11, estadoDeVale],
   ['Lo dio', 'texto', 22, (v) => v.dio],
 ];
 
@@ -231,12 +230,6 @@ function importeDeCambio(valor: unknown, notas: string | null): number {
 }
 
 const yaAnulado = () => new ErrorUsuario('Ese vale ya está anulado.');
-
-function estadoVisible({ activo, vencido, saldoCentavos }: Vale): string {
-  if (!activo) return 'Anulado';
-  if (vencido) return 'Vencido';
-  return saldoCentavos > 0 ? 'Con saldo' : 'Usado';
-}
 
 /** `cuales` is the query's end, from its WHERE on. */
 function leerVales(db: Base, cuales: Sql): Vale[] {
