@@ -1,0 +1,77 @@
+import { Autocomplete, TextInput } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { Ref } from 'react';
+import { useConsulta } from '@/api/consultas.ts';
+import { Doble } from '@/componentes/Lista.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+
+/** Whom a paper is for: anybody who leaves a name. `id` is for those who have a record. */
+export interface Persona {
+  id?: number;
+  nombre: string;
+  telefono: string | null;
+}
+
+export const NADIE: Persona = { nombre: '', telefono: null };
+
+/** As the service takes it. */
+export const datosDe = ({ nombre, telefono }: Persona) => ({ cliente: nombre, telefono });
+
+interface Props {
+  valor: Persona;
+  alCambiar(persona: Persona): void;
+  /** One of the shop's customers was chosen. */
+  alReconocer?(cliente: Cliente): void;
+  opcional?: boolean;
+  /** Of the name. */
+  ref?: Ref<HTMLInputElement>;
+}
+
+/** Any name will do; the shop's customers are offered as it is typed, and bring their telephone. */
+export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: Props) {
+  const { puede, tiene } = useSesion();
+  const hayClientes =
+    puede('ventas') &&
+    tiene('fiado', 'cuenta_corriente', 'presupuestos', 'senas_apartados', 'clientes_frecuentes');
+  const q = hayClientes && valor.id === undefined ? valor.nombre.trim() : '';
+  const { data = [] } = useConsulta<Cliente[]>(q ? '/clientes' : null, { q }, { conservar: true });
+  const clientes = new Map((q ? data : []).slice(0, 6).map((cliente) => [String(cliente.id), cliente]));
+
+  function elegir(clave: string): void {
+    const cliente = clientes.get(clave);
+    if (!cliente) return;
+    alCambiar({ id: cliente.id, nombre: cliente.nombre, telefono: cliente.telefono ?? valor.telefono });
+    alReconocer?.(cliente);
+  }
+
+  return (
+    <>
+      <Autocomplete
+        ref={ref}
+        label="Cliente"
+        placeholder={opcional ? 'Si querés' : 'Nombre y apellido'}
+        maxLength={80}
+        value={valor.nombre}
+        onChange={(nombre) => alCambiar({ nombre, telefono: valor.telefono })}
+        data={[...clientes.keys()]}
+        filter={({ options }) => options}
+        renderOption={({ option }) => {
+          const cliente = clientes.get(option.value);
+          return <Doble detalle={cliente?.telefono}>{cliente?.nombre}</Doble>;
+        }}
+        withScrollArea={false}
+        comboboxProps={{ onOptionSubmit: elegir }}
+        // With nothing to offer, Escape is the dialog's.
+        {...(clientes.size === 0 && { dropdownOpened: false })}
+      />
+      <TextInput
+        label="Celular"
+        inputMode="tel"
+        placeholder="11 5555 1234"
+        maxLength={40}
+        value={valor.telefono ?? ''}
+        onChange={(evento) => alCambiar({ ...valor, telefono: evento.currentTarget.value })}
+      />
+    </>
+  );
+}

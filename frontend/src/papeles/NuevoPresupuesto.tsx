@@ -1,0 +1,120 @@
+import { Group, NativeSelect } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { Presupuesto } from '@servicio/presupuestos.ts';
+import { entero, totalBase } from '@shared/ventas.ts';
+import { useAccion } from '@/api/accion.ts';
+import { useCatalogos } from '@/catalogo/catalogos.ts';
+import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { CampoDias, CampoNotas } from './Campos.tsx';
+import { datosDe } from './CamposCliente.tsx';
+import { type Inicial, type PropsNuevo, Redaccion, useBorrador } from './Redaccion.tsx';
+import { precioDe, subtotalDe } from './renglones.ts';
+
+export interface PresupuestoInicial extends Inicial {
+  listaId?: number | null;
+  descuentoCentavos?: number;
+  notas?: string | null;
+}
+
+interface Datos {
+  dias: number | null;
+  listaId: number | null;
+  /** The general discount is one of the two: a percentage follows the lines, an amount doesn't. */
+  porcentaje: number | null;
+  descuentoCentavos: number | null;
+  notas: string;
+}
+
+export function NuevoPresupuesto({
+  inicial = {},
+  alCrear,
+  alCerrar,
+}: PropsNuevo<Presupuesto> & { inicial?: PresupuestoInicial }) {
+  const libres = useSesion().puede('ventas', 'editar');
+  const { listas } = useCatalogos();
+  const borrador = useBorrador(inicial);
+  const f = useFormulario<Datos>({
+    dias: 7,
+    listaId: (libres && inicial.listaId) || null,
+    porcentaje: null,
+    descuentoCentavos: (libres && inicial.descuentoCentavos) || null,
+    notas: inicial.notas ?? '',
+  });
+  const { dias, listaId, porcentaje, notas } = f.datos;
+  const subtotal = subtotalDe(borrador.renglones, listaId);
+  const descuentoCentavos =
+    porcentaje === null ? f.datos.descuentoCentavos : entero((subtotal * porcentaje) / 100);
+
+  const guardar = useAccion(
+    (api) =>
+      api.post<Presupuesto>('/presupuestos', {
+        ...datosDe(borrador.cliente),
+        clienteId: borrador.cliente.id,
+        items: borrador.renglones.map((renglon) => ({
+          varianteId: renglon.varianteId,
+          cantidad: renglon.cantidad,
+          precioUnitarioCentavos: precioDe(renglon, listaId),
+          descuentoCentavos: renglon.descuentoCentavos,
+        })),
+        dias: dias ?? 0,
+        listaId,
+        descuentoCentavos,
+        notas,
+      }),
+    {
+      aviso: ({ numero }) => `Presupuesto N.º ${numero} guardado`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: alCrear,
+    },
+  );
+
+  const otrasListas = listas.filter((lista) => !lista.principal);
+  const usarSuLista = (cliente: Cliente) => {
+    if (libres && otrasListas.some((l) => l.id === cliente.listaId)) f.cambiar({ listaId: cliente.listaId });
+  };
+  return (
+    <Redaccion
+      titulo="Nuevo presupuesto"
+      borrador={borrador}
+      precios={{ listaId, libres }}
+      totalCentavos={totalBase([{ totalCentavos: subtotal }], descuentoCentavos ?? 0).total}
+      clienteOpcional
+      alReconocer={usarSuLista}
+      enviar={{ texto: 'Guardar', ...guardar }}
+      alCerrar={alCerrar}
+    >
+      <CampoDias label="Vale por" {...f.campo('dias')} />
+      {libres && otrasListas.length > 0 && (
+        <NativeSelect
+          label="Lista de precios"
+          value={listaId ?? ''}
+          onChange={(evento) => f.cambiar({ listaId: Number(evento.currentTarget.value) || null })}
+          data={[
+            { value: '', label: listas.find((lista) => lista.principal)?.nombre ?? 'La de siempre' },
+            ...otrasListas.map(({ id, nombre }) => ({ value: String(id), label: nombre })),
+          ]}
+        />
+      )}
+      {libres && (
+        <Group gap="xs" wrap="nowrap" align="start">
+          <CampoPorcentaje
+            label="Descuento"
+            flex="0 0 5.5rem"
+            valor={porcentaje}
+            alCambiar={(nuevo) => f.cambiar({ porcentaje: nuevo, descuentoCentavos: null })}
+          />
+          <CampoDinero
+            label="O en pesos"
+            flex={1}
+            valor={descuentoCentavos}
+            alCambiar={(nuevo) => f.cambiar({ porcentaje: null, descuentoCentavos: nuevo })}
+          />
+        </Group>
+      )}
+      <CampoNotas maxLength={400} description="Salen en el presupuesto." {...f.texto('notas')} />
+    </Redaccion>
+  );
+}

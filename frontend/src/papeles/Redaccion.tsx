@@ -1,0 +1,94 @@
+import { Group, Stack, Text } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import { type ComponentProps, type ReactNode, useRef, useState } from 'react';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { confirmar } from '@/componentes/Preguntas.tsx';
+import { CamposCliente, NADIE, type Persona } from './CamposCliente.tsx';
+import { EditorRenglones, type Precios } from './EditorRenglones.tsx';
+import clases from './Redaccion.module.css';
+import type { Renglon } from './renglones.ts';
+
+/** Of every form that makes a paper. `alCrear` closes it too. */
+export interface PropsNuevo<T> {
+  alCrear(creado: T): void;
+  alCerrar(): void;
+}
+
+/** What a paper starts from, such as the sale in progress. */
+export interface Inicial {
+  renglones?: readonly Renglon[];
+  cliente?: Persona | null;
+}
+
+export function useBorrador(inicial: Inicial = {}) {
+  const [primeros] = useState(inicial.renglones ?? []);
+  const [renglones, cambiarRenglones] = useState(primeros);
+  const [cliente, ponerCliente] = useState(inicial.cliente ?? NADIE);
+  return { renglones, cambiarRenglones, cliente, ponerCliente, tocado: renglones !== primeros };
+}
+
+interface Props extends Pick<ComponentProps<typeof Panel>, 'titulo' | 'subtitulo' | 'enviar' | 'alCerrar'> {
+  borrador: ReturnType<typeof useBorrador>;
+  totalCentavos: number;
+  precios?: Precios;
+  clienteOpcional?: boolean;
+  alReconocer?(cliente: Cliente): void;
+  /** Its own fields, under the customer's. */
+  children: ReactNode;
+}
+
+/** The form of a paper that lists articles: the lines at the left, for whom and until when at the right. */
+export function Redaccion(props: Props) {
+  const { borrador, totalCentavos, precios, clienteOpcional, alReconocer, alCerrar, children, ...panel } =
+    props;
+  const { renglones, cambiarRenglones, cliente, ponerCliente, tocado } = borrador;
+  const nombre = useRef<HTMLInputElement>(null);
+
+  async function cerrar(): Promise<void> {
+    const sePierde = tocado && renglones.length > 0;
+    if (!sePierde || (await confirmar(DESCARTAR))) alCerrar();
+  }
+
+  return (
+    <Panel
+      {...panel}
+      ancho={precios ? 66 : 56}
+      alCerrar={cerrar}
+      pie={
+        <Group gap="xs" mr="auto" align="baseline">
+          <Text c="dimmed">Total</Text>
+          <Text component="output" aria-label="Total" fz="1.5rem" fw={700} lh={1.2}>
+            <Dinero centavos={totalCentavos} />
+          </Text>
+        </Group>
+      }
+    >
+      <div className={clases.partes}>
+        <EditorRenglones
+          renglones={renglones}
+          alCambiar={cambiarRenglones}
+          precios={precios}
+          alSeguir={() => nombre.current?.focus()}
+        />
+        <Stack gap="xs">
+          <CamposCliente
+            ref={nombre}
+            valor={cliente}
+            alCambiar={ponerCliente}
+            alReconocer={alReconocer}
+            opcional={clienteOpcional}
+          />
+          {children}
+        </Stack>
+      </div>
+    </Panel>
+  );
+}
+
+const DESCARTAR = {
+  titulo: '¿Salir sin guardar?',
+  texto: 'Se pierde lo que agregaste.',
+  boton: 'Salir sin guardar',
+  peligro: true,
+};
