@@ -79,6 +79,16 @@ export interface PlanCuotas {
   recargo: number;
 }
 
+/** How many companies top-ups are offered for. */
+export const EMPRESAS_MAXIMO = 30;
+
+export const PLANES_MAXIMO = 6;
+export const REVISAR_CUOTAS = 'Revisá las cuotas: entre 2 y 36, con un recargo de 0 a 300 %.';
+
+export function esPlanValido({ cuotas, recargo }: PlanCuotas): boolean {
+  return cuotas >= 2 && cuotas <= 36 && recargo >= 0 && recargo <= 300;
+}
+
 export const RECORDATORIOS_POR_DEFECTO = { activo: true, dias: 30, cada: 7 } as const;
 
 export function totalRenglon(precioCentavos: number, cantidad: number, descuentoCentavos = 0): number {

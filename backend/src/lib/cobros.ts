@@ -1,6 +1,6 @@
 import { formatearImporte, normalizarEspacios, redondear } from '../../../shared/src/formato.ts';
 import type { Funcion } from '../../../shared/src/funciones.ts';
-import { comisionDe, type Medio, NOMBRE_MEDIO } from '../../../shared/src/ventas.ts';
+import { comisionDe, EMPRESAS_MAXIMO, type Medio, NOMBRE_MEDIO } from '../../../shared/src/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, type Sql, sql, transaccion, unir } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
@@ -206,7 +206,7 @@ export function guardarRecargas(db: Base, datos: Campos): Recargas {
   const empresas = new Set(escritas.map((e) => textoOpcional(e, 40)).filter((e) => e !== null));
   const comision = redondear(numeroDe(datos.comision ?? 0), 1);
   if (!(comision >= 0 && comision <= 50)) throw new ErrorUsuario('Revisá la comisión.', 'Entre 0 % y 50 %.');
-  const recargas = { empresas: [...empresas].slice(0, 30), comision };
+  const recargas = { empresas: [...empresas].slice(0, EMPRESAS_MAXIMO), comision };
   guardarAjuste(db, 'recargas', recargas);
   return recargas;
 }

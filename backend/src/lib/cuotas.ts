@@ -1,11 +1,9 @@
 import { leerNumero, redondear } from '../../../shared/src/formato.ts';
-import type { PlanCuotas } from '../../../shared/src/ventas.ts';
+import { esPlanValido, PLANES_MAXIMO, type PlanCuotas, REVISAR_CUOTAS } from '../../../shared/src/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
 import { campos } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
-
-const PLANES_MAXIMO = 6;
 
 export function leerCuotas(db: Base): PlanCuotas[] {
   return limpiarPlanes(leerAjuste(db, 'cuotas'));
@@ -15,7 +13,7 @@ export function leerCuotas(db: Base): PlanCuotas[] {
 export function guardarCuotas(db: Base, valor: unknown): PlanCuotas[] {
   const planes = limpiarPlanes(valor);
   if (planes.length === 0 && Array.isArray(valor) && valor.length > 0) {
-    throw new ErrorUsuario('Revisá las cuotas: entre 2 y 36, con un recargo de 0 a 300 %.');
+    throw new ErrorUsuario(REVISAR_CUOTAS);
   }
   guardarAjuste(db, 'cuotas', planes);
   return planes;
@@ -29,7 +27,7 @@ function limpiarPlanes(valor: unknown): PlanCuotas[] {
       cuotas: redondear(leerNumero(cuotas), 0),
       recargo: redondear(leerNumero(recargo), 1),
     }))
-    .filter((p) => p.cuotas >= 2 && p.cuotas <= 36 && p.recargo >= 0 && p.recargo <= 300)
+    .filter(esPlanValido)
     .sort((a, b) => a.cuotas - b.cuotas)
     .slice(0, PLANES_MAXIMO);
 }

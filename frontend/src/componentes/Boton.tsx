@@ -23,7 +23,7 @@ export function Tecla({ children, leida }: { children: string; leida?: boolean }
 
 interface Props
   extends ButtonProps,
-    Pick<ComponentProps<'button'>, 'type' | 'form' | 'title' | 'aria-label'> {
+    Pick<ComponentProps<'button'>, 'type' | 'form' | 'title' | 'aria-label' | 'tabIndex'> {
   /** Shown on the button, and presses it. */
   tecla?: string;
   icono?: Icon;

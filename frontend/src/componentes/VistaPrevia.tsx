@@ -49,7 +49,7 @@ export function VistaPrevia({ papel, aumento = 1, altoMaximo }: Props) {
       aria-label="Vista previa"
       tabIndex={altoMaximo ? 0 : undefined}
       className={clases.mesa}
-      style={{ maxHeight: altoMaximo && `${altoMaximo}rem` }}
+      style={altoMaximo ? { maxHeight: `${altoMaximo}rem`, scrollbarGutter: 'stable' } : undefined}
     >
       <div className={clases.papel} style={{ width: ancho * escala, height: largo * escala }}>
         <iframe

@@ -4,7 +4,14 @@ type Con<Datos, Valor> = { [Clave in keyof Datos]: Datos[Clave] extends Valor ? 
 
 /** The values of a form, and what ties each to its field: `<TextInput label="Nombre" {...f.texto('nombre')} />`. */
 export function useFormulario<Datos extends object>(inicial: Datos | (() => Datos)) {
-  const [datos, setDatos] = useState(inicial);
+  return atarCampos<Datos>(...useState(inicial));
+}
+
+/** The same for values that are kept elsewhere. */
+export function atarCampos<Datos extends object>(
+  datos: Datos,
+  setDatos: (cambio: (antes: Datos) => Datos) => void,
+) {
   const cambiar = (cambios: Partial<Datos>) => setDatos((antes) => ({ ...antes, ...cambios }));
   const poner = (clave: keyof Datos, valor: unknown) => setDatos((antes) => ({ ...antes, [clave]: valor }));
   return {
