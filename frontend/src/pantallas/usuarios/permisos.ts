@@ -1,0 +1,13 @@
+import { type Funcion, modulosDe } from '@shared/funciones.ts';
+import { type FichaModulo, PERMISOS_EMPLEADO, type Permisos } from '@shared/permisos.ts';
+import { estaLista, MODULOS_SIN_USO } from '@/funcionesListas.ts';
+
+/** What there is to grant in this business. */
+export function modulosOfrecidos(funciones: readonly Funcion[]): FichaModulo[] {
+  return modulosDe(funciones.filter(estaLista)).filter(({ id }) => !MODULOS_SIN_USO.has(id));
+}
+
+/** What somebody behind the counter needs, of what the business has. */
+export function permisosDeEmpleado(funciones: readonly Funcion[]): Permisos {
+  return Object.fromEntries(modulosDe(funciones).map(({ id }) => [id, PERMISOS_EMPLEADO[id]]));
+}
