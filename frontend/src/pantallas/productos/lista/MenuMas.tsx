@@ -1,5 +1,5 @@
 import { Button, Menu } from '@mantine/core';
-import { type Icon, IconChevronDown, IconFileSpreadsheet, IconTags } from '@tabler/icons-react';
+import { type Icon, IconCategory, IconChevronDown, IconFileSpreadsheet, IconTags } from '@tabler/icons-react';
 import { Link } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { descargar } from '@/api/cliente.ts';
@@ -19,6 +19,12 @@ const DESTINOS: readonly Destino[] = [
     icono: IconTags,
     camino: '/productos/etiquetas',
     seOfrece: (s) => s.tiene('etiquetas', 'etiquetas_gondola'),
+  },
+  {
+    titulo: 'Ordenar {categorias}',
+    icono: IconCategory,
+    camino: '/productos/categorias',
+    seOfrece: (s) => s.puede('productos', 'editar'),
   },
 ];
 

@@ -1,0 +1,33 @@
+import { Group, Radio } from '@mantine/core';
+
+interface Props<T> {
+  titulo: string;
+  ayuda?: string;
+  opciones: readonly { valor: T; titulo: string }[];
+  valor: T;
+  alCambiar(valor: T): void;
+}
+
+/** One among a few, all in sight. */
+export function Eleccion<const T extends string | number | null>({
+  titulo,
+  ayuda,
+  opciones,
+  valor,
+  alCambiar,
+}: Props<T>) {
+  return (
+    <Radio.Group
+      label={titulo}
+      description={ayuda}
+      value={String(valor)}
+      onChange={(elegido) => alCambiar(opciones.find((o) => String(o.valor) === elegido)?.valor ?? valor)}
+    >
+      <Group gap="0.5rem 1.25rem" my="0.375rem">
+        {opciones.map((opcion) => (
+          <Radio key={opcion.titulo} value={String(opcion.valor)} label={opcion.titulo} />
+        ))}
+      </Group>
+    </Radio.Group>
+  );
+}

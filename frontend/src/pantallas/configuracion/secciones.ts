@@ -1,0 +1,68 @@
+import {
+  type Icon,
+  IconBuildingStore,
+  IconCategory,
+  IconCreditCard,
+  IconDeviceDesktop,
+  IconDeviceMobileDollar,
+  IconFileInvoice,
+  IconGift,
+  IconLifebuoy,
+  IconListDetails,
+  IconPercentage,
+  IconPrinter,
+  IconShape,
+  IconToggleRight,
+} from '@tabler/icons-react';
+import { type ComponentType, lazy } from 'react';
+import { Categorias } from '@/catalogo/Categorias.tsx';
+import type { Sesion } from '@/sesion/sesion.ts';
+import { Comercio } from './secciones/Comercio.tsx';
+import { Facturacion } from './secciones/Facturacion.tsx';
+import { Frecuentes } from './secciones/Frecuentes.tsx';
+import { Funciones } from './secciones/Funciones.tsx';
+import { Listas } from './secciones/Listas.tsx';
+import { Medios } from './secciones/Medios.tsx';
+import { Monitor } from './secciones/Monitor.tsx';
+import { Precios } from './secciones/Precios.tsx';
+import { Recargas } from './secciones/Recargas.tsx';
+import { Rescate } from './secciones/Rescate.tsx';
+import { Rubro } from './secciones/Rubro.tsx';
+
+const Ticket = lazy(() => import('./secciones/Ticket.tsx'));
+
+export interface Seccion {
+  /** Its address is /configuracion/<id>. */
+  id: string;
+  /** May hold vocabulary placeholders, as may the group. */
+  titulo: string;
+  grupo: 'Tu comercio' | 'Ventas' | '{Productos}';
+  icono: Icon;
+  Contenido: ComponentType;
+  /** To everybody who sees the settings, when absent. */
+  seOfrece?(sesion: Sesion): boolean;
+}
+
+// The service shows the settings of sales only to whoever may sell, and the catalogue's to whoever sees it.
+const vende = (sesion: Sesion) => sesion.puede('ventas');
+const vendeCon = (funcion: Sesion['funciones'][number]) => (sesion: Sesion) =>
+  vende(sesion) && sesion.tiene(funcion);
+const veProductos = (sesion: Sesion) => sesion.puede('productos');
+const esDueno = (sesion: Sesion) => sesion.usuario.esDueno;
+
+// biome-ignore format: one section to a line
+export const SECCIONES: readonly Seccion[] = [
+  { id: 'comercio', titulo: 'Datos y logo', grupo: 'Tu comercio', icono: IconBuildingStore, Contenido: Comercio },
+  { id: 'rubro', titulo: 'Tipo de comercio', grupo: 'Tu comercio', icono: IconShape, Contenido: Rubro },
+  { id: 'funciones', titulo: 'Funciones', grupo: 'Tu comercio', icono: IconToggleRight, Contenido: Funciones },
+  { id: 'rescate', titulo: 'Código de rescate', grupo: 'Tu comercio', icono: IconLifebuoy, Contenido: Rescate, seOfrece: esDueno },
+  { id: 'medios', titulo: 'Medios de pago', grupo: 'Ventas', icono: IconCreditCard, Contenido: Medios, seOfrece: vende },
+  { id: 'ticket', titulo: 'Ticket e impresora', grupo: 'Ventas', icono: IconPrinter, Contenido: Ticket, seOfrece: vende },
+  { id: 'facturacion', titulo: 'Facturación', grupo: 'Ventas', icono: IconFileInvoice, Contenido: Facturacion, seOfrece: vendeCon('factura_electronica') },
+  { id: 'frecuentes', titulo: 'Clientes frecuentes', grupo: 'Ventas', icono: IconGift, Contenido: Frecuentes, seOfrece: vendeCon('clientes_frecuentes') },
+  { id: 'recargas', titulo: 'Recargas', grupo: 'Ventas', icono: IconDeviceMobileDollar, Contenido: Recargas, seOfrece: vendeCon('recargas_servicios') },
+  { id: 'pantalla-cliente', titulo: 'Pantalla del cliente', grupo: 'Ventas', icono: IconDeviceDesktop, Contenido: Monitor },
+  { id: 'precios', titulo: 'Precios y ganancia', grupo: '{Productos}', icono: IconPercentage, Contenido: Precios },
+  { id: 'listas', titulo: 'Listas de precios', grupo: '{Productos}', icono: IconListDetails, Contenido: Listas, seOfrece: veProductos },
+  { id: 'categorias', titulo: '{categorias}', grupo: '{Productos}', icono: IconCategory, Contenido: Categorias, seOfrece: veProductos },
+];

@@ -1,0 +1,95 @@
+import { Switch, Text } from '@mantine/core';
+import type { FuncionesComercio } from '@servicio/funciones.ts';
+import { FUNCIONES, type Funcion, quitarApagadas } from '@shared/funciones.ts';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Cargado } from '@/componentes/Estados.tsx';
+import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { estaLista } from '@/funcionesListas.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import clases from '../Configuracion.module.css';
+import { ListaDeFunciones } from '../ListaDeFunciones.tsx';
+
+const EN_LISTA = new Intl.ListFormat('es-AR');
+const nombrar = (funciones: readonly Funcion[]) =>
+  EN_LISTA.format(funciones.map((f) => `«${FUNCIONES[f].nombre}»`));
+
+export function Funciones() {
+  const { esDueno } = useSesion().usuario;
+  const consulta = useConsulta<FuncionesComercio>('/comercio/funciones');
+  const cambiar = useAccion(
+    (api, funcion: Funcion, usar: boolean) => api.put('/comercio/funciones', { funcion, usar }),
+    {
+      aviso: (_, funcion, usar) => `${usar ? 'Prendiste' : 'Apagaste'} ${nombrar([funcion])}`,
+      deshacer: true,
+    },
+  );
+  return (
+    <Cargado consulta={consulta}>
+      {({ incluidas, apagadas }) => {
+        const activas = quitarApagadas(new Set(incluidas), apagadas);
+        const pendientes = incluidas.filter((f) => !estaLista(f));
+        return (
+          <>
+            <Tarjeta
+              titulo="Funciones"
+              ayuda={
+                esDueno
+                  ? 'Apagá lo que no usás y las pantallas quedan más simples. No se borra nada.'
+                  : 'Esto lo elige el dueño del comercio.'
+              }
+            >
+              <div className={clases.filas}>
+                {incluidas.filter(estaLista).map((funcion) => (
+                  <Fila
+                    key={funcion}
+                    funcion={funcion}
+                    activas={activas}
+                    alCambiar={esDueno ? cambiar.hacer : undefined}
+                  />
+                ))}
+              </div>
+            </Tarjeta>
+            {pendientes.length > 0 && (
+              <Tarjeta titulo="Todavía no están en esta versión">
+                <ListaDeFunciones color="gray" funciones={pendientes} />
+              </Tarjeta>
+            )}
+          </>
+        );
+      }}
+    </Cargado>
+  );
+}
+
+interface PropsFila {
+  funcion: Funcion;
+  activas: ReadonlySet<Funcion>;
+  alCambiar?(funcion: Funcion, usar: boolean): unknown;
+}
+
+function Fila({ funcion, activas, alCambiar }: PropsFila) {
+  const { nombre, descripcion, requiere = [] } = FUNCIONES[funcion];
+  const faltan = requiere.filter((f) => !activas.has(f));
+  const quedarian = quitarApagadas(activas, [funcion]);
+  const arrastra = [...activas].filter((f) => f !== funcion && estaLista(f) && !quedarian.has(f));
+  return (
+    <div>
+      <Switch
+        label={<b>{nombre}</b>}
+        description={
+          <>
+            {descripcion}
+            <Text span inherit display="block" c="orange">
+              {faltan.length > 0 && `Para usarla, primero prendé ${nombrar(faltan)}.`}
+            </Text>
+            {arrastra.length > 0 && `Si la apagás, también apagás ${nombrar(arrastra)}.`}
+          </>
+        }
+        checked={activas.has(funcion)}
+        disabled={!alCambiar || faltan.length > 0}
+        onChange={({ currentTarget }) => alCambiar?.(funcion, currentTarget.checked)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,137 @@
+import { Group, NativeSelect, Text, TextInput } from '@mantine/core';
+import type { Escritorio } from '@shared/escritorio.ts';
+import type { ConfigTicket } from '@shared/ticket.ts';
+import { IconFolder, IconX } from '@tabler/icons-react';
+import { useQuery } from '@tanstack/react-query';
+import { useAccion } from '@/api/accion.ts';
+import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
+import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { escritorio } from '@/escritorio.ts';
+import { abrirCajon } from '@/venta/cajon.ts';
+import type { Borrador } from '../Ajustes.tsx';
+import { Eleccion } from '../Eleccion.tsx';
+
+type Props = Borrador<ConfigTicket>;
+
+export function Impresora(f: Props) {
+  return (
+    <Tarjeta titulo="Impresora">
+      {escritorio && <CampoImpresora pc={escritorio} {...f} />}
+      <Eleccion
+        titulo="Papel"
+        opciones={[
+          { valor: 80, titulo: 'Rollo de 80 mm' },
+          { valor: 58, titulo: 'Rollo de 58 mm' },
+          { valor: 'a4', titulo: 'Hoja A4' },
+        ]}
+        {...f.campo('ancho')}
+      />
+      <Eleccion
+        titulo="Imprimir el ticket al cobrar"
+        opciones={[
+          { valor: 'siempre', titulo: 'Siempre' },
+          { valor: 'preguntar', titulo: 'Preguntar' },
+          { valor: 'no', titulo: 'No' },
+        ]}
+        {...f.campo('imprimir')}
+      />
+      {escritorio ? (
+        <>
+          <CampoCajon {...f} />
+          <CampoCarpeta pc={escritorio} {...f} />
+        </>
+      ) : (
+        <Text size="sm" c="dimmed">
+          En un navegador, la impresora se elige cada vez. Para dejarla fija, abrir el cajón y guardar los PDF
+          en una carpeta, usá el programa instalado.
+        </Text>
+      )}
+    </Tarjeta>
+  );
+}
+
+function CampoImpresora({ pc, ...f }: Props & { pc: Escritorio }) {
+  const { data: instaladas, isError } = useQuery({
+    queryKey: ['impresoras'],
+    queryFn: () => pc.impresoras(),
+  });
+  const { impresora } = f.datos;
+  const falta = impresora !== '' && !instaladas?.some(({ nombre }) => nombre === impresora);
+  return (
+    <NativeSelect
+      label="Impresora de tickets"
+      description={instaladas?.length === 0 && 'Esta PC no tiene impresoras instaladas.'}
+      error={
+        isError
+          ? 'No pudimos ver las impresoras de esta PC.'
+          : instaladas && falta && 'Esa impresora ya no está en esta PC.'
+      }
+      {...f.texto('impresora')}
+    >
+      <option value="">Elegirla cada vez</option>
+      {falta && <option value={impresora}>{impresora}</option>}
+      {instaladas?.map(({ nombre, predeterminada }) => (
+        <option key={nombre} value={nombre}>
+          {predeterminada ? `${nombre} (la predeterminada)` : nombre}
+        </option>
+      ))}
+    </NativeSelect>
+  );
+}
+
+function CampoCajon(f: Props) {
+  const { impresora, cajon } = f.datos;
+  const probar = useAccion(() => abrirCajon(impresora), {
+    aviso: 'Le pedimos a la impresora que abra el cajón',
+  });
+  return (
+    <Group justify="space-between" align="end" gap="xs">
+      <Eleccion
+        titulo="Abrir el cajón al cobrar"
+        ayuda={
+          cajon !== 'no' && !impresora
+            ? 'El cajón se abre por la impresora de tickets: elegila arriba.'
+            : undefined
+        }
+        opciones={[
+          { valor: 'efectivo', titulo: 'En efectivo' },
+          { valor: 'siempre', titulo: 'Siempre' },
+          { valor: 'no', titulo: 'No' },
+        ]}
+        {...f.campo('cajon')}
+      />
+      <Boton size="xs" disabled={!impresora} loading={probar.ocupada} onClick={probar.hacer}>
+        Probar el cajón
+      </Boton>
+    </Group>
+  );
+}
+
+function CampoCarpeta({ pc, datos: { carpetaPdf }, elegir }: Props & { pc: Escritorio }) {
+  const buscar = useAccion(() => pc.elegirCarpeta(), {
+    alTerminar: (carpeta) => carpeta && elegir({ carpetaPdf: carpeta }),
+  });
+  return (
+    <Group align="end" gap="xs" wrap="nowrap">
+      <TextInput
+        label="Carpeta de los PDF"
+        placeholder="Preguntar cada vez"
+        flex={1}
+        readOnly
+        value={carpetaPdf}
+        rightSection={
+          carpetaPdf && (
+            <BotonIcono
+              icono={IconX}
+              titulo="Preguntar cada vez"
+              onClick={() => elegir({ carpetaPdf: '' })}
+            />
+          )
+        }
+      />
+      <Boton icono={IconFolder} onClick={buscar.hacer}>
+        Elegir
+      </Boton>
+    </Group>
+  );
+}

@@ -1,0 +1,84 @@
+import { Switch, Text } from '@mantine/core';
+import { formatearDinero } from '@shared/formato.ts';
+import { type MedioPago, recargoPago } from '@shared/ventas.ts';
+import { CampoPorcentaje } from '@/componentes/Campos.tsx';
+import { Cargado } from '@/componentes/Estados.tsx';
+import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useConfigVentas } from '@/venta/config.ts';
+import { Ajustes } from '../Ajustes.tsx';
+import clases from '../Configuracion.module.css';
+import { Cuotas, VENTA_DE_EJEMPLO } from './Cuotas.tsx';
+
+export function Medios() {
+  const { tiene } = useSesion();
+  const conRecargos = tiene('recargo_medio_pago');
+  return (
+    <Cargado consulta={useConfigVentas()}>
+      {({ medios }) => (
+        <>
+          <Ajustes guardado={{ medios }} guardar={(api, datos) => api.put('/ventas/medios', datos.medios)}>
+            {({ datos, cambiar }) => (
+              <Tarjeta
+                titulo="Medios de pago"
+                ayuda={`Dejá prendidos los que aceptás.${conRecargos ? ' El porcentaje es un recargo; con un menos adelante, un descuento.' : ''}`}
+              >
+                <div className={clases.filas}>
+                  {datos.medios.map((medio, lugar) => (
+                    <Medio
+                      key={medio.id}
+                      medio={medio}
+                      conRecargo={conRecargos && medio.activo}
+                      alCambiar={(cambios) =>
+                        cambiar({ medios: datos.medios.with(lugar, { ...medio, ...cambios }) })
+                      }
+                    />
+                  ))}
+                </div>
+              </Tarjeta>
+            )}
+          </Ajustes>
+          {tiene('precio_cuotas') && <Cuotas />}
+        </>
+      )}
+    </Cargado>
+  );
+}
+
+interface PropsMedio {
+  medio: MedioPago;
+  conRecargo: boolean;
+  alCambiar(cambios: Partial<MedioPago>): void;
+}
+
+function Medio({ medio: { id, nombre, recargo, activo }, conRecargo, alCambiar }: PropsMedio) {
+  const cobrado = VENTA_DE_EJEMPLO + recargoPago(VENTA_DE_EJEMPLO, recargo);
+  return (
+    <div>
+      <Switch
+        label={nombre}
+        description={id === 'efectivo' && 'Se acepta siempre.'}
+        checked={activo}
+        disabled={id === 'efectivo'}
+        onChange={({ currentTarget }) => alCambiar({ activo: currentTarget.checked })}
+      />
+      {conRecargo && recargo !== 0 && (
+        <Text size="xs" c="dimmed" ta="right">
+          Por {formatearDinero(VENTA_DE_EJEMPLO, { sinDecimales: true })} cobrás{' '}
+          {formatearDinero(cobrado, { sinDecimales: true })}
+        </Text>
+      )}
+      {conRecargo && (
+        <CampoPorcentaje
+          aria-label={`Recargo de ${nombre}`}
+          placeholder="0"
+          flex="0 0 6.5rem"
+          negativos
+          decimales={1}
+          valor={recargo || null}
+          alCambiar={(valor) => alCambiar({ recargo: valor ?? 0 })}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,60 @@
+import type { Recargas as Datos } from '@servicio/cobros.ts';
+import { EMPRESAS_MAXIMO } from '@shared/ventas.ts';
+import { type Api, ErrorApi } from '@/api/cliente.ts';
+import { CampoPorcentaje } from '@/componentes/Campos.tsx';
+import { Cargado, Vacio } from '@/componentes/Estados.tsx';
+import { Nombres } from '@/componentes/Nombres.tsx';
+import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useConfigVentas } from '@/venta/config.ts';
+import { Ajustes } from '../Ajustes.tsx';
+
+const CAMINO = '/cobros/recargas/config';
+
+export function Recargas() {
+  const consulta = useConfigVentas();
+  return (
+    <Cargado consulta={consulta}>{({ recargas }) => recargas && <ComisionYEmpresas {...recargas} />}</Cargado>
+  );
+}
+
+function ComisionYEmpresas({ empresas, comision }: Datos) {
+  const { puede } = useSesion();
+  const guardarEmpresas = async (api: Api, nuevas: string[]) => {
+    if (nuevas.length > EMPRESAS_MAXIMO) {
+      throw new ErrorApi(`Entran hasta ${EMPRESAS_MAXIMO} empresas.`, 'Borrá alguna que ya no uses.');
+    }
+    return api.put(CAMINO, { empresas: nuevas, comision });
+  };
+  return (
+    <>
+      <Ajustes<{ comision: number | null }>
+        guardado={{ comision }}
+        guardar={(api, datos) => api.put(CAMINO, { empresas, ...datos })}
+      >
+        {(f) => (
+          <Tarjeta
+            titulo="Recargas y pago de servicios"
+            ayuda="La comisión es la parte de cada cobro que queda para vos. El cliente no paga de más."
+            acciones={<CampoPorcentaje label="Tu comisión" w="7rem" decimales={1} {...f.campo('comision')} />}
+          />
+        )}
+      </Ajustes>
+      <Nombres
+        titulo="Empresas y servicios"
+        agregar="Agregar una empresa"
+        filas={empresas.map((nombre, id) => ({ id, nombre }))}
+        edita={puede('configuracion', 'editar')}
+        largo={40}
+        guardar={(api, nombre, fila) =>
+          guardarEmpresas(api, fila ? empresas.with(fila.id, nombre) : [...empresas, nombre])
+        }
+        borrar={(api, { id }) => guardarEmpresas(api, empresas.toSpliced(id, 1))}
+        alBorrar="Deja de ofrecerse al cobrar. Lo que ya cobraste queda como está."
+        vacio={
+          <Vacio titulo="No hay empresas" texto="Agregá las que más cobrás, para elegirlas con un toque." />
+        }
+      />
+    </>
+  );
+}

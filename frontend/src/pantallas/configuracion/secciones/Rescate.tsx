@@ -1,0 +1,59 @@
+import { Group, Text } from '@mantine/core';
+import type { estadoRescate } from '@servicio/rescate.ts';
+import { IconRefresh } from '@tabler/icons-react';
+import { useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { CodigoRescate } from '@/arranque/CodigoRescate.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Cargado } from '@/componentes/Estados.tsx';
+import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { formatearFecha } from '@/formato.ts';
+
+export function Rescate() {
+  const consulta = useConsulta<ReturnType<typeof estadoRescate>>('/rescate/estado');
+  const [codigo, setCodigo] = useState<string | null>(null);
+  const generar = useAccion((api) => api.post<{ codigo: string }>('/rescate/generar'), {
+    pregunta: {
+      titulo: '¿Generar un código nuevo?',
+      texto: 'El que tenés guardado deja de servir en el momento.',
+      boton: 'Generar',
+    },
+    alTerminar: (nuevo) => setCodigo(nuevo.codigo),
+  });
+  const cerrar = () => setCodigo(null);
+  return (
+    <Tarjeta titulo="Código de rescate" ayuda="Si un día te olvidás el PIN, con este código volvés a entrar.">
+      <Cargado consulta={consulta}>
+        {({ creado }) => (
+          <>
+            <Text size="sm">
+              {creado
+                ? `Tu código es del ${formatearFecha(creado)}. No se puede volver a ver: si lo perdiste, o lo vio alguien más, generá otro.`
+                : 'Todavía no tenés un código. Generalo y guardalo en un lugar seguro.'}
+            </Text>
+            <Group>
+              <Boton icono={IconRefresh} loading={generar.ocupada} onClick={generar.hacer}>
+                Generar un código nuevo
+              </Boton>
+            </Group>
+          </>
+        )}
+      </Cargado>
+      {codigo && (
+        <Dialogo
+          titulo="Tu código de rescate nuevo"
+          alCerrar={cerrar}
+          pie={
+            <Boton variant="filled" onClick={cerrar}>
+              Ya lo guardé
+            </Boton>
+          }
+        >
+          <CodigoRescate codigo={codigo} />
+        </Dialogo>
+      )}
+    </Tarjeta>
+  );
+}

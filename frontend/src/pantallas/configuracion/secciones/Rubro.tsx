@@ -1,0 +1,74 @@
+import { Group, NativeSelect, Text } from '@mantine/core';
+import { esRubro, RUBROS, RUBROS_DISPONIBLES } from '@shared/rubros.ts';
+import { useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { estaLista } from '@/funcionesListas.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { ListaDeFunciones } from '../ListaDeFunciones.tsx';
+
+export function Rubro() {
+  const { rubro, usuario, tiene } = useSesion();
+  const [elegido, setElegido] = useState(rubro);
+  const [actual, nuevo] = [RUBROS[rubro], RUBROS[elegido]];
+  const cambiar = useAccion((api) => api.post('/rubro', { rubro: elegido }), {
+    aviso: `Tu comercio ahora es: ${nuevo.nombre}`,
+    pregunta: {
+      titulo: `¿Cambiar a ${nuevo.nombre}?`,
+      texto: 'Cambian el menú y las funciones para todos los que trabajan acá. No se borra ningún dato.',
+      boton: 'Cambiar',
+    },
+  });
+
+  const trae = nuevo.funciones.filter(estaLista);
+  const suma = trae.filter((f) => !actual.funciones.includes(f));
+  const pierde = actual.funciones.filter((f) => estaLista(f) && tiene(f) && !trae.includes(f));
+  const palabras = ({ vocabulario: v }: typeof actual) => `«${v.productos}» y «${v.categorias}»`;
+  const esOtro = elegido !== rubro;
+  return (
+    <Tarjeta
+      titulo="Tipo de comercio"
+      ayuda="Decide qué funciones tenés, además de vender y llevar el stock y la caja."
+    >
+      <Group align="end" gap="xs">
+        <NativeSelect
+          label={
+            usuario.esDueno ? 'Elegí otro para ver qué cambiaría' : 'Esto lo elige el dueño del comercio'
+          }
+          flex="0 1 20rem"
+          disabled={!usuario.esDueno}
+          data={RUBROS_DISPONIBLES.map((id) => ({
+            value: id,
+            label: RUBROS[id].nombre + (id === rubro ? ' (el tuyo)' : ''),
+          }))}
+          value={elegido}
+          onChange={({ currentTarget: { value } }) => esRubro(value) && setElegido(value)}
+        />
+        {esOtro && (
+          <Boton variant="filled" loading={cambiar.ocupada} onClick={cambiar.hacer}>
+            Cambiar a este tipo
+          </Boton>
+        )}
+      </Group>
+      {palabras(nuevo) !== palabras(actual) && (
+        <Text size="sm">Las pantallas van a decir {palabras(nuevo)}.</Text>
+      )}
+      <ListaDeFunciones titulo="Suma" color="green" funciones={suma} />
+      <ListaDeFunciones
+        titulo="Deja de tener (los datos quedan guardados)"
+        color="orange"
+        funciones={pierde}
+      />
+      <ListaDeFunciones
+        titulo={esOtro ? 'Sigue teniendo' : 'Trae'}
+        funciones={trae.filter((f) => !suma.includes(f))}
+      />
+      <ListaDeFunciones
+        titulo="Todavía no están en esta versión"
+        color="gray"
+        funciones={nuevo.funciones.filter((f) => !estaLista(f))}
+      />
+    </Tarjeta>
+  );
+}

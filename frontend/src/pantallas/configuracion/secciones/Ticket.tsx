@@ -1,0 +1,94 @@
+import { Group, Input, Stack, Switch, Textarea, TextInput } from '@mantine/core';
+import type { ConfigTicket } from '@shared/ticket.ts';
+import { useAccion } from '@/api/accion.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Cargado } from '@/componentes/Estados.tsx';
+import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
+import { comoPapel } from '@/impresion/Comprobante.tsx';
+import { imprimir } from '@/impresion/papel.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { type Membrete, useConfigVentas } from '@/venta/config.ts';
+import { ticketDe } from '@/venta/ticket.tsx';
+import { Ajustes, type Borrador } from '../Ajustes.tsx';
+import clases from '../Configuracion.module.css';
+import { Impresora } from './Impresora.tsx';
+import { ventaDePrueba } from './ventaDePrueba.ts';
+
+export default function Ticket() {
+  return (
+    <Cargado consulta={useConfigVentas()}>
+      {({ ticket, comercio, logo }) => (
+        <Ajustes guardado={ticket} guardar={(api, datos) => api.put('/ventas/ticket', datos)}>
+          {(f) => (
+            <div className={clases.ticket}>
+              <Stack gap="sm">
+                <Impresora {...f} />
+                <Diseno {...f} hayLogo={logo !== null} />
+                <Tarjeta titulo="WhatsApp del dueño" ayuda="Para mandarle el resumen al cerrar la caja.">
+                  <TextInput
+                    label="Celular"
+                    inputMode="tel"
+                    placeholder="11 5555 1234"
+                    maxLength={30}
+                    {...f.texto('whatsappDueno')}
+                  />
+                </Tarjeta>
+              </Stack>
+              <Muestra ticket={f.datos} comercio={comercio} logo={logo} />
+            </div>
+          )}
+        </Ajustes>
+      )}
+    </Cargado>
+  );
+}
+
+const COLOR_INICIAL = '#3F3BD9';
+
+function Diseno({ hayLogo, ...f }: Borrador<ConfigTicket> & { hayLogo: boolean }) {
+  const { color } = f.datos;
+  return (
+    <Tarjeta titulo="Qué lleva el ticket">
+      <Switch
+        label="El logo"
+        description={!hayLogo && 'Primero cargalo en «Datos y logo».'}
+        {...f.marca('logo')}
+      />
+      <Textarea label="Mensaje al pie" rows={2} maxLength={200} {...f.texto('pie')} />
+      <TextInput
+        label="Código QR"
+        description="Una dirección o un texto: tu Instagram, tu WhatsApp. Vacío, no sale."
+        maxLength={300}
+        {...f.texto('qr')}
+      />
+      <Group justify="space-between" wrap="nowrap">
+        <Switch
+          label="Un color"
+          description="Se ve en los PDF y en impresoras a color."
+          checked={color !== ''}
+          onChange={({ currentTarget }) => f.cambiar({ color: currentTarget.checked ? COLOR_INICIAL : '' })}
+        />
+        {color && (
+          <Input type="color" aria-label="Color del ticket" flex="0 0 4rem" pointer {...f.texto('color')} />
+        )}
+      </Group>
+    </Tarjeta>
+  );
+}
+
+function Muestra(membrete: Membrete) {
+  const { usuario, decir } = useSesion();
+  const comprobante = ticketDe(ventaDePrueba(usuario.nombre, decir('{Producto}')));
+  // Without its bars: a scan must not take it for a real sale.
+  const papel = comoPapel(membrete, { ...comprobante, titulo: 'Ticket de prueba', codigo: undefined });
+  const probar = useAccion(() => imprimir(papel, membrete.ticket.impresora));
+  return (
+    <Tarjeta titulo="Así sale">
+      <Boton px="xs" tecla="Ctrl+P" loading={probar.ocupada} onClick={probar.hacer}>
+        Imprimir una prueba
+      </Boton>
+      <VistaPrevia papel={papel} />
+    </Tarjeta>
+  );
+}
