@@ -68,15 +68,7 @@ export function ElegirProducto({ alElegir, conLector, ...campo }: Props<ResumenP
     { conservar: true },
   );
   const opciones = (consulta.data?.productos ?? []).map((producto) => ({
-    clave: String(producto.id),
-    titulo: producto.nombre,
-    detalle: [
-      producto.marca,
-      producto.controlaStock && `Hay ${formatearCantidad(producto.stock, producto.unidad)}`,
-    ]
-      .filter(Boolean)
-      .join(' · '),
-    cifra: <Dinero centavos={producto.precioCentavos} />,
+    ...opcionDe(producto),
     elegir() {
       setBuscado('');
       alElegir(producto, q);
@@ -94,6 +86,20 @@ export function ElegirProducto({ alElegir, conLector, ...campo }: Props<ResumenP
       {...campo}
     />
   );
+}
+
+export function opcionDe(producto: ResumenProducto) {
+  return {
+    clave: String(producto.id),
+    titulo: producto.nombre,
+    detalle: [
+      producto.marca,
+      producto.controlaStock && `Hay ${formatearCantidad(producto.stock, producto.unidad)}`,
+    ]
+      .filter(Boolean)
+      .join(' · '),
+    cifra: <Dinero centavos={producto.precioCentavos} />,
+  };
 }
 
 /** Finds one article, asking for its size and colour if need be. */
@@ -129,7 +135,7 @@ export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo
   );
 }
 
-function leerProducto(c: string, tomar: (producto: FichaProducto, codigo: string) => void): void {
+export function leerProducto(c: string, tomar: (producto: FichaProducto, codigo: string) => void): void {
   api.get<CodigoLeido>('/productos/leer-codigo', { c }).then(({ producto }) => {
     if (producto) tomar(producto, c);
     else avisar(`No encontramos el código ${c}.`, { falla: true });

@@ -11,7 +11,7 @@ const deTodasLasCapas: Oyente<Atajos>[] = [];
 /**
  * Keys that work while the component is on show and no dialog lies over it. Keys that write or edit are left to the
  * field that has the focus, Enter to the button that has it, and nothing that a barcode reader types counts.
- * A field leaves to the page, while it is empty, the keys that it names in `data-cede`.
+ * A field leaves to the page the keys that it names in `data-cede`.
  */
 export function useAtajos(atajos: Atajos, { siempre = false } = {}): void {
   useOyente(siempre ? deTodasLasCapas : oyentes, atajos);
@@ -69,7 +69,7 @@ function esDelFoco(nombre: string): boolean {
   if (nombre === 'Ctrl+Z' && foco?.matches('[data-buscador]')) return false;
   // An empty field has nothing to undo, move over or delete.
   const campo = campoConFoco();
-  if (campo?.value === '' && campo.dataset.cede?.includes(nombre)) return false;
+  if (campo?.dataset.cede?.includes(nombre)) return false;
   const escribe = nombre.length === 1 || nombre === 'Ctrl+V';
   return campo !== undefined && DEL_CAMPO.test(nombre) && (escribe || campo.value !== '');
 }

@@ -60,9 +60,10 @@ function Renglones({ renglones, ultimo }: Visor) {
 function Cuenta({ ajustes, totalCentavos, cobrada }: Visor) {
   return (
     <div>
-      {ajustes.map(({ nombre, centavos }) => (
-        <p key={nombre} className={clases.ajuste}>
-          {nombre} <span className="cifra">{formatearDinero(centavos)}</span>
+      {ajustes.map(({ titulo, centavos }, lugar) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two payments may read alike, and no row has a state.
+        <p key={lugar} className={clases.ajuste}>
+          {titulo} <span className="cifra">{formatearDinero(centavos)}</span>
         </p>
       ))}
       <Importe titulo={totalCentavos < 0 ? 'A tu favor' : 'Total'} centavos={totalCentavos} />

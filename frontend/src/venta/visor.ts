@@ -1,13 +1,14 @@
 import { useEffect, useState } from 'react';
+import type { Cuenta } from './cuentas.ts';
 
 /** What the till tells the customer's display, which is another window and has no sign-in. */
 
 export interface Visor {
   renglones: { clave: number; nombre: string; detalle: string; totalCentavos: number }[];
   /** The line that was touched last. */
-  ultimo: number | null;
+  ultimo?: number;
   /** Promotions, discounts, surcharges and what is paid already: what stands between the lines and the total. */
-  ajustes: { nombre: string; centavos: number }[];
+  ajustes: Cuenta[];
   /** Negative when the shop owes it. */
   totalCentavos: number;
   /** Once it is charged. */

@@ -1,0 +1,56 @@
+import type { VentaEnEspera } from '@servicio/mostrador.ts';
+import {
+  IconArrowsExchange,
+  IconDeviceMobile,
+  IconDiscount,
+  IconDots,
+  IconPlayerPause,
+  IconPlayerPlay,
+} from '@tabler/icons-react';
+import { memo } from 'react';
+import { useConsulta } from '@/api/consultas.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { Cambio } from './dialogos/Cambio.tsx';
+import { Descuento } from './dialogos/Descuento.tsx';
+import { DejarEnEspera, Retomar } from './dialogos/Espera.tsx';
+import { Mas } from './dialogos/Mas.tsx';
+import { Recarga } from './dialogos/Recarga.tsx';
+import { abrir } from './mostrador/dialogo.ts';
+import clases from './Vender.module.css';
+
+/** What can be done to the sale as a whole. */
+export const Acciones = memo(({ empezada }: { empezada: boolean }) => {
+  const { tiene } = useSesion();
+  // Another PC may leave one, or take it.
+  const enEspera =
+    useConsulta<VentaEnEspera[]>('/ventas/espera', undefined, { cada: 15_000 }).data?.length ?? 0;
+  return (
+    <div className={clases.acciones}>
+      <Boton icono={IconDiscount} tecla="F4" disabled={!empezada} onClick={() => abrir(Descuento)}>
+        Descuento
+      </Boton>
+      {tiene('cambios_devoluciones') && (
+        <Boton icono={IconArrowsExchange} tecla="F6" onClick={() => abrir(Cambio)}>
+          Cambio
+        </Boton>
+      )}
+      {tiene('recargas_servicios') && (
+        <Boton icono={IconDeviceMobile} tecla="Alt+R" onClick={() => abrir(Recarga)}>
+          Recarga
+        </Boton>
+      )}
+      <Boton icono={IconPlayerPause} tecla="F7" disabled={!empezada} onClick={() => abrir(DejarEnEspera)}>
+        En espera
+      </Boton>
+      {enEspera > 0 && (
+        <Boton variant="light" icono={IconPlayerPlay} tecla="F8" onClick={() => abrir(Retomar)}>
+          Retomar ({enEspera})
+        </Boton>
+      )}
+      <Boton icono={IconDots} tecla="F10" onClick={() => abrir(Mas)}>
+        Más
+      </Boton>
+    </div>
+  );
+});

@@ -1,0 +1,52 @@
+import { Text, UnstyledButton } from '@mantine/core';
+import { cuantos } from '@shared/formato.ts';
+import { IconUser } from '@tabler/icons-react';
+import { decirSaldo } from '@/clientes/saldo.ts';
+import { Tecla } from '@/componentes/Boton.tsx';
+import { useAtajos } from '@/teclado/atajos.ts';
+import type { ConfigVentas } from '@/venta/config.ts';
+import type { Borrador } from './cuentas/borrador.ts';
+import { beneficioSinUsar } from './cuentas/textos.ts';
+import { DatosDeLaVenta } from './dialogos/DatosDeLaVenta.tsx';
+import { ElegirComprador } from './dialogos/ElegirComprador.tsx';
+import { hayClientes } from './mostrador/alDia.ts';
+import { abrir } from './mostrador/dialogo.ts';
+import clases from './Vender.module.css';
+
+/** Who is buying, what they owe and what they have earned. */
+export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVentas }) {
+  const { cliente, nombre, listaId, vendedorId, notas } = venta;
+  const elegir = () => abrir(hayClientes() ? ElegirComprador : DatosDeLaVenta);
+  useAtajos({ F3: elegir });
+  const puntos = cliente?.beneficios?.puntos;
+  const lista = config.listas.find(({ id }) => id === listaId);
+  const vendedor = config.vendedores.find(({ id }) => id === vendedorId);
+  const beneficio = beneficioSinUsar(venta);
+  const detalle = [
+    cliente && decirSaldo(cliente.saldoCentavos),
+    puntos && cuantos(puntos, 'punto'),
+    cliente?.talle && `Talle ${cliente.talle}`,
+    lista && `Precios: ${lista.nombre}`,
+    vendedor && `Vende ${vendedor.nombre}`,
+    notas,
+  ].filter(Boolean);
+  return (
+    <UnstyledButton className={`tarjeta ${clases.comprador}`} aria-keyshortcuts="F3" onClick={elegir}>
+      <IconUser size="1.25rem" aria-hidden />
+      <span>
+        <Text span display="block" size="sm" fw={600} truncate>
+          {cliente?.nombre ?? nombre ?? 'Elegir el cliente'}
+        </Text>
+        <Text span size="xs" c="dimmed" lineClamp={2}>
+          {detalle.join(' · ')}
+        </Text>
+        {beneficio && (
+          <Text span display="block" size="xs" c="green" fw={600}>
+            {beneficio}: usalo con F4
+          </Text>
+        )}
+      </span>
+      <Tecla>F3</Tecla>
+    </UnstyledButton>
+  );
+}

@@ -1,0 +1,102 @@
+import { VisuallyHidden } from '@mantine/core';
+import { Fragment, type MouseEvent, useEffect } from 'react';
+import { useSearchParams } from 'wouter';
+import { useCelda } from '@/celda.ts';
+import { Cargado } from '@/componentes/Estados.tsx';
+import { useLector } from '@/teclado/lector.ts';
+import { type ConfigVentas, useConfigVentas } from '@/venta/config.ts';
+import { ORIGENES, traidos } from '@/venta/traer.ts';
+import { Acciones } from './Acciones.tsx';
+import { Busqueda } from './Busqueda.tsx';
+import { Cobrada } from './Cobrada.tsx';
+import { Comprador } from './Comprador.tsx';
+import { estaEmpezada } from './cuentas/borrador.ts';
+import { sumar } from './cuentas/sumas.ts';
+import { Foto } from './Foto.tsx';
+import { traer } from './mostrador/acciones.tsx';
+import { ponerAlDia } from './mostrador/alDia.ts';
+import { retomarCobro } from './mostrador/cobro.tsx';
+import { enOrden, pregunta } from './mostrador/cola.ts';
+import { cerrar, dialogo } from './mostrador/dialogo.ts';
+import { entrar, retomarEntradas } from './mostrador/entradas.tsx';
+import { borrador, cobrada } from './mostrador/estado.ts';
+import { useMostrarAlCliente } from './mostrador/visor.ts';
+import { Renglones } from './Renglones.tsx';
+import { Teclas } from './Teclas.tsx';
+import { Total, Vuelto } from './Total.tsx';
+import clases from './Vender.module.css';
+
+retomarCobro();
+retomarEntradas();
+
+export default function Vender() {
+  // From the first instant, also while the settings are still being read.
+  useLector((codigo) => entrar({ codigo }));
+  useLoQueTraen();
+  useEffect(() => {
+    enOrden(ponerAlDia);
+    return cerrar;
+  }, []);
+  const Abierto = useCelda(dialogo);
+  return (
+    <>
+      <VisuallyHidden component="h1">Vender</VisuallyHidden>
+      <Cargado consulta={useConfigVentas()}>{(config) => <Mostrador config={config} />}</Cargado>
+      {Abierto && <Abierto alCerrar={cerrar} />}
+      <Pregunta />
+    </>
+  );
+}
+
+function Mostrador({ config }: { config: ConfigVentas }) {
+  const venta = useCelda(borrador);
+  const ultima = useCelda(cobrada);
+  const sumas = sumar(venta, config);
+  const hecha = ultima?.aLaVista ? ultima : null;
+  useMostrarAlCliente(venta, sumas, hecha?.venta);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps a click from taking the focus away.
+    <div className={clases.vender} onMouseDown={dejarElFoco}>
+      <div className={clases.columna}>
+        <Busqueda />
+        {hecha ? <Cobrada {...hecha} /> : <Renglones venta={venta} sumas={sumas} />}
+      </div>
+      <div className={clases.columna}>
+        {hecha ? <Vuelto venta={hecha.venta} /> : <Total venta={venta} sumas={sumas} />}
+        <Comprador venta={venta} config={config} />
+        <Foto venta={venta} />
+        <Teclas />
+      </div>
+      <Acciones empezada={estaEmpezada(venta)} />
+    </div>
+  );
+}
+
+/** After a click, Enter must still charge, not press that button again. */
+function dejarElFoco(evento: MouseEvent): void {
+  const { target, currentTarget } = evento;
+  if (target instanceof Element && currentTarget.contains(target) && !target.matches('input'))
+    evento.preventDefault();
+}
+
+function Pregunta() {
+  const { numero, dialogo } = useCelda(pregunta);
+  return <Fragment key={numero}>{dialogo}</Fragment>;
+}
+
+/** What other screens hand over. The address is put back at once, so that a reload doesn't bring it twice. */
+function useLoQueTraen(): void {
+  const [parametros, ponerParametros] = useSearchParams();
+  const articulos = useCelda(traidos);
+  useEffect(() => {
+    const origen = ORIGENES.find((uno) => parametros.has(uno));
+    if (!origen || location.search === '') return;
+    ponerParametros({}, { replace: true });
+    traer(origen, Number(parametros.get(origen)));
+  }, [parametros, ponerParametros]);
+  useEffect(() => {
+    if (articulos.length === 0) return;
+    traidos.leer().forEach(entrar);
+    traidos.poner([]);
+  }, [articulos]);
+}

@@ -1,0 +1,144 @@
+import { Group, Loader, Text } from '@mantine/core';
+import { cuantos, formatearDinero } from '@shared/formato.ts';
+import { sufijoUnidad } from '@shared/productos.ts';
+import { memo, useLayoutEffect, useRef } from 'react';
+import { useCelda } from '@/celda.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { formatearCantidad } from '@/formato.ts';
+import { tiene } from '@/sesion/sesion.ts';
+import { useAtajos } from '@/teclado/atajos.ts';
+import { type Borrador, type Renglon, sumarAlActual, vuelve } from './cuentas/borrador.ts';
+import { descuentoDe, precioDe, type Sumas, totalDelRenglon } from './cuentas/sumas.ts';
+import { desgloseDe } from './cuentas/textos.ts';
+import { Desglose } from './Desglose.tsx';
+import { cambiarActual, sacarActual } from './mostrador/acciones.tsx';
+import { editar } from './mostrador/cola.ts';
+import { pendientes } from './mostrador/entradas.tsx';
+import clases from './Renglones.module.css';
+import { SinRenglones } from './SinRenglones.tsx';
+
+export function Renglones({ venta, sumas }: { venta: Borrador; sumas: Sumas }) {
+  const { renglones, actual } = venta;
+  const ventana = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    ventana.current?.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' });
+  });
+  return (
+    <section className={`tarjeta ${clases.tarjeta}`} aria-label="Venta">
+      {renglones.length === 0 ? (
+        <SinRenglones />
+      ) : (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within the keyboard's reach.
+        <div ref={ventana} className={clases.ventana} tabIndex={0}>
+          <table aria-label="Renglones">
+            <tbody>
+              {renglones.map((renglon) => (
+                <Fila key={renglon.clave} renglon={renglon} actual={renglon.clave === actual} />
+              ))}
+            </tbody>
+          </table>
+        </div>
+      )}
+      <Pendientes />
+      <Desglose cuentas={desgloseDe(sumas)} className={clases.desglose} />
+      {renglones.length > 0 && <Herramientas renglones={renglones} />}
+    </section>
+  );
+}
+
+const Fila = memo(({ renglon, actual }: { renglon: Renglon; actual: boolean }) => {
+  const { clave, nombre, cantidad, unidad, foto, stock } = renglon;
+  return (
+    <tr
+      aria-current={actual}
+      data-vuelve={vuelve(renglon) || undefined}
+      onClick={() => editar((b) => ({ ...b, actual: clave }))}
+      onDoubleClick={cambiarActual}
+    >
+      <td className={`cifra ${clases.cantidad}`}>
+        {formatearCantidad(vuelve(renglon) ? -cantidad : cantidad, unidad)}
+      </td>
+      <td className={clases.articulo}>
+        {foto && tiene('foto_en_caja') && <img src={foto} alt="" />}
+        <div>{nombre}</div>
+        <small>
+          {detalleDe(renglon)}
+          {stock !== undefined && cantidad > stock && (
+            <Text span inherit c="orange">
+              {stock > 0 ? ` · En stock figura ${formatearCantidad(stock, unidad)}` : ' · Figura sin stock'}
+            </Text>
+          )}
+        </small>
+      </td>
+      <td className={clases.importe}>
+        <Dinero centavos={totalDelRenglon(renglon)} />
+      </td>
+    </tr>
+  );
+});
+
+const ORIGENES = {
+  presupuesto: 'Del presupuesto',
+  sena: 'Reservado',
+  prueba: 'Estaba a prueba',
+  sinTicket: 'Vuelve sin ticket',
+} as const;
+
+function detalleDe(renglon: Renglon): string {
+  const { unidad, listaCentavos, origen } = renglon;
+  const precio = precioDe(renglon);
+  const descuento = descuentoDe(renglon);
+  return [
+    origen?.tipo === 'ticket'
+      ? `Vuelve de la venta N.º ${origen.ventaNumero}`
+      : origen && ORIGENES[origen.tipo],
+    origen?.tipo === 'ticket' && origen.perdida,
+    `${formatearDinero(precio)} ${unidad === 'u' ? 'c/u' : `por${sufijoUnidad(unidad)}`}`,
+    precio !== listaCentavos && listaCentavos > 0 && `Lista: ${formatearDinero(listaCentavos)}`,
+    descuento > 0 && `${formatearDinero(descuento)} de descuento`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** Seen only when they take a while, or wait behind a question. */
+function Pendientes() {
+  const { length } = useCelda(pendientes);
+  return (
+    <div role="status" className={clases.pendientes}>
+      {length > 0 && (
+        <span>
+          <Loader size="0.875rem" color="white" /> {cuantos(length, 'lectura')} en camino
+        </span>
+      )}
+    </div>
+  );
+}
+
+const CHICO = { size: 'compact-sm', variant: 'subtle', color: 'gray', h: '1.875rem' } as const;
+
+function Herramientas({ renglones }: Pick<Borrador, 'renglones'>) {
+  const sumar = (paso: 1 | -1) => () => editar((b) => sumarAlActual(b, paso));
+  const piezas = renglones.reduce((suma, r) => suma + (vuelve(r) ? 0 : r.unidad === 'u' ? r.cantidad : 1), 0);
+  useAtajos({ '-': sumar(-1), '+': sumar(1) });
+  return (
+    <Group gap={0} wrap="nowrap" className={clases.herramientas}>
+      <Text size="sm" c="dimmed" flex={1} truncate>
+        {cuantos(piezas, 'artículo')}
+      </Text>
+      <Boton {...CHICO} fz="lg" aria-label="Uno menos" aria-keyshortcuts="-" onClick={sumar(-1)}>
+        −
+      </Boton>
+      <Boton {...CHICO} fz="lg" aria-label="Uno más" aria-keyshortcuts="Plus" onClick={sumar(1)}>
+        +
+      </Boton>
+      <Boton {...CHICO} tecla="F2" onClick={cambiarActual}>
+        Cantidad o precio
+      </Boton>
+      <Boton {...CHICO} tecla="Delete" onClick={sacarActual}>
+        Sacar
+      </Boton>
+    </Group>
+  );
+}

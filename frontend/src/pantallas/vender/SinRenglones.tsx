@@ -1,0 +1,49 @@
+import { Alert, Group, Text } from '@mantine/core';
+import type { EstadoCaja } from '@servicio/caja.ts';
+import type { resumenDia } from '@servicio/mostrador.ts';
+import { cuantos } from '@shared/formato.ts';
+import { IconBarcode } from '@tabler/icons-react';
+import { useConsulta } from '@/api/consultas.ts';
+import { AbrirCaja } from '@/caja/AbrirCaja.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { abrir } from './mostrador/dialogo.ts';
+
+/** The till before a sale: what to do first. */
+export function SinRenglones() {
+  const { decir, puede } = useSesion();
+  const { data: caja } = useConsulta<EstadoCaja>(puede('caja', 'editar') ? '/caja' : null);
+  const { data: hoy } = useConsulta<ReturnType<typeof resumenDia>>('/ventas/hoy');
+  return (
+    <>
+      {caja?.actual === null && (
+        <Alert color="orange" m="xs" mb={0} p="xs">
+          <Group gap="xs" wrap="nowrap" justify="space-between">
+            <span>
+              <b>La caja está cerrada.</b> Abrila con la plata que hay, o se abre sola con la primera venta.
+            </span>
+            <Boton tecla="F2" flex="none" onClick={() => abrir(AbrirCaja)}>
+              Abrir la caja
+            </Boton>
+          </Group>
+        </Alert>
+      )}
+      <Vacio
+        icono={IconBarcode}
+        titulo={decir('Pasá el primer {producto} por el lector')}
+        texto={
+          <>
+            O escribí su {puede('productos') ? 'nombre' : 'código'} y apretá Enter. Si lleva tres, antes
+            escribí <b>3*</b>.
+          </>
+        }
+      />
+      {hoy && hoy.ventas > 0 && (
+        <Text size="sm" c="dimmed" ta="center" p="xs">
+          Hoy: {cuantos(hoy.ventas, 'venta')}
+        </Text>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,177 @@
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import { redondear } from '@shared/formato.ts';
+import type { Beneficios, TipoBeneficio } from '@shared/frecuentes.ts';
+import type { Unidad } from '@shared/productos.ts';
+import type { Medio } from '@shared/ventas.ts';
+
+/** A sale until it is charged. Plain data: it is kept through a reload, and travels whole when it is put on hold. */
+export interface Borrador {
+  formato: 1;
+  id: string;
+  renglones: readonly Renglon[];
+  /** The key of the line that the keys act on. */
+  actual?: number;
+  cliente?: Comprador;
+  /** For the ticket of somebody who isn't among the customers. */
+  nombre?: string;
+  telefono?: string;
+  listaId: number | null;
+  rebaja?: Rebaja;
+  beneficio?: { tipo: TipoBeneficio; canjes: number };
+  presupuesto?: { id: number; numero: number; listaId: number | null };
+  anticipos: readonly Anticipo[];
+  /** The parts that are paid already, when it is paid in several ways. */
+  pagos: readonly Pago[];
+  vendedorId?: number;
+  notas?: string;
+  /** Set while nobody knows whether the service registered it. */
+  envio?: { instante: string; usuario: string };
+}
+
+export interface Renglon {
+  clave: number;
+  productoId: number;
+  varianteId: number;
+  nombre: string;
+  unidad: Unidad;
+  /** Positive, also of what comes back. */
+  cantidad: number;
+  /** What the service charges, or gives back, for one of it unless it is told another price. */
+  listaCentavos: number;
+  precioCentavos?: number;
+  rebaja?: Rebaja;
+  origen?: Origen;
+  foto?: string | null;
+  /** When it was added, of an article whose stock is kept. */
+  stock?: number;
+}
+
+export type RenglonNuevo = Omit<Renglon, 'clave'>;
+
+export type Origen =
+  | { tipo: 'presupuesto'; itemId: number; precioCentavos: number }
+  | { tipo: 'sena' | 'prueba'; itemId: number }
+  | { tipo: 'ticket'; itemId: number; ventaNumero: number; maximo: number; perdida?: string }
+  | { tipo: 'sinTicket'; itemId?: undefined };
+
+export type Rebaja = { porcentaje: number } | { centavos: number };
+
+export interface Comprador
+  extends Pick<
+    Cliente,
+    'id' | 'nombre' | 'telefono' | 'saldoCentavos' | 'topeCentavos' | 'listaId' | 'talle' | 'notas'
+  > {
+  beneficios: Beneficios | null;
+}
+
+/** Money that the shop has already. It pays as much of the sale as it can. */
+export type Anticipo = { nombre: string; saldoCentavos: number } & (
+  | { medio: 'vale'; codigo: string; refId?: undefined }
+  | { medio: 'sena_encargo'; refId: number }
+  | { medio: 'sena'; refId: number; prendas: readonly { id: number; valorCentavos: number }[] }
+);
+
+export interface Pago {
+  medio: Medio | 'cuenta';
+  /** Its part of the total, without the surcharge. */
+  importeCentavos: number;
+  recibidoCentavos?: number;
+  cuotas?: number;
+  superarTope?: boolean;
+}
+
+export function borradorNuevo(): Borrador {
+  return { formato: 1, id: crypto.randomUUID(), renglones: [], listaId: null, anticipos: [], pagos: [] };
+}
+
+/** Whether what was stored was written by this version of the till. */
+export function esBorrador(datos: unknown): datos is Borrador {
+  return typeof datos === 'object' && datos !== null && 'formato' in datos && datos.formato === 1;
+}
+
+/** Whether there is anything in it that somebody would miss. */
+export const estaEmpezada = (b: Borrador) => b.renglones.length + b.anticipos.length + b.pagos.length > 0;
+
+export const vuelve = ({ origen }: RenglonNuevo) => origen?.tipo === 'ticket' || origen?.tipo === 'sinTicket';
+
+/** What was put aside, or went out on trial, is sold as it left the stock. */
+export const vaEntero = ({ origen }: RenglonNuevo) => origen?.tipo === 'sena' || origen?.tipo === 'prueba';
+
+export const sigueLaLista = (renglon: Renglon) => !vuelve(renglon) && renglon.origen?.tipo !== 'sena';
+
+export const maximoDe = ({ origen }: RenglonNuevo) => (origen?.tipo === 'ticket' ? origen.maximo : Infinity);
+
+export const renglonActual = (b: Borrador) => b.renglones.find((r) => r.clave === b.actual);
+
+/** More of the same joins its line, where promotions count it. Bringing the same paper's line again replaces it. */
+export function agregar(b: Borrador, nuevo: RenglonNuevo): Borrador {
+  const { tipo, itemId } = nuevo.origen ?? {};
+  const repetido =
+    itemId && b.renglones.find(({ origen }) => origen?.tipo === tipo && origen?.itemId === itemId);
+  if (repetido) return cambiarRenglon(b, repetido.clave, nuevo);
+
+  const igual =
+    seJunta(nuevo) &&
+    b.renglones.find((r) => r.varianteId === nuevo.varianteId && r.origen?.tipo === tipo && seJunta(r));
+  if (igual) return cambiarRenglon(b, igual.clave, { ...nuevo, cantidad: igual.cantidad + nuevo.cantidad });
+
+  const clave = Math.max(0, ...b.renglones.map((r) => r.clave)) + 1;
+  return { ...b, renglones: [...b.renglones, { ...nuevo, clave }], actual: clave };
+}
+
+const seJunta = (r: RenglonNuevo) =>
+  r.unidad === 'u' && r.precioCentavos === undefined && !r.rebaja && r.origen?.itemId === undefined;
+
+export function cambiarRenglon(b: Borrador, clave: number, cambios: Partial<RenglonNuevo>): Borrador {
+  return {
+    ...b,
+    actual: clave,
+    renglones: b.renglones.map((r) => (r.clave === clave ? { ...r, ...cambios } : r)),
+  };
+}
+
+/** One more or one fewer of the current line, as far as it can go. */
+export function sumarAlActual(b: Borrador, paso: 1 | -1): Borrador {
+  const renglon = renglonActual(b);
+  if (!renglon || vaEntero(renglon)) return b;
+  const cantidad = redondear(renglon.cantidad + paso);
+  return cantidad > 0 && cantidad <= maximoDe(renglon) ? cambiarRenglon(b, renglon.clave, { cantidad }) : b;
+}
+
+export function quitarActual(b: Borrador): Borrador {
+  const lugar = b.renglones.findIndex((r) => r.clave === b.actual);
+  const renglones = b.renglones.filter((r) => r.clave !== b.actual);
+  return { ...b, renglones, actual: (renglones[lugar] ?? renglones.at(-1))?.clave };
+}
+
+export function moverActual(b: Borrador, paso: 1 | -1): Borrador {
+  const vecino = b.renglones[b.renglones.findIndex((r) => r.clave === b.actual) + paso];
+  return vecino ? { ...b, actual: vecino.clave } : b;
+}
+
+/** `precios` goes from variant to centavos. */
+export function conPrecios(b: Borrador, precios: Readonly<Record<string, number>>): Borrador {
+  const alDia = (r: Renglon) => ({ ...r, listaCentavos: precios[r.varianteId] ?? r.listaCentavos });
+  return { ...b, renglones: b.renglones.map((r) => (sigueLaLista(r) ? alDia(r) : r)) };
+}
+
+/** What belonged to the customer before goes with them. A fixed discount costs the new one nothing: it is applied. */
+export function conCliente(b: Borrador, cliente: Comprador | undefined): Borrador {
+  if (cliente && cliente.id === b.cliente?.id) return { ...b, cliente };
+  return {
+    ...b,
+    cliente,
+    nombre: undefined,
+    telefono: undefined,
+    listaId: b.presupuesto ? b.listaId : (cliente?.listaId ?? (b.cliente?.listaId ? null : b.listaId)),
+    beneficio: cliente?.beneficios?.descuentoFijo ? { tipo: 'fijo', canjes: 0 } : undefined,
+    pagos: b.pagos.filter((pago) => pago.medio !== 'cuenta'),
+  };
+}
+
+/** Each deposit and each voucher counts once. Deposits are used up before vouchers, which keep. */
+export function conAnticipo(b: Borrador, nuevo: Anticipo): Borrador {
+  const cual = (a: Anticipo) => (a.medio === 'vale' ? a.codigo : `${a.medio} ${a.refId}`);
+  const otros = b.anticipos.filter((a) => cual(a) !== cual(nuevo));
+  return { ...b, anticipos: nuevo.medio === 'vale' ? [...otros, nuevo] : [nuevo, ...otros] };
+}

@@ -1,0 +1,145 @@
+import { fechaLocalISO } from '@shared/formato.ts';
+import { importeBeneficio } from '@shared/frecuentes.ts';
+import {
+  aplicarPromociones,
+  calcularPagos,
+  entero,
+  type MedioPago,
+  type PlanCuotas,
+  type Promocion,
+  totalBase,
+  totalRenglon,
+} from '@shared/ventas.ts';
+import {
+  type Anticipo,
+  type Borrador,
+  type Pago,
+  type Rebaja,
+  type RenglonNuevo,
+  vuelve,
+} from './borrador.ts';
+
+/** What a sale comes to. The arithmetic is the service's own; this only feeds it in the same order. */
+
+export interface Tarifas {
+  medios: readonly MedioPago[];
+  cuotas: readonly PlanCuotas[];
+  promociones: readonly Promocion[];
+}
+
+export type Sumas = ReturnType<typeof sumar>;
+
+export function sumar(b: Borrador, tarifas: Tarifas) {
+  const lineas = b.renglones.map((r) => ({ totalCentavos: totalDelRenglon(r) }));
+  const promos = aplicarPromociones(
+    b.renglones.map(paraPromos),
+    tarifas.promociones,
+    fechaLocalISO(new Date()),
+  );
+  const ahorro = promos.reduce((suma, p) => suma + p.descuentoCentavos, 0);
+  const beneficio = beneficioSobre(b, totalBase(lineas, 0, ahorro).total);
+  const delBeneficio = beneficio?.centavos ?? 0;
+  const seLleva = lineas.filter((linea) => linea.totalCentavos > 0);
+  const rebajable = totalBase(seLleva, delBeneficio, ahorro).total;
+  const { subtotal, promo, descuento, total } = totalBase(
+    lineas,
+    delBeneficio + rebajar(b.rebaja, rebajable),
+    ahorro,
+  );
+
+  const pagado = calcularPagos(Math.max(0, total), b.pagos, tarifas.medios, tarifas.cuotas);
+  const anticipos = usarAnticipos(b, pagado.falta);
+  const falta = anticipos.reduce((resto, a) => resto - a.importeCentavos, pagado.falta);
+  return {
+    subtotalCentavos: subtotal,
+    promos,
+    promoCentavos: promo,
+    beneficio,
+    /** The benefit included. */
+    descuentoCentavos: descuento,
+    /** What a discount on the whole sale comes off. */
+    rebajableCentavos: rebajable,
+    recargoCentavos: pagado.recargos,
+    /** Without surcharges; negative when the shop owes it. */
+    totalCentavos: total,
+    pagos: pagado.pagos,
+    anticipos,
+    faltaCentavos: falta,
+    /** Paid beyond the total, when something was taken out after paying a part. */
+    sobraCentavos: Math.max(0, pagado.cubierto - Math.max(0, total)),
+  };
+}
+
+export const precioDe = (r: RenglonNuevo) => r.precioCentavos ?? r.listaCentavos;
+
+export const descuentoDe = (r: RenglonNuevo) => rebajar(r.rebaja, totalRenglon(precioDe(r), r.cantidad));
+
+export function totalDelRenglon(r: RenglonNuevo): number {
+  const total = totalRenglon(precioDe(r), r.cantidad, descuentoDe(r));
+  return vuelve(r) ? 0 - total : total;
+}
+
+export function rebajar(rebaja: Rebaja | undefined, base: number): number {
+  if (!rebaja) return 0;
+  return Math.min(base, 'centavos' in rebaja ? rebaja.centavos : entero((base * rebaja.porcentaje) / 100));
+}
+
+function paraPromos(r: RenglonNuevo) {
+  const sinPromo =
+    vuelve(r) || r.origen?.tipo === 'sena' || precioDe(r) !== r.listaCentavos || descuentoDe(r) > 0;
+  return { productoId: r.productoId, cantidad: r.cantidad, precioUnitario: precioDe(r), sinPromo };
+}
+
+function beneficioSobre({ beneficio, cliente }: Borrador, base: number) {
+  const suyos = cliente?.beneficios;
+  if (!beneficio || !suyos) return null;
+  // No more points are spent than the sale can use.
+  const canjes = Math.min(beneficio.canjes, suyos.canjesPosibles, Math.ceil(base / suyos.valorCanjeCentavos));
+  const centavos = importeBeneficio(beneficio.tipo, suyos, base, canjes);
+  return centavos > 0 ? { tipo: beneficio.tipo, canjes, centavos } : null;
+}
+
+function usarAnticipos(b: Borrador, falta: number) {
+  let resto = falta;
+  return b.anticipos.flatMap((anticipo) => {
+    const usable = usableDe(b, anticipo);
+    if (usable === undefined) return [];
+    const importeCentavos = Math.min(resto, usable);
+    resto -= importeCentavos;
+    return [{ anticipo, importeCentavos }];
+  });
+}
+
+/** A layaway's deposit goes on covering the garments that stay, and pays no sale that takes none of them. */
+function usableDe({ renglones }: Borrador, anticipo: Anticipo): number | undefined {
+  if (anticipo.medio !== 'sena') return anticipo.saldoCentavos;
+  const quedan = anticipo.prendas.filter(
+    ({ id }) => !renglones.some(({ origen }) => origen?.tipo === 'sena' && origen.itemId === id),
+  );
+  if (quedan.length === anticipo.prendas.length) return undefined;
+  return Math.max(0, anticipo.saldoCentavos - quedan.reduce((suma, p) => suma + p.valorCentavos, 0));
+}
+
+/** A payment with its surcharge and its change. */
+export function calcularPago(pago: Pago, { medios, cuotas }: Tarifas) {
+  const { totalFinal, recargos, vuelto } = calcularPagos(pago.importeCentavos, [pago], medios, cuotas);
+  return { cobradoCentavos: totalFinal, recargoCentavos: recargos, vueltoCentavos: vuelto };
+}
+
+/** The payment that `entregado` makes: all that is due, with change, or the most that it covers with its surcharge. */
+export function pagarCon(todo: Pago, entregado: number | null, tarifas: Tarifas): Pago {
+  const cuesta = (importeCentavos: number) =>
+    calcularPago({ ...todo, importeCentavos }, tarifas).cobradoCentavos;
+  if (entregado === null) return todo;
+  const debido = cuesta(todo.importeCentavos);
+  if (entregado >= debido) return todo.medio === 'efectivo' ? { ...todo, recibidoCentavos: entregado } : todo;
+  let importeCentavos = Math.ceil((entregado * todo.importeCentavos) / debido) + 1;
+  while (cuesta(importeCentavos) > entregado) importeCentavos--;
+  return { ...todo, importeCentavos };
+}
+
+/** The round sums that somebody is likely to pay that with. */
+export function billetesPara(centavos: number): number[] {
+  const redondos = [100_000, 200_000, 1_000_000, 2_000_000].map((de) => Math.ceil(centavos / de) * de);
+  return [...new Set(redondos)].filter((suma) => suma > centavos).slice(-3);
+}

@@ -1,0 +1,39 @@
+import { formatearDinero, formatearNumero } from '@shared/formato.ts';
+import type { Unidad } from '@shared/productos.ts';
+import { formatearCantidad } from '@/formato.ts';
+import { nombrePago } from '@/venta/config.ts';
+import { ajustesDe, type Cuenta } from '@/venta/cuentas.ts';
+import type { Borrador } from './borrador.ts';
+import type { Sumas } from './sumas.ts';
+
+/** A sale in progress in the words that the till and the customer's display both use. */
+
+/** "1,25 kg × $ 9.800,00" */
+export const cuantoPorCuanto = (cantidad: number, unidad: Unidad, centavos: number) =>
+  `${formatearCantidad(cantidad, unidad)} × ${formatearDinero(centavos)}`;
+
+/** From the lines to what is still due. */
+export function desgloseDe(sumas: Sumas): Cuenta[] {
+  const pagado = [
+    ...sumas.anticipos.map((a) => ({ titulo: a.anticipo.nombre, centavos: 0 - a.importeCentavos })),
+    ...sumas.pagos.map((p) => ({ titulo: `Pagó con ${nombrePago(p)}`, centavos: -p.cobradoCentavos })),
+  ];
+  const ajustes = ajustesDe(sumas);
+  const subtotal = { titulo: 'Subtotal', centavos: sumas.subtotalCentavos };
+  return [...(ajustes.length === 0 && pagado.length > 0 ? [subtotal] : ajustes), ...pagado];
+}
+
+/** The one figure that matters now. */
+export function importeDe({ totalCentavos, faltaCentavos }: Sumas): Cuenta {
+  if (totalCentavos < 0) return { titulo: 'A favor del cliente', centavos: -totalCentavos };
+  return { titulo: faltaCentavos < totalCentavos ? 'Falta cobrar' : 'Total', centavos: faltaCentavos };
+}
+
+/** What the customer has a right to, and the cashier should offer. */
+export function beneficioSinUsar({ cliente, beneficio }: Borrador): string | undefined {
+  const suyos = cliente?.beneficios;
+  if (!suyos || (beneficio && beneficio.tipo !== 'fijo')) return undefined;
+  if (suyos.cumpleanos) return `Tiene ${formatearNumero(suyos.cumpleanos.porcentaje)} % por su cumpleaños`;
+  const canjeable = suyos.canjesPosibles * suyos.valorCanjeCentavos;
+  return canjeable > 0 ? `Tiene ${formatearDinero(canjeable)} en puntos` : undefined;
+}

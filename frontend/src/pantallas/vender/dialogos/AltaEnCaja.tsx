@@ -1,0 +1,83 @@
+import { Autocomplete, NativeSelect, TextInput } from '@mantine/core';
+import type { FichaProducto } from '@servicio/productos/ficha.ts';
+import { enMayuscula } from '@shared/formato.ts';
+import { UNIDADES } from '@shared/productos.ts';
+import type { ArticuloTipico } from '@shared/tipicos.ts';
+import { useRef } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { CampoDinero } from '@/componentes/Campos.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import type { Respuesta } from '../mostrador/cola.ts';
+
+interface Datos {
+  nombre: string;
+  precioCentavos: number | null;
+  categoria: string;
+  unidad: string;
+}
+
+/** Something that the catalogue doesn't know: a name and a price, and the queue moves on. */
+export function AltaEnCaja({
+  escrito,
+  alResponder,
+  alCerrar,
+}: { escrito: string } & Respuesta<FichaProducto>) {
+  const { decir, tiene } = useSesion();
+  const codigo = /^\S*\d\S*$/.test(escrito) ? escrito : undefined;
+  const precio = useRef<HTMLInputElement>(null);
+  const f = useFormulario<Datos>({
+    nombre: codigo ? '' : enMayuscula(escrito),
+    precioCentavos: null,
+    categoria: '',
+    unidad: 'u',
+  });
+  const { nombre } = f.datos;
+  const tipicos =
+    useConsulta<ArticuloTipico[]>('/productos/tipicos', { q: nombre }, { conservar: true }).data ?? [];
+  const crear = useAccion((api) => api.post<FichaProducto>('/productos/desde-caja', { ...f.datos, codigo }), {
+    enFormulario: true,
+    alTerminar: alResponder,
+  });
+  return (
+    <Dialogo
+      titulo={codigo ? `El código ${codigo} no está cargado` : decir('Vender un {producto} nuevo')}
+      subtitulo="Con el nombre y el precio ya lo podés vender. El resto se completa después."
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Agregar a la venta', ...crear }}
+    >
+      <Autocomplete
+        label="Nombre"
+        data={tipicos.map((tipico) => tipico.nombre)}
+        filter={({ options }) => options}
+        openOnFocus={false}
+        value={nombre}
+        onChange={(nombre) => f.cambiar({ nombre })}
+        onOptionSubmit={(elegido) => f.cambiar(tipicos.find((tipico) => tipico.nombre === elegido) ?? {})}
+        onKeyDown={(evento) => {
+          if (evento.key !== 'Enter') return;
+          evento.preventDefault();
+          precio.current?.focus();
+        }}
+      />
+      <Columnas minimo={7}>
+        <CampoDinero ref={precio} label="Precio" {...f.campo('precioCentavos')} />
+        {tiene('unidades_fraccionadas', 'balanza') && (
+          <NativeSelect
+            label="Se vende por"
+            data={Object.entries(UNIDADES).map(([value, unidad]) => ({ value, label: unidad.nombre }))}
+            {...f.texto('unidad')}
+          />
+        )}
+        <TextInput
+          label={enMayuscula(decir('{categoria}'))}
+          placeholder="Opcional"
+          {...f.texto('categoria')}
+        />
+      </Columnas>
+    </Dialogo>
+  );
+}

@@ -1,0 +1,97 @@
+import { Text } from '@mantine/core';
+import { formatearDinero } from '@shared/formato.ts';
+import { useState } from 'react';
+import { ErrorApi } from '@/api/cliente.ts';
+import { useCelda } from '@/celda.ts';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { nombreMedio } from '@/venta/config.ts';
+import type { Borrador } from '../cuentas/borrador.ts';
+import { formasDeReintegro } from '../cuentas/formas.ts';
+import type { Cierre } from '../cuentas/pedido.ts';
+import { type Sumas, sumar, type Tarifas } from '../cuentas/sumas.ts';
+import { importeDe } from '../cuentas/textos.ts';
+import { Importe } from '../Importe.tsx';
+import type { Respuesta } from '../mostrador/cola.ts';
+import { borrador } from '../mostrador/estado.ts';
+import clases from './Cobro.module.css';
+import { Formas } from './Formas.tsx';
+import { Pagado } from './Pagado.tsx';
+import { Pagar } from './Pagar.tsx';
+
+interface Props extends Respuesta<Cierre> {
+  tarifas: Tarifas;
+  /** What was tried before, and why the service didn't take it. */
+  rechazado?: { cierre: Cierre; rechazo: ErrorApi };
+}
+
+export interface PropsCobro extends Props {
+  venta: Borrador;
+  sumas: Sumas;
+}
+
+/** How the sale ends: something is due, the shop owes, or nothing is left to do. It has the turn in the queue. */
+export function Cobro(props: Props) {
+  const venta = useCelda(borrador);
+  const sumas = sumar(venta, props.tarifas);
+  const devuelve = sumas.totalCentavos < 0 && sumas.sobraCentavos === 0;
+  const Paso = sumas.faltaCentavos > 0 ? Pagar : devuelve ? Reintegrar : Confirmar;
+  return <Paso {...props} venta={venta} sumas={sumas} />;
+}
+
+function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }: PropsCobro) {
+  const formas = formasDeReintegro(venta, tarifas, useSesion());
+  const [forma, setForma] = useState(rechazado?.cierre.reintegro ?? formas[0]);
+  return (
+    <Dialogo
+      titulo="¿Cómo se lo devolvés?"
+      ancho={38}
+      alCerrar={alCerrar}
+      enviar={{
+        texto: forma === 'vale' ? 'Darle el vale' : 'Devolver',
+        hacer: () => alResponder({ reintegro: forma === 'vale' ? undefined : forma }),
+        deshabilitado: !forma,
+        error: rechazado?.rechazo,
+      }}
+    >
+      <div className={clases.cobro}>
+        <Formas formas={formas} elegida={forma} alElegir={setForma} />
+        <div className={clases.cuenta}>
+          <Importe {...importeDe(sumas)} color="orange" />
+          <Text size="sm" c="dimmed">
+            {!forma
+              ? 'Devolver la plata lo hace el dueño o quien puede anular ventas.'
+              : forma === 'vale'
+                ? 'Se lleva un vale por ese importe, para usar en otra compra.'
+                : forma === 'cuenta'
+                  ? `Se descuenta de la cuenta de ${venta.cliente?.nombre}.`
+                  : `Sale de la caja, como ${nombreMedio(forma)}.`}
+          </Text>
+        </div>
+      </div>
+    </Dialogo>
+  );
+}
+
+function Confirmar({ sumas, rechazado, alResponder, alCerrar }: PropsCobro) {
+  const { sobraCentavos } = sumas;
+  const sobra = new ErrorApi(
+    `Los pagos suman ${formatearDinero(sobraCentavos)} de más.`,
+    'Sacá alguno y cobralo de nuevo.',
+  );
+  return (
+    <Dialogo
+      titulo="No queda nada por cobrar"
+      alCerrar={alCerrar}
+      enviar={{
+        texto: 'Registrar la venta',
+        hacer: () => alResponder({}),
+        deshabilitado: sobraCentavos > 0,
+        error: sobraCentavos > 0 ? sobra : rechazado?.rechazo,
+      }}
+    >
+      <Importe titulo="Total" centavos={sumas.totalCentavos} />
+      <Pagado sumas={sumas} />
+    </Dialogo>
+  );
+}

@@ -1,0 +1,72 @@
+import { useLocation } from 'wouter';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { UltimoTicket } from '../Cobrada.tsx';
+import { estaEmpezada } from '../cuentas/borrador.ts';
+import { vaciar } from '../mostrador/acciones.tsx';
+import { abrir, type Cerrable } from '../mostrador/dialogo.ts';
+import { borrador, cobrada } from '../mostrador/estado.ts';
+import { ArmarTeclas } from './ArmarTeclas.tsx';
+import { DatosDeLaVenta } from './DatosDeLaVenta.tsx';
+
+/** The screens that hand their papers to the till. */
+const PAPELES = [
+  { pantalla: 'presupuestos', tecla: 'P', texto: 'Cobrar un presupuesto' },
+  { pantalla: 'apartados', tecla: 'R', texto: 'Entregar una reserva' },
+  { pantalla: 'encargos', tecla: 'E', texto: 'Entregar un encargo' },
+  { pantalla: 'a-prueba', tecla: 'A', texto: 'Cobrar prendas a prueba' },
+] as const;
+
+/** What isn't needed in every sale. */
+export function Mas({ alCerrar }: Cerrable) {
+  const { tiene, puede, pantallas } = useSesion();
+  const [, ir] = useLocation();
+  const opciones = [
+    {
+      tecla: 'V',
+      texto: tiene('listas_por_cliente') ? 'Lista de precios, vendedor y nota' : 'Vendedor y nota',
+      hacer: () => abrir(DatosDeLaVenta),
+    },
+    cobrada.leer() !== null && {
+      tecla: 'T',
+      texto: 'Ticket de la última venta',
+      hacer: () => abrir(UltimoTicket),
+    },
+    ...PAPELES.map(
+      (papel) =>
+        pantallas.some(({ id }) => id === papel.pantalla) && {
+          ...papel,
+          hacer: () => ir(`/${papel.pantalla}`),
+        },
+    ),
+    tiene('teclas_rapidas') &&
+      puede('productos', 'editar') && {
+        tecla: 'K',
+        texto: 'Armar las teclas rápidas',
+        hacer: () => abrir(ArmarTeclas),
+      },
+    estaEmpezada(borrador.leer()) && { tecla: 'X', texto: 'Cancelar la venta', hacer: vaciar },
+  ].filter((opcion) => opcion !== false);
+  return (
+    <Dialogo titulo="Más opciones" ancho={40} alCerrar={alCerrar}>
+      <Columnas minimo={17}>
+        {opciones.map(({ tecla, texto, hacer }) => (
+          <Boton
+            key={tecla}
+            tecla={tecla}
+            justify="space-between"
+            h="2.75rem"
+            onClick={() => {
+              alCerrar();
+              hacer();
+            }}
+          >
+            {texto}
+          </Boton>
+        ))}
+      </Columnas>
+    </Dialogo>
+  );
+}

@@ -1,0 +1,41 @@
+import { Group, Text } from '@mantine/core';
+import { IconX } from '@tabler/icons-react';
+import { BotonIcono } from '@/componentes/Boton.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { useAtajos } from '@/teclado/atajos.ts';
+import { nombrePago } from '@/venta/config.ts';
+import type { Sumas } from '../cuentas/sumas.ts';
+import { cambiar } from '../mostrador/estado.ts';
+
+/** The deposits, vouchers and payments that cover a part of the sale. Supr takes the last one out. */
+export function Pagado({ sumas }: { sumas: Sumas }) {
+  const partes = [
+    ...sumas.anticipos.map(({ anticipo, importeCentavos }, lugar) => ({
+      clave: `anticipo ${lugar}`,
+      nombre: anticipo.nombre,
+      centavos: importeCentavos,
+      sacar: () => cambiar((b) => ({ ...b, anticipos: b.anticipos.filter((otro) => otro !== anticipo) })),
+    })),
+    ...sumas.pagos.map((pago, lugar) => ({
+      clave: `pago ${lugar}`,
+      nombre: nombrePago(pago),
+      centavos: pago.cobradoCentavos,
+      sacar: () => cambiar((b) => ({ ...b, pagos: b.pagos.toSpliced(lugar, 1) })),
+    })),
+  ];
+  useAtajos({ Delete: partes.at(-1)?.sacar });
+  if (partes.length === 0) return null;
+  return (
+    <section aria-label="Ya pagado">
+      {partes.map(({ clave, nombre, centavos, sacar }) => (
+        <Group key={clave} gap="xs" wrap="nowrap" fz="sm">
+          <Text inherit flex={1} truncate>
+            {nombre}
+          </Text>
+          <Dinero centavos={centavos} />
+          <BotonIcono icono={IconX} titulo="Sacar este pago (Supr)" onClick={sacar} />
+        </Group>
+      ))}
+    </section>
+  );
+}

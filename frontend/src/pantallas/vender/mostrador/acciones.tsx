@@ -1,0 +1,100 @@
+import type { Tecla } from '@servicio/mostrador.ts';
+import type { PrecioSinTicket } from '@servicio/ventas/renglones.ts';
+import { avisar } from '@/componentes/Avisos.tsx';
+import type { Articulo } from '@/componentes/ElegirProducto.tsx';
+import { puede } from '@/sesion/sesion.ts';
+import type { Origen } from '@/venta/traer.ts';
+import {
+  agregar,
+  borradorNuevo,
+  cambiarRenglon,
+  estaEmpezada,
+  quitarActual,
+  type RenglonNuevo,
+  renglonActual,
+} from '../cuentas/borrador.ts';
+import { deArticulo } from '../cuentas/renglones.ts';
+import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
+import { ponerPrecios } from './alDia.ts';
+import { editar, enOrden, leer, preguntar } from './cola.ts';
+import { entrar, multiplo } from './entradas.tsx';
+import { dejarEnEspera } from './espera.ts';
+import { borrador, cambiar } from './estado.ts';
+import { TRAER } from './papeles.tsx';
+
+/** What the till's keys do to the sale. Each waits for the scans before it, which decide the line it means. */
+
+export function cambiarActual(): void {
+  enOrden(async () => {
+    const renglon = renglonActual(borrador.leer());
+    if (!renglon) return;
+    const cambiado = await preguntar<RenglonNuevo>((r) => <FormularioRenglon renglon={renglon} {...r} />);
+    if (cambiado) cambiar((b) => cambiarRenglon(b, renglon.clave, cambiado));
+  });
+}
+
+export function sacarActual(): void {
+  enOrden(() => {
+    const { id } = borrador.leer();
+    const renglon = renglonActual(borrador.leer());
+    if (!renglon) return;
+    cambiar(quitarActual);
+    const { clave: _, ...sacado } = renglon;
+    avisar(`Sacaste ${renglon.nombre}`, {
+      deshacer: () => editar((b) => (b.id === id ? agregar(b, sacado) : b)),
+    });
+  });
+}
+
+export function vaciar(): void {
+  enOrden(() => {
+    const vaciada = borrador.leer();
+    cambiar(borradorNuevo);
+    const recuperar = async () => {
+      await dejarEnEspera();
+      cambiar(() => vaciada);
+    };
+    if (estaEmpezada(vaciada)) avisar('Se canceló la venta', { deshacer: () => enOrden(recuperar) });
+  });
+}
+
+export function traer(origen: Origen, id: number): void {
+  enOrden(async () => {
+    const articulo = await TRAER[origen](id);
+    if (articulo) entrar(articulo);
+  });
+}
+
+export function tocarTecla({ productoId, varianteId, nombre, precioCentavos, foto }: Tecla): void {
+  if (puede('productos')) {
+    entrar({ productoId, varianteId });
+    return;
+  }
+  // Whoever may not see the catalogue has only what the key says of the article.
+  const cantidad = multiplo.leer() ?? 1;
+  multiplo.poner(undefined);
+  editar((b) =>
+    agregar(b, {
+      productoId,
+      varianteId,
+      nombre,
+      foto,
+      cantidad,
+      unidad: 'u',
+      listaCentavos: precioCentavos,
+    }),
+  );
+  enOrden(ponerPrecios);
+}
+
+export function devolverSinTicket(articulo: Articulo): void {
+  enOrden(async () => {
+    const { precioCentavos } = await leer<PrecioSinTicket>(`/ventas/sin-ticket/${articulo.variante.id}`);
+    const vuelve = {
+      listaCentavos: precioCentavos,
+      stock: undefined,
+      origen: { tipo: 'sinTicket' },
+    } as const;
+    cambiar((b) => agregar(b, { ...deArticulo(articulo, null, 1), ...vuelve }));
+  });
+}

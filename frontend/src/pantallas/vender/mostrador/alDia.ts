@@ -1,0 +1,60 @@
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { Sena } from '@servicio/senas.ts';
+import type { Beneficios } from '@shared/frecuentes.ts';
+import { api } from '@/api/cliente.ts';
+import { tiene } from '@/sesion/sesion.ts';
+import { type Comprador, conAnticipo, conCliente, conPrecios, sigueLaLista } from '../cuentas/borrador.ts';
+import { anticipoDeSena } from '../cuentas/renglones.ts';
+import { insistir, leer, siNoEsta } from './cola.ts';
+import { borrador, cambiar } from './estado.ts';
+
+/** What the sale copied from the service may have changed while it waited. All of this runs in its turn. */
+
+export const hayClientes = () =>
+  tiene('fiado', 'cuenta_corriente', 'presupuestos', 'senas_apartados', 'clientes_frecuentes');
+
+export async function ponerAlDia(): Promise<void> {
+  const { cliente, anticipos } = borrador.leer();
+  const deHoy = cliente && (await buscarCliente(cliente.id, cliente.nombre));
+  await (deHoy ? ponerCliente(deHoy) : ponerPrecios());
+  for (const { medio, refId } of anticipos) {
+    const sena = medio === 'sena' && (await leer<Sena>(`/senas/${refId}`).catch(siNoEsta));
+    if (sena) cambiar((b) => conAnticipo(b, anticipoDeSena(sena)));
+  }
+}
+
+/** By the name: whoever sells may search the customers, but not always open one. */
+export async function buscarCliente(id: number | null, nombre: string | null): Promise<Cliente | undefined> {
+  if (id === null || !nombre || !hayClientes()) return undefined;
+  return (await leer<Cliente[]>('/clientes', { q: nombre })).find((cliente) => cliente.id === id);
+}
+
+/** With their benefits and their price list. */
+export async function ponerCliente(cliente: Cliente | undefined): Promise<void> {
+  const comprador = cliente && (await compradorDe(cliente));
+  cambiar((b) => conCliente(b, comprador));
+  await ponerPrecios();
+}
+
+async function compradorDe(cliente: Cliente): Promise<Comprador> {
+  const { id, nombre, telefono, saldoCentavos, topeCentavos, talle, notas } = cliente;
+  const listaId = tiene('listas_por_cliente') ? cliente.listaId : null;
+  const beneficios = tiene('clientes_frecuentes')
+    ? await leer<Beneficios>(`/clientes/${id}/beneficios`)
+    : null;
+  return { id, nombre, telefono, saldoCentavos, topeCentavos, talle, notas, listaId, beneficios };
+}
+
+const PRECIOS_POR_PEDIDO = 300;
+
+export async function ponerPrecios(): Promise<void> {
+  const { renglones, listaId } = borrador.leer();
+  const faltan = renglones.filter(sigueLaLista).map((r) => r.varianteId);
+  while (faltan.length > 0) {
+    const variantes = faltan.splice(0, PRECIOS_POR_PEDIDO);
+    const precios = await insistir(() =>
+      api.post<Record<string, number>>('/ventas/precios', { listaId, variantes }),
+    );
+    cambiar((b) => conPrecios(b, precios));
+  }
+}

@@ -1,0 +1,155 @@
+import type { Venta } from '@servicio/ventas/ficha.ts';
+import { formatearDinero } from '@shared/formato.ts';
+import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
+import { consultas, refrescar } from '@/api/consultas.ts';
+import { celda } from '@/celda.ts';
+import { avisar } from '@/componentes/Avisos.tsx';
+import { imprimirComprobante } from '@/impresion/Entregar.tsx';
+import { contexto, puede } from '@/sesion/sesion.ts';
+import { abrirCajonTras } from '@/venta/cajon.ts';
+import type { ConfigVentas } from '@/venta/config.ts';
+import { ticketDe } from '@/venta/ticket.tsx';
+import { borradorNuevo } from '../cuentas/borrador.ts';
+import { type Cierre, esLaEnviada, paraAutorizar, pedidoDe } from '../cuentas/pedido.ts';
+import { sumar } from '../cuentas/sumas.ts';
+import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
+import { Cobro } from '../dialogos/Cobro.tsx';
+import { ponerAlDia } from './alDia.ts';
+import { enOrden, hayTarea, leer, pregunta, preguntar } from './cola.ts';
+import { borrador, cambiar, cobrada } from './estado.ts';
+
+/** From "Cobrar" to the registered sale. It holds the queue, so whatever is scanned meanwhile is the next sale's. */
+
+export const registro = celda<'enviando' | 'comprobando' | null>(null);
+
+/** With `justo`, in cash and without a question. */
+export function cobrar({ justo = false } = {}): void {
+  if (hayTarea('cobro')) return;
+  const { numero } = pregunta.leer();
+  const aSuTurno = async () => {
+    // If a scan before it needed an answer, the total isn't the one that the cashier had in mind.
+    if (justo && pregunta.leer().numero === numero) return cerrarVenta(true);
+    if (hayTarea('entrada')) return enOrden(aSuTurno, 'cobro');
+    return cerrarVenta(false);
+  };
+  enOrden(aSuTurno, 'cobro');
+}
+
+/** After a reload in the middle of a charge. */
+export function retomarCobro(): void {
+  if (borrador.leer().envio) enOrden(yaSeRegistro, 'cobro');
+}
+
+async function yaSeRegistro(): Promise<boolean> {
+  const venta = borrador.leer().envio && (await buscarEnviada());
+  if (venta) terminar(venta, await leerConfig());
+  return venta !== undefined;
+}
+
+async function cerrarVenta(justo: boolean): Promise<void> {
+  if (borrador.leer().renglones.length === 0 || (await yaSeRegistro())) return;
+  let config = await leerConfig();
+  const { faltaCentavos: importeCentavos } = sumar(borrador.leer(), config);
+  let cierre: Cierre | undefined =
+    justo && importeCentavos > 0 ? { pago: { medio: 'efectivo', importeCentavos } } : undefined;
+  let rechazado: { cierre: Cierre; rechazo: ErrorApi } | undefined;
+
+  for (;;) {
+    // Until it is sent, a scan is something that was forgotten: it goes back to the sale.
+    cierre ??= await preguntar<Cierre>((r) => <Cobro tarifas={config} rechazado={rechazado} {...r} />, {
+      cede: !rechazado && !hayTarea('entrada'),
+    });
+    if (!cierre) return;
+    try {
+      const venta = await autorizarYEnviar(cierre, config);
+      if (venta) return terminar(venta, config);
+    } catch (error) {
+      const antes = sumar(borrador.leer(), config).totalCentavos;
+      config = await leerConfig({ deNuevo: true });
+      await ponerAlDia();
+      const ahora = sumar(borrador.leer(), config).totalCentavos;
+      rechazado = { cierre, rechazo: ahora === antes ? comoRechazo(error) : cambioElTotal(antes) };
+    }
+    cierre = undefined;
+  }
+}
+
+const cambioElTotal = (antes: number) =>
+  new ErrorApi(
+    'Cambió un precio o una promoción, y la venta no se registró.',
+    `El total ya no es ${formatearDinero(antes)}: revisalo y cobrá de nuevo.`,
+  );
+
+/** The PIN is asked last, for the sale as it is charged, and goes nowhere but into that request. */
+async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<Venta | undefined> {
+  const sumas = sumar(borrador.leer(), config);
+  const pedido = pedidoDe(borrador.leer(), sumas, cierre);
+  const motivos = puede('ventas', 'editar') ? [] : paraAutorizar(borrador.leer(), sumas);
+  if (motivos.length === 0) return enviar(pedido);
+
+  let anterior: { usuarioId: number; rechazo: ErrorApi } | undefined;
+  for (;;) {
+    const autorizacion = await preguntar<Consentimiento>((r) => (
+      <Autorizar motivos={motivos} totalCentavos={sumas.totalCentavos} anterior={anterior} {...r} />
+    ));
+    if (!autorizacion) return undefined;
+    try {
+      return await enviar({ ...pedido, autorizacion });
+    } catch (error) {
+      if (!(error instanceof ErrorApi && [403, 429].includes(error.estado))) throw error;
+      anterior = { usuarioId: autorizacion.usuarioId, rechazo: error };
+    }
+  }
+}
+
+async function enviar(pedido: object): Promise<Venta> {
+  const envio = { instante: new Date().toISOString(), usuario: contexto.leer()?.usuario.nombre ?? '' };
+  cambiar((b) => ({ ...b, envio }));
+  registro.poner('enviando');
+  try {
+    return await api.post<Venta>('/ventas', pedido, { 'tvl-id-venta': borrador.leer().id });
+  } catch (error) {
+    const laRechazo = error instanceof ErrorApi && error.estado >= 400 && error.estado < 500;
+    if (laRechazo) {
+      cambiar((b) => ({ ...b, envio: undefined }));
+      throw error;
+    }
+    const venta = await buscarEnviada();
+    if (venta) return venta;
+    throw new ErrorApi('La venta no llegó a registrarse.', 'Está todo como lo dejaste: cobrala de nuevo.');
+  } finally {
+    registro.poner(null);
+  }
+}
+
+/**
+ * No answer doesn't mean no sale. The service knows a repeated `tvl-id-venta` only from a connected register: from
+ * its own PC it would register the sale twice. So nothing goes on until its latest sales say what happened.
+ */
+async function buscarEnviada(): Promise<Venta | undefined> {
+  registro.poner('comprobando');
+  const ultimas = await leer<Venta[]>('/ventas', { limite: 50 }).finally(() => registro.poner(null));
+  const anterior = cobrada.leer()?.venta.id;
+  const venta = ultimas.find((v) => v.id !== anterior && esLaEnviada(borrador.leer(), v));
+  if (!venta) cambiar((b) => ({ ...b, envio: undefined }));
+  return venta;
+}
+
+function terminar(venta: Venta, { ticket }: ConfigVentas): void {
+  const { cliente, telefono } = borrador.leer();
+  borrador.poner(borradorNuevo());
+  cobrada.poner({ venta, telefono: cliente?.telefono ?? telefono, aLaVista: true });
+  refrescar();
+  abrirCajonTras(venta.pagos.map((pago) => pago.medio));
+  if (ticket.imprimir !== 'siempre') return;
+  imprimirComprobante(ticketDe(venta)).catch((error) => {
+    const detalle = comoRechazo(error).comoSeguir;
+    avisar(`La venta N.º ${venta.numero} quedó cobrada, pero el ticket no salió.`, { detalle, falla: true });
+  });
+}
+
+/** The same answer that the screen shows its total from. */
+function leerConfig({ deNuevo = false } = {}): Promise<ConfigVentas> {
+  const consulta = { queryKey: ['/ventas/config'], queryFn: () => leer<ConfigVentas>('/ventas/config') };
+  return deNuevo ? consultas.fetchQuery({ ...consulta, staleTime: 0 }) : consultas.ensureQueryData(consulta);
+}

@@ -1,0 +1,148 @@
+import type { FichaProducto } from '@servicio/productos/ficha.ts';
+import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
+import type { ListaProductos } from '@servicio/productos/lista.ts';
+import type { Vale } from '@servicio/vales.ts';
+import type { Venta } from '@servicio/ventas/ficha.ts';
+import { redondear } from '@shared/formato.ts';
+import type { LecturaBalanza } from '@shared/productos.ts';
+import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
+import { celda } from '@/celda.ts';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { type Articulo, articuloDe, ElegirVariante, varianteSegura } from '@/componentes/ElegirProducto.tsx';
+import { Rechazo } from '@/componentes/Estados.tsx';
+import { puede } from '@/sesion/sesion.ts';
+import { ventaDelCodigo } from '@/venta/codigo.ts';
+import { agregar, type RenglonNuevo } from '../cuentas/borrador.ts';
+import { deArticulo, deEtiqueta } from '../cuentas/renglones.ts';
+import { precioDe } from '../cuentas/sumas.ts';
+import { AltaEnCaja } from '../dialogos/AltaEnCaja.tsx';
+import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
+import { enOrden, insistir, leer, pregunta, preguntar, siNoEsta } from './cola.ts';
+import { borrador, cambiar, celdaGuardada } from './estado.ts';
+import { devolverDe, hayVales, usarVale } from './papeles.tsx';
+
+/** What the cashier scans, types or touches, on its way to being a line. */
+export interface Entrada {
+  /** As it was scanned or typed. */
+  codigo?: string;
+  /** If it is nobody's code, the first product that it finds. */
+  buscar?: boolean;
+  productoId?: number;
+  varianteId?: number;
+  cantidad?: number;
+}
+
+/** After "3*": how many the next article is. */
+export const multiplo = celda<number | undefined>(undefined);
+
+/** Those that aren't a line yet. */
+export const pendientes = celdaGuardada<readonly Entrada[]>('entradas', [], Array.isArray);
+
+export function entrar(entrada: Entrada): void {
+  const conCantidad = { cantidad: multiplo.leer(), ...entrada };
+  multiplo.poner(undefined);
+  pendientes.poner([...pendientes.leer(), conCantidad]);
+  encolar(conCantidad);
+  pregunta.leer().ceder?.();
+}
+
+/** After a reload: those that were still on their way. */
+export function retomarEntradas(): void {
+  pendientes.leer().forEach(encolar);
+}
+
+function encolar(entrada: Entrada): void {
+  enOrden(async () => {
+    for (let seguir = true; seguir; ) {
+      seguir = await resolver(entrada).then(
+        () => false,
+        (error) => probarDeNuevo(entrada, error),
+      );
+    }
+    pendientes.poner(pendientes.leer().slice(1));
+  }, 'entrada');
+}
+
+/** A notice would go unseen between two scans, and the article would leave unpaid. */
+async function probarDeNuevo({ codigo }: Entrada, error: unknown): Promise<boolean> {
+  const respuesta = await preguntar<true>(({ alResponder, alCerrar }) => (
+    <Dialogo
+      titulo="No se agregó a la venta"
+      subtitulo={codigo}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Probar de nuevo', hacer: () => alResponder(true) }}
+    >
+      <Rechazo error={comoRechazo(error)} />
+    </Dialogo>
+  ));
+  return respuesta === true;
+}
+
+async function resolver(entrada: Entrada): Promise<void> {
+  const { productoId, codigo = '', buscar } = entrada;
+  if (productoId) return vender(await leer<FichaProducto>(`/productos/${productoId}`), entrada);
+
+  const { producto, balanza } = await leerCodigo(codigo);
+  if (producto) return vender(producto, entrada, balanza);
+
+  const ventaId = ventaDelCodigo(codigo);
+  if (ventaId) return devolverDe(await leer<Venta>(`/ventas/${ventaId}`));
+
+  const pareceVale = hayVales() && /^[a-z\d]{4}[-']?[a-z\d]{4}$/i.test(codigo);
+  const vale =
+    pareceVale && (await leer<Vale>(`/vales/consultar/${codigo.replace("'", '')}`).catch(siNoEsta));
+  if (vale) return usarVale(vale);
+
+  const [hallado] = buscar
+    ? (await leer<ListaProductos>('/productos', { q: codigo, limite: 1 })).productos
+    : [];
+  if (hallado) return resolver({ ...entrada, productoId: hallado.id });
+
+  const nuevo = await preguntar<FichaProducto>((r) => <AltaEnCaja escrito={codigo} {...r} />);
+  if (nuevo) await vender(nuevo, entrada);
+}
+
+async function leerCodigo(codigo: string): Promise<CodigoLeido> {
+  if (puede('productos')) return leer('/productos/leer-codigo', { c: codigo });
+  // For whoever may not see the catalogue: without a price this makes nothing, and it answers a code that it knows.
+  const producto = await insistir(() => api.post<FichaProducto>('/productos/desde-caja', { codigo })).catch(
+    (error) => {
+      if (error instanceof ErrorApi && error.estado === 400) return null;
+      throw error;
+    },
+  );
+  return { producto };
+}
+
+async function vender(producto: FichaProducto, entrada: Entrada, etiqueta?: LecturaBalanza): Promise<void> {
+  const articulo = await elegirArticulo(producto, {
+    ...entrada,
+    ...(etiqueta && { codigo: etiqueta.codigoArticulo }),
+  });
+  if (!articulo) return;
+
+  const uno = deArticulo(articulo, borrador.leer().listaId, 1);
+  const leido = { ...uno, ...(etiqueta && deEtiqueta(etiqueta, uno, articulo.precioCentavos)) };
+  const cantidad = redondear(leido.cantidad * (entrada.cantidad ?? 1));
+  const medida = producto.unidad === 'u' ? Number.isInteger(cantidad) : Boolean(etiqueta || entrada.cantidad);
+
+  const renglon =
+    medida && cantidad > 0 && precioDe(leido) > 0
+      ? { ...leido, cantidad }
+      : await preguntar<RenglonNuevo>((r) => (
+          <FormularioRenglon
+            renglon={{ ...leido, cantidad: medida ? cantidad : 0 }}
+            producto={producto}
+            {...r}
+          />
+        ));
+  if (renglon) cambiar((b) => agregar(b, renglon));
+}
+
+async function elegirArticulo(producto: FichaProducto, { varianteId, codigo }: Entrada) {
+  const variante = producto.variantes.find((v) => v.id === varianteId) ?? varianteSegura(producto, codigo);
+  if (variante) return articuloDe(producto, variante);
+  return preguntar<Articulo>(({ alResponder, alCerrar }) => (
+    <ElegirVariante producto={producto} alElegir={alResponder} alCerrar={alCerrar} />
+  ));
+}
