@@ -38,3 +38,17 @@ export function problemaDocumento(tipo: number, numero: string): string | undefi
       return 'Elegí el tipo de documento.';
   }
 }
+
+export const NOMBRE_TIPO_COMPROBANTE: Readonly<Record<number, string>> = {
+  1: 'Factura A',
+  3: 'Nota de crédito A',
+  6: 'Factura B',
+  8: 'Nota de crédito B',
+  11: 'Factura C',
+  13: 'Nota de crédito C',
+};
+
+/** 0002-00000123 */
+export function numeroComprobante(puntoVenta: number, numero: number): string {
+  return `${String(puntoVenta).padStart(4, '0')}-${String(numero).padStart(8, '0')}`;
+}

@@ -74,6 +74,25 @@ test("a supervisor's PIN frees the prices and discounts of one sale, and nothing
   expect(foto(db)).toBe(antes);
 });
 
+test('the history is searched and downloaded by whoever may see the reports', async () => {
+  const { dueno, empleado, pan } = await kiosco();
+  const cajero = await empleado({ ventas: 'editar' });
+  await cajero.post('/ventas', {
+    items: [{ varianteId: pan.variante, cantidad: 2 }],
+    pagos: [{ medio: 'efectivo', importeCentavos: 2000 }],
+  });
+  expect((await dueno.get('/ventas/buscar?q=pan')).cuerpo.ventas).toMatchObject([{ articulos: 'Pan x 2' }]);
+  expect((await dueno.get('/ventas/buscar?q=hielo')).cuerpo.total).toBe(0);
+  expect((await dueno.get('/ventas/exportar')).encabezados.get('content-disposition')).toMatch(
+    /''Ventas%20\d\d-\d\d-\d{4}\.xlsx$/,
+  );
+  for (const que of ['buscar', 'exportar']) {
+    expect((await cajero.get(`/ventas/${que}`)).cuerpo.error.mensaje).toBe(
+      `No tenés permiso para ${que} ventas.`,
+    );
+  }
+});
+
 test('the screens get what they sell with, as far as the business uses it', async () => {
   const { dueno, pan } = await kiosco();
   const config = async () => (await dueno.get('/ventas/config')).cuerpo;

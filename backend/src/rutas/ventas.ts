@@ -3,6 +3,7 @@ import { quienesAutorizan } from '../lib/autorizacion.ts';
 import { configVentas, guardarFacturacion, quienesVendieron } from '../lib/configVentas.ts';
 import { campos, estaVacio, idDelCamino, numeroDe } from '../lib/entrada.ts';
 import { funcionesActivas } from '../lib/funciones.ts';
+import { buscarVentas, exportarVentas, filtroDesdeQuery } from '../lib/historialVentas.ts';
 import { guardarMediosPago } from '../lib/medios.ts';
 import {
   guardarEspera,
@@ -13,12 +14,14 @@ import {
   retomarEspera,
   teclasRapidas,
 } from '../lib/mostrador.ts';
+import { crearLibro } from '../lib/planilla/index.ts';
 import { guardarTicket } from '../lib/ticket.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
 import { listarVentas, obtenerVenta } from '../lib/ventas/ficha.ts';
 import { registrarVentaDelPedido } from '../lib/ventas/registrar.ts';
 import { precioSinTicket, preciosEnLista, sinCambioSinTicket } from '../lib/ventas/renglones.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
+import { enviarXlsx } from './descargas.ts';
 import { creado, type Pedido, Router } from './router.ts';
 
 export function rutasVentas(db: Base): Router {
@@ -27,6 +30,7 @@ export function rutasVentas(db: Base): Router {
   const ver = requiere('ventas', 'ver', 'ver las ventas');
   const anular = requiere('ventas', 'editar', 'anular ventas');
   const buscar = requiere('reportes', 'ver', 'buscar ventas');
+  const exportar = requiere('reportes', 'ver', 'exportar ventas');
   const configurar = (que: string) => requiere('configuracion', 'editar', `cambiar ${que}`);
   const armarTeclas = requiere('productos', 'editar', 'armar las teclas rápidas');
   const id = (p: Pedido) => idDelCamino(p.params.id);
@@ -65,6 +69,10 @@ export function rutasVentas(db: Base): Router {
     listarVentas(db, { cajaId: estaVacio(cajaId) ? undefined : numeroDe(cajaId), limite }),
   );
   r.get('/vendedores', buscar, () => quienesVendieron(db));
+  r.get('/buscar', buscar, (p) => buscarVentas(db, filtroDesdeQuery(p.query)));
+  r.get('/exportar', exportar, async (p) =>
+    enviarXlsx('Ventas', await crearLibro(await exportarVentas(db, filtroDesdeQuery(p.query), true))),
+  );
   r.get('/:id', ver, (p) => obtenerVenta(db, id(p)));
   r.post('/:id/anular', anular, (p) => anularVenta(db, id(p), campos(p.body).motivo, autor(p)));
   return r;

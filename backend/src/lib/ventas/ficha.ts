@@ -186,7 +186,8 @@ function leerBeneficio(guardado: string | null): Beneficio | null {
   return esTipoBeneficio(tipo) ? { tipo, centavos: Number(centavos), canjes: Number(canjes ?? 0) } : null;
 }
 
-function deCadaVenta<Fila>(db: Base, consulta: Sql): Map<number, Fila[]> {
+/** The rows of a query that names their `ventaId`, by sale. */
+export function deCadaVenta<Fila>(db: Base, consulta: Sql): Map<number, Fila[]> {
   const porVenta = new Map<number, Fila[]>();
   for (const { ventaId, ...suya } of filas<Fila & { ventaId: number }>(db, consulta)) {
     const deLaVenta = porVenta.get(ventaId);
