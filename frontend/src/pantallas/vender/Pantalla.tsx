@@ -18,12 +18,12 @@ import { ponerAlDia } from './mostrador/alDia.ts';
 import { retomarCobro } from './mostrador/cobro.tsx';
 import { enOrden, pregunta } from './mostrador/cola.ts';
 import { cerrar, dialogo } from './mostrador/dialogo.ts';
-import { entrar, retomarEntradas } from './mostrador/entradas.tsx';
+import { entrar, pendientes, retomarEntradas } from './mostrador/entradas.tsx';
 import { borrador, cobrada } from './mostrador/estado.ts';
 import { useMostrarAlCliente } from './mostrador/visor.ts';
 import { Renglones } from './Renglones.tsx';
 import { Teclas } from './Teclas.tsx';
-import { Total, Vuelto } from './Total.tsx';
+import { Total } from './Total.tsx';
 import clases from './Vender.module.css';
 
 retomarCobro();
@@ -51,7 +51,8 @@ export default function Vender() {
 function Mostrador({ config }: { config: ConfigVentas }) {
   const venta = useCelda(borrador);
   const ultima = useCelda(cobrada);
-  const sumas = sumar(venta, config);
+  const enCamino = useCelda(pendientes).length > 0;
+const sumas = sumar(venta, config);
   const hecha = ultima?.aLaVista ? ultima : null;
   useMostrarAlCliente(venta, sumas, hecha?.venta);
   return (
@@ -62,12 +63,12 @@ function Mostrador({ config }: { config: ConfigVentas }) {
         {hecha ? <Cobrada {...hecha} /> : <Renglones venta={venta} sumas={sumas} />}
       </div>
       <div className={clases.columna}>
-        {hecha ? <Vuelto venta={hecha.venta} /> : <Total venta={venta} sumas={sumas} />}
+        <Total sumas={sumas} hayQueCobrar={venta.renglones.length > 0 || enCamino} />
         <Comprador venta={venta} config={config} />
         <Foto venta={venta} />
         <Teclas />
       </div>
-      <Acciones empezada={estaEmpezada(venta)} />
+      <Acciones empezada={estaEmpezada(venta) || enCamino} />
     </div>
   );
 }
