@@ -55,6 +55,19 @@ export const NOMBRE_MEDIO_CAJA: Readonly<Record<string, string>> = {
   efectivo_usd: 'Dólares en efectivo',
 };
 
+/** What is collected, with the words for it where nobody wrote any. */
+export const NOMBRE_COBRO = {
+  fiado: 'Pagos de fiado',
+  sena: 'Señas de reservas',
+  sena_devolucion: 'Señas devueltas',
+  sena_encargo: 'Señas de encargos',
+  vale: 'Tarjetas de regalo',
+  recarga: 'Recargas y servicios',
+  unidad: 'Ventas de unidades',
+  unidad_devolucion: 'Devoluciones de señas de unidades',
+  cuota: 'Cuotas de planes propios',
+} as const;
+
 export interface MedioPago {
   id: Medio;
   nombre: string;
@@ -72,6 +85,13 @@ export const MEDIOS_POR_DEFECTO: readonly MedioPago[] = MEDIOS.map((id) => ({
 
 /** Pesos, as they are counted at the till. */
 export const BILLETES = [20_000, 10_000, 2000, 1000, 500, 200, 100, 50, 20, 10] as const;
+
+/** How many notes of each kind, by their pesos; and under `monedas`, the coins in centavos. */
+export type Conteo = Readonly<Record<string, number | undefined>>;
+
+export function sumarConteo(conteo: Conteo): number {
+  return sumar(BILLETES, (billete) => (conteo[billete] ?? 0) * billete * 100) + (conteo.monedas ?? 0);
+}
 
 /** A way to pay by card: so many instalments, with a surcharge in percent. */
 export interface PlanCuotas {

@@ -1,22 +1,13 @@
 import { formatearImporte } from '../../../shared/src/formato.ts';
-import { BILLETES } from '../../../shared/src/ventas.ts';
+import { type Conteo, sumarConteo } from '../../../shared/src/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';
-import {
-  type Campos,
-  campos,
-  centavosDe,
-  estaVacio,
-  idDe,
-  notaOpcional,
-  numeroDe,
-  textoOpcional,
-} from './entrada.ts';
+import { type Campos, campos, centavosDe, estaVacio, idDe, notaOpcional, textoOpcional } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 import { funcionesActivas } from './funciones.ts';
 import { puestoActual } from './pedido.ts';
-import { type ResumenCaja, resumenCaja, resumenesCaja, ultimasCajas } from './resumenCaja.ts';
+import { conteoDe, type ResumenCaja, resumenCaja, resumenesCaja, ultimasCajas } from './resumenCaja.ts';
 
 /**
  * The till's shifts. Each work-station has its own, and all money of the shop lands in the open one: nobody has to
@@ -258,25 +249,14 @@ export function cerrarCaja(db: Base, datos: Campos, autorId: number): ResumenCaj
   });
 }
 
-interface Conteo {
-  contado: number;
-  /** How many notes of each kind, and the coins in centavos; null when only the total was typed. */
-  detalle: Readonly<Record<string, number>> | null;
-}
-
-function leerConteo(datos: Campos): Conteo {
+/** `detalle` is null when only the total was typed. */
+function leerConteo(datos: Campos): { contado: number; detalle: Conteo | null } {
   const billetes = campos(datos.billetes);
   const porBilletes = billetes === datos.billetes;
   if (!porBilletes) return { contado: importe(datos.contadoCentavos, 'lo que contaste'), detalle: null };
 
-  const detalle: Record<string, number> = {};
-  let contado = 0;
-  for (const [clave, centavos] of [...BILLETES.map((b) => [b, b * 100] as const), ['monedas', 1] as const]) {
-    const cuantos = Math.max(0, Math.round(numeroDe(billetes[clave] ?? 0)));
-    if (cuantos !== 0) detalle[clave] = cuantos;
-    contado += cuantos * centavos;
-  }
-  return { contado: importe(contado, 'lo que contaste'), detalle };
+  const detalle = conteoDe(billetes);
+  return { contado: importe(sumarConteo(detalle), 'lo que contaste'), detalle };
 }
 
 function describirCierre({ diferenciaCentavos, dolares }: ResumenCaja): string {

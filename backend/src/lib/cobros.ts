@@ -1,6 +1,12 @@
 import { formatearImporte, normalizarEspacios, redondear } from '../../../shared/src/formato.ts';
 import type { Funcion } from '../../../shared/src/funciones.ts';
-import { comisionDe, EMPRESAS_MAXIMO, type Medio, NOMBRE_MEDIO } from '../../../shared/src/ventas.ts';
+import {
+  comisionDe,
+  EMPRESAS_MAXIMO,
+  type Medio,
+  NOMBRE_COBRO,
+  NOMBRE_MEDIO,
+} from '../../../shared/src/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, type Sql, sql, transaccion, unir } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
@@ -12,19 +18,6 @@ import { mediosPago } from './medios.ts';
 import { senaDisponible } from './senas.ts';
 
 /** Money that enters the till, or leaves it again, outside a sale. */
-
-/** What is collected, with the words for it where nobody wrote any. */
-export const NOMBRE_COBRO = {
-  fiado: 'Pagos de fiado',
-  sena: 'Señas de reservas',
-  sena_devolucion: 'Señas devueltas',
-  sena_encargo: 'Señas de encargos',
-  vale: 'Tarjetas de regalo',
-  recarga: 'Recargas y servicios',
-  unidad: 'Ventas de unidades',
-  unidad_devolucion: 'Devoluciones de señas de unidades',
-  cuota: 'Cuotas de planes propios',
-} as const;
 
 export type TipoCobro = keyof typeof NOMBRE_COBRO;
 export type MedioCobro = Medio | 'cheque';

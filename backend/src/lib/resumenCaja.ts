@@ -1,6 +1,8 @@
+import { BILLETES, type Conteo } from '../../../shared/src/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, filas, type Sql, sql } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';
+import { type Campos, campos, numeroDe } from './entrada.ts';
 import { noEncontrado } from './errores.ts';
 
 /** A till shift added up from the money that landed in it. */
@@ -27,8 +29,7 @@ export interface ResumenCaja {
   contadoCentavos: number | null;
   diferenciaCentavos: number | null;
   usuarioCierre: string | null;
-  /** How many notes of each kind, and the coins in centavos. */
-  conteo: unknown;
+  conteo: Conteo | null;
   notas: string | null;
   puesto: string | null;
   dolares?: DolaresCaja;
@@ -101,6 +102,14 @@ export function resumenesCaja(db: Base, cuales: Sql): ResumenCaja[] {
     ),
   );
   return cajas.map((c) => resumir(c, ventas(c.id)[0], pagos(c.id), movimientos(c.id), cobros(c.id)));
+}
+
+/** A count as a request or the table gives it: whole notes, and only the kinds that there were. */
+export function conteoDe(billetes: Campos): Conteo {
+  const leer = (clave: string | number) => Math.max(0, Math.round(numeroDe(billetes[clave] ?? 0)));
+  return Object.fromEntries(
+    [...BILLETES, 'monedas'].flatMap((clave) => (leer(clave) === 0 ? [] : [[clave, leer(clave)]])),
+  );
 }
 
 interface FilaTurno {
@@ -197,7 +206,7 @@ function resumir(
     contadoCentavos: caja.contado_centavos,
     diferenciaCentavos: diferencia(caja.contado_centavos, caja.esperado_centavos),
     usuarioCierre: caja.cerrada === null ? null : (caja.cerro ?? 'AUTOMÁTICO'),
-    conteo: leerJson(caja.detalle_conteo) ?? null,
+    conteo: caja.detalle_conteo ? conteoDe(campos(leerJson(caja.detalle_conteo))) : null,
     notas: caja.notas,
     puesto: caja.puesto,
     ...(dolares && { dolares }),

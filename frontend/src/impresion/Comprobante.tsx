@@ -11,6 +11,8 @@ import type { Papel } from './papel.tsx';
 export interface Comprobante {
   /** "Presupuesto N.º 12": its heading, and the name of its PDF. */
   titulo: string;
+  /** The name of its PDF, where others have the same heading. */
+  archivo?: string;
   /** An instant; now when absent. */
   fecha?: string;
   /** Made of `Bloque`, `Renglones`, `Linea`, `Importe` and `Destacado`. */
@@ -29,7 +31,7 @@ export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
   const { titulo, fecha = new Date().toISOString(), contenido, codigo, interno, enHoja } = comprobante;
   const anchoMm = enHoja || ancho === 'a4' ? undefined : ancho;
   return {
-    titulo,
+    titulo: comprobante.archivo ?? titulo,
     anchoMm,
     estilo: `${estilo}\n:root { --color: ${color || 'black'} }`,
     contenido: (

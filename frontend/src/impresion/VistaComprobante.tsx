@@ -1,7 +1,6 @@
-import { useQuery } from '@tanstack/react-query';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
-import { leerMembrete } from '@/venta/config.ts';
+import { useMembrete } from '@/venta/config.ts';
 import { type Comprobante, comoPapel } from './Comprobante.tsx';
 
 /** A receipt as `Entregar` will print it. */
@@ -12,7 +11,7 @@ export function VistaComprobante({
   comprobante: Comprobante;
   altoMaximo?: number;
 }) {
-  const consulta = useQuery({ queryKey: ['membrete'], queryFn: leerMembrete });
+  const consulta = useMembrete();
   return (
     <Cargado consulta={consulta}>
       {(membrete) => (

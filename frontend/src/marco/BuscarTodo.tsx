@@ -1,7 +1,7 @@
 import { Text } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { PaginaVentas } from '@servicio/historialVentas.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
-import type { Venta } from '@servicio/ventas/ficha.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
@@ -24,13 +24,6 @@ interface Hallazgo {
   detalle?: string;
   cifra?: string;
 }
-
-type PaginaVentas = {
-  ventas: (Pick<Venta, 'id' | 'numero' | 'estado' | 'fecha' | 'totalCentavos'> & {
-    cliente: string | null;
-    articulos: string;
-  })[];
-};
 
 const DE_CADA_COSA = 6;
 

@@ -1,6 +1,7 @@
 import type { configVentas } from '@servicio/configVentas.ts';
 import { TICKET_POR_DEFECTO } from '@shared/ticket.ts';
 import { NOMBRE_MEDIO_CAJA } from '@shared/ventas.ts';
+import { useQuery } from '@tanstack/react-query';
 import { api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { contexto, puede } from '@/sesion/sesion.ts';
@@ -23,6 +24,8 @@ export async function leerMembrete(): Promise<Membrete> {
     logo: null,
   };
 }
+
+export const useMembrete = () => useQuery({ queryKey: ['membrete'], queryFn: leerMembrete });
 
 /** "Débito"; the customer's account goes by the name that this business gives it. */
 export function nombreMedio(medio: string): string {

@@ -1,0 +1,127 @@
+import { Checkbox } from '@mantine/core';
+import type { HistorialCajas } from '@servicio/historialCajas.ts';
+import { cuantos, formatearDinero } from '@shared/formato.ts';
+import { IconHistory } from '@tabler/icons-react';
+import { useState } from 'react';
+import { useLocation } from 'wouter';
+import { useConsulta } from '@/api/consultas.ts';
+import { celda, useCelda } from '@/celda.ts';
+import { Exportar, Filtros } from '@/componentes/Barra.tsx';
+import { CampoPeriodo } from '@/componentes/CampoPeriodo.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { type Columna, Lista } from '@/componentes/Lista.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { diasDe, type Periodo } from '@/componentes/periodo.ts';
+import { finDelDia, inicioDelDia } from '@/formato.ts';
+import { columnasDeCierres } from './columnas.tsx';
+import { Diferencia } from './Resumen.tsx';
+
+/** Outlives a look into one of the shifts. */
+const elegido = celda<{ periodo: Periodo; soloDiferencias: boolean }>({
+  periodo: 'siempre',
+  soloDiferencias: false,
+});
+
+const POR_PERSONA: readonly Columna<HistorialCajas['porPersona'][number]>[] = [
+  { titulo: 'Cerró', celda: (p) => <b>{p.usuario}</b> },
+  { titulo: 'Cierres', ancho: 6, numero: true, celda: (p) => p.cierres },
+  { titulo: 'Con diferencia', ancho: 8, numero: true, celda: (p) => p.conDiferencia },
+  {
+    titulo: 'Diferencia total',
+    ancho: 12,
+    numero: true,
+    celda: (p) => <Diferencia centavos={p.diferenciaCentavos} />,
+  },
+];
+
+export function Historial() {
+  const [, ir] = useLocation();
+  const [porPersona, setPorPersona] = useState(false);
+  const { periodo, soloDiferencias } = useCelda(elegido);
+  const { desde, hasta } = diasDe(periodo);
+  // As instants: a bare day would be taken in UTC, and a shift opened at 22:00 would fall on the next one.
+  const parametros = {
+    desde: desde && inicioDelDia(desde),
+    hasta: hasta && finDelDia(hasta),
+    soloDiferencias,
+  };
+  const consulta = useConsulta<HistorialCajas>('/caja/historial', parametros, { conservar: true });
+  const { data } = consulta;
+
+  const comun = {
+    consulta,
+    filtro: JSON.stringify(parametros),
+    barra: (
+      <>
+        <CampoPeriodo valor={periodo} alCambiar={(periodo) => elegido.poner({ periodo, soloDiferencias })} />
+        <Filtros
+          nombre="Mostrar"
+          valor={porPersona}
+          alCambiar={setPorPersona}
+          opciones={[
+            { valor: false, titulo: 'Cada cierre' },
+            { valor: true, titulo: 'Por persona' },
+          ]}
+        />
+        <Checkbox
+          label="Sólo con diferencia"
+          checked={soloDiferencias}
+          onChange={({ currentTarget }) => elegido.poner({ periodo, soloDiferencias: currentTarget.checked })}
+        />
+      </>
+    ),
+    pie: data && (
+      <>
+        <span>
+          {data.cajas.length < MAXIMO
+            ? cuantos(data.cajas.length, 'cierre')
+            : `Los últimos ${MAXIMO} cierres`}
+        </span>
+        <b>
+          Faltaron {formatearDinero(data.faltanteCentavos)} · Sobraron{' '}
+          {formatearDinero(data.sobranteCentavos)}
+        </b>
+      </>
+    ),
+    vacio: (
+      <Vacio
+        icono={IconHistory}
+        titulo={soloDiferencias ? 'Ningún cierre tuvo diferencia' : 'No hay cajas cerradas'}
+        texto={
+          periodo === 'siempre'
+            ? 'Cada caja que se cierra queda acá, con su diferencia.'
+            : 'Probá con otros días.'
+        }
+      />
+    ),
+  };
+  return (
+    <Pagina
+      titulo="Historial de cajas"
+      volver="/caja"
+      acciones={<Exportar camino="/caja/historial/exportar" parametros={parametros} />}
+    >
+      {porPersona ? (
+        <Lista
+          {...comun}
+          nombre="Cierres por persona"
+          filas={data?.porPersona}
+          columnas={POR_PERSONA}
+          clave={(p) => p.usuario}
+        />
+      ) : (
+        <Lista
+          {...comun}
+          nombre="Cajas cerradas"
+          filas={data?.cajas}
+          columnas={columnasDeCierres(false)}
+          clave={(c) => c.id}
+          alAbrir={(c) => ir(`/caja/historial/${c.id}`)}
+        />
+      )}
+    </Pagina>
+  );
+}
+
+/** The service gives no more. */
+const MAXIMO = 400;

@@ -1,0 +1,34 @@
+import { useConsulta } from '@/api/consultas.ts';
+import { Cargado } from '@/componentes/Estados.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { formatearFecha } from '@/formato.ts';
+import { EntregarCierre } from './Cierre.tsx';
+import { useACiegas } from './ciego.ts';
+import { lineasDeTurno } from './secciones.ts';
+import { type DetalleCaja, Turno } from './Turno.tsx';
+
+interface Props {
+  cajaId: string;
+  volver: string;
+  verVenta?(ventaId: number): void;
+}
+
+/** A closed shift, or one that is open on another PC. */
+export function OtroTurno({ cajaId, volver, verVenta }: Props) {
+  const consulta = useConsulta<DetalleCaja>(`/caja/${Number(cajaId)}`);
+  const caja = consulta.data?.caja;
+  // A closed one is only given to whoever the owner lets see the reports.
+  const aCiegas = useACiegas() && !caja?.cerrada;
+  return (
+    <Pagina
+      titulo={caja ? `Caja del ${formatearFecha(caja.abierta)}` : 'Caja'}
+      subtitulo={caja && lineasDeTurno(caja).join(' · ')}
+      volver={volver}
+      acciones={caja?.cerrada && <EntregarCierre caja={caja} aCiegas={aCiegas} />}
+    >
+      <Cargado consulta={consulta}>
+        {({ caja }) => <Turno caja={caja} aCiegas={aCiegas} verVenta={verVenta} />}
+      </Cargado>
+    </Pagina>
+  );
+}

@@ -1,0 +1,37 @@
+import { Badge, Text, Title } from '@mantine/core';
+import type { ResumenCaja } from '@servicio/resumenCaja.ts';
+import { Dato } from '@/componentes/Cifras.tsx';
+import { colorDiferencia, decirDiferencia, type Moneda, seccionesDe } from './secciones.ts';
+
+export function Resumen({ caja, aCiegas }: { caja: ResumenCaja; aCiegas: boolean }) {
+  return (
+    <>
+      {seccionesDe(caja, aCiegas).map(({ titulo, lineas }) => (
+        <section key={titulo}>
+          <Title order={2} fz="sm" mb="0.125rem">
+            {titulo}
+          </Title>
+          {lineas.map(({ titulo, valor, fuerte }) => (
+            <Dato key={titulo} titulo={titulo} fuerte={fuerte}>
+              <span className="cifra">{valor}</span>
+            </Dato>
+          ))}
+        </section>
+      ))}
+      {caja.notas && (
+        <section>
+          <Title order={2} fz="sm" mb="0.125rem">
+            Nota
+          </Title>
+          <Text size="sm" style={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>
+            {caja.notas}
+          </Text>
+        </section>
+      )}
+    </>
+  );
+}
+
+export function Diferencia({ centavos, moneda }: { centavos: number; moneda?: Moneda }) {
+  return <Badge color={colorDiferencia(centavos)}>{decirDiferencia(centavos, moneda)}</Badge>;
+}

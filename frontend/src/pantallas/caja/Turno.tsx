@@ -1,0 +1,212 @@
+import { Stack, Text } from '@mantine/core';
+import type { MovimientoCaja } from '@servicio/caja.ts';
+import type { Cobro } from '@servicio/cobros.ts';
+import type { ResumenCaja } from '@servicio/resumenCaja.ts';
+import type { Venta } from '@servicio/ventas/ficha.ts';
+import { formatearDinero } from '@shared/formato.ts';
+import { IconArrowsUpDown, IconCoins, IconReceipt, IconSearch } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { useConsulta } from '@/api/consultas.ts';
+import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Doble, Lista } from '@/componentes/Lista.tsx';
+import { cuando } from '@/formato.ts';
+import { nombrarMedios, Oculto, TotalVenta } from '@/venta/celdas.tsx';
+import { nombreMedio } from '@/venta/config.ts';
+import clases from './Caja.module.css';
+import { MOVIMIENTOS } from './Movimiento.tsx';
+import { Resumen } from './Resumen.tsx';
+import { formatearPlata, nombreCobro } from './secciones.ts';
+
+export interface DetalleCaja {
+  caja: ResumenCaja;
+  movimientos: MovimientoCaja[];
+  ventas: Venta[];
+}
+
+interface Props {
+  caja: ResumenCaja;
+  aCiegas: boolean;
+  verVenta?(ventaId: number): void;
+  /** Under its sums. */
+  children?: ReactNode;
+}
+
+/** One shift: all that happened in it, beside what it adds up to. */
+export function Turno({ children, ...props }: Props) {
+  return (
+    <div className={clases.turno}>
+      <LoQuePaso {...props} />
+      <Stack
+        component="aside"
+        className={`tarjeta ${clases.resumen}`}
+        aria-label="Resumen de la caja"
+        tabIndex={0}
+      >
+        <Resumen {...props} />
+        {children}
+      </Stack>
+    </div>
+  );
+}
+
+/** A sale, a movement or a collection, as one list shows them all. */
+interface Hecho {
+  clave: string;
+  clase: 'venta' | 'movimiento' | 'cobro';
+  fecha: string;
+  usuario: string;
+  que: string;
+  detalle: string | null;
+  medio: string;
+  importe: ReactNode;
+  /** The amount as it can be searched for; empty when it is hidden. */
+  escrito: string;
+  ventaId?: number;
+}
+
+const VACIOS = {
+  todo: {
+    icono: IconReceipt,
+    titulo: 'Todavía no pasó nada en esta caja',
+    texto: 'Acá vas a ver las ventas, los cobros, los ingresos y los retiros.',
+  },
+  venta: { icono: IconReceipt, titulo: 'No hay ventas en esta caja' },
+  movimiento: {
+    icono: IconArrowsUpDown,
+    titulo: 'No hay ingresos ni retiros',
+    texto: 'Anotá toda la plata que entra o sale sin una venta, y la caja te va a dar justa.',
+  },
+  cobro: {
+    icono: IconCoins,
+    titulo: 'No hay otros cobros',
+    texto: 'Son los pagos de deudas, las señas y todo lo que se cobra sin ser una venta.',
+  },
+};
+
+function LoQuePaso({ caja, aCiegas, verVenta }: Props) {
+  const [q, setQ] = useState('');
+  const [clase, setClase] = useState<keyof typeof VACIOS>('todo');
+  const detalle = useConsulta<DetalleCaja>(`/caja/${caja.id}`);
+  const cobros = useConsulta<Cobro[]>('/cobros', { cajaId: caja.id });
+  const hechos =
+    detalle.data &&
+    cobros.data &&
+    [
+      ...detalle.data.ventas.map((venta) => deVenta(venta, aCiegas)),
+      ...detalle.data.movimientos.map(deMovimiento),
+      ...cobros.data.map((cobro) => deCobro(cobro, aCiegas)),
+    ].sort((a, b) => b.fecha.localeCompare(a.fecha));
+  const filas = hechos?.filter(
+    (h) =>
+      (clase === 'todo' || h.clase === clase) && coincide(q, h.que, h.detalle, h.medio, h.usuario, h.escrito),
+  );
+  const listadas = detalle.data?.ventas.length ?? 0;
+  const faltan = detalle.data && detalle.data.caja.ventas + detalle.data.caja.anuladas > listadas;
+  return (
+    <Lista
+      nombre="Lo que pasó en la caja"
+      consulta={detalle.data ? cobros : detalle}
+      filas={filas}
+      filtro={clase + q}
+      clave={(h) => h.clave}
+      alAbrir={verVenta && ((h) => h.ventaId && verVenta(h.ventaId))}
+      columnas={[
+        { titulo: 'Qué', celda: (h) => <Doble detalle={h.detalle}>{h.que}</Doble> },
+        {
+          titulo: 'Cuándo',
+          ancho: caja.cerrada ? 9.5 : 7,
+          prescindible: true,
+          celda: (h) => <Doble detalle={h.usuario}>{cuando(h.fecha)}</Doble>,
+        },
+        { titulo: 'Pago', ancho: 9, prescindible: true, celda: (h) => h.medio },
+        { titulo: 'Importe', ancho: 8, numero: true, celda: (h) => h.importe },
+      ]}
+      barra={
+        <>
+          <Buscador valor={q} alCambiar={setQ} ayuda="Buscar, o pasar un ticket por el lector" />
+          <Filtros
+            nombre="Mostrar"
+            valor={clase}
+            alCambiar={setClase}
+            opciones={[
+              { valor: 'todo', titulo: 'Todo' },
+              { valor: 'venta', titulo: 'Ventas' },
+              { valor: 'movimiento', titulo: 'Ingresos y retiros' },
+              { valor: 'cobro', titulo: 'Otros cobros' },
+            ]}
+          />
+        </>
+      }
+      pie={
+        faltan
+          ? `Se ven las últimas ${listadas} ventas. Las anteriores se abren pasando su ticket.`
+          : verVenta &&
+            listadas > 0 &&
+            `Abrí una venta con Enter para reimprimirla${caja.cerrada ? '' : ' o anularla'}.`
+      }
+      vacio={
+        <Vacio {...(q ? { icono: IconSearch, titulo: 'No hay nada así en esta caja' } : VACIOS[clase])} />
+      }
+    />
+  );
+}
+
+/** Found whether it is typed with its thousands dots or without. */
+const paraBuscar = (centavos: number) =>
+  `${formatearDinero(centavos)} ${formatearDinero(centavos).replaceAll('.', '')}`;
+
+function deVenta(venta: Venta, aCiegas: boolean): Hecho {
+  const medios = venta.pagos.map((pago) => pago.medio);
+  const oculto = aCiegas && medios.includes('efectivo');
+  return {
+    clave: `venta ${venta.id}`,
+    clase: 'venta',
+    fecha: venta.fecha,
+    usuario: venta.usuario,
+    que: `Venta N.º ${venta.numero}${venta.cliente ? ` · ${venta.cliente}` : ''}`,
+    detalle: venta.renglones.map((renglon) => renglon.nombre).join(', '),
+    medio: nombrarMedios(medios),
+    importe: <TotalVenta {...venta} oculto={oculto} />,
+    escrito: oculto ? '' : paraBuscar(venta.totalCentavos),
+    ventaId: venta.id,
+  };
+}
+
+function deMovimiento({ id, tipo, fecha, usuario, motivo, importeCentavos, moneda }: MovimientoCaja): Hecho {
+  return {
+    clave: `movimiento ${id}`,
+    clase: 'movimiento',
+    fecha,
+    usuario,
+    que: MOVIMIENTOS[tipo].nombre,
+    detalle: motivo,
+    medio: nombreMedio(moneda ? 'efectivo_usd' : 'efectivo'),
+    importe: <Plata centavos={tipo === 'ingreso' ? importeCentavos : -importeCentavos} moneda={moneda} />,
+    escrito: paraBuscar(importeCentavos),
+  };
+}
+
+function deCobro(cobro: Cobro, aCiegas: boolean): Hecho {
+  const centavos = cobro.importeMonedaCentavos ?? cobro.importeCentavos;
+  const oculto = aCiegas && cobro.medio === 'efectivo';
+  return {
+    clave: `cobro ${cobro.id}`,
+    clase: 'cobro',
+    fecha: cobro.fecha,
+    usuario: cobro.usuario,
+    que: cobro.concepto,
+    detalle: nombreCobro(cobro.tipo),
+    medio: nombreMedio(cobro.medio),
+    importe: oculto ? <Oculto /> : <Plata centavos={centavos} moneda={cobro.moneda} />,
+    escrito: oculto ? '' : paraBuscar(centavos),
+  };
+}
+
+function Plata({ centavos, moneda }: { centavos: number; moneda?: 'USD' }) {
+  return (
+    <Text span inherit fw={600} c={centavos < 0 ? 'red' : undefined}>
+      {formatearPlata(centavos, moneda)}
+    </Text>
+  );
+}

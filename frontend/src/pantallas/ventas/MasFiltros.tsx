@@ -1,0 +1,112 @@
+import { NativeSelect } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { Vendedor } from '@servicio/configVentas.ts';
+import { formatearDinero } from '@shared/formato.ts';
+import { MEDIOS } from '@shared/ventas.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { CampoDinero } from '@/componentes/Campos.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { ElegirCliente } from '@/componentes/ElegirCliente.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { nombreMedio } from '@/venta/config.ts';
+
+export interface Filtro {
+  estado: string;
+  medio: string;
+  vendedor: Vendedor | null;
+  cliente: Cliente | null;
+  minimoCentavos: number | null;
+  maximoCentavos: number | null;
+}
+
+export const SIN_FILTRO: Filtro = {
+  estado: '',
+  medio: '',
+  vendedor: null,
+  cliente: null,
+  minimoCentavos: null,
+  maximoCentavos: null,
+};
+
+const ESTADOS = [
+  { value: '', label: 'Todas' },
+  { value: 'cerradas', label: 'Cobradas' },
+  { value: 'anuladas', label: 'Anuladas' },
+];
+
+/** Each filter that is on, in words. */
+export function describir({
+  estado,
+  medio,
+  vendedor,
+  cliente,
+  minimoCentavos,
+  maximoCentavos,
+}: Filtro): string[] {
+  return [
+    estado && ESTADOS.find((e) => e.value === estado)?.label,
+    medio && nombreMedio(medio),
+    vendedor && `Vendió ${vendedor.nombre}`,
+    cliente?.nombre,
+    minimoCentavos && `Desde ${formatearDinero(minimoCentavos)}`,
+    maximoCentavos && `Hasta ${formatearDinero(maximoCentavos)}`,
+  ].flatMap((dicho) => dicho || []);
+}
+
+interface Props {
+  filtro: Filtro;
+  alElegir(filtro: Filtro): void;
+  alCerrar(): void;
+}
+
+export function MasFiltros({ filtro, alElegir, alCerrar }: Props) {
+  const { puede, tiene } = useSesion();
+  const f = useFormulario(filtro);
+  const { data: vendedores = [] } = useConsulta<Vendedor[]>('/ventas/vendedores');
+  const medios = [
+    ...MEDIOS,
+    tiene('fiado', 'cuenta_corriente') && 'cuenta',
+    tiene('vales_regalo', 'cambios_devoluciones') && 'vale',
+    tiene('senas_apartados') && 'sena',
+    tiene('encargos') && 'sena_encargo',
+  ].flatMap((medio) => (medio ? { value: medio, label: nombreMedio(medio) } : []));
+  return (
+    <Dialogo
+      titulo="Filtrar las ventas"
+      ancho={32}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Filtrar', hacer: () => alElegir(f.datos) }}
+      pie={
+        <Boton variant="subtle" mr="auto" onClick={() => alElegir(SIN_FILTRO)}>
+          Quitar los filtros
+        </Boton>
+      }
+    >
+      <Columnas>
+        <CampoDinero label="Total desde" {...f.campo('minimoCentavos')} />
+        <CampoDinero label="Total hasta" {...f.campo('maximoCentavos')} />
+        <NativeSelect
+          label="Medio de pago"
+          data={[{ value: '', label: 'Cualquiera' }, ...medios]}
+          {...f.texto('medio')}
+        />
+        <NativeSelect label="Estado" data={ESTADOS} {...f.texto('estado')} />
+        <NativeSelect
+          label="Vendió"
+          data={[
+            { value: '', label: 'Cualquiera' },
+            ...vendedores.map((v) => ({ value: String(v.id), label: v.nombre })),
+          ]}
+          value={f.datos.vendedor?.id ?? ''}
+          onChange={({ currentTarget: { value } }) =>
+            f.cambiar({ vendedor: vendedores.find((v) => v.id === Number(value)) ?? null })
+          }
+        />
+        {puede('ventas') && <ElegirCliente placeholder="Cualquiera" {...f.campo('cliente')} />}
+      </Columnas>
+    </Dialogo>
+  );
+}

@@ -1,0 +1,191 @@
+import { Text } from '@mantine/core';
+import { useDebouncedValue } from '@mantine/hooks';
+import type { VentaHallada } from '@servicio/historialVentas.ts';
+import type { resumenDia } from '@servicio/mostrador.ts';
+import { cuantos, formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { IconFilter, IconReceipt, IconSearch } from '@tabler/icons-react';
+import { useEffect, useState } from 'react';
+import { useLocation, useRoute, useSearchParams } from 'wouter';
+import { useConsulta } from '@/api/consultas.ts';
+import { Buscador, Exportar } from '@/componentes/Barra.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { CampoPeriodo } from '@/componentes/CampoPeriodo.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { leerProducto } from '@/componentes/ElegirProducto.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { type Columna, Doble, Lista, type Orden } from '@/componentes/Lista.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { diasDe, type Periodo } from '@/componentes/periodo.ts';
+import { cuando } from '@/formato.ts';
+import { useLector } from '@/teclado/lector.ts';
+import { nombrarMedios, TotalVenta } from '@/venta/celdas.tsx';
+import { ventaDelCodigo } from '@/venta/codigo.ts';
+import { DetalleVenta } from '@/venta/DetalleVenta.tsx';
+import { importeBuscado } from './buscado.ts';
+import { describir, MasFiltros, SIN_FILTRO } from './MasFiltros.tsx';
+import { useVentasHalladas } from './paginas.ts';
+
+const COLUMNAS: readonly Columna<VentaHallada>[] = [
+  { titulo: 'N.º', ancho: 5, orden: 'numero', celda: (v) => <b className="cifra">{v.numero}</b> },
+  {
+    titulo: 'Fecha',
+    ancho: 9.5,
+    orden: 'fecha',
+    celda: (v) => <Doble detalle={v.usuario}>{cuando(v.fecha)}</Doble>,
+  },
+  {
+    titulo: 'Artículos',
+    celda: (v) => (v.cantidadArticulos > 4 ? `${v.articulos} y ${v.cantidadArticulos - 4} más` : v.articulos),
+  },
+  { titulo: 'Cliente', ancho: 10, orden: 'cliente', prescindible: true, celda: (v) => v.cliente },
+  { titulo: 'Pago', ancho: 10, prescindible: true, celda: (v) => nombrarMedios(v.medios) },
+  { titulo: 'Total', ancho: 8.5, numero: true, orden: 'total', celda: (v) => <TotalVenta {...v} /> },
+];
+
+export default function Ventas() {
+  const [, ir] = useLocation();
+  const [, abierta] = useRoute('/ventas/:id');
+  const [q, setQ] = useBuscado();
+  const [buscado] = useDebouncedValue(q.trim(), 80);
+  const [periodo, setPeriodo] = useState<Periodo>('siempre');
+  const [filtro, setFiltro] = useState(SIN_FILTRO);
+  const [filtrando, setFiltrando] = useState(false);
+  const [orden, setOrden] = useState<Orden>({ por: 'fecha', dir: 'desc' });
+
+  const { vendedor, cliente, ...demas } = filtro;
+  const importe = importeBuscado(buscado);
+  const parametros = {
+    ...diasDe(periodo),
+    ...demas,
+    ...(importe ? { minimoCentavos: importe, maximoCentavos: importe } : { q: buscado }),
+    usuarioId: vendedor?.id,
+    clienteId: cliente?.id,
+    orden: orden.por,
+    dir: orden.dir,
+  };
+  const { consulta, ...tramo } = useVentasHalladas(parametros);
+  const { data } = consulta;
+  const puestos = describir(filtro);
+
+  useLector((codigo) => {
+    const ventaId = ventaDelCodigo(codigo);
+    if (ventaId) ir(`/ventas/${ventaId}`);
+    else leerProducto(codigo, ({ nombre }) => setQ(nombre));
+  });
+
+  const verTodas = () => {
+    setQ('');
+    setPeriodo('siempre');
+    setFiltro(SIN_FILTRO);
+  };
+  const comoImporte = /^\d{2,9}$/.test(buscado) && (
+    <Boton size="compact-sm" variant="light" tecla="F4" onClick={() => setQ(`$ ${buscado}`)}>
+      Buscar las de {formatearDinero(Number(buscado) * 100)}
+    </Boton>
+  );
+
+  return (
+    <Pagina
+      titulo="Ventas"
+      subtitulo={<Hoy />}
+      acciones={<Exportar camino="/ventas/exportar" parametros={parametros} />}
+    >
+      <Lista
+        nombre="Ventas"
+        consulta={consulta}
+        atrasada={consulta.isPlaceholderData || buscado !== q.trim()}
+        filas={data?.ventas}
+        total={data?.total}
+        desde={data?.desde}
+        {...tramo}
+        columnas={COLUMNAS}
+        clave={(v) => v.id}
+        orden={orden}
+        alOrdenar={setOrden}
+        alAbrir={(v) => ir(`/ventas/${v.id}`)}
+        barra={
+          <>
+            <Buscador valor={q} alCambiar={setQ} ayuda="Número, cliente, artículo o $ importe" />
+            <CampoPeriodo valor={periodo} alCambiar={setPeriodo} />
+            <Boton
+              icono={IconFilter}
+              tecla="F3"
+              variant={puestos.length > 0 ? 'light' : 'default'}
+              onClick={() => setFiltrando(true)}
+            >
+              Filtros
+            </Boton>
+            {puestos.length > 0 && (
+              <Text size="sm" w="100%">
+                {puestos.join(' · ')}
+              </Text>
+            )}
+          </>
+        }
+        pie={
+          data && (
+            <>
+              <span>
+                {formatearNumero(data.total)} {data.total === 1 ? 'venta' : 'ventas'}
+                {data.anuladas > 0 && `, ${cuantos(data.anuladas, 'anulada')}`}
+              </span>
+              {comoImporte}
+              <span>
+                Cobrado <Dinero centavos={data.totalCentavos} fw={700} c="var(--mantine-color-text)" />
+              </span>
+            </>
+          )
+        }
+        vacio={
+          buscado || periodo !== 'siempre' || puestos.length > 0 ? (
+            <Vacio
+              icono={IconSearch}
+              titulo="No encontramos ventas así"
+              texto="Probá con otro dato, o pasá el ticket por el lector."
+            >
+              {comoImporte}
+              <Boton onClick={verTodas}>Ver todas las ventas</Boton>
+            </Vacio>
+          ) : (
+            <Vacio
+              icono={IconReceipt}
+              titulo="Todavía no hay ventas"
+              texto="Cobrá la primera en Vender y la vas a encontrar acá."
+            />
+          )
+        }
+      />
+      {filtrando && (
+        <MasFiltros
+          filtro={filtro}
+          alElegir={(nuevo) => {
+            setFiltro(nuevo);
+            setFiltrando(false);
+          }}
+          alCerrar={() => setFiltrando(false)}
+        />
+      )}
+      {abierta && (
+        <DetalleVenta key={abierta.id} ventaId={Number(abierta.id)} alCerrar={() => ir('/ventas')} />
+      )}
+    </Pagina>
+  );
+}
+
+/** What is typed in the search box; a link with `?q=` types it. */
+function useBuscado() {
+  const delEnlace = useSearchParams()[0].get('q');
+  const [q, setQ] = useState(delEnlace ?? '');
+  useEffect(() => {
+    if (delEnlace !== null) setQ(delEnlace);
+  }, [delEnlace]);
+  return [q, setQ] as const;
+}
+
+function Hoy() {
+  const { data } = useConsulta<ReturnType<typeof resumenDia>>('/ventas/hoy');
+  if (!data) return '\u00a0';
+  return data.ventas > 0
+    ? `Hoy: ${cuantos(data.ventas, 'venta')} por ${formatearDinero(data.totalCentavos)}`
+    : 'Hoy todavía no hubo ventas';
+}

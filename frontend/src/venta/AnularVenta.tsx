@@ -1,0 +1,79 @@
+import { Text, TextInput } from '@mantine/core';
+import type { Actividad } from '@servicio/auditoria.ts';
+import type { Venta } from '@servicio/ventas/ficha.ts';
+import { esMedio } from '@shared/ventas.ts';
+import { useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { type Api, ErrorApi } from '@/api/cliente.ts';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { abrirCajonTras } from './cajon.ts';
+import { nombrePago } from './config.ts';
+import { Importes } from './Importes.tsx';
+
+/** The one way to take a sale back. The change that a sale itself names is its invoice's: nobody offers that as an undo. */
+export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): void }) {
+  const [motivo, setMotivo] = useState('');
+  const conPlata = venta.pagos.filter((pago) => esMedio(pago.medio));
+  const anular = useAccion((api) => api.post(`/ventas/${venta.id}/anular`, { motivo }), {
+    aviso: `Se anuló la venta N.º ${venta.numero}`,
+    deshacer: true,
+    enFormulario: true,
+    alTerminar() {
+      alCerrar();
+      if (conPlata.some((pago) => pago.medio === 'efectivo')) abrirCajonTras(['efectivo']);
+    },
+  });
+  return (
+    <Dialogo
+      titulo={`¿Anular la venta N.º ${venta.numero}?`}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Anular la venta', peligro: true, ...anular }}
+    >
+      <Text size="sm">
+        El stock
+        {conPlata.length < venta.pagos.length
+          ? ', la cuenta del cliente, sus vales y sus señas quedan'
+          : ' queda'}{' '}
+        como antes y la venta deja de contar en la caja.
+        {venta.valeEmitido && ` El vale ${venta.valeEmitido.codigo} deja de valer.`}
+      </Text>
+      {conPlata.length > 0 && (
+        <div>
+          <Importes
+            fuerte
+            cuentas={conPlata.map((pago) => ({
+              titulo: `${pago.cobradoCentavos < 0 ? 'Te devuelve' : 'Devolvele'} · ${nombrePago(pago)}`,
+              centavos: Math.abs(pago.cobradoCentavos),
+            }))}
+          />
+        </div>
+      )}
+      <TextInput
+        label="Motivo"
+        placeholder="Se cobró dos veces, se arrepintió…"
+        maxLength={120}
+        value={motivo}
+        onChange={(evento) => setMotivo(evento.currentTarget.value)}
+      />
+    </Dialogo>
+  );
+}
+
+/** Long after its notice has gone. */
+export function useDeshacerAnulacion(venta: Venta) {
+  return useAccion(async (api) => api.post(`/actividad/${await buscarAnulacion(api, venta)}/deshacer`), {
+    aviso: `La venta N.º ${venta.numero} vuelve a valer`,
+  });
+}
+
+/** Goes back through the activity, no further than the sale itself. */
+async function buscarAnulacion(api: Api, venta: Venta, antesDe?: number): Promise<number> {
+  const cambios = await api.get<Actividad[]>('/actividad', { limite: 500, antesDe });
+  const suya = cambios.find(
+    (c) => c.entidad === 'venta_anulada' && c.entidadId === venta.id && c.sePuedeDeshacer,
+  );
+  if (suya) return suya.id;
+  const ultimo = cambios.at(-1);
+  if (!ultimo || ultimo.fecha < venta.fecha) throw new ErrorApi('Esa anulación ya no se puede deshacer.');
+  return buscarAnulacion(api, venta, ultimo.id);
+}

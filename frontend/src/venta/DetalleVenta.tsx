@@ -1,0 +1,171 @@
+import { Alert, Anchor, Divider, Group, Stack, Text } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { RenglonDeVenta, Venta } from '@servicio/ventas/ficha.ts';
+import { formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { IconArrowBackUp, IconArrowsExchange, IconReceiptOff } from '@tabler/icons-react';
+import { useState } from 'react';
+import { Link, useLocation } from 'wouter';
+import { useConsulta } from '@/api/consultas.ts';
+import { direccionCliente } from '@/clientes/direccion.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Dato, Dinero } from '@/componentes/Cifras.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { Cargado } from '@/componentes/Estados.tsx';
+import { cuando, formatearCantidad } from '@/formato.ts';
+import { Entregar } from '@/impresion/Entregar.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { AnularVenta, useDeshacerAnulacion } from './AnularVenta.tsx';
+import { ajustesDe, pagosDe, tituloVenta, totalDe } from './cuentas.ts';
+import { Importes } from './Importes.tsx';
+import { mensajeDeVenta, ticketDe } from './ticket.tsx';
+import { direccionVender } from './traer.ts';
+
+/** A sale, and all that can still be done with it: its ticket again, an exchange, its annulment and the undo of that. */
+export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(): void }) {
+  const consulta = useConsulta<Venta>(`/ventas/${ventaId}`);
+  const venta = consulta.data;
+  return (
+    <Panel
+      titulo={venta ? tituloVenta(venta) : 'Venta'}
+      subtitulo={venta && `${cuando(venta.fecha)} · Cobró ${venta.usuario}`}
+      alCerrar={alCerrar}
+      pie={venta && <SuTicket venta={venta} />}
+    >
+      <Cargado consulta={consulta}>
+        {(venta) => (
+          <>
+            {venta.anulada ? (
+              <Anulada venta={venta} {...venta.anulada} />
+            ) : (
+              <Acciones venta={venta} alIrse={alCerrar} />
+            )}
+            <Stack component="ul" gap="xs" m={0} p={0} aria-label="Artículos">
+              {venta.renglones.map((renglon) => (
+                <Renglon key={renglon.id} {...renglon} />
+              ))}
+            </Stack>
+            <div>
+              <Divider mb="xs" />
+              <Importes cuentas={ajustesDe(venta)} />
+              <Importes fuerte cuentas={[totalDe(venta)]} />
+              <Importes cuentas={pagosDe(venta)} />
+            </div>
+            <MasDatos venta={venta} />
+          </>
+        )}
+      </Cargado>
+    </Panel>
+  );
+}
+
+function Acciones({ venta, alIrse }: { venta: Venta; alIrse(): void }) {
+  const { puede } = useSesion();
+  const [, ir] = useLocation();
+  const [anulando, setAnulando] = useState(false);
+  const quedaAlgo = venta.renglones.some((r) => r.cantidad > r.devueltoCantidad);
+  const anula = puede('ventas', 'editar');
+  const cambiar = () => {
+    alIrse();
+    ir(direccionVender('cambio', venta.id));
+  };
+  return (
+    <Group gap="xs">
+      {quedaAlgo && (
+        <Boton icono={IconArrowsExchange} tecla="F4" onClick={cambiar}>
+          Cambio o devolución
+        </Boton>
+      )}
+      {anula && !venta.cajaCerrada && (
+        <Boton icono={IconReceiptOff} tecla="F8" onClick={() => setAnulando(true)}>
+          Anular
+        </Boton>
+      )}
+      {anula && venta.cajaCerrada && (
+        <Text size="sm" c="dimmed">
+          Su caja ya se cerró: no se puede anular.
+        </Text>
+      )}
+      {anulando && <AnularVenta venta={venta} alCerrar={() => setAnulando(false)} />}
+    </Group>
+  );
+}
+
+function Anulada({ venta, fecha, usuario, motivo }: { venta: Venta } & NonNullable<Venta['anulada']>) {
+  const { puede } = useSesion();
+  const deshacer = useDeshacerAnulacion(venta);
+  return (
+    <Alert color="red" p="sm" title="Venta anulada" role="note" icon={<IconReceiptOff aria-hidden />}>
+      <Text size="sm">
+        {cuando(fecha)} · {usuario}
+        {motivo && ` · ${motivo}`}
+      </Text>
+      {puede('actividad', 'editar') && !venta.cajaCerrada && (
+        <Boton mt="xs" icono={IconArrowBackUp} tecla="F7" loading={deshacer.ocupada} onClick={deshacer.hacer}>
+          Deshacer la anulación
+        </Boton>
+      )}
+    </Alert>
+  );
+}
+
+function Renglon(renglon: RenglonDeVenta) {
+  const { cantidad, unidad, descuentoCentavos, devueltoCantidad } = renglon;
+  const notas = [
+    `${formatearCantidad(cantidad, unidad)} × ${formatearDinero(renglon.precioUnitarioCentavos)}`,
+    descuentoCentavos > 0 && `${formatearDinero(descuentoCentavos)} de descuento`,
+    cantidad < 0 && (renglon.devolucion ? 'Devolución' : 'Devolución sin ticket'),
+    devueltoCantidad > 0 && `Ya devolvió ${formatearCantidad(devueltoCantidad, unidad)}`,
+  ];
+  return (
+    <Group component="li" justify="space-between" align="start" wrap="nowrap" fz="sm">
+      <div>
+        <Text inherit fw={550}>
+          {renglon.nombre}
+        </Text>
+        <Text size="xs" c="dimmed">
+          {notas.filter(Boolean).join(' · ')}
+        </Text>
+      </div>
+      <Dinero centavos={renglon.totalCentavos} />
+    </Group>
+  );
+}
+
+function MasDatos({ venta }: { venta: Venta }) {
+  const { cliente, clienteId, valeEmitido: vale, puntosGanados } = venta;
+  const sesion = useSesion();
+  const suFicha = clienteId !== null && direccionCliente(sesion, clienteId);
+  return (
+    <div>
+      <Dato titulo="Cliente">
+        {suFicha ? (
+          <Anchor component={Link} href={suFicha} inherit underline="always">
+            {cliente}
+          </Anchor>
+        ) : (
+          cliente
+        )}
+      </Dato>
+      <Dato titulo="Vendió">{venta.vendedor}</Dato>
+      <Dato titulo="Puntos que sumó">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Dato>
+      <Dato titulo="Vale que se llevó">
+        {vale && `${vale.codigo} por ${formatearDinero(vale.importeCentavos)}`}
+      </Dato>
+      <Dato titulo="Nota">{venta.notas}</Dato>
+    </div>
+  );
+}
+
+function SuTicket({ venta }: { venta: Venta }) {
+  const sesion = useSesion();
+  const { clienteId } = venta;
+  const veAlCliente = clienteId !== null && direccionCliente(sesion, clienteId) !== undefined;
+  const ficha = useConsulta<{ cliente: Cliente }>(veAlCliente ? `/clientes/${clienteId}` : null);
+  return (
+    <Entregar
+      comprobante={ticketDe(venta)}
+      mensaje={mensajeDeVenta(venta, sesion.comercio.nombre)}
+      telefono={ficha.data?.cliente.telefono}
+    />
+  );
+}

@@ -1,0 +1,31 @@
+import { Badge, Text } from '@mantine/core';
+import type { Venta } from '@servicio/ventas/ficha.ts';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { nombreMedio } from './config.ts';
+
+/** How every list of sales shows them. */
+
+export const nombrarMedios = (medios: readonly string[]) => [...new Set(medios)].map(nombreMedio).join(' + ');
+
+/** `oculto` for whoever must not add up the drawer. */
+export function TotalVenta({
+  estado,
+  totalCentavos,
+  oculto,
+}: Pick<Venta, 'estado' | 'totalCentavos'> & { oculto?: boolean }) {
+  if (estado === 'cerrada') return oculto ? <Oculto /> : <Dinero centavos={totalCentavos} fw={600} />;
+  return (
+    <>
+      <Badge color="red">Anulada</Badge>
+      {!oculto && <Dinero centavos={totalCentavos} display="block" fz="xs" c="dimmed" td="line-through" />}
+    </>
+  );
+}
+
+export function Oculto() {
+  return (
+    <Text span inherit c="dimmed" role="img" aria-label="Importe oculto">
+      $ ••••
+    </Text>
+  );
+}
