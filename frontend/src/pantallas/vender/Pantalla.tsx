@@ -52,7 +52,7 @@ function Mostrador({ config }: { config: ConfigVentas }) {
   const venta = useCelda(borrador);
   const ultima = useCelda(cobrada);
   const enCamino = useCelda(pendientes).length > 0;
-const sumas = sumar(venta, config);
+  const sumas = sumar(venta, config);
   const hecha = ultima?.aLaVista ? ultima : null;
   useMostrarAlCliente(venta, sumas, hecha?.venta);
   return (

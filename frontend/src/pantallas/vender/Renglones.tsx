@@ -116,7 +116,14 @@ function Pendientes() {
   );
 }
 
-const CHICO = { size: 'compact-sm', variant: 'subtle', color: 'gray', h: '1.875rem', px: '0.375rem', miw: '1.625rem' } as const;
+const CHICO = {
+  size: 'compact-sm',
+  variant: 'subtle',
+  color: 'gray',
+  h: '1.875rem',
+  px: '0.375rem',
+  miw: '1.625rem',
+} as const;
 
 function Herramientas({ renglones }: Pick<Borrador, 'renglones'>) {
   const sumar = (paso: 1 | -1) => () => editar((b) => sumarAlActual(b, paso));

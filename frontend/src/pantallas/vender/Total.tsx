@@ -40,11 +40,23 @@ export function Total({ sumas, hayQueCobrar }: Props) {
           Nueva venta
         </Boton>
       ) : (
-        <Boton variant="filled" size="md" tecla="Enter" disabled={!hayQueCobrar} loading={paso !== null} onClick={cobrar}>
+        <Boton
+          variant="filled"
+          size="md"
+          tecla="Enter"
+          disabled={!hayQueCobrar}
+          loading={paso !== null}
+          onClick={cobrar}
+        >
           {devuelve ? 'Terminar el cambio' : 'Cobrar'}
         </Boton>
       )}
-      <Boton icono={IconCash} tecla="F9" disabled={!hayQueCobrar || paso !== null} onClick={() => cobrar({ justo: true })}>
+      <Boton
+        icono={IconCash}
+        tecla="F9"
+        disabled={!hayQueCobrar || paso !== null}
+        onClick={() => cobrar({ justo: true })}
+      >
         Efectivo justo
       </Boton>
       {paso === 'comprobando' && (
