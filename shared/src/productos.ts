@@ -1,4 +1,4 @@
-import { redondear } from './formato.ts';
+import { enMayuscula, normalizarEspacios, redondear } from './formato.ts';
 import { esClaveDe } from './tablas.ts';
 
 /** The small tables of the catalogue, and the arithmetic of codes and rolls. */
@@ -92,6 +92,15 @@ export function partirRollos(stock: number, largo: number): { rollosEnteros: num
   if (!(largo > 0 && stock > 0)) return { rollosEnteros: 0, empezado: 0 };
   const rollosEnteros = Math.floor((stock + 1e-9) / largo);
   return { rollosEnteros, empezado: redondear(stock - rollosEnteros * largo) };
+}
+
+export function limpiarTalle(valor: unknown): string | null {
+  const talle = normalizarEspacios(valor).slice(0, 20);
+  return (/^[A-Za-z0-9]{1,4}$/.test(talle) ? talle.toUpperCase() : enMayuscula(talle)) || null;
+}
+
+export function limpiarColor(valor: unknown): string | null {
+  return enMayuscula(normalizarEspacios(valor).slice(0, 30)) || null;
 }
 
 const ORDEN_LETRAS = ['XXS', 'XS', 'S', 'M', 'L', 'XL', 'XXL', 'XXXL'];

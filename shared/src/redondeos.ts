@@ -20,3 +20,16 @@ export function redondearPrecio(centavos: number, redondeo: Redondeo = 'diez'): 
   const paso = REDONDEOS[redondeo].pasoCentavos;
   return Math.ceil(centavos / paso) * paso;
 }
+
+/** What a mass change may do to a price, in percent. */
+export const esPorcentajeDeAumento = (porcentaje: number) =>
+  porcentaje >= -90 && porcentaje <= 500 && porcentaje !== 0;
+
+/** To whole centavos before the step rounds: 100,000 and 10 % are 110,000, not a hair more. */
+export function precioConPorcentaje(
+  centavos: number,
+  porcentaje: number,
+  redondeo: Redondeo = 'nada',
+): number {
+  return redondearPrecio(Math.round((centavos * (100 + porcentaje)) / 100), redondeo);
+}

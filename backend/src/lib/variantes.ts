@@ -1,8 +1,8 @@
-import { enMayuscula, redondear } from '../../../shared/src/formato.ts';
+import { redondear } from '../../../shared/src/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, fila, sql } from '../db/sql.ts';
-import { CANTIDAD_MAXIMA, type Campos, idDe, numeroDe, textoOpcional } from './entrada.ts';
+import { CANTIDAD_MAXIMA, type Campos, idDe, numeroDe } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
 
 export interface NombreVariante {
@@ -81,20 +81,7 @@ export function primeraVariante(db: Base, productoId: number): number | undefine
   );
 }
 
-export function limpiarTalle(valor: unknown): string | null {
-  const talle = textoOpcional(valor, 20);
-  return talle && /^[A-Za-z0-9]{1,4}$/.test(talle) ? talle.toUpperCase() : conMayuscula(talle);
-}
-
-export function limpiarColor(valor: unknown): string | null {
-  return conMayuscula(textoOpcional(valor, 30));
-}
-
 /** Two variants of a product are the same one when their keys are equal. */
 export function claveVariante(talle: string | null, color: string | null): string {
   return `${talle ?? ''}|${color ?? ''}`.toLowerCase();
-}
-
-function conMayuscula(valor: string | null): string | null {
-  return valor && enMayuscula(valor);
 }

@@ -1,5 +1,5 @@
 import { cuantos, leerNumero } from '../../../../shared/src/formato.ts';
-import { esRedondeo, redondearPrecio } from '../../../../shared/src/redondeos.ts';
+import { esPorcentajeDeAumento, esRedondeo, precioConPorcentaje } from '../../../../shared/src/redondeos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../db/sql.ts';
 import { registrar, registrarDeshacedor } from '../auditoria.ts';
@@ -32,10 +32,10 @@ export function aumentoMasivo(db: Base, pedido: PedidoAumento, autorId: number, 
   const cambios = elegirProductos(db, pedido).map((p) => ({
     ...p,
     nuevoCosto: conCosto
-      ? dinero(aumentar(p.costo, porcentaje), `el precio de compra de ${p.nombre}`)
+      ? dinero(precioConPorcentaje(p.costo, porcentaje), `el precio de compra de ${p.nombre}`)
       : p.costo,
     nuevoPrecio: dinero(
-      redondearPrecio(aumentar(p.precio, porcentaje), redondeo),
+      precioConPorcentaje(p.precio, porcentaje, redondeo),
       `el precio de venta de ${p.nombre}`,
     ),
   }));
@@ -50,16 +50,11 @@ export function aumentoMasivo(db: Base, pedido: PedidoAumento, autorId: number, 
 
 function leerPorcentaje(valor: unknown): number {
   const porcentaje = leerNumero(valor);
-  if (porcentaje >= -90 && porcentaje <= 500 && porcentaje !== 0) return porcentaje;
+  if (esPorcentajeDeAumento(porcentaje)) return porcentaje;
   throw new ErrorUsuario(
     'Escribí el porcentaje de aumento.',
     'Por ejemplo 8 para subir un 8 %, o -10 para bajar un 10 %.',
   );
-}
-
-/** To whole centavos before anything else rounds: 100,000 and 10 % are 110,000, not a hair more. */
-function aumentar(centavos: number, porcentaje: number): number {
-  return Math.round((centavos * (100 + porcentaje)) / 100);
 }
 
 interface Producto {

@@ -1,6 +1,6 @@
 import { formatearDia, texto } from '../../../../shared/src/formato.ts';
 import type { Funcion } from '../../../../shared/src/funciones.ts';
-import { type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
+import { limpiarColor, limpiarTalle, type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
   columna,
@@ -23,7 +23,7 @@ import { type Codigo, limpiarCodigos, verificarCodigoLibre } from '../codigos.ts
 import { campos, textoOpcional } from '../entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../errores.ts';
 import { cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
-import { claveVariante, limpiarColor, limpiarTalle, primeraVariante } from '../variantes.ts';
+import { claveVariante, primeraVariante } from '../variantes.ts';
 import {
   type DatosProducto,
   dinero,
