@@ -55,6 +55,38 @@ test('whoever only sells can load what the queue is waiting for, and complete it
   expect(completo.cuerpo).not.toHaveProperty('paraCompletar');
 });
 
+test("a product's stock is explained by its movements, and what was switched off can be found", async () => {
+  const { dueno, empleado } = await comercioDePrueba('ropa');
+  const alta = async (nombre: string, variantes: object[]) =>
+    (await dueno.post('/productos', { nombre, variantes })).cuerpo;
+  const remera = await alta('Remera', [
+    { talle: 'S', stock: 3 },
+    { talle: 'M', stock: 5 },
+  ]);
+  const buzo = await alta('Buzo', [{ talle: 'L', stock: 1 }]);
+  await dueno.post(`/productos/variantes/${remera.variantes[0].id}/ajuste`, {
+    stock: 1,
+    motivo: 'Manchadas',
+  });
+
+  expect((await dueno.get(`/productos/${remera.id}/movimientos?limite=2`)).cuerpo).toMatchObject({
+    total: 3,
+    movimientos: [
+      { talle: 'S', cantidad: -2, stockResultante: 1, motivo: 'Manchadas', usuario: 'ANA GÓMEZ' },
+      { talle: 'M', cantidad: 5, stockResultante: 5, tipo: 'inicial' },
+    ],
+  });
+  const resto = await dueno.get(`/productos/${remera.id}/movimientos?desde=2`);
+  expect(resto.cuerpo.movimientos).toMatchObject([{ talle: 'S', cantidad: 3 }]);
+
+  await dueno.post(`/productos/${buzo.id}/borrar`);
+  expect((await dueno.get('/productos/borrados')).cuerpo).toMatchObject([{ nombre: 'Buzo', stock: 1 }]);
+
+  const cajero = await empleado({ ventas: 'editar' });
+  expect((await cajero.get('/productos/borrados')).estado).toBe(403);
+  expect((await cajero.get(`/productos/${remera.id}/movimientos`)).estado).toBe(403);
+});
+
 test('every path has its guard', async () => {
   const { dueno, empleado } = await comercioDePrueba('kiosco');
   const encargado = await empleado({ productos: 'editar' });

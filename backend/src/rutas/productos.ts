@@ -28,7 +28,8 @@ import {
   modificarProducto,
 } from '../lib/productos/guardar.ts';
 import { leerCodigo } from '../lib/productos/leerCodigo.ts';
-import { type FiltroProductos, listarProductos } from '../lib/productos/lista.ts';
+import { type FiltroProductos, listarBorrados, listarProductos } from '../lib/productos/lista.ts';
+import { listarMovimientos } from '../lib/productos/movimientos.ts';
 import { pasarARetazo } from '../lib/productos/retazos.ts';
 import { agregarLote, ajustarStock } from '../lib/stock.ts';
 import { libroValuacion, valuacionDelComercio } from '../lib/valuacion.ts';
@@ -49,6 +50,7 @@ export function rutasProductos(db: Base): Router {
   const funcion = (cual: Parameters<typeof requiereFuncion>[1]) => requiereFuncion(db, cual);
 
   r.get('/', ver, (p) => listarProductos(db, leerFiltro(p.query)));
+  r.get('/borrados', ver, () => listarBorrados(db));
   r.get('/catalogos', ver, () => leerCatalogos(db));
   r.get('/leer-codigo', ver, (p) => leerCodigo(db, texto(p.query.c).trim(), funcionesActivas(db)));
   r.get('/exportar', ver, async () => {
@@ -112,6 +114,7 @@ export function rutasProductos(db: Base): Router {
   });
 
   r.get('/:id', ver, (p) => obtenerProducto(db, id(p)));
+  r.get('/:id/movimientos', ver, (p) => listarMovimientos(db, id(p), p.query));
   r.post('/', editar, (p) =>
     creado(crearProducto(db, campos(p.body), usuarioDe(p).id, funcionesActivas(db))),
   );

@@ -61,6 +61,12 @@ export function listarProductos(db: Base, filtro: FiltroProductos = {}): ListaPr
   };
 }
 
+/** The last 500 that were switched off, the latest first. */
+export function listarBorrados(db: Base): ResumenProducto[] {
+  const ids = sql`SELECT id FROM productos WHERE activo = 0 ORDER BY actualizado DESC, id DESC LIMIT 500`;
+  return leerResumenes(db, columna<number>(db, ids));
+}
+
 export function contarSinVentas(db: Base): number {
   return contar(db, [sinVentas(db)]);
 }
