@@ -20,6 +20,8 @@ export interface Columna<T> {
   celda(fila: T): ReactNode;
   /** In rem. Columns without one share what is left. */
   ancho?: number;
+  /** In rem, for one without a width: what it keeps before any other is given room. */
+  minimo?: number;
   /** Aligned right, in tabular figures. */
   numero?: boolean;
   /** Its name for `orden`, if the list can be sorted by it. */
@@ -51,13 +53,13 @@ interface Props<T> {
   pie?: ReactNode;
   /** Enter or a click. */
   alAbrir?(fila: T): void;
-  /** Further keys on the current row, while the list has the focus: { Delete: ..., p: ... }. */
+  /** Further keys on the current row, while the list has the focus: { Delete: ..., F3: ... }. F keys work from the search box too. */
   teclas?: Readonly<Record<string, (fila: T) => void>>;
   /** Whatever the rows were asked with: when it changes, the list goes back to its top. */
   filtro?: string;
   orden?: Orden;
   alOrdenar?(orden: Orden): void;
-  /** Check boxes; the space bar marks the current row. */
+  /** Check boxes; the space bar or Insert marks the current row. */
   seleccion?: { marcada(fila: T): boolean; marcar(filas: readonly T[], marcada: boolean): void };
   /** For a list that holds only a stretch: where `filas` start, how many there are in all, and which are on show. */
   desde?: number;
@@ -71,6 +73,8 @@ const ALTO_FILA = 2.75;
 const ANCHO_FLEXIBLE = 12;
 const ANCHO_MARCA = 2.5;
 const PASOS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 };
+/** Keys that mean nothing to the search box. */
+const TAMBIEN_AL_BUSCAR = /^(Enter|Insert|F\d+)$/;
 
 const enPixeles = (rem: number) =>
   rem * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
@@ -109,14 +113,23 @@ export function Lista<T>(props: Props<T>) {
     ventana.current?.scrollTo({ top: 0 });
   }, [filtro]);
 
-  // An Enter that comes before the rows it was meant for waits for them.
+  const marcar = seleccion && ((f: T) => seleccion.marcar([f], !seleccion.marcada(f)));
+  const teclas: Record<string, ((fila: T) => void) | undefined> = {
+    Enter: alAbrir,
+    ' ': marcar,
+    Insert: marcar,
+    ...props.teclas,
+  };
+
+  // A key that comes before the rows it was meant for waits for them.
   const { atrasada = props.consulta?.isPlaceholderData } = props;
-  const enterPendiente = useRef(false);
+  const pendiente = useRef<string>(undefined);
   useEffect(() => {
-    if (atrasada || !enterPendiente.current) return;
-    enterPendiente.current = false;
+    if (atrasada || !pendiente.current) return;
+    const hacer = teclas[pendiente.current];
+    pendiente.current = undefined;
     const fila = filaEn(actual);
-    if (fila !== undefined) alAbrir?.(fila);
+    if (fila !== undefined) hacer?.(fila);
   });
 
   function irA(destino: number): void {
@@ -132,11 +145,10 @@ export function Lista<T>(props: Props<T>) {
     if (!(enTabla || enBuscador) || evento.ctrlKey || evento.altKey) return;
     const fila = filaEn(actual);
     const paso = PASOS[key] ?? (enTabla ? { Home: -total, End: total }[key] : undefined);
-    const marcar = seleccion && ((f: T) => seleccion.marcar([f], !seleccion.marcada(f)));
-    const hacer = key === 'Enter' ? alAbrir : enTabla ? { ' ': marcar, ...props.teclas }[key] : undefined;
-    enterPendiente.current = key === 'Enter' && enBuscador && atrasada === true;
+    const hacer = enTabla || TAMBIEN_AL_BUSCAR.test(key) ? teclas[key] : undefined;
+    pendiente.current = enBuscador && atrasada ? hacer && key : undefined;
     if (paso !== undefined) irA(actual + paso);
-    else if (enterPendiente.current) evento.stopPropagation();
+    else if (pendiente.current) evento.stopPropagation();
     else if (hacer && fila !== undefined) hacer(fila);
     else return;
     evento.preventDefault();
@@ -271,7 +283,7 @@ function Celdas<T>({ fila, columnas, seleccion }: Omit<PropsPartes<T>, 'filas'> 
 
 function lasQueEntran<T>(todas: Props<T>['columnas'], lugar: number): Columna<T>[] {
   const columnas = todas.filter((columna) => columna !== false);
-  const ancho = () => columnas.reduce((suma, c) => suma + (c.ancho ?? ANCHO_FLEXIBLE), 0);
+  const ancho = () => columnas.reduce((suma, c) => suma + (c.ancho ?? c.minimo ?? ANCHO_FLEXIBLE), 0);
   while (lugar > 0 && ancho() > lugar) {
     const sobra = columnas.findLastIndex((c) => c.prescindible);
     if (sobra < 0) break;
