@@ -1,7 +1,11 @@
 import { lazy } from 'react';
 import { Route, Switch } from 'wouter';
+import { Abierto } from './Abierto.tsx';
 import { Productos } from './lista/Productos.tsx';
 
+const Aumento = lazy(() => import('./masivo/Aumento.tsx'));
+const Borrados = lazy(() => import('./Borrados.tsx'));
+const Tipicos = lazy(() => import('./Tipicos.tsx'));
 const Etiquetas = lazy(() => import('../etiquetas/Pantalla.tsx'));
 const Categorias = lazy(() => import('@/catalogo/Categorias.tsx'));
 
@@ -9,10 +13,14 @@ const Categorias = lazy(() => import('@/catalogo/Categorias.tsx'));
 export default function Pantalla() {
   return (
     <Switch>
+      <Route path="/productos/aumento" component={Aumento} />
+      <Route path="/productos/borrados" component={Borrados} />
+      <Route path="/productos/tipicos" component={Tipicos} />
       <Route path="/productos/etiquetas" component={Etiquetas} />
       <Route path="/productos/categorias" component={Categorias} />
       <Route>
         <Productos />
+        <Abierto />
       </Route>
     </Switch>
   );

@@ -1,5 +1,14 @@
 import { Button, Menu } from '@mantine/core';
-import { type Icon, IconCategory, IconChevronDown, IconFileSpreadsheet, IconTags } from '@tabler/icons-react';
+import { articulosTipicos } from '@shared/tipicos.ts';
+import {
+  type Icon,
+  IconCategory,
+  IconChevronDown,
+  IconFileSpreadsheet,
+  IconListCheck,
+  IconTags,
+  IconTrash,
+} from '@tabler/icons-react';
 import { Link } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { descargar } from '@/api/cliente.ts';
@@ -12,6 +21,9 @@ interface Destino {
   camino: string;
   seOfrece(sesion: Sesion): boolean;
 }
+
+export const conTipicos = (s: Sesion) =>
+  s.puede('productos', 'editar') && articulosTipicos(s.rubro).length > 0;
 
 const DESTINOS: readonly Destino[] = [
   {
@@ -26,6 +38,13 @@ const DESTINOS: readonly Destino[] = [
     camino: '/productos/categorias',
     seOfrece: (s) => s.puede('productos', 'editar'),
   },
+  {
+    titulo: 'Cargar productos típicos',
+    icono: IconListCheck,
+    camino: '/productos/tipicos',
+    seOfrece: conTipicos,
+  },
+  { titulo: '{Productos} borrados', icono: IconTrash, camino: '/productos/borrados', seOfrece: () => true },
 ];
 
 /** What is done with the catalogue now and then. */

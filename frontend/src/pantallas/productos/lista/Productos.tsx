@@ -1,36 +1,119 @@
+import type { ResumenProducto } from '@servicio/productos/ficha.ts';
+import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
+import { IconPlus, IconTrendingUp } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useLocation } from 'wouter';
+import { api, direccion } from '@/api/cliente.ts';
 import { useTramo } from '@/api/consultas.ts';
-import { Buscador } from '@/componentes/Barra.tsx';
-import { Dinero } from '@/componentes/Cifras.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
-import { Doble, Lista } from '@/componentes/Lista.tsx';
+import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { useLector } from '@/teclado/lector.ts';
+import { useAbrir } from '../direcciones.ts';
+import { CambiarMarcados } from '../masivo/CambiarMarcados.tsx';
+import { Barra } from './Barra.tsx';
+import { type Busqueda, useBusqueda } from './busqueda.ts';
+import { columnasDe } from './columnas.tsx';
+import { useEnElLugar } from './EnElLugar.tsx';
 import { MenuMas } from './MenuMas.tsx';
+import { ConLosMarcados, Pie } from './Pie.tsx';
+import { SinProductos } from './SinProductos.tsx';
+import { useSeleccion } from './seleccion.ts';
 
 export function Productos() {
-  const { decir } = useSesion();
-  const [q, setQ] = useState('');
-  const { consulta, desde, alVer } = useTramo<ListaProductos>('/productos', { q });
+  const sesion = useSesion();
+  const { decir, puede, tiene, pantallas } = sesion;
+  const edita = puede('productos', 'editar');
+  const abrir = useAbrir();
+  const busqueda = useBusqueda();
+  const { parametros, filtro, datos } = busqueda;
+  const { consulta, desde, alVer } = useTramo<ListaProductos>('/productos', parametros);
+  const seleccion = useSeleccion(parametros);
+  const enElLugar = useEnElLugar();
+  const [cambiando, setCambiando] = useState(false);
+
+  useLector((c) =>
+    api.get<CodigoLeido>('/productos/leer-codigo', { c }).then(({ producto }) => {
+      if (producto) abrir(producto.id);
+      else if (edita) abrir('nuevo', { codigo: c });
+      else avisar(`No encontramos el código ${c}.`, { falla: true });
+    }, avisarFalla),
+  );
+
   return (
-    <Pagina titulo={decir('{Productos}')} acciones={<MenuMas />}>
+    <Pagina
+      titulo={pantallas.find(({ id }) => id === 'productos')?.tituloVisible}
+      acciones={
+        seleccion.ids.size > 0 ? (
+          <ConLosMarcados seleccion={seleccion} alCambiar={() => setCambiando(true)} />
+        ) : (
+          <Acciones />
+        )
+      }
+    >
       <Lista
         nombre={decir('{Productos}')}
-        barra={<Buscador valor={q} alCambiar={setQ} ayuda="Buscar por nombre o código" />}
+        barra={<Barra busqueda={busqueda} />}
         consulta={consulta}
-        filas={consulta.data?.productos}
+        filas={consulta.data && enOrden(consulta.data, busqueda)}
         total={consulta.data?.total}
         desde={desde}
         alVer={alVer}
-        filtro={q}
+        filtro={direccion('', parametros)}
         clave={(p) => p.id}
-        columnas={[
-          { titulo: decir('{Producto}'), celda: (p) => <Doble detalle={p.codigo}>{p.nombre}</Doble> },
-          { titulo: 'Precio', ancho: 9, numero: true, celda: (p) => <Dinero centavos={p.precioCentavos} /> },
-        ]}
-        vacio={<Vacio titulo={decir('No hay {productos}')} />}
+        columnas={columnasDe(sesion, filtro, enElLugar)}
+        orden={
+          datos.orden ??
+          (parametros.q || filtro?.id === 'vencenPronto' ? undefined : { por: 'nombre', dir: 'asc' })
+        }
+        alOrdenar={(orden) => busqueda.cambiar({ orden })}
+        seleccion={edita || tiene('etiquetas', 'etiquetas_gondola') ? seleccion : undefined}
+        alAbrir={(p) => abrir(p.paraCompletar && edita ? `${p.id}/editar` : p.id)}
+        teclas={
+          edita
+            ? { F3: (p) => enElLugar.empezar(p, 'precioCentavos'), F4: (p) => enElLugar.empezar(p, 'stock') }
+            : {}
+        }
+        pie={consulta.data && <Pie lista={consulta.data} busqueda={busqueda} />}
+        vacio={<SinProductos busqueda={busqueda} />}
       />
+      {cambiando && (
+        <CambiarMarcados
+          ids={[...seleccion.ids]}
+          alCerrar={() => setCambiando(false)}
+          alTerminar={seleccion.vaciar}
+        />
+      )}
     </Pagina>
   );
+}
+
+function Acciones() {
+  const { puede, decir } = useSesion();
+  const abrir = useAbrir();
+  const [, ir] = useLocation();
+  return (
+    <>
+      <MenuMas />
+      {puede('productos', 'editar') && (
+        <>
+          <Boton icono={IconTrendingUp} onClick={() => ir('/productos/aumento')}>
+            Aumentar precios
+          </Boton>
+          <Boton variant="filled" icono={IconPlus} tecla="F2" onClick={() => abrir('nuevo')}>
+            {decir('Nuevo {producto}')}
+          </Boton>
+        </>
+      )}
+    </>
+  );
+}
+
+/** What expires first comes first. The service has no such order, so it holds while the whole list is in hand. */
+function enOrden({ productos, total }: ListaProductos, { filtro, datos }: Busqueda): ResumenProducto[] {
+  if (filtro?.id !== 'vencenPronto' || datos.orden || productos.length < total) return productos;
+  return productos.toSorted((a, b) => (a.proximoVencimiento ?? '').localeCompare(b.proximoVencimiento ?? ''));
 }

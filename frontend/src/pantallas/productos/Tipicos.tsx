@@ -1,0 +1,120 @@
+import { Badge, Progress } from '@mantine/core';
+import type { ListaProductos } from '@servicio/productos/lista.ts';
+import { cuantos, normalizarBusqueda } from '@shared/formato.ts';
+import { type ArticuloTipico, articulosTipicos } from '@shared/tipicos.ts';
+import type { KeyboardEvent } from 'react';
+import { useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { avisar } from '@/componentes/Avisos.tsx';
+import { Filtros } from '@/componentes/Barra.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { CampoDinero } from '@/componentes/Campos.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useLector } from '@/teclado/lector.ts';
+import { useTanda } from './masivo/tanda.ts';
+import clases from './Tipicos.module.css';
+
+/** A first catalogue in minutes: of what every shop of the trade sells, whatever is given a price is loaded. */
+export default function Tipicos() {
+  const { rubro } = useSesion();
+  const tipicos = articulosTipicos(rubro);
+  const categorias = [...new Set(tipicos.map((t) => t.categoria))];
+  const [categoria, setCategoria] = useState(categorias[0]);
+  const [precios, setPrecios] = useState<Readonly<Record<string, number | null>>>({});
+  const elegidos = tipicos.filter((t) => precios[t.nombre]);
+  const ponerPrecio = (nombre: string, precio: number | null) =>
+    setPrecios((antes) => ({ ...antes, [nombre]: precio }));
+  useLector(() => avisar('Los códigos se agregan después, en cada producto.', { falla: true }));
+
+  const { avance, recorrer } = useTanda();
+  const cargar = useAccion(
+    (api) =>
+      recorrer(elegidos, async ({ nombre, categoria, unidad }) => {
+        await api.post('/productos', {
+          nombre,
+          categoriaNueva: categoria,
+          unidad,
+          precioCentavos: precios[nombre],
+        });
+        ponerPrecio(nombre, null);
+      }),
+    {
+      aviso: ({ hechos }) => `Cargaste ${cuantos(hechos, 'producto')}`,
+      alTerminar: ({ rechazo }) => rechazo && avisar(rechazo, { falla: true }),
+    },
+  );
+
+  return (
+    <Pagina
+      titulo="Productos típicos"
+      subtitulo="Poneles precio a los que vendés. Los demás no se cargan."
+      volver="/productos"
+      acciones={
+        <Boton
+          variant="filled"
+          tecla="F2"
+          disabled={elegidos.length === 0}
+          loading={cargar.ocupada}
+          onClick={cargar.hacer}
+        >
+          Cargar {cuantos(elegidos.length, 'producto')}
+        </Boton>
+      }
+    >
+      {cargar.ocupada && <Progress value={avance} aria-label="Avance" />}
+      <Filtros
+        nombre="Categoría"
+        valor={categoria}
+        alCambiar={setCategoria}
+        opciones={categorias.map((valor) => ({ valor, titulo: valor }))}
+      />
+      <Tarjeta>
+        {tipicos.length === 0 && <Vacio titulo="No hay productos típicos para tu tipo de comercio" />}
+        <div className={clases.estante}>
+          {tipicos
+            .filter((t) => t.categoria === categoria)
+            .map((t) => (
+              <Tipico
+                key={t.nombre}
+                tipico={t}
+                precio={precios[t.nombre] ?? null}
+                alCambiar={(p) => ponerPrecio(t.nombre, p)}
+              />
+            ))}
+        </div>
+      </Tarjeta>
+    </Pagina>
+  );
+}
+
+interface Props {
+  tipico: ArticuloTipico;
+  precio: number | null;
+  alCambiar(precio: number | null): void;
+}
+
+function Tipico({ tipico: { nombre, unidad }, precio, alCambiar }: Props) {
+  const parecidos = useConsulta<ListaProductos>('/productos', { q: nombre, limite: 5 }).data?.productos;
+  const cargado = parecidos?.some((p) => normalizarBusqueda(p.nombre) === normalizarBusqueda(nombre));
+  const titulo = unidad === 'u' ? nombre : `${nombre}, por kilo`;
+  return (
+    <div className={clases.tipico}>
+      {titulo}
+      {cargado ? (
+        <Badge color="green">Ya lo tenés</Badge>
+      ) : (
+        <CampoDinero aria-label={titulo} valor={precio} alCambiar={alCambiar} onKeyDown={alSiguiente} />
+      )}
+    </div>
+  );
+}
+
+/** Enter goes on to the next price: they are typed with one hand on the number pad. */
+function alSiguiente({ key, currentTarget }: KeyboardEvent<HTMLInputElement>): void {
+  if (key !== 'Enter') return;
+  const campos = [...(currentTarget.closest('section')?.querySelectorAll('input') ?? [])];
+  campos[campos.indexOf(currentTarget) + 1]?.focus();
+}

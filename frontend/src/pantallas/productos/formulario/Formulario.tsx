@@ -1,0 +1,128 @@
+import type { FichaProducto } from '@servicio/productos/ficha.ts';
+import { cuantos } from '@shared/formato.ts';
+import { useRef, useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { ErrorApi } from '@/api/cliente.ts';
+import { nombreConocido } from '@/catalogo/CampoPorNombre.tsx';
+import { useCatalogos } from '@/catalogo/catalogos.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { todoLegible } from '@/componentes/Campos.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { codigoLeido } from '../codigos.ts';
+import { useAbrir } from '../direcciones.ts';
+import { ANCHO_FICHA } from '../Seccion.tsx';
+import {
+  type Borrador,
+  borradorDe,
+  elSiguiente,
+  llevaStock,
+  pedidoDeAlta,
+  pedidoDeCambio,
+  VACIO,
+} from './borrador.ts';
+import { Campos } from './Campos.tsx';
+
+/** `codigo` is the one that was scanned and that no product has. */
+export function NuevoProducto({ codigo }: { codigo: string | null }) {
+  const { decir, tiene } = useSesion();
+  const abrir = useAbrir();
+  const revisar = useRevisar();
+  const f = useFormulario<Borrador>({
+    ...VACIO,
+    codigos: codigo ? [codigoLeido(codigo, tiene('balanza'))] : [],
+  });
+  const [cargados, setCargados] = useState(0);
+
+  const seguir = useRef(false);
+
+  const guardar = useAccion((api) => api.post<FichaProducto>('/productos', pedidoDeAlta(revisar(f.datos))), {
+    aviso: ({ nombre }) => `Se cargó ${nombre}`,
+    enFormulario: true,
+    alTerminar() {
+      if (!seguir.current) return abrir();
+      f.cambiar(elSiguiente(f.datos));
+      setCargados(cargados + 1);
+    },
+  });
+  function mandar(ySeguir: boolean): void {
+    seguir.current = ySeguir;
+    if (todoLegible(document.body)) guardar.hacer();
+  }
+
+  return (
+    <Panel
+      titulo={decir('Nuevo {producto}')}
+      subtitulo={
+        cargados > 0
+          ? `Ya cargaste ${cuantos(cargados, decir('{producto}'))}.`
+          : codigo && `El código ${codigo} todavía no está cargado.`
+      }
+      ancho={ANCHO_FICHA}
+      alCerrar={() => abrir()}
+      enviar={{ texto: 'Guardar', ...guardar, hacer: () => mandar(false) }}
+      pie={
+        <Boton tecla="F2" mr="auto" onClick={() => mandar(true)}>
+          Guardar y cargar otro
+        </Boton>
+      }
+    >
+      <Campos key={cargados} f={f} antes={VACIO} />
+    </Panel>
+  );
+}
+
+export function EditarProducto({ producto }: { producto: FichaProducto }) {
+  const { decir } = useSesion();
+  const abrir = useAbrir();
+  const revisar = useRevisar();
+  const [{ antes, completa, empieza }] = useState({
+    antes: borradorDe(producto),
+    completa: producto.paraCompletar === true,
+    empieza: !producto.controlaStock,
+  });
+  const f = useFormulario(antes);
+  const volver = () => (completa ? abrir() : abrir(producto.id));
+
+  const guardar = useAccion(
+    async (api) => {
+      const b = revisar(f.datos);
+      const pedido = { ...pedidoDeCambio(b, antes), completado: true };
+      const { variantes } = await api.patch<FichaProducto>(`/productos/${producto.id}`, pedido);
+      if (!empieza || !llevaStock(b) || b.stock === null || variantes.length > 1) return;
+      await api.post(`/productos/variantes/${variantes[0]?.id}/ajuste`, {
+        stock: b.stock,
+        motivo: 'Stock inicial',
+      });
+    },
+    // No undo brings back the mark of a product to complete.
+    { aviso: `Se guardó ${f.datos.nombre}`, deshacer: !completa, enFormulario: true, alTerminar: volver },
+  );
+
+  return (
+    <Panel
+      titulo={decir(completa ? 'Completar el {producto}' : 'Editar el {producto}')}
+      subtitulo={completa && 'Se cargó al paso en la caja: revisá sus datos y decidí si lleva stock.'}
+      ancho={ANCHO_FICHA}
+      alCerrar={volver}
+      enviar={{ texto: 'Guardar', ...guardar }}
+    >
+      <Campos f={f} antes={antes} producto={producto} />
+    </Panel>
+  );
+}
+
+/** The form as it is sent: it names the category and the supplier as the catalogue does. */
+function useRevisar(): (b: Borrador) => Borrador {
+  const { categorias, proveedores } = useCatalogos();
+  return (b) => {
+    // The service would take it for an ordinary product without stock.
+    if (b.forma === 'kit' && b.kit.length === 0) throw new ErrorApi('Agregá lo que lleva el kit.');
+    return {
+      ...b,
+      categoria: nombreConocido(b.categoria, categorias) ?? b.categoria,
+      proveedor: nombreConocido(b.proveedor, proveedores) ?? b.proveedor,
+    };
+  };
+}

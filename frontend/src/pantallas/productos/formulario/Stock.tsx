@@ -1,0 +1,88 @@
+import { Checkbox, Group, NativeSelect } from '@mantine/core';
+import type { FichaProducto } from '@servicio/productos/ficha.ts';
+import { UNIDADES, unidadDe } from '@shared/productos.ts';
+import { CampoCantidad, CampoFecha } from '@/componentes/Campos.tsx';
+import type { Formulario } from '@/componentes/formulario.ts';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { type Borrador, conLotes, conVariantes } from './borrador.ts';
+import { Renglones } from './Renglones.tsx';
+
+/** How many there are is asked once, when the product starts to keep stock. From then on it is adjusted. */
+export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: FichaProducto }) {
+  const { tiene } = useSesion();
+  const b = f.datos;
+  const enLotes = !producto && conLotes(b);
+  const empieza = !producto?.controlaStock && !conVariantes(b) && !enLotes;
+
+  function alternarVencimiento(controlaVencimiento: boolean): void {
+    const lotes = b.lotes.length > 0 ? b.lotes : [{ vencimiento: null, cantidad: b.stock }];
+    f.cambiar({ controlaVencimiento, lotes });
+  }
+
+  return (
+    <>
+      <Columnas minimo={10}>
+        {' '}
+        {tiene('unidades_fraccionadas', 'balanza') && (
+          <NativeSelect
+            label="Se vende por"
+            data={Object.entries(UNIDADES).map(([value, { nombre }]) => ({ value, label: nombre }))}
+            value={b.unidad}
+            onChange={(evento) => f.cambiar({ unidad: unidadDe(evento.currentTarget.value) })}
+          />
+        )}
+        {b.controlaStock && empieza && (
+          <CampoCantidad
+            label="Stock"
+            placeholder="Cuánto hay ahora"
+            unidad={b.unidad}
+            {...f.campo('stock')}
+          />
+        )}
+        {b.controlaStock && (
+          <CampoCantidad
+            label="Stock mínimo"
+            placeholder="Avisa si queda poco"
+            unidad={b.unidad}
+            {...f.campo('stockMinimo')}
+          />
+        )}
+      </Columnas>
+      <Group gap="lg">
+        <Checkbox label="Llevar el stock" {...f.marca('controlaStock')} />
+        {b.controlaStock && tiene('vencimientos') && (
+          <Checkbox
+            label="Tiene vencimiento"
+            checked={b.controlaVencimiento}
+            onChange={(evento) => alternarVencimiento(evento.currentTarget.checked)}
+          />
+        )}
+      </Group>
+      {enLotes && (
+        <Renglones
+          {...f.campo('lotes')}
+          agregar={{ texto: 'Otra fecha', nuevo: { vencimiento: null, cantidad: null } }}
+        >
+          {(lote, cambiar) => (
+            <>
+              <CampoCantidad
+                flex={1}
+                label="Cantidad"
+                unidad={b.unidad}
+                valor={lote.cantidad}
+                alCambiar={(cantidad) => cambiar({ cantidad })}
+              />
+              <CampoFecha
+                flex={1}
+                label="Vence el"
+                valor={lote.vencimiento}
+                alCambiar={(vencimiento) => cambiar({ vencimiento })}
+              />
+            </>
+          )}
+        </Renglones>
+      )}
+    </>
+  );
+}

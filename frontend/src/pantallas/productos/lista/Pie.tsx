@@ -1,0 +1,105 @@
+import { Group, NativeSelect, Text } from '@mantine/core';
+import type { ListaProductos } from '@servicio/productos/lista.ts';
+import { formatearNumero } from '@shared/formato.ts';
+import { IconPencil, IconTag } from '@tabler/icons-react';
+import { useLocation } from 'wouter';
+import { Boton, Tecla } from '@/componentes/Boton.tsx';
+import type { Orden } from '@/componentes/Lista.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { direccionEtiquetas } from '../direcciones.ts';
+import type { Busqueda } from './busqueda.ts';
+import type { Seleccion } from './seleccion.ts';
+
+/** A search finds no more than this. */
+const TOPE_DE_BUSQUEDA = 500;
+
+export function Pie({ lista, busqueda }: { lista: ListaProductos; busqueda: Busqueda }) {
+  const { decir, puede } = useSesion();
+  const { total, sinPrecio, paraCompletar } = lista;
+  const pendientes = [
+    { id: 'sinPrecio', cuantos: sinPrecio, texto: 'sin precio' },
+    { id: 'paraCompletar', cuantos: paraCompletar, texto: 'para completar' },
+  ].filter(({ id, cuantos }) => cuantos && id !== busqueda.filtro?.id);
+  return (
+    <>
+      <Group gap="xs">
+        <span role="status">
+          {busqueda.parametros.q && total >= TOPE_DE_BUSQUEDA && 'Los primeros '}
+          {formatearNumero(total)} {decir(total === 1 ? '{producto}' : '{productos}')}
+        </span>
+        <ElegirOrden busqueda={busqueda} />
+        {pendientes.map(({ id, cuantos, texto }) => (
+          <Boton
+            key={id}
+            size="compact-xs"
+            variant="light"
+            color="orange"
+            onClick={() => busqueda.filtrar(id)}
+          >
+            {cuantos} {texto}
+          </Boton>
+        ))}
+      </Group>
+      {puede('productos', 'editar') && (
+        <Text span size="xs">
+          <Tecla>F3</Tecla> Precio &ensp;<Tecla>F4</Tecla> Stock &ensp;<Tecla>Insert</Tecla> Marcar
+        </Text>
+      )}
+    </>
+  );
+}
+
+const ORDENES: readonly (Orden & { titulo: string })[] = [
+  { por: 'nombre', dir: 'asc', titulo: 'De la A a la Z' },
+  { por: 'nombre', dir: 'desc', titulo: 'De la Z a la A' },
+  { por: 'categoria', dir: 'asc', titulo: 'Por {categoria}' },
+  { por: 'categoria', dir: 'desc', titulo: 'Por {categoria}, al revés' },
+  { por: 'stock', dir: 'asc', titulo: 'Menos stock' },
+  { por: 'stock', dir: 'desc', titulo: 'Más stock' },
+  { por: 'precio', dir: 'asc', titulo: 'Más baratos' },
+  { por: 'precio', dir: 'desc', titulo: 'Más caros' },
+  { por: 'ganancia', dir: 'asc', titulo: 'Menos ganancia' },
+  { por: 'ganancia', dir: 'desc', titulo: 'Más ganancia' },
+];
+
+/** The titles of the columns sort too, but a narrow screen doesn't show them all. */
+function ElegirOrden({ busqueda: { datos, cambiar } }: { busqueda: Busqueda }) {
+  const { decir } = useSesion();
+  const { orden } = datos;
+  return (
+    <NativeSelect
+      aria-label="Orden"
+      size="xs"
+      variant="filled"
+      data={['Orden habitual', ...ORDENES.map(({ titulo }) => decir(titulo))]}
+      value={decir(
+        ORDENES.find(({ por, dir }) => por === orden?.por && dir === orden.dir)?.titulo ?? 'Orden habitual',
+      )}
+      onChange={({ currentTarget }) => cambiar({ orden: ORDENES[currentTarget.selectedIndex - 1] })}
+    />
+  );
+}
+
+/** In place of the screen's own buttons, for as long as something is marked. */
+export function ConLosMarcados({ seleccion, alCambiar }: { seleccion: Seleccion; alCambiar(): void }) {
+  const { puede, tiene } = useSesion();
+  const [, ir] = useLocation();
+  const { size } = seleccion.ids;
+  return (
+    <>
+      <Boton variant="subtle" onClick={seleccion.vaciar}>
+        Desmarcar
+      </Boton>
+      {tiene('etiquetas', 'etiquetas_gondola') && (
+        <Boton icono={IconTag} tecla="F7" onClick={() => ir(direccionEtiquetas([...seleccion.ids]))}>
+          Etiquetas
+        </Boton>
+      )}
+      {puede('productos', 'editar') && (
+        <Boton variant="filled" icono={IconPencil} tecla="F8" onClick={alCambiar}>
+          {size === 1 ? 'Cambiar el marcado' : `Cambiar los ${size} marcados`}
+        </Boton>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,199 @@
+import { Group, Stack } from '@mantine/core';
+import type { Aumento as Resultado } from '@servicio/productos/aumento.ts';
+import { cuantos, formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { IconArrowBackUp, IconLock, IconTag, IconTrendingUp } from '@tabler/icons-react';
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { useLocation } from 'wouter';
+import { useAccion } from '@/api/accion.ts';
+import { api, crearApi } from '@/api/cliente.ts';
+import { CampoCategoria, CampoProveedor } from '@/catalogo/CamposCatalogo.tsx';
+import { Adjuntos } from '@/componentes/Adjuntos.tsx';
+import { avisar } from '@/componentes/Avisos.tsx';
+import { Boton, Tecla } from '@/componentes/Boton.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { Columnas, Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useAtajos } from '@/teclado/atajos.ts';
+import { useLector } from '@/teclado/lector.ts';
+import { AntesYDespues } from './AntesYDespues.tsx';
+import { usePorcentaje } from './porcentaje.tsx';
+
+interface Aplicado extends Resultado {
+  porcentaje: number;
+  /** Its row in the activity log: what is undone, and what the supplier's notice is attached to. */
+  cambioId: number;
+}
+
+/** The prices of a supplier, of a category or of everything, by one percentage. */
+export default function Aumento() {
+  const { puede } = useSesion();
+  const [aplicado, setAplicado] = useState<Aplicado | null>(null);
+  const deshacer = useAccion(
+    (api, cambioId: number) => api.post<{ descripcion: string }>(`/actividad/${cambioId}/deshacer`),
+    { aviso: ({ descripcion }, _cambioId) => descripcion, alTerminar: () => setAplicado(null) },
+  );
+  const volverAtras = ({ cambioId }: Aplicado) =>
+    puede('actividad', 'editar') ? () => deshacer.hacer(cambioId) : undefined;
+  // A scan would write its digits into the percentage and press Enter.
+  useLector(() => avisar('Acá no se usa el lector.', { falla: true }));
+
+  function alAplicar(hecho: Aplicado): void {
+    setAplicado(hecho);
+    avisar('Los precios nuevos ya rigen en la caja', { deshacer: volverAtras(hecho) });
+  }
+
+  return (
+    <Pagina titulo="Aumentar precios" volver="/productos">
+      {!puede('productos', 'editar') ? (
+        <Vacio
+          icono={IconLock}
+          color="gray"
+          titulo="No tenés permiso para cambiar productos."
+          texto="Pedile al dueño que te lo habilite en Usuarios."
+        />
+      ) : aplicado ? (
+        <Hecho aplicado={aplicado} deshacer={volverAtras(aplicado)} alSeguir={() => setAplicado(null)} />
+      ) : (
+        <Preparar alAplicar={alAplicar} />
+      )}
+    </Pagina>
+  );
+}
+
+function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
+  const { tiene, decir } = useSesion();
+  const cuales = useFormulario<Record<'proveedorId' | 'categoriaId', number | null>>({
+    proveedorId: null,
+    categoriaId: null,
+  });
+  const { cambio, campos } = usePorcentaje();
+  const pedido = cambio && { ...cuales.datos, ...cambio };
+  const vista = useQuery({
+    queryKey: ['aumento', pedido],
+    queryFn: () => api.post<Resultado>('/productos/aumento', pedido),
+    enabled: pedido !== null,
+    placeholderData: keepPreviousData,
+    gcTime: 0,
+  });
+  const { cantidad = 0, ejemplos } = (pedido && !vista.error && vista.data) || {};
+  const boton = `${cambio && cambio.porcentaje < 0 ? 'Bajar' : 'Aumentar'} ${cantidad > 0 ? cuantos(cantidad, 'precio') : 'precios'}`;
+
+  const aplicar = useAccion(
+    async (_, porcentaje: number) => {
+      let cambioId = 0;
+      const conCambio = crearApi((id) => {
+        cambioId = id;
+      });
+      const resultado = await conCambio.post<Resultado>('/productos/aumento', { ...pedido, aplicar: true });
+      return { ...resultado, porcentaje, cambioId };
+    },
+    {
+      deshacer: true,
+      pregunta: {
+        titulo: `¿${boton}?`,
+        texto: 'Para volver atrás vas a tener que pedírselo al dueño.',
+        boton,
+      },
+      alTerminar: alAplicar,
+    },
+  );
+  // Only what is on show is applied.
+  const listo = cambio !== null && cantidad > 0 && !vista.isPlaceholderData;
+  const mandar = () => listo && aplicar.hacer(cambio.porcentaje);
+  useAtajos({ Enter: mandar });
+
+  return (
+    <Columnas minimo={21}>
+      <div>
+        <Tarjeta>
+          <Columnas minimo={8}>
+            {tiene('aumentos_proveedor') && <CampoProveedor autoFocus {...cuales.campo('proveedorId')} />}
+            <CampoCategoria autoFocus={!tiene('aumentos_proveedor')} {...cuales.campo('categoriaId')} />
+          </Columnas>
+          {campos}
+          <Boton
+            variant="filled"
+            rightSection={<Tecla>Enter</Tecla>}
+            disabled={cantidad === 0}
+            loading={aplicar.ocupada}
+            onClick={mandar}
+          >
+            {boton}
+          </Boton>
+        </Tarjeta>
+      </div>
+      <AntesYDespues
+        renglones={
+          pedido
+            ? ejemplos?.map((e) => ({
+                ...e,
+                antes: formatearDinero(e.antes),
+                despues: formatearDinero(e.despues),
+              }))
+            : []
+        }
+        consulta={vista}
+        altoMaximo={26}
+        pie={`${cantidad > 8 ? `Y ${formatearNumero(cantidad - 8)} más. ` : ''}Cambia el precio de venta; no el de otras listas.`}
+        vacio={
+          pedido ? (
+            <Vacio titulo={decir('Ahí no hay {productos}')} texto="Probá con otra selección." />
+          ) : (
+            <Vacio
+              icono={IconTrendingUp}
+              titulo="Escribí el porcentaje"
+              texto="Acá vas a ver cómo quedan los precios antes de cambiarlos."
+            />
+          )
+        }
+      />
+    </Columnas>
+  );
+}
+
+function Hecho({
+  aplicado,
+  deshacer,
+  alSeguir,
+}: {
+  aplicado: Aplicado;
+  deshacer?(): unknown;
+  alSeguir(): void;
+}) {
+  const { tiene } = useSesion();
+  const [, ir] = useLocation();
+  const { porcentaje, cantidad, cambioId } = aplicado;
+  const verbo = porcentaje > 0 ? 'Aumentaste' : 'Bajaste';
+  return (
+    <Stack maw="44rem" gap="sm">
+      <Tarjeta
+        titulo={`${verbo} ${cuantos(cantidad, 'precio')} un ${formatearNumero(Math.abs(porcentaje))} %`}
+        ayuda="Queda anotado en Actividad, desde donde también se puede deshacer más adelante."
+      >
+        <Group gap="xs">
+          <Boton variant="filled" tecla="F2" onClick={alSeguir}>
+            Hacer otro aumento
+          </Boton>
+          {tiene('etiquetas', 'etiquetas_gondola') && (
+            <Boton icono={IconTag} onClick={() => ir('/productos?filtro=etiquetasViejas')}>
+              Ver las etiquetas viejas
+            </Boton>
+          )}
+          {deshacer && (
+            <Boton icono={IconArrowBackUp} onClick={deshacer}>
+              Deshacer el aumento
+            </Boton>
+          )}
+        </Group>
+      </Tarjeta>
+      <Tarjeta
+        titulo="Aviso del proveedor"
+        ayuda="Si querés, guardá con este aumento la lista o el mensaje que te mandó."
+      >
+        <Adjuntos entidad="aumento" id={cambioId} />
+      </Tarjeta>
+    </Stack>
+  );
+}
