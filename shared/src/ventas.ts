@@ -238,6 +238,6 @@ export function comisionDe(netoCentavos: number, porcentaje: number): number {
   return Math.max(0, entero((netoCentavos * porcentaje) / 100));
 }
 
-function sumar<T>(lista: readonly T[], que: (elemento: T) => number): number {
+export function sumar<T>(lista: readonly T[], que: (elemento: T) => number): number {
   return lista.reduce((total, elemento) => total + que(elemento), 0);
 }

@@ -21,6 +21,8 @@ export interface Comprobante {
   codigo?: string;
   /** Stays in the shop: no greeting, no QR code, no word about invoices. */
   interno?: boolean;
+  /** Nothing was bought yet: without the tickets' thanks. */
+  sinSaludo?: boolean;
   /** On a sheet of A4, whatever paper the tickets have. */
   enHoja?: boolean;
 }
@@ -28,7 +30,15 @@ export interface Comprobante {
 /** The shop's heading and foot around any receipt, on the paper that this PC prints its tickets on. */
 export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
   const { ancho, color, pie, qr } = membrete.ticket;
-  const { titulo, fecha = new Date().toISOString(), contenido, codigo, interno, enHoja } = comprobante;
+  const {
+    titulo,
+    fecha = new Date().toISOString(),
+    contenido,
+    codigo,
+    interno,
+    sinSaludo,
+    enHoja,
+  } = comprobante;
   const anchoMm = enHoja || ancho === 'a4' ? undefined : ancho;
   return {
     titulo: comprobante.archivo ?? titulo,
@@ -46,7 +56,7 @@ export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
         </header>
         {contenido}
         <footer>
-          {!interno && pie && <p className="texto">{pie}</p>}
+          {!interno && !sinSaludo && pie && <p className="texto">{pie}</p>}
           {!interno && qr && <CodigoQr texto={qr} />}
           {codigo && <CodigoBarras codigo={codigo} sinTexto />}
         </footer>

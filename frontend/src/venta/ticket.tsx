@@ -3,6 +3,7 @@ import { formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { formatearCantidad, formatearInstante } from '@/formato.ts';
 import { CodigoBarras } from '@/impresion/CodigoBarras.tsx';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
+import { redactar } from '@/impresion/mensaje.ts';
 import { codigoDeVenta } from './codigo.ts';
 import { ajustesDe, type Cuenta, pagosDe, tituloVenta, totalDe } from './cuentas.ts';
 
@@ -51,7 +52,7 @@ function Importes({ cuentas }: { cuentas: readonly Cuenta[] }) {
 export function mensajeDeVenta(venta: Venta, comercio: string): string {
   const { anulada, valeEmitido: vale, puntosGanados } = venta;
   const escribir = ({ titulo, centavos }: Cuenta) => `${titulo}: ${formatearDinero(centavos)}`;
-  return [
+  return redactar(
     [
       `*${comercio}*`,
       `${tituloVenta(venta)} · ${formatearInstante(venta.fecha)}`,
@@ -69,7 +70,5 @@ export function mensajeDeVenta(venta: Venta, comercio: string): string {
       vale && escribir({ titulo: `Tu vale ${vale.codigo}`, centavos: vale.importeCentavos }),
       'Documento no válido como factura',
     ],
-  ]
-    .map((parrafo) => parrafo.filter(Boolean).join('\n'))
-    .join('\n\n');
+  );
 }

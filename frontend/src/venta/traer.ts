@@ -9,6 +9,8 @@ export type Origen = (typeof ORIGENES)[number];
 
 export const direccionVender = (origen: Origen, id: number) => `/vender?${origen}=${id}`;
 
+export const abrirEnVender = (origen: Origen, id: number) => navigate(direccionVender(origen, id));
+
 export interface ArticuloTraido {
   productoId: number;
   /** Without it the till asks, if there is more than one. */
@@ -16,11 +18,14 @@ export interface ArticuloTraido {
   cantidad: number;
 }
 
+/** An article, or a code as if it had been scanned there: a voucher's. */
+type Traido = ArticuloTraido | { codigo: string };
+
 /** What waits for the till to open. */
-export const traidos = celda<readonly ArticuloTraido[]>([]);
+export const traidos = celda<readonly Traido[]>([]);
 
 /** Adds them to the sale in progress, and goes to it. */
-export function llevarAVender(articulos: readonly ArticuloTraido[]): void {
+export function llevarAVender(articulos: readonly Traido[]): void {
   traidos.poner([...traidos.leer(), ...articulos]);
   navigate('/vender');
 }
