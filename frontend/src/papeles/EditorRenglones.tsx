@@ -57,6 +57,7 @@ export function EditorRenglones({ renglones, alCambiar, precios, alSeguir }: Pro
     <div className={clases.editor} data-precios={precios && true} onKeyDown={alPulsar}>
       <ElegirArticulo
         ref={buscador}
+        className={clases.buscador}
         conLector
         label={decir('{Productos}')}
         placeholder="Pasá el lector o buscá por nombre"

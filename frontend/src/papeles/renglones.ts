@@ -1,6 +1,6 @@
 import { redondear } from '@shared/formato.ts';
 import type { Unidad } from '@shared/productos.ts';
-import { totalRenglon } from '@shared/ventas.ts';
+import { sumar, totalRenglon } from '@shared/ventas.ts';
 import type { Articulo } from '@/componentes/ElegirProducto.tsx';
 
 /** A line of a paper that is being written. */
@@ -52,7 +52,7 @@ export function totalDe(renglon: Renglon, listaId: number | null = null): number
 }
 
 export function subtotalDe(renglones: readonly Renglon[], listaId: number | null = null): number {
-  return renglones.reduce((suma, renglon) => suma + totalDe(renglon, listaId), 0);
+  return sumar(renglones, (renglon) => totalDe(renglon, listaId));
 }
 
 /** More than this many of one article are a lot, which nobody takes or brings back piece by piece. */

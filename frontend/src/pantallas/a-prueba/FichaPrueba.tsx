@@ -1,0 +1,174 @@
+import { Group, Text } from '@mantine/core';
+import type { PrendaAPrueba, Prueba } from '@servicio/pruebas.ts';
+import { cuantos } from '@shared/formato.ts';
+import { IconCashOff } from '@tabler/icons-react';
+import { useRef, useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { ErrorApi } from '@/api/cliente.ts';
+import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
+import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { confirmar } from '@/componentes/Preguntas.tsx';
+import { cuando } from '@/formato.ts';
+import { Avisarle } from '@/papeles/Avisarle.tsx';
+import { Estado } from '@/papeles/Estado.tsx';
+import { Ficha, Fila, Filas, Leida, Notas } from '@/papeles/Ficha.tsx';
+import type { PropsFicha } from '@/papeles/Papeles.tsx';
+import { conCantidad, importeDe } from '@/papeles/textos.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useLector } from '@/teclado/lector.ts';
+import { abrirEnVender } from '@/venta/traer.ts';
+import { comprobanteDe, DESTINOS, mensajeDe, recordatorioDe } from './papel.tsx';
+import { MasTiempo } from './plazos.tsx';
+import { afueraDe, estadoDe, type Pruebas, prendaDe, usePruebas, valorAfuera } from './pruebas.ts';
+
+const entre = ({ abiertas, cerradas }: Pruebas, clave: string | number) =>
+  [...abiertas, ...cerradas].find((prueba) => prueba.id === Number(clave));
+
+export function FichaPrueba({ clave, alCerrar }: PropsFicha) {
+  // The service reads trials only as a list.
+  const { data, error, isFetching, refetch } = usePruebas();
+  const prueba = data && entre(data, clave);
+  const noEsta = data && !prueba && !isFetching && new ErrorApi('No encontramos esa salida a prueba.');
+  return (
+    <Leida
+      consulta={{ data: prueba, error: error ?? (noEsta || null), refetch }}
+      titulo="A prueba"
+      alCerrar={alCerrar}
+    >
+      {(leida) => <Detalle prueba={leida} alCerrar={alCerrar} />}
+    </Leida>
+  );
+}
+
+function Detalle({ prueba, alCerrar }: { prueba: Prueba; alCerrar(): void }) {
+  const { id, cliente, telefono, cerrada, items } = prueba;
+  const { puede, comercio } = useSesion();
+  const anota = puede('a_prueba', 'editar') && !cerrada;
+  const afuera = afueraDe(prueba);
+  return (
+    <Ficha
+      titulo={`A prueba: ${cliente}`}
+      estado={estadoDe(prueba)}
+      detalle={cerrada ? cuando(cerrada) : `Plazo: ${cuando(prueba.vence)}`}
+      entrega={{ comprobante: comprobanteDe(prueba), mensaje: mensajeDe(prueba, comercio.nombre), telefono }}
+      cobro={!cerrada && { texto: 'Cobrar', llevar: () => abrirEnVender('prueba', id) }}
+      alCerrar={alCerrar}
+    >
+      {!cerrada && (
+        <Columnas>
+          <Cifra titulo="Tiene">{cuantos(afuera.length, 'prenda')}</Cifra>
+          <Cifra titulo="Si se queda con todo" color="indigo">
+            <Dinero centavos={valorAfuera(prueba)} />
+          </Cifra>
+        </Columnas>
+      )}
+      {anota && <Acciones prueba={prueba} />}
+      <Filas titulo="Prendas">
+        {items.map((prenda) => (
+          <Fila key={prenda.id} titulo={conCantidad(prenda)} centavos={importeDe(prenda)}>
+            <Group gap="0.25rem" w="7.5rem" justify="end" wrap="nowrap">
+              {anota && prenda.estado === 'afuera' ? (
+                <Resolver prenda={prenda} />
+              ) : (
+                <Estado nombre={DESTINOS[prenda.estado]} />
+              )}
+            </Group>
+          </Fila>
+        ))}
+      </Filas>
+      {anota && (
+        <Text size="sm" c="dimmed">
+          Pasá el lector por cada prenda que vuelve, o tocá “Volvió”. Después cobrá las que se queda.
+        </Text>
+      )}
+      <Notas>{prueba.notas}</Notas>
+      <div>
+        <Dato titulo="Celular">{telefono}</Dato>
+        <Dato titulo="Salió">{cuando(prueba.sale)}</Dato>
+      </div>
+    </Ficha>
+  );
+}
+
+const ruta = ({ id }: PrendaAPrueba) => `/pruebas/items/${id}`;
+const DEVUELTA = { estado: 'devuelta' };
+
+function Resolver({ prenda }: { prenda: PrendaAPrueba }) {
+  const { nombre } = prenda;
+  const volvio = useAccion((api) => api.post(ruta(prenda), DEVUELTA), {
+    aviso: `Volvió ${nombre}`,
+    deshacer: true,
+  });
+  const comprada = useAccion((api) => api.post(ruta(prenda), { estado: 'vendida' }), {
+    aviso: `${nombre} figura como comprada`,
+    deshacer: true,
+  });
+  // Asked also of those who can undo it: whoever takes it for charging gives the garment away unawares.
+  const sinCobrar = async () =>
+    (await confirmar({
+      titulo: `¿Dar por comprada ${nombre}?`,
+      texto:
+        'No se registra ninguna venta ni entra plata en la caja. Si te la paga ahora, volvé y usá Cobrar.',
+      boton: 'Darla por comprada',
+    })) && comprada.hacer();
+  return (
+    <>
+      <Boton size="xs" aria-label={`Volvió ${nombre}`} loading={volvio.ocupada} onClick={volvio.hacer}>
+        Volvió
+      </Boton>
+      <BotonIcono icono={IconCashOff} titulo="La compró sin pasar por la caja" onClick={sinCobrar} />
+    </>
+  );
+}
+
+function Acciones({ prueba }: { prueba: Prueba }) {
+  const { id, cliente, telefono } = prueba;
+  const { comercio } = useSesion();
+  const [extendiendo, setExtendiendo] = useState(false);
+
+  const volvioTodo = useAccion(
+    async (api) => {
+      for (const prenda of afueraDe(prueba)) await api.post(ruta(prenda), DEVUELTA);
+    },
+    {
+      aviso: `${cliente} devolvió todo`,
+      deshacer: true,
+      pregunta: {
+        titulo: '¿Volvió todo?',
+        texto: 'Las prendas vuelven al stock y la salida se cierra.',
+        boton: 'Volvió todo',
+      },
+    },
+  );
+
+  const devolver = useAccion(
+    async (api, codigo: string) => {
+      const { variante, nombre } = await prendaDe(codigo);
+      const actual = entre(await api.get<Pruebas>('/pruebas'), id);
+      const prenda = actual && afueraDe(actual).find((p) => p.varianteId === variante.id);
+      if (!prenda) throw new ErrorApi(`${cliente} no tiene a prueba ${nombre}.`);
+      await api.post(ruta(prenda), DEVUELTA);
+      return nombre;
+    },
+    { aviso: (nombre) => `Volvió ${nombre}`, deshacer: true },
+  );
+  // One scan after the other, each against what the one before left: two garments may carry the same label.
+  const turno = useRef(Promise.resolve(true));
+  useLector((codigo) => {
+    turno.current = turno.current.then(() => devolver.hacer(codigo));
+  });
+
+  return (
+    <Group gap="xs">
+      <Boton tecla="T" loading={volvioTodo.ocupada} onClick={volvioTodo.hacer}>
+        Volvió todo
+      </Boton>
+      <Boton tecla="M" onClick={() => setExtendiendo(true)}>
+        Más tiempo
+      </Boton>
+      <Avisarle telefono={telefono} mensaje={recordatorioDe(prueba, comercio.nombre)} />
+      {extendiendo && <MasTiempo prueba={prueba} alCerrar={() => setExtendiendo(false)} />}
+    </Group>
+  );
+}

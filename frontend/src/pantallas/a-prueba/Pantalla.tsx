@@ -1,0 +1,106 @@
+import type { Prueba } from '@servicio/pruebas.ts';
+import { cuantos, formatearDinero } from '@shared/formato.ts';
+import { sumar } from '@shared/ventas.ts';
+import { IconClock, IconHanger } from '@tabler/icons-react';
+import { useState } from 'react';
+import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { type Columna, Doble } from '@/componentes/Lista.tsx';
+import { cuando } from '@/formato.ts';
+import { Papeles } from '@/papeles/Papeles.tsx';
+import { enUnaLinea } from '@/papeles/textos.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { FichaPrueba } from './FichaPrueba.tsx';
+import { NuevaPrueba } from './NuevaPrueba.tsx';
+import { PlazoHabitual } from './plazos.tsx';
+import {
+  afueraDe,
+  enPalabras,
+  estadoDe,
+  type Pruebas,
+  prendaDe,
+  usePruebas,
+  valorAfuera,
+} from './pruebas.ts';
+
+export default function APrueba() {
+  const { puede } = useSesion();
+  const { data } = usePruebas();
+  const [cambiandoPlazo, setCambiandoPlazo] = useState(false);
+  return (
+    <>
+      <Papeles<Pruebas, Prueba>
+        pantalla="a-prueba"
+        icono={IconHanger}
+        camino="/pruebas"
+        vistas={[
+          {
+            titulo: 'Afuera',
+            filas: ({ abiertas }) => abiertas,
+            resumen: (filas) => `Hay ${formatearDinero(sumar(filas, valorAfuera))} en prendas afuera`,
+            vacio: {
+              titulo: 'No hay prendas afuera',
+              texto:
+                'Cuando alguien se lleva ropa para probarse en casa, anotala acá: sale del stock hasta que vuelve.',
+            },
+          },
+          {
+            titulo: 'Cerradas',
+            filas: ({ cerradas }) => cerradas,
+            resumen: () => 'De los últimos 30 días',
+            vacio: {
+              titulo: 'No se cerró ninguna en los últimos 30 días',
+              texto: 'Una salida se cierra sola cuando todas sus prendas volvieron o se vendieron.',
+            },
+          },
+        ]}
+        columnas={COLUMNAS}
+        estado={estadoDe}
+        contar={(n) => cuantos(n, 'salida')}
+        busqueda={{
+          ayuda: 'Pasá el lector, o buscá por cliente o prenda',
+          en: (p) => [p.cliente, p.telefono, p.notas, ...p.items.map((i) => i.nombre)],
+        }}
+        alLeer={(codigo, { abrir, buscar }) =>
+          prendaDe(codigo).then(({ variante, nombre }) => {
+            const [unica, ...otras] =
+              data?.abiertas.filter((p) => afueraDe(p).some((i) => i.varianteId === variante.id)) ?? [];
+            if (!unica) avisar(`Nadie tiene a prueba ${nombre}.`, { falla: true });
+            else if (otras.length === 0) abrir(unica.id);
+            else buscar(nombre);
+          }, avisarFalla)
+        }
+        Ficha={FichaPrueba}
+        nuevo={puede('a_prueba', 'editar') && { texto: 'Nueva salida', Formulario: NuevaPrueba }}
+        sinExportar
+        acciones={
+          data &&
+          puede('configuracion', 'editar') && (
+            <Boton icono={IconClock} onClick={() => setCambiandoPlazo(true)}>
+              Plazo: {enPalabras(data.horas)}
+            </Boton>
+          )
+        }
+      />
+      {data && cambiandoPlazo && (
+        <PlazoHabitual horas={data.horas} alCerrar={() => setCambiandoPlazo(false)} />
+      )}
+    </>
+  );
+}
+
+const COLUMNAS: Columna<Prueba>[] = [
+  {
+    titulo: 'Cliente',
+    celda: (p) => <Doble detalle={enUnaLinea(p.cerrada ? p.items : afueraDe(p))}>{p.cliente}</Doble>,
+  },
+  { titulo: 'Salió', ancho: 10, prescindible: true, celda: (p) => cuando(p.sale) },
+  { titulo: 'Hasta', ancho: 10, celda: (p) => cuando(p.vence) },
+  {
+    titulo: 'Valor afuera',
+    ancho: 8.5,
+    numero: true,
+    celda: (p) => !p.cerrada && <Dinero centavos={valorAfuera(p)} fw={600} />,
+  },
+];

@@ -1,0 +1,33 @@
+import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
+import type { listarPruebas, Prueba } from '@servicio/pruebas.ts';
+import { cuantos, formatearNumero } from '@shared/formato.ts';
+import { sumar } from '@shared/ventas.ts';
+import { api, ErrorApi } from '@/api/cliente.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { type Articulo, articuloDe, varianteSegura } from '@/componentes/ElegirProducto.tsx';
+import { importeDe } from '@/papeles/textos.ts';
+
+export type Pruebas = ReturnType<typeof listarPruebas> & { horas: number };
+
+export const usePruebas = () => useConsulta<Pruebas>('/pruebas');
+
+export const afueraDe = ({ items }: Prueba) => items.filter((prenda) => prenda.estado === 'afuera');
+
+export const valorAfuera = (prueba: Prueba) => sumar(afueraDe(prueba), importeDe);
+
+export function estadoDe({ cerrada, vencida, items }: Prueba) {
+  if (cerrada === null) return vencida ? 'Vencida' : 'Afuera';
+  return items.every((prenda) => prenda.estado === 'anulada') ? 'Anulada' : 'Cerrada';
+}
+
+/** "2 días", "36 horas" */
+export const enPalabras = (horas: number) =>
+  horas % 24 === 0 ? cuantos(horas / 24, 'día') : horas === 1 ? '1 hora' : `${formatearNumero(horas)} horas`;
+
+/** The garment whose label was scanned. */
+export async function prendaDe(codigo: string): Promise<Articulo> {
+  const { producto } = await api.get<CodigoLeido>('/productos/leer-codigo', { c: codigo });
+  const variante = producto && varianteSegura(producto, codigo);
+  if (!producto || !variante) throw new ErrorApi(`No encontramos el código ${codigo}.`);
+  return articuloDe(producto, variante);
+}

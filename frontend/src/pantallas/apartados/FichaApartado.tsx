@@ -1,0 +1,124 @@
+import { Group } from '@mantine/core';
+import type { Sena } from '@servicio/senas.ts';
+import { formatearDia, formatearDinero } from '@shared/formato.ts';
+import { estadoDeSena } from '@shared/papeles.ts';
+import { useState } from 'react';
+import { useConsulta } from '@/api/consultas.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { cuando } from '@/formato.ts';
+import { Avisarle } from '@/papeles/Avisarle.tsx';
+import { DialogoCobro } from '@/papeles/DialogoCobro.tsx';
+import { EnlaceVenta, Ficha, Fila, FilaArticulo, Filas, Leida, Notas } from '@/papeles/Ficha.tsx';
+import type { PropsFicha } from '@/papeles/Papeles.tsx';
+import { comoImpreso } from '@/papeles/textos.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { abrirEnVender } from '@/venta/traer.ts';
+import { Cancelar, Extender } from './dialogos.tsx';
+import { comprobanteDe, mensajeDe, nombreDePago, recordatorioDe } from './papel.tsx';
+
+export function FichaApartado({ clave, alCerrar }: PropsFicha) {
+  return (
+    <Leida consulta={useConsulta<Sena>(`/senas/${clave}`)} titulo="Reserva" alCerrar={alCerrar}>
+      {(sena) => <Detalle sena={sena} alCerrar={alCerrar} />}
+    </Leida>
+  );
+}
+
+function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
+  const { id, cliente, telefono, estado, items, retiradas, pagos, faltaCentavos } = sena;
+  const { comercio } = useSesion();
+  const abierta = estado === 'apartada';
+  const enParte = abierta && retiradas.length > 0;
+  return (
+    <Ficha
+      titulo={`Reserva de ${cliente}`}
+      estado={estadoDeSena(sena)}
+      detalle={`${abierta && !sena.vencida ? 'Hasta' : 'Era hasta'} el ${formatearDia(sena.vence)}`}
+      entrega={{ comprobante: comprobanteDe(sena), mensaje: mensajeDe(sena, comercio.nombre), telefono }}
+      cobro={abierta && { texto: 'Retirar', llevar: () => abrirEnVender('sena', id) }}
+      alCerrar={alCerrar}
+    >
+      <Columnas minimo={9}>
+        <Cifra titulo={enParte ? 'Queda reservado' : 'Total'}>
+          <Dinero centavos={sena.totalCentavos} />
+        </Cifra>
+        <Cifra titulo={enParte ? 'Le queda de seña' : 'Dejó de seña'}>
+          <Dinero centavos={sena.pagadoCentavos} />
+        </Cifra>
+        {abierta && (
+          <Cifra titulo="Falta" color={faltaCentavos > 0 ? 'indigo' : 'green'}>
+            <Dinero centavos={faltaCentavos} />
+          </Cifra>
+        )}
+      </Columnas>
+      {abierta && <Acciones sena={sena} />}
+      <Filas titulo={abierta ? 'Reservado' : 'Volvió al stock'}>
+        {items.map((prenda) => (
+          <FilaArticulo key={prenda.id} renglon={comoImpreso(prenda)} />
+        ))}
+      </Filas>
+      <Filas titulo="Ya retiró">
+        {retiradas.map((prenda) => (
+          <FilaArticulo
+            key={prenda.id}
+            renglon={comoImpreso(prenda)}
+            mas={prenda.ventaNumero > 0 && <EnlaceVenta numero={prenda.ventaNumero} />}
+          />
+        ))}
+      </Filas>
+      <Filas titulo="Pagos">
+        {pagos.map((pago) => (
+          <Fila
+            key={pago.fecha}
+            titulo={nombreDePago(pago)}
+            detalle={`${cuando(pago.fecha)} · ${pago.usuario}`}
+            centavos={pago.importeCentavos}
+          />
+        ))}
+      </Filas>
+      <Notas>{sena.notas}</Notas>
+      <div>
+        <Dato titulo="Celular">{telefono}</Dato>
+        <Dato titulo="Reservó">{cuando(sena.fecha)}</Dato>
+      </div>
+    </Ficha>
+  );
+}
+
+function Acciones({ sena }: { sena: Sena }) {
+  const { id, cliente, telefono, faltaCentavos } = sena;
+  const { puede, comercio } = useSesion();
+  const [dialogo, setDialogo] = useState<'pago' | 'plazo' | 'cancelar' | null>(null);
+  const cerrar = () => setDialogo(null);
+  return (
+    <Group gap="xs">
+      {faltaCentavos > 0 && (
+        <Boton tecla="P" onClick={() => setDialogo('pago')}>
+          Paga una parte
+        </Boton>
+      )}
+      <Boton tecla="M" onClick={() => setDialogo('plazo')}>
+        Más días
+      </Boton>
+      <Avisarle telefono={telefono} mensaje={recordatorioDe(sena, comercio.nombre)} />
+      {puede('ventas', 'editar') && (
+        <Boton tecla="Delete" onClick={() => setDialogo('cancelar')}>
+          Cancelar
+        </Boton>
+      )}
+      {dialogo === 'pago' && (
+        <DialogoCobro
+          titulo={`Pago de ${cliente}`}
+          subtitulo={`Falta ${formatearDinero(faltaCentavos)}. La mercadería sigue reservada.`}
+          cobrar={(api, cobro) => api.post(`/senas/${id}/pago`, cobro)}
+          deshacer
+          alCerrar={cerrar}
+        />
+      )}
+      {dialogo === 'plazo' && <Extender sena={sena} alCerrar={cerrar} />}
+      {dialogo === 'cancelar' && <Cancelar sena={sena} alCerrar={cerrar} />}
+    </Group>
+  );
+}

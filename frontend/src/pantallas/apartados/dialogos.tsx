@@ -1,0 +1,75 @@
+import { Radio, Stack } from '@mantine/core';
+import type { MedioCobro } from '@servicio/cobros.ts';
+import type { Sena } from '@servicio/senas.ts';
+import { formatearDia, formatearDinero } from '@shared/formato.ts';
+import { useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { CampoDias } from '@/papeles/Campos.tsx';
+import { CampoMedio } from '@/venta/CampoMedio.tsx';
+import { abrirCajonTras } from '@/venta/cajon.ts';
+
+interface Props {
+  sena: Sena;
+  alCerrar(): void;
+}
+
+export function Extender({ sena, alCerrar }: Props) {
+  const [dias, setDias] = useState<number | null>(7);
+  const extender = useAccion((api) => api.post<Sena>(`/senas/${sena.id}/extender`, { dias: dias ?? 0 }), {
+    aviso: ({ vence }) => `Queda reservado hasta el ${formatearDia(vence)}`,
+    deshacer: true,
+    enFormulario: true,
+    alTerminar: alCerrar,
+  });
+  return (
+    <Dialogo
+      titulo="Darle más días"
+      ancho={24}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Guardar', ...extender }}
+    >
+      <CampoDias label="Cuántos más (hasta 90)" desde={sena.vence} valor={dias} alCambiar={setDias} />
+    </Dialogo>
+  );
+}
+
+export function Cancelar({ sena, alCerrar }: Props) {
+  const { id, cliente, pagadoCentavos } = sena;
+  const haySena = pagadoCentavos > 0;
+  const plata = formatearDinero(pagadoCentavos);
+  const [devolver, setDevolver] = useState(haySena);
+  const [medio, setMedio] = useState<MedioCobro>('efectivo');
+  const cancelar = useAccion((api) => api.post(`/senas/${id}/cancelar`, { devolver, medio }), {
+    aviso: devolver ? `Reserva cancelada: devolvele ${plata}` : 'Reserva cancelada',
+    deshacer: true,
+    enFormulario: true,
+    alTerminar() {
+      if (devolver) abrirCajonTras([medio]);
+      alCerrar();
+    },
+  });
+  return (
+    <Dialogo
+      titulo={`Cancelar la reserva de ${cliente}`}
+      subtitulo="Lo reservado vuelve al stock."
+      ancho={30}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Cancelar la reserva', peligro: true, ...cancelar }}
+    >
+      {haySena && (
+        <Radio.Group
+          label={`La seña de ${plata}`}
+          value={devolver ? 'vuelve' : 'queda'}
+          onChange={(destino) => setDevolver(destino === 'vuelve')}
+        >
+          <Stack gap="xs" mt="xs">
+            <Radio value="vuelve" label="Se la devuelvo" />
+            <Radio value="queda" label="Queda para el comercio" />
+          </Stack>
+        </Radio.Group>
+      )}
+      {devolver && <CampoMedio label="Cómo se la devolvés" valor={medio} alCambiar={setMedio} />}
+    </Dialogo>
+  );
+}

@@ -1,0 +1,129 @@
+import { TextInput } from '@mantine/core';
+import type { MedioCobro } from '@servicio/cobros.ts';
+import type { Encargo } from '@servicio/encargos.ts';
+import { useAccion } from '@/api/accion.ts';
+import { CampoProveedor } from '@/catalogo/CamposCatalogo.tsx';
+import { CampoDinero, CampoFecha } from '@/componentes/Campos.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { type Articulo, ElegirArticulo } from '@/componentes/ElegirProducto.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { CampoNotas } from '@/papeles/Campos.tsx';
+import { CamposCliente, datosDe, NADIE, type Persona } from '@/papeles/CamposCliente.tsx';
+import type { PropsNuevo } from '@/papeles/Redaccion.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { CampoMedio } from '@/venta/CampoMedio.tsx';
+import { abrirCajonTras } from '@/venta/cajon.ts';
+
+type DelPedido = 'descripcion' | 'cantidad' | 'productoId' | 'producto' | 'proveedorId' | 'llega' | 'notas';
+
+interface Datos extends Pick<Encargo, DelPedido> {
+  persona: Persona;
+  /** Of a new one only: a deposit grows by a collection of its own. */
+  sena: number | null;
+  medio: MedioCobro;
+}
+
+const VACIO: Datos = {
+  persona: NADIE,
+  descripcion: '',
+  cantidad: null,
+  productoId: null,
+  producto: null,
+  proveedorId: null,
+  llega: null,
+  notas: null,
+  sena: null,
+  medio: 'efectivo',
+};
+
+/** A new order, or a change to `encargo`. */
+export function FormularioEncargo({
+  encargo,
+  alCrear,
+  alCerrar,
+}: PropsNuevo<Encargo> & { encargo?: Encargo }) {
+  const { puede, decir } = useSesion();
+  const f = useFormulario<Datos>(
+    encargo
+      ? { ...VACIO, ...encargo, persona: { nombre: encargo.cliente, telefono: encargo.telefono } }
+      : VACIO,
+  );
+  const { persona, descripcion, cantidad, productoId, proveedorId, llega, notas, sena, medio } = f.datos;
+
+  const cuerpo = {
+    ...datosDe(persona),
+    descripcion,
+    cantidad,
+    producto_id: productoId,
+    proveedor_id: proveedorId,
+    llega,
+    notas,
+  };
+  const guardar = useAccion(
+    (api) =>
+      encargo
+        ? api.patch<Encargo>(`/encargos/${encargo.id}`, cuerpo)
+        : api.post<Encargo>('/encargos', { ...cuerpo, sena_centavos: sena, medio }),
+    {
+      aviso: encargo ? 'Encargo guardado' : 'Encargo anotado',
+      // The service keeps an order that took money.
+      deshacer: !sena,
+      enFormulario: true,
+      alTerminar(guardado) {
+        if (sena) abrirCajonTras([medio]);
+        alCrear(guardado);
+      },
+    },
+  );
+
+  const elegir = ({ producto, nombre }: Articulo) =>
+    f.cambiar({
+      productoId: producto.id,
+      producto: producto.nombre,
+      descripcion: descripcion || nombre,
+      proveedorId: proveedorId ?? producto.proveedorId,
+    });
+
+  return (
+    <Panel
+      titulo={encargo ? 'Cambiar el encargo' : 'Nuevo encargo'}
+      ancho={46}
+      alCerrar={alCerrar}
+      enviar={{ texto: sena ? 'Cobrar la seña y anotar' : encargo ? 'Guardar' : 'Anotar', ...guardar }}
+    >
+      <Columnas>
+        <CamposCliente {...f.campo('persona')} />
+      </Columnas>
+      <TextInput
+        label="Qué encargó"
+        placeholder="Canilla monocomando para cocina, como la de la foto"
+        maxLength={300}
+        {...f.texto('descripcion')}
+      />
+      <Columnas>
+        <TextInput label="Cuánto" placeholder="2 cajas, 10 m" maxLength={40} {...f.texto('cantidad')} />
+        <CampoFecha label="Cuándo llega" {...f.campo('llega')} />
+      </Columnas>
+      {puede('productos') && (
+        <Columnas>
+          <ElegirArticulo
+            conLector
+            label={decir('Si es uno de tus {productos}')}
+            elegido={f.datos.producto ?? undefined}
+            alElegir={elegir}
+            alQuitar={() => f.cambiar({ productoId: null, producto: null })}
+          />
+          <CampoProveedor ninguno="Todavía no sé" {...f.campo('proveedorId')} />
+        </Columnas>
+      )}
+      {!encargo && <CampoDinero label="Seña" placeholder="Si deja" maw="14rem" {...f.campo('sena')} />}
+      {sena ? <CampoMedio conCheque {...f.campo('medio')} /> : null}
+      <CampoNotas
+        maxLength={500}
+        description={!encargo && 'Las fotos se agregan después de anotarlo.'}
+        {...f.texto('notas')}
+      />
+    </Panel>
+  );
+}

@@ -1,0 +1,67 @@
+import type { Presupuesto } from '@servicio/presupuestos.ts';
+import { cuantos, formatearDia, formatearDinero } from '@shared/formato.ts';
+import { estadoDePresupuesto } from '@shared/papeles.ts';
+import { sumar } from '@shared/ventas.ts';
+import { IconFileDescription } from '@tabler/icons-react';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { type Columna, Doble } from '@/componentes/Lista.tsx';
+import { formatearFecha } from '@/formato.ts';
+import { NuevoPresupuesto } from '@/papeles/NuevoPresupuesto.tsx';
+import { Papeles, todas } from '@/papeles/Papeles.tsx';
+import { enUnaLinea } from '@/papeles/textos.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { FichaPresupuesto } from './FichaPresupuesto.tsx';
+
+export default function Presupuestos() {
+  const { puede } = useSesion();
+  return (
+    <Papeles<Presupuesto[], Presupuesto>
+      pantalla="presupuestos"
+      icono={IconFileDescription}
+      camino="/presupuestos"
+      vistas={[
+        {
+          titulo: 'Abiertos',
+          filas: todas,
+          resumen,
+          vacio: {
+            titulo: 'No hay presupuestos abiertos',
+            texto:
+              'Armá uno, imprimilo o mandalo por WhatsApp. Cuando el cliente acepta, lo cobrás sin cargarlo de nuevo.',
+          },
+        },
+        {
+          titulo: 'Vendidos',
+          parametro: 'cerrados',
+          filas: todas,
+          resumen,
+          vacio: { titulo: 'Todavía no se vendió ninguno', texto: 'Los presupuestos que cobres quedan acá.' },
+        },
+      ]}
+      columnas={COLUMNAS}
+      estado={estadoDePresupuesto}
+      contar={(n) => cuantos(n, 'presupuesto')}
+      busqueda={{
+        ayuda: 'Buscar por número, cliente o artículo',
+        en: (p) => [p.numero, p.cliente, p.telefono, p.notas, ...p.items.map((i) => i.nombre)],
+        numero: (p) => p.numero,
+      }}
+      Ficha={FichaPresupuesto}
+      nuevo={puede('presupuestos', 'editar') && { texto: 'Nuevo presupuesto', Formulario: NuevoPresupuesto }}
+    />
+  );
+}
+
+const resumen = (filas: readonly Presupuesto[]) =>
+  `Suman ${formatearDinero(sumar(filas, (p) => p.totalCentavos))}`;
+
+const COLUMNAS: Columna<Presupuesto>[] = [
+  { titulo: 'N.º', ancho: 4.5, celda: (p) => p.numero },
+  {
+    titulo: 'Cliente',
+    celda: (p) => <Doble detalle={enUnaLinea(p.items)}>{p.cliente ?? 'Sin nombre'}</Doble>,
+  },
+  { titulo: 'Vale hasta', ancho: 7.5, prescindible: true, celda: (p) => formatearDia(p.vence) },
+  { titulo: 'Hecho el', ancho: 7.5, prescindible: true, celda: (p) => formatearFecha(p.fecha) },
+  { titulo: 'Total', ancho: 9, numero: true, celda: (p) => <Dinero centavos={p.totalCentavos} fw={600} /> },
+];

@@ -1,0 +1,152 @@
+import { Anchor, Group, Text, Title } from '@mantine/core';
+import { formatearDinero } from '@shared/formato.ts';
+import { IconShoppingCart } from '@tabler/icons-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { Link } from 'wouter';
+import { comoRechazo } from '@/api/cliente.ts';
+import type { Consulta } from '@/api/consultas.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { SinDatos } from '@/componentes/Estados.tsx';
+import { Doble } from '@/componentes/Lista.tsx';
+import { formatearCantidad } from '@/formato.ts';
+import type { RenglonImpreso } from '@/impresion/Comprobante.tsx';
+import { Entregar } from '@/impresion/Entregar.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { Estado, type NombreEstado } from './Estado.tsx';
+import clases from './Ficha.module.css';
+
+const ANCHO = 46;
+
+interface PropsLeida<T> {
+  consulta: Pick<Consulta<unknown>, 'error' | 'refetch'> & { data: T | undefined };
+  /** Until it is known whose it is. */
+  titulo: string;
+  alCerrar(): void;
+  children(dato: T): ReactNode;
+}
+
+/** A record once it is read, and for as long as it exists: an undo may take it away while it is open. */
+export function Leida<T>({ consulta, titulo, alCerrar, children }: PropsLeida<T>) {
+  const noExiste = consulta.error !== null && comoRechazo(consulta.error).estado === 404;
+  if (consulta.data !== undefined && !noExiste) return children(consulta.data);
+  return (
+    <Panel titulo={titulo} ancho={ANCHO} alCerrar={alCerrar}>
+      <SinDatos consulta={consulta} />
+    </Panel>
+  );
+}
+
+interface Props {
+  titulo: string;
+  estado: NombreEstado;
+  /** Beside the state. */
+  detalle: string;
+  /** What the customer gets of it. */
+  entrega: ComponentProps<typeof Entregar>;
+  /** Its way into the till, while there is something to charge. */
+  cobro?: { texto: string; llevar(): void } | false;
+  alCerrar(): void;
+  children: ReactNode;
+}
+
+export function Ficha({ titulo, estado, detalle, entrega, cobro, alCerrar, children }: Props) {
+  const { puede } = useSesion();
+  return (
+    <Panel
+      titulo={titulo}
+      subtitulo={
+        <Group gap="xs" mt="0.25rem">
+          <Estado nombre={estado} />
+          {detalle}
+        </Group>
+      }
+      ancho={ANCHO}
+      alCerrar={alCerrar}
+      pie={
+        <>
+          <Entregar {...entrega} />
+          {cobro && puede('ventas') && (
+            <Boton variant="filled" icono={IconShoppingCart} tecla="F4" onClick={cobro.llevar}>
+              {cobro.texto}
+            </Boton>
+          )}
+        </>
+      }
+    >
+      {children}
+    </Panel>
+  );
+}
+
+/** Its articles, its payments: `Fila`s under a heading; nothing when there are none. */
+export function Filas({ titulo, children }: { titulo: string; children: readonly ReactNode[] }) {
+  if (children.length === 0) return null;
+  return (
+    <section>
+      <Title order={3}>{titulo}</Title>
+      <ul className={clases.filas} aria-label={titulo}>
+        {children}
+      </ul>
+    </section>
+  );
+}
+
+interface PropsFila {
+  titulo: ReactNode;
+  detalle?: ReactNode;
+  centavos: number;
+  /** At its end. */
+  children?: ReactNode;
+}
+
+export function Fila({ titulo, detalle, centavos, children }: PropsFila) {
+  return (
+    <li>
+      <Doble detalle={detalle}>{titulo}</Doble>
+      <Dinero centavos={centavos} />
+      {children}
+    </li>
+  );
+}
+
+/** An article with how many and at what price, and `mas` after that. */
+export function FilaArticulo({ renglon, mas }: { renglon: RenglonImpreso; mas?: ReactNode }) {
+  const { nombre, cantidad, unidad, precioUnitarioCentavos, descuentoCentavos, totalCentavos } = renglon;
+  return (
+    <Fila
+      titulo={nombre}
+      centavos={totalCentavos}
+      detalle={
+        <>
+          {formatearCantidad(cantidad, unidad)} × {formatearDinero(precioUnitarioCentavos)}
+          {descuentoCentavos ? ` − ${formatearDinero(descuentoCentavos)} de descuento` : null}
+          {mas && <> · {mas}</>}
+        </>
+      }
+    />
+  );
+}
+
+export function Notas({ children }: { children: string | null }) {
+  if (!children) return null;
+  return (
+    <section>
+      <Title order={3}>Notas</Title>
+      <Text size="sm" style={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>
+        {children}
+      </Text>
+    </section>
+  );
+}
+
+export function EnlaceVenta({ numero }: { numero: number }) {
+  const texto = `Venta N.º ${numero}`;
+  if (!useSesion().pantallas.some((p) => p.id === 'ventas')) return texto;
+  return (
+    <Anchor component={Link} href={`/ventas?q=${numero}`} inherit underline="always">
+      {texto}
+    </Anchor>
+  );
+}
