@@ -57,7 +57,7 @@ export function UltimoTicket({ alCerrar }: Cerrable) {
   return (
     <Dialogo
       titulo={tituloVenta(ultima.venta)}
-      ancho={32}
+      ancho={36}
       alCerrar={alCerrar}
       pie={<EntregarTicket {...ultima} />}
     >

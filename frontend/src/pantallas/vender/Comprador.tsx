@@ -3,6 +3,7 @@ import { cuantos } from '@shared/formato.ts';
 import { IconUser } from '@tabler/icons-react';
 import { decirSaldo } from '@/clientes/saldo.ts';
 import { Tecla } from '@/componentes/Boton.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import type { ConfigVentas } from '@/venta/config.ts';
 import type { Borrador } from './cuentas/borrador.ts';
@@ -16,6 +17,7 @@ import clases from './Vender.module.css';
 /** Who is buying, what they owe and what they have earned. */
 export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVentas }) {
   const { cliente, nombre, listaId, vendedorId, notas } = venta;
+  const { tiene } = useSesion();
   const elegir = () => abrir(hayClientes() ? ElegirComprador : DatosDeLaVenta);
   useAtajos({ F3: elegir });
   const puntos = cliente?.beneficios?.puntos;
@@ -23,7 +25,7 @@ export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVe
   const vendedor = config.vendedores.find(({ id }) => id === vendedorId);
   const beneficio = beneficioSinUsar(venta);
   const detalle = [
-    cliente && decirSaldo(cliente.saldoCentavos),
+    cliente && tiene('fiado', 'cuenta_corriente') && decirSaldo(cliente.saldoCentavos),
     puntos && cuantos(puntos, 'punto'),
     cliente?.talle && `Talle ${cliente.talle}`,
     lista && `Precios: ${lista.nombre}`,

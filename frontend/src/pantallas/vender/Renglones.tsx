@@ -13,8 +13,8 @@ import { descuentoDe, precioDe, type Sumas, totalDelRenglon } from './cuentas/su
 import { desgloseDe } from './cuentas/textos.ts';
 import { Desglose } from './Desglose.tsx';
 import { cambiarActual, sacarActual } from './mostrador/acciones.tsx';
-import { editar } from './mostrador/cola.ts';
-import { pendientes } from './mostrador/entradas.tsx';
+import { editar, pregunta, tareas } from './mostrador/cola.ts';
+
 import clases from './Renglones.module.css';
 import { SinRenglones } from './SinRenglones.tsx';
 
@@ -104,7 +104,9 @@ function detalleDe(renglon: Renglon): string {
 
 /** Seen only when they take a while, or wait behind a question. */
 function Pendientes() {
-  const { length } = useCelda(pendientes);
+  const [enCurso, ...siguen] = useCelda(tareas);
+  const preguntando = useCelda(pregunta).dialogo !== undefined;
+  const { length } = [...(preguntando ? [] : [enCurso]), ...siguen].filter((t) => t?.tipo === 'entrada');
   return (
     <div role="status" className={clases.pendientes}>
       {length > 0 && (
@@ -132,7 +134,7 @@ function Herramientas({ renglones }: Pick<Borrador, 'renglones'>) {
   return (
     <Group gap={0} wrap="nowrap" className={clases.herramientas}>
       <Text size="sm" c="dimmed" flex={1} truncate>
-        {cuantos(piezas, 'artículo')}
+        {piezas > 0 && cuantos(piezas, 'artículo')}
       </Text>
       <Boton {...CHICO} fz="lg" aria-label="Uno menos" aria-keyshortcuts="-" onClick={sumar(-1)}>
         −

@@ -54,7 +54,7 @@ export function Total({ sumas, hayQueCobrar }: Props) {
       <Boton
         icono={IconCash}
         tecla="F9"
-        disabled={!hayQueCobrar || paso !== null}
+        disabled={!hayQueCobrar || devuelve || paso !== null}
         onClick={() => cobrar({ justo: true })}
       >
         Efectivo justo

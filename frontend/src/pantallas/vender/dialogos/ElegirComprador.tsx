@@ -23,7 +23,8 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
     alCerrar();
     poner(elegido ?? undefined);
   };
-  const debe = cliente && cliente.saldoCentavos > 0 && tiene('fiado', 'cuenta_corriente');
+  const conCuenta = tiene('fiado', 'cuenta_corriente');
+  const debe = conCuenta && cliente && cliente.saldoCentavos > 0;
   return (
     <Dialogo
       titulo="Cliente de la venta"
@@ -56,8 +57,10 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
       {cliente && (
         <div>
           <Text fw={650}>{cliente.nombre}</Text>
-          <Dato titulo="Cuenta">{decirSaldo(cliente.saldoCentavos)}</Dato>
-          <Dato titulo="Tope">{cliente.topeCentavos !== null && formatearDinero(cliente.topeCentavos)}</Dato>
+          <Dato titulo="Cuenta">{conCuenta && decirSaldo(cliente.saldoCentavos)}</Dato>
+          <Dato titulo="Tope">
+            {conCuenta && cliente.topeCentavos !== null && formatearDinero(cliente.topeCentavos)}
+          </Dato>
           <Dato titulo="Puntos">{cliente.beneficios?.puntos || null}</Dato>
           <Dato titulo="Notas">{cliente.notas}</Dato>
         </div>

@@ -8,6 +8,7 @@ import { estaEmpezada } from '../cuentas/borrador.ts';
 import { vaciar } from '../mostrador/acciones.tsx';
 import { abrir, type Cerrable } from '../mostrador/dialogo.ts';
 import { borrador, cobrada } from '../mostrador/estado.ts';
+import { guardarComo, sePuedeGuardar } from '../mostrador/guardarComo.tsx';
 import { ArmarTeclas } from './ArmarTeclas.tsx';
 import { DatosDeLaVenta } from './DatosDeLaVenta.tsx';
 
@@ -23,6 +24,8 @@ const PAPELES = [
 export function Mas({ alCerrar }: Cerrable) {
   const { tiene, puede, pantallas } = useSesion();
   const [, ir] = useLocation();
+  const hay = (pantalla: string) => pantallas.some(({ id }) => id === pantalla);
+  const guardable = sePuedeGuardar(borrador.leer());
   const opciones = [
     {
       tecla: 'V',
@@ -34,9 +37,22 @@ export function Mas({ alCerrar }: Cerrable) {
       texto: 'Ticket de la última venta',
       hacer: () => abrir(UltimoTicket),
     },
+    guardable &&
+      hay('presupuestos') &&
+      puede('presupuestos', 'editar') && {
+        tecla: 'G',
+        texto: 'Guardar como presupuesto',
+        hacer: () => guardarComo('presupuestos'),
+      },
+    guardable &&
+      hay('apartados') && {
+        tecla: 'S',
+        texto: 'Reservar con una seña',
+        hacer: () => guardarComo('apartados'),
+      },
     ...PAPELES.map(
       (papel) =>
-        pantallas.some(({ id }) => id === papel.pantalla) && {
+        hay(papel.pantalla) && {
           ...papel,
           hacer: () => ir(`/${papel.pantalla}`),
         },

@@ -105,7 +105,7 @@ export function Pagar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar 
           formas={formasDePago(tarifas, sesion)}
           elegida={forma}
           alElegir={elegir}
-          detalle={(medio) => medio !== 'vale' && conRecargo({ ...todo, medio, cuotas: undefined }, tarifas)}
+          detalle={(medio) => medio !== 'vale' && conRecargo({ ...todo, medio }, tarifas)}
         />
         <div className={clases.cuenta}>
           <Importe titulo={importeDe(sumas).titulo} centavos={todo.importeCentavos + recargo} />

@@ -2,7 +2,9 @@ import type { Cliente } from '@servicio/clientes/ficha.ts';
 import type { Sena } from '@servicio/senas.ts';
 import type { Beneficios } from '@shared/frecuentes.ts';
 import { api } from '@/api/cliente.ts';
+import { consultas } from '@/api/consultas.ts';
 import { tiene } from '@/sesion/sesion.ts';
+import type { ConfigVentas } from '@/venta/config.ts';
 import { type Comprador, conAnticipo, conCliente, conPrecios, sigueLaLista } from '../cuentas/borrador.ts';
 import { anticipoDeSena } from '../cuentas/renglones.ts';
 import { insistir, leer, siNoEsta } from './cola.ts';
@@ -57,4 +59,10 @@ export async function ponerPrecios(): Promise<void> {
     );
     cambiar((b) => conPrecios(b, precios));
   }
+}
+
+/** The same answer that the screen shows its total from. */
+export function leerConfig({ deNuevo = false } = {}): Promise<ConfigVentas> {
+  const consulta = { queryKey: ['/ventas/config'], queryFn: () => leer<ConfigVentas>('/ventas/config') };
+  return deNuevo ? consultas.fetchQuery({ ...consulta, staleTime: 0 }) : consultas.ensureQueryData(consulta);
 }

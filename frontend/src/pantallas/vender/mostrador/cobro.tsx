@@ -1,7 +1,7 @@
 import type { Venta } from '@servicio/ventas/ficha.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
-import { consultas, refrescar } from '@/api/consultas.ts';
+import { refrescar } from '@/api/consultas.ts';
 import { celda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { imprimirComprobante } from '@/impresion/Entregar.tsx';
@@ -14,7 +14,7 @@ import { type Cierre, esLaEnviada, paraAutorizar, pedidoDe } from '../cuentas/pe
 import { sumar } from '../cuentas/sumas.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro } from '../dialogos/Cobro.tsx';
-import { ponerAlDia } from './alDia.ts';
+import { leerConfig, ponerAlDia } from './alDia.ts';
 import { enOrden, hayTarea, leer, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, cobrada } from './estado.ts';
 
@@ -146,10 +146,4 @@ function terminar(venta: Venta, { ticket }: ConfigVentas): void {
     const detalle = comoRechazo(error).comoSeguir;
     avisar(`La venta N.º ${venta.numero} quedó cobrada, pero el ticket no salió.`, { detalle, falla: true });
   });
-}
-
-/** The same answer that the screen shows its total from. */
-function leerConfig({ deNuevo = false } = {}): Promise<ConfigVentas> {
-  const consulta = { queryKey: ['/ventas/config'], queryFn: () => leer<ConfigVentas>('/ventas/config') };
-  return deNuevo ? consultas.fetchQuery({ ...consulta, staleTime: 0 }) : consultas.ensureQueryData(consulta);
 }

@@ -1,0 +1,50 @@
+import { navigate } from 'wouter/use-browser-location';
+import { NuevoApartado } from '@/papeles/NuevoApartado.tsx';
+import { NuevoPresupuesto, type PresupuestoInicial } from '@/papeles/NuevoPresupuesto.tsx';
+import { type Borrador, borradorNuevo } from '../cuentas/borrador.ts';
+import { descuentoDe, sumar } from '../cuentas/sumas.ts';
+import { leerConfig } from './alDia.ts';
+import { enOrden, preguntar } from './cola.ts';
+import { borrador, cambiar } from './estado.ts';
+
+/** The customer won't pay it today: the sale becomes a quote or a layaway, and that opens to be printed. */
+
+const FORMULARIOS = { presupuestos: NuevoPresupuesto, apartados: NuevoApartado };
+
+/** What was paid, or came from another paper, has no place in a new one. */
+export const sePuedeGuardar = ({ renglones, anticipos, pagos }: Borrador) =>
+  renglones.length > 0 && renglones.every((r) => !r.origen) && anticipos.length + pagos.length === 0;
+
+export function guardarComo(pantalla: keyof typeof FORMULARIOS): void {
+  const Formulario = FORMULARIOS[pantalla];
+  enOrden(async () => {
+    const venta = borrador.leer();
+    const inicial = inicialDe(venta, sumar(venta, await leerConfig()).descuentoCentavos);
+    const papel = await preguntar<{ id: number }>(({ alResponder, alCerrar }) => (
+      <Formulario inicial={inicial} alCrear={alResponder} alCerrar={alCerrar} />
+    ));
+    if (!papel) return;
+    cambiar(borradorNuevo);
+    navigate(`/${pantalla}/${papel.id}`);
+  });
+}
+
+function inicialDe(venta: Borrador, descuentoCentavos: number): PresupuestoInicial {
+  const { renglones, cliente, nombre = '', telefono = null, listaId, notas } = venta;
+  return {
+    renglones: renglones.map((r) => ({
+      varianteId: r.varianteId,
+      nombre: r.nombre,
+      unidad: r.unidad,
+      cantidad: r.cantidad,
+      stock: r.stock,
+      catalogoCentavos: r.listaCentavos,
+      escritoCentavos: r.precioCentavos,
+      descuentoCentavos: descuentoDe(r) || null,
+    })),
+    cliente: cliente ?? { nombre, telefono },
+    listaId,
+    descuentoCentavos,
+    notas,
+  };
+}
