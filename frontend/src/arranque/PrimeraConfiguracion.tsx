@@ -1,5 +1,4 @@
-import { Badge, Group, Input, Stack, Text, TextInput } from '@mantine/core';
-import { FUNCIONES } from '@shared/funciones.ts';
+import { Input, Stack, Text, TextInput } from '@mantine/core';
 import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '@shared/rubros.ts';
 import {
   type Icon,
@@ -22,6 +21,7 @@ import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
+import { ListaDeFunciones } from '@/componentes/ListaDeFunciones.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { estaLista } from '@/funcionesListas.ts';
 import type { Ingreso } from '@/sesion/sesion.ts';
@@ -120,13 +120,7 @@ function LoQueTrae({ rubro }: { rubro: Rubro | undefined }) {
           ? 'Además de vender y llevar la caja y el stock, vas a tener:'
           : 'Elegí un rubro para ver qué trae.'}
       </Text>
-      <Group gap="0.25rem">
-        {funciones.map((funcion) => (
-          <Badge key={funcion} title={FUNCIONES[funcion].descripcion}>
-            {FUNCIONES[funcion].nombre}
-          </Badge>
-        ))}
-      </Group>
+      <ListaDeFunciones funciones={funciones} />
     </Stack>
   );
 }

@@ -46,7 +46,7 @@ export function Camara({ alSacar, alCerrar }: { alSacar(foto: File): void; alCer
   return (
     <Dialogo
       titulo="Sacar una foto"
-      ancho={40}
+      ancho={52}
       alCerrar={alCerrar}
       enviar={{ texto: 'Sacar la foto', hacer: sacar, deshabilitado: estado !== 'lista' }}
     >

@@ -37,9 +37,7 @@ export default function Pantalla() {
     },
   );
 
-  const filas = cambios?.filter((c) =>
-    coincide(buscado, c.descripcion, c.usuario, formatearInstante(c.fecha)),
-  );
+  const filas = cambios?.filter((c) => coincide(buscado, c.descripcion, c.usuario, c.instante));
   const seDeshace = (c: Actividad) => c.sePuedeDeshacer && puede('actividad', 'editar');
   const verMas = () => consulta.fetchNextPage({ cancelRefetch: false });
   const masAtras = consulta.hasNextPage && (
@@ -48,7 +46,7 @@ export default function Pantalla() {
     </Boton>
   );
   const masViejo = cambios?.at(-1);
-  const alcance = masViejo && `Desde el ${formatearInstante(masViejo.fecha)}`;
+  const alcance = masViejo && `Desde el ${masViejo.instante}`;
   const enDetalle = cambios?.find((c) => c.id === abierto);
   return (
     <Pagina titulo="Actividad" subtitulo="Quién hizo cada cambio, y cuándo.">
@@ -112,8 +110,15 @@ export default function Pantalla() {
 function useActividad() {
   const consulta = useInfiniteQuery({
     queryKey: ['/actividad', 'por páginas'],
-    queryFn: ({ pageParam, signal }) =>
-      api.get<Actividad[]>('/actividad', { limite: POR_PAGINA, antesDe: pageParam }, signal),
+    queryFn: async ({ pageParam, signal }) => {
+      const pagina = await api.get<Actividad[]>(
+        '/actividad',
+        { limite: POR_PAGINA, antesDe: pageParam },
+        signal,
+      );
+      // Written out once, and not at each key of a search.
+      return pagina.map((cambio) => ({ ...cambio, instante: formatearInstante(cambio.fecha) }));
+    },
     initialPageParam: 0,
     getNextPageParam: (pagina) => (pagina.length === POR_PAGINA ? pagina.at(-1)?.id : undefined),
     // Else coming back would read again every page of the last visit.

@@ -76,6 +76,7 @@ export function Ajustes<Datos extends object>({ guardado, guardar, children }: P
     <Fieldset
       ref={marco}
       variant="unstyled"
+      m={0}
       miw={0}
       disabled={!edita}
       onChange={({ target }) => target instanceof Element && target.matches(AL_INSTANTE) && enviar()}

@@ -57,7 +57,7 @@ export function Persona({ persona, alCerrar }: Props) {
       enviar={edita ? { texto: persona ? 'Guardar' : 'Dar de alta', ...guardar } : undefined}
       pie={edita && persona && !soyYo && <AltaOBaja persona={persona} alCerrar={alCerrar} />}
     >
-      <Fieldset variant="unstyled" disabled={!edita}>
+      <Fieldset variant="unstyled" m={0} disabled={!edita}>
         <Stack>
           <TextInput label="Nombre y apellido" maxLength={60} {...f.texto('nombre')} />
           {edita && (

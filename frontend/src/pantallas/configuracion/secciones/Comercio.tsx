@@ -28,12 +28,7 @@ export function Comercio() {
                   <TextInput label="Teléfono" inputMode="tel" maxLength={40} {...f.texto('telefono')} />
                 </Columnas>
                 <Columnas minimo={14}>
-                  <TextInput
-                    label="CUIT"
-                    inputMode="numeric"
-                    placeholder="20-12345678-6"
-                    {...f.texto('cuit')}
-                  />
+                  <TextInput label="CUIT" inputMode="numeric" placeholder="11 números" {...f.texto('cuit')} />
                   <NativeSelect
                     label="Condición frente al IVA"
                     data={[{ value: '', label: 'Sin indicar' }, ...condicionesIva]}

@@ -89,7 +89,7 @@ function Cumpleanos(f: Borrador<DatosCumpleanos>) {
       )}
       <Textarea
         label="Saludo por WhatsApp"
-        description="Escribí {nombre} donde va el nombre del cliente. Si lo dejás vacío, va el saludo de siempre."
+        description="Escribí {nombre} donde va el nombre del cliente. Si lo dejás vacío, te proponemos uno."
         rows={3}
         {...f.texto('mensaje')}
       />

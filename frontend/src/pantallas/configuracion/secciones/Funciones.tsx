@@ -4,11 +4,11 @@ import { FUNCIONES, type Funcion, quitarApagadas } from '@shared/funciones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Cargado } from '@/componentes/Estados.tsx';
+import { ListaDeFunciones } from '@/componentes/ListaDeFunciones.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { estaLista } from '@/funcionesListas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import clases from '../Configuracion.module.css';
-import { ListaDeFunciones } from '../ListaDeFunciones.tsx';
 
 const EN_LISTA = new Intl.ListFormat('es-AR');
 const nombrar = (funciones: readonly Funcion[]) =>
@@ -83,7 +83,7 @@ function Fila({ funcion, activas, alCambiar }: PropsFila) {
             <Text span inherit display="block" c="orange">
               {faltan.length > 0 && `Para usarla, primero prendé ${nombrar(faltan)}.`}
             </Text>
-            {arrastra.length > 0 && `Si la apagás, también apagás ${nombrar(arrastra)}.`}
+            {alCambiar && arrastra.length > 0 && `Si la apagás, también apagás ${nombrar(arrastra)}.`}
           </>
         }
         checked={activas.has(funcion)}

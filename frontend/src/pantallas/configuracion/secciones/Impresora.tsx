@@ -54,6 +54,9 @@ function CampoImpresora({ pc, ...f }: Props & { pc: Escritorio }) {
   const { data: instaladas, isError } = useQuery({
     queryKey: ['impresoras'],
     queryFn: () => pc.impresoras(),
+    // The system may take seconds to list them: once for each visit, not after each change.
+    staleTime: 'static',
+    gcTime: 0,
   });
   const { impresora } = f.datos;
   const falta = impresora !== '' && !instaladas?.some(({ nombre }) => nombre === impresora);

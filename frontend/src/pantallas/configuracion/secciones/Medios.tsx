@@ -10,6 +10,9 @@ import { Ajustes } from '../Ajustes.tsx';
 import clases from '../Configuracion.module.css';
 import { Cuotas, VENTA_DE_EJEMPLO } from './Cuotas.tsx';
 
+/** An empty surcharge is none. */
+type Escrito = Omit<MedioPago, 'recargo'> & { recargo: number | null };
+
 export function Medios() {
   const { tiene } = useSesion();
   const conRecargos = tiene('recargo_medio_pago');
@@ -17,7 +20,10 @@ export function Medios() {
     <Cargado consulta={useConfigVentas()}>
       {({ medios }) => (
         <>
-          <Ajustes guardado={{ medios }} guardar={(api, datos) => api.put('/ventas/medios', datos.medios)}>
+          <Ajustes<{ medios: Escrito[] }>
+            guardado={{ medios }}
+            guardar={(api, datos) => api.put('/ventas/medios', datos.medios)}
+          >
             {({ datos, cambiar }) => (
               <Tarjeta
                 titulo="Medios de pago"
@@ -46,13 +52,13 @@ export function Medios() {
 }
 
 interface PropsMedio {
-  medio: MedioPago;
+  medio: Escrito;
   conRecargo: boolean;
-  alCambiar(cambios: Partial<MedioPago>): void;
+  alCambiar(cambios: Partial<Escrito>): void;
 }
 
 function Medio({ medio: { id, nombre, recargo, activo }, conRecargo, alCambiar }: PropsMedio) {
-  const cobrado = VENTA_DE_EJEMPLO + recargoPago(VENTA_DE_EJEMPLO, recargo);
+  const cobrado = VENTA_DE_EJEMPLO + recargoPago(VENTA_DE_EJEMPLO, recargo ?? 0);
   return (
     <div>
       <Switch
@@ -62,7 +68,7 @@ function Medio({ medio: { id, nombre, recargo, activo }, conRecargo, alCambiar }
         disabled={id === 'efectivo'}
         onChange={({ currentTarget }) => alCambiar({ activo: currentTarget.checked })}
       />
-      {conRecargo && recargo !== 0 && (
+      {conRecargo && cobrado !== VENTA_DE_EJEMPLO && (
         <Text size="xs" c="dimmed" ta="right">
           Por {formatearDinero(VENTA_DE_EJEMPLO, { sinDecimales: true })} cobrás{' '}
           {formatearDinero(cobrado, { sinDecimales: true })}
@@ -71,12 +77,11 @@ function Medio({ medio: { id, nombre, recargo, activo }, conRecargo, alCambiar }
       {conRecargo && (
         <CampoPorcentaje
           aria-label={`Recargo de ${nombre}`}
-          placeholder="0"
           flex="0 0 6.5rem"
           negativos
           decimales={1}
-          valor={recargo || null}
-          alCambiar={(valor) => alCambiar({ recargo: valor ?? 0 })}
+          valor={recargo}
+          alCambiar={(valor) => alCambiar({ recargo: valor })}
         />
       )}
     </div>

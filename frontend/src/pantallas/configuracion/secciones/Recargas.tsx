@@ -6,10 +6,14 @@ import { Cargado, Vacio } from '@/componentes/Estados.tsx';
 import { Nombres } from '@/componentes/Nombres.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { useConfigVentas } from '@/venta/config.ts';
+import { type ConfigVentas, useConfigVentas } from '@/venta/config.ts';
 import { Ajustes } from '../Ajustes.tsx';
 
-const CAMINO = '/cobros/recargas/config';
+/** The service takes both at once, and the other one may have been saved an instant ago. */
+async function guardar(api: Api, cambios: object) {
+  const { recargas } = await api.get<ConfigVentas>('/ventas/config');
+  return api.put('/cobros/recargas/config', { ...recargas, ...cambios });
+}
 
 export function Recargas() {
   const consulta = useConfigVentas();
@@ -24,14 +28,11 @@ function ComisionYEmpresas({ empresas, comision }: Datos) {
     if (nuevas.length > EMPRESAS_MAXIMO) {
       throw new ErrorApi(`Entran hasta ${EMPRESAS_MAXIMO} empresas.`, 'Borrá alguna que ya no uses.');
     }
-    return api.put(CAMINO, { empresas: nuevas, comision });
+    return guardar(api, { empresas: nuevas });
   };
   return (
     <>
-      <Ajustes<{ comision: number | null }>
-        guardado={{ comision }}
-        guardar={(api, datos) => api.put(CAMINO, { empresas, ...datos })}
-      >
+      <Ajustes<{ comision: number | null }> guardado={{ comision }} guardar={guardar}>
         {(f) => (
           <Tarjeta
             titulo="Recargas y pago de servicios"

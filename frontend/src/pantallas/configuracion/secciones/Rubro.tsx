@@ -3,10 +3,10 @@ import { esRubro, RUBROS, RUBROS_DISPONIBLES } from '@shared/rubros.ts';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
+import { ListaDeFunciones } from '@/componentes/ListaDeFunciones.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { estaLista } from '@/funcionesListas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { ListaDeFunciones } from '../ListaDeFunciones.tsx';
 
 export function Rubro() {
   const { rubro, usuario, tiene } = useSesion();

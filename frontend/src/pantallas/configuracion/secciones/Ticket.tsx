@@ -86,7 +86,7 @@ function Muestra(membrete: Membrete) {
   return (
     <Tarjeta titulo="Así sale">
       <Boton px="xs" tecla="Ctrl+P" loading={probar.ocupada} onClick={probar.hacer}>
-        Imprimir una prueba
+        Imprimir prueba
       </Boton>
       <VistaPrevia papel={papel} />
     </Tarjeta>

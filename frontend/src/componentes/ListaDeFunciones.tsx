@@ -17,9 +17,9 @@ export function ListaDeFunciones({ titulo, funciones, color }: Props) {
           {titulo}
         </Text>
       )}
-      <Group gap="0.375rem" role="list" aria-label={titulo}>
+      <Group gap="0.25rem" role="list" aria-label={titulo}>
         {funciones.map((id) => (
-          <Badge key={id} role="listitem" size="lg" color={color} title={FUNCIONES[id].descripcion}>
+          <Badge key={id} role="listitem" color={color} title={FUNCIONES[id].descripcion}>
             {FUNCIONES[id].nombre}
           </Badge>
         ))}
