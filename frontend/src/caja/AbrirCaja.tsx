@@ -32,6 +32,7 @@ export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
   return (
     <Dialogo
       titulo="Abrir la caja"
+      ancho={31}
       subtitulo={
         yaVendio
           ? 'La caja se abrió sola. Anotá lo que había al empezar, sin lo que cobraste después.'
@@ -43,6 +44,7 @@ export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
       <CampoDinero
         label={yaVendio ? 'Cuánto había en el cajón' : 'Cuánto hay en el cajón'}
         size="lg"
+        descriptionProps={{ fz: 'sm' }}
         placeholder={formatearDinero(dejado ?? 0).replace('$ ', '')}
         description={dejado !== null && contraElAnterior(contado, dejado)}
         valor={contado}

@@ -39,7 +39,7 @@ export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(
             ) : (
               <Acciones venta={venta} alIrse={alCerrar} />
             )}
-            <Stack component="ul" gap="xs" m={0} p={0} aria-label="Artículos">
+            <Stack component="ul" gap="xs" m={0} p={0} aria-label="Artículos" tabIndex={0}>
               {venta.renglones.map((renglon) => (
                 <Renglon key={renglon.id} {...renglon} />
               ))}

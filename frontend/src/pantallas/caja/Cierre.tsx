@@ -1,4 +1,4 @@
-import { Alert, Text } from '@mantine/core';
+import { Alert, Box, Text } from '@mantine/core';
 import type { ResumenCaja } from '@servicio/resumenCaja.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
@@ -41,9 +41,9 @@ export function Cierre({ caja, alCerrar }: { caja: ResumenCaja; alCerrar(): void
       ) : (
         <Veredicto pesos={caja.diferenciaCentavos ?? 0} dolares={caja.dolares?.diferenciaCentavos} />
       )}
-      <div className={clases.cierre}>
+      <Box component="section" className={clases.cierre} aria-label="Resumen del cierre" tabIndex={0}>
         <Resumen caja={caja} aCiegas={aCiegas} />
-      </div>
+      </Box>
     </Dialogo>
   );
 }

@@ -16,6 +16,9 @@ import { finDelDia, inicioDelDia } from '@/formato.ts';
 import { columnasDeCierres } from './columnas.tsx';
 import { Diferencia } from './Resumen.tsx';
 
+/** The service gives no more. */
+const MAXIMO = 400;
+
 /** Outlives a look into one of the shifts. */
 const elegido = celda<{ periodo: Periodo; soloDiferencias: boolean }>({
   periodo: 'siempre',
@@ -122,6 +125,3 @@ export function Historial() {
     </Pagina>
   );
 }
-
-/** The service gives no more. */
-const MAXIMO = 400;

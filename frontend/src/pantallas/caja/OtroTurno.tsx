@@ -4,8 +4,9 @@ import { Pagina } from '@/componentes/Pagina.tsx';
 import { formatearFecha } from '@/formato.ts';
 import { EntregarCierre } from './Cierre.tsx';
 import { useACiegas } from './ciego.ts';
+import type { DetalleCaja } from './hechos.tsx';
 import { lineasDeTurno } from './secciones.ts';
-import { type DetalleCaja, Turno } from './Turno.tsx';
+import { Turno } from './Turno.tsx';
 
 interface Props {
   cajaId: string;

@@ -54,7 +54,7 @@ export function seccionesDe(caja: ResumenCaja, aCiegas: boolean): Seccion[] {
       { titulo: 'Cobradas', valor: String(caja.ventas) },
       caja.anuladas > 0 && { titulo: 'Anuladas', valor: String(caja.anuladas) },
       !aCiegas && {
-        titulo: 'Total vendido',
+        titulo: 'Vendido',
         valor: formatearDinero(caja.totalVendidoCentavos),
         fuerte: true,
       },
@@ -100,7 +100,7 @@ function lineasDeCajon(cajon: Cajon, moneda: Moneda, aCiegas: boolean): (Linea |
         fuerte: true,
       },
     dejado != null && linea('Quedó en el cajón', dejado),
-    dejado != null && contado !== null && linea('Se retiró al cerrar', contado - dejado),
+    dejado != null && contado !== null && linea('Se retiró', contado - dejado),
   ];
 }
 

@@ -37,7 +37,7 @@ const COLUMNAS: readonly Columna<VentaHallada>[] = [
     titulo: 'Artículos',
     celda: (v) => (v.cantidadArticulos > 4 ? `${v.articulos} y ${v.cantidadArticulos - 4} más` : v.articulos),
   },
-  { titulo: 'Cliente', ancho: 10, orden: 'cliente', prescindible: true, celda: (v) => v.cliente },
+  { titulo: 'Cliente', ancho: 9, orden: 'cliente', celda: (v) => v.cliente },
   { titulo: 'Pago', ancho: 10, prescindible: true, celda: (v) => nombrarMedios(v.medios) },
   { titulo: 'Total', ancho: 8.5, numero: true, orden: 'total', celda: (v) => <TotalVenta {...v} /> },
 ];
