@@ -52,7 +52,7 @@ interface Props<T> {
   /** Under it: counts and sums. */
   pie?: ReactNode;
   /** Enter or a click. */
-  alAbrir?(fila: T): void;
+  alAbrir?(fila: NoInfer<T>): void;
   /** Further keys on the current row, while the list has the focus: { Delete: ..., F3: ... }. F keys work from the search box too. */
   teclas?: Readonly<Record<string, (fila: T) => void>>;
   /** Whatever the rows were asked with: when it changes, the list goes back to its top. */
@@ -67,6 +67,8 @@ interface Props<T> {
   alVer?(primera: number, ultima: number): void;
   /** In rem, for a list inside a card or a panel: as tall as its rows, up to this. Otherwise it fills the page. */
   altoMaximo?: number;
+  /** Takes the focus when its rows appear: for a screen without a search box. */
+  conFoco?: boolean;
 }
 
 const ALTO_FILA = 2.75;
@@ -75,6 +77,8 @@ const ANCHO_MARCA = 2.5;
 const PASOS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 };
 /** Keys that mean nothing to the search box. */
 const TAMBIEN_AL_BUSCAR = /^(Enter|Insert|F\d+)$/;
+
+const enfocar = (tabla: HTMLElement | null) => tabla?.focus({ preventScroll: true });
 
 const enPixeles = (rem: number) =>
   rem * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
@@ -171,6 +175,8 @@ export function Lista<T>(props: Props<T>) {
               // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: a grid is a table with a cursor.
               role="grid"
               tabIndex={0}
+              ref={props.conFoco ? enfocar : undefined}
+              data-autofocus={props.conFoco}
               aria-label={props.nombre}
               aria-rowcount={total + 1}
               aria-activedescendant={enVista.some((v) => v.index === actual) ? `${id}-${actual}` : undefined}

@@ -13,10 +13,14 @@ export interface Comprobante {
   titulo: string;
   /** The name of its PDF, where others have the same heading. */
   archivo?: string;
+  /** Whose it is, in the name of the PDF, where the heading has no number. */
+  de?: string;
   /** An instant; now when absent. */
   fecha?: string;
   /** Made of `Bloque`, `Renglones`, `Linea`, `Importe` and `Destacado`. */
   contenido: ReactNode;
+  /** For what those can't draw. */
+  estilo?: string;
   /** In bars at the foot, for a scan to find it again. */
   codigo?: string;
   /** Stays in the shop: no greeting, no QR code, no word about invoices. */
@@ -43,7 +47,7 @@ export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
   return {
     titulo: comprobante.archivo ?? titulo,
     anchoMm,
-    estilo: `${estilo}\n:root { --color: ${color || 'black'} }`,
+    estilo: `${estilo}\n:root { --color: ${color || 'black'} }\n${comprobante.estilo ?? ''}`,
     contenido: (
       <article className={anchoMm ? `rollo de-${anchoMm}` : 'hoja'}>
         <header>

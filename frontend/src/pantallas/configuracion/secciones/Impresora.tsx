@@ -5,11 +5,11 @@ import { IconFolder, IconX } from '@tabler/icons-react';
 import { useQuery } from '@tanstack/react-query';
 import { useAccion } from '@/api/accion.ts';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
+import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { escritorio } from '@/escritorio.ts';
 import { abrirCajon } from '@/venta/cajon.ts';
 import type { Borrador } from '../Ajustes.tsx';
-import { Eleccion } from '../Eleccion.tsx';
 
 type Props = Borrador<ConfigTicket>;
 

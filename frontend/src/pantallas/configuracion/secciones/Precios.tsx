@@ -4,11 +4,11 @@ import { esRedondeo, REDONDEOS, type Redondeo, redondearPrecio } from '@shared/r
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
+import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Ajustes } from '../Ajustes.tsx';
-import { Eleccion } from '../Eleccion.tsx';
 
 const PRECIO_DE_EJEMPLO = 123_240;
 const COSTO_DE_EJEMPLO = 100_000;

@@ -3,9 +3,9 @@ import { Group, Radio } from '@mantine/core';
 interface Props<T> {
   titulo: string;
   ayuda?: string;
-  opciones: readonly { valor: T; titulo: string }[];
+  opciones: readonly { valor: T; titulo: string; detalle?: string }[];
   valor: T;
-  alCambiar(valor: T): void;
+  alCambiar(valor: NoInfer<T>): void;
 }
 
 /** One among a few, all in sight. */
@@ -23,9 +23,14 @@ export function Eleccion<const T extends string | number | null>({
       value={String(valor)}
       onChange={(elegido) => alCambiar(opciones.find((o) => String(o.valor) === elegido)?.valor ?? valor)}
     >
-      <Group gap="0.5rem 1.25rem" my="0.375rem">
+      <Group gap="0.5rem 1.25rem" my="0.375rem" align="start">
         {opciones.map((opcion) => (
-          <Radio key={opcion.titulo} value={String(opcion.valor)} label={opcion.titulo} />
+          <Radio
+            key={opcion.titulo}
+            value={String(opcion.valor)}
+            label={opcion.titulo}
+            description={opcion.detalle}
+          />
         ))}
       </Group>
     </Radio.Group>
