@@ -17,6 +17,8 @@ interface Props {
   cliente?: Cliente;
   /** What was typed while looking for somebody who wasn't there. */
   nombre?: string;
+  /** It was opened to change the credit limit. */
+  enElTope?: boolean;
   /** Called before `alCerrar`. */
   alGuardar?(cliente: Cliente): void;
   alCerrar(): void;
@@ -24,7 +26,7 @@ interface Props {
 
 type Datos = ReturnType<typeof datosDe>;
 
-export function FormularioCliente({ cliente, nombre, alGuardar, alCerrar }: Props) {
+export function FormularioCliente({ cliente, nombre, enElTope, alGuardar, alCerrar }: Props) {
   const sesion = useSesion();
   const f = useFormulario(() => datosDe(cliente, nombre));
   const guardar = useAccion(
@@ -62,7 +64,7 @@ export function FormularioCliente({ cliente, nombre, alGuardar, alCerrar }: Prop
       <Columnas>
         <TextInput
           label="Teléfono"
-          description="Con código de área, para escribirle por WhatsApp."
+          description="Con código de área, para WhatsApp."
           inputMode="tel"
           maxLength={40}
           {...f.texto('telefono')}
@@ -70,7 +72,7 @@ export function FormularioCliente({ cliente, nombre, alGuardar, alCerrar }: Prop
         <TextInput label="Documento" description="DNI o CUIT." maxLength={20} {...f.texto('documento')} />
       </Columnas>
       <TextInput label="Dirección" maxLength={120} {...f.texto('direccion')} />
-      <Condiciones f={f} />
+      <Condiciones f={f} enElTope={enElTope} />
       {sesion.tiene('clientes_frecuentes') && (
         <Checkbox label="Es cliente frecuente" {...f.marca('frecuente')} />
       )}
@@ -81,7 +83,7 @@ export function FormularioCliente({ cliente, nombre, alGuardar, alCerrar }: Prop
 }
 
 /** What each kind of business keeps of a customer. */
-function Condiciones({ f }: { f: Formulario<Datos> }) {
+function Condiciones({ f, enElTope }: { f: Formulario<Datos>; enElTope?: boolean }) {
   const sesion = useSesion();
   const { tiene } = sesion;
   const listas = useConfigVentas().data?.listas ?? [];
@@ -91,6 +93,7 @@ function Condiciones({ f }: { f: Formulario<Datos> }) {
       {decide && tiene('fiado', 'cuenta_corriente') && (
         <CampoDinero
           label="Tope"
+          data-autofocus={enElTope}
           description="Lo máximo que puede deber. Vacío: sin tope."
           {...f.campo('topeCentavos')}
         />

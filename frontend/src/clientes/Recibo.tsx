@@ -72,6 +72,7 @@ function recibo(nombre: string, pago: Pago): Comprobante {
   const { fecha, importeCentavos, medio, detalle, usuario, saldoCentavos } = pago;
   return {
     titulo: 'Recibo de pago',
+    de: nombre,
     fecha,
     contenido: (
       <>

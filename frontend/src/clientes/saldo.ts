@@ -1,3 +1,4 @@
+import type { Cliente } from '@servicio/clientes/ficha.ts';
 import { formatearImporte } from '@shared/formato.ts';
 
 /** "Debe $ 1.500,00", "Tiene $ 200,00 a favor", "No debe nada" */
@@ -20,4 +21,13 @@ export function decirDespues(centavos: number): string {
   if (centavos === 0) return 'Queda al día.';
   const importe = formatearImporte(centavos);
   return centavos > 0 ? `Queda debiendo ${importe}.` : `Le quedan ${importe} a favor.`;
+}
+
+export const pasaSuTope = ({ saldoCentavos, topeCentavos }: Cliente) =>
+  topeCentavos !== null && saldoCentavos > topeCentavos;
+
+export function decirTope({ saldoCentavos, topeCentavos: tope }: Cliente): string {
+  if (tope === null) return 'Sin tope';
+  const queda = formatearImporte(tope - saldoCentavos);
+  return `Tope de ${formatearImporte(tope)}: ${saldoCentavos > tope ? `se pasó por ${queda}` : `le quedan ${queda}`}`;
 }

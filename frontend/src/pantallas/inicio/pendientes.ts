@@ -82,7 +82,7 @@ function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
     },
     { ...productos('margenBajo', 'con poca ganancia'), corresponde: cambiaProductos && tiene('margen_bajo') },
     {
-      direccion: tiene('fiado') ? '/fiado' : '/cuenta-corriente',
+      direccion: tiene('fiado') ? '/fiado/recordatorios' : '/cuenta-corriente/recordatorios',
       textos: ['cliente para recordarle lo que debe', 'clientes para recordarles lo que deben'],
       async contar() {
         const { config, lista } = await api.get<{ config: ConfigRecordatorios; lista: Recordatorio[] }>(
@@ -92,7 +92,7 @@ function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
       },
     },
     {
-      direccion: '/frecuentes',
+      direccion: '/frecuentes/cumpleanos',
       textos: ['cliente que cumple años esta semana', 'clientes que cumplen años esta semana'],
       contar: cuantosSon('/clientes/cumpleanos'),
     },

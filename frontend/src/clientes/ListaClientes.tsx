@@ -1,0 +1,149 @@
+import { Badge } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import { cuantos } from '@shared/formato.ts';
+import { IconPlus, IconSearch } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { useLocation, useRoute } from 'wouter';
+import { useConsulta } from '@/api/consultas.ts';
+import { Buscador, Exportar, Filtros } from '@/componentes/Barra.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useLector } from '@/teclado/lector.ts';
+import { senasDe } from './datos.ts';
+import { puedeCuenta } from './direccion.ts';
+import { FormularioCliente } from './FormularioCliente.tsx';
+import { Ficha } from './ficha/Ficha.tsx';
+
+/** The service lists no more than these. */
+export const MAXIMO_CLIENTES = 500;
+
+interface Props {
+  /** Of the screen; a record opens under it. */
+  base: string;
+  /** After the name. Their `orden` is the service's. */
+  columnas: readonly (Columna<Cliente> | false)[];
+  /** The list opens on those who owe, under this name, and records open on their account. */
+  deudores?: string;
+  vacio: ReactNode;
+  resumir?(clientes: readonly Cliente[]): ReactNode;
+}
+
+type Cuales = 'todos' | 'conDeuda' | 'celular';
+
+/** The customers and their records, for every screen that lists them. */
+export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Props) {
+  const sesion = useSesion();
+  const [, ir] = useLocation();
+  const [, abierto] = useRoute(`${base}/:id`);
+  const deEntrada = deudores ? 'conDeuda' : 'todos';
+  const [buscado, setBuscado] = useState('');
+  const [cuales, setCuales] = useState<Cuales>(deEntrada);
+  const [orden, setOrden] = useState<string>();
+
+  const q = buscado.trim();
+  const parametros = { q, conDeuda: cuales === 'conDeuda', celular: cuales === 'celular', orden };
+  const consulta = useConsulta<Cliente[]>('/clientes', parametros, { conservar: true });
+  const sinRevisar = useConsulta<Cliente[]>(sesion.tiene('preventistas') ? '/clientes' : null, {
+    celular: true,
+  }).data?.length;
+  const clientes = consulta.data;
+  const por = orden ?? (cuales === 'conDeuda' ? 'saldo' : 'nombre');
+
+  function buscar(texto: string): void {
+    // Whoever is looked for by name must be found, also if they owe nothing.
+    if ((texto === '') !== (buscado === '')) setCuales(texto ? 'todos' : deEntrada);
+    setBuscado(texto);
+  }
+  useLector(buscar);
+
+  return (
+    <>
+      <Lista
+        nombre="Clientes"
+        consulta={consulta}
+        filas={clientes}
+        clave={(c) => c.id}
+        filtro={JSON.stringify(parametros)}
+        orden={{ por, dir: por === 'nombre' ? 'asc' : 'desc' }}
+        alOrdenar={(elegido) => setOrden(elegido.por)}
+        alAbrir={(c) => ir(`${base}/${c.id}`)}
+        columnas={[{ titulo: 'Cliente', orden: 'nombre', celda: (c) => <Nombre cliente={c} /> }, ...columnas]}
+        barra={
+          <>
+            <Buscador valor={buscado} alCambiar={buscar} ayuda="Nombre, número, teléfono o documento" />
+            {Boolean(deudores || sinRevisar || cuales === 'celular') && (
+              <Filtros<Cuales>
+                nombre="Mostrar"
+                valor={cuales}
+                alCambiar={setCuales}
+                opciones={[
+                  deudores !== undefined && { valor: 'conDeuda', titulo: deudores },
+                  { valor: 'todos', titulo: 'Todos' },
+                  Boolean(sinRevisar) && { valor: 'celular', titulo: 'Para revisar', cuantos: sinRevisar },
+                ]}
+              />
+            )}
+            {puedeCuenta(sesion) && <Exportar camino="/clientes/exportar" parametros={parametros} />}
+          </>
+        }
+        pie={
+          clientes && (
+            <>
+              <span>
+                {clientes.length < MAXIMO_CLIENTES
+                  ? cuantos(clientes.length, 'cliente')
+                  : `Los primeros ${MAXIMO_CLIENTES}: a los demás buscalos por su nombre`}
+              </span>
+              {resumir?.(clientes)}
+            </>
+          )
+        }
+        vacio={
+          q ? (
+            <Vacio
+              icono={IconSearch}
+              titulo="No encontramos a ese cliente"
+              texto="Probá con menos letras, o agregalo con F2."
+            />
+          ) : cuales === 'celular' ? (
+            <Vacio titulo="No queda ninguno por revisar" />
+          ) : (
+            vacio
+          )
+        }
+      />
+      {abierto?.id && (
+        <Ficha
+          key={abierto.id}
+          id={Number(abierto.id)}
+          conocido={clientes?.find((c) => c.id === Number(abierto.id))}
+          enLaCuenta={deudores !== undefined}
+          alCerrar={() => ir(base)}
+        />
+      )}
+    </>
+  );
+}
+
+function Nombre({ cliente }: { cliente: Cliente }) {
+  return (
+    <Doble detalle={senasDe(cliente)}>
+      {cliente.nombre} {cliente.celularRevisar && <Badge color="orange">Para revisar</Badge>}
+    </Doble>
+  );
+}
+
+export function NuevoCliente({ alGuardar }: { alGuardar?(cliente: Cliente): void }) {
+  const [agregando, setAgregando] = useState(false);
+  if (!useSesion().puede('ventas')) return null;
+  return (
+    <>
+      <Boton variant="filled" icono={IconPlus} tecla="F2" onClick={() => setAgregando(true)}>
+        Nuevo cliente
+      </Boton>
+      {agregando && <FormularioCliente alGuardar={alGuardar} alCerrar={() => setAgregando(false)} />}
+    </>
+  );
+}

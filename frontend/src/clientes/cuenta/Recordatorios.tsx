@@ -1,0 +1,136 @@
+import { Switch } from '@mantine/core';
+import type { ConfigRecordatorios, Recordatorio } from '@servicio/recordatorios.ts';
+import { cuantos, formatearDinero } from '@shared/formato.ts';
+import { IconBellCheck, IconSettings } from '@tabler/icons-react';
+import { useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Buscador, coincide } from '@/componentes/Barra.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { CampoNumero } from '@/componentes/Campos.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { Doble, Lista } from '@/componentes/Lista.tsx';
+import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
+import { formatearFecha } from '@/formato.ts';
+import { Mandar } from '@/impresion/Mandar.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useLector } from '@/teclado/lector.ts';
+import { haceCuanto, nombreAmable } from '../datos.ts';
+import { puedeCuenta } from '../direccion.ts';
+import { BotonMandar, Destinatario } from '../envios.tsx';
+import type { Palabras } from './palabras.ts';
+
+export const useRecordatorios = () =>
+  useConsulta<{ config: ConfigRecordatorios; lista: Recordatorio[] }>('/clientes/recordatorios');
+
+export function Recordatorios({ palabras }: { palabras: Palabras }) {
+  const sesion = useSesion();
+  const consulta = useRecordatorios();
+  const { config, lista } = consulta.data ?? {};
+  const [buscado, setBuscado] = useState('');
+  const [elegido, setElegido] = useState<Recordatorio>();
+  const [configurando, setConfigurando] = useState(false);
+  useLector(setBuscado);
+  const marcar = useAccion(
+    (api, { clienteId }: Recordatorio) => api.post(`/clientes/${clienteId}/recordado`),
+    {
+      aviso: (_, { nombre }) => `Quedó anotado que le recordaste a ${nombre}`,
+    },
+  );
+  const filas = lista?.filter((r) => coincide(buscado, r.nombre, r.telefono));
+
+  return (
+    <Pagina
+      titulo="Recordatorios"
+      subtitulo={
+        config &&
+        `A los que deben hace ${cuantos(config.dias, 'día')} o más, cada ${cuantos(config.cada, 'día')}${config.activo ? '' : ' (el aviso está apagado)'}`
+      }
+      volver={palabras.base}
+      acciones={
+        config &&
+        puedeCuenta(sesion, 'editar') && (
+          <Boton icono={IconSettings} onClick={() => setConfigurando(true)}>
+            Cambiar
+          </Boton>
+        )
+      }
+    >
+      <Lista
+        nombre="Clientes para recordarles"
+        consulta={consulta}
+        filas={filas}
+        clave={(r) => r.clienteId}
+        filtro={buscado}
+        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Nombre o teléfono" />}
+        alAbrir={setElegido}
+        columnas={[
+          { titulo: 'Cliente', celda: (c) => <Destinatario {...c} /> },
+          {
+            titulo: 'Debe desde',
+            ancho: 8,
+            celda: (r) => <Doble detalle={formatearFecha(r.debeDesde)}>{haceCuanto(r.debeDesde)}</Doble>,
+          },
+          {
+            titulo: 'Último aviso',
+            ancho: 8,
+            prescindible: true,
+            celda: (r) => (r.recordado ? haceCuanto(r.recordado) : 'Nunca'),
+          },
+          {
+            titulo: palabras.deuda,
+            ancho: 9,
+            numero: true,
+            celda: (r) => <Dinero centavos={r.saldoCentavos} />,
+          },
+          {
+            titulo: 'WhatsApp',
+            ancho: 9,
+            numero: true,
+            celda: (r) => <BotonMandar onClick={() => setElegido(r)}>Recordar</BotonMandar>,
+          },
+        ]}
+        pie={filas && cuantos(filas.length, 'cliente')}
+        vacio={
+          <Vacio
+            icono={IconBellCheck}
+            titulo={buscado ? 'No está entre los que hay que recordarles' : 'Hoy no hay a quién recordarle'}
+            texto="Acá aparecen los que deben hace tiempo, con el mensaje listo para mandarles."
+          />
+        }
+      />
+      {elegido && (
+        <Mandar
+          titulo={`Recordarle a ${elegido.nombre}`}
+          telefono={elegido.telefono}
+          mensaje={`¡Hola, ${nombreAmable(elegido.nombre)}! Te escribimos de ${sesion.comercio.nombre} para recordarte que ${palabras.tuCuenta} tiene un saldo de ${formatearDinero(elegido.saldoCentavos)}. Cuando puedas, pasá o avisanos cómo querés pagarlo. ¡Gracias!`}
+          alMandar={() => marcar.hacer(elegido)}
+          otraForma={{ texto: 'Ya le avisé', tecla: 'F7', hacer: () => marcar.hacer(elegido) }}
+          alCerrar={() => setElegido(undefined)}
+        />
+      )}
+      {configurando && config && <Configurar config={config} alCerrar={() => setConfigurando(false)} />}
+    </Pagina>
+  );
+}
+
+function Configurar({ config, alCerrar }: { config: ConfigRecordatorios; alCerrar(): void }) {
+  const f = useFormulario<{ activo: boolean; dias: number | null; cada: number | null }>(config);
+  const guardar = useAccion((api) => api.put('/clientes/recordatorios', f.datos), {
+    aviso: 'Recordatorios guardados',
+    enFormulario: true,
+    alTerminar: alCerrar,
+  });
+  return (
+    <Dialogo titulo="Cuándo recordar una deuda" alCerrar={alCerrar} enviar={{ texto: 'Guardar', ...guardar }}>
+      <Columnas minimo={10}>
+        <CampoNumero label="Cuando debe hace" sufijo="días" {...f.campo('dias')} />
+        <CampoNumero label="Y de nuevo cada" sufijo="días" {...f.campo('cada')} />
+      </Columnas>
+      <Switch label="Avisarme cuando haya a quién recordarle" {...f.marca('activo')} />
+    </Dialogo>
+  );
+}

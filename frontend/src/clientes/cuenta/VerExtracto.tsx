@@ -1,0 +1,101 @@
+import { Checkbox } from '@mantine/core';
+import { formatearDia, formatearDinero } from '@shared/formato.ts';
+import { type ReactNode, useState } from 'react';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { formatearFecha } from '@/formato.ts';
+import { Bloque, type Comprobante, Importe, Linea } from '@/impresion/Comprobante.tsx';
+import { Entregar } from '@/impresion/Entregar.tsx';
+import { VistaComprobante } from '@/impresion/VistaComprobante.tsx';
+import { Saldo } from '../Recibo.tsx';
+import estilo from './extracto.css?inline';
+import { conceptoDe, type Extracto, totalesDe } from './extracto.ts';
+
+interface Props {
+  titulo: string;
+  extracto: Extracto;
+  telefono: string | null;
+  mensaje: string;
+  alMandar?(): unknown;
+  alCerrar(): void;
+  /** Over the paper. */
+  children?: ReactNode;
+}
+
+/** A statement as it will print, and the ways to hand it over. */
+export function VerExtracto({ titulo, extracto, alCerrar, children, ...envio }: Props) {
+  const [enHoja, setEnHoja] = useState(false);
+  const comprobante: Comprobante = {
+    titulo,
+    de: extracto.nombre,
+    enHoja,
+    estilo,
+    contenido: <ExtractoImpreso {...extracto} />,
+  };
+  return (
+    <Panel
+      titulo={titulo}
+      subtitulo={extracto.nombre}
+      ancho={42}
+      alCerrar={alCerrar}
+      pie={
+        <>
+          <Checkbox label="En hoja A4" mr="auto" checked={enHoja} onChange={() => setEnHoja(!enHoja)} />
+          <Entregar comprobante={comprobante} {...envio} />
+        </>
+      }
+    >
+      {children}
+      <VistaComprobante comprobante={comprobante} />
+    </Panel>
+  );
+}
+
+function ExtractoImpreso({
+  nombre,
+  hasta,
+  saldoAnteriorCentavos,
+  movimientos,
+  saldoCierreCentavos,
+}: Extracto) {
+  let saldo = saldoAnteriorCentavos;
+  const renglones = movimientos.map((m, lugar) => ({ ...m, lugar, saldo: (saldo += m.importeCentavos) }));
+  return (
+    <>
+      <Bloque>
+        <Linea titulo="Cliente">{nombre}</Linea>
+        <Linea titulo="Movimientos hasta el">{formatearDia(hasta)}</Linea>
+        <Saldo titulo="Saldo anterior" centavos={saldoAnteriorCentavos} />
+      </Bloque>
+      <Bloque>
+        {renglones.length > 0 && (
+          <table className="movimientos">
+            <thead>
+              <tr>
+                <th>Fecha</th>
+                <th>Movimiento</th>
+                <th className="cifra">Importe</th>
+                <th className="cifra">Saldo</th>
+              </tr>
+            </thead>
+            <tbody>
+              {renglones.map((m) => (
+                <tr key={m.lugar}>
+                  <td>{formatearFecha(m.fecha)}</td>
+                  <td>{conceptoDe(m)}</td>
+                  <td className="cifra">{formatearDinero(m.importeCentavos)}</td>
+                  <td className="cifra">{formatearDinero(m.saldo)}</td>
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        )}
+      </Bloque>
+      <Bloque>
+        {totalesDe(movimientos).map((total) => (
+          <Importe key={total.titulo} {...total} siempre />
+        ))}
+        <Saldo centavos={saldoCierreCentavos} fuerte />
+      </Bloque>
+    </>
+  );
+}

@@ -1,0 +1,73 @@
+import type { MovimientoCuenta } from '@servicio/cuenta.ts';
+import type { MovimientoMes, ResumenMes } from '@servicio/resumenMes.ts';
+import { dentroDe, formatearDia, formatearDinero, formatearImporte } from '@shared/formato.ts';
+import { formatearFecha } from '@/formato.ts';
+import { nombreAmable } from '../datos.ts';
+import { tituloSaldo } from '../saldo.ts';
+
+/** A stretch of an account as the customer gets it, oldest first. The service makes those of a month. */
+export interface Extracto
+  extends Pick<ResumenMes, 'nombre' | 'saldoAnteriorCentavos' | 'movimientos' | 'saldoCierreCentavos'> {
+  /** Its last day. */
+  hasta: string;
+}
+
+/** The newest `cuantos` of an account, which comes newest first. */
+export function extractoDe(nombre: string, cuenta: readonly MovimientoCuenta[], cuantos: number): Extracto {
+  return {
+    nombre,
+    hasta: dentroDe(0),
+    saldoAnteriorCentavos: cuenta[cuantos]?.saldoCentavos ?? 0,
+    movimientos: cuenta.slice(0, cuantos).reverse(),
+    saldoCierreCentavos: cuenta[0]?.saldoCentavos ?? 0,
+  };
+}
+
+/** How many movements explain the balance: those since the customer last owed nothing, before the newest. */
+export function desdeQueEstuvoAlDia(cuenta: readonly MovimientoCuenta[]): number {
+  const alDia = cuenta.findIndex((m, i) => i > 0 && m.saldoCentavos <= 0);
+  return alDia < 0 ? cuenta.length : alDia;
+}
+
+export function conceptoDe({ tipo, detalle }: MovimientoMes): string {
+  if (tipo === 'compra') return detalle ?? 'Compra';
+  return [tipo === 'pago' ? 'Pago' : 'Ajuste', detalle].filter(Boolean).join(': ');
+}
+
+/** Beyond these nobody reads a chat message, and its link grows too long to open. */
+const RENGLONES_DE_UN_MENSAJE = 25;
+
+/** `que` completes "Te mandamos": "el resumen de marzo de 2026 de tu cuenta en La Esquina". */
+export function mensajeDeExtracto(extracto: Extracto, que: string): string {
+  const {
+    nombre,
+    hasta,
+    saldoAnteriorCentavos: anterior,
+    movimientos,
+    saldoCierreCentavos: cierre,
+  } = extracto;
+  const renglones =
+    movimientos.length > RENGLONES_DE_UN_MENSAJE ? totalesDe(movimientos) : movimientos.map(renglonDe);
+  return [
+    `¡Hola, ${nombreAmable(nombre)}! Te mandamos ${que}.`,
+    '',
+    `${tituloSaldo(anterior, 'Saldo anterior')}: ${formatearImporte(anterior)}`,
+    ...renglones.map(({ titulo, centavos }) => `${titulo}: ${formatearDinero(centavos)}`),
+    `*${tituloSaldo(cierre)} al ${formatearDia(hasta)}: ${formatearImporte(cierre)}*`,
+  ].join('\n');
+}
+
+/** Of each kind of movement that there was. */
+export function totalesDe(movimientos: readonly MovimientoMes[]) {
+  return Object.entries({ compra: 'Compras', pago: 'Pagos', ajuste: 'Ajustes' }).flatMap(([tipo, titulo]) => {
+    const suyos = movimientos.filter((m) => m.tipo === tipo);
+    return suyos.length > 0
+      ? { titulo, centavos: suyos.reduce((suma, m) => suma + m.importeCentavos, 0) }
+      : [];
+  });
+}
+
+const renglonDe = (m: MovimientoMes) => ({
+  titulo: `${formatearFecha(m.fecha).slice(0, 5)} ${conceptoDe(m)}`,
+  centavos: m.importeCentavos,
+});

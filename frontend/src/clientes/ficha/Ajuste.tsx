@@ -1,0 +1,58 @@
+import { TextInput } from '@mantine/core';
+import { type ComponentType, useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import type { PropsCampo } from '@/componentes/Campos.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Eleccion } from '@/componentes/Eleccion.tsx';
+
+interface Props {
+  titulo: string;
+  subtitulo: string;
+  /** What each direction means here. */
+  sumar: string;
+  restar: string;
+  Campo: ComponentType<PropsCampo<number>>;
+  /** Of a reason. */
+  ejemplo: string;
+  camino: string;
+  /** The field that carries the signed amount. */
+  clave: string;
+  decirDespues(cambio: number): string;
+  alCerrar(): void;
+}
+
+/** A correction by hand, of the account or of the points. The direction is chosen in words, never with a minus. */
+export function Ajuste({ sumar, restar, Campo, ejemplo, camino, clave, decirDespues, ...dialogo }: Props) {
+  const [signo, setSigno] = useState(1);
+  const [cuanto, setCuanto] = useState<number | null>(null);
+  const [detalle, setDetalle] = useState('');
+  const cambio = signo * (cuanto ?? 0);
+  const ajustar = useAccion((api) => api.post(camino, { [clave]: cambio, detalle }), {
+    aviso: `Ajuste anotado. ${decirDespues(cambio)}`,
+    deshacer: true,
+    enFormulario: true,
+    alTerminar: dialogo.alCerrar,
+  });
+  return (
+    <Dialogo {...dialogo} ancho={30} enviar={{ texto: 'Ajustar', deshabilitado: !cambio, ...ajustar }}>
+      <Eleccion
+        titulo="Para qué lado"
+        opciones={[
+          { valor: 1, titulo: sumar },
+          { valor: -1, titulo: restar },
+        ]}
+        valor={signo}
+        alCambiar={setSigno}
+      />
+      <Campo label="Cuánto" description={decirDespues(cambio)} valor={cuanto} alCambiar={setCuanto} />
+      <TextInput
+        label="Motivo"
+        required
+        placeholder={ejemplo}
+        maxLength={120}
+        value={detalle}
+        onChange={(evento) => setDetalle(evento.currentTarget.value)}
+      />
+    </Dialogo>
+  );
+}

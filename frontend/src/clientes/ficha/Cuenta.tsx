@@ -1,0 +1,109 @@
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { MovimientoCuenta } from '@servicio/cuenta.ts';
+import { IconFileText, IconNotebook } from '@tabler/icons-react';
+import { useState } from 'react';
+import { Boton } from '@/componentes/Boton.tsx';
+import { CampoDinero } from '@/componentes/Campos.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
+import { cuando } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { DetalleVenta } from '@/venta/DetalleVenta.tsx';
+import { conceptoDe } from '../cuenta/extracto.ts';
+import { palabrasDe } from '../cuenta/palabras.ts';
+import { ResumenDeCuenta } from '../cuenta/ResumenDeCuenta.tsx';
+import { puedeCuenta } from '../direccion.ts';
+import { FormularioCliente } from '../FormularioCliente.tsx';
+import { Recibo } from '../Recibo.tsx';
+import { decirDespues, decirSaldo, decirTope, pasaSuTope } from '../saldo.ts';
+import { Ajuste } from './Ajuste.tsx';
+import { Resumen } from './Resumen.tsx';
+
+const COLUMNAS: readonly Columna<MovimientoCuenta>[] = [
+  { titulo: 'Fecha', ancho: 9.5, celda: (m) => cuando(m.fecha) },
+  { titulo: 'Movimiento', celda: (m) => <Doble detalle={m.usuario}>{conceptoDe(m)}</Doble> },
+  {
+    titulo: 'Importe',
+    ancho: 8.5,
+    numero: true,
+    celda: (m) => <Dinero centavos={m.importeCentavos} c={m.importeCentavos < 0 ? 'green' : undefined} />,
+  },
+  { titulo: 'Saldo', ancho: 9, numero: true, celda: (m) => <Dinero centavos={m.saldoCentavos} fw={550} /> },
+];
+
+export function Cuenta({ cliente, movimientos }: { cliente: Cliente; movimientos: MovimientoCuenta[] }) {
+  const sesion = useSesion();
+  const palabras = palabrasDe(sesion);
+  const [tarea, setTarea] = useState<'tope' | 'ajuste' | 'resumen'>();
+  const [abierto, setAbierto] = useState<MovimientoCuenta>();
+  const terminar = () => setTarea(undefined);
+  const { saldoCentavos: saldo } = cliente;
+  return (
+    <>
+      <Resumen
+        cifra={decirSaldo(saldo)}
+        color={pasaSuTope(cliente) ? 'red' : undefined}
+        detalle={decirTope(cliente)}
+      >
+        {puedeCuenta(sesion, 'editar') && (
+          <>
+            <Boton size="xs" onClick={() => setTarea('tope')}>
+              Tope
+            </Boton>
+            <Boton size="xs" tecla="F7" onClick={() => setTarea('ajuste')}>
+              Ajustar
+            </Boton>
+          </>
+        )}
+        <Boton
+          size="xs"
+          icono={IconFileText}
+          tecla="Ctrl+P"
+          disabled={movimientos.length === 0}
+          onClick={() => setTarea('resumen')}
+        >
+          Resumen
+        </Boton>
+      </Resumen>
+      <Lista
+        nombre="Movimientos de la cuenta"
+        columnas={COLUMNAS}
+        filas={movimientos}
+        clave={(m) => m.id}
+        alAbrir={setAbierto}
+        vacio={
+          <Vacio icono={IconNotebook} titulo="Todavía no hay nada anotado" texto={palabras.sinMovimientos} />
+        }
+      />
+      {tarea === 'tope' && <FormularioCliente cliente={cliente} enElTope alCerrar={terminar} />}
+      {tarea === 'resumen' && (
+        <ResumenDeCuenta cliente={cliente} movimientos={movimientos} alCerrar={terminar} />
+      )}
+      {tarea === 'ajuste' && (
+        <Ajuste
+          titulo={`Ajustar la cuenta de ${cliente.nombre}`}
+          subtitulo="Cambia lo que debe, sin que entre ni salga plata de la caja."
+          sumar="Debe más"
+          restar="Debe menos"
+          Campo={CampoDinero}
+          ejemplo={palabras.motivoDeAjuste}
+          camino={`/clientes/${cliente.id}/ajuste`}
+          clave="importeCentavos"
+          decirDespues={(cambio) => decirDespues(saldo + cambio)}
+          alCerrar={terminar}
+        />
+      )}
+      {abierto?.ventaId && sesion.puede('ventas') && (
+        <DetalleVenta ventaId={abierto.ventaId} alCerrar={() => setAbierto(undefined)} />
+      )}
+      {abierto?.tipo === 'pago' && (
+        <Recibo
+          cliente={cliente}
+          pago={{ ...abierto, importeCentavos: -abierto.importeCentavos }}
+          alCerrar={() => setAbierto(undefined)}
+        />
+      )}
+    </>
+  );
+}

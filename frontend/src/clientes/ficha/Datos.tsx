@@ -1,0 +1,116 @@
+import { Alert, Group, SimpleGrid, Text } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import { nombreCondicionReceptor } from '@shared/arca.ts';
+import { formatearDia, formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { IconBrandWhatsapp, IconUserOff } from '@tabler/icons-react';
+import { useAccion } from '@/api/accion.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { formatearFecha } from '@/formato.ts';
+import { mandarMensaje } from '@/impresion/whatsapp.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useConfigVentas } from '@/venta/config.ts';
+import { DIAS_DE_VISITA, haceCuanto } from '../datos.ts';
+import { puedeCuenta } from '../direccion.ts';
+import { pasaSuTope, tituloSaldo } from '../saldo.ts';
+
+export function Datos({ cliente, alDarDeBaja }: { cliente: Cliente; alDarDeBaja(): void }) {
+  const cambia = puedeCuenta(useSesion(), 'editar');
+  const revisar = useAccion((api) => api.post(`/clientes/${cliente.id}/revisado`), {
+    aviso: 'Cliente revisado',
+  });
+  const darDeBaja = useAccion((api) => api.delete(`/clientes/${cliente.id}`), {
+    aviso: `Diste de baja a ${cliente.nombre}`,
+    deshacer: true,
+    pregunta: {
+      titulo: `¿Dar de baja a ${cliente.nombre}?`,
+      texto: 'Deja de aparecer en las listas y al vender. Sus compras quedan guardadas.',
+      boton: 'Dar de baja',
+      peligro: true,
+    },
+    alTerminar: alDarDeBaja,
+  });
+  return (
+    <>
+      {cliente.celularRevisar && (
+        <Alert color="orange" p="xs">
+          <Group justify="space-between" gap="xs">
+            Lo cargó un preventista desde el celular. Fijate que los datos estén bien.
+            {cambia && (
+              <Boton size="xs" loading={revisar.ocupada} onClick={revisar.hacer}>
+                Están bien
+              </Boton>
+            )}
+          </Group>
+        </Alert>
+      )}
+      <Cifras cliente={cliente} />
+      <Anotado cliente={cliente} />
+      <Group gap="xs" mt="auto">
+        {cliente.telefono && (
+          <Boton icono={IconBrandWhatsapp} tecla="Alt+W" onClick={() => mandarMensaje(cliente.telefono, '')}>
+            Escribirle
+          </Boton>
+        )}
+        {cambia && cliente.activo && (
+          <Boton variant="subtle" color="red" ml="auto" icono={IconUserOff} onClick={darDeBaja.hacer}>
+            Dar de baja
+          </Boton>
+        )}
+      </Group>
+    </>
+  );
+}
+
+function Cifras({ cliente }: { cliente: Cliente }) {
+  const { compras, ultimaCompra, saldoCentavos, topeCentavos } = cliente;
+  const conSaldo = useSesion().tiene('fiado', 'cuenta_corriente') || saldoCentavos !== 0;
+  return (
+    <Columnas minimo={11}>
+      <Cifra titulo="Compras">{formatearNumero(compras)}</Cifra>
+      <Cifra titulo="Última compra" detalle={ultimaCompra && formatearFecha(ultimaCompra)}>
+        {ultimaCompra ? haceCuanto(ultimaCompra) : 'Ninguna'}
+      </Cifra>
+      {conSaldo && (
+        <Cifra
+          titulo={tituloSaldo(saldoCentavos)}
+          color={pasaSuTope(cliente) ? 'red' : undefined}
+          detalle={topeCentavos !== null && `Su tope es ${formatearDinero(topeCentavos)}`}
+        >
+          <Dinero centavos={Math.abs(saldoCentavos)} />
+        </Cifra>
+      )}
+    </Columnas>
+  );
+}
+
+/** What somebody wrote down; nothing of what is empty. */
+function Anotado({ cliente: c }: { cliente: Cliente }) {
+  const config = useConfigVentas().data;
+  return (
+    <SimpleGrid cols={2} spacing="xl">
+      <div>
+        <Dato titulo="Teléfono">{c.telefono ?? 'Sin anotar'}</Dato>
+        <Dato titulo="Documento">{c.documento}</Dato>
+        <Dato titulo="Frente al IVA">{c.condicionIva && nombreCondicionReceptor(c.condicionIva)}</Dato>
+        <Dato titulo="Dirección">{c.direccion}</Dato>
+        <Dato titulo="Cumpleaños">{c.nacimiento && formatearDia(c.nacimiento)}</Dato>
+        <Dato titulo="Descuento fijo">
+          {c.descuentoPorcentaje && `${formatearNumero(c.descuentoPorcentaje)} %`}
+        </Dato>
+        <Dato titulo="Talle">{c.talle}</Dato>
+        <Dato titulo="Mascotas">{c.mascotas.map((m) => m.nombre).join(', ')}</Dato>
+        <Dato titulo="Lista de precios">{config?.listas.find((l) => l.id === c.listaId)?.nombre}</Dato>
+        <Dato titulo="Zona">{c.zona}</Dato>
+        <Dato titulo="Días de visita">{c.diasVisita.map((dia) => DIAS_DE_VISITA[dia - 1]).join(', ')}</Dato>
+        <Dato titulo="Preventista">{config?.vendedores.find((v) => v.id === c.preventistaId)?.nombre}</Dato>
+      </div>{' '}
+      {c.notas && (
+        <Text size="sm" p="sm" bg="var(--fondo)" bdrs="md" style={{ whiteSpace: 'pre-line' }}>
+          {c.notas}
+        </Text>
+      )}
+    </SimpleGrid>
+  );
+}

@@ -1,0 +1,125 @@
+import { Badge, Group, Tabs } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { MovimientoCuenta } from '@servicio/cuenta.ts';
+import { IconCash, IconPencil, IconShoppingCart } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { useLocation } from 'wouter';
+import { useConsulta } from '@/api/consultas.ts';
+import { Adjuntos } from '@/componentes/Adjuntos.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { Cargado, SinDatos } from '@/componentes/Estados.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { direccionVender } from '@/venta/traer.ts';
+import { CobrarCuenta } from '../CobrarCuenta.tsx';
+import { senasDe } from '../datos.ts';
+import { puedeCuenta } from '../direccion.ts';
+import { FormularioCliente } from '../FormularioCliente.tsx';
+import { Cuenta } from './Cuenta.tsx';
+import { Datos } from './Datos.tsx';
+import clases from './Ficha.module.css';
+import { Historial } from './Historial.tsx';
+import { Puntos } from './Puntos.tsx';
+
+const ANCHO = 48;
+
+interface Props {
+  id: number;
+  /** From the list: on show at once, and all there is for whoever may not open the account. */
+  conocido?: Cliente;
+  enLaCuenta?: boolean;
+  alCerrar(): void;
+}
+
+/** A customer's record. Each tab asks for a permission of its own, and is there for those who have it. */
+export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
+  const sesion = useSesion();
+  const { puede, tiene } = sesion;
+  const [, ir] = useLocation();
+  const [tarea, setTarea] = useState<'editar' | 'cobrar'>();
+  const veCuenta = puedeCuenta(sesion);
+  const consulta = useConsulta<{ cliente: Cliente; movimientos: MovimientoCuenta[] }>(
+    veCuenta || !conocido ? `/clientes/${id}` : null,
+  );
+  const cliente = consulta.data?.cliente ?? conocido;
+  if (!cliente) {
+    return (
+      <Panel key="sin datos" titulo="Cliente" ancho={ANCHO} alCerrar={alCerrar}>
+        <SinDatos consulta={consulta} />
+      </Panel>
+    );
+  }
+
+  // A debt outlives the feature that made it.
+  const conCuenta = veCuenta && (tiene('fiado', 'cuenta_corriente') || cliente.ultimoMovimiento !== null);
+  return (
+    <Panel
+      titulo={cliente.nombre}
+      subtitulo={<Senas cliente={cliente} />}
+      ancho={ANCHO}
+      alCerrar={alCerrar}
+      pie={
+        <>
+          {puedeCuenta(sesion, 'editar') && (
+            <Boton icono={IconPencil} tecla="F3" onClick={() => setTarea('editar')}>
+              Cambiar datos
+            </Boton>
+          )}
+          {cliente.activo && puede('ventas') && (
+            <Boton icono={IconShoppingCart} tecla="F6" onClick={() => ir(direccionVender('cliente', id))}>
+              Venderle
+            </Boton>
+          )}
+          {(conCuenta || cliente.saldoCentavos > 0) && puede('caja', 'editar') && (
+            <Boton variant="filled" icono={IconCash} tecla="F4" onClick={() => setTarea('cobrar')}>
+              Cobrar
+            </Boton>
+          )}
+        </>
+      }
+    >
+      <Solapas
+        primera={enLaCuenta && conCuenta ? 'Cuenta' : 'Datos'}
+        solapas={{
+          Datos: <Datos cliente={cliente} alDarDeBaja={alCerrar} />,
+          Cuenta: conCuenta && <Cargado consulta={consulta}>{(cuenta) => <Cuenta {...cuenta} />}</Cargado>,
+          Historial: veCuenta && <Historial cliente={cliente} />,
+          Puntos: tiene('clientes_frecuentes') && puede('clientes') && <Puntos cliente={cliente} />,
+          Archivos: puede('clientes') && <Adjuntos entidad="cliente" id={id} />,
+        }}
+      />
+      {tarea === 'editar' && <FormularioCliente cliente={cliente} alCerrar={() => setTarea(undefined)} />}
+      {tarea === 'cobrar' && <CobrarCuenta cliente={cliente} alCerrar={() => setTarea(undefined)} />}
+    </Panel>
+  );
+}
+
+function Senas({ cliente }: { cliente: Cliente }) {
+  return (
+    <Group gap="xs">
+      {senasDe(cliente)}
+      {cliente.frecuente && <Badge>Frecuente</Badge>}
+      {!cliente.activo && <Badge color="red">Dado de baja</Badge>}
+    </Group>
+  );
+}
+
+function Solapas({ solapas, primera }: { solapas: Readonly<Record<string, ReactNode>>; primera: string }) {
+  const ofrecidas = Object.entries(solapas).filter(([, contenido]) => contenido);
+  return (
+    <Tabs defaultValue={primera} keepMounted={false} className={clases.solapas}>
+      <Tabs.List>
+        {ofrecidas.map(([titulo]) => (
+          <Tabs.Tab key={titulo} value={titulo} data-autofocus={titulo === primera || undefined}>
+            {titulo}
+          </Tabs.Tab>
+        ))}
+      </Tabs.List>
+      {ofrecidas.map(([titulo, contenido]) => (
+        <Tabs.Panel key={titulo} value={titulo} className={clases.solapa}>
+          {contenido}
+        </Tabs.Panel>
+      ))}
+    </Tabs>
+  );
+}

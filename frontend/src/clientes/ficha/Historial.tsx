@@ -1,0 +1,120 @@
+import { Anchor, Badge, Group, Text, Title } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { HistorialCliente } from '@servicio/historialCliente.ts';
+import { cuantos, formatearDinero } from '@shared/formato.ts';
+import { ESTADOS_ENCARGO, estadoDePresupuesto } from '@shared/papeles.ts';
+import { IconShoppingBag } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import { Link } from 'wouter';
+import { direccion } from '@/api/cliente.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Cargado, Vacio } from '@/componentes/Estados.tsx';
+import { formatearCantidad, formatearFecha } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { haceCuanto } from '../datos.ts';
+import clases from './Ficha.module.css';
+
+export function Historial({ cliente }: { cliente: Cliente }) {
+  const { pantallas } = useSesion();
+  const consulta = useConsulta<HistorialCliente>(`/clientes/${cliente.id}/historial`);
+  const en = (pantalla: string, id?: number) =>
+    pantallas.some((p) => p.id === pantalla) ? `/${pantalla}${id ? `/${id}` : ''}` : undefined;
+  const ventas = en('ventas');
+  return (
+    <Cargado consulta={consulta}>
+      {({ masComprados, encargos, presupuestos }) => (
+        <>
+          {masComprados.length + encargos.length + presupuestos.length === 0 && (
+            <Vacio
+              icono={IconShoppingBag}
+              titulo="No tiene compras en el último año"
+              texto="Elegilo al vender y acá vas a ver lo que suele llevar."
+            />
+          )}
+          <Seccion titulo="Lo que más compró en el último año">
+            {masComprados.map((p) => (
+              <Renglon
+                key={p.productoId}
+                titulo={p.nombre}
+                destino={en('productos', p.productoId)}
+                cuando={haceCuanto(p.ultima)}
+              >
+                {formatearCantidad(p.cantidad, p.unidad)} en {cuantos(p.veces, 'compra')}
+              </Renglon>
+            ))}
+          </Seccion>
+          {ventas && cliente.compras > 0 && (
+            <Anchor component={Link} size="sm" href={direccion(ventas, { q: cliente.nombre })}>
+              Ver sus compras una por una
+            </Anchor>
+          )}
+          <Seccion titulo="Encargos">
+            {encargos.map((e) => (
+              <Renglon
+                key={e.id}
+                titulo={[e.cantidad, e.descripcion].filter(Boolean).join(' × ')}
+                destino={en('encargos', e.id)}
+                cuando={formatearFecha(e.creado)}
+              >
+                <Badge color={e.estado === 'entregado' || e.estado === 'cancelado' ? 'gray' : undefined}>
+                  {ESTADOS_ENCARGO[e.estado].visible}
+                </Badge>
+              </Renglon>
+            ))}
+          </Seccion>
+          <Seccion titulo="Presupuestos">
+            {presupuestos.map((p) => (
+              <Renglon
+                key={p.id}
+                titulo={`N.º ${p.numero} por ${formatearDinero(p.totalCentavos)}`}
+                destino={en('presupuestos', p.id)}
+                cuando={formatearFecha(p.fecha)}
+              >
+                <Badge color={p.vencido ? 'orange' : p.estado === 'abierto' ? undefined : 'gray'}>
+                  {estadoDePresupuesto(p)}
+                </Badge>
+              </Renglon>
+            ))}
+          </Seccion>
+        </>
+      )}
+    </Cargado>
+  );
+}
+
+function Seccion({ titulo, children }: { titulo: string; children: readonly ReactNode[] }) {
+  if (children.length === 0) return null;
+  return (
+    <section>
+      <Title order={3}>{titulo}</Title>
+      {children}
+    </section>
+  );
+}
+
+interface PropsRenglon {
+  titulo: string;
+  destino: string | undefined;
+  cuando: string;
+  children: ReactNode;
+}
+
+function Renglon({ titulo, destino, cuando, children }: PropsRenglon) {
+  return (
+    <Group wrap="nowrap" className={clases.renglon}>
+      <Text inherit flex={1}>
+        {destino ? (
+          <Anchor component={Link} href={destino} inherit c="inherit">
+            {titulo}
+          </Anchor>
+        ) : (
+          titulo
+        )}
+      </Text>
+      <span className="cifra">{children}</span>
+      <Text inherit c="dimmed" w="6.5rem" ta="right">
+        {cuando}
+      </Text>
+    </Group>
+  );
+}

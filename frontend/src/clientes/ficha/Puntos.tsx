@@ -1,0 +1,104 @@
+import { Badge, Group } from '@mantine/core';
+import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { MovimientoPuntos } from '@servicio/frecuentes.ts';
+import { cuantos, formatearDinero, formatearNumero } from '@shared/formato.ts';
+import type { Beneficios } from '@shared/frecuentes.ts';
+import { IconStar } from '@tabler/icons-react';
+import { useState } from 'react';
+import { useConsulta } from '@/api/consultas.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { CampoNumero } from '@/componentes/Campos.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
+import { cuando } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useConfigFrecuentes } from '../frecuentes.ts';
+import { Ajuste } from './Ajuste.tsx';
+import { Resumen } from './Resumen.tsx';
+
+const COLUMNAS: readonly Columna<MovimientoPuntos>[] = [
+  { titulo: 'Fecha', ancho: 9.5, celda: (m) => cuando(m.fecha) },
+  { titulo: 'Movimiento', celda: (m) => <Doble detalle={m.usuario}>{m.detalle}</Doble> },
+  {
+    titulo: 'Puntos',
+    ancho: 7,
+    numero: true,
+    celda: (m) => `${m.puntos > 0 ? '+' : ''}${formatearNumero(m.puntos)}`,
+  },
+];
+
+export function Puntos({ cliente: { id, nombre, puntos } }: { cliente: Cliente }) {
+  const { puede } = useSesion();
+  const [ajustando, setAjustando] = useState(false);
+  const movimientos = useConsulta<MovimientoPuntos[]>(`/clientes/${id}/puntos`);
+  const beneficios = useConsulta<Beneficios>(puede('ventas') ? `/clientes/${id}/beneficios` : null).data;
+  const config = useConfigFrecuentes()?.puntos;
+  const apagados = config?.activo === false;
+  return (
+    <>
+      <Resumen
+        cifra={cuantos(puntos, 'punto')}
+        detalle={
+          apagados
+            ? 'Los puntos están apagados: las ventas no suman ni canjean.'
+            : beneficios && decirCanje(beneficios)
+        }
+      >
+        {puede('clientes', 'editar') && (
+          <Boton size="xs" tecla="F7" onClick={() => setAjustando(true)}>
+            Ajustar
+          </Boton>
+        )}
+      </Resumen>
+      {beneficios && <Descuentos {...beneficios} />}
+      <Lista
+        nombre="Movimientos de los puntos"
+        columnas={COLUMNAS}
+        consulta={movimientos}
+        filas={movimientos.data}
+        clave={(m) => m.id}
+        vacio={
+          <Vacio
+            icono={IconStar}
+            titulo="Todavía no sumó puntos"
+            texto={
+              config?.activo
+                ? `Elegilo al vender: suma un punto cada ${formatearDinero(config.pesosPorPuntoCentavos)}.`
+                : apagados && 'Se prenden en Configuración.'
+            }
+          />
+        }
+      />
+      {ajustando && (
+        <Ajuste
+          titulo={`Ajustar los puntos de ${nombre}`}
+          subtitulo={`Tiene ${cuantos(puntos, 'punto')}.`}
+          sumar="Sumarle"
+          restar="Restarle"
+          Campo={CampoNumero}
+          ejemplo="Los que tenía en la tarjeta de papel"
+          camino={`/clientes/${id}/puntos`}
+          clave="puntos"
+          decirDespues={(cambio) => `Queda con ${cuantos(puntos + cambio, 'punto')}.`}
+          alCerrar={() => setAjustando(false)}
+        />
+      )}
+    </>
+  );
+}
+
+function decirCanje({ puntos, canjesPosibles, valorCanjeCentavos, puntosParaCanje }: Beneficios): string {
+  return canjesPosibles > 0
+    ? `Puede canjear ${formatearDinero(canjesPosibles * valorCanjeCentavos)} de descuento en su próxima compra.`
+    : `Con ${formatearNumero(puntosParaCanje - puntos)} más canjea ${formatearDinero(valorCanjeCentavos)} de descuento.`;
+}
+
+function Descuentos({ cumpleanos, descuentoFijo }: Beneficios) {
+  if (!cumpleanos && !descuentoFijo) return null;
+  return (
+    <Group gap="xs">
+      {cumpleanos && <Badge color="green">Hoy tiene {cumpleanos.porcentaje} % por su cumpleaños</Badge>}
+      {descuentoFijo && <Badge>Descuento fijo de {formatearNumero(descuentoFijo.porcentaje)} %</Badge>}
+    </Group>
+  );
+}
