@@ -1,0 +1,214 @@
+import { Badge, Group } from '@mantine/core';
+import type { ArticuloLiquidacion, FinLiquidacion, Liquidacion } from '@servicio/liquidacion.ts';
+import type { Redondeo } from '@shared/redondeos.ts';
+import { IconPlus, IconTags, IconX } from '@tabler/icons-react';
+import { useState } from 'react';
+import { useLocation } from 'wouter';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
+import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Doble, Lista } from '@/componentes/Lista.tsx';
+import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { CampoRebaja, CampoRedondeo } from './campos.tsx';
+import { Elegidos, useElegidos } from './Elegidos.tsx';
+import { decirCuales, decirFin, decirTerminada, porciento, productos } from './textos.ts';
+
+export function Detalle({ id }: { id: string }) {
+  const { puede, decir } = useSesion();
+  const consulta = useConsulta<{ liquidacion: Liquidacion; articulos: ArticuloLiquidacion[] }>(
+    `/liquidacion/${id}`,
+  );
+  const { liquidacion, articulos } = consulta.data ?? {};
+  const [buscado, setBuscado] = useState('');
+  const [soloAMano, setSoloAMano] = useState(false);
+  const quitar = useAccion(
+    (api, { productoId }: ArticuloLiquidacion) => api.post(`/liquidacion/${id}/quitar`, { productoId }),
+    {
+      aviso: (_, a) => `${a.nombre} salió de la liquidación`,
+      deshacer: true,
+      pregunta: (a) => ({
+        titulo: `¿Sacar ${a.nombre}?`,
+        texto:
+          a.actual === a.liquidacion
+            ? 'Vuelve a su precio de antes.'
+            : 'Queda con el precio que se le puso a mano.',
+        boton: 'Sacar',
+      }),
+    },
+  );
+
+  const enCurso = liquidacion?.fin === null;
+  const cambia = enCurso && puede('temporadas', 'editar');
+  const aMano = (a: ArticuloLiquidacion) => enCurso && a.actual !== a.liquidacion;
+  const cambiados = liquidacion?.cambiadosAMano ?? 0;
+  const filas = articulos?.filter(
+    (a) => coincide(buscado, a.nombre) && (!soloAMano || cambiados === 0 || aMano(a)),
+  );
+  return (
+    <Pagina
+      titulo={liquidacion?.nombre ?? 'Liquidación'}
+      subtitulo={
+        liquidacion && (
+          <Group gap="xs">
+            <EstadoLiquidacion {...liquidacion} />
+            {decirFin(liquidacion)}
+          </Group>
+        )
+      }
+      volver="/liquidacion"
+      acciones={cambia && <Acciones liquidacion={liquidacion} />}
+    >
+      <Lista
+        nombre={decir('{Productos} de la liquidación')}
+        consulta={consulta}
+        filas={filas}
+        clave={(a) => a.productoId}
+        filtro={buscado + soloAMano}
+        teclas={cambia ? { Delete: quitar.hacer } : undefined}
+        barra={
+          <>
+            <Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar por nombre" />
+            {cambiados > 0 && (
+              <Filtros
+                nombre="Mostrar"
+                valor={soloAMano}
+                alCambiar={setSoloAMano}
+                opciones={[
+                  { valor: false, titulo: 'Todos' },
+                  { valor: true, titulo: 'Cambiados a mano', cuantos: cambiados },
+                ]}
+              />
+            )}
+            <Etiquetas articulos={filas ?? []} />
+          </>
+        }
+        columnas={[
+          { titulo: decir('{Producto}'), celda: (a) => a.nombre },
+          { titulo: 'Antes', ancho: 8, numero: true, celda: (a) => <Dinero centavos={a.antes} c="dimmed" /> },
+          { titulo: 'Descuento', ancho: 6, numero: true, celda: (a) => porciento(a.porcentaje) },
+          !enCurso && {
+            titulo: 'En liquidación',
+            ancho: 8,
+            numero: true,
+            celda: (a) => <Dinero centavos={a.liquidacion} c="dimmed" />,
+          },
+          {
+            titulo: 'Precio de hoy',
+            ancho: 9,
+            numero: true,
+            celda: (a) => (
+              <Doble detalle={aMano(a) && 'Cambiado a mano'}>
+                <Dinero centavos={a.actual} c={aMano(a) ? 'orange' : undefined} />
+              </Doble>
+            ),
+          },
+          cambia && {
+            titulo: 'Sacar',
+            ancho: 4.5,
+            numero: true,
+            celda: (a) => (
+              <BotonIcono
+                icono={IconX}
+                tabIndex={-1}
+                titulo={`Sacar ${a.nombre} (Supr)`}
+                onClick={() => quitar.hacer(a)}
+              />
+            ),
+          },
+        ]}
+        pie={
+          liquidacion && (
+            <>
+              <span>{decir(productos(liquidacion.cantidad))}</span>
+              <span>{decirCuales(liquidacion)}</span>
+            </>
+          )
+        }
+        vacio={
+          <Vacio titulo={decir(buscado ? 'No está en esta liquidación' : 'No le queda ningún {producto}')} />
+        }
+      />
+    </Pagina>
+  );
+}
+
+export function EstadoLiquidacion({ fin }: Liquidacion) {
+  return fin ? <Badge color="gray">Terminada</Badge> : <Badge color="green">En curso</Badge>;
+}
+
+/** Prices change when it starts and again when it ends, and the labels with them. */
+function Etiquetas({ articulos }: { articulos: readonly ArticuloLiquidacion[] }) {
+  const { puede, tiene } = useSesion();
+  const [, ir] = useLocation();
+  if (!puede('productos') || !tiene('etiquetas', 'etiquetas_gondola') || articulos.length === 0) return null;
+  return (
+    <Boton
+      icono={IconTags}
+      ml="auto"
+      onClick={() => ir(`/productos/etiquetas?productos=${articulos.map((a) => a.productoId)}`)}
+    >
+      Etiquetas
+    </Boton>
+  );
+}
+
+function Acciones({ liquidacion: { id, nombre } }: { liquidacion: Liquidacion }) {
+  const { puede, decir } = useSesion();
+  const [sumando, setSumando] = useState(false);
+  const terminar = useAccion((api) => api.post<FinLiquidacion>(`/liquidacion/${id}/terminar`), {
+    aviso: (fin) => decir(decirTerminada(fin)),
+    deshacer: true,
+    pregunta: {
+      titulo: `¿Terminar "${nombre}"?`,
+      texto: decir('Cada {producto} vuelve a su precio de antes, salvo los que se cambiaron a mano.'),
+      boton: 'Terminar',
+    },
+  });
+  return (
+    <>
+      {puede('productos') && (
+        <Boton icono={IconPlus} tecla="F2" onClick={() => setSumando(true)}>
+          {decir('Sumar {productos}')}
+        </Boton>
+      )}
+      <Boton tecla="F7" loading={terminar.ocupada} onClick={terminar.hacer}>
+        Terminar
+      </Boton>
+      {sumando && <Sumar id={id} alCerrar={() => setSumando(false)} />}
+    </>
+  );
+}
+
+function Sumar({ id, alCerrar }: { id: number; alCerrar(): void }) {
+  const { decir } = useSesion();
+  const [redondeo, setRedondeo] = useState<Redondeo>('cien');
+  const eleccion = useElegidos(redondeo);
+  const sumar = useAccion(
+    (api) => api.post(`/liquidacion/${id}/agregar`, { productos: eleccion.productos, redondeo }),
+    {
+      aviso: decir(`Sumaste ${productos(eleccion.bajan)} a la liquidación`),
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
+  return (
+    <Panel
+      titulo={decir('Sumar {productos}')}
+      ancho={40}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Bajar los precios', ...sumar }}
+    >
+      <Columnas>
+        <CampoRebaja label="Descuento" {...eleccion.general} />
+        <CampoRedondeo valor={redondeo} alCambiar={setRedondeo} />
+      </Columnas>
+      <Elegidos eleccion={eleccion} />
+    </Panel>
+  );
+}

@@ -1,0 +1,177 @@
+import { Group, Text, TextInput } from '@mantine/core';
+import type { ResumenProducto } from '@servicio/productos/ficha.ts';
+import { type ProductoEnPromo, type Promocion, TIPOS_PROMOCION } from '@shared/promociones.ts';
+import { IconX } from '@tabler/icons-react';
+import { useAccion } from '@/api/accion.ts';
+import { avisar } from '@/componentes/Avisos.tsx';
+import { BotonIcono } from '@/componentes/Boton.tsx';
+import { CampoDinero, CampoFecha, CampoNumero, CampoPorcentaje } from '@/componentes/Campos.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { Eleccion } from '@/componentes/Eleccion.tsx';
+import { ElegirProducto } from '@/componentes/ElegirProducto.tsx';
+import { type Formulario, useFormulario } from '@/componentes/formulario.ts';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { Explicacion } from './Explicacion.tsx';
+import { type Borrador, nombreSugerido } from './promocion.ts';
+import { TIPOS } from './tipos.ts';
+
+const NUEVA: Borrador = {
+  tipo: 'nxm',
+  ...TIPOS.nxm.inicial,
+  nombre: '',
+  desde: null,
+  hasta: null,
+  activa: true,
+  productos: [],
+};
+
+interface Props {
+  promo?: Promocion;
+  todas: readonly Promocion[];
+  alCerrar(): void;
+}
+
+export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
+  const { decir } = useSesion();
+  const f = useFormulario<Borrador>(promo ?? NUEVA);
+  const sugerido = nombreSugerido(f.datos);
+  const guardar = useAccion(
+    (api) => {
+      const cuerpo = { ...f.datos, nombre: f.datos.nombre.trim() || sugerido };
+      return promo
+        ? api.put<Promocion>(`/promociones/${promo.id}`, cuerpo)
+        : api.post<Promocion>('/promociones', cuerpo);
+    },
+    {
+      aviso: 'Promoción guardada',
+      // A new one can only be paused.
+      deshacer: promo !== undefined,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
+  return (
+    <Panel
+      titulo={promo ? 'Cambiar la promoción' : 'Nueva promoción'}
+      ancho={40}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Guardar', ...guardar }}
+    >
+      <Eleccion
+        ayuda={decir(TIPOS[f.datos.tipo].explicacion)}
+        titulo="Tipo de promoción"
+        opciones={TIPOS_PROMOCION.map((valor) => ({
+          valor,
+          titulo: TIPOS[valor].titulo,
+          detalle: TIPOS[valor].como,
+        }))}
+        valor={f.datos.tipo}
+        alCambiar={(tipo) =>
+          f.cambiar({
+            tipo,
+            ...TIPOS[tipo].inicial,
+            productos: f.datos.productos.map((p) => ({ ...p, cantidad: 1 })),
+          })
+        }
+      />
+
+      <Columnas>
+        <Regla f={f} />
+      </Columnas>
+      <Productos esCombo={f.datos.tipo === 'combo'} {...f.campo('productos')} />
+      <Explicacion promo={f.datos} todas={todas} />
+      <TextInput
+        label="Nombre"
+        description="Es lo que sale en el ticket."
+        placeholder={sugerido}
+        maxLength={60}
+        {...f.texto('nombre')}
+      />
+      <Columnas>
+        <CampoFecha label="Primer día" description="Vacío: desde ahora." {...f.campo('desde')} />
+        <CampoFecha label="Último día" description="Vacío: hasta que la pauses." {...f.campo('hasta')} />
+      </Columnas>
+    </Panel>
+  );
+}
+
+function Regla({ f }: { f: Formulario<Borrador> }) {
+  switch (f.datos.tipo) {
+    case 'nxm':
+      return (
+        <>
+          <CampoNumero label="Lleva" {...f.campo('lleva')} />
+          <CampoNumero label="Paga" {...f.campo('paga')} />
+        </>
+      );
+    case 'segunda':
+      return <CampoPorcentaje label="Descuento en la segunda" decimales={1} {...f.campo('porcentaje')} />;
+    case 'cantidad':
+      return (
+        <>
+          <CampoNumero label="Desde cuántas unidades" {...f.campo('lleva')} />
+          <CampoDinero label="Precio de cada una" {...f.campo('precioCentavos')} />
+        </>
+      );
+    case 'combo':
+      return <CampoDinero label="Precio del combo" {...f.campo('precioCentavos')} />;
+  }
+}
+
+interface PropsProductos {
+  esCombo: boolean;
+  valor: ProductoEnPromo[];
+  alCambiar(productos: ProductoEnPromo[]): void;
+}
+
+function Productos({ esCombo, valor: productos, alCambiar }: PropsProductos) {
+  const { decir } = useSesion();
+  const poner = (cual: ProductoEnPromo, cantidad: number) =>
+    alCambiar(productos.map((p) => (p === cual ? { ...p, cantidad } : p)));
+
+  function agregar({ id, nombre, precioCentavos, costoCentavos, unidad }: ResumenProducto): void {
+    const yaEsta = productos.find((p) => p.productoId === id);
+    if (!yaEsta)
+      alCambiar([...productos, { productoId: id, nombre, precioCentavos, costoCentavos, cantidad: 1 }]);
+    else if (esCombo) poner(yaEsta, yaEsta.cantidad + 1);
+    if (unidad !== 'u')
+      avisar(`${nombre} se vende suelto`, { detalle: 'La promoción vale sólo para cantidades enteras.' });
+  }
+
+  return (
+    <div>
+      <ElegirProducto
+        conLector
+        label={decir('{Productos}')}
+        placeholder="Buscalos por nombre o pasalos por el lector"
+        alElegir={agregar}
+      />
+      {productos.map((p) => (
+        <Group key={p.productoId} gap="xs" wrap="nowrap" mt="0.375rem" fz="sm">
+          {esCombo && (
+            <CampoNumero
+              size="xs"
+              w="3.5rem"
+              aria-label={`Unidades de ${p.nombre}`}
+              placeholder="1"
+              valor={p.cantidad || null}
+              alCambiar={(cantidad) => poner(p, cantidad ?? 0)}
+              onBlur={() => p.cantidad === 0 && poner(p, 1)}
+            />
+          )}
+          <Text inherit flex={1}>
+            {p.nombre}
+          </Text>
+          <Dinero centavos={p.precioCentavos} c="dimmed" />
+          <BotonIcono
+            icono={IconX}
+            titulo={`Sacar ${p.nombre}`}
+            onClick={() => alCambiar(productos.filter((otro) => otro !== p))}
+          />
+        </Group>
+      ))}
+    </div>
+  );
+}
