@@ -18,3 +18,9 @@ MCowBQYDK2VwAyEAjZkOxGzeIm8Wt7oWOFpE+iXwaMGdwRjS3Zj9PY5u+7M=
 export const ETIQUETA_NUMERO = 'torvelo/instalacion/numero/1:';
 export const ETIQUETA_PRUEBA = 'torvelo/instalacion/prueba/1';
 export const ETIQUETA_DESBLOQUEO = 'torvelo/desbloqueo/1:';
+
+/** How Windows knows the program, in the taskbar and among the installed ones. It can never change either. */
+export const ID_APLICACION = 'ar.tvl.gestion';
+
+/** The name on the certificate that signs the installers. An update signed by anybody else is thrown away. */
+export const EDITOR = 'Torvelo';

@@ -1,0 +1,21 @@
+import { plataforma, type Remitente } from './plataforma/index.ts';
+import type { Respuestas, Sobre } from './puente.ts';
+
+/** Whether an address belongs to the program's own screens. */
+export type Propio = (direccion: string) => boolean;
+
+export type Manejador<Canal extends keyof Respuestas> = (
+  remitente: Remitente,
+  ...argumentos: unknown[]
+) => Respuestas[Canal] | Promise<Respuestas[Canal]>;
+
+/** The shell's end of a channel of the bridge. What `manejador` throws fails the page's call. */
+export function atender<Canal extends keyof Respuestas>(canal: Canal, manejador: Manejador<Canal>): void {
+  plataforma.atender(canal, async (remitente, argumentos): Promise<Sobre> => {
+    try {
+      return { valor: await manejador(remitente, ...argumentos) };
+    } catch (error) {
+      return { fallo: error instanceof Error ? error.message : String(error) };
+    }
+  });
+}
