@@ -1,12 +1,15 @@
 import { defineConfig } from 'vitest/config';
 import { alias } from './frontend/vite.config.ts';
 
+// After the others, which count on a machine that isn't busy running browsers.
+const CON_NAVEGADOR = { sequence: { groupOrder: 1 }, maxWorkers: 4, testTimeout: 120_000 };
+
 export default defineConfig({
   test: {
     // The service tells its console what it does; a failing test shows it.
     silent: 'passed-only',
     projects: [
-      { extends: true, test: { name: 'servicio', include: ['{backend,shared,src,ejemplo}/**/*.test.ts'] } },
+      { extends: true, test: { name: 'servicio', include: ['{backend,shared,ejemplo}/**/*.test.ts'] } },
       {
         extends: true,
         resolve: { alias },
@@ -14,13 +17,11 @@ export default defineConfig({
           name: 'pantallas',
           include: ['frontend/**/*.test.ts'],
           globalSetup: 'frontend/pruebas/preparar.ts',
-          testTimeout: 120_000,
           expect: { poll: { timeout: 15_000 } },
-          // After the others, which count on a machine that isn't busy running browsers.
-          sequence: { groupOrder: 1 },
-          maxWorkers: 4,
+          ...CON_NAVEGADOR,
         },
       },
+      { extends: true, test: { name: 'escritorio', include: ['src/**/*.test.ts'], ...CON_NAVEGADOR } },
     ],
   },
 });

@@ -7,6 +7,7 @@ const revisiones = [
   ['Formato y estilo', 'biome check'],
   ['Tipos', 'tsc -p .'],
   ['Tipos de las pantallas', 'tsc -p frontend'],
+  ['Tipos de lo que corre en las ventanas', 'tsc -p src/plataforma/navegador/pagina'],
   ['Pruebas', ['vitest run', ...process.argv.slice(2)].join(' ')],
 ];
 for (const [nombre, comando] of revisiones) {
