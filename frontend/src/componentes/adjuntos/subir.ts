@@ -63,7 +63,7 @@ export function comoJpeg(foto: ImageBitmap, lado = LADO_FOTO): Promise<Blob> {
   return lienzo.convertToBlob({ type: 'image/jpeg', quality: 0.85 });
 }
 
-async function enBase64(archivo: Blob): Promise<string> {
+export async function enBase64(archivo: Blob): Promise<string> {
   const direccion = await comoDataUrl(archivo);
   return direccion.slice(direccion.indexOf(',') + 1);
 }

@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react';
+import { formatearFecha } from '@/formato.ts';
+import estilo from './listado.css?inline';
+
+/** What long papers on A4 share: price lists, catalogues, count sheets. */
+export const ESTILO_LISTADO = estilo;
+
+interface Props {
+  titulo: string;
+  /** At the right, over today's date. */
+  detalle?: ReactNode;
+  children?: ReactNode;
+}
+
+export function Encabezado({ titulo, detalle, children }: Props) {
+  return (
+    <header>
+      <div>
+        <h1>{titulo}</h1>
+        {children}
+      </div>
+      <div className="cifra">
+        <b>{detalle}</b>
+        <p>{formatearFecha(new Date().toISOString())}</p>
+      </div>
+    </header>
+  );
+}

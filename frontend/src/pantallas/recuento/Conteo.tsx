@@ -1,0 +1,218 @@
+import { Button, Group, Menu, Text } from '@mantine/core';
+import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
+import { formatearNumero } from '@shared/formato.ts';
+import { IconBarcode, IconCamera, IconCheck, IconChevronDown, IconKeyboard, IconPrinter, IconTrash } from '@tabler/icons-react';
+import { useState } from 'react';
+import { useLocation } from 'wouter';
+import { useAccion } from '@/api/accion.ts';
+import { useCelda } from '@/celda.ts';
+import { avisar } from '@/componentes/Avisos.tsx';
+import { Filtros } from '@/componentes/Barra.tsx';
+import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
+import { type Articulo, ElegirArticulo } from '@/componentes/ElegirProducto.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Doble, Lista } from '@/componentes/Lista.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { cuando, formatearCantidad } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useLector } from '@/teclado/lector.ts';
+import { Aplicar } from './Aplicar.tsx';
+import { Cantidad } from './Cantidad.tsx';
+import { colaDe } from './cola.ts';
+import { useImprimirHoja } from './hoja.tsx';
+import { diferenciaDe } from './items.ts';
+import { Diferencia, Estado, Rechazadas } from './Marcas.tsx';
+
+const VISTAS = {
+  contados: {
+    entra: (i: ItemRecuento) => i.contado !== null,
+    vacio: <Vacio icono={IconBarcode} titulo="Todavía no hay nada contado" />,
+  },
+  diferencias: {
+    entra: (i: ItemRecuento) => diferenciaDe(i) !== 0,
+    vacio: <Vacio icono={IconCheck} color="green" titulo="No hay diferencias" />,
+  },
+  sinContar: {
+    entra: (i: ItemRecuento) => i.contado === null,
+    vacio: <Vacio icono={IconCheck} color="green" titulo="No queda nada por contar" />,
+  },
+};
+
+/** `seCuenta`: it is open, and this person may count. */
+export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCuenta: boolean }) {
+  const { decir } = useSesion();
+  const { id, items, estado, contados, diferencias, sinContar } = recuento;
+  const cola = colaDe(id);
+  const [vista, setVista] = useState<keyof typeof VISTAS>('contados');
+  const [escribiendo, setEscribiendo] = useState<ItemRecuento | null>(null);
+  const [aplicando, setAplicando] = useState(false);
+  useLector(seCuenta ? (codigo) => cola.contar({ codigo, cantidad: 1, modo: 'sumar' }) : null);
+
+  const alDia = (item: ItemRecuento) => items.find((i) => i.varianteId === item.varianteId) ?? item;
+  function quitar({ varianteId, nombre, contado }: ItemRecuento): void {
+    if (contado === null) return;
+    cola.quitar(varianteId);
+    avisar(`${nombre} quedó sin contar`, {
+      deshacer: () => cola.contar({ varianteId, cantidad: contado, modo: 'sumar' }),
+    });
+  }
+
+  const abierto = estado === 'abierto';
+  const filas = items.filter(VISTAS[abierto ? vista : 'contados'].entra);
+  return (
+    <Pagina
+      titulo={recuento.nombre}
+      subtitulo={
+        <>
+          <Estado estado={estado} /> {cuando(recuento.cerrado ?? recuento.creado)}
+        </>
+      }
+      volver="/recuento"
+      acciones={
+        seCuenta && (
+          <>
+            <MasOpciones id={id} />
+            <Boton variant="filled" icono={IconCheck} tecla="F9" onClick={() => setAplicando(true)}>
+              Corregir el stock
+            </Boton>
+          </>
+        )
+      }
+    >
+      {seCuenta && <Ultimo recuento={recuento} alEscribir={setEscribiendo} />}
+      <Rechazadas cola={cola} />
+      <Lista
+        nombre="Artículos del control"
+        filas={filas}
+        filtro={vista}
+        clave={(i) => i.varianteId}
+        barra={
+          abierto && (
+            <>
+              {seCuenta && (
+                <ElegirArticulo autoFocus data-autofocus flex="1 1 12rem" alElegir={(a) => setEscribiendo(comoItem(a))} />
+              )}
+              <Filtros
+                nombre="Mostrar"
+                valor={vista}
+                alCambiar={setVista}
+                opciones={[
+                  { valor: 'contados', titulo: 'Contados', cuantos: contados },
+                  { valor: 'diferencias', titulo: 'Con diferencia', cuantos: diferencias },
+                  { valor: 'sinContar', titulo: 'Sin contar', cuantos: sinContar },
+                ]}
+              />
+            </>
+          )
+        }
+        columnas={[
+          { titulo: decir('{Producto}'), celda: (i) => <Doble detalle={i.codigo}>{i.nombre}</Doble> },
+          {
+            titulo: abierto ? 'En el sistema' : 'Stock de hoy',
+            ancho: 7,
+            numero: true,
+            celda: (i) => formatearCantidad(i.sistema, i.unidad),
+          },
+          {
+            titulo: 'Contado',
+            ancho: 7,
+            numero: true,
+            celda: (i) => i.contado !== null && <b>{formatearCantidad(i.contado, i.unidad)}</b>,
+          },
+          abierto && { titulo: 'Diferencia', ancho: 9.5, celda: (i) => <Diferencia item={i} /> },
+        ]}
+        {...(seCuenta && { alAbrir: setEscribiendo, teclas: { Delete: quitar } })}
+        pie={
+          vista === 'sinContar' &&
+          filas.length < sinContar &&
+          `Los primeros ${filas.length} de ${formatearNumero(sinContar)}. A los demás buscalos por su nombre.`
+        }
+        vacio={VISTAS[abierto ? vista : 'contados'].vacio}
+      />
+      {escribiendo && (
+        <Cantidad item={alDia(escribiendo)} cola={cola} alQuitar={quitar} alCerrar={() => setEscribiendo(null)} />
+      )}
+      {aplicando && <Aplicar recuento={recuento} alCerrar={() => setAplicando(false)} />}
+    </Pagina>
+  );
+}
+
+function comoItem({ producto, variante, nombre }: Articulo): ItemRecuento {
+  const { id: productoId, unidad } = producto;
+  return { varianteId: variante.id, productoId, nombre, unidad, codigo: null, sistema: variante.stock, contado: null };
+}
+
+/** The last pass, large enough to be read from the shelves. */
+function Ultimo({ recuento, alEscribir }: { recuento: DetalleRecuento; alEscribir(item: ItemRecuento): void }) {
+  const pendientes = useCelda(colaDe(recuento.id).pendientes);
+  const [ultimo] = recuento.items;
+  const guardando = pendientes > 0 && `Guardando ${pendientes}…`;
+  return (
+    <Group className="tarjeta" px="md" py="xs" mih="4rem" wrap="nowrap" role="status" aria-label="Último contado">
+      {ultimo && ultimo.contado !== null ? (
+        <>
+          <Text className="cifra" fz="2.25rem" fw={700} lh={1} c="indigo">
+            {formatearCantidad(ultimo.contado, ultimo.unidad)}
+          </Text>
+          <Text component="div" flex={1} miw={0} size="lg" style={{ whiteSpace: 'nowrap' }}>
+            <Doble detalle={guardando || 'Lo último que contaste'}>{ultimo.nombre}</Doble>
+          </Text>
+          <Boton tecla="F4" disabled={pendientes > 0} onClick={() => alEscribir(ultimo)}>
+            Escribir cuánto hay
+          </Boton>
+        </>
+      ) : (
+        <>
+          <IconBarcode size="2rem" aria-hidden />
+          <Doble detalle={guardando || 'Cada pasada suma uno. Lo que no tiene código, buscalo por su nombre.'}>
+            Pasá el lector por cada artículo
+          </Doble>
+        </>
+      )}
+    </Group>
+  );
+}
+
+function MasOpciones({ id }: { id: number }) {
+  const { tiene } = useSesion();
+  const [, ir] = useLocation();
+  const imprimirHoja = useImprimirHoja(id);
+  const descartar = useAccion((api) => api.post(`/recuentos/${id}/descartar`), {
+    pregunta: {
+      titulo: '¿Descartar este control?',
+      texto: 'El stock queda como está, y lo contado ya no se va a poder aplicar.',
+      boton: 'Descartar',
+      peligro: true,
+    },
+    aviso: 'Control descartado',
+    alTerminar: () => ir('/recuento'),
+  });
+  const opciones = [
+    { texto: 'Imprimir la hoja para contar', Icono: IconPrinter, hacer: imprimirHoja.hacer },
+    { texto: 'Pasar lo anotado en la hoja', Icono: IconKeyboard, hacer: () => ir(`/recuento/${id}/hoja`) },
+    tiene('lectura_facturas') && {
+      texto: 'Leer una foto de la hoja',
+      Icono: IconCamera,
+      hacer: () => ir(`/recuento/${id}/foto`),
+    },
+  ].filter((opcion) => opcion !== false);
+  return (
+    <>
+      <Menu position="bottom-end">
+        <Menu.Target>
+          <Button variant="default" loading={imprimirHoja.ocupada} rightSection={<IconChevronDown size="1rem" aria-hidden />}>
+            En papel
+          </Button>
+        </Menu.Target>
+        <Menu.Dropdown>
+          {opciones.map(({ texto, Icono, hacer }) => (
+            <Menu.Item key={texto} leftSection={<Icono size="1.125rem" aria-hidden />} onClick={() => hacer()}>
+              {texto}
+            </Menu.Item>
+          ))}
+        </Menu.Dropdown>
+      </Menu>
+      <BotonIcono icono={IconTrash} titulo="Descartar el control" size="lg" variant="default" onClick={() => descartar.hacer()} />
+    </>
+  );
+}

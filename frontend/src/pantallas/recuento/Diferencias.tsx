@@ -1,0 +1,58 @@
+import type { DiferenciaMensual } from '@servicio/recuentos.ts';
+import { enMayuscula, formatearNumero } from '@shared/formato.ts';
+import { IconChartBar } from '@tabler/icons-react';
+import { useConsulta } from '@/api/consultas.ts';
+import { Cifra, Dinero } from '@/componentes/Cifras.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Lista } from '@/componentes/Lista.tsx';
+import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
+import { formatearMes } from '@/formato.ts';
+
+export function Diferencias() {
+  const consulta = useConsulta<DiferenciaMensual[]>('/recuentos/diferencias');
+  const meses = consulta.data ?? [];
+  const falto = meses.reduce((suma, m) => suma + m.costoFaltantesCentavos, 0);
+  const sobro = meses.reduce((suma, m) => suma + m.costoSobrantesCentavos, 0);
+  return (
+    <Pagina
+      titulo="Diferencias por mes"
+      subtitulo="Lo que encontraron los controles del último año, al costo de hoy"
+      volver="/recuento"
+    >
+      {meses.length > 0 && (
+        <Columnas>
+          <Cifra titulo="Faltó" color={falto > 0 ? 'red' : undefined}>
+            <Dinero centavos={falto} />
+          </Cifra>
+          <Cifra titulo="Sobró">
+            <Dinero centavos={sobro} />
+          </Cifra>
+          <Cifra titulo={falto >= sobro ? 'Pérdida' : 'A favor'}>
+            <Dinero centavos={Math.abs(falto - sobro)} />
+          </Cifra>
+        </Columnas>
+      )}
+      <Lista
+        nombre="Diferencias por mes"
+        consulta={consulta}
+        filas={consulta.data}
+        clave={(m) => m.mes}
+        columnas={[
+          { titulo: 'Mes', celda: (m) => <b>{enMayuscula(formatearMes(m.mes))}</b> },
+          { titulo: 'Controles', ancho: 5.5, numero: true, prescindible: true, celda: (m) => m.recuentos },
+          { titulo: 'Faltantes', ancho: 6, numero: true, celda: (m) => formatearNumero(m.faltantes) },
+          { titulo: 'Costo del faltante', ancho: 9, numero: true, celda: (m) => <Dinero centavos={m.costoFaltantesCentavos} /> },
+          { titulo: 'Sobrantes', ancho: 6, numero: true, celda: (m) => formatearNumero(m.sobrantes) },
+          { titulo: 'Costo del sobrante', ancho: 9, numero: true, celda: (m) => <Dinero centavos={m.costoSobrantesCentavos} /> },
+        ]}
+        vacio={
+          <Vacio
+            icono={IconChartBar}
+            titulo="Todavía no hay diferencias"
+            texto="Cuando un control corrija el stock, acá vas a ver cuánto faltó y cuánto sobró."
+          />
+        }
+      />
+    </Pagina>
+  );
+}

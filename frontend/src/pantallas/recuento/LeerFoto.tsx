@@ -1,0 +1,156 @@
+import { Checkbox, Group, Stack, Table, Text } from '@mantine/core';
+import type { cargarLeido } from '@servicio/hojaRecuento.ts';
+import type { EstadoLectura } from '@servicio/lectura.ts';
+import type { DetalleRecuento } from '@servicio/recuentos.ts';
+import { cuantos } from '@shared/formato.ts';
+import { IconCheck, IconX } from '@tabler/icons-react';
+import { useLocation } from 'wouter';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { useCelda } from '@/celda.ts';
+import { Receptor } from '@/componentes/adjuntos/Receptor.tsx';
+import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
+import { CampoCantidad } from '@/componentes/Campos.tsx';
+import { ElegirArticulo } from '@/componentes/ElegirProducto.tsx';
+import { Rechazo } from '@/componentes/Estados.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { formatearCantidad } from '@/formato.ts';
+import { colaDe } from './cola.ts';
+import { cambiarRevisado, type Elegido, leerArchivo, quitarRevisados, type Revisado, revisados } from './lectura.ts';
+
+/** Nothing that was read from a photo gets into the count before a person has seen it. */
+export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
+  const { id } = recuento;
+  const [, ir] = useLocation();
+  const volver = `/recuento/${id}`;
+  const estado = useConsulta<EstadoLectura>('/recuentos/lectura').data;
+  const renglones = useCelda(revisados).filter((r) => r.recuentoId === id);
+  const listos = renglones.filter((r) => r.articulo && r.cantidad !== null);
+  const dudosos = renglones.length - listos.length;
+
+  const leer = useAccion(
+    async (api, archivos: File[]) => {
+      for (const archivo of archivos) await leerArchivo(api, id, archivo);
+    },
+    { enFormulario: true },
+  );
+  const cargar = useAccion(
+    async (api) => {
+      await colaDe(id).terminada();
+      return api.post<ReturnType<typeof cargarLeido>>(`/recuentos/${id}/cargar`, {
+        renglones: listos.map(({ articulo, cantidad, texto, recordar }) => ({
+          varianteId: articulo?.varianteId,
+          cantidad,
+          texto,
+          recordar,
+        })),
+      });
+    },
+    {
+      aviso: ({ cargados }) => `Quedó anotada la cantidad de ${cuantos(cargados, 'artículo')}`,
+      alTerminar() {
+        quitarRevisados(listos);
+        if (dudosos === 0) ir(volver);
+      },
+    },
+  );
+
+  return (
+    <Pagina
+      titulo="Leer una foto de la hoja"
+      subtitulo={renglones.length > 0 ? `Listos: ${listos.length} · Por revisar: ${dudosos}` : recuento.nombre}
+      volver={volver}
+      acciones={
+        <Boton variant="filled" icono={IconCheck} tecla="F9" disabled={listos.length === 0 || leer.ocupada} loading={cargar.ocupada} onClick={cargar.hacer}>
+          Cargar en el control
+        </Boton>
+      }
+    >
+      <Receptor varios texto="Elegir fotos o un PDF" ocupado={leer.ocupada} alRecibir={leer.hacer}>
+        <Text size="sm" role="status">
+          {leer.ocupada
+            ? 'Leyendo… Una hoja larga puede llevar unos minutos.'
+            : 'Sacale una foto a cada hoja, entera, de frente y con buena luz.'}{' '}
+          {estado && <Asistente {...estado} />}
+        </Text>
+      </Receptor>
+      <Rechazo error={leer.error} />
+      {renglones.length > 0 && (
+        <div className="tarjeta">
+          <Table layout="fixed">
+            <Table.Thead>
+              <Table.Tr>
+                <Table.Th w="26%">En la hoja dice</Table.Th>
+                <Table.Th>Artículo</Table.Th>
+                <Table.Th w="10.5rem">Cantidad</Table.Th>
+              </Table.Tr>
+            </Table.Thead>
+            <Table.Tbody>
+              {renglones.map((renglon) => (
+                <UnRenglon key={renglon.clave} renglon={renglon} recuento={recuento} />
+              ))}
+            </Table.Tbody>
+          </Table>
+        </div>
+      )}
+    </Pagina>
+  );
+}
+
+function Asistente({ activa, servicio, usoMes }: EstadoLectura) {
+  if (!activa) return <b>El Asistente Torvelo, que es quien las lee, no está activado.</b>;
+  if (!servicio) return <b>El Asistente Torvelo no está disponible en este momento.</b>;
+  return usoMes && `Este mes llevás ${cuantos(usoMes.lecturas, 'lectura')}.`;
+}
+
+function UnRenglon({ renglon, recuento }: { renglon: Revisado; recuento: DetalleRecuento }) {
+  const { clave, numero, texto, cantidad, articulo, sugerencias, recordar } = renglon;
+  const escrito = [numero && `N.º ${numero}`, texto].filter(Boolean).join(' · ') || 'Sin nombre';
+  const elegir = (elegido: Elegido) => cambiarRevisado(clave, { articulo: elegido, recordar: texto !== '', aMano: true });
+  const llevaba = recuento.items.find((i) => i.varianteId === articulo?.varianteId)?.contado;
+  return (
+    <Table.Tr style={{ verticalAlign: 'top' }}>
+      <Table.Td pt="0.875rem">{escrito}</Table.Td>
+      <Table.Td>
+        <Stack gap="0.375rem">
+          <ElegirArticulo
+            aria-label={`Artículo de ${escrito}`}
+            elegido={articulo?.nombre}
+            error={!articulo && 'Elegí cuál es.'}
+            alElegir={({ variante, producto, nombre }) => elegir({ varianteId: variante.id, nombre, unidad: producto.unidad })}
+          />
+          {!articulo && (
+            <Group gap="0.375rem">
+              {sugerencias.map((sugerencia) => (
+                <Boton key={sugerencia.varianteId} size="compact-sm" onClick={() => elegir(sugerencia)}>
+                  {sugerencia.nombre}
+                </Boton>
+              ))}
+            </Group>
+          )}
+          {renglon.aMano && texto && (
+            <Checkbox
+              size="xs"
+              label="Reconocerlo la próxima vez"
+              checked={recordar}
+              onChange={(evento) => cambiarRevisado(clave, { recordar: evento.currentTarget.checked })}
+            />
+          )}
+        </Stack>
+      </Table.Td>
+      <Table.Td>
+        <Group gap="0.25rem" wrap="nowrap" align="start">
+          <CampoCantidad
+            aria-label={`Cantidad de ${escrito}`}
+            unidad={articulo?.unidad}
+            error={cantidad === null && 'Escribila.'}
+            description={llevaba != null && `En lugar de ${formatearCantidad(llevaba, articulo?.unidad)}`}
+            valor={cantidad}
+            alCambiar={(nueva) => cambiarRevisado(clave, { cantidad: nueva })}
+          />
+          <BotonIcono icono={IconX} titulo="Quitar el renglón" mt="0.25rem" onClick={() => quitarRevisados([renglon])} />
+        </Group>
+      </Table.Td>
+    </Table.Tr>
+  );
+}

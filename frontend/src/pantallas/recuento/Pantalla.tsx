@@ -1,0 +1,38 @@
+import type { DetalleRecuento } from '@servicio/recuentos.ts';
+import { Route, Switch } from 'wouter';
+import { useConsulta } from '@/api/consultas.ts';
+import { SinDatos } from '@/componentes/Estados.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { Conteo } from './Conteo.tsx';
+import { Diferencias } from './Diferencias.tsx';
+import { LeerFoto } from './LeerFoto.tsx';
+import { PasarHoja } from './PasarHoja.tsx';
+import { Recuentos } from './Recuentos.tsx';
+
+export default function Pantalla() {
+  return (
+    <Switch>
+      <Route path="/recuento/diferencias" component={Diferencias} />
+      <Route path="/recuento/:id/:paso?">{({ id, paso }) => <UnRecuento key={id} id={id} paso={paso} />}</Route>
+      <Route component={Recuentos} />
+    </Switch>
+  );
+}
+
+function UnRecuento({ id, paso }: { id: string; paso: string | undefined }) {
+  const { puede } = useSesion();
+  const consulta = useConsulta<DetalleRecuento>(`/recuentos/${Number(id)}`);
+  const recuento = consulta.data;
+  if (!recuento) {
+    return (
+      <Pagina titulo="Control de stock" volver="/recuento">
+        <SinDatos consulta={consulta} />
+      </Pagina>
+    );
+  }
+  const seCuenta = recuento.estado === 'abierto' && puede('productos', 'editar');
+  if (seCuenta && paso === 'hoja') return <PasarHoja recuento={recuento} />;
+  if (seCuenta && paso === 'foto') return <LeerFoto recuento={recuento} />;
+  return <Conteo recuento={recuento} seCuenta={seCuenta} />;
+}

@@ -1,0 +1,97 @@
+import { TextInput } from '@mantine/core';
+import type { ResumenRecuento } from '@servicio/recuentos.ts';
+import { formatearNumero } from '@shared/formato.ts';
+import { IconChartBar, IconClipboardCheck, IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { useLocation } from 'wouter';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
+import { Buscador, coincide } from '@/componentes/Barra.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { Doble, Lista } from '@/componentes/Lista.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { cuando } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { Estado } from './Marcas.tsx';
+
+export function Recuentos() {
+  const { puede, decir } = useSesion();
+  const [, ir] = useLocation();
+  const [buscado, setBuscado] = useState('');
+  const [nuevo, setNuevo] = useState(false);
+  const consulta = useConsulta<ResumenRecuento[]>('/recuentos');
+  return (
+    <Pagina
+      titulo="Control de stock"
+      acciones={
+        <>
+          <Boton icono={IconChartBar} onClick={() => ir('/recuento/diferencias')}>
+            Diferencias por mes
+          </Boton>
+          {puede('productos', 'editar') && (
+            <Boton variant="filled" icono={IconPlus} tecla="F2" onClick={() => setNuevo(true)}>
+              Nuevo control
+            </Boton>
+          )}
+        </>
+      }
+    >
+      <Lista
+        nombre="Controles de stock"
+        consulta={consulta}
+        filas={consulta.data?.filter((r) => coincide(buscado, r.nombre))}
+        filtro={buscado}
+        clave={(r) => r.id}
+        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar un control" />}
+        columnas={[
+          { titulo: 'Control', celda: (r) => <Doble detalle={`Empezado: ${cuando(r.creado)}`}>{r.nombre}</Doble> },
+          { titulo: 'Estado', ancho: 8, celda: (r) => <Estado estado={r.estado} /> },
+          { titulo: 'Cerrado', ancho: 10, prescindible: true, celda: (r) => r.cerrado && cuando(r.cerrado) },
+          { titulo: 'Contados', ancho: 6, numero: true, celda: (r) => formatearNumero(r.contados) },
+          {
+            titulo: 'Con diferencia',
+            ancho: 8,
+            numero: true,
+            // Measured against today's stock, they say nothing of a closed one.
+            celda: (r) => r.estado === 'abierto' && formatearNumero(r.diferencias),
+          },
+        ]}
+        alAbrir={(r) => ir(`/recuento/${r.id}`)}
+        pie="Los abiertos y los que se cerraron en los últimos 60 días."
+        vacio={
+          buscado ? (
+            <Vacio titulo="Ningún control se llama así" />
+          ) : (
+            <Vacio
+              icono={IconClipboardCheck}
+              titulo="Contá lo que hay de verdad"
+              texto={decir(
+                'Empezá un control de todo el local o de {unaCategoria}, contá con el lector o en papel, y corregí el stock de una vez.',
+              )}
+            />
+          )
+        }
+      />
+      {nuevo && <Nuevo alCerrar={() => setNuevo(false)} />}
+    </Pagina>
+  );
+}
+
+function Nuevo({ alCerrar }: { alCerrar(): void }) {
+  const [, ir] = useLocation();
+  const f = useFormulario<{ nombre: string; categoriaId: number | null }>({ nombre: '', categoriaId: null });
+  const crear = useAccion((api) => api.post<ResumenRecuento>('/recuentos', f.datos), {
+    enFormulario: true,
+    alTerminar: ({ id }) => ir(`/recuento/${id}`),
+  });
+  return (
+    <Dialogo titulo="Nuevo control de stock" alCerrar={alCerrar} enviar={{ texto: 'Empezar', ...crear }}>
+      <CampoCategoria label="Qué vas a contar" ninguno="Todo el local" {...f.campo('categoriaId')} />
+      <TextInput label="Nombre" description="Si querés, para reconocerlo: «Depósito», «Fin de mes»." maxLength={60} {...f.texto('nombre')} />
+    </Dialogo>
+  );
+}

@@ -1,0 +1,59 @@
+import type { HojaRecuento } from '@servicio/hojaRecuento.ts';
+import { sufijoUnidad } from '@shared/productos.ts';
+import { useAccion } from '@/api/accion.ts';
+import { formatearFecha } from '@/formato.ts';
+import { Encabezado, ESTILO_LISTADO } from '@/impresion/Listado.tsx';
+import { enPaginas } from '@/impresion/paginas.ts';
+import { imprimir, type Papel } from '@/impresion/papel.tsx';
+import estilo from './hoja.css?inline';
+
+/** With room for a handwritten figure on each. The screen they are typed back on has the same pages. */
+export const RENGLONES_POR_HOJA = 30;
+
+export function useImprimirHoja(recuentoId: number) {
+  return useAccion(async (api) => imprimir(papelHoja(await api.get<HojaRecuento>(`/recuentos/${recuentoId}/hoja`))));
+}
+
+/** It doesn't say the stock: who knows what there should be stops counting. */
+function papelHoja({ nombre, creado, renglones }: HojaRecuento): Papel {
+  const hojas = enPaginas(renglones, RENGLONES_POR_HOJA);
+  return {
+    titulo: `Control de stock - ${nombre}`,
+    estilo: ESTILO_LISTADO + estilo,
+    contenido: hojas.map((hoja) => (
+      <section key={hoja.numero}>
+        <Encabezado titulo={nombre} detalle={`Hoja ${hoja.numero} de ${hojas.length}`}>
+          <p>Control de stock del {formatearFecha(creado)}. Anotá cuánto hay; si no hay nada, poné 0.</p>
+        </Encabezado>
+        <table>
+          <thead>
+            <tr>
+              <th className="cifra" style={{ width: '14mm' }}>
+                N.º
+              </th>
+              <th>Artículo</th>
+              <th style={{ width: '36mm' }}>Código</th>
+              <th style={{ width: '32mm' }}>Cantidad</th>
+            </tr>
+          </thead>
+          <tbody>
+            {hoja.renglones.map((renglon) => (
+              <tr key={renglon.numero}>
+                <td className="cifra">{renglon.numero}</td>
+                <td>
+                  <div>{renglon.nombre}</div>
+                </td>
+                <td>
+                  <div>{renglon.codigo}</div>
+                </td>
+                <td className="cifra">
+                  <small>{sufijoUnidad(renglon.unidad)}</small>
+                </td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </section>
+    )),
+  };
+}

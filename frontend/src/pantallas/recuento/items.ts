@@ -1,0 +1,20 @@
+import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
+import { redondear } from '@shared/formato.ts';
+
+/** Below zero something is missing; 0 also while it isn't counted. */
+export function diferenciaDe({ contado, sistema }: Pick<ItemRecuento, 'contado' | 'sistema'>): number {
+  return contado === null ? 0 : redondear(contado - sistema);
+}
+
+/** The count after one more answer of the service, without reading thousands of articles again. */
+export function conContado(detalle: DetalleRecuento, item: ItemRecuento): DetalleRecuento {
+  const anterior = detalle.items.find((i) => i.varianteId === item.varianteId);
+  const items = [item, ...detalle.items.filter((i) => i !== anterior)];
+  return {
+    ...detalle,
+    items,
+    contados: items.filter((i) => i.contado !== null).length,
+    diferencias: items.filter((i) => diferenciaDe(i) !== 0).length,
+    sinContar: detalle.sinContar - (anterior?.contado === null ? 1 : 0),
+  };
+}
