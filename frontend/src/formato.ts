@@ -5,6 +5,7 @@ import {
   formatearDinero,
   formatearNumero,
   hora,
+LOCALE,
 } from '@shared/formato.ts';
 import { sufijoUnidad, type Unidad } from '@shared/productos.ts';
 
@@ -23,6 +24,11 @@ export function formatearPrecio(centavos: number): string {
 /** "31/03/2026" */
 export function formatearFecha(instante: string): string {
   return fechaCorta.format(new Date(instante));
+}
+
+/** "marzo de 2026" from 2026-03 */
+export function formatearMes(mes: string): string {
+  return new Date(`${mes}-01T00:00:00`).toLocaleDateString(LOCALE, { month: 'long', year: 'numeric' });
 }
 
 /** "31/03/2026 09:05", for paper. */

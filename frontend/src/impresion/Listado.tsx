@@ -7,15 +7,17 @@ export const ESTILO_LISTADO = estilo;
 
 interface Props {
   titulo: string;
+  logo?: string | null;
   /** At the right, over today's date. */
   detalle?: ReactNode;
   children?: ReactNode;
 }
 
-export function Encabezado({ titulo, detalle, children }: Props) {
+export function Encabezado({ titulo, logo, detalle, children }: Props) {
   return (
     <header>
-      <div>
+{logo && <img src={logo} alt="" />}
+      <div className="titulo">
         <h1>{titulo}</h1>
         {children}
       </div>

@@ -5,3 +5,15 @@ export function enPaginas<T>(todos: readonly T[], porPagina: number): { numero: 
     renglones: todos.slice(i * porPagina, (i + 1) * porPagina),
   }));
 }
+
+/** In the order in which they come; those without a category go under `sinCategoria`. */
+export function porCategoria<T extends { categoria: string | null }>(todos: readonly T[], sinCategoria: string): [string, T[]][] {
+  const grupos = new Map<string, T[]>();
+  for (const uno of todos) {
+    const nombre = uno.categoria ?? sinCategoria;
+    const grupo = grupos.get(nombre) ?? [];
+    grupo.push(uno);
+    grupos.set(nombre, grupo);
+  }
+  return [...grupos];
+}

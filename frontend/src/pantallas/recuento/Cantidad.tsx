@@ -52,7 +52,9 @@ export function Cantidad({ item, cola, alQuitar, alCerrar }: Props) {
     >
       <CampoCantidad
         label="Cuánto hay"
-        description={contado !== null && 'Reemplaza lo que llevás. Si son más que encontraste en otro lado, usá «Sumar».'}
+        description={
+          contado !== null && 'Reemplaza lo que llevás. Si son más que encontraste en otro lado, usá «Sumar».'
+        }
         size="lg"
         unidad={unidad}
         valor={cantidad}

@@ -1,7 +1,15 @@
 import { Button, Group, Menu, Text } from '@mantine/core';
 import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
 import { formatearNumero } from '@shared/formato.ts';
-import { IconBarcode, IconCamera, IconCheck, IconChevronDown, IconKeyboard, IconPrinter, IconTrash } from '@tabler/icons-react';
+import {
+  IconBarcode,
+  IconCamera,
+  IconCheck,
+  IconChevronDown,
+  IconKeyboard,
+  IconPrinter,
+  IconTrash,
+} from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
@@ -90,7 +98,12 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
           abierto && (
             <>
               {seCuenta && (
-                <ElegirArticulo autoFocus data-autofocus flex="1 1 12rem" alElegir={(a) => setEscribiendo(comoItem(a))} />
+                <ElegirArticulo
+                  autoFocus
+                  data-autofocus
+                  flex="1 1 12rem"
+                  alElegir={(a) => setEscribiendo(comoItem(a))}
+                />
               )}
               <Filtros
                 nombre="Mostrar"
@@ -130,7 +143,12 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
         vacio={VISTAS[abierto ? vista : 'contados'].vacio}
       />
       {escribiendo && (
-        <Cantidad item={alDia(escribiendo)} cola={cola} alQuitar={quitar} alCerrar={() => setEscribiendo(null)} />
+        <Cantidad
+          item={alDia(escribiendo)}
+          cola={cola}
+          alQuitar={quitar}
+          alCerrar={() => setEscribiendo(null)}
+        />
       )}
       {aplicando && <Aplicar recuento={recuento} alCerrar={() => setAplicando(false)} />}
     </Pagina>
@@ -139,16 +157,38 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
 
 function comoItem({ producto, variante, nombre }: Articulo): ItemRecuento {
   const { id: productoId, unidad } = producto;
-  return { varianteId: variante.id, productoId, nombre, unidad, codigo: null, sistema: variante.stock, contado: null };
+  return {
+    varianteId: variante.id,
+    productoId,
+    nombre,
+    unidad,
+    codigo: null,
+    sistema: variante.stock,
+    contado: null,
+  };
 }
 
 /** The last pass, large enough to be read from the shelves. */
-function Ultimo({ recuento, alEscribir }: { recuento: DetalleRecuento; alEscribir(item: ItemRecuento): void }) {
+function Ultimo({
+  recuento,
+  alEscribir,
+}: {
+  recuento: DetalleRecuento;
+  alEscribir(item: ItemRecuento): void;
+}) {
   const pendientes = useCelda(colaDe(recuento.id).pendientes);
   const [ultimo] = recuento.items;
   const guardando = pendientes > 0 && `Guardando ${pendientes}…`;
   return (
-    <Group className="tarjeta" px="md" py="xs" mih="4rem" wrap="nowrap" role="status" aria-label="Último contado">
+    <Group
+      className="tarjeta"
+      px="md"
+      py="xs"
+      mih="4rem"
+      wrap="nowrap"
+      role="status"
+      aria-label="Último contado"
+    >
       {ultimo && ultimo.contado !== null ? (
         <>
           <Text className="cifra" fz="2.25rem" fw={700} lh={1} c="indigo">
@@ -164,7 +204,9 @@ function Ultimo({ recuento, alEscribir }: { recuento: DetalleRecuento; alEscribi
       ) : (
         <>
           <IconBarcode size="2rem" aria-hidden />
-          <Doble detalle={guardando || 'Cada pasada suma uno. Lo que no tiene código, buscalo por su nombre.'}>
+          <Doble
+            detalle={guardando || 'Cada pasada suma uno. Lo que no tiene código, buscalo por su nombre.'}
+          >
             Pasá el lector por cada artículo
           </Doble>
         </>
@@ -200,19 +242,33 @@ function MasOpciones({ id }: { id: number }) {
     <>
       <Menu position="bottom-end">
         <Menu.Target>
-          <Button variant="default" loading={imprimirHoja.ocupada} rightSection={<IconChevronDown size="1rem" aria-hidden />}>
+          <Button
+            variant="default"
+            loading={imprimirHoja.ocupada}
+            rightSection={<IconChevronDown size="1rem" aria-hidden />}
+          >
             En papel
           </Button>
         </Menu.Target>
         <Menu.Dropdown>
           {opciones.map(({ texto, Icono, hacer }) => (
-            <Menu.Item key={texto} leftSection={<Icono size="1.125rem" aria-hidden />} onClick={() => hacer()}>
+            <Menu.Item
+              key={texto}
+              leftSection={<Icono size="1.125rem" aria-hidden />}
+              onClick={() => hacer()}
+            >
               {texto}
             </Menu.Item>
           ))}
         </Menu.Dropdown>
       </Menu>
-      <BotonIcono icono={IconTrash} titulo="Descartar el control" size="lg" variant="default" onClick={() => descartar.hacer()} />
+      <BotonIcono
+        icono={IconTrash}
+        titulo="Descartar el control"
+        size="lg"
+        variant="default"
+        onClick={() => descartar.hacer()}
+      />
     </>
   );
 }

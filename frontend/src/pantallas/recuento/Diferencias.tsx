@@ -41,9 +41,19 @@ export function Diferencias() {
           { titulo: 'Mes', celda: (m) => <b>{enMayuscula(formatearMes(m.mes))}</b> },
           { titulo: 'Controles', ancho: 5.5, numero: true, prescindible: true, celda: (m) => m.recuentos },
           { titulo: 'Faltantes', ancho: 6, numero: true, celda: (m) => formatearNumero(m.faltantes) },
-          { titulo: 'Costo del faltante', ancho: 9, numero: true, celda: (m) => <Dinero centavos={m.costoFaltantesCentavos} /> },
+          {
+            titulo: 'Costo del faltante',
+            ancho: 9,
+            numero: true,
+            celda: (m) => <Dinero centavos={m.costoFaltantesCentavos} />,
+          },
           { titulo: 'Sobrantes', ancho: 6, numero: true, celda: (m) => formatearNumero(m.sobrantes) },
-          { titulo: 'Costo del sobrante', ancho: 9, numero: true, celda: (m) => <Dinero centavos={m.costoSobrantesCentavos} /> },
+          {
+            titulo: 'Costo del sobrante',
+            ancho: 9,
+            numero: true,
+            celda: (m) => <Dinero centavos={m.costoSobrantesCentavos} />,
+          },
         ]}
         vacio={
           <Vacio

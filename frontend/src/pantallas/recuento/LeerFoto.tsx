@@ -16,7 +16,14 @@ import { Rechazo } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { colaDe } from './cola.ts';
-import { cambiarRevisado, type Elegido, leerArchivo, quitarRevisados, type Revisado, revisados } from './lectura.ts';
+import {
+  cambiarRevisado,
+  type Elegido,
+  leerArchivo,
+  quitarRevisados,
+  type Revisado,
+  revisados,
+} from './lectura.ts';
 
 /** Nothing that was read from a photo gets into the count before a person has seen it. */
 export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
@@ -58,10 +65,19 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
   return (
     <Pagina
       titulo="Leer una foto de la hoja"
-      subtitulo={renglones.length > 0 ? `Listos: ${listos.length} · Por revisar: ${dudosos}` : recuento.nombre}
+      subtitulo={
+        renglones.length > 0 ? `Listos: ${listos.length} · Por revisar: ${dudosos}` : recuento.nombre
+      }
       volver={volver}
       acciones={
-        <Boton variant="filled" icono={IconCheck} tecla="F9" disabled={listos.length === 0 || leer.ocupada} loading={cargar.ocupada} onClick={cargar.hacer}>
+        <Boton
+          variant="filled"
+          icono={IconCheck}
+          tecla="F9"
+          disabled={listos.length === 0 || leer.ocupada}
+          loading={cargar.ocupada}
+          onClick={cargar.hacer}
+        >
           Cargar en el control
         </Boton>
       }
@@ -106,7 +122,8 @@ function Asistente({ activa, servicio, usoMes }: EstadoLectura) {
 function UnRenglon({ renglon, recuento }: { renglon: Revisado; recuento: DetalleRecuento }) {
   const { clave, numero, texto, cantidad, articulo, sugerencias, recordar } = renglon;
   const escrito = [numero && `N.º ${numero}`, texto].filter(Boolean).join(' · ') || 'Sin nombre';
-  const elegir = (elegido: Elegido) => cambiarRevisado(clave, { articulo: elegido, recordar: texto !== '', aMano: true });
+  const elegir = (elegido: Elegido) =>
+    cambiarRevisado(clave, { articulo: elegido, recordar: texto !== '', aMano: true });
   const llevaba = recuento.items.find((i) => i.varianteId === articulo?.varianteId)?.contado;
   return (
     <Table.Tr style={{ verticalAlign: 'top' }}>
@@ -117,7 +134,9 @@ function UnRenglon({ renglon, recuento }: { renglon: Revisado; recuento: Detalle
             aria-label={`Artículo de ${escrito}`}
             elegido={articulo?.nombre}
             error={!articulo && 'Elegí cuál es.'}
-            alElegir={({ variante, producto, nombre }) => elegir({ varianteId: variante.id, nombre, unidad: producto.unidad })}
+            alElegir={({ variante, producto, nombre }) =>
+              elegir({ varianteId: variante.id, nombre, unidad: producto.unidad })
+            }
           />
           {!articulo && (
             <Group gap="0.375rem">
@@ -148,7 +167,12 @@ function UnRenglon({ renglon, recuento }: { renglon: Revisado; recuento: Detalle
             valor={cantidad}
             alCambiar={(nueva) => cambiarRevisado(clave, { cantidad: nueva })}
           />
-          <BotonIcono icono={IconX} titulo="Quitar el renglón" mt="0.25rem" onClick={() => quitarRevisados([renglon])} />
+          <BotonIcono
+            icono={IconX}
+            titulo="Quitar el renglón"
+            mt="0.25rem"
+            onClick={() => quitarRevisados([renglon])}
+          />
         </Group>
       </Table.Td>
     </Table.Tr>

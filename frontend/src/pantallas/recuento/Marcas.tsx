@@ -47,8 +47,8 @@ export function Rechazadas({ cola }: { cola: Cola }) {
       <Text component="div" size="sm" mah="3.75rem" style={{ overflowY: 'auto' }} tabIndex={0}>
         {[...motivos].map(([motivo, comoSeguir]) => (
           <div key={motivo}>
-            <b>{motivo}</b> {comoSeguir} ({cuantos(rechazadas.filter((r) => r.message === motivo).length, 'pasada')}{' '}
-            sin contar)
+            <b>{motivo}</b> {comoSeguir} (
+            {cuantos(rechazadas.filter((r) => r.message === motivo).length, 'pasada')} sin contar)
           </div>
         ))}
       </Text>

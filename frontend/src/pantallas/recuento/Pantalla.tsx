@@ -14,7 +14,9 @@ export default function Pantalla() {
   return (
     <Switch>
       <Route path="/recuento/diferencias" component={Diferencias} />
-      <Route path="/recuento/:id/:paso?">{({ id, paso }) => <UnRecuento key={id} id={id} paso={paso} />}</Route>
+      <Route path="/recuento/:id/:paso?">
+        {({ id, paso }) => <UnRecuento key={id} id={id} paso={paso} />}
+      </Route>
       <Route component={Recuentos} />
     </Switch>
   );

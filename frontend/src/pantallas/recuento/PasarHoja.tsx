@@ -35,7 +35,12 @@ export function PasarHoja({ recuento }: { recuento: DetalleRecuento }) {
       volver={volver}
       acciones={
         <>
-          <Boton icono={IconPrinter} tecla="Ctrl+P" loading={imprimirHoja.ocupada} onClick={imprimirHoja.hacer}>
+          <Boton
+            icono={IconPrinter}
+            tecla="Ctrl+P"
+            loading={imprimirHoja.ocupada}
+            onClick={imprimirHoja.hacer}
+          >
             Imprimir
           </Boton>
           <Boton variant="filled" icono={IconCheck} tecla="F9" onClick={() => ir(volver)}>
@@ -45,7 +50,9 @@ export function PasarHoja({ recuento }: { recuento: DetalleRecuento }) {
       }
     >
       <Rechazadas cola={colaDe(recuento.id)} />
-      <Cargado consulta={consulta}>{({ renglones }) => <Hojas renglones={renglones} recuento={recuento} />}</Cargado>
+      <Cargado consulta={consulta}>
+        {({ renglones }) => <Hojas renglones={renglones} recuento={recuento} />}
+      </Cargado>
     </Pagina>
   );
 }
@@ -71,11 +78,14 @@ function Hojas({ renglones, recuento }: { renglones: readonly Renglon[]; recuent
         <NativeSelect
           aria-label="Hoja"
           value={pagina}
-          data={hojas.map(({ numero }) => ({ value: String(numero - 1), label: `Hoja ${numero} de ${hojas.length}` }))}
+          data={hojas.map(({ numero }) => ({
+            value: String(numero - 1),
+            label: `Hoja ${numero} de ${hojas.length}`,
+          }))}
           onChange={(evento) => {
-setDestino(null);
-setPagina(Number(evento.currentTarget.value));
-}}
+            setDestino(null);
+            setPagina(Number(evento.currentTarget.value));
+          }}
         />
         <Text size="sm" c="dimmed" flex={1}>
           Enter guarda y pasa al renglón siguiente. Lo que dejes vacío queda sin contar.
@@ -134,7 +144,8 @@ function UnRenglon({ renglon, item, cola, llamado, alAvanzar }: PropsRenglon) {
   function guardar(): void {
     if (!sinGuardar.current || campo.current?.dataset.ilegible) return;
     sinGuardar.current = false;
-    if (escrito != null) cola.contar(async () => ({ ...(await cualEs(renglon)), cantidad: escrito, modo: 'fijar' }));
+    if (escrito != null)
+      cola.contar(async () => ({ ...(await cualEs(renglon)), cantidad: escrito, modo: 'fijar' }));
     else if (item) cola.quitar(item.varianteId);
   }
   // A field that leaves the page is never told that it lost the focus.
@@ -188,5 +199,8 @@ async function cualEs({ codigo, nombre, numero }: Renglon): Promise<Cual> {
     variantesActivas(ficha).filter((v) => v.codigos.length === 0 && articuloDe(ficha, v).nombre === nombre),
   );
   if (variante && !otra) return { varianteId: variante.id };
-  throw new ErrorApi(`No sabemos cuál es ${nombre}, del renglón ${numero}.`, 'Volvé al control y elegilo por su nombre.');
+  throw new ErrorApi(
+    `No sabemos cuál es ${nombre}, del renglón ${numero}.`,
+    'Volvé al control y elegilo por su nombre.',
+  );
 }

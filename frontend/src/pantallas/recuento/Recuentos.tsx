@@ -48,7 +48,10 @@ export function Recuentos() {
         clave={(r) => r.id}
         barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar un control" />}
         columnas={[
-          { titulo: 'Control', celda: (r) => <Doble detalle={`Empezado: ${cuando(r.creado)}`}>{r.nombre}</Doble> },
+          {
+            titulo: 'Control',
+            celda: (r) => <Doble detalle={`Empezado: ${cuando(r.creado)}`}>{r.nombre}</Doble>,
+          },
           { titulo: 'Estado', ancho: 8, celda: (r) => <Estado estado={r.estado} /> },
           { titulo: 'Cerrado', ancho: 10, prescindible: true, celda: (r) => r.cerrado && cuando(r.cerrado) },
           { titulo: 'Contados', ancho: 6, numero: true, celda: (r) => formatearNumero(r.contados) },
@@ -91,7 +94,12 @@ function Nuevo({ alCerrar }: { alCerrar(): void }) {
   return (
     <Dialogo titulo="Nuevo control de stock" alCerrar={alCerrar} enviar={{ texto: 'Empezar', ...crear }}>
       <CampoCategoria label="Qué vas a contar" ninguno="Todo el local" {...f.campo('categoriaId')} />
-      <TextInput label="Nombre" description="Si querés, para reconocerlo: «Depósito», «Fin de mes»." maxLength={60} {...f.texto('nombre')} />
+      <TextInput
+        label="Nombre"
+        description="Si querés, para reconocerlo: «Depósito», «Fin de mes»."
+        maxLength={60}
+        {...f.texto('nombre')}
+      />
     </Dialogo>
   );
 }

@@ -58,7 +58,8 @@ function crearCola(camino: string): Cola {
 
   async function mandar(pasada: Pasada): Promise<void> {
     const antes =
-      consultas.getQueryData<DetalleRecuento>([camino]) ?? (await insistir(() => api.get<DetalleRecuento>(camino)));
+      consultas.getQueryData<DetalleRecuento>([camino]) ??
+      (await insistir(() => api.get<DetalleRecuento>(camino)));
     const enviar = (cuerpo: Pasada) => api.post<ItemRecuento>(`${camino}/contar`, cuerpo);
     const item = await enviar(pasada).catch((error) => {
       if (!esPasajero(error)) throw error;
@@ -76,7 +77,8 @@ function crearCola(camino: string): Cola {
   return {
     pendientes,
     rechazadas,
-    contar: (pasada) => encolar(async () => mandar(typeof pasada === 'function' ? await insistir(pasada) : pasada)),
+    contar: (pasada) =>
+      encolar(async () => mandar(typeof pasada === 'function' ? await insistir(pasada) : pasada)),
     quitar: (varianteId) =>
       encolar(async () => {
         await insistir(() => api.post(`${camino}/quitar`, { varianteId }));

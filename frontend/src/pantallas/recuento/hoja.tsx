@@ -11,7 +11,9 @@ import estilo from './hoja.css?inline';
 export const RENGLONES_POR_HOJA = 30;
 
 export function useImprimirHoja(recuentoId: number) {
-  return useAccion(async (api) => imprimir(papelHoja(await api.get<HojaRecuento>(`/recuentos/${recuentoId}/hoja`))));
+  return useAccion(async (api) =>
+    imprimir(papelHoja(await api.get<HojaRecuento>(`/recuentos/${recuentoId}/hoja`))),
+  );
 }
 
 /** It doesn't say the stock: who knows what there should be stops counting. */

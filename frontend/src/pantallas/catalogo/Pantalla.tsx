@@ -1,0 +1,144 @@
+import { Alert, Checkbox, Pill, TextInput } from '@mantine/core';
+import type { ProductoCatalogo } from '@servicio/catalogoImpreso.ts';
+import { IconBook, IconBrandWhatsapp } from '@tabler/icons-react';
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { ConCostado } from '@/componentes/ConCostado.tsx';
+import { ElegirProducto } from '@/componentes/ElegirProducto.tsx';
+import { SinDatos, Vacio } from '@/componentes/Estados.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
+import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
+import { escritorio } from '@/escritorio.ts';
+import { Mandar } from '@/impresion/Mandar.tsx';
+import type { Papel } from '@/impresion/papel.tsx';
+import { SacarPapel } from '@/impresion/SacarPapel.tsx';
+import { mandarPdf } from '@/impresion/whatsapp.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { leerMembrete } from '@/venta/config.ts';
+import { comoMensaje } from './oferta.ts';
+import { papelCatalogo } from './papel.tsx';
+
+/** What the service gives at most. */
+const MAXIMO = 300;
+const EN_VISTA_PREVIA = 24;
+/** The message travels in an address, and a longer one doesn't open. */
+const LARGO_MENSAJE = 1200;
+
+interface Eleccion {
+  categoriaId: number | null;
+  elegidos: readonly { id: number; nombre: string }[];
+  soloConStock: boolean;
+}
+
+export default function Pantalla() {
+  const { comercio, decir } = useSesion();
+  const que = useFormulario<Eleccion>({ categoriaId: null, elegidos: [], soloConStock: true });
+  const como = useFormulario({ titulo: '', nota: '', conPrecios: true, conCantidades: false });
+  const [mandando, setMandando] = useState(false);
+  const { categoriaId, elegidos, soloConStock } = que.datos;
+  const consulta = useConsulta<ProductoCatalogo[]>(
+    '/productos/catalogo',
+    { categoriaId, ids: elegidos.map((p) => p.id), soloConStock },
+    { conservar: true },
+  );
+  const membrete = useQuery({ queryKey: ['membrete'], queryFn: leerMembrete });
+
+  const productos = consulta.data ?? [];
+  const oferta = { ...como.datos, titulo: como.datos.titulo.trim() || 'Catálogo' };
+  const listo = membrete.data && productos.length > 0 && !consulta.isPlaceholderData;
+  const papel = listo ? papelCatalogo(membrete.data, productos, oferta) : undefined;
+  const mensaje = comoMensaje(comercio.nombre, productos, oferta);
+  const enPdf = useAccion((_, entero: Papel) => mandarPdf(entero));
+  const comoPdf = () => papel && enPdf.hacer(papel);
+  const esCorto = mensaje.length <= LARGO_MENSAJE;
+
+  return (
+    <Pagina
+      titulo="Catálogo"
+      subtitulo={productos.length > 0 && `${productos.length} ${decir(productos.length === 1 ? '{producto}' : '{productos}')}`}
+      acciones={
+        <>
+          <SacarPapel papel={papel} />
+          <Boton
+            variant="filled"
+            icono={IconBrandWhatsapp}
+            tecla="Alt+W"
+            disabled={!papel}
+            loading={enPdf.ocupada}
+            onClick={() => (escritorio && !esCorto ? comoPdf() : setMandando(true))}
+          >
+            WhatsApp
+          </Boton>
+        </>
+      }
+    >
+      <ConCostado
+        alPrincipio
+        costado={
+          <Tarjeta>
+            <CampoCategoria autoFocus disabled={elegidos.length > 0} {...que.campo('categoriaId')} />
+            <ElegirProducto
+              conLector
+              label="O elegí de a uno"
+              alElegir={(producto) => que.cambiar({ elegidos: [...elegidos.filter((p) => p.id !== producto.id), producto] })}
+            />
+            {elegidos.length > 0 && (
+              <Pill.Group>
+                {elegidos.map(({ id, nombre }) => (
+                  <Pill
+                    key={id}
+                    size="md"
+                    withRemoveButton
+                    removeButtonProps={{ 'aria-label': `Quitar ${nombre}`, 'aria-hidden': false, tabIndex: 0 }}
+                    onRemove={() => que.cambiar({ elegidos: elegidos.filter((p) => p.id !== id) })}
+                  >
+                    {nombre}
+                  </Pill>
+                ))}
+              </Pill.Group>
+            )}
+            <Checkbox label="Sólo lo que hay en stock" {...que.marca('soloConStock')} />
+            <Checkbox label="Con precios" {...como.marca('conPrecios')} />
+            <Checkbox label="Con cuántos quedan" {...como.marca('conCantidades')} />
+            <TextInput label="Título" placeholder="Catálogo" maxLength={40} {...como.texto('titulo')} />
+            <TextInput label="Aclaración" placeholder="Envíos, formas de pago…" maxLength={160} {...como.texto('nota')} />
+          </Tarjeta>
+        }
+      >
+        {productos.length >= MAXIMO && (
+          <Alert color="orange" p="xs">
+            {decir(`Entran hasta ${MAXIMO} {productos}, y puede haber más. Armá un catálogo por cada {categoria}.`)}
+          </Alert>
+        )}
+        {!consulta.data || !membrete.data ? (
+          <SinDatos consulta={consulta.data ? membrete : consulta} />
+        ) : productos.length === 0 ? (
+          <Vacio
+            icono={IconBook}
+            titulo="No hay nada para mostrar"
+            texto={decir('Probá también con lo que no tiene stock, o cargá tus {productos} con su foto.')}
+          />
+        ) : (
+          <VistaPrevia
+            papel={papelCatalogo(membrete.data, productos.slice(0, EN_VISTA_PREVIA), oferta)}
+            llena
+            parcial={productos.length > EN_VISTA_PREVIA}
+          />
+        )}
+      </ConCostado>
+      {mandando && (
+        <Mandar
+          titulo={oferta.titulo}
+          mensaje={esCorto ? mensaje : `¡Hola! Te paso el catálogo de ${comercio.nombre}. ${oferta.nota}`.trim()}
+          otraForma={{ texto: escritorio ? 'Como PDF' : 'Guardar el PDF', tecla: 'Ctrl+G', hacer: comoPdf }}
+          alCerrar={() => setMandando(false)}
+        />
+      )}
+    </Pagina>
+  );
+}
