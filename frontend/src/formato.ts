@@ -5,7 +5,7 @@ import {
   formatearDinero,
   formatearNumero,
   hora,
-LOCALE,
+  LOCALE,
 } from '@shared/formato.ts';
 import { sufijoUnidad, type Unidad } from '@shared/productos.ts';
 

@@ -1,3 +1,4 @@
+import { Text } from '@mantine/core';
 import { useElementSize } from '@mantine/hooks';
 import { useEffect, useState } from 'react';
 import { comoHtml, type Papel } from '@/impresion/papel.tsx';
@@ -12,10 +13,14 @@ interface Props {
   aumento?: number;
   /** In rem: what is longer scrolls. Without it, it is as tall as the paper. */
   altoMaximo?: number;
+  /** In a column of the page: it takes the height that is left, and scrolls. */
+  llena?: boolean;
+  /** It was handed only the beginning, and says so. */
+  parcial?: boolean;
 }
 
 /** A paper as it will print, shrunk to the width that it is given. Of a long one, hand it only the first pages. */
-export function VistaPrevia({ papel, aumento = 1, altoMaximo }: Props) {
+export function VistaPrevia({ papel, aumento = 1, altoMaximo, llena, parcial }: Props) {
   const { ref, width } = useElementSize({ box: 'content-box' });
   const [hoja, setHoja] = useState<Document | null>(null);
   const [alto, setAlto] = useState(0);
@@ -47,7 +52,8 @@ export function VistaPrevia({ papel, aumento = 1, altoMaximo }: Props) {
     <section
       ref={ref}
       aria-label="Vista previa"
-      tabIndex={altoMaximo ? 0 : undefined}
+      tabIndex={altoMaximo || llena ? 0 : undefined}
+      data-llena={llena || undefined}
       className={clases.mesa}
       style={altoMaximo ? { maxHeight: `${altoMaximo}rem`, scrollbarGutter: 'stable' } : undefined}
     >
@@ -61,6 +67,11 @@ export function VistaPrevia({ papel, aumento = 1, altoMaximo }: Props) {
           onLoad={({ currentTarget }) => setHoja(currentTarget.contentDocument)}
         />
       </div>
+      {parcial && (
+        <Text size="sm" ta="center" mt="xs">
+          Acá se ve el comienzo: sale completo.
+        </Text>
+      )}
     </section>
   );
 }

@@ -16,7 +16,7 @@ interface Props {
 export function Encabezado({ titulo, logo, detalle, children }: Props) {
   return (
     <header>
-{logo && <img src={logo} alt="" />}
+      {logo && <img src={logo} alt="" />}
       <div className="titulo">
         <h1>{titulo}</h1>
         {children}

@@ -9,7 +9,13 @@ export function SacarPapel({ papel, principal }: { papel: Papel | undefined; pri
   const enPapel = useAccion(async () => papel && imprimir(papel));
   return (
     <>
-      <Boton icono={IconFileTypePdf} tecla="Ctrl+G" disabled={!papel} loading={enPdf.ocupada} onClick={enPdf.hacer}>
+      <Boton
+        icono={IconFileTypePdf}
+        tecla="Ctrl+G"
+        disabled={!papel}
+        loading={enPdf.ocupada}
+        onClick={enPdf.hacer}
+      >
         PDF
       </Boton>
       <Boton

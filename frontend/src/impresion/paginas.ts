@@ -7,7 +7,10 @@ export function enPaginas<T>(todos: readonly T[], porPagina: number): { numero: 
 }
 
 /** In the order in which they come; those without a category go under `sinCategoria`. */
-export function porCategoria<T extends { categoria: string | null }>(todos: readonly T[], sinCategoria: string): [string, T[]][] {
+export function porCategoria<T extends { categoria: string | null }>(
+  todos: readonly T[],
+  sinCategoria: string,
+): [string, T[]][] {
   const grupos = new Map<string, T[]>();
   for (const uno of todos) {
     const nombre = uno.categoria ?? sinCategoria;

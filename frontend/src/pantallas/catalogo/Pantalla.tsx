@@ -60,7 +60,10 @@ export default function Pantalla() {
   return (
     <Pagina
       titulo="Catálogo"
-      subtitulo={productos.length > 0 && `${productos.length} ${decir(productos.length === 1 ? '{producto}' : '{productos}')}`}
+      subtitulo={
+        productos.length > 0 &&
+        `${productos.length} ${decir(productos.length === 1 ? '{producto}' : '{productos}')}`
+      }
       acciones={
         <>
           <SacarPapel papel={papel} />
@@ -85,7 +88,9 @@ export default function Pantalla() {
             <ElegirProducto
               conLector
               label="O elegí de a uno"
-              alElegir={(producto) => que.cambiar({ elegidos: [...elegidos.filter((p) => p.id !== producto.id), producto] })}
+              alElegir={(producto) =>
+                que.cambiar({ elegidos: [...elegidos.filter((p) => p.id !== producto.id), producto] })
+              }
             />
             {elegidos.length > 0 && (
               <Pill.Group>
@@ -94,7 +99,11 @@ export default function Pantalla() {
                     key={id}
                     size="md"
                     withRemoveButton
-                    removeButtonProps={{ 'aria-label': `Quitar ${nombre}`, 'aria-hidden': false, tabIndex: 0 }}
+                    removeButtonProps={{
+                      'aria-label': `Quitar ${nombre}`,
+                      'aria-hidden': false,
+                      tabIndex: 0,
+                    }}
                     onRemove={() => que.cambiar({ elegidos: elegidos.filter((p) => p.id !== id) })}
                   >
                     {nombre}
@@ -106,13 +115,20 @@ export default function Pantalla() {
             <Checkbox label="Con precios" {...como.marca('conPrecios')} />
             <Checkbox label="Con cuántos quedan" {...como.marca('conCantidades')} />
             <TextInput label="Título" placeholder="Catálogo" maxLength={40} {...como.texto('titulo')} />
-            <TextInput label="Aclaración" placeholder="Envíos, formas de pago…" maxLength={160} {...como.texto('nota')} />
+            <TextInput
+              label="Aclaración"
+              placeholder="Envíos, formas de pago…"
+              maxLength={160}
+              {...como.texto('nota')}
+            />
           </Tarjeta>
         }
       >
         {productos.length >= MAXIMO && (
           <Alert color="orange" p="xs">
-            {decir(`Entran hasta ${MAXIMO} {productos}, y puede haber más. Armá un catálogo por cada {categoria}.`)}
+            {decir(
+              `Entran hasta ${MAXIMO} {productos}, y puede haber más. Armá un catálogo por cada {categoria}.`,
+            )}
           </Alert>
         )}
         {!consulta.data || !membrete.data ? (
@@ -134,7 +150,9 @@ export default function Pantalla() {
       {mandando && (
         <Mandar
           titulo={oferta.titulo}
-          mensaje={esCorto ? mensaje : `¡Hola! Te paso el catálogo de ${comercio.nombre}. ${oferta.nota}`.trim()}
+          mensaje={
+            esCorto ? mensaje : `¡Hola! Te paso el catálogo de ${comercio.nombre}. ${oferta.nota}`.trim()
+          }
           otraForma={{ texto: escritorio ? 'Como PDF' : 'Guardar el PDF', tecla: 'Ctrl+G', hacer: comoPdf }}
           alCerrar={() => setMandando(false)}
         />

@@ -22,27 +22,37 @@ export function tallesYColores(variantes: ProductoCatalogo['variantes'], conCant
   }
   const porTalles = new Map<string, string[]>();
   for (const color of colores) {
-    const stocks = new Map(variantes.filter((v) => (v.color ?? '') === color).map((v) => [v.talle ?? 'Único', v.stock]));
+    const stocks = new Map(
+      variantes.filter((v) => (v.color ?? '') === color).map((v) => [v.talle ?? 'Único', v.stock]),
+    );
     const talles = ordenarTalles([...stocks.keys()])
       .map((talle) => talle + hay(stocks.get(talle) ?? 0))
       .join(', ');
     porTalles.set(talles, [...(porTalles.get(talles) ?? []), color]);
   }
-  return [...porTalles].map(([talles, suyos]) => `${suyos.filter(Boolean).join(', ') || 'Talles'}: ${talles}`);
+  return [...porTalles].map(
+    ([talles, suyos]) => `${suyos.filter(Boolean).join(', ') || 'Talles'}: ${talles}`,
+  );
 }
 
 export const precioDe = ({ precioCentavos }: ProductoCatalogo) =>
   precioCentavos > 0 ? formatearPrecio(precioCentavos) : 'Consultar';
 
 /** With WhatsApp's asterisks for bold. */
-export function comoMensaje(comercio: string, productos: readonly ProductoCatalogo[], oferta: Oferta): string {
+export function comoMensaje(
+  comercio: string,
+  productos: readonly ProductoCatalogo[],
+  oferta: Oferta,
+): string {
   const renglones = (producto: ProductoCatalogo) => [
     `• ${producto.nombre}${oferta.conPrecios ? `: ${precioDe(producto)}` : ''}`,
     ...tallesYColores(producto.variantes, oferta.conCantidades).map((linea) => `   ${linea}`),
   ];
   return [
     `*${comercio}* · ${oferta.titulo}`,
-    ...porCategoria(productos, 'Varios').map(([categoria, suyos]) => [`*${categoria}*`, ...suyos.flatMap(renglones)].join('\n')),
+    ...porCategoria(productos, 'Varios').map(([categoria, suyos]) =>
+      [`*${categoria}*`, ...suyos.flatMap(renglones)].join('\n'),
+    ),
     oferta.nota,
   ]
     .filter(Boolean)

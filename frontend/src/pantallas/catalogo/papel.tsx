@@ -9,7 +9,11 @@ import { type Oferta, precioDe, tallesYColores } from './oferta.ts';
 
 const POR_FILA = 3;
 
-export function papelCatalogo({ comercio, logo }: Membrete, productos: readonly ProductoCatalogo[], oferta: Oferta): Papel {
+export function papelCatalogo(
+  { comercio, logo }: Membrete,
+  productos: readonly ProductoCatalogo[],
+  oferta: Oferta,
+): Papel {
   const nombre = comercio?.nombre ?? '';
   return {
     titulo: `${oferta.titulo} - ${nombre}`,

@@ -15,8 +15,8 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { useLector } from '@/teclado/lector.ts';
-import { agregarCodigo, agregarUno, agregarVariantes, lote } from './armado.ts';
+
+import { agregarUno, agregarVariantes, lote } from './armado.ts';
 import { conCopias, conVariantes, segunStock, sinVariante } from './lote.ts';
 
 interface Props {
@@ -29,7 +29,6 @@ export function ListaEtiquetas({ etiquetas, consulta }: Props) {
   const { decir } = useSesion();
   const copias = useCelda(lote);
   const pendientes = useConsulta<number[]>('/productos/etiquetas/precio-nuevo').data ?? [];
-  useLector(agregarCodigo);
 
   const copiasDe = (e: Etiqueta) => copias.get(e.varianteId) ?? 0;
   const cambiar = (e: Etiqueta, cuantas: number) =>
@@ -49,6 +48,7 @@ export function ListaEtiquetas({ etiquetas, consulta }: Props) {
       barra={
         <>
           <ElegirProducto
+            conLector
             autoFocus
             data-autofocus
             flex="1 1 10rem"

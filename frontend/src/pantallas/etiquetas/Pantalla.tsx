@@ -119,7 +119,9 @@ function Etiquetas({ guardadas }: { guardadas: Campos }) {
                 alCambiar={setPrimera}
               />
             )}
-            {total > 0 && <VistaPrevia papel={papel(repetidas(pedidas, copias, lugares - usadas))} />}
+            {total > 0 && (
+              <VistaPrevia papel={papel(repetidas(pedidas, copias, lugares - usadas))} aumento={1.5} />
+            )}
           </Tarjeta>
         }
       >

@@ -1,9 +1,9 @@
 import type { Etiqueta } from '@servicio/etiquetas.ts';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
+
 import { api, token } from '@/api/cliente.ts';
 import { celda } from '@/celda.ts';
-import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
+import { avisar } from '@/componentes/Avisos.tsx';
 import { varianteSegura, variantesActivas } from '@/componentes/ElegirProducto.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';
 import { conCopias, conVariantes, type Lote, MAXIMO_ETIQUETAS, quedoAlDia } from './lote.ts';
@@ -34,13 +34,6 @@ export function agregarUno(producto: FichaProducto, codigo: string): void {
   const copias = segura && lote.leer().get(segura.id);
   if (segura && copias !== undefined) lote.poner(conCopias(lote.leer(), segura.id, copias + 1));
   else agregarVariantes((segura ? [segura] : variantesActivas(producto)).map((v) => v.id));
-}
-
-export function agregarCodigo(c: string): void {
-  api.get<CodigoLeido>('/productos/leer-codigo', { c }).then(({ producto }) => {
-    if (producto) agregarUno(producto, c);
-    else avisar(`No encontramos el código ${c}.`, { falla: true });
-  }, avisarFalla);
 }
 
 /** The products whose price is on show everywhere, once these labels are stuck on. */

@@ -7,6 +7,9 @@ const Aumento = lazy(() => import('./masivo/Aumento.tsx'));
 const Borrados = lazy(() => import('./Borrados.tsx'));
 const Tipicos = lazy(() => import('./Tipicos.tsx'));
 const Etiquetas = lazy(() => import('../etiquetas/Pantalla.tsx'));
+const ListaPrecios = lazy(() => import('./informes/ListaPrecios.tsx'));
+const Valuacion = lazy(() => import('./informes/Valuacion.tsx'));
+const Curva = lazy(() => import('./informes/Curva.tsx'));
 const Categorias = lazy(() => import('@/catalogo/Categorias.tsx'));
 
 /** The pages of their own come first. Any other address is the list, with a record or a form over it. */
@@ -17,6 +20,9 @@ export default function Pantalla() {
       <Route path="/productos/borrados" component={Borrados} />
       <Route path="/productos/tipicos" component={Tipicos} />
       <Route path="/productos/etiquetas" component={Etiquetas} />
+      <Route path="/productos/lista-precios" component={ListaPrecios} />
+      <Route path="/productos/valuacion" component={Valuacion} />
+      <Route path="/productos/curva" component={Curva} />
       <Route path="/productos/categorias" component={Categorias} />
       <Route>
         <Productos />

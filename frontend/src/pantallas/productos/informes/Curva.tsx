@@ -15,13 +15,26 @@ import { repartirPedido } from './curva.ts';
 export default function Curva() {
   const [categoriaId, setCategoriaId] = useState<number | null>(null);
   const [prendas, setPrendas] = useState<number | null>(24);
-  const consulta = useConsulta<VentaDeTalle[]>('/productos/curva-talles', { categoriaId }, { conservar: true });
+  const consulta = useConsulta<VentaDeTalle[]>(
+    '/productos/curva-talles',
+    { categoriaId },
+    { conservar: true },
+  );
   const ventas = consulta.data ?? [];
-  const enOrden = ordenarTalles(ventas.map((v) => v.talle)).flatMap((talle) => ventas.filter((v) => v.talle === talle));
-  const pedido = repartirPedido(prendas ?? 0, enOrden.map((v) => v.proporcion));
+  const enOrden = ordenarTalles(ventas.map((v) => v.talle)).flatMap((talle) =>
+    ventas.filter((v) => v.talle === talle),
+  );
+  const pedido = repartirPedido(
+    prendas ?? 0,
+    enOrden.map((v) => v.proporcion),
+  );
   const mayor = Math.max(...ventas.map((v) => v.proporcion));
   return (
-    <Pagina titulo="Curva de talles" subtitulo="Qué talles salieron en los últimos seis meses" volver="/productos">
+    <Pagina
+      titulo="Curva de talles"
+      subtitulo="Qué talles salieron en los últimos seis meses"
+      volver="/productos"
+    >
       <Lista
         nombre="Ventas por talle"
         consulta={consulta}
@@ -36,13 +49,29 @@ export default function Curva() {
         }
         columnas={[
           { titulo: 'Talle', ancho: 6, celda: (v) => <b>{v.talle}</b> },
-          { titulo: 'Cómo sale', celda: (v) => <Progress size="lg" value={(100 * v.proporcion) / mayor} aria-label={`Talle ${v.talle}`} /> },
-          { titulo: 'Parte', ancho: 6, numero: true, celda: (v) => `${formatearNumero(100 * v.proporcion, 0)} %` },
+          {
+            titulo: 'Cómo sale',
+            celda: (v) => (
+              <Progress size="lg" value={(100 * v.proporcion) / mayor} aria-label={`Talle ${v.talle}`} />
+            ),
+          },
+          {
+            titulo: 'Parte',
+            ancho: 6,
+            numero: true,
+            celda: (v) => `${formatearNumero(100 * v.proporcion, 0)} %`,
+          },
           { titulo: 'Vendidas', ancho: 6, numero: true, celda: (v) => formatearNumero(v.vendidas) },
           { titulo: 'Pedí', ancho: 6, numero: true, celda: (v) => prendas !== null && <b>{v.pedir}</b> },
         ]}
         pie={`${formatearNumero(ventas.reduce((suma, v) => suma + v.vendidas, 0))} prendas vendidas, sin contar las devueltas.`}
-        vacio={<Vacio icono={IconHanger} titulo="Todavía hay pocas ventas con talle" texto="La curva aparece a partir de cinco prendas vendidas." />}
+        vacio={
+          <Vacio
+            icono={IconHanger}
+            titulo="Todavía hay pocas ventas con talle"
+            texto="La curva aparece a partir de cinco prendas vendidas."
+          />
+        }
       />
     </Pagina>
   );

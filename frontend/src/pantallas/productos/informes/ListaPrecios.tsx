@@ -32,7 +32,11 @@ export default function ListaPrecios() {
   const [columnas, setColumnas] = useState(2);
   const ids = marcadas.filter((marcada) => marcada !== SIN_CATEGORIA);
   const sinCategoria = marcadas.includes(SIN_CATEGORIA);
-  const consulta = useConsulta<PrecioMostrador[]>('/productos/lista-precios', { categorias: ids, sinCategoria }, { conservar: true });
+  const consulta = useConsulta<PrecioMostrador[]>(
+    '/productos/lista-precios',
+    { categorias: ids, sinCategoria },
+    { conservar: true },
+  );
   // Asked for no category at all, the service gives them all.
   const precios = consulta.data?.filter((p) => !sinCategoria || ids.length > 0 || p.categoria === null) ?? [];
   const papel = (cuales: readonly PrecioMostrador[]): Papel => ({
@@ -46,7 +50,12 @@ export default function ListaPrecios() {
       titulo="Lista para el mostrador"
       subtitulo={precios.length > 0 && `${formatearNumero(precios.length)} con precio`}
       volver="/productos"
-      acciones={<SacarPapel principal papel={precios.length > 0 && !consulta.isPlaceholderData ? papel(precios) : undefined} />}
+      acciones={
+        <SacarPapel
+          principal
+          papel={precios.length > 0 && !consulta.isPlaceholderData ? papel(precios) : undefined}
+        />
+      }
     >
       <ConCostado
         alPrincipio
@@ -59,12 +68,20 @@ export default function ListaPrecios() {
               value={columnas}
               onChange={(evento) => setColumnas(Number(evento.currentTarget.value))}
             />
-            <Checkbox.Group label={enMayuscula(decir('{categorias}'))} value={marcadas} onChange={setMarcadas}>
+            <Checkbox.Group
+              label={enMayuscula(decir('{categorias}'))}
+              value={marcadas}
+              onChange={setMarcadas}
+            >
               <Stack gap="xs" mt="xs">
                 {categorias.map(({ id, nombre }) => (
                   <Checkbox key={id} value={String(id)} label={nombre} />
                 ))}
-                <Checkbox value={SIN_CATEGORIA} label={decir('Sin {categoria}')} description="Si no marcás nada, sale todo." />
+                <Checkbox
+                  value={SIN_CATEGORIA}
+                  label={decir('Sin {categoria}')}
+                  description="Si no marcás nada, sale todo."
+                />
               </Stack>
             </Checkbox.Group>
           </Tarjeta>
@@ -73,16 +90,32 @@ export default function ListaPrecios() {
         {!consulta.data ? (
           <SinDatos consulta={consulta} />
         ) : precios.length === 0 ? (
-          <Vacio icono={IconListDetails} titulo="No hay precios para listar" texto={decir('Acá salen los {productos} que tienen precio de venta.')} />
+          <Vacio
+            icono={IconListDetails}
+            titulo="No hay precios para listar"
+            texto={decir('Acá salen los {productos} que tienen precio de venta.')}
+          />
         ) : (
-          <VistaPrevia papel={papel(precios.slice(0, EN_VISTA_PREVIA))} llena parcial={precios.length > EN_VISTA_PREVIA} />
+          <VistaPrevia
+            papel={papel(precios.slice(0, EN_VISTA_PREVIA))}
+            llena
+            parcial={precios.length > EN_VISTA_PREVIA}
+          />
         )}
       </ConCostado>
     </Pagina>
   );
 }
 
-function Precios({ comercio, precios, columnas }: { comercio: string; precios: readonly PrecioMostrador[]; columnas: number }) {
+function Precios({
+  comercio,
+  precios,
+  columnas,
+}: {
+  comercio: string;
+  precios: readonly PrecioMostrador[];
+  columnas: number;
+}) {
   return (
     <>
       <Encabezado titulo={comercio} detalle="Lista de precios" />

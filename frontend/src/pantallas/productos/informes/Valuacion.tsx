@@ -1,6 +1,6 @@
 import { Alert, Anchor, Group, Progress } from '@mantine/core';
 import type { Agrupacion, Valuacion as Datos } from '@servicio/valuacion.ts';
-import { enMayuscula, formatearNumero } from '@shared/formato.ts';
+import { enMayuscula, formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { IconCoins } from '@tabler/icons-react';
 import { useState } from 'react';
 import { Link, useLocation } from 'wouter';
@@ -15,7 +15,12 @@ import { useSesion } from '@/sesion/sesion.ts';
 
 const IMPORTES: Columna<{ costoCentavos: number; ventaCentavos: number }>[] = [
   { titulo: 'Al costo', ancho: 9.5, numero: true, celda: (f) => <Dinero centavos={f.costoCentavos} /> },
-  { titulo: 'A precio de venta', ancho: 9.5, numero: true, celda: (f) => <Dinero centavos={f.ventaCentavos} /> },
+  {
+    titulo: 'A precio de venta',
+    ancho: 9.5,
+    numero: true,
+    celda: (f) => <Dinero centavos={f.ventaCentavos} />,
+  },
   {
     titulo: 'Ganancia posible',
     ancho: 9.5,
@@ -26,7 +31,11 @@ const IMPORTES: Columna<{ costoCentavos: number; ventaCentavos: number }>[] = [
 ];
 
 const SIN_STOCK = (
-  <Vacio icono={IconCoins} titulo="Todavía no hay stock para valuar" texto="Cargá cuánto hay y cuánto te costó, y acá vas a ver lo que vale." />
+  <Vacio
+    icono={IconCoins}
+    titulo="Todavía no hay stock para valuar"
+    texto="Cargá cuánto hay y cuánto te costó, y acá vas a ver lo que vale."
+  />
 );
 
 export default function Valuacion() {
@@ -34,19 +43,6 @@ export default function Valuacion() {
   const [vista, setVista] = useState<Agrupacion | 'mayores'>('categoria');
   const por = vista === 'mayores' ? 'categoria' : vista;
   const consulta = useConsulta<Datos>('/productos/valuacion', { por }, { conservar: true });
-  const barra = (
-    <Filtros
-      nombre="Mostrar"
-      valor={vista}
-      alCambiar={setVista}
-      opciones={[
-        { valor: 'categoria', titulo: decir('Por {categoria}') },
-        { valor: 'proveedor', titulo: 'Por proveedor' },
-        { valor: 'marca', titulo: 'Por marca' },
-        { valor: 'mayores', titulo: 'Donde hay más plata' },
-      ]}
-    />
-  );
   return (
     <Pagina
       titulo="Valor del stock"
@@ -58,7 +54,19 @@ export default function Valuacion() {
           <>
             <Totales {...datos} />
             <Reparos {...datos} />
-            {barra}
+
+            <Filtros
+              nombre="Mostrar"
+              valor={vista}
+              alCambiar={setVista}
+              opciones={[
+                { valor: 'categoria', titulo: decir('Por {categoria}') },
+                { valor: 'proveedor', titulo: 'Por proveedor' },
+                { valor: 'marca', titulo: 'Por marca' },
+                { valor: 'mayores', titulo: 'Donde hay más plata' },
+              ]}
+            />
+
             {vista === 'mayores' ? <Mayores {...datos} /> : <Grupos {...datos} />}
           </>
         )}
@@ -81,7 +89,7 @@ function Totales({ total, unidades = [] }: Datos) {
         <Dinero centavos={total.gananciaCentavos} />
       </Cifra>
       {unidades.map(({ moneda, cantidad, costoCentavos, ventaCentavos }) => {
-        const importe = moneda === 'USD' ? formatearDolares : formatearDinero;
+        const importe = (centavos: number) => (moneda === 'USD' ? 'US' : '') + formatearDinero(centavos);
         return (
           <Cifra
             key={moneda}
@@ -119,13 +127,16 @@ function Grupos({ por, grupos, total }: Datos) {
   const { decir } = useSesion();
   const parte = (costoCentavos: number) => (100 * costoCentavos) / (total.costoCentavos || 1);
   return (
-    <Lista
+    <Lista<Datos['grupos'][number]>
       nombre="Valor por grupo"
       filas={grupos}
       filtro={por}
       clave={(g) => g.nombre}
       columnas={[
-        { titulo: enMayuscula(por === 'categoria' ? decir('{categoria}') : por), celda: (g) => <b>{g.nombre}</b> },
+        {
+          titulo: enMayuscula(por === 'categoria' ? decir('{categoria}') : por),
+          celda: (g) => <b>{g.nombre}</b>,
+        },
         { titulo: decir('{Productos}'), ancho: 6, numero: true, celda: (g) => formatearNumero(g.articulos) },
         ...IMPORTES,
         {
@@ -150,12 +161,15 @@ function Mayores({ mayores }: Datos) {
   const { decir } = useSesion();
   const [, ir] = useLocation();
   return (
-    <Lista
+    <Lista<Datos['mayores'][number]>
       nombre="Donde hay más plata"
       filas={mayores}
       clave={(p) => p.id}
       columnas={[
-        { titulo: decir('{Producto}'), celda: (p) => <Doble detalle={`Hay ${formatearCantidad(p.stock, p.unidad)}`}>{p.nombre}</Doble> },
+        {
+          titulo: decir('{Producto}'),
+          celda: (p) => <Doble detalle={`Hay ${formatearCantidad(p.stock, p.unidad)}`}>{p.nombre}</Doble>,
+        },
         ...IMPORTES,
       ]}
       alAbrir={(p) => ir(`/productos/${p.id}`)}

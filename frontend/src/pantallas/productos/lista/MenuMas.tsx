@@ -4,8 +4,11 @@ import {
   type Icon,
   IconCategory,
   IconChevronDown,
+  IconCoins,
   IconFileSpreadsheet,
+  IconHanger,
   IconListCheck,
+  IconListDetails,
   IconTags,
   IconTrash,
 } from '@tabler/icons-react';
@@ -31,6 +34,24 @@ const DESTINOS: readonly Destino[] = [
     icono: IconTags,
     camino: '/productos/etiquetas',
     seOfrece: (s) => s.tiene('etiquetas', 'etiquetas_gondola'),
+  },
+  {
+    titulo: 'Lista para el mostrador',
+    icono: IconListDetails,
+    camino: '/productos/lista-precios',
+    seOfrece: (s) => s.tiene('lista_mostrador'),
+  },
+  {
+    titulo: 'Valor del stock',
+    icono: IconCoins,
+    camino: '/productos/valuacion',
+    seOfrece: (s) => s.usuario.esDueno,
+  },
+  {
+    titulo: 'Curva de talles',
+    icono: IconHanger,
+    camino: '/productos/curva',
+    seOfrece: (s) => s.tiene('curva_talles'),
   },
   {
     titulo: 'Ordenar {categorias}',

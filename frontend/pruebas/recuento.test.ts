@@ -1,0 +1,133 @@
+import { expect, test } from 'vitest';
+import { producto, unica } from '../../backend/pruebas/catalogo.ts';
+import { comercioDePrueba } from '../../backend/pruebas/servicio.ts';
+import { torveloDePrueba } from '../../backend/pruebas/torvelo.ts';
+import { activarLectura } from '../../backend/src/lib/lectura.ts';
+import { leerStock } from '../../backend/src/lib/stock.ts';
+import { obtenerUsuario } from '../../backend/src/lib/usuarios.ts';
+import { CARPETA_PANTALLA } from '../construir.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+const [YERBA, FIDEOS, CAJA_DE_FIDEOS] = ['7790387010016', '7790070318398', '17790070318395'];
+
+test('a stock count with the reader loses and doubles no pass, corrects the stock and is undone', async () => {
+  const comercio = await comercioConPantallas();
+  const { db, dueno } = comercio;
+  const variantes = [
+    producto(db, 'Yerba', { stockInicial: 10, costoCentavos: 200_000, codigos: [{ codigo: YERBA }] }),
+    producto(db, 'Fideos', { stockInicial: 2, codigos: [{ codigo: FIDEOS }, { codigo: CAJA_DE_FIDEOS }] }),
+    producto(db, 'Caramelos', { stockInicial: 50 }),
+    producto(db, 'Pilas', { stockInicial: 4 }),
+  ].map(unica);
+  const stocks = () => variantes.map((id) => leerStock(db, id));
+  const { pagina, pulsar, teclear, escanear, barreras } = await puestoDe(comercio, dueno, '/recuento');
+  const ultimo = pagina.getByRole('status', { name: 'Último contado' });
+
+  await pagina.getByText('Contá lo que hay de verdad').waitFor();
+  await pulsar('F2', 'Enter');
+  await ultimo.waitFor();
+
+  // The service holds the first pass, counts the third without answering, and never gets the fifth.
+  let soltar = () => {};
+  const retenida = new Promise<void>((listo) => {
+    soltar = listo;
+  });
+  let pedidos = 0;
+  await pagina.route('**/contar', async (ruta) => {
+    const cual = ++pedidos;
+    if (cual === 1) await retenida;
+    if (cual === 3) await ruta.fetch();
+    await (cual === 3 || cual === 5 ? ruta.abort() : ruta.continue());
+  });
+  await escanear(YERBA, FIDEOS, CAJA_DE_FIDEOS, YERBA, '0000000000000', FIDEOS, YERBA);
+  await dice(ultimo).toContain('Guardando 7');
+  soltar();
+  await dice(ultimo).toMatch(/^3\s+Yerba\s+Lo último/);
+  await dice(pagina.getByRole('row', { name: /Fideos/ })).toMatch(/2\s+3\s+Sobra 1/);
+  await dice(pagina.getByRole('alert')).toContain('No encontramos el código 0000000000000.');
+  expect(await barreras()).toEqual([]);
+
+  await pulsar('F4');
+  await teclear('5');
+  await pulsar('F4');
+  await dice(ultimo).toMatch(/^8\s+Yerba/);
+  await teclear('caram');
+  await pulsar('Enter');
+  await pagina.getByLabel('Cuánto hay').waitFor();
+  await teclear('50');
+  await pulsar('Enter');
+  await dice(ultimo).toMatch(/^50\s+Caramelos/);
+  expect(stocks()).toEqual([10, 2, 50, 4]);
+
+  await pulsar('F9', 'Space', 'Enter');
+  await pagina.getByText('Se corrigió el stock de 3 artículos').waitFor();
+  expect(stocks()).toEqual([8, 3, 50, 0]);
+  expect((await dueno.get('/recuentos/diferencias')).cuerpo).toMatchObject([
+    { faltantes: 6, sobrantes: 1, costoFaltantesCentavos: 400_000 },
+  ]);
+
+  await pulsar('Control+z');
+  await ultimo.waitFor();
+  expect(stocks()).toEqual([10, 2, 50, 4]);
+});
+
+test('a count on paper is typed back and read from its photo', async () => {
+  const renglones = [
+    { numero: 3, descripcion: 'pilas', cantidad: 6 },
+    { descripcion: 'yerba comun', cantidad: 9 },
+  ];
+  const cupo = { mes: '2999-01', usadas: 50 };
+  const torvelo = await torveloDePrueba(({ camino, cuerpo }) =>
+    camino.endsWith('/cupo') || cuerpo.confirmaExtra
+      ? { cuerpo: { cupo, renglones } }
+      : { estado: 402, cuerpo: { motivo: 'extra' } },
+  );
+  const comercio = await comercioDePrueba('kiosco', {
+    urlServicio: torvelo.url,
+    carpetaPantalla: CARPETA_PANTALLA,
+  });
+  const { db, dueno } = comercio;
+  const variantes = [
+    producto(db, 'Caramelos', { stockInicial: 50 }),
+    producto(db, 'Fideos', { stockInicial: 2, codigos: [{ codigo: FIDEOS }] }),
+    producto(db, 'Pilas', { stockInicial: 4 }),
+    producto(db, 'Yerba suave', { stockInicial: 10 }),
+  ].map(unica);
+  const { id } = (await dueno.post('/recuentos')).cuerpo;
+  const { pagina, pulsar, teclear, impreso, barreras } = await puestoDe(
+    comercio,
+    dueno,
+    `/recuento/${id}/hoja`,
+  );
+
+  await pagina.getByLabel('Cantidad de Caramelos').waitFor();
+  expect(await impreso(() => pulsar('Control+p'))).toMatch(/>4<.*Yerba suave/);
+  await teclear('48');
+  await pulsar('Enter');
+  await teclear('0');
+  expect(await barreras()).toEqual([]);
+  // Leaving in the middle of a line keeps it too.
+  await pulsar('Escape');
+
+  await pagina.getByRole('button', { name: 'Contados · 2' }).waitFor();
+  await pagina.getByRole('button', { name: 'En papel' }).click();
+  await pagina.getByRole('menuitem', { name: 'Leer una foto' }).click();
+  const subir = () =>
+    pagina
+      .locator('input[type=file]')
+      .setInputFiles({ name: 'hoja.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('foto') });
+  await subir();
+  await dice(pagina.getByRole('alert')).toContain('Falta activar el Asistente Torvelo.');
+  const duena = obtenerUsuario(db, dueno.id);
+  if (duena) activarLectura(db, true, duena);
+  await subir();
+  await pagina.getByRole('button', { name: 'Leer igual' }).click();
+  await pagina.getByRole('button', { name: 'Yerba suave' }).click();
+  expect(await barreras()).toEqual([]);
+  await pulsar('F9');
+
+  await pagina.getByRole('button', { name: 'Contados · 4' }).waitFor();
+  await pulsar('F9', 'Enter');
+  await pagina.getByText('Se corrigió el stock de 4 artículos').waitFor();
+  expect(variantes.map((variante) => leerStock(db, variante))).toEqual([48, 0, 6, 9]);
+});

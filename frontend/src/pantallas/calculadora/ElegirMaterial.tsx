@@ -1,0 +1,128 @@
+import { Text } from '@mantine/core';
+import type { FichaProducto } from '@servicio/productos/ficha.ts';
+import type { ListaProductos } from '@servicio/productos/lista.ts';
+import { formatearDinero } from '@shared/formato.ts';
+import { UNIDADES } from '@shared/productos.ts';
+import { useState } from 'react';
+import { api } from '@/api/cliente.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { avisarFalla } from '@/componentes/Avisos.tsx';
+import { Buscador } from '@/componentes/Barra.tsx';
+import { CampoNumero } from '@/componentes/Campos.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { type Articulo, articuloDe, ElegirVariante, varianteSegura } from '@/componentes/ElegirProducto.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Doble, Lista } from '@/componentes/Lista.tsx';
+import { formatearCantidad } from '@/formato.ts';
+import { contenidoDe, cuantoVender } from './calculo.ts';
+import { compraDe, vincular } from './compra.ts';
+import { conUnidad, type Material, SIMBOLOS } from './trabajos.ts';
+
+interface Props {
+  material: Material;
+  alCerrar(): void;
+}
+
+/** Shows what the job would cost with each can or bag, since that is what the customer asks next. */
+export function ElegirMaterial({ material, alCerrar }: Props) {
+  const [q, setQ] = useState(material.nombre);
+  const [dudoso, setDudoso] = useState<FichaProducto | null>(null);
+  const [elegido, setElegido] = useState<Articulo | null>(null);
+  const consulta = useConsulta<ListaProductos>('/productos', { q, limite: 50 }, { conservar: true });
+
+  function elegir(id: number): void {
+    api.get<FichaProducto>(`/productos/${id}`).then((ficha) => {
+      const variante = varianteSegura(ficha, q);
+      if (variante) setElegido(articuloDe(ficha, variante));
+      else setDudoso(ficha);
+    }, avisarFalla);
+  }
+
+  if (elegido) return <Contenido material={material} articulo={elegido} alCerrar={alCerrar} />;
+  if (dudoso)
+    return <ElegirVariante producto={dudoso} alElegir={setElegido} alCerrar={() => setDudoso(null)} />;
+  const filas = consulta.data?.productos.map((producto) => {
+    const trae = contenidoDe(material, producto.nombre, producto.unidad);
+    return { ...producto, lleva: trae && cuantoVender(material, producto.unidad, trae) };
+  });
+  return (
+    <Dialogo
+      titulo={material.nombre}
+      subtitulo={`Necesita ${conUnidad(material.cantidad, material.unidad)}`}
+      ancho={42}
+      alCerrar={alCerrar}
+    >
+      <Lista
+        nombre="Artículos"
+        consulta={consulta}
+        filas={filas}
+        filtro={q}
+        clave={(p) => p.id}
+        barra={<Buscador valor={q} alCambiar={setQ} ayuda="Buscar por nombre o código" />}
+        columnas={[
+          {
+            titulo: 'Artículo',
+            celda: (p) => (
+              <Doble
+                detalle={
+                  formatearDinero(p.precioCentavos) +
+                  (p.controlaStock ? ` · Hay ${formatearCantidad(p.stock, p.unidad)}` : '')
+                }
+              >
+                {p.nombre}
+              </Doble>
+            ),
+          },
+          {
+            titulo: 'Lleva',
+            ancho: 6,
+            numero: true,
+            celda: (p) => p.lleva && formatearCantidad(p.lleva, p.unidad),
+          },
+          {
+            titulo: 'Le sale',
+            ancho: 9,
+            numero: true,
+            celda: (p) => p.lleva && <Dinero centavos={Math.round(p.lleva * p.precioCentavos)} />,
+          },
+        ]}
+        alAbrir={(p) => elegir(p.id)}
+        altoMaximo={18}
+        vacio={<Vacio titulo="No hay nada con ese nombre" texto="Probá con otra palabra." />}
+      />
+    </Dialogo>
+  );
+}
+
+/** A name may mislead, and a wrong content sells ten times too much: somebody always sees it first. */
+function Contenido({ material, articulo, alCerrar }: Props & { articulo: Articulo }) {
+  const { producto, variante, nombre } = articulo;
+  const [trae, setTrae] = useState(contenidoDe(material, nombre, producto.unidad));
+  const compra = trae ? compraDe(material, articulo, trae) : undefined;
+  function usar(): void {
+    if (trae) vincular(material, { productoId: producto.id, varianteId: variante.id, trae });
+    alCerrar();
+  }
+  return (
+    <Dialogo
+      titulo={nombre}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Usar este', deshabilitado: !compra, hacer: usar }}
+    >
+      <CampoNumero
+        label={`Cuánto trae cada ${UNIDADES[producto.unidad].nombre.toLowerCase()}`}
+        decimales={3}
+        sufijo={SIMBOLOS[material.unidad]}
+        valor={trae}
+        alCambiar={setTrae}
+      />
+      <Text size="sm" role="status">
+        Necesita {conUnidad(material.cantidad, material.unidad)}
+        {compra &&
+          `: lleva ${formatearCantidad(compra.cantidad, producto.unidad)}, por ${formatearDinero(compra.totalCentavos)}`}
+        .
+      </Text>
+    </Dialogo>
+  );
+}
