@@ -4,6 +4,7 @@ import { MEDIOS_POR_DEFECTO } from '@shared/ventas.ts';
 import { useId } from 'react';
 import { useSesion } from '@/sesion/sesion.ts';
 import { nombreMedio, useConfigVentas } from './config.ts';
+import { mediosOfrecidos } from './medios.ts';
 
 interface Props {
   valor: MedioCobro;
@@ -20,7 +21,7 @@ export function CampoMedio({ valor, alCambiar, label = 'Cómo paga', conCheque }
   const { data, isError } = useConfigVentas();
   // Where the shop's own can't be read, the service still refuses one that it doesn't take.
   const delComercio = data?.medios ?? MEDIOS_POR_DEFECTO.filter((m) => isError || m.id === valor);
-  const medios: MedioCobro[] = delComercio.filter((m) => m.activo).map((m) => m.id);
+  const medios: MedioCobro[] = mediosOfrecidos(delComercio);
   if (conCheque && tiene('cheques')) medios.push('cheque');
   return (
     <Input.Wrapper label={label} labelElement="div" labelProps={{ id }}>

@@ -72,7 +72,9 @@ function Cuenta({ ajustes, totalCentavos, cobrada }: Visor) {
       )}
       {cobrada && (
         <p className={clases.gracias}>
-          ¡Gracias por tu compra!{cobrada.puntos > 0 && ` Sumaste ${cuantos(cobrada.puntos, 'punto')}.`}
+          ¡Gracias por tu compra!
+          <br />
+          {cobrada.puntos > 0 && `Sumaste ${cuantos(cobrada.puntos, 'punto')}.`}
         </p>
       )}
     </div>

@@ -1,5 +1,6 @@
 import type { Venta } from '@servicio/ventas/ficha.ts';
 import type { TipoBeneficio } from '@shared/frecuentes.ts';
+import { sumar } from '@shared/ventas.ts';
 import { nombrePago } from './config.ts';
 
 /** A sale's sums in the words that its ticket, its message and its detail all use. */
@@ -46,9 +47,11 @@ export function totalDe({ totalCentavos }: Venta): Cuenta {
   return { titulo: totalCentavos < 0 ? 'A favor del cliente' : 'Total', centavos: Math.abs(totalCentavos) };
 }
 
+export const vueltoDe = ({ pagos }: Pick<Venta, 'pagos'>) => sumar(pagos, (p) => p.vueltoCentavos);
+
 /** What the customer handed over and what they got back. */
 export function pagosDe({ pagos }: Venta): Cuenta[] {
-  const vuelto = pagos.reduce((suma, p) => suma + p.vueltoCentavos, 0);
+  const vuelto = vueltoDe({ pagos });
   return [
     ...pagos.map((pago) =>
       pago.cobradoCentavos < 0

@@ -1,21 +1,21 @@
 import { Alert, Group, Stack, Text, ThemeIcon, Title } from '@mantine/core';
 import { cuantos } from '@shared/formato.ts';
 import { IconCheck } from '@tabler/icons-react';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
+
 import { Entregar } from '@/impresion/Entregar.tsx';
-import { VistaComprobante } from '@/impresion/VistaComprobante.tsx';
+
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigVentas } from '@/venta/config.ts';
 import { pagosDe, tituloVenta, totalDe } from '@/venta/cuentas.ts';
+import { Importes } from '@/venta/Importes.tsx';
 import { mensajeDeVenta, ticketDe } from '@/venta/ticket.tsx';
-import { Desglose } from './Desglose.tsx';
-import type { Cerrable } from './mostrador/dialogo.ts';
-import { cobrada, type Cobrada as Props } from './mostrador/estado.ts';
+
+import type { Cobrada as Props } from './mostrador/estado.ts';
 import clases from './Vender.module.css';
 
 /** No dialog to close: the next scan takes its place. */
-export function Cobrada(props: Props) {
-  const { venta } = props;
+export function Cobrada({ venta, telefono }: Props) {
+  const { comercio } = useSesion();
   const { valeEmitido, puntosGanados, cliente } = venta;
   const imprimir = useConfigVentas().data?.ticket.imprimir;
   return (
@@ -32,7 +32,9 @@ export function Cobrada(props: Props) {
             {cliente} sumó {cuantos(puntosGanados, 'punto')}.
           </Text>
         )}
-        <Desglose cuentas={[totalDe(venta), ...pagosDe(venta)]} className={clases.resumen} />
+        <div className={clases.resumen}>
+          <Importes cuentas={[totalDe(venta), ...pagosDe(venta)]} />
+        </div>
         {valeEmitido && (
           <Alert p="xs" ta="center">
             Su vale es el <b>{valeEmitido.codigo}</b>. Va en el ticket: dáselo al cliente.
@@ -40,7 +42,11 @@ export function Cobrada(props: Props) {
         )}
         {imprimir === 'preguntar' && <Text fw={600}>¿Lleva el ticket?</Text>}
         <Group gap="xs" justify="center">
-          <EntregarTicket {...props} />
+          <Entregar
+            comprobante={ticketDe(venta)}
+            mensaje={mensajeDeVenta(venta, comercio.nombre)}
+            telefono={telefono}
+          />
         </Group>
         <Text size="sm" c="dimmed" ta="center">
           Para la venta que sigue, pasá el lector o escribí.
@@ -48,26 +54,4 @@ export function Cobrada(props: Props) {
       </Stack>
     </section>
   );
-}
-
-/** For the customer who asks for it when the next sale has started. */
-export function UltimoTicket({ alCerrar }: Cerrable) {
-  const ultima = cobrada.leer();
-  if (!ultima) return null;
-  return (
-    <Dialogo
-      titulo={tituloVenta(ultima.venta)}
-      ancho={36}
-      alCerrar={alCerrar}
-      pie={<EntregarTicket {...ultima} />}
-    >
-      <VistaComprobante comprobante={ticketDe(ultima.venta)} />
-    </Dialogo>
-  );
-}
-
-function EntregarTicket({ venta, telefono }: Props) {
-  const { comercio } = useSesion();
-  const mensaje = mensajeDeVenta(venta, comercio?.nombre ?? '');
-  return <Entregar comprobante={ticketDe(venta)} mensaje={mensaje} telefono={telefono} />;
 }

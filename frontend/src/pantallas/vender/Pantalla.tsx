@@ -11,7 +11,7 @@ import { Busqueda } from './Busqueda.tsx';
 import { Cobrada } from './Cobrada.tsx';
 import { Comprador } from './Comprador.tsx';
 import { estaEmpezada } from './cuentas/borrador.ts';
-import { sumar } from './cuentas/sumas.ts';
+import { sumasDe } from './cuentas/sumas.ts';
 import { Foto } from './Foto.tsx';
 import { traer } from './mostrador/acciones.tsx';
 import { ponerAlDia } from './mostrador/alDia.ts';
@@ -19,7 +19,7 @@ import { retomarCobro } from './mostrador/cobro.tsx';
 import { enOrden, pregunta } from './mostrador/cola.ts';
 import { cerrar, dialogo } from './mostrador/dialogo.ts';
 import { entrar, pendientes, retomarEntradas } from './mostrador/entradas.tsx';
-import { borrador, cobrada } from './mostrador/estado.ts';
+import { borrador, cobrada, guardarCobrada } from './mostrador/estado.ts';
 import { useMostrarAlCliente } from './mostrador/visor.ts';
 import { Renglones } from './Renglones.tsx';
 import { Teclas } from './Teclas.tsx';
@@ -35,7 +35,10 @@ export default function Vender() {
   useLoQueTraen();
   useEffect(() => {
     enOrden(ponerAlDia);
-    return cerrar;
+    return () => {
+      cerrar();
+      guardarCobrada();
+    };
   }, []);
   const Abierto = useCelda(dialogo);
   return (
@@ -52,7 +55,7 @@ function Mostrador({ config }: { config: ConfigVentas }) {
   const venta = useCelda(borrador);
   const ultima = useCelda(cobrada);
   const enCamino = useCelda(pendientes).length > 0;
-  const sumas = sumar(venta, config);
+  const sumas = sumasDe(venta, config);
   const hecha = ultima?.aLaVista ? ultima : null;
   useMostrarAlCliente(venta, sumas, hecha?.venta);
   return (

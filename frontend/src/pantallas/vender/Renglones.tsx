@@ -1,6 +1,7 @@
 import { Group, Loader, Text } from '@mantine/core';
 import { cuantos, formatearDinero } from '@shared/formato.ts';
 import { sufijoUnidad } from '@shared/productos.ts';
+import { sumar } from '@shared/ventas.ts';
 import { memo, useLayoutEffect, useRef } from 'react';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -8,10 +9,10 @@ import { Dinero } from '@/componentes/Cifras.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { tiene } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
+import { Importes } from '@/venta/Importes.tsx';
 import { type Borrador, type Renglon, sumarAlActual, vuelve } from './cuentas/borrador.ts';
 import { descuentoDe, precioDe, type Sumas, totalDelRenglon } from './cuentas/sumas.ts';
 import { desgloseDe } from './cuentas/textos.ts';
-import { Desglose } from './Desglose.tsx';
 import { cambiarActual, sacarActual } from './mostrador/acciones.tsx';
 import { editar, pregunta, tareas } from './mostrador/cola.ts';
 
@@ -41,7 +42,9 @@ export function Renglones({ venta, sumas }: { venta: Borrador; sumas: Sumas }) {
         </div>
       )}
       <Pendientes />
-      <Desglose cuentas={desgloseDe(sumas)} className={clases.desglose} />
+      <div className={clases.desglose}>
+        <Importes cuentas={desgloseDe(sumas)} />
+      </div>
       {renglones.length > 0 && <Herramientas renglones={renglones} />}
     </section>
   );
@@ -128,18 +131,18 @@ const CHICO = {
 } as const;
 
 function Herramientas({ renglones }: Pick<Borrador, 'renglones'>) {
-  const sumar = (paso: 1 | -1) => () => editar((b) => sumarAlActual(b, paso));
-  const piezas = renglones.reduce((suma, r) => suma + (vuelve(r) ? 0 : r.unidad === 'u' ? r.cantidad : 1), 0);
-  useAtajos({ '-': sumar(-1), '+': sumar(1) });
+  const sumarle = (paso: 1 | -1) => () => editar((b) => sumarAlActual(b, paso));
+  const piezas = sumar(renglones, (r) => (vuelve(r) ? 0 : r.unidad === 'u' ? r.cantidad : 1));
+  useAtajos({ '-': sumarle(-1), '+': sumarle(1) });
   return (
     <Group gap={0} wrap="nowrap" className={clases.herramientas}>
       <Text size="sm" c="dimmed" flex={1} truncate>
         {piezas > 0 && cuantos(piezas, 'artículo')}
       </Text>
-      <Boton {...CHICO} fz="lg" aria-label="Uno menos" aria-keyshortcuts="-" onClick={sumar(-1)}>
+      <Boton {...CHICO} fz="lg" aria-label="Uno menos" aria-keyshortcuts="-" onClick={sumarle(-1)}>
         −
       </Boton>
-      <Boton {...CHICO} fz="lg" aria-label="Uno más" aria-keyshortcuts="Plus" onClick={sumar(1)}>
+      <Boton {...CHICO} fz="lg" aria-label="Uno más" aria-keyshortcuts="Plus" onClick={sumarle(1)}>
         +
       </Boton>
       <Boton {...CHICO} tecla="F2" onClick={cambiarActual}>

@@ -4,12 +4,12 @@ import { formatearDinero } from '@shared/formato.ts';
 import { IconCash } from '@tabler/icons-react';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
-import type { Cuenta } from '@/venta/cuentas.ts';
+import { type Cuenta, vueltoDe } from '@/venta/cuentas.ts';
 import type { Sumas } from './cuentas/sumas.ts';
 import { importeDe } from './cuentas/textos.ts';
 import { Importe } from './Importe.tsx';
 import { cobrar, registro } from './mostrador/cobro.tsx';
-import { cobrada, guardarCobrada, vueltoDe } from './mostrador/estado.ts';
+import { cobrada, guardarCobrada } from './mostrador/estado.ts';
 import clases from './Vender.module.css';
 
 interface Props {

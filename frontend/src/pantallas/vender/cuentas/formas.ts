@@ -1,4 +1,6 @@
+import { sumar } from '@shared/ventas.ts';
 import type { Sesion } from '@/sesion/sesion.ts';
+import { mediosOfrecidos } from '@/venta/medios.ts';
 import type { Borrador, Pago } from './borrador.ts';
 import type { Tarifas } from './sumas.ts';
 
@@ -21,7 +23,7 @@ type Derechos = Pick<Sesion, 'tiene' | 'puede'>;
 
 export function formasDePago(tarifas: Tarifas, sesion: Derechos): Forma[] {
   const fia = sesion.tiene('fiado', 'cuenta_corriente') && puedeFiar(sesion, 'ver');
-  return [...mediosDe(tarifas), ...(fia ? ['cuenta' as const] : []), ...valesDe(sesion)];
+  return [...mediosOfrecidos(tarifas.medios), ...(fia ? ['cuenta' as const] : []), ...valesDe(sesion)];
 }
 
 /** Anybody gives a voucher; money leaves the till only with the right to it. */
@@ -31,7 +33,7 @@ export function formasDeReintegro({ cliente }: Borrador, tarifas: Tarifas, sesio
     cliente && sesion.tiene('cuenta_corriente') && (devuelve || sesion.puede('cuenta_corriente', 'editar'));
   return [
     ...valesDe(sesion),
-    ...(devuelve ? mediosDe(tarifas) : []),
+    ...(devuelve ? mediosOfrecidos(tarifas.medios) : []),
     ...(acredita ? ['cuenta' as const] : []),
   ];
 }
@@ -42,13 +44,9 @@ export const puedeFiar = ({ puede }: Derechos, nivel: 'ver' | 'editar') =>
 /** By how much a payment on account takes the customer past their limit. */
 export function sobreElTope({ cliente, pagos }: Borrador, importeCentavos: number): number {
   if (!cliente || cliente.topeCentavos === null) return 0;
-  const yaFiado = pagos.reduce((suma, p) => suma + (p.medio === 'cuenta' ? p.importeCentavos : 0), 0);
+  const yaFiado = sumar(pagos, (p) => (p.medio === 'cuenta' ? p.importeCentavos : 0));
   return Math.max(0, cliente.saldoCentavos + yaFiado + importeCentavos - cliente.topeCentavos);
 }
-
-/** "Otro QR" is for shops whose own QR is a connected Mercado Pago account. */
-const mediosDe = ({ medios }: Tarifas) =>
-  medios.filter((m) => m.activo && m.id !== 'qr_otro').map((m) => m.id);
 
 const valesDe = ({ tiene }: Derechos): Forma[] =>
   tiene('vales_regalo', 'cambios_devoluciones') ? ['vale'] : [];

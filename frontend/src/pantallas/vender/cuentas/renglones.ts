@@ -4,7 +4,7 @@ import type { Sena } from '@servicio/senas.ts';
 import type { RenglonDeVenta, Venta } from '@servicio/ventas/ficha.ts';
 import { redondear } from '@shared/formato.ts';
 import { type LecturaBalanza, unidadDe } from '@shared/productos.ts';
-import { precioQueVuelve, totalRenglon } from '@shared/ventas.ts';
+import { precioQueVuelve, sumar, totalRenglon } from '@shared/ventas.ts';
 import type { Articulo } from '@/componentes/ElegirProducto.tsx';
 import type { Anticipo, RenglonNuevo } from './borrador.ts';
 
@@ -80,7 +80,7 @@ export function anticipoDeSena({ id, cliente, pagadoCentavos, items }: Sena): An
 export const porDevolver = (r: RenglonDeVenta) => Math.max(0, redondear(r.cantidad - r.devueltoCantidad));
 
 export function deTicket(venta: Venta, vendido: RenglonDeVenta, cantidad: number): RenglonNuevo {
-  const positivosCentavos = venta.renglones.reduce((suma, r) => suma + Math.max(0, r.totalCentavos), 0);
+  const positivosCentavos = sumar(venta.renglones, (r) => Math.max(0, r.totalCentavos));
   return {
     productoId: vendido.productoId,
     varianteId: vendido.varianteId,

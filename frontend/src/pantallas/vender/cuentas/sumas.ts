@@ -7,6 +7,7 @@ import {
   type MedioPago,
   type PlanCuotas,
   type Promocion,
+  sumar,
   totalBase,
   totalRenglon,
 } from '@shared/ventas.ts';
@@ -27,16 +28,16 @@ export interface Tarifas {
   promociones: readonly Promocion[];
 }
 
-export type Sumas = ReturnType<typeof sumar>;
+export type Sumas = ReturnType<typeof sumasDe>;
 
-export function sumar(b: Borrador, tarifas: Tarifas) {
+export function sumasDe(b: Borrador, tarifas: Tarifas) {
   const lineas = b.renglones.map((r) => ({ totalCentavos: totalDelRenglon(r) }));
   const promos = aplicarPromociones(
     b.renglones.map(paraPromos),
     tarifas.promociones,
     fechaLocalISO(new Date()),
   );
-  const ahorro = promos.reduce((suma, p) => suma + p.descuentoCentavos, 0);
+  const ahorro = sumar(promos, (p) => p.descuentoCentavos);
   const beneficio = beneficioSobre(b, totalBase(lineas, 0, ahorro).total);
   const delBeneficio = beneficio?.centavos ?? 0;
   const seLleva = lineas.filter((linea) => linea.totalCentavos > 0);
@@ -49,7 +50,7 @@ export function sumar(b: Borrador, tarifas: Tarifas) {
 
   const pagado = calcularPagos(Math.max(0, total), b.pagos, tarifas.medios, tarifas.cuotas);
   const anticipos = usarAnticipos(b, pagado.falta);
-  const falta = anticipos.reduce((resto, a) => resto - a.importeCentavos, pagado.falta);
+  const falta = pagado.falta - sumar(anticipos, (a) => a.importeCentavos);
   return {
     subtotalCentavos: subtotal,
     promos,
@@ -117,7 +118,7 @@ function usableDe({ renglones }: Borrador, anticipo: Anticipo): number | undefin
     ({ id }) => !renglones.some(({ origen }) => origen?.tipo === 'sena' && origen.itemId === id),
   );
   if (quedan.length === anticipo.prendas.length) return undefined;
-  return Math.max(0, anticipo.saldoCentavos - quedan.reduce((suma, p) => suma + p.valorCentavos, 0));
+  return Math.max(0, anticipo.saldoCentavos - sumar(quedan, (p) => p.valorCentavos));
 }
 
 /** A payment with its surcharge and its change. */

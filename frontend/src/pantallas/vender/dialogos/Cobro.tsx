@@ -9,7 +9,7 @@ import { nombreMedio } from '@/venta/config.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
 import { formasDeReintegro } from '../cuentas/formas.ts';
 import type { Cierre } from '../cuentas/pedido.ts';
-import { type Sumas, sumar, type Tarifas } from '../cuentas/sumas.ts';
+import { type Sumas, sumasDe, type Tarifas } from '../cuentas/sumas.ts';
 import { importeDe } from '../cuentas/textos.ts';
 import { Importe } from '../Importe.tsx';
 import type { Respuesta } from '../mostrador/cola.ts';
@@ -33,7 +33,7 @@ export interface PropsCobro extends Props {
 /** How the sale ends: something is due, the shop owes, or nothing is left to do. It has the turn in the queue. */
 export function Cobro(props: Props) {
   const venta = useCelda(borrador);
-  const sumas = sumar(venta, props.tarifas);
+  const sumas = sumasDe(venta, props.tarifas);
   const devuelve = sumas.totalCentavos < 0 && sumas.sobraCentavos === 0;
   const Paso = sumas.faltaCentavos > 0 ? Pagar : devuelve ? Reintegrar : Confirmar;
   return <Paso {...props} venta={venta} sumas={sumas} />;

@@ -7,9 +7,9 @@ import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { useConfigVentas } from '@/venta/config.ts';
 import { ajustesDe, NOMBRE_BENEFICIO } from '@/venta/cuentas.ts';
+import { Importes } from '@/venta/Importes.tsx';
 import type { Borrador } from '../cuentas/borrador.ts';
-import { sumar } from '../cuentas/sumas.ts';
-import { Desglose } from '../Desglose.tsx';
+import { sumasDe } from '../cuentas/sumas.ts';
 import { editar } from '../mostrador/cola.ts';
 import type { Cerrable } from '../mostrador/dialogo.ts';
 import { borrador } from '../mostrador/estado.ts';
@@ -23,7 +23,7 @@ export function Descuento({ alCerrar }: Cerrable) {
   const [rebaja, setRebaja] = useState(venta.rebaja);
   const [beneficio, setBeneficio] = useState(venta.beneficio);
   if (!config) return null;
-  const sumas = sumar({ ...venta, rebaja, beneficio }, config);
+  const sumas = sumasDe({ ...venta, rebaja, beneficio }, config);
   const opciones = beneficiosDe(venta.cliente?.beneficios, sumas.subtotalCentavos - sumas.promoCentavos);
   const elegido = opciones.findLast((o) => o.tipo === beneficio?.tipo && o.canjes <= beneficio.canjes);
   const aplicar = () => {
@@ -50,7 +50,7 @@ export function Descuento({ alCerrar }: Cerrable) {
       )}
       <CampoRebaja valor={rebaja} alCambiar={setRebaja} baseCentavos={sumas.rebajableCentavos} />
       <div>
-        <Desglose cuentas={ajustesDe({ ...sumas, recargoCentavos: 0 })} />
+        <Importes cuentas={ajustesDe({ ...sumas, recargoCentavos: 0 })} />
         <Dato titulo="Total" fuerte>
           <Dinero centavos={sumas.totalCentavos} />
         </Dato>

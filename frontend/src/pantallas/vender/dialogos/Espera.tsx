@@ -10,7 +10,7 @@ import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando } from '@/formato.ts';
 import { useConfigVentas } from '@/venta/config.ts';
 import { esBorrador, estaEmpezada } from '../cuentas/borrador.ts';
-import { sumar } from '../cuentas/sumas.ts';
+import { sumasDe } from '../cuentas/sumas.ts';
 import { enOrden } from '../mostrador/cola.ts';
 import type { Cerrable } from '../mostrador/dialogo.ts';
 import { dejarEnEspera, nombreDe, retomar } from '../mostrador/espera.ts';
@@ -71,7 +71,7 @@ export function Retomar({ alCerrar }: Cerrable) {
             ancho: 8,
             numero: true,
             celda: ({ datos }) =>
-              config && esBorrador(datos) && <Dinero centavos={sumar(datos, config).totalCentavos} />,
+              config && esBorrador(datos) && <Dinero centavos={sumasDe(datos, config).totalCentavos} />,
           },
         ]}
         alAbrir={(venta) => {

@@ -1,6 +1,6 @@
 import { Group, Text, TextInput } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { cuantos, formatearDinero, redondear } from '@shared/formato.ts';
+import { formatearDinero } from '@shared/formato.ts';
 import { UNIDADES } from '@shared/productos.ts';
 import { totalRenglon } from '@shared/ventas.ts';
 import { useState } from 'react';
@@ -53,12 +53,11 @@ export function FormularioRenglon({ renglon, producto, alResponder, alCerrar }: 
   const otroPrecio =
     precio !== null && precio !== precioDe(renglon) && precio !== listaCentavos && listaCentavos > 0;
 
-  /** "Dame $ 2.000 de queso." */
+  /** "Dame $ 2.000 de queso": as much as doesn't go over that. */
   function porImporte(centavos: number | null): void {
+    const escala = 10 ** UNIDADES[unidad].decimales;
     setImporte(centavos);
-    f.cambiar({
-      cantidad: centavos && precio ? redondear(centavos / precio, UNIDADES[unidad].decimales) : null,
-    });
+    f.cambiar({ cantidad: centavos && precio ? Math.floor((centavos * escala) / precio) / escala : null });
   }
 
   return (
@@ -141,8 +140,7 @@ function Existencias({ producto: leido }: { producto: FichaProducto }) {
     <Group justify="space-between" gap="xs" wrap="nowrap">
       <Text size="sm" c="dimmed">
         Hay {medida(stock)}.{suelto && ` Bolsas cerradas: ${formatearCantidad(suelto.bolsasEnStock)}.`}
-        {rollo &&
-          ` ${cuantos(rollo.rollosEnteros, 'rollo')} sin abrir y ${medida(rollo.empezado)} del empezado.`}
+        {rollo && rollo.empezado > 0 && ` Al rollo empezado le quedan ${medida(rollo.empezado)}.`}
         {rollo?.retazos &&
           rollo.retazos.stock > 0 &&
           ` En retazos, ${medida(rollo.retazos.stock)} a ${formatearDinero(rollo.retazos.precioCentavos)}.`}

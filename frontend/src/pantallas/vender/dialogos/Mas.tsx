@@ -3,11 +3,11 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { UltimoTicket } from '../Cobrada.tsx';
+import { DetalleVenta } from '@/venta/DetalleVenta.tsx';
 import { estaEmpezada } from '../cuentas/borrador.ts';
 import { vaciar } from '../mostrador/acciones.tsx';
 import { abrir, type Cerrable } from '../mostrador/dialogo.ts';
-import { borrador, cobrada } from '../mostrador/estado.ts';
+import { borrador, cobrada, guardarCobrada } from '../mostrador/estado.ts';
 import { guardarComo, sePuedeGuardar } from '../mostrador/guardarComo.tsx';
 import { ArmarTeclas } from './ArmarTeclas.tsx';
 import { DatosDeLaVenta } from './DatosDeLaVenta.tsx';
@@ -34,8 +34,11 @@ export function Mas({ alCerrar }: Cerrable) {
     },
     cobrada.leer() !== null && {
       tecla: 'T',
-      texto: 'Ticket de la última venta',
-      hacer: () => abrir(UltimoTicket),
+      texto: 'Última venta: ticket o anulación',
+      hacer() {
+        guardarCobrada();
+        abrir(UltimaVenta);
+      },
     },
     guardable &&
       hay('presupuestos') &&
@@ -85,4 +88,9 @@ export function Mas({ alCerrar }: Cerrable) {
       </Columnas>
     </Dialogo>
   );
+}
+
+function UltimaVenta({ alCerrar }: Cerrable) {
+  const ultima = cobrada.leer();
+  return ultima && <DetalleVenta ventaId={ultima.venta.id} alCerrar={alCerrar} />;
 }

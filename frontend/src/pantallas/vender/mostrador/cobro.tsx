@@ -11,7 +11,7 @@ import type { ConfigVentas } from '@/venta/config.ts';
 import { ticketDe } from '@/venta/ticket.tsx';
 import { borradorNuevo } from '../cuentas/borrador.ts';
 import { type Cierre, esLaEnviada, paraAutorizar, pedidoDe } from '../cuentas/pedido.ts';
-import { sumar } from '../cuentas/sumas.ts';
+import { sumasDe } from '../cuentas/sumas.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro } from '../dialogos/Cobro.tsx';
 import { leerConfig, ponerAlDia } from './alDia.ts';
@@ -49,7 +49,7 @@ async function yaSeRegistro(): Promise<boolean> {
 async function cerrarVenta(justo: boolean): Promise<void> {
   if (borrador.leer().renglones.length === 0 || (await yaSeRegistro())) return;
   let config = await leerConfig();
-  const { faltaCentavos: importeCentavos } = sumar(borrador.leer(), config);
+  const { faltaCentavos: importeCentavos } = sumasDe(borrador.leer(), config);
   let cierre: Cierre | undefined =
     justo && importeCentavos > 0 ? { pago: { medio: 'efectivo', importeCentavos } } : undefined;
   let rechazado: { cierre: Cierre; rechazo: ErrorApi } | undefined;
@@ -64,10 +64,10 @@ async function cerrarVenta(justo: boolean): Promise<void> {
       const venta = await autorizarYEnviar(cierre, config);
       if (venta) return terminar(venta, config);
     } catch (error) {
-      const antes = sumar(borrador.leer(), config).totalCentavos;
+      const antes = sumasDe(borrador.leer(), config).totalCentavos;
       config = await leerConfig({ deNuevo: true });
       await ponerAlDia();
-      const ahora = sumar(borrador.leer(), config).totalCentavos;
+      const ahora = sumasDe(borrador.leer(), config).totalCentavos;
       rechazado = { cierre, rechazo: ahora === antes ? comoRechazo(error) : cambioElTotal(antes) };
     }
     cierre = undefined;
@@ -82,7 +82,7 @@ const cambioElTotal = (antes: number) =>
 
 /** The PIN is asked last, for the sale as it is charged, and goes nowhere but into that request. */
 async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<Venta | undefined> {
-  const sumas = sumar(borrador.leer(), config);
+  const sumas = sumasDe(borrador.leer(), config);
   const pedido = pedidoDe(borrador.leer(), sumas, cierre);
   const motivos = puede('ventas', 'editar') ? [] : paraAutorizar(borrador.leer(), sumas);
   if (motivos.length === 0) return enviar(pedido);

@@ -41,5 +41,3 @@ export function guardarCobrada(): void {
   const anterior = cobrada.leer();
   if (anterior?.aLaVista) cobrada.poner({ ...anterior, aLaVista: false });
 }
-
-export const vueltoDe = ({ pagos }: Venta) => pagos.reduce((suma, p) => suma + p.vueltoCentavos, 0);

@@ -2,7 +2,7 @@ import { navigate } from 'wouter/use-browser-location';
 import { NuevoApartado } from '@/papeles/NuevoApartado.tsx';
 import { NuevoPresupuesto, type PresupuestoInicial } from '@/papeles/NuevoPresupuesto.tsx';
 import { type Borrador, borradorNuevo } from '../cuentas/borrador.ts';
-import { descuentoDe, sumar } from '../cuentas/sumas.ts';
+import { descuentoDe, sumasDe } from '../cuentas/sumas.ts';
 import { leerConfig } from './alDia.ts';
 import { enOrden, preguntar } from './cola.ts';
 import { borrador, cambiar } from './estado.ts';
@@ -19,7 +19,7 @@ export function guardarComo(pantalla: keyof typeof FORMULARIOS): void {
   const Formulario = FORMULARIOS[pantalla];
   enOrden(async () => {
     const venta = borrador.leer();
-    const inicial = inicialDe(venta, sumar(venta, await leerConfig()).descuentoCentavos);
+    const inicial = inicialDe(venta, sumasDe(venta, await leerConfig()).descuentoCentavos);
     const papel = await preguntar<{ id: number }>(({ alResponder, alCerrar }) => (
       <Formulario inicial={inicial} alCrear={alResponder} alCerrar={alCerrar} />
     ));

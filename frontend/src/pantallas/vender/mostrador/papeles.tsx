@@ -5,7 +5,7 @@ import type { Prueba } from '@servicio/pruebas.ts';
 import type { Sena } from '@servicio/senas.ts';
 import type { Vale } from '@servicio/vales.ts';
 import type { Venta } from '@servicio/ventas/ficha.ts';
-import { formatearDia, leerNumero } from '@shared/formato.ts';
+import { formatearDia, formatearDinero, leerNumero } from '@shared/formato.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { tiene } from '@/sesion/sesion.ts';
 import type { ArticuloTraido, Origen } from '@/venta/traer.ts';
@@ -102,7 +102,8 @@ export function usarVale({ codigo, activo, vence, vencido, saldoCentavos }: Vale
   if (!activo) throw new ErrorApi(`El vale ${codigo} está anulado.`);
   if (vencido) throw new ErrorApi(`El vale ${codigo} venció el ${formatearDia(vence ?? '')}.`);
   if (saldoCentavos <= 0) throw new ErrorApi(`El vale ${codigo} ya se usó.`);
-  cambiar((b) => conAnticipo(b, { medio: 'vale', codigo, nombre: `Vale ${codigo}`, saldoCentavos }));
+  const nombre = `Vale ${codigo}, de ${formatearDinero(saldoCentavos)}`;
+  cambiar((b) => conAnticipo(b, { medio: 'vale', codigo, nombre, saldoCentavos }));
 }
 
 const tieneAnticipo = (medio: string, refId: number) =>

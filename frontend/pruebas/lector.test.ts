@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
+import { comercioConPantallas, puestoDe } from './puesto.ts';
+
+test('no scan is lost: two in a row, while a dialog opens, while the service is slow, while a sale is registered', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  // 30 characters each, which the simulated reader types within 50 ms.
+  const { codigo: pan } = await cargar(dueno, 'Pan', 100, '1'.padStart(30, '779'));
+  const { codigo: leche } = await cargar(dueno, 'Leche', 1000, 'LOTE-'.padEnd(30, '42'));
+  const { pagina, escanear, pulsar, teclear } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, total, dialogo, sinDialogo, registrada } = mirarMostrador(pagina);
+  await listo();
+
+  await escanear(pan, leche, pan);
+  await total('$ 1.200,00');
+
+  // The dialog opens in the middle of the code, and its field keeps nothing of it.
+  await Promise.all([pagina.keyboard.press('F4'), escanear(leche)]);
+  await dialogo('Descuento en toda la venta');
+  await total('$ 2.200,00');
+  expect(await pagina.getByLabel('Descuento en %').inputValue()).toBe('');
+  await pulsar('Escape');
+
+  // A code that needs an answer keeps those after it waiting, its own second scan included.
+  await escanear('7790000000017', pan, '7790000000017');
+  await dialogo(/7790000000017/);
+  await escanear(pan);
+  await teclear('Chicle');
+  await pulsar('Enter');
+  await teclear('10');
+  await pulsar('Enter');
+  await total('$ 2.420,00');
+
+  // Something was forgotten: the scan goes back to the sale, and is never taken for what the customer paid with.
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await escanear(pan);
+  await sinDialogo();
+  await total('$ 2.520,00');
+
+  // The charge waits for the scans before it; those after it are the next sale's.
+  const contestarCodigos = await demorar(pagina, '/productos/leer-codigo*');
+  const contestarVenta = await demorar(pagina, '/ventas');
+  await escanear(leche, pan);
+  await pulsar('F9', 'F9');
+  await escanear(leche);
+  contestarCodigos();
+  await total('$ 3.620,00');
+  await escanear(pan);
+  contestarVenta();
+  await total('$ 1.100,00');
+
+  // With the change on show.
+  await pulsar('Enter');
+  await teclear('2000');
+  await pulsar('Enter');
+  await total('$ 900,00');
+  await escanear(pan);
+  await total('$ 100,00');
+  await pulsar('F9');
+  await registrada(3);
+
+  expect(await vendido(dueno)).toEqual(['6 Pan, 3 Leche, 2 Chicle', '1 Leche, 1 Pan', '1 Pan']);
+});

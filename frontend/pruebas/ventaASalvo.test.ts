@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest';
+import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+async function kiosco() {
+  const comercio = await comercioConPantallas('kiosco');
+  const pan = await cargar(comercio.dueno, 'Pan', 100, '7790000000017');
+  const leche = await cargar(comercio.dueno, 'Leche', 1000, '7790000000024');
+  const puesto = await puestoDe(comercio, comercio.dueno, '/vender');
+  const mostrador = mirarMostrador(puesto.pagina);
+  await mostrador.listo();
+  return { ...comercio, ...puesto, ...mostrador, pan, leche };
+}
+
+test('the sale in progress outlives another screen, a reload, a lock, being put on hold and a refusal', async () => {
+  const { pagina, escanear, pulsar, teclear, listo, total, dialogo, registrada, entrar, ...resto } =
+    await kiosco();
+  const { pan, leche } = resto;
+  const dueno = await entrar(resto.dueno.id, '1234');
+  await escanear(pan.codigo);
+  await total('$ 100,00');
+  await pagina.getByRole('navigation').getByRole('link', { name: 'Caja' }).click();
+  await pagina.getByRole('heading', { name: 'Caja', exact: true }).waitFor();
+  await pulsar('F1');
+  await total('$ 100,00');
+
+  // Also a scan that had no answer yet.
+  const contestar = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(pan.codigo);
+  await pagina.reload();
+  contestar();
+  await total('$ 200,00');
+
+  await pulsar('Control+l');
+  await pagina.getByLabel(/^PIN de/).waitFor();
+  await teclear('1234');
+  await pulsar('Enter');
+  await listo();
+  await total('$ 200,00');
+
+  // Taking the first sale back puts the second in its place.
+  await pulsar('F7', 'Enter');
+  await pagina.getByRole('button', { name: 'Retomar (1)' }).waitFor();
+  await escanear(leche.codigo);
+  await pulsar('F8');
+  await pagina.getByRole('row', { name: /Pan/ }).waitFor();
+  await pulsar('Enter');
+  await total('$ 200,00');
+  expect((await dueno.get('/ventas/espera')).cuerpo).toMatchObject([{ nombre: 'Leche' }]);
+
+  // The price goes up while the customer looks for the money.
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await dueno.patch(`/productos/${pan.id}`, { precioCentavos: 15_000 });
+  await pulsar('Enter');
+  await pagina.getByText('El total ya no es $ 200,00').waitFor();
+  await total('$ 300,00');
+  await pulsar('Enter');
+  await registrada(1);
+  expect((await dueno.get('/ventas')).cuerpo).toMatchObject([{ totalCentavos: 30_000 }]);
+});
+
+test('a charge without an answer is registered once, and a ticket that fails is still a sale', async () => {
+  const { dueno, pagina, escanear, pulsar, total, registrada, pan } = await kiosco();
+  const vender = async (corte: Parameters<typeof pagina.route>[1]) => {
+    await pagina.route('**/api/ventas', corte, { times: 1 });
+    await escanear(pan.codigo);
+    await pulsar('F9');
+  };
+
+  await vender(async (ruta) => {
+    await ruta.fetch();
+    await ruta.abort();
+  });
+  await registrada(1);
+
+  // This one never arrives, and the same goods sold a moment ago aren't taken for it.
+  await vender((ruta) => ruta.abort());
+  await pagina.getByText('La venta no llegó a registrarse.').waitFor();
+  await pulsar('Enter');
+  await registrada(2);
+
+  await vender(async (ruta) => {
+    await ruta.fetch();
+    await pagina.reload();
+  });
+  await registrada(3);
+
+  await dueno.put('/ventas/ticket', { imprimir: 'siempre' });
+  await pagina.addInitScript(
+    "tvlEscritorio = new Proxy({}, { get: () => async () => ({ ok: false, error: 'No contesta' }) })",
+  );
+  await pagina.reload();
+  await total('$ 100,00');
+  await vender((ruta) => ruta.continue());
+  await dice(pagina.getByRole('alert')).toContain('La venta N.º 4 quedó cobrada, pero el ticket no salió.');
+  await registrada(4);
+  expect([await vendido(dueno), await pan.stock()]).toEqual([Array(4).fill('1 Pan'), 16]);
+});
