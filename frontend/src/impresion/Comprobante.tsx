@@ -166,7 +166,6 @@ export function Renglones({ renglones }: { renglones: readonly RenglonImpreso[] 
             <tr key={lugar}>
               <td>
                 {renglon.nombre}
-                {renglon.cantidad < 0 && <p className="chico">Devolución</p>}
                 {renglon.descuentoCentavos ? (
                   <p className="chico">Con {formatearDinero(renglon.descuentoCentavos)} de descuento</p>
                 ) : null}

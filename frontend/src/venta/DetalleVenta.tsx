@@ -27,7 +27,9 @@ export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(
   return (
     <Panel
       titulo={venta ? tituloVenta(venta) : 'Venta'}
-      subtitulo={venta && `${cuando(venta.fecha)} · Cobró ${venta.usuario}`}
+      subtitulo={
+        venta && `${formatearDinero(venta.totalCentavos)} · ${cuando(venta.fecha)} · Cobró ${venta.usuario}`
+      }
       alCerrar={alCerrar}
       pie={venta && <SuTicket venta={venta} />}
     >
@@ -113,7 +115,6 @@ function Renglon(renglon: RenglonDeVenta) {
   const notas = [
     `${formatearCantidad(cantidad, unidad)} × ${formatearDinero(renglon.precioUnitarioCentavos)}`,
     descuentoCentavos > 0 && `${formatearDinero(descuentoCentavos)} de descuento`,
-    cantidad < 0 && (renglon.devolucion ? 'Devolución' : 'Devolución sin ticket'),
     devueltoCantidad > 0 && `Ya devolvió ${formatearCantidad(devueltoCantidad, unidad)}`,
   ];
   return (

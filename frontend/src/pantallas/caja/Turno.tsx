@@ -85,7 +85,7 @@ function LoQuePaso({ caja, aCiegas, verVenta }: Props) {
           prescindible: true,
           celda: (h) => <Doble detalle={h.usuario}>{cuando(h.fecha)}</Doble>,
         },
-        { titulo: 'Pago', ancho: 9, prescindible: true, celda: (h) => h.medio },
+        { titulo: 'Pago', ancho: 10, prescindible: true, celda: (h) => h.medio },
         { titulo: 'Importe', ancho: 8, numero: true, celda: (h) => h.importe },
       ]}
       barra={
