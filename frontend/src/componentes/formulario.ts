@@ -12,7 +12,9 @@ export function atarCampos<Datos extends object>(
   datos: Datos,
   setDatos: (cambio: (antes: Datos) => Datos) => void,
 ) {
-  const cambiar = (cambios: Partial<Datos>) => setDatos((antes) => ({ ...antes, ...cambios }));
+  /** A function for what builds on the values and comes from outside a field, such as a scan: `datos` may be old. */
+  const cambiar = (cambios: Partial<Datos> | ((antes: Datos) => Partial<Datos>)) =>
+    setDatos((antes) => ({ ...antes, ...(typeof cambios === 'function' ? cambios(antes) : cambios) }));
   const poner = (clave: keyof Datos, valor: unknown) => setDatos((antes) => ({ ...antes, [clave]: valor }));
   return {
     datos,
