@@ -11,7 +11,7 @@ export function CampoRedondeo({ valor, alCambiar }: { valor: Redondeo; alCambiar
   return (
     <NativeSelect
       label="Redondeo"
-      description={valor !== 'nada' && 'Siempre para arriba.'}
+      description={valor !== 'nada' && 'Para arriba'}
       data={Object.entries(REDONDEOS).map(([value, { nombre }]) => ({ value, label: nombre }))}
       value={valor}
       onChange={({ currentTarget: { value } }) => esRedondeo(value) && alCambiar(value)}

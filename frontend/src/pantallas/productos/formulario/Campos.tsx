@@ -44,7 +44,9 @@ export function Campos({ f, antes, producto }: Props) {
       avisar('Los códigos de cada talle y color no se cambian.', { falla: true });
       return;
     }
-    f.cambiar(conCodigosPropios ? conCodigo(b, codigo) : conCodigoDeTalle(b, codigo.codigo));
+    f.cambiar((actual) =>
+      conCodigosPropios ? conCodigo(actual, codigo) : conCodigoDeTalle(actual, codigo.codigo),
+    );
     // Its field may be out of sight.
     avisar(`Código ${codigo.codigo} leído`);
   }

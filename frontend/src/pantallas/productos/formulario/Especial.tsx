@@ -3,11 +3,11 @@ import { formatearDinero } from '@shared/formato.ts';
 import type { Funcion } from '@shared/funciones.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { CampoCantidad, CampoNumero } from '@/componentes/Campos.tsx';
-import { type Articulo, ElegirArticulo } from '@/componentes/ElegirProducto.tsx';
+import { ElegirArticulo } from '@/componentes/ElegirProducto.tsx';
 import type { Formulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { type Borrador, type Forma, sumarKit } from './borrador.ts';
+import { type Borrador, conComponente, type Forma, sumarKit } from './borrador.ts';
 import { Renglones } from './Renglones.tsx';
 
 interface Props {
@@ -109,14 +109,6 @@ function Rollo({ f }: Props) {
 function Kit({ f, conLector }: Props) {
   const { kit } = f.datos;
 
-  function sumar({ producto, variante, nombre, precioCentavos }: Articulo): void {
-    const { unidad, costoCentavos } = producto;
-    const i = kit.findIndex((c) => c.varianteId === variante.id);
-    const cantidad = (kit[i]?.cantidad ?? 0) + 1;
-    const componente = { varianteId: variante.id, nombre, unidad, cantidad, costoCentavos, precioCentavos };
-    f.cambiar({ kit: i < 0 ? [...kit, componente] : kit.with(i, componente) });
-  }
-
   return (
     <>
       <ElegirArticulo
@@ -126,7 +118,7 @@ function Kit({ f, conLector }: Props) {
             ? `Por separado saldría ${formatearDinero(sumarKit(kit, 'precioCentavos'))}.`
             : 'Al vender el kit baja el stock de cada parte.'
         }
-        alElegir={sumar}
+        alElegir={(articulo) => f.cambiar((actual) => conComponente(actual, articulo))}
         conLector={conLector}
       />
       {kit.length > 0 && (

@@ -1,9 +1,9 @@
-import { Checkbox, Group, NativeSelect } from '@mantine/core';
+import { Checkbox, Group, NativeSelect, SimpleGrid } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { UNIDADES, unidadDe } from '@shared/productos.ts';
 import { CampoCantidad, CampoFecha } from '@/componentes/Campos.tsx';
 import type { Formulario } from '@/componentes/formulario.ts';
-import { Columnas } from '@/componentes/Pagina.tsx';
+
 import { useSesion } from '@/sesion/sesion.ts';
 import { type Borrador, conLotes, conVariantes } from './borrador.ts';
 import { Renglones } from './Renglones.tsx';
@@ -22,7 +22,7 @@ export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: Fic
 
   return (
     <>
-      <Columnas minimo={10}>
+      <SimpleGrid cols={3} spacing="sm">
         {' '}
         {tiene('unidades_fraccionadas', 'balanza') && (
           <NativeSelect
@@ -48,7 +48,7 @@ export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: Fic
             {...f.campo('stockMinimo')}
           />
         )}
-      </Columnas>
+      </SimpleGrid>
       <Group gap="lg">
         <Checkbox label="Llevar el stock" {...f.marca('controlaStock')} />
         {b.controlaStock && tiene('vencimientos') && (

@@ -53,13 +53,13 @@ export function Talles({ f, antes, producto }: Props) {
       <Columnas>
         <TagsInput
           label="Talles"
-          placeholder="Separados por comas"
+          placeholder={b.talles.length === 0 ? 'Con comas: S, M, L' : undefined}
           value={[...b.talles]}
           onChange={ponerTalles}
         />
         <TagsInput
           label="Colores"
-          placeholder="Separados por comas"
+          placeholder={b.colores.length === 0 ? 'Con comas: negro, azul' : undefined}
           value={[...b.colores]}
           onChange={(escritos) => f.cambiar({ colores: sumar(antes.colores, escritos, limpiarColor) })}
         />
@@ -81,9 +81,12 @@ export function Talles({ f, antes, producto }: Props) {
 }
 
 export function CodigosDeTalles({ f }: { f: Formulario<Borrador> }) {
-  const { celdas } = f.datos;
+  const { celdas, codigos } = f.datos;
+  const puestos = Object.values(celdas).flatMap((celda) => celda.codigo || []);
+  // Scanned before the product was known to come in sizes.
+  const suelto = codigos.find(({ codigo }) => codigo && !puestos.includes(codigo));
   return (
-    <details open={Object.values(celdas).some((celda) => celda.codigo) || undefined}>
+    <details open={puestos.length > 0 || suelto !== undefined || undefined}>
       <Text component="summary" size="sm" py="0.25rem">
         Cada talle y color trae su código de barras
       </Text>
@@ -91,6 +94,11 @@ export function CodigosDeTalles({ f }: { f: Formulario<Borrador> }) {
         <Text size="xs" c="dimmed">
           Pasalos por el lector en este orden. Los que queden sin código lo reciben al imprimir sus etiquetas.
         </Text>
+        {suelto && (
+          <Text size="xs" c="orange">
+            El código {suelto.codigo} se guarda sólo si lo ponés en su talle y color.
+          </Text>
+        )}
         {combinaciones(f.datos).map(({ talle, color }) => {
           const clave = claveDe(talle, color);
           return (

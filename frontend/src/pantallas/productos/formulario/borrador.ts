@@ -3,6 +3,7 @@ import type { DatosProducto } from '@servicio/productos/datos.ts';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { texto } from '@shared/formato.ts';
 import { ordenarColores, ordenarTalles, type Unidad } from '@shared/productos.ts';
+import type { Articulo } from '@/componentes/ElegirProducto.tsx';
 
 /** A product as its form holds it, and the requests that come out of it. */
 
@@ -131,7 +132,7 @@ export function combinaciones(b: Borrador): { talle: string; color: string }[] {
   return conVariantes(b) ? colores.flatMap((color) => talles.map((talle) => ({ talle, color }))) : [];
 }
 
-/** Only the articles of a product without sizes come in lots when it is created. */
+/** The lots of a new product all go to its first article, so one with sizes gets them later, from its record. */
 export const conLotes = (b: Borrador) => llevaStock(b) && b.controlaVencimiento && !conVariantes(b);
 
 export function pedidoDeAlta(b: Borrador): DatosProducto {
@@ -211,6 +212,16 @@ export function conCodigoDeTalle(b: Borrador, codigo: string): Partial<Borrador>
   const libre = claves.find((clave) => !b.celdas[clave]?.codigo);
   if (!libre || claves.some((clave) => b.celdas[clave]?.codigo === codigo)) return {};
   return { celdas: { ...b.celdas, [libre]: { ...b.celdas[libre], codigo } } };
+}
+
+/** One more of the article in the kit. */
+export function conComponente({ kit }: Borrador, articulo: Articulo): Partial<Borrador> {
+  const { producto, variante, nombre, precioCentavos } = articulo;
+  const { unidad, costoCentavos } = producto;
+  const i = kit.findIndex((c) => c.varianteId === variante.id);
+  const cantidad = (kit[i]?.cantidad ?? 0) + 1;
+  const componente = { varianteId: variante.id, nombre, unidad, cantidad, costoCentavos, precioCentavos };
+  return { kit: i < 0 ? [...kit, componente] : kit.with(i, componente) };
 }
 
 export function sumarKit(kit: readonly Componente[], que: 'costoCentavos' | 'precioCentavos'): number {

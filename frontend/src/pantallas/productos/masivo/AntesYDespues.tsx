@@ -16,11 +16,12 @@ interface Props {
   consulta?: Pick<Consulta<unknown>, 'error' | 'refetch'>;
   vacio: ReactNode;
   pie?: ReactNode;
-  altoMaximo: number;
+  /** In rem, of each of the two values. */
+  ancho?: number;
 }
 
 /** What a change would do, before it is made. */
-export function AntesYDespues({ renglones, ...resto }: Props) {
+export function AntesYDespues({ renglones, ancho = 7.5, ...resto }: Props) {
   const { decir } = useSesion();
   return (
     <Lista
@@ -28,10 +29,17 @@ export function AntesYDespues({ renglones, ...resto }: Props) {
       filas={renglones}
       clave={(r) => r.id}
       columnas={[
-        { titulo: decir('{Producto}'), celda: (r) => r.nombre },
+        {
+          titulo: decir('{Producto}'),
+          celda: (r) => (
+            <Text inherit lineClamp={2} lh={1.2} style={{ whiteSpace: 'normal' }}>
+              {r.nombre}
+            </Text>
+          ),
+        },
         {
           titulo: 'Ahora',
-          ancho: 8,
+          ancho,
           numero: true,
           celda: (r) => (
             <Text span inherit c="dimmed">
@@ -39,7 +47,7 @@ export function AntesYDespues({ renglones, ...resto }: Props) {
             </Text>
           ),
         },
-        { titulo: 'Queda', ancho: 8.5, numero: true, celda: (r) => <b>{r.despues}</b> },
+        { titulo: 'Queda', ancho: ancho + 0.25, numero: true, celda: (r) => <b>{r.despues}</b> },
       ]}
       {...resto}
     />

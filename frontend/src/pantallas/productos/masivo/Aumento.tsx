@@ -8,12 +8,14 @@ import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { api, crearApi } from '@/api/cliente.ts';
 import { CampoCategoria, CampoProveedor } from '@/catalogo/CamposCatalogo.tsx';
+import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { Adjuntos } from '@/componentes/Adjuntos.tsx';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';
+import { ConCostado } from '@/componentes/ConCostado.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
-import { Columnas, Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
+import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { useLector } from '@/teclado/lector.ts';
@@ -25,6 +27,8 @@ interface Aplicado extends Resultado {
   /** Its row in the activity log: what is undone, and what the supplier's notice is attached to. */
   cambioId: number;
 }
+
+const NINGUNO: Resultado = { cantidad: 0, ejemplos: [] };
 
 /** The prices of a supplier, of a category or of everything, by one percentage. */
 export default function Aumento() {
@@ -68,6 +72,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
     proveedorId: null,
     categoriaId: null,
   });
+  const { listas } = useCatalogos();
   const { cambio, campos } = usePorcentaje();
   const pedido = cambio && { ...cuales.datos, ...cambio };
   const vista = useQuery({
@@ -77,7 +82,8 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
     placeholderData: keepPreviousData,
     gcTime: 0,
   });
-  const { cantidad = 0, ejemplos } = (pedido && !vista.error && vista.data) || {};
+  const resultado = pedido === null ? NINGUNO : vista.error ? undefined : vista.data;
+  const { cantidad, ejemplos } = resultado ?? NINGUNO;
   const boton = `${cambio && cambio.porcentaje < 0 ? 'Bajar' : 'Aumentar'} ${cantidad > 0 ? cuantos(cantidad, 'precio') : 'precios'}`;
 
   const aplicar = useAccion(
@@ -105,13 +111,12 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
   useAtajos({ Enter: mandar });
 
   return (
-    <Columnas minimo={21}>
-      <div>
+    <ConCostado
+      alPrincipio
+      costado={
         <Tarjeta>
-          <Columnas minimo={8}>
-            {tiene('aumentos_proveedor') && <CampoProveedor autoFocus {...cuales.campo('proveedorId')} />}
-            <CampoCategoria autoFocus={!tiene('aumentos_proveedor')} {...cuales.campo('categoriaId')} />
-          </Columnas>
+          {tiene('aumentos_proveedor') && <CampoProveedor autoFocus {...cuales.campo('proveedorId')} />}
+          <CampoCategoria autoFocus={!tiene('aumentos_proveedor')} {...cuales.campo('categoriaId')} />
           {campos}
           <Boton
             variant="filled"
@@ -123,20 +128,26 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
             {boton}
           </Boton>
         </Tarjeta>
-      </div>
+      }
+    >
       <AntesYDespues
         renglones={
-          pedido
-            ? ejemplos?.map((e) => ({
-                ...e,
-                antes: formatearDinero(e.antes),
-                despues: formatearDinero(e.despues),
-              }))
-            : []
+          resultado &&
+          ejemplos.map((e) => ({
+            ...e,
+            antes: formatearDinero(e.antes),
+            despues: formatearDinero(e.despues),
+          }))
         }
         consulta={vista}
-        altoMaximo={26}
-        pie={`${cantidad > 8 ? `Y ${formatearNumero(cantidad - 8)} más. ` : ''}Cambia el precio de venta; no el de otras listas.`}
+        pie={
+          <>
+            <span>
+              {cantidad > ejemplos.length && `Y ${formatearNumero(cantidad - ejemplos.length)} más.`}
+            </span>
+            {listas.length > 1 && <span>Las otras listas de precios no cambian.</span>}
+          </>
+        }
         vacio={
           pedido ? (
             <Vacio titulo={decir('Ahí no hay {productos}')} texto="Probá con otra selección." />
@@ -149,7 +160,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
           )
         }
       />
-    </Columnas>
+    </ConCostado>
   );
 }
 

@@ -88,7 +88,7 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
         onChange={({ currentTarget: { value } }) => esClaveDe(opciones, value) && setElegida(value)}
       />
       {campos}
-      <AntesYDespues renglones={renglones} consulta={consulta} vacio={null} altoMaximo={24} />
+      <AntesYDespues renglones={renglones} consulta={consulta} vacio={null} ancho={10} />
     </Panel>
   );
 }

@@ -22,10 +22,10 @@ export function usePorcentaje() {
   const cambio: PorPorcentaje | null = posible ? { porcentaje, redondeo, incluirCosto } : null;
   const campos = (
     <>
-      <Columnas minimo={8}>
+      <Columnas minimo={6.5}>
         <CampoPorcentaje
           label="Porcentaje"
-          description="Para bajar, con un menos: -10."
+          description="Para bajar: -10"
           error={Boolean(porcentaje) && !posible && 'Entre -90 y 500.'}
           negativos
           valor={porcentaje}

@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+test('a supplier raises its prices, its notice is kept, and the increase is undone', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  for (const [nombre, proveedorNuevo, costoCentavos, precioCentavos] of [
+    ['Alfajor', 'Dulces del Sur', 60_000, 99_900],
+    ['Caramelo', 'Dulces del Sur', 3_000, 5_000],
+    ['Gaseosa', 'Bebidas Norte', 100_000, 150_000],
+  ]) {
+    await dueno.post('/productos', { nombre, proveedorNuevo, costoCentavos, precioCentavos });
+  }
+  const precios = async () => {
+    const { productos } = (await dueno.get('/productos')).cuerpo;
+    return productos.map((p: Record<string, number>) => [p.costoCentavos, p.precioCentavos]);
+  };
+  const antes = await precios();
+
+  const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, dueno, '/productos');
+  await dice(pagina.getByRole('grid')).toContain('$ 999,00');
+  expect(await barreras()).toEqual([]);
+  await pagina.getByRole('button', { name: 'Aumentar precios' }).click();
+  await pagina.getByRole('combobox', { name: 'Proveedor' }).selectOption('Dulces del Sur');
+  await pagina.getByLabel('Porcentaje').focus();
+  await teclear('12,5');
+  await pulsar('Tab', 'Tab', 'Space');
+
+  // A kiosk rounds up to the peso: 999 and 12.5 % are 1,123.875.
+  const vista = pagina.getByRole('grid', { name: 'Cómo quedan' });
+  await dice(vista).toMatch(/Alfajor\s+\$ 999,00\s+\$ 1\.124,00\s+Caramelo\s+\$ 50,00\s+\$ 57,00$/);
+  expect(await precios()).toEqual(antes);
+  expect(await barreras()).toEqual([]);
+
+  await pagina.getByRole('button', { name: 'Aumentar 2 precios' }).press('Enter');
+  await pagina.getByText('Aumentaste 2 precios un 12,5 %').waitFor();
+  expect(await precios()).toEqual([
+    [67_500, 112_400],
+    [3_375, 5_700],
+    [100_000, 150_000],
+  ]);
+
+  const aviso = { name: 'lista.txt', mimeType: 'text/plain', buffer: Buffer.from('Aumenta un 12,5 %') };
+  await pagina.locator('input[type=file]').setInputFiles(aviso);
+  await pagina.getByRole('button', { name: 'Ver lista.txt' }).waitFor();
+  expect((await dueno.get('/actividad')).cuerpo[1]).toMatchObject({
+    entidad: 'aumento_precios',
+    adjuntos: 1,
+  });
+
+  await pagina.getByRole('button', { name: 'Deshacer el aumento' }).click();
+  await expect.poll(precios).toEqual(antes);
+});
+
+test('a garment is loaded with its sizes and their codes, and its price and stock are put right', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { pagina, pulsar, teclear, escanear, barreras } = await puestoDe(
+    comercio,
+    comercio.dueno,
+    '/productos',
+  );
+  const guardada = async () => (await comercio.dueno.get('/productos/leer-codigo?c=5550001')).cuerpo.producto;
+  await pagina.getByText('Todavía no hay artículos').waitFor();
+
+  await pulsar('F2');
+  await pagina.getByRole('dialog', { name: 'Nuevo artículo' }).waitFor();
+  await teclear('Chomba');
+  await pulsar('Tab');
+  await teclear('25000');
+  await pagina.getByPlaceholder('Con comas: S, M, L').focus();
+  await teclear('m,s,');
+  await pagina.getByLabel('Stock · S').fill('3');
+  await pagina.getByLabel('Stock · M').fill('4');
+  // With the caret in a stock: none of the reader's digits may stay there.
+  await escanear('5550001', '5550002');
+  await pagina.getByText('Código 5550002 leído').waitFor();
+  expect(await barreras()).toEqual([]);
+  await pulsar('Enter');
+  await dice(pagina.getByRole('grid')).toContain('Chomba');
+  expect((await guardada()).variantes).toMatchObject([
+    { talle: 'S', stock: 3, codigos: [{ codigo: '5550001' }] },
+    { talle: 'M', stock: 4, codigos: [{ codigo: '5550002' }] },
+  ]);
+
+  await pulsar('F3');
+  await teclear('27500');
+  await pulsar('Enter');
+  await dice(pagina.getByRole('grid')).toContain('$ 27.500,00');
+
+  await escanear('5550002');
+  await pagina.getByRole('button', { name: 'Ajustar · M: hay 4' }).press('Enter');
+  await pagina.getByRole('button', { name: 'Restar' }).click();
+  await pagina.getByLabel('Cuánto sale').fill('1');
+  await pulsar('Tab');
+  await teclear('Manchada');
+  await pulsar('Enter');
+  await pagina.getByRole('button', { name: 'Ajustar · M: hay 3' }).waitFor();
+  expect(await barreras()).toEqual([]);
+  await pagina.getByRole('tab', { name: 'Historial de stock' }).click();
+  await dice(pagina.getByRole('grid', { name: 'Movimientos de stock' })).toContain('Manchada · M');
+  expect(await guardada()).toMatchObject({ precioCentavos: 2_750_000, stock: 6 });
+});

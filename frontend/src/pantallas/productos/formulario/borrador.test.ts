@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { type Borrador, pedidoDeAlta, pedidoDeCambio, VACIO } from './borrador.ts';
+
+const REMERA: Borrador = {
+  ...VACIO,
+  nombre: 'Remera',
+  precioCentavos: 90_000,
+  precios: { 2: 80_000 },
+  talles: ['S', 'M'],
+  colores: ['Azul'],
+};
+const GASEOSA = { varianteId: 7, nombre: 'Gaseosa' };
+const PACK: Borrador = { ...VACIO, forma: 'pack', contenido: GASEOSA, trae: 6 };
+
+test.each<[string, Borrador, Partial<Borrador>, object]>([
+  ['nothing', REMERA, {}, {}],
+  ['the brand, and not the price beside it', REMERA, { marca: 'Sur' }, { marca: 'Sur' }],
+  [
+    'an emptied list price, which must not become 0',
+    REMERA,
+    { precios: { 2: null } },
+    { precios: { 2: 90_000 } },
+  ],
+  ['a list price that was typed and emptied again', REMERA, { precios: { 2: 80_000, 3: null } }, {}],
+  [
+    'a new size',
+    REMERA,
+    { talles: ['S', 'M', 'L'] },
+    { variantes: [{ talle: 'L', color: 'Azul', stock: 0, codigos: [{ codigo: '' }] }] },
+  ],
+  ['how many a pack holds, with what it holds', PACK, { trae: 12 }, { packVarianteId: 7, packCantidad: 12 }],
+  [
+    'a pack that stops being one, and keeps stock again',
+    PACK,
+    { forma: 'comun' },
+    { packVarianteId: null, packCantidad: null, controlaStock: true },
+  ],
+])('a change sends %s', (_caso, antes, cambios, pedido) => {
+  expect(pedidoDeCambio({ ...antes, ...cambios }, antes)).toEqual(pedido);
+});
+
+test.each<[string, Partial<Borrador>, object]>([
+  ['as typed', {}, { stockInicial: 5, lotes: [] }],
+  ['in its lots', { controlaVencimiento: true }, { stockInicial: 0, lotes: [{ cantidad: 3 }] }],
+  [
+    'nowhere if it keeps none',
+    { controlaStock: false, controlaVencimiento: true },
+    { stockInicial: 0, lotes: [] },
+  ],
+  ['nowhere if it is a pack', { forma: 'pack' }, { stockInicial: 0, lotes: [] }],
+])('the stock of a new product goes in %s', (_caso, cambios, pedido) => {
+  const lotes = [{ vencimiento: '2027-01-31', cantidad: 3 }];
+  expect(pedidoDeAlta({ ...VACIO, stock: 5, lotes, ...cambios })).toMatchObject(pedido);
+});
