@@ -16,7 +16,7 @@ test('no scan is lost: two in a row, while a dialog opens, while the service is 
   await total('$ 1.200,00');
 
   // The dialog opens in the middle of the code, and its field keeps nothing of it.
-  await Promise.all([pagina.keyboard.press('F4'), escanear(leche)]);
+  await escanear(`${leche.slice(0, 2)}{F4}${leche.slice(2)}`);
   await dialogo('Descuento en toda la venta');
   await total('$ 2.200,00');
   expect(await pagina.getByLabel('Descuento en %').inputValue()).toBe('');

@@ -10,7 +10,10 @@ export interface Puesto {
   pulsar(...teclas: string[]): Promise<void>;
   /** At a person's pace; any faster and it would be taken for the reader. */
   teclear(texto: string): Promise<void>;
-  /** As a barcode reader does: every key within 50 ms and then Enter, without waiting for the page. */
+  /**
+   * As a barcode reader does: every key within 50 ms and then Enter, without waiting for the page.
+   * "779{F4}123" has that key pressed in the middle.
+   */
   escanear(...codigos: string[]): Promise<void>;
   /** The HTML of the next thing that `hacer` sends to the printer. */
   impreso(hacer: () => Promise<unknown>): Promise<string>;
@@ -60,7 +63,7 @@ export async function abrirPuesto(
     teclear: (texto) => pagina.keyboard.type(texto, { delay: PAUSA_HUMANA_MS }),
     async escanear(...codigos) {
       const inicio = Date.now();
-      const teclas = codigos.flatMap((codigo) => [...codigo, 'Enter']);
+      const teclas = codigos.flatMap((codigo) => [...codigo.split(/\{(F\d+)\}|/).filter(Boolean), 'Enter']);
       await Promise.all(
         teclas.flatMap((key, i) => {
           const timestamp = (inicio + i * 1.6) / 1000;
@@ -68,7 +71,7 @@ export async function abrirPuesto(
           return [
             teclado.send('Input.dispatchKeyEvent', {
               type: 'keyDown',
-              text: key === 'Enter' ? '\r' : key,
+              text: key === 'Enter' ? '\r' : key.length === 1 ? key : undefined,
               timestamp,
               ...tecla,
             }),

@@ -21,11 +21,14 @@ const tocados = new Map<Campo, { valor: string; desde: number | null; hasta: num
 let retenido = '';
 let espera: ReturnType<typeof setTimeout> | undefined;
 
+/** The other hand may press one of these in the middle of a code, which must stay whole. */
+const NO_CORTAN = /^(Shift|F\d+)$/;
+
 window.addEventListener('keydown', alPulsar, { capture: true });
 
 function alPulsar(evento: KeyboardEvent): void {
   const alLeer = oyentes.filter((o) => o.oir).sort((a, b) => b.capa - a.capa)[0]?.oir;
-  if (!alLeer || evento.repeat || evento.ctrlKey || evento.metaKey || evento.key === 'Shift') return;
+  if (!alLeer || evento.repeat || evento.ctrlKey || evento.metaKey || NO_CORTAN.test(evento.key)) return;
 
   const veredicto = juzgar(evento.key, evento.timeStamp);
   clearTimeout(espera);

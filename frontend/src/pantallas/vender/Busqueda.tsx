@@ -3,7 +3,7 @@ import { useDebouncedValue, useWindowEvent } from '@mantine/hooks';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
 import { formatearNumero, leerNumero } from '@shared/formato.ts';
 import { IconBarcode } from '@tabler/icons-react';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, useRef, useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
 import { useCelda } from '@/celda.ts';
 import { Elegir, type Opcion } from '@/componentes/Elegir.tsx';
@@ -18,7 +18,7 @@ import { type Entrada, entrar, multiplo } from './mostrador/entradas.tsx';
 const PASOS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
 
 /** Where everything typed goes: a name, a code, or "3*" for the next article. While it is empty, the keys are the sale's. */
-export function Busqueda() {
+export const Busqueda = memo(() => {
   const { decir, puede } = useSesion();
   const campo = useRef<HTMLInputElement>(null);
   const veces = useCelda(multiplo);
@@ -109,4 +109,4 @@ export function Busqueda() {
       />
     </div>
   );
-}
+});

@@ -1,5 +1,5 @@
 import { VisuallyHidden } from '@mantine/core';
-import { Fragment, type MouseEvent, useEffect } from 'react';
+import { Fragment, type MouseEvent, useEffect, useSyncExternalStore } from 'react';
 import { useSearchParams } from 'wouter';
 import { useCelda } from '@/celda.ts';
 import { Cargado } from '@/componentes/Estados.tsx';
@@ -54,7 +54,11 @@ export default function Vender() {
 function Mostrador({ config }: { config: ConfigVentas }) {
   const venta = useCelda(borrador);
   const ultima = useCelda(cobrada);
-  const enCamino = useCelda(pendientes).length > 0;
+  // Only the first scan of a sale changes anything by being on its way; the others draw the screen once.
+  const enCamino = useSyncExternalStore(
+    pendientes.escuchar,
+    () => venta.renglones.length === 0 && pendientes.leer().length > 0,
+  );
   const sumas = sumasDe(venta, config);
   const hecha = ultima?.aLaVista ? ultima : null;
   useMostrarAlCliente(venta, sumas, hecha?.venta);

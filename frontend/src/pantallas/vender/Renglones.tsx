@@ -1,4 +1,4 @@
-import { Group, Loader, Text } from '@mantine/core';
+import { Group, Text } from '@mantine/core';
 import { cuantos, formatearDinero } from '@shared/formato.ts';
 import { sufijoUnidad } from '@shared/productos.ts';
 import { sumar } from '@shared/ventas.ts';
@@ -21,6 +21,7 @@ import { SinRenglones } from './SinRenglones.tsx';
 
 export function Renglones({ venta, sumas }: { venta: Borrador; sumas: Sumas }) {
   const { renglones, actual } = venta;
+  const piezas = sumar(renglones, (r) => (vuelve(r) ? 0 : r.unidad === 'u' ? r.cantidad : 1));
   const ventana = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     ventana.current?.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' });
@@ -45,7 +46,14 @@ export function Renglones({ venta, sumas }: { venta: Borrador; sumas: Sumas }) {
       <div className={clases.desglose}>
         <Importes cuentas={desgloseDe(sumas)} />
       </div>
-      {renglones.length > 0 && <Herramientas renglones={renglones} />}
+      {renglones.length > 0 && (
+        <Group gap={0} wrap="nowrap" className={clases.herramientas}>
+          <Text size="sm" c="dimmed" flex={1} truncate>
+            {piezas > 0 && cuantos(piezas, 'artículo')}
+          </Text>
+          <Herramientas />
+        </Group>
+      )}
     </section>
   );
 }
@@ -112,11 +120,7 @@ function Pendientes() {
   const { length } = [...(preguntando ? [] : [enCurso]), ...siguen].filter((t) => t?.tipo === 'entrada');
   return (
     <div role="status" className={clases.pendientes}>
-      {length > 0 && (
-        <span>
-          <Loader size="0.875rem" color="white" /> {cuantos(length, 'lectura')} en camino
-        </span>
-      )}
+      {length > 0 && <span>{cuantos(length, 'lectura')} en camino</span>}
     </div>
   );
 }
@@ -130,15 +134,11 @@ const CHICO = {
   miw: '1.625rem',
 } as const;
 
-function Herramientas({ renglones }: Pick<Borrador, 'renglones'>) {
+const Herramientas = memo(() => {
   const sumarle = (paso: 1 | -1) => () => editar((b) => sumarAlActual(b, paso));
-  const piezas = sumar(renglones, (r) => (vuelve(r) ? 0 : r.unidad === 'u' ? r.cantidad : 1));
   useAtajos({ '-': sumarle(-1), '+': sumarle(1) });
   return (
-    <Group gap={0} wrap="nowrap" className={clases.herramientas}>
-      <Text size="sm" c="dimmed" flex={1} truncate>
-        {piezas > 0 && cuantos(piezas, 'artículo')}
-      </Text>
+    <>
       <Boton {...CHICO} fz="lg" aria-label="Uno menos" aria-keyshortcuts="-" onClick={sumarle(-1)}>
         −
       </Boton>
@@ -151,6 +151,6 @@ function Herramientas({ renglones }: Pick<Borrador, 'renglones'>) {
       <Boton {...CHICO} tecla="Delete" onClick={sacarActual}>
         Sacar
       </Boton>
-    </Group>
+    </>
   );
-}
+});
