@@ -40,7 +40,9 @@ export async function ponerCliente(cliente: Cliente | undefined): Promise<void> 
 
 async function compradorDe(cliente: Cliente): Promise<Comprador> {
   const { id, nombre, telefono, saldoCentavos, topeCentavos, talle, notas } = cliente;
-  const listaId = tiene('listas_por_cliente') ? cliente.listaId : null;
+  // A customer keeps a list that was deleted, whose prices nobody can bring up to date any more.
+  const listas = cliente.listaId === null ? [] : (await leer<ConfigVentas>('/ventas/config')).listas;
+  const listaId = listas.find((lista) => lista.id === cliente.listaId)?.id ?? null;
   const beneficios = tiene('clientes_frecuentes')
     ? await leer<Beneficios>(`/clientes/${id}/beneficios`)
     : null;
