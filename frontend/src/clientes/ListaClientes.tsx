@@ -56,7 +56,8 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
     if ((texto === '') !== (buscado === '')) setCuales(texto ? 'todos' : deEntrada);
     setBuscado(texto);
   }
-  useLector(buscar);
+  // Listening also under a record keeps a stray scan from being taken for a payment.
+  useLector((codigo) => abierto ?? buscar(codigo));
 
   return (
     <>

@@ -6,6 +6,7 @@ import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { formatearFecha } from '@/formato.ts';
 import { Bloque, type Comprobante, Importe, Linea } from '@/impresion/Comprobante.tsx';
 import { Entregar } from '@/impresion/Entregar.tsx';
+import { redactar } from '@/impresion/mensaje.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
 import { decirleSaldo, tituloSaldo } from './saldo.ts';
@@ -30,10 +31,10 @@ interface Props {
 export function Recibo({ cliente, pago, alCerrar }: Props) {
   const { comercio } = useSesion();
   const { fecha, importeCentavos, saldoCentavos } = pago;
-  const mensaje = [
+  const mensaje = redactar([
     `¡Hola! En ${comercio.nombre} recibimos tu pago de ${formatearDinero(importeCentavos)} el ${formatearFecha(fecha)}.`,
     `${decirleSaldo(saldoCentavos)} ¡Gracias!`,
-  ].join('\n');
+  ]);
   return (
     <Dialogo
       titulo="Recibo de pago"
@@ -72,7 +73,8 @@ function recibo(nombre: string, pago: Pago): Comprobante {
   const { fecha, importeCentavos, medio, detalle, usuario, saldoCentavos } = pago;
   return {
     titulo: 'Recibo de pago',
-    de: nombre,
+    archivo: `Recibo de pago - ${nombre}`,
+    sinSaludo: true,
     fecha,
     contenido: (
       <>

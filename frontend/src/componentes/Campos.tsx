@@ -57,6 +57,7 @@ export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, .
       inputMode="decimal"
       classNames={{ input: clases.numero }}
       rightSection={sufijo && <span className={clases.sufijo}>{sufijo}</span>}
+      rightSectionWidth={sufijo && sufijo.length > 2 ? '2.75rem' : undefined}
       rightSectionPointerEvents="none"
       escribir={(numero) => escribirNumero(numero, decimales, fijos)}
       admitir={(escrito) => {

@@ -141,7 +141,7 @@ function Contenido({ alCerrar, enviar, pie, children }: Props) {
 }
 
 const CAMPOS =
-  'input:not(:disabled, [type=hidden], [type=file], [tabindex="-1"]), textarea:enabled, select:enabled';
+  'input:not(:disabled, [type=hidden], [type=file], [type=radio]:not(:checked), [tabindex="-1"]), textarea:enabled, select:enabled';
 const ventanas: HTMLElement[] = [];
 
 /** The focus is inside before the next key arrives, and what lies underneath is out of its reach. */

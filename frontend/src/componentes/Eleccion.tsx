@@ -4,6 +4,8 @@ interface Props<T> {
   titulo: string;
   ayuda?: string;
   opciones: readonly { valor: T; titulo: string; detalle?: string }[];
+  /** The first thing to answer on its page. */
+  conFoco?: boolean;
   valor: T;
   alCambiar(valor: NoInfer<T>): void;
 }
@@ -13,6 +15,7 @@ export function Eleccion<const T extends string | number | null>({
   titulo,
   ayuda,
   opciones,
+  conFoco,
   valor,
   alCambiar,
 }: Props<T>) {
@@ -30,6 +33,7 @@ export function Eleccion<const T extends string | number | null>({
             value={String(opcion.valor)}
             label={opcion.titulo}
             description={opcion.detalle}
+            autoFocus={conFoco && opcion.valor === valor}
           />
         ))}
       </Group>

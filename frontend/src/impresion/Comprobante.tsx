@@ -13,8 +13,6 @@ export interface Comprobante {
   titulo: string;
   /** The name of its PDF, where others have the same heading. */
   archivo?: string;
-  /** Whose it is, in the name of the PDF, where the heading has no number. */
-  de?: string;
   /** An instant; now when absent. */
   fecha?: string;
   /** Made of `Bloque`, `Renglones`, `Linea`, `Importe` and `Destacado`. */

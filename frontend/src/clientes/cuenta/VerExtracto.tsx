@@ -26,7 +26,8 @@ export function VerExtracto({ titulo, extracto, alCerrar, children, ...envio }: 
   const [enHoja, setEnHoja] = useState(false);
   const comprobante: Comprobante = {
     titulo,
-    de: extracto.nombre,
+    archivo: `${titulo} - ${extracto.nombre}`,
+    sinSaludo: true,
     enHoja,
     estilo,
     contenido: <ExtractoImpreso {...extracto} />,

@@ -2,6 +2,7 @@ import type { MovimientoCuenta } from '@servicio/cuenta.ts';
 import type { MovimientoMes, ResumenMes } from '@servicio/resumenMes.ts';
 import { dentroDe, formatearDia, formatearDinero, formatearImporte } from '@shared/formato.ts';
 import { formatearFecha } from '@/formato.ts';
+import { redactar } from '@/impresion/mensaje.ts';
 import { nombreAmable } from '../datos.ts';
 import { tituloSaldo } from '../saldo.ts';
 
@@ -48,13 +49,14 @@ export function mensajeDeExtracto(extracto: Extracto, que: string): string {
   } = extracto;
   const renglones =
     movimientos.length > RENGLONES_DE_UN_MENSAJE ? totalesDe(movimientos) : movimientos.map(renglonDe);
-  return [
-    `¡Hola, ${nombreAmable(nombre)}! Te mandamos ${que}.`,
-    '',
-    `${tituloSaldo(anterior, 'Saldo anterior')}: ${formatearImporte(anterior)}`,
-    ...renglones.map(({ titulo, centavos }) => `${titulo}: ${formatearDinero(centavos)}`),
-    `*${tituloSaldo(cierre)} al ${formatearDia(hasta)}: ${formatearImporte(cierre)}*`,
-  ].join('\n');
+  return redactar(
+    [`¡Hola, ${nombreAmable(nombre)}! Te mandamos ${que}.`],
+    [
+      `${tituloSaldo(anterior, 'Saldo anterior')}: ${formatearImporte(anterior)}`,
+      ...renglones.map(({ titulo, centavos }) => `${titulo}: ${formatearDinero(centavos)}`),
+      `*${tituloSaldo(cierre)} al ${formatearDia(hasta)}: ${formatearImporte(cierre)}*`,
+    ],
+  );
 }
 
 /** Of each kind of movement that there was. */

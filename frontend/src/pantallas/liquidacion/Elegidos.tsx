@@ -74,13 +74,15 @@ export function Elegidos({ eleccion }: { eleccion: Eleccion }) {
           titulo: decir('{Producto}'),
           celda: ({ producto: p }) => (
             <Doble detalle={p.controlaStock && `Hay ${formatearCantidad(p.stock, p.unidad)}`}>
-              {p.nombre}
+              <Text span inherit style={{ whiteSpace: 'normal' }}>
+                {p.nombre}
+              </Text>
             </Doble>
           ),
         },
         {
           titulo: 'Descuento',
-          ancho: 6.25,
+          ancho: 5.75,
           celda: ({ producto, porcentaje }) => (
             <CampoRebaja
               size="xs"
@@ -90,7 +92,7 @@ export function Elegidos({ eleccion }: { eleccion: Eleccion }) {
             />
           ),
         },
-        { titulo: 'Queda a', ancho: 8, numero: true, celda: (fila) => <Queda {...fila} /> },
+        { titulo: 'Queda a', ancho: 7.5, numero: true, celda: (fila) => <Queda {...fila} /> },
         {
           titulo: 'Sacar',
           ancho: 3.75,

@@ -45,6 +45,7 @@ export function Nueva() {
   const { tipo, tramos, categoriaId, redondeo } = f.datos;
   const aMano = tipo === 'elegidos';
   const eleccion = useElegidos(redondeo);
+  const conLista = eleccion.filas.length > 0;
   const completos = tramos.every(estaCompleto);
   const vista = useQuery({
     queryKey: ['/liquidacion/vista', tramos, categoriaId, redondeo],
@@ -74,19 +75,22 @@ export function Nueva() {
     <Pagina
       titulo="Nueva liquidación"
       // Escape must not throw away a list that took long to scan.
-      volver={aMano && eleccion.filas.length > 0 ? undefined : '/liquidacion'}
+      volver={conLista ? undefined : '/liquidacion'}
       acciones={
-        puede('temporadas', 'editar') && (
-          <Boton
-            variant="filled"
-            tecla="F8"
-            disabled={bajan === 0}
-            loading={empezar.ocupada}
-            onClick={() => todoLegible(document.body) && empezar.hacer()}
-          >
-            Bajar los precios
-          </Boton>
-        )
+        <>
+          {conLista && <Boton onClick={() => ir('/liquidacion')}>Descartar</Boton>}
+          {puede('temporadas', 'editar') && (
+            <Boton
+              variant="filled"
+              tecla="F8"
+              disabled={bajan === 0}
+              loading={empezar.ocupada}
+              onClick={() => todoLegible(document.body) && empezar.hacer()}
+            >
+              Bajar los precios
+            </Boton>
+          )}
+        </>
       }
     >
       <Rechazo error={empezar.error} />
@@ -96,6 +100,7 @@ export function Nueva() {
           <Tarjeta>
             {puede('productos') && (
               <Eleccion
+                conFoco
                 titulo="Qué se liquida"
                 opciones={[
                   { valor: 'antiguedad', titulo: 'Lo más viejo' },

@@ -14,7 +14,7 @@ import { type Formulario, useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Explicacion } from './Explicacion.tsx';
-import { type Borrador, nombreSugerido } from './promocion.ts';
+import { type Borrador, conProducto, nombreSugerido } from './promocion.ts';
 import { TIPOS } from './tipos.ts';
 
 const NUEVA: Borrador = {
@@ -45,7 +45,8 @@ export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
         : api.post<Promocion>('/promociones', cuerpo);
     },
     {
-      aviso: 'Promoción guardada',
+      aviso: ({ bajoCosto }) =>
+        `Promoción guardada${bajoCosto.length > 0 ? '. Ojo: vende por debajo del costo' : ''}`,
       // A new one can only be paused.
       deshacer: promo !== undefined,
       enFormulario: true,
@@ -80,7 +81,7 @@ export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
       <Columnas>
         <Regla f={f} />
       </Columnas>
-      <Productos esCombo={f.datos.tipo === 'combo'} {...f.campo('productos')} />
+      <Productos f={f} />
       <Explicacion promo={f.datos} todas={todas} />
       <TextInput
         label="Nombre"
@@ -120,22 +121,17 @@ function Regla({ f }: { f: Formulario<Borrador> }) {
   }
 }
 
-interface PropsProductos {
-  esCombo: boolean;
-  valor: ProductoEnPromo[];
-  alCambiar(productos: ProductoEnPromo[]): void;
-}
-
-function Productos({ esCombo, valor: productos, alCambiar }: PropsProductos) {
+function Productos({ f }: { f: Formulario<Borrador> }) {
   const { decir } = useSesion();
+  const { productos } = f.datos;
+  const esCombo = f.datos.tipo === 'combo';
   const poner = (cual: ProductoEnPromo, cantidad: number) =>
-    alCambiar(productos.map((p) => (p === cual ? { ...p, cantidad } : p)));
+    f.cambiar({ productos: productos.map((p) => (p === cual ? { ...p, cantidad } : p)) });
 
   function agregar({ id, nombre, precioCentavos, costoCentavos, unidad }: ResumenProducto): void {
-    const yaEsta = productos.find((p) => p.productoId === id);
-    if (!yaEsta)
-      alCambiar([...productos, { productoId: id, nombre, precioCentavos, costoCentavos, cantidad: 1 }]);
-    else if (esCombo) poner(yaEsta, yaEsta.cantidad + 1);
+    f.cambiar((antes) =>
+      conProducto(antes, { productoId: id, nombre, precioCentavos, costoCentavos, cantidad: 1 }),
+    );
     if (unidad !== 'u')
       avisar(`${nombre} se vende suelto`, { detalle: 'La promoción vale sólo para cantidades enteras.' });
   }
@@ -168,7 +164,7 @@ function Productos({ esCombo, valor: productos, alCambiar }: PropsProductos) {
           <BotonIcono
             icono={IconX}
             titulo={`Sacar ${p.nombre}`}
-            onClick={() => alCambiar(productos.filter((otro) => otro !== p))}
+            onClick={() => f.cambiar({ productos: productos.filter((otro) => otro !== p) })}
           />
         </Group>
       ))}

@@ -1,12 +1,10 @@
 import { dentroDe, formatearDia } from '@shared/formato.ts';
 import type { Promocion } from '@shared/promociones.ts';
-import { IconFileTypePdf, IconPrinter } from '@tabler/icons-react';
-import { useAccion } from '@/api/accion.ts';
-import { Boton } from '@/componentes/Boton.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
 import { formatearPrecio } from '@/formato.ts';
-import { guardarPdf, imprimir, type Papel } from '@/impresion/papel.tsx';
+import type { Papel } from '@/impresion/papel.tsx';
+import { SacarPapel } from '@/impresion/SacarPapel.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import estilo from './impresos.css?inline';
 import { comoEs, decirProducto, decirVigencia, ejemploDe } from './promocion.ts';
@@ -18,7 +16,7 @@ const PRODUCTOS_DE_UN_CARTEL = 8;
 export function Cartel({ promo, alCerrar }: { promo: Promocion; alCerrar(): void }) {
   const { comercio } = useSesion();
   const [grande, chico] = TIPOS[promo.tipo].anuncio(promo);
-  const { normal, descuento } = ejemploDe(promo);
+  const { lleva, normal, descuento } = ejemploDe(promo);
   const resto = promo.productos.length - PRODUCTOS_DE_UN_CARTEL;
   const conCuenta = descuento > 0 && (promo.tipo === 'combo' || promo.productos.length === 1);
   const contenido = (
@@ -36,7 +34,14 @@ export function Cartel({ promo, alCerrar }: { promo: Promocion; alCerrar(): void
       </ul>
       {conCuenta && (
         <p className="cuenta">
-          Pagás <b>{formatearPrecio(normal - descuento)}</b> en vez de <s>{formatearPrecio(normal)}</s>
+          {promo.tipo === 'combo' ? (
+            'En vez de '
+          ) : (
+            <>
+              Llevando {lleva[0]?.cantidad} pagás <b>{formatearPrecio(normal - descuento)}</b> en vez de{' '}
+            </>
+          )}
+          <s>{formatearPrecio(normal)}</s>
         </p>
       )}
       <p>{decirVigencia(promo)}</p>
@@ -85,30 +90,8 @@ export function ListaImpresa({ vigentes, alCerrar }: { vigentes: readonly Promoc
 }
 
 function Impreso({ titulo, papel, alCerrar }: { titulo: string; papel: Papel; alCerrar(): void }) {
-  const aPapel = useAccion(() => imprimir(papel));
-  const aPdf = useAccion(() => guardarPdf(papel));
   return (
-    <Panel
-      titulo={titulo}
-      ancho={30}
-      alCerrar={alCerrar}
-      pie={
-        <>
-          <Boton icono={IconFileTypePdf} tecla="Ctrl+G" loading={aPdf.ocupada} onClick={aPdf.hacer}>
-            PDF
-          </Boton>
-          <Boton
-            variant="filled"
-            icono={IconPrinter}
-            tecla="Ctrl+P"
-            loading={aPapel.ocupada}
-            onClick={aPapel.hacer}
-          >
-            Imprimir
-          </Boton>
-        </>
-      }
-    >
+    <Panel titulo={titulo} ancho={30} alCerrar={alCerrar} pie={<SacarPapel papel={papel} principal />}>
       <VistaPrevia papel={papel} />
     </Panel>
   );

@@ -41,6 +41,18 @@ export function decirVigencia({ desde, hasta }: Borrador): string | undefined {
 export const decirProducto = ({ cantidad, nombre }: ProductoEnPromo) =>
   cantidad > 1 ? `${cantidad} × ${nombre}` : nombre;
 
+/** One that is chosen again is one more unit of a combo, and nothing new to the other kinds. */
+export function conProducto(promo: Borrador, nuevo: ProductoEnPromo): Borrador {
+  const { tipo, productos } = promo;
+  const yaEsta = productos.find((p) => p.productoId === nuevo.productoId);
+  if (!yaEsta) return { ...promo, productos: [...productos, nuevo] };
+  if (tipo !== 'combo') return promo;
+  return {
+    ...promo,
+    productos: productos.map((p) => (p === yaEsta ? { ...p, cantidad: p.cantidad + 1 } : p)),
+  };
+}
+
 export function nombreSugerido(promo: Borrador): string {
   const nombres = promo.productos.map((p) => p.nombre).join(promo.tipo === 'combo' ? ' + ' : ', ');
   if (!nombres) return '';
@@ -73,7 +85,7 @@ function canasta({ tipo, lleva }: ReglaPromocion, productos: readonly ProductoEn
   if (tipo === 'combo') return [...productos];
   const unidades = tipo === 'segunda' ? 2 : (lleva ?? 0);
   const [caro, ...otros] = productos.toSorted((a, b) => b.precioCentavos - a.precioCentavos);
-  const barato = tipo === 'nxm' && otros.at(-1);
+  const barato = tipo === 'nxm' && unidades > 1 && otros.at(-1);
   if (!caro) return [];
   // A mix shows which one goes free.
   return barato

@@ -22,7 +22,7 @@ const precio = ({ precioCentavos }: ReglaPromocion) => formatearPrecio(precioCen
 
 export const TIPOS: Readonly<Record<TipoPromocion, Tipo>> = {
   nxm: {
-    titulo: 'Lleva más, paga menos',
+    titulo: 'Unidades gratis',
     como: '2x1, 3x2',
     explicacion:
       'Se pueden mezclar los {productos} de la promoción: salen gratis los más baratos de cada grupo.',
@@ -32,7 +32,7 @@ export const TIPOS: Readonly<Record<TipoPromocion, Tipo>> = {
   },
   segunda: {
     titulo: 'Segunda unidad',
-    como: 'La segunda, 50 % menos',
+    como: 'Con 50 % menos',
     explicacion:
       'Por cada dos iguales, uno lleva el descuento. No se mezclan {productos}, talles ni colores distintos.',
     inicial: { ...SIN_REGLA, porcentaje: 50 },
@@ -40,8 +40,8 @@ export const TIPOS: Readonly<Record<TipoPromocion, Tipo>> = {
     nombre: (regla) => `2.ª unidad ${porciento(regla)} menos en`,
   },
   cantidad: {
-    titulo: 'Precio por cantidad',
-    como: 'Desde 3, a $ 900 cada uno',
+    titulo: 'Por cantidad',
+    como: 'Desde 3, a $ 900',
     explicacion:
       'Al llegar a esa cantidad de un mismo {producto}, todas sus unidades van al precio especial.',
     inicial: { ...SIN_REGLA, lleva: 3 },
@@ -50,7 +50,7 @@ export const TIPOS: Readonly<Record<TipoPromocion, Tipo>> = {
   },
   combo: {
     titulo: 'Combo',
-    como: 'Varios juntos, a un precio',
+    como: 'Varios juntos',
     explicacion: 'Cuando en la venta están todos los {productos} del combo, se cobran juntos a ese precio.',
     inicial: SIN_REGLA,
     anuncio: (regla) => [precio(regla), 'el combo completo'],

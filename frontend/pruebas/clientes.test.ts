@@ -1,0 +1,114 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { cliente, movimiento } from '../../backend/pruebas/clientes.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+/** Keeps WhatsApp from opening. What it gives says where the last message went, and what it said. */
+async function espiarWhatsapp(pagina: Page) {
+  await pagina.evaluate('window.open = (direccion) => { window.abierta = direccion }');
+  return async () => decodeURIComponent(await pagina.evaluate<string>("window.abierta ?? ''"));
+}
+
+test('a debt moves in from the paper notebook, is paid in part with its receipt, and a wrong payment is undone', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  const { pagina, pulsar, teclear, escanear, impreso, barreras } = await puestoDe(comercio, dueno, '/fiado');
+  const dialogo = pagina.getByRole('dialog').last();
+
+  await dice(pagina.getByRole('main')).toContain('Nadie te debe nada');
+  await pulsar('F2');
+  await teclear('Rosa Paz');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Todavía no hay nada anotado');
+  await pulsar('F7', 'Tab');
+  await teclear('12.500');
+  await pulsar('Tab');
+  await teclear('Libreta');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Ajuste: Libreta');
+  await dice(dialogo).toContain('Debe $ 12.500,00');
+  expect(await barreras()).toEqual([]);
+
+  // A stray scan is neither an amount nor an Enter, and the whole debt paid by mistake leaves no receipt behind.
+  await pulsar('F4');
+  await escanear('77912345');
+  await dice(dialogo).toContain('Queda al día');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Recibo de pago');
+  await pulsar('Control+z');
+  await dice(dialogo).toContain('Debe $ 12.500,00');
+  await teclear('5000');
+  await dice(dialogo).toContain('Queda debiendo $ 7.500,00');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Recibo de pago');
+  expect(await impreso(() => pulsar('Control+p'))).toMatch(
+    /ROSA PAZ.*5\.000,00.*Efectivo.*12\.500,00.*7\.500,00/s,
+  );
+
+  expect((await dueno.get('/clientes')).cuerpo).toMatchObject([
+    { nombre: 'ROSA PAZ', saldoCentavos: 750_000 },
+  ]);
+  expect((await dueno.get('/cobros')).cuerpo).toMatchObject([
+    { importeCentavos: 500_000, medio: 'efectivo' },
+  ]);
+});
+
+test("an old debt gets its reminder and last month's statement by WhatsApp, and leaves both lists", async () => {
+  const comercio = await comercioConPantallas('ferreteria');
+  const { db, dueno } = comercio;
+  const id = cliente(db, 'RAÚL SOSA');
+  await dueno.put(`/clientes/${id}`, { nombre: 'Raúl Sosa', telefono: '0221 15 555-1234' });
+  const hoy = new Date();
+  movimiento(db, id, new Date(hoy.getFullYear(), hoy.getMonth() - 3, 10), 9_000_000);
+  movimiento(db, id, new Date(hoy.getFullYear(), hoy.getMonth() - 1, 10), -2_000_000);
+  movimiento(db, id, hoy, 500_000);
+  const cobradora = await comercio.empleado({ ventas: 'ver', cuenta_corriente: 'ver' });
+  const { pagina, pulsar, barreras } = await puestoDe(comercio, cobradora, '/cuenta-corriente/recordatorios');
+  const [pantalla, dialogo] = [pagina.getByRole('main'), pagina.getByRole('dialog').last()];
+  const mandado = await espiarWhatsapp(pagina);
+
+  await dice(pantalla).toContain('RAÚL SOSA');
+  expect(await barreras()).toEqual([]);
+  await pulsar('Enter', 'Enter');
+  await dice(pantalla).toContain('Hoy no hay a quién recordarle');
+  expect(await mandado()).toMatch(/5492215551234.*Raúl Sosa.*\$ 75\.000,00/);
+
+  await pulsar('Escape');
+  await pagina.getByRole('button', { name: 'Resúmenes' }).press('Enter');
+  await dice(pantalla).toContain('Falta mandar · 1');
+  await pulsar('Enter', 'Alt+w');
+  await dice(dialogo).toContain('Mandar por WhatsApp');
+  await pulsar('Enter');
+  await dice(pantalla).toContain('No falta mandar ninguno');
+  expect(await mandado()).toMatch(
+    /anterior: \$ 90\.000,00\n10\/\d\d Pago: -\$ 20\.000,00\n.*\$ 70\.000,00\*$/,
+  );
+  expect((await dueno.get('/clientes/resumen-mes')).cuerpo).toMatchObject([{ enviado: expect.any(String) }]);
+});
+
+test('whoever keeps the points and may not see the accounts still opens a record, and asks for nothing else', async () => {
+  const comercio = await comercioConPantallas('supermercado');
+  const id = cliente(comercio.db, 'ROSA PAZ');
+  cliente(comercio.db, 'ANA LUNA');
+  const cajero = await comercio.empleado({ ventas: 'ver', clientes: 'editar' });
+  const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, cajero, '/frecuentes');
+  const dialogo = pagina.getByRole('dialog').last();
+  const rechazados: string[] = [];
+  pagina.on('response', (respuesta) => respuesta.ok() || rechazados.push(respuesta.url()));
+
+  await dice(pagina.getByRole('main')).toContain('2 clientes');
+  expect(await barreras()).toEqual([]);
+  await teclear('rosa');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('ROSA PAZ');
+  expect(await pagina.getByRole('tab').allInnerTexts()).toEqual(['Datos', 'Puntos', 'Archivos']);
+  await pulsar('ArrowRight', 'F7', 'ArrowRight', 'Tab');
+  await teclear('30');
+  await pulsar('Tab');
+  await teclear('Error');
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/^-30 puntos/m);
+
+  expect((await comercio.dueno.get(`/clientes/${id}`)).cuerpo.cliente.puntos).toBe(-30);
+  expect(rechazados).toEqual([]);
+});
