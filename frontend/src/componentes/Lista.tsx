@@ -1,4 +1,4 @@
-import { Checkbox, Group, UnstyledButton } from '@mantine/core';
+import { Group, UnstyledButton } from '@mantine/core';
 import { useElementSize, useMergedRef } from '@mantine/hooks';
 import { IconArrowDown, IconArrowUp } from '@tabler/icons-react';
 import { useVirtualizer } from '@tanstack/react-virtual';
@@ -233,7 +233,9 @@ function Titulos<T>({ columnas, filas = [], orden, alOrdenar, seleccion }: Props
       <tr aria-rowindex={1}>
         {seleccion && (
           <th style={{ width: `${ANCHO_MARCA}rem` }}>
-            <Checkbox
+            <input
+              type="checkbox"
+              className={clases.marca}
               aria-label="Marcar todo"
               checked={todas}
               onChange={() => seleccion.marcar(filas, !todas)}
@@ -270,7 +272,9 @@ function Celdas<T>({ fila, columnas, seleccion }: Omit<PropsPartes<T>, 'filas'> 
     <>
       {seleccion && (
         <td>
-          <Checkbox
+          <input
+            type="checkbox"
+            className={clases.marca}
             aria-label="Marcar"
             tabIndex={-1}
             checked={seleccion.marcada(fila)}
