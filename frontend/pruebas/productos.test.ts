@@ -32,7 +32,7 @@ test('a supplier raises its prices, its notice is kept, and the increase is undo
   expect(await precios()).toEqual(antes);
   expect(await barreras()).toEqual([]);
 
-  await pagina.getByRole('button', { name: 'Aumentar 2 precios' }).press('Enter');
+  await pagina.getByRole('button', { name: 'Aumentar', exact: true }).press('Enter');
   await pagina.getByText('Aumentaste 2 precios un 12,5 %').waitFor();
   expect(await precios()).toEqual([
     [67_500, 112_400],

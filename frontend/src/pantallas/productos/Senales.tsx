@@ -1,19 +1,24 @@
-import { Text } from '@mantine/core';
 import type { ResumenProducto } from '@servicio/productos/ficha.ts';
 import { formatearNumero } from '@shared/formato.ts';
-import { margen, useColorDelMargen } from './ganancia.ts';
+import type { ReactNode } from 'react';
+import { margen } from './ganancia.ts';
 
 /** What the list and the record both point out about a product. */
 
-export function Margen({ producto }: { producto: ResumenProducto }) {
-  const colorDe = useColorDelMargen();
+/** A bare element: the list draws a hundred of them at every key. */
+export function EnColor({ color, children }: { color: string | undefined; children: ReactNode }) {
+  return <span style={{ color: color && `var(--mantine-color-${color}-text)` }}>{children}</span>;
+}
+
+export function Margen({
+  producto,
+  colorDe,
+}: {
+  producto: ResumenProducto;
+  colorDe(margen: number): string | undefined;
+}) {
   const cuanto = margen(producto);
-  if (cuanto === null) return '—';
-  return (
-    <Text span inherit c={colorDe(cuanto)}>
-      {formatearNumero(cuanto, 1)} %
-    </Text>
-  );
+  return cuanto === null ? '—' : <EnColor color={colorDe(cuanto)}>{formatearNumero(cuanto, 1)} %</EnColor>;
 }
 
 export function colorDelStock({ stock, stockMinimo }: ResumenProducto): string | undefined {

@@ -1,7 +1,7 @@
 import { NativeSelect, Text, TextInput } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { formatearDia, redondear } from '@shared/formato.ts';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { CampoCantidad, CampoFecha } from '@/componentes/Campos.tsx';
@@ -63,6 +63,15 @@ export function AjustarStock({
   );
   const final = queda(variante.stock);
 
+  // Back to the quantity after a choice: the next key is a digit, or Enter.
+  const campo = useRef<HTMLInputElement>(null);
+  const conFoco =
+    <T,>(poner: (valor: T) => void) =>
+    (valor: T) => {
+      poner(valor);
+      campo.current?.focus();
+    };
+
   return (
     <Dialogo
       titulo="Ajustar el stock"
@@ -74,11 +83,12 @@ export function AjustarStock({
       <Filtros
         nombre="Cómo ajustar"
         valor={modo}
-        alCambiar={setModo}
+        alCambiar={conFoco(setModo)}
         opciones={Object.values(MODOS).map((valor) => ({ valor, titulo: valor.titulo }))}
       />
       <Columnas minimo={10}>
         <CampoCantidad
+          ref={campo}
           label={modo.campo}
           description={`Figura ${enUnidad(variante.stock)}${final === null ? '' : ` y queda en ${enUnidad(final)}`}.`}
           unidad={producto.unidad}
@@ -96,7 +106,7 @@ export function AjustarStock({
       <Filtros
         nombre="Motivos habituales"
         valor={motivo}
-        alCambiar={setMotivo}
+        alCambiar={conFoco(setMotivo)}
         opciones={MOTIVOS.map((valor) => ({ valor, titulo: valor }))}
       />
     </Dialogo>

@@ -7,6 +7,7 @@ import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { cuando, formatearCantidad } from '@/formato.ts';
 import { NOMBRES_DE_CODIGO } from '../codigos.ts';
+import { useColorDelMargen } from '../ganancia.ts';
 import { Seccion } from '../Seccion.tsx';
 import { colorDelStock, Margen } from '../Senales.tsx';
 import { Kit, Pack, Rollo, Suelto } from './Especiales.tsx';
@@ -31,6 +32,7 @@ export function Resumen({ producto }: Props) {
 }
 
 function Cifras({ producto: p }: Props) {
+  const colorDe = useColorDelMargen();
   const por = p.unidad !== 'u' && `Por ${UNIDADES[p.unidad].nombre.toLowerCase()}`;
   return (
     <Group gap="sm" wrap="nowrap" align="stretch">
@@ -49,7 +51,7 @@ function Cifras({ producto: p }: Props) {
                 : 'Falta el precio de compra'
             }
           >
-            <Margen producto={p} />
+            <Margen producto={p} colorDe={colorDe} />
           </Cifra>
         </Columnas>
       </Stack>

@@ -1,4 +1,4 @@
-import { Text } from '@mantine/core';
+import { SimpleGrid, Text } from '@mantine/core';
 import { formatearDinero, formatearImporte, formatearNumero } from '@shared/formato.ts';
 import { UNIDADES } from '@shared/productos.ts';
 import { precioConPorcentaje } from '@shared/redondeos.ts';
@@ -7,7 +7,6 @@ import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { useRedondeo } from '@/catalogo/Redondeo.tsx';
 import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';
 import type { Formulario } from '@/componentes/formulario.ts';
-import { Columnas } from '@/componentes/Pagina.tsx';
 import { margen, recargo, useColorDelMargen } from '../ganancia.ts';
 import { type Borrador, sumarKit } from './borrador.ts';
 
@@ -30,7 +29,7 @@ export function Precios({ f }: { f: Formulario<Borrador> }) {
 
   return (
     <div>
-      <Columnas minimo={10}>
+      <SimpleGrid cols={3} spacing="sm">
         <CampoDinero label={`Precio de venta${por}`} {...f.campo('precioCentavos')} />
         <CampoDinero
           label={`Precio de compra${por}`}
@@ -46,7 +45,7 @@ export function Precios({ f }: { f: Formulario<Borrador> }) {
           alCambiar={recargar}
           onBlur={() => setEscrito(undefined)}
         />
-      </Columnas>
+      </SimpleGrid>
       {ganancia !== null && (
         <Text size="xs" mt="0.375rem" c={colorDe(ganancia) ?? 'dimmed'}>
           {ganancia < 0 ? 'Perdés' : 'Ganás'} {formatearImporte((precioCentavos ?? 0) - (costoCentavos ?? 0))}
@@ -62,7 +61,7 @@ export function PreciosDeLista({ f, antes }: { f: Formulario<Borrador>; antes: B
   const listas = useCatalogos().listas.filter((lista) => !lista.principal);
   if (listas.length === 0) return null;
   return (
-    <Columnas minimo={10}>
+    <SimpleGrid cols={3} spacing="sm">
       {listas.map(({ id, nombre }) => (
         <CampoDinero
           key={id}
@@ -75,6 +74,6 @@ export function PreciosDeLista({ f, antes }: { f: Formulario<Borrador>; antes: B
           alCambiar={(centavos) => f.cambiar({ precios: { ...precios, [id]: centavos } })}
         />
       ))}
-    </Columnas>
+    </SimpleGrid>
   );
 }

@@ -9,11 +9,13 @@ interface Props<T> {
   alCambiar(valor: readonly T[]): void;
   /** The button that adds a line, and the line it adds. */
   agregar?: { texto: string; nuevo: T } | false;
+  /** Their fields have a title over them. */
+  conTitulos?: boolean;
   children(renglon: T, cambiar: (cambios: Partial<T>) => void): ReactNode;
 }
 
 /** Lines of fields that are added and taken away. */
-export function Renglones<T>({ valor, alCambiar, agregar, children }: Props<T>) {
+export function Renglones<T>({ valor, alCambiar, agregar, conTitulos, children }: Props<T>) {
   const marco = useRef<HTMLDivElement>(null);
   function sumar(nuevo: T): void {
     flushSync(() => alCambiar([...valor, nuevo]));
@@ -25,7 +27,12 @@ export function Renglones<T>({ valor, alCambiar, agregar, children }: Props<T>) 
         // biome-ignore lint/suspicious/noArrayIndexKey: a line is only its place; all that it holds is being typed.
         <Group key={i} gap="xs" wrap="nowrap">
           {children(renglon, (cambios) => alCambiar(valor.with(i, { ...renglon, ...cambios })))}
-          <BotonIcono icono={IconX} titulo="Quitar" onClick={() => alCambiar(valor.toSpliced(i, 1))} />
+          <BotonIcono
+            icono={IconX}
+            titulo="Quitar"
+            mt={conTitulos ? '1.5rem' : undefined}
+            onClick={() => alCambiar(valor.toSpliced(i, 1))}
+          />
         </Group>
       ))}
       {agregar && (

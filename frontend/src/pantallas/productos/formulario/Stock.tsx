@@ -62,6 +62,7 @@ export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: Fic
       {enLotes && (
         <Renglones
           {...f.campo('lotes')}
+          conTitulos
           agregar={{ texto: 'Otra fecha', nuevo: { vencimiento: null, cantidad: null } }}
         >
           {(lote, cambiar) => (

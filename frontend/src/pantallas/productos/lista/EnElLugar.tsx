@@ -1,4 +1,3 @@
-import { UnstyledButton } from '@mantine/core';
 import type { FichaProducto, ResumenProducto } from '@servicio/productos/ficha.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
@@ -54,7 +53,8 @@ export function useEnElLugar() {
       );
     }
     return (
-      <UnstyledButton
+      <button
+        type="button"
         className={clases.celda}
         tabIndex={-1}
         title={que === 'stock' ? 'Cambiar el stock' : 'Cambiar el precio'}
@@ -63,7 +63,7 @@ export function useEnElLugar() {
         onClick={() => empezar(p, que)}
       >
         {contenido}
-      </UnstyledButton>
+      </button>
     );
   }
 

@@ -2,7 +2,7 @@ import type { ResumenProducto } from '@servicio/productos/ficha.ts';
 import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
 import { IconPlus, IconTrendingUp } from '@tabler/icons-react';
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { useLocation } from 'wouter';
 import { api, direccion } from '@/api/cliente.ts';
 import { useTramo } from '@/api/consultas.ts';
@@ -16,7 +16,7 @@ import { useAbrir } from '../direcciones.ts';
 import { CambiarMarcados } from '../masivo/CambiarMarcados.tsx';
 import { Barra } from './Barra.tsx';
 import { type Busqueda, useBusqueda } from './busqueda.ts';
-import { columnasDe } from './columnas.tsx';
+import { useColumnas } from './columnas.tsx';
 import { useEnElLugar } from './EnElLugar.tsx';
 import { MenuMas } from './MenuMas.tsx';
 import { ConLosMarcados, Pie } from './Pie.tsx';
@@ -24,8 +24,7 @@ import { SinProductos } from './SinProductos.tsx';
 import { useSeleccion } from './seleccion.ts';
 
 export function Productos() {
-  const sesion = useSesion();
-  const { decir, puede, tiene, pantallas } = sesion;
+  const { decir, puede, tiene, pantallas } = useSesion();
   const edita = puede('productos', 'editar');
   const abrir = useAbrir();
   const busqueda = useBusqueda();
@@ -33,6 +32,7 @@ export function Productos() {
   const { consulta, desde, alVer } = useTramo<ListaProductos>('/productos', parametros);
   const seleccion = useSeleccion(parametros);
   const enElLugar = useEnElLugar();
+  const columnas = useColumnas(filtro, enElLugar);
   const [cambiando, setCambiando] = useState(false);
 
   useLector((c) =>
@@ -64,7 +64,7 @@ export function Productos() {
         alVer={alVer}
         filtro={direccion('', parametros)}
         clave={(p) => p.id}
-        columnas={columnasDe(sesion, filtro, enElLugar)}
+        columnas={columnas}
         orden={
           datos.orden ??
           (parametros.q || filtro?.id === 'vencenPronto' ? undefined : { por: 'nombre', dir: 'asc' })
@@ -91,7 +91,7 @@ export function Productos() {
   );
 }
 
-function Acciones() {
+const Acciones = memo(function Acciones() {
   const { puede, decir } = useSesion();
   const abrir = useAbrir();
   const [, ir] = useLocation();
@@ -110,7 +110,7 @@ function Acciones() {
       )}
     </>
   );
-}
+});
 
 /** What expires first comes first. The service has no such order, so it holds while the whole list is in hand. */
 function enOrden({ productos, total }: ListaProductos, { filtro, datos }: Busqueda): ResumenProducto[] {

@@ -1,20 +1,23 @@
-import { Badge, Box, Group, Image, Text } from '@mantine/core';
+import { Badge } from '@mantine/core';
 import type { ResumenProducto } from '@servicio/productos/ficha.ts';
-import { dentroDe, enMayuscula } from '@shared/formato.ts';
-import { Dinero } from '@/componentes/Cifras.tsx';
+import { dentroDe, enMayuscula, formatearDinero } from '@shared/formato.ts';
+
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';
-import type { Sesion } from '@/sesion/sesion.ts';
-import { colorDelStock, Margen } from '../Senales.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useColorDelMargen } from '../ganancia.ts';
+import { colorDelStock, EnColor, Margen } from '../Senales.tsx';
 import { decirVencimiento } from '../vencimiento.ts';
+import clases from './columnas.module.css';
 import type { useEnElLugar } from './EnElLugar.tsx';
 import type { Filtro } from './filtros.ts';
 
-export function columnasDe(
-  { decir }: Sesion,
+export function useColumnas(
   filtro: Filtro | undefined,
   { celda }: ReturnType<typeof useEnElLugar>,
 ): Columna<ResumenProducto>[] {
+  const { decir } = useSesion();
+  const colorDe = useColorDelMargen();
   return [
     { titulo: decir('{Producto}'), orden: 'nombre', minimo: 21, celda: (p) => <Nombre producto={p} /> },
     {
@@ -41,7 +44,7 @@ export function columnasDe(
           p,
           'precioCentavos',
           p.precioCentavos > 0 ? (
-            <Dinero fw={600} centavos={p.precioCentavos} />
+            <b>{formatearDinero(p.precioCentavos)}</b>
           ) : (
             <Badge color="red">Sin precio</Badge>
           ),
@@ -53,14 +56,14 @@ export function columnasDe(
       ancho: 6.25,
       numero: true,
       prescindible: filtro?.id !== 'margenBajo',
-      celda: (p) => <Margen producto={p} />,
+      celda: (p) => <Margen producto={p} colorDe={colorDe} />,
     },
     {
       titulo: 'Compra',
       ancho: 8,
       numero: true,
       prescindible: true,
-      celda: (p) => (p.costoCentavos > 0 ? <Dinero c="dimmed" centavos={p.costoCentavos} /> : '—'),
+      celda: (p) => (p.costoCentavos > 0 ? formatearDinero(p.costoCentavos) : '—'),
     },
     { titulo: 'Proveedor', ancho: 13, prescindible: true, celda: (p) => p.proveedor },
   ];
@@ -72,21 +75,19 @@ function Nombre({ producto: p }: { producto: ResumenProducto }) {
   const datos = [p.marca, ...cuales].filter(Boolean).join(' · ');
   const detalle = senal ? (
     <>
-      <Text span inherit fw={600} c={senal.color}>
-        {senal.texto}
-      </Text>
+      <EnColor color={senal.color}>
+        <b>{senal.texto}</b>
+      </EnColor>
       {datos && ` · ${datos}`}
     </>
   ) : (
     datos
   );
   return (
-    <Group gap="xs" wrap="nowrap">
-      {p.foto && <Image src={p.foto} alt="" w="2.125rem" h="2.125rem" flex="none" radius="sm" />}
-      <Box miw={0}>
-        <Doble detalle={detalle}>{p.nombre}</Doble>
-      </Box>
-    </Group>
+    <div className={clases.nombre}>
+      {p.foto && <img src={p.foto} alt="" />}
+      <Doble detalle={detalle}>{p.nombre}</Doble>
+    </div>
   );
 }
 
@@ -105,9 +106,7 @@ function Stock({ producto: p, conMinimo }: { producto: ResumenProducto; conMinim
     <Doble
       detalle={(conMinimo || color === 'orange') && `mín. ${formatearCantidad(p.stockMinimo, p.unidad)}`}
     >
-      <Text span inherit c={color}>
-        {formatearCantidad(p.stock, p.unidad)}
-      </Text>
+      <EnColor color={color}>{formatearCantidad(p.stock, p.unidad)}</EnColor>
     </Doble>
   );
 }

@@ -1,6 +1,6 @@
-import { Group, Stack } from '@mantine/core';
+import { Group, Stack, Text } from '@mantine/core';
 import type { Aumento as Resultado } from '@servicio/productos/aumento.ts';
-import { cuantos, formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { IconArrowBackUp, IconLock, IconTag, IconTrendingUp } from '@tabler/icons-react';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
@@ -29,6 +29,8 @@ interface Aplicado extends Resultado {
 }
 
 const NINGUNO: Resultado = { cantidad: 0, ejemplos: [] };
+
+const precios = (cuantos: number) => (cuantos === 1 ? '1 precio' : `${formatearNumero(cuantos)} precios`);
 
 /** The prices of a supplier, of a category or of everything, by one percentage. */
 export default function Aumento() {
@@ -84,7 +86,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
   });
   const resultado = pedido === null ? NINGUNO : vista.error ? undefined : vista.data;
   const { cantidad, ejemplos } = resultado ?? NINGUNO;
-  const boton = `${cambio && cambio.porcentaje < 0 ? 'Bajar' : 'Aumentar'} ${cantidad > 0 ? cuantos(cantidad, 'precio') : 'precios'}`;
+  const boton = cambio && cambio.porcentaje < 0 ? 'Bajar' : 'Aumentar';
 
   const aplicar = useAccion(
     async (_, porcentaje: number) => {
@@ -98,7 +100,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
     {
       deshacer: true,
       pregunta: {
-        titulo: `¿${boton}?`,
+        titulo: `¿${boton} ${precios(cantidad)}?`,
         texto: 'Para volver atrás vas a tener que pedírselo al dueño.',
         boton,
       },
@@ -142,9 +144,10 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
         consulta={vista}
         pie={
           <>
-            <span>
-              {cantidad > ejemplos.length && `Y ${formatearNumero(cantidad - ejemplos.length)} más.`}
-            </span>
+            <Text span inherit fw={600} c="bright" role="status">
+              {precios(cantidad)} en total
+              {cantidad > ejemplos.length && `; se ven los primeros ${ejemplos.length}`}
+            </Text>
             {listas.length > 1 && <span>Las otras listas de precios no cambian.</span>}
           </>
         }
@@ -180,7 +183,7 @@ function Hecho({
   return (
     <Stack maw="44rem" gap="sm">
       <Tarjeta
-        titulo={`${verbo} ${cuantos(cantidad, 'precio')} un ${formatearNumero(Math.abs(porcentaje))} %`}
+        titulo={`${verbo} ${precios(cantidad)} un ${formatearNumero(Math.abs(porcentaje))} %`}
         ayuda="Queda anotado en Actividad, desde donde también se puede deshacer más adelante."
       >
         <Group gap="xs">

@@ -16,7 +16,8 @@ export function useTanda() {
   ): Promise<Tanda> {
     const tanda: Tanda = { hechos: 0 };
     for (const [i, uno] of todos.entries()) {
-      setAvance((100 * i) / todos.length);
+      // In steps: each new value draws the whole preview again.
+      setAvance(5 * Math.floor((20 * i) / todos.length));
       try {
         await hacer(uno);
         tanda.hechos++;
