@@ -77,10 +77,11 @@ test('a count on paper is typed back and read from its photo', async () => {
     { descripcion: 'yerba comun', cantidad: 9 },
   ];
   const cupo = { mes: '2999-01', usadas: 50 };
+  const negativas = [{ motivo: 'no-se-pudo', error: 'La foto salió movida.' }];
   const torvelo = await torveloDePrueba(({ camino, cuerpo }) =>
     camino.endsWith('/cupo') || cuerpo.confirmaExtra
       ? { cuerpo: { cupo, renglones } }
-      : { estado: 402, cuerpo: { motivo: 'extra' } },
+      : { estado: 402, cuerpo: negativas.shift() ?? { motivo: 'extra' } },
   );
   const comercio = await comercioDePrueba('kiosco', {
     urlServicio: torvelo.url,
@@ -93,6 +94,8 @@ test('a count on paper is typed back and read from its photo', async () => {
     producto(db, 'Pilas', { stockInicial: 4 }),
     producto(db, 'Yerba suave', { stockInicial: 10 }),
   ].map(unica);
+  const duena = obtenerUsuario(db, dueno.id);
+  if (duena) activarLectura(db, true, duena);
   const { id } = (await dueno.post('/recuentos')).cuerpo;
   const { pagina, pulsar, teclear, impreso, barreras } = await puestoDe(
     comercio,
@@ -117,9 +120,7 @@ test('a count on paper is typed back and read from its photo', async () => {
       .locator('input[type=file]')
       .setInputFiles({ name: 'hoja.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('foto') });
   await subir();
-  await dice(pagina.getByRole('alert')).toContain('Falta activar el Asistente Torvelo.');
-  const duena = obtenerUsuario(db, dueno.id);
-  if (duena) activarLectura(db, true, duena);
+  await dice(pagina.getByRole('alert')).toContain('La foto salió movida.');
   await subir();
   await pagina.getByRole('button', { name: 'Leer igual' }).click();
   await pagina.getByRole('button', { name: 'Yerba suave' }).click();

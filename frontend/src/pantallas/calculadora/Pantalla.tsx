@@ -90,7 +90,7 @@ export default function Pantalla() {
                 <Boton
                   variant="filled"
                   icono={IconShoppingCart}
-                  tecla="F9"
+                  tecla="Alt+V"
                   disabled={compras.length === 0}
                   onClick={() => vender(compras)}
                 >

@@ -1,4 +1,5 @@
 import { Button, Group, Menu, Text } from '@mantine/core';
+import type { EstadoLectura } from '@servicio/lectura.ts';
 import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
 import { formatearNumero } from '@shared/formato.ts';
 import {
@@ -13,6 +14,7 @@ import {
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
 import { useCelda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Filtros } from '@/componentes/Barra.tsx';
@@ -22,6 +24,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { cuando, formatearCantidad } from '@/formato.ts';
+import { estaLista } from '@/funcionesListas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { Aplicar } from './Aplicar.tsx';
@@ -216,7 +219,9 @@ function Ultimo({
 }
 
 function MasOpciones({ id }: { id: number }) {
-  const { tiene } = useSesion();
+  const lectura = useConsulta<EstadoLectura>('/recuentos/lectura').data;
+  // Until it can be switched on, it would be a door to a refusal.
+  const conFoto = lectura?.incluida && (lectura.activa || estaLista('lectura_facturas'));
   const [, ir] = useLocation();
   const imprimirHoja = useImprimirHoja(id);
   const descartar = useAccion((api) => api.post(`/recuentos/${id}/descartar`), {
@@ -232,7 +237,7 @@ function MasOpciones({ id }: { id: number }) {
   const opciones = [
     { texto: 'Imprimir la hoja para contar', Icono: IconPrinter, hacer: imprimirHoja.hacer },
     { texto: 'Pasar lo anotado en la hoja', Icono: IconKeyboard, hacer: () => ir(`/recuento/${id}/hoja`) },
-    tiene('lectura_facturas') && {
+    conFoto === true && {
       texto: 'Leer una foto de la hoja',
       Icono: IconCamera,
       hacer: () => ir(`/recuento/${id}/foto`),

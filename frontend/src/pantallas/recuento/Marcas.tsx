@@ -1,6 +1,5 @@
 import { Alert, Badge, Text } from '@mantine/core';
 import type { ItemRecuento, Recuento } from '@servicio/recuentos.ts';
-import { cuantos } from '@shared/formato.ts';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useCelda } from '@/celda.ts';
 import { formatearCantidad } from '@/formato.ts';
@@ -45,12 +44,14 @@ export function Rechazadas({ cola }: { cola: Cola }) {
       onClose={() => cola.rechazadas.poner([])}
     >
       <Text component="div" size="sm" mah="3.75rem" style={{ overflowY: 'auto' }} tabIndex={0}>
-        {[...motivos].map(([motivo, comoSeguir]) => (
-          <div key={motivo}>
-            <b>{motivo}</b> {comoSeguir} (
-            {cuantos(rechazadas.filter((r) => r.message === motivo).length, 'pasada')} sin contar)
-          </div>
-        ))}
+        {[...motivos].map(([motivo, comoSeguir]) => {
+          const veces = rechazadas.filter((r) => r.message === motivo).length;
+          return (
+            <div key={motivo}>
+              <b>{motivo}</b> {comoSeguir} {veces > 1 && `(${veces} veces)`}
+            </div>
+          );
+        })}
       </Text>
     </Alert>
   );

@@ -10,7 +10,7 @@ import { api, ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
-import { CampoCantidad } from '@/componentes/Campos.tsx';
+import { CampoCantidad, todoLegible } from '@/componentes/Campos.tsx';
 import { articuloDe, variantesActivas } from '@/componentes/ElegirProducto.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
@@ -91,7 +91,7 @@ function Hojas({ renglones, recuento }: { renglones: readonly Renglon[]; recuent
           Enter guarda y pasa al renglón siguiente. Lo que dejes vacío queda sin contar.
         </Text>
       </Group>
-      <div className="tarjeta" style={{ flex: '0 1 auto', overflowY: 'auto' }}>
+      <div className="tarjeta" style={{ flex: '0 1 auto', maxWidth: '60rem', overflowY: 'auto' }}>
         <Table layout="fixed" verticalSpacing="0.25rem" stickyHeader>
           <Table.Thead>
             <Table.Tr>
@@ -178,6 +178,7 @@ function UnRenglon({ renglon, item, cola, llamado, alAvanzar }: PropsRenglon) {
             const paso = PASOS[evento.key];
             if (!paso) return;
             evento.preventDefault();
+            if (!todoLegible(evento.currentTarget.parentElement)) return;
             guardar();
             alAvanzar(paso);
           }}

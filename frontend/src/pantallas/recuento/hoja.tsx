@@ -1,6 +1,8 @@
 import type { HojaRecuento } from '@servicio/hojaRecuento.ts';
+import { formatearNumero } from '@shared/formato.ts';
 import { sufijoUnidad } from '@shared/productos.ts';
 import { useAccion } from '@/api/accion.ts';
+import { confirmar } from '@/componentes/Preguntas.tsx';
 import { formatearFecha } from '@/formato.ts';
 import { Encabezado, ESTILO_LISTADO } from '@/impresion/Listado.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';
@@ -10,10 +12,22 @@ import estilo from './hoja.css?inline';
 /** With room for a handwritten figure on each. The screen they are typed back on has the same pages. */
 export const RENGLONES_POR_HOJA = 30;
 
+/** The service numbers no more than these. */
+const MAXIMO_RENGLONES = 3000;
+
 export function useImprimirHoja(recuentoId: number) {
-  return useAccion(async (api) =>
-    imprimir(papelHoja(await api.get<HojaRecuento>(`/recuentos/${recuentoId}/hoja`))),
-  );
+  return useAccion(async (api) => {
+    const hoja = await api.get<HojaRecuento>(`/recuentos/${recuentoId}/hoja`);
+    const sigue =
+      hoja.renglones.at(-1)?.numero !== MAXIMO_RENGLONES ||
+      (await confirmar({
+        titulo: `La hoja llega hasta ${formatearNumero(MAXIMO_RENGLONES)} artículos`,
+        texto:
+          'Los que no entran quedan afuera. En un local tan grande conviene hacer un control por cada sector.',
+        boton: 'Imprimir igual',
+      }));
+    if (sigue) await imprimir(papelHoja(hoja));
+  });
 }
 
 /** It doesn't say the stock: who knows what there should be stops counting. */

@@ -18,9 +18,9 @@ import { useSesion } from '@/sesion/sesion.ts';
 import estilo from './precios.css?inline';
 
 const LETRAS = [
-  { nombre: 'Grande, en una columna', columnCount: 1, fontSize: '14pt' },
-  { nombre: 'Mediana, en dos columnas', columnCount: 2, fontSize: '10pt' },
-  { nombre: 'Chica, en tres columnas', columnCount: 3, fontSize: '8pt' },
+  { nombre: 'Grande, 1 columna', columnCount: 1, fontSize: '14pt' },
+  { nombre: 'Mediana, 2 columnas', columnCount: 2, fontSize: '10pt' },
+  { nombre: 'Chica, 3 columnas', columnCount: 3, fontSize: '8pt' },
 ];
 const SIN_CATEGORIA = 'sin';
 const EN_VISTA_PREVIA = 150;
@@ -70,18 +70,15 @@ export default function ListaPrecios() {
             />
             <Checkbox.Group
               label={enMayuscula(decir('{categorias}'))}
+              description="Si no marcás nada, sale todo."
               value={marcadas}
               onChange={setMarcadas}
             >
-              <Stack gap="xs" mt="xs">
+              <Stack gap="xs" my="xs">
                 {categorias.map(({ id, nombre }) => (
                   <Checkbox key={id} value={String(id)} label={nombre} />
                 ))}
-                <Checkbox
-                  value={SIN_CATEGORIA}
-                  label={decir('Sin {categoria}')}
-                  description="Si no marcás nada, sale todo."
-                />
+                <Checkbox value={SIN_CATEGORIA} label={decir('Sin {categoria}')} />
               </Stack>
             </Checkbox.Group>
           </Tarjeta>

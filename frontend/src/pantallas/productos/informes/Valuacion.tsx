@@ -6,27 +6,30 @@ import { useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
 import { Exportar, Filtros } from '@/componentes/Barra.tsx';
-import { Cifra, Dinero } from '@/componentes/Cifras.tsx';
+import { Cifra } from '@/componentes/Cifras.tsx';
 import { Cargado, Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 
+/** Among millions, centavos are noise; the export has them. */
+const enPesos = (centavos: number) => formatearDinero(centavos, { sinDecimales: true });
+
 const IMPORTES: Columna<{ costoCentavos: number; ventaCentavos: number }>[] = [
-  { titulo: 'Al costo', ancho: 9.5, numero: true, celda: (f) => <Dinero centavos={f.costoCentavos} /> },
+  { titulo: 'Al costo', ancho: 9.5, numero: true, celda: (f) => enPesos(f.costoCentavos) },
   {
     titulo: 'A precio de venta',
     ancho: 9.5,
     numero: true,
-    celda: (f) => <Dinero centavos={f.ventaCentavos} />,
+    celda: (f) => enPesos(f.ventaCentavos),
   },
   {
     titulo: 'Ganancia posible',
     ancho: 9.5,
     numero: true,
     prescindible: true,
-    celda: (f) => <Dinero centavos={f.ventaCentavos - f.costoCentavos} />,
+    celda: (f) => enPesos(f.ventaCentavos - f.costoCentavos),
   },
 ];
 
@@ -80,16 +83,14 @@ function Totales({ total, unidades = [] }: Datos) {
   return (
     <Columnas>
       <Cifra titulo="Al costo" detalle={decir(`{Productos} con stock: ${formatearNumero(total.articulos)}`)}>
-        <Dinero centavos={total.costoCentavos} />
+        {enPesos(total.costoCentavos)}
       </Cifra>
-      <Cifra titulo="A precio de venta">
-        <Dinero centavos={total.ventaCentavos} />
-      </Cifra>
+      <Cifra titulo="A precio de venta">{enPesos(total.ventaCentavos)}</Cifra>
       <Cifra titulo="Ganancia posible" color={total.gananciaCentavos < 0 ? 'red' : 'green'}>
-        <Dinero centavos={total.gananciaCentavos} />
+        {enPesos(total.gananciaCentavos)}
       </Cifra>
       {unidades.map(({ moneda, cantidad, costoCentavos, ventaCentavos }) => {
-        const importe = (centavos: number) => (moneda === 'USD' ? 'US' : '') + formatearDinero(centavos);
+        const importe = (centavos: number) => (moneda === 'USD' ? 'US' : '') + enPesos(centavos);
         return (
           <Cifra
             key={moneda}
