@@ -53,11 +53,14 @@ export const vueltoDe = ({ pagos }: Pick<Venta, 'pagos'>) => sumar(pagos, (p) =>
 export function pagosDe({ pagos }: Venta): Cuenta[] {
   const vuelto = vueltoDe({ pagos });
   return [
-    ...pagos.map((pago) =>
-      pago.cobradoCentavos < 0
-        ? { titulo: `Devuelto: ${nombrePago(pago)}`, centavos: -pago.cobradoCentavos }
-        : { titulo: nombrePago(pago), centavos: pago.cobradoCentavos + pago.vueltoCentavos },
-    ),
+    // An order without a deposit is handed over by a payment of nothing.
+    ...pagos
+      .filter((pago) => pago.cobradoCentavos !== 0)
+      .map((pago) =>
+        pago.cobradoCentavos < 0
+          ? { titulo: `Devuelto: ${nombrePago(pago)}`, centavos: -pago.cobradoCentavos }
+          : { titulo: nombrePago(pago), centavos: pago.cobradoCentavos + pago.vueltoCentavos },
+      ),
     ...(vuelto > 0 ? [{ titulo: 'Vuelto', centavos: vuelto }] : []),
   ];
 }

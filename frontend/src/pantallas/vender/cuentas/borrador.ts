@@ -97,7 +97,7 @@ export const vuelve = ({ origen }: RenglonNuevo) => origen?.tipo === 'ticket' ||
 /** What was put aside, or went out on trial, is sold as it left the stock. */
 export const vaEntero = ({ origen }: RenglonNuevo) => origen?.tipo === 'sena' || origen?.tipo === 'prueba';
 
-export const sigueLaLista = (renglon: Renglon) => !vuelve(renglon) && renglon.origen?.tipo !== 'sena';
+const sigueLaLista = (renglon: Renglon) => !vuelve(renglon) && renglon.origen?.tipo !== 'sena';
 
 export const maximoDe = ({ origen }: RenglonNuevo) => (origen?.tipo === 'ticket' ? origen.maximo : Infinity);
 

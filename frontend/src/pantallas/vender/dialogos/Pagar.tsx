@@ -27,6 +27,9 @@ import type { PropsCobro } from './Cobro.tsx';
 import { Formas } from './Formas.tsx';
 import { Pagado } from './Pagado.tsx';
 
+/** More than this is a code typed into the wrong field. */
+const VUELTO_MAXIMO = 100_000_000;
+
 const LETRAS = Object.values(TECLA_DE).join('');
 
 /** Enter takes all that is due in the chosen way. A smaller amount is one part, and the dialog asks for the rest. */
@@ -46,7 +49,7 @@ export function Pagar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar 
   const debido = calcularPago(todo, tarifas);
   const pago = pagarCon(todo, entregado, tarifas);
   const resta = todo.importeCentavos - pago.importeCentavos;
-  const deMas = forma !== 'efectivo' && entregado !== null && entregado > debido.cobradoCentavos;
+  const deMas = (entregado ?? 0) > debido.cobradoCentavos + (forma === 'efectivo' ? VUELTO_MAXIMO : 0);
   const sinCliente = forma === 'cuenta' && !venta.cliente;
   const pasado = forma === 'cuenta' ? sobreElTope(venta, pago.importeCentavos) : 0;
   const recargo = forma === 'vale' ? 0 : debido.recargoCentavos;

@@ -5,7 +5,7 @@ import { api } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
 import { tiene } from '@/sesion/sesion.ts';
 import type { ConfigVentas } from '@/venta/config.ts';
-import { type Comprador, conAnticipo, conCliente, conPrecios, sigueLaLista } from '../cuentas/borrador.ts';
+import { type Comprador, conAnticipo, conCliente, conPrecios, type Renglon } from '../cuentas/borrador.ts';
 import { anticipoDeSena } from '../cuentas/renglones.ts';
 import { insistir, leer, siNoEsta } from './cola.ts';
 import { borrador, cambiar } from './estado.ts';
@@ -49,18 +49,24 @@ async function compradorDe(cliente: Cliente): Promise<Comprador> {
   return { id, nombre, telefono, saldoCentavos, topeCentavos, talle, notas, listaId, beneficios };
 }
 
-const PRECIOS_POR_PEDIDO = 300;
-
 export async function ponerPrecios(): Promise<void> {
   const { renglones, listaId } = borrador.leer();
-  const faltan = renglones.filter(sigueLaLista).map((r) => r.varianteId);
+  if (renglones.length === 0) return;
+  const precios = await leerPrecios(renglones, listaId);
+  cambiar((b) => conPrecios(b, precios));
+}
+
+const PRECIOS_POR_PEDIDO = 300;
+
+/** From variant to centavos. */
+export async function leerPrecios(renglones: readonly Renglon[], listaId: number | null) {
+  const faltan = renglones.map((r) => r.varianteId);
+  const precios: Record<number, number> = {};
   while (faltan.length > 0) {
     const variantes = faltan.splice(0, PRECIOS_POR_PEDIDO);
-    const precios = await insistir(() =>
-      api.post<Record<string, number>>('/ventas/precios', { listaId, variantes }),
-    );
-    cambiar((b) => conPrecios(b, precios));
+    Object.assign(precios, await insistir(() => api.post('/ventas/precios', { listaId, variantes })));
   }
+  return precios;
 }
 
 /** The same answer that the screen shows its total from. */

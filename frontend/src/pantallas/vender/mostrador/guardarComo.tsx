@@ -3,7 +3,7 @@ import { NuevoApartado } from '@/papeles/NuevoApartado.tsx';
 import { NuevoPresupuesto, type PresupuestoInicial } from '@/papeles/NuevoPresupuesto.tsx';
 import { type Borrador, borradorNuevo } from '../cuentas/borrador.ts';
 import { descuentoDe, sumasDe } from '../cuentas/sumas.ts';
-import { leerConfig } from './alDia.ts';
+import { leerConfig, leerPrecios } from './alDia.ts';
 import { enOrden, preguntar } from './cola.ts';
 import { borrador, cambiar } from './estado.ts';
 
@@ -18,8 +18,7 @@ export const sePuedeGuardar = ({ renglones, anticipos, pagos }: Borrador) =>
 export function guardarComo(pantalla: keyof typeof FORMULARIOS): void {
   const Formulario = FORMULARIOS[pantalla];
   enOrden(async () => {
-    const venta = borrador.leer();
-    const inicial = inicialDe(venta, sumasDe(venta, await leerConfig()).descuentoCentavos);
+    const inicial = await inicialDe(borrador.leer());
     const papel = await preguntar<{ id: number }>(({ alResponder, alCerrar }) => (
       <Formulario inicial={inicial} alCrear={alResponder} alCerrar={alCerrar} />
     ));
@@ -29,8 +28,10 @@ export function guardarComo(pantalla: keyof typeof FORMULARIOS): void {
   });
 }
 
-function inicialDe(venta: Borrador, descuentoCentavos: number): PresupuestoInicial {
+async function inicialDe(venta: Borrador): Promise<PresupuestoInicial> {
   const { renglones, cliente, nombre = '', telefono = null, listaId, notas } = venta;
+  const { descuentoCentavos } = sumasDe(venta, await leerConfig());
+  const catalogo = await leerPrecios(renglones, null);
   return {
     renglones: renglones.map((r) => ({
       varianteId: r.varianteId,
@@ -38,7 +39,8 @@ function inicialDe(venta: Borrador, descuentoCentavos: number): PresupuestoInici
       unidad: r.unidad,
       cantidad: r.cantidad,
       stock: r.stock,
-      catalogoCentavos: r.listaCentavos,
+      catalogoCentavos: catalogo[r.varianteId] ?? r.listaCentavos,
+      precios: listaId === null ? {} : { [listaId]: r.listaCentavos },
       escritoCentavos: r.precioCentavos,
       descuentoCentavos: descuentoDe(r) || null,
     })),
