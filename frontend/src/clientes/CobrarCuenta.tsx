@@ -15,8 +15,8 @@ import { decirDespues, decirSaldo } from './saldo.ts';
 
 interface Props {
   cliente: Pick<Cliente, 'id' | 'nombre' | 'telefono' | 'saldoCentavos'>;
-  /** With the customer as the payment left it. The receipt stays on show until `alCerrar`. */
-  alCobrar?(cliente: Cliente): void;
+  /** The balance changed, by the payment or by its undo. The receipt stays on show until `alCerrar`. */
+  alCobrar?(): void;
   alCerrar(): void;
 }
 
@@ -50,10 +50,13 @@ export function CobrarCuenta({ cliente, alCobrar, alCerrar }: Props) {
         usuario: usuario.nombre,
         saldoCentavos: despues.saldoCentavos,
       });
-      alCobrar?.(despues);
+      alCobrar?.();
     },
     // Back to the form, where what was wrong can be put right.
-    alDeshacer: () => setPago(undefined),
+    alDeshacer() {
+      setPago(undefined);
+      alCobrar?.();
+    },
   });
 
   if (pago) return <Recibo cliente={cliente} pago={pago} alCerrar={alCerrar} />;

@@ -86,7 +86,7 @@ export function FormularioCliente({ cliente, nombre, enElTope, alGuardar, alCerr
 function Condiciones({ f, enElTope }: { f: Formulario<Datos>; enElTope?: boolean }) {
   const sesion = useSesion();
   const { tiene } = sesion;
-  const listas = useConfigVentas().data?.listas ?? [];
+  const listas = useConfigVentas().data?.listas.filter((lista) => !lista.principal) ?? [];
   const decide = puedeCuenta(sesion, 'editar');
   return (
     <Columnas>
