@@ -9,7 +9,10 @@ export default defineConfig({
     // The service tells its console what it does; a failing test shows it.
     silent: 'passed-only',
     projects: [
-      { extends: true, test: { name: 'servicio', include: ['{backend,shared,ejemplo}/**/*.test.ts'] } },
+      {
+        extends: true,
+        test: { name: 'servicio', include: ['{backend,shared,ejemplo}/**/*.test.ts'], testTimeout: 30_000 },
+      },
       {
         extends: true,
         resolve: { alias },

@@ -1,8 +1,21 @@
-import { keepPreviousData, QueryClient, type UseQueryResult, useQuery } from '@tanstack/react-query';
+import {
+  keepPreviousData,
+  QueryCache,
+  QueryClient,
+  type UseQueryResult,
+  useQuery,
+} from '@tanstack/react-query';
 import { useState } from 'react';
-import { api, direccion, type Parametros } from './cliente.ts';
+import { avisarFalla } from '@/componentes/Avisos.tsx';
+import { api, comoRechazo, direccion, type Parametros } from './cliente.ts';
 
 export const consultas = new QueryClient({
+  queryCache: new QueryCache({
+    // The last answer stays on show when reading it again fails, and must not pass for a fresh one.
+    onError(error, consulta) {
+      if (consulta.state.data !== undefined && comoRechazo(error).estado === 500) avisarFalla(error);
+    },
+  }),
   defaultOptions: {
     // The service is on this PC: whether there is internet says nothing about it.
     queries: { networkMode: 'always', retry: false, staleTime: 2000, refetchOnReconnect: false },

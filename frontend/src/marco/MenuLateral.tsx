@@ -134,6 +134,10 @@ interface PropsLinea {
   actual?: boolean;
 }
 
+function traerALaVista(linea: HTMLElement | null): void {
+  linea?.scrollIntoView({ block: 'nearest' });
+}
+
 function Linea({ icono: Icono, titulo, tecla, angosto, hacer, actual }: PropsLinea) {
   const comunes = {
     className: clases.linea,
@@ -149,7 +153,12 @@ function Linea({ icono: Icono, titulo, tecla, angosto, hacer, actual }: PropsLin
   return (
     <Tooltip label={tecla ? `${titulo} (${tecla})` : titulo} position="right" disabled={!angosto}>
       {typeof hacer === 'string' ? (
-        <Link href={hacer} aria-current={actual ? 'page' : undefined} {...comunes} />
+        <Link
+          href={hacer}
+          ref={actual ? traerALaVista : undefined}
+          aria-current={actual ? 'page' : undefined}
+          {...comunes}
+        />
       ) : (
         <UnstyledButton onClick={hacer} {...comunes} />
       )}

@@ -23,7 +23,7 @@ export default function MisAjustes({ alCerrar }: { alCerrar(): void }) {
       alCerrar={alCerrar}
       pie={<Boton onClick={() => cambiarMenu(MENU_INICIAL)}>Dejar el menú como venía</Boton>}
     >
-      <Eleccion
+      <Ajuste
         nombre="Colores"
         valor={useCelda(temaElegido)}
         alCambiar={temaElegido.poner}
@@ -33,7 +33,7 @@ export default function MisAjustes({ alCerrar }: { alCerrar(): void }) {
           { valor: 'oscuro', titulo: 'Oscuros' },
         ]}
       />
-      <Eleccion
+      <Ajuste
         nombre="Letra"
         valor={useCelda(letra)}
         alCambiar={letra.poner}
@@ -43,7 +43,7 @@ export default function MisAjustes({ alCerrar }: { alCerrar(): void }) {
           { valor: 1.3, titulo: 'Muy grande' },
         ]}
       />
-      <Eleccion
+      <Ajuste
         nombre="Vista"
         valor={usuario.vista}
         alCambiar={cambiarVista}
@@ -60,7 +60,7 @@ export default function MisAjustes({ alCerrar }: { alCerrar(): void }) {
   );
 }
 
-function Eleccion<const T>(props: ComponentProps<typeof Filtros<T>>) {
+function Ajuste<const T>(props: ComponentProps<typeof Filtros<T>>) {
   return (
     <div>
       <Input.Label labelElement="div">{props.nombre}</Input.Label>

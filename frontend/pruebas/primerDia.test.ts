@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { servicioDePrueba } from '../../backend/pruebas/servicio.ts';
+import { CARPETA_PANTALLA } from '../construir.ts';
+import { dice, puestoDe } from './puesto.ts';
+
+const PRODUCTOS = [
+  { nombre: 'Alfajor casero', precio: '950', escrito: '950', centavos: 95_000 },
+  { nombre: 'Budín', precio: '3.200', escrito: '3.200', centavos: 320_000 },
+  { nombre: 'Pan de campo', precio: '2499,5', escrito: '2.499', centavos: 249_950 },
+];
+
+test('the first day: a shop is set up, loads three products and prints their labels', async () => {
+  const servicio = await servicioDePrueba({ carpetaPantalla: CARPETA_PANTALLA });
+  const { pagina, pulsar, teclear, impreso, barreras } = await puestoDe(servicio, servicio.nadie);
+
+  await pagina.getByLabel('Nombre del comercio').waitFor();
+  await teclear('Lo de Ana');
+  await pulsar('Tab', 'Space', 'Tab');
+  await dice(pagina.getByRole('main')).toContain('Libreta de fiado');
+  await teclear('Ana Gómez');
+  await pulsar('Tab', ...'4826', 'Tab', ...'4826');
+  expect(await barreras()).toEqual([]);
+  await pulsar('Enter');
+
+  const codigo = await pagina.getByText(/^\w{4}-\w{4}-\w{4}$/).innerText();
+  expect(await impreso(() => pagina.getByRole('button', { name: 'Imprimir' }).click())).toContain(codigo);
+  await pagina.getByLabel('Ya lo guardé').press('Space');
+  await pulsar('Enter');
+  await pagina.getByRole('dialog', { name: 'Recorrido' }).waitFor();
+  await pulsar('Enter', 'Enter', 'Enter', 'Enter', 'Enter', 'Enter');
+
+  await pulsar('Control+l');
+  await pagina.getByLabel('PIN de ANA GÓMEZ').waitFor();
+  await pulsar(...'4826', 'Enter');
+  await pagina.getByText('Empezá por tus productos').waitFor();
+  expect(await pagina.getByRole('dialog').count()).toBe(0);
+  expect(await barreras()).toEqual([]);
+
+  await pulsar('F2');
+  await pagina.getByRole('dialog', { name: 'Nuevo producto' }).waitFor();
+  for (const [i, { nombre, precio }] of PRODUCTOS.entries()) {
+    await teclear(nombre);
+    await pulsar('Tab');
+    await teclear(precio);
+    await pulsar('F2');
+    await pagina.getByText(`Ya cargaste ${i + 1}`).waitFor();
+  }
+  await pulsar('Escape');
+  await dice(pagina.getByRole('grid')).toContain('Pan de campo');
+  await pagina.getByLabel('Marcar todo').press('Space');
+  await pagina.getByRole('button', { name: 'Etiquetas' }).waitFor();
+  await pulsar('F7');
+  await pagina.getByText(/^3 etiquetas/).waitFor();
+  const etiquetas = await impreso(() => pulsar('Control+p'));
+  await pagina.getByRole('dialog', { name: '¿Salieron bien las etiquetas?' }).waitFor();
+  await pulsar('Enter');
+  await pagina.getByText('Etiquetas impresas').waitFor();
+
+  // What is printed on each label is what the till will find.
+  const ana = await servicio.entrar(1, '4826');
+  const { productos } = (await ana.get('/productos')).cuerpo;
+  expect(productos).toMatchObject(
+    PRODUCTOS.map(({ nombre, centavos }) => ({ nombre, precioCentavos: centavos })),
+  );
+  for (const [i, { nombre, escrito }] of PRODUCTOS.entries()) {
+    for (const texto of [nombre, escrito, productos[i].codigo]) expect(etiquetas).toContain(texto);
+  }
+  expect((await ana.get('/productos/etiquetas/precio-nuevo')).cuerpo).toEqual([]);
+});
