@@ -1,4 +1,4 @@
-import { Button, Group, Menu, Text } from '@mantine/core';
+import { Group, Text } from '@mantine/core';
 import type { EstadoLectura } from '@servicio/lectura.ts';
 import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
 import { formatearNumero } from '@shared/formato.ts';
@@ -6,7 +6,6 @@ import {
   IconBarcode,
   IconCamera,
   IconCheck,
-  IconChevronDown,
   IconKeyboard,
   IconPrinter,
   IconTrash,
@@ -22,6 +21,7 @@ import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { type Articulo, ElegirArticulo } from '@/componentes/ElegirProducto.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
+import { MenuDeAcciones } from '@/componentes/MenuDeAcciones.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { cuando, formatearCantidad } from '@/formato.ts';
 import { estaLista } from '@/funcionesListas.ts';
@@ -245,28 +245,7 @@ function MasOpciones({ id }: { id: number }) {
   ].filter((opcion) => opcion !== false);
   return (
     <>
-      <Menu position="bottom-end">
-        <Menu.Target>
-          <Button
-            variant="default"
-            loading={imprimirHoja.ocupada}
-            rightSection={<IconChevronDown size="1rem" aria-hidden />}
-          >
-            En papel
-          </Button>
-        </Menu.Target>
-        <Menu.Dropdown>
-          {opciones.map(({ texto, Icono, hacer }) => (
-            <Menu.Item
-              key={texto}
-              leftSection={<Icono size="1.125rem" aria-hidden />}
-              onClick={() => hacer()}
-            >
-              {texto}
-            </Menu.Item>
-          ))}
-        </Menu.Dropdown>
-      </Menu>
+      <MenuDeAcciones titulo="En papel" ocupado={imprimirHoja.ocupada} opciones={opciones} />
       <BotonIcono
         icono={IconTrash}
         titulo="Descartar el control"

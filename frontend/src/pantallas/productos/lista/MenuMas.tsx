@@ -1,9 +1,7 @@
-import { Button, Menu } from '@mantine/core';
 import { articulosTipicos } from '@shared/tipicos.ts';
 import {
   type Icon,
   IconCategory,
-  IconChevronDown,
   IconCoins,
   IconFileSpreadsheet,
   IconHanger,
@@ -12,9 +10,10 @@ import {
   IconTags,
   IconTrash,
 } from '@tabler/icons-react';
-import { Link } from 'wouter';
+import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { descargar } from '@/api/cliente.ts';
+import { MenuDeAcciones } from '@/componentes/MenuDeAcciones.tsx';
 import { type Sesion, useSesion } from '@/sesion/sesion.ts';
 
 interface Destino {
@@ -71,36 +70,20 @@ const DESTINOS: readonly Destino[] = [
 /** What is done with the catalogue now and then. */
 export function MenuMas() {
   const sesion = useSesion();
+  const [, ir] = useLocation();
   const exportar = useAccion(() => descargar('/productos/exportar'));
   return (
-    <Menu position="bottom-end">
-      <Menu.Target>
-        <Button
-          variant="default"
-          loading={exportar.ocupada}
-          rightSection={<IconChevronDown size="1rem" aria-hidden />}
-        >
-          Más
-        </Button>
-      </Menu.Target>
-      <Menu.Dropdown>
-        {DESTINOS.filter((destino) => destino.seOfrece(sesion)).map(({ titulo, icono: Icono, camino }) => (
-          <Menu.Item
-            key={camino}
-            component={Link}
-            href={camino}
-            leftSection={<Icono size="1.125rem" aria-hidden />}
-          >
-            {sesion.decir(titulo)}
-          </Menu.Item>
-        ))}
-        <Menu.Item
-          leftSection={<IconFileSpreadsheet size="1.125rem" aria-hidden />}
-          onClick={() => exportar.hacer()}
-        >
-          Exportar todo a una planilla
-        </Menu.Item>
-      </Menu.Dropdown>
-    </Menu>
+    <MenuDeAcciones
+      titulo="Más"
+      ocupado={exportar.ocupada}
+      opciones={[
+        ...DESTINOS.filter((destino) => destino.seOfrece(sesion)).map(({ titulo, icono, camino }) => ({
+          texto: sesion.decir(titulo),
+          Icono: icono,
+          hacer: () => ir(camino),
+        })),
+        { texto: 'Exportar todo a una planilla', Icono: IconFileSpreadsheet, hacer: exportar.hacer },
+      ]}
+    />
   );
 }
