@@ -21,6 +21,11 @@ export function formatearPrecio(centavos: number): string {
   return formatearDinero(centavos, { sinDecimales: centavos % 100 === 0 });
 }
 
+/** "12,5 %" */
+export function formatearPorcentaje(porcentaje: number): string {
+  return `${formatearNumero(porcentaje)} %`;
+}
+
 /** "31/03/2026" */
 export function formatearFecha(instante: string): string {
   return fechaCorta.format(new Date(instante));

@@ -1,6 +1,6 @@
 import { Badge, Group, NativeSelect } from '@mantine/core';
 import type { ResumenMes } from '@servicio/resumenMes.ts';
-import { enMayuscula, fechaLocalISO, LOCALE } from '@shared/formato.ts';
+import { enMayuscula, fechaLocalISO } from '@shared/formato.ts';
 import { IconFileText } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
@@ -11,7 +11,7 @@ import { Dinero } from '@/componentes/Cifras.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
-import { formatearFecha } from '@/formato.ts';
+import { formatearFecha, formatearMes } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { Destinatario } from '../envios.tsx';
@@ -20,14 +20,14 @@ import type { Palabras } from './palabras.ts';
 import { VerExtracto } from './VerExtracto.tsx';
 
 const MESES_OFRECIDOS = 24;
-const nombreDelMes = new Intl.DateTimeFormat(LOCALE, { month: 'long', year: 'numeric' });
 
 /** { mes: '2026-03', nombre: 'marzo de 2026', hasta: '2026-03-31' }; the month in course goes up to today. */
 function haceMeses(meses: number) {
   const hoy = new Date();
   const ultimo = meses === 0 ? hoy : new Date(hoy.getFullYear(), hoy.getMonth() - meses + 1, 0);
   const hasta = fechaLocalISO(ultimo);
-  return { mes: hasta.slice(0, 7), nombre: nombreDelMes.format(ultimo), hasta };
+  const mes = hasta.slice(0, 7);
+  return { mes, nombre: formatearMes(mes), hasta };
 }
 
 function importe(titulo: string, campo: keyof ResumenMes & `${string}Centavos`): Columna<ResumenMes> {

@@ -7,7 +7,7 @@ import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
-import { formatearFecha } from '@/formato.ts';
+import { formatearFecha, formatearPorcentaje } from '@/formato.ts';
 import { mandarMensaje } from '@/impresion/whatsapp.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigVentas } from '@/venta/config.ts';
@@ -97,7 +97,7 @@ function Anotado({ cliente: c }: { cliente: Cliente }) {
         <Dato titulo="Dirección">{c.direccion}</Dato>
         <Dato titulo="Cumpleaños">{c.nacimiento && formatearDia(c.nacimiento)}</Dato>
         <Dato titulo="Descuento fijo">
-          {c.descuentoPorcentaje && `${formatearNumero(c.descuentoPorcentaje)} %`}
+          {c.descuentoPorcentaje && formatearPorcentaje(c.descuentoPorcentaje)}
         </Dato>
         <Dato titulo="Talle">{c.talle}</Dato>
         <Dato titulo="Mascotas">{c.mascotas.map((m) => m.nombre).join(', ')}</Dato>

@@ -10,7 +10,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { CampoNumero } from '@/componentes/Campos.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
-import { cuando } from '@/formato.ts';
+import { cuando, formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigFrecuentes } from '../frecuentes.ts';
 import { Ajuste } from './Ajuste.tsx';
@@ -98,7 +98,7 @@ function Descuentos({ cumpleanos, descuentoFijo }: Beneficios) {
   return (
     <Group gap="xs">
       {cumpleanos && <Badge color="green">Hoy tiene {cumpleanos.porcentaje} % por su cumpleaños</Badge>}
-      {descuentoFijo && <Badge>Descuento fijo de {formatearNumero(descuentoFijo.porcentaje)} %</Badge>}
+      {descuentoFijo && <Badge>Descuento fijo de {formatearPorcentaje(descuentoFijo.porcentaje)}</Badge>}
     </Group>
   );
 }

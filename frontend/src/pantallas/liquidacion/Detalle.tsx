@@ -13,10 +13,11 @@ import { Panel } from '@/componentes/Dialogo.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
+import { formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { CampoRebaja, CampoRedondeo } from './campos.tsx';
 import { Elegidos, useElegidos } from './Elegidos.tsx';
-import { decirCuales, decirFin, decirTerminada, porciento, productos } from './textos.ts';
+import { decirCuales, decirFin, decirTerminada, productos } from './textos.ts';
 
 export function Detalle({ id }: { id: string }) {
   const { puede, decir } = useSesion();
@@ -90,7 +91,7 @@ export function Detalle({ id }: { id: string }) {
         columnas={[
           { titulo: decir('{Producto}'), celda: (a) => a.nombre },
           { titulo: 'Antes', ancho: 8, numero: true, celda: (a) => <Dinero centavos={a.antes} c="dimmed" /> },
-          { titulo: 'Descuento', ancho: 6, numero: true, celda: (a) => porciento(a.porcentaje) },
+          { titulo: 'Descuento', ancho: 6, numero: true, celda: (a) => formatearPorcentaje(a.porcentaje) },
           !enCurso && {
             titulo: 'En liquidación',
             ancho: 8,

@@ -7,10 +7,11 @@ import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { CampoNumero } from '@/componentes/Campos.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
+import { formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { CampoRebaja } from './campos.tsx';
 import { Rebajado } from './Elegidos.tsx';
-import { porciento, productos } from './textos.ts';
+import { productos } from './textos.ts';
 import { otroTramo, type TramoEscrito } from './tramos.ts';
 
 interface Props {
@@ -87,7 +88,7 @@ export function Ejemplos({ vista }: { vista: Consulta<VistaLiquidacion> }) {
           titulo: decir('{Producto}'),
           celda: (e) => <Doble detalle={`Entró hace ${e.dias} días`}>{e.nombre}</Doble>,
         },
-        { titulo: 'Descuento', ancho: 6, numero: true, celda: (e) => porciento(e.porcentaje) },
+        { titulo: 'Descuento', ancho: 6, numero: true, celda: (e) => formatearPorcentaje(e.porcentaje) },
         { titulo: 'Queda a', ancho: 8.5, numero: true, celda: (e) => <Rebajado {...e} /> },
       ]}
       pie={

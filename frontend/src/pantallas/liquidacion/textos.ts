@@ -1,8 +1,6 @@
 import type { FinLiquidacion, Liquidacion } from '@servicio/liquidacion.ts';
 import { formatearDia, formatearNumero } from '@shared/formato.ts';
-import { formatearFecha } from '@/formato.ts';
-
-export const porciento = (porcentaje: number) => `${formatearNumero(porcentaje)} %`;
+import { formatearFecha, formatearPorcentaje } from '@/formato.ts';
 
 /** "1 artículo", with the placeholders of the business's vocabulary still in it. */
 export const productos = (cantidad: number) =>
@@ -10,7 +8,7 @@ export const productos = (cantidad: number) =>
 
 export function decirCuales({ tipo, tramos }: Liquidacion): string {
   if (tipo === 'elegidos') return 'Elegidos a mano';
-  return tramos.map((t) => `${porciento(t.porcentaje)} desde ${t.dias} días`).join(' · ');
+  return tramos.map((t) => `${formatearPorcentaje(t.porcentaje)} desde ${t.dias} días`).join(' · ');
 }
 
 export function decirFin({ fin, vence }: Liquidacion): string {

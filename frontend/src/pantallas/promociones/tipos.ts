@@ -1,6 +1,5 @@
-import { formatearNumero } from '@shared/formato.ts';
 import type { ReglaPromocion, TipoPromocion } from '@shared/promociones.ts';
-import { formatearPrecio } from '@/formato.ts';
+import { formatearPorcentaje, formatearPrecio } from '@/formato.ts';
 
 interface Tipo {
   titulo: string;
@@ -17,7 +16,7 @@ interface Tipo {
 
 const SIN_REGLA = { lleva: null, paga: null, porcentaje: null, precioCentavos: null };
 
-const porciento = ({ porcentaje }: ReglaPromocion) => `${formatearNumero(porcentaje ?? 0)} %`;
+const porciento = ({ porcentaje }: ReglaPromocion) => formatearPorcentaje(porcentaje ?? 0);
 const precio = ({ precioCentavos }: ReglaPromocion) => formatearPrecio(precioCentavos ?? 0);
 
 export const TIPOS: Readonly<Record<TipoPromocion, Tipo>> = {
