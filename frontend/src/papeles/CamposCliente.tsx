@@ -1,6 +1,6 @@
-import { Autocomplete, TextInput } from '@mantine/core';
+import { Autocomplete, Box, TextInput } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { Ref } from 'react';
+import type { KeyboardEvent, Ref } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
 import { Doble } from '@/componentes/Lista.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -45,7 +45,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: 
   }
 
   return (
-    <>
+    <Box display="contents" onKeyDown={seguirConEnter}>
       <Autocomplete
         ref={ref}
         label="Cliente"
@@ -72,6 +72,15 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: 
         value={valor.telefono ?? ''}
         onChange={(evento) => alCambiar({ ...valor, telefono: evento.currentTarget.value })}
       />
-    </>
+    </Box>
   );
+}
+
+/** Few papers can be mended once they are made: after a name or a telephone, Enter goes on and sends nothing. */
+function seguirConEnter(evento: KeyboardEvent): void {
+  const { key, ctrlKey, target, defaultPrevented } = evento;
+  if (key !== 'Enter' || ctrlKey || defaultPrevented || !(target instanceof HTMLInputElement)) return;
+  evento.preventDefault();
+  const campos = [...(target.form?.querySelectorAll('input') ?? [])];
+  campos[campos.indexOf(target) + 1]?.focus();
 }

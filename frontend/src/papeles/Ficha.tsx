@@ -111,22 +111,29 @@ export function Fila({ titulo, detalle, centavos, children }: PropsFila) {
   );
 }
 
-/** An article with how many and at what price, and `mas` after that. */
+/** An article with how many and at what price, unless its amount says it all, and `mas` after that. */
 export function FilaArticulo({ renglon, mas }: { renglon: RenglonImpreso; mas?: ReactNode }) {
-  const { nombre, cantidad, unidad, precioUnitarioCentavos, descuentoCentavos, totalCentavos } = renglon;
-  return (
-    <Fila
-      titulo={nombre}
-      centavos={totalCentavos}
-      detalle={
-        <>
-          {formatearCantidad(cantidad, unidad)} × {formatearDinero(precioUnitarioCentavos)}
-          {descuentoCentavos ? ` − ${formatearDinero(descuentoCentavos)} de descuento` : null}
-          {mas && <> · {mas}</>}
-        </>
-      }
-    />
-  );
+  const {
+    nombre,
+    cantidad,
+    unidad = 'u',
+    precioUnitarioCentavos,
+    descuentoCentavos,
+    totalCentavos,
+  } = renglon;
+  const descuento = descuentoCentavos ? ` − ${formatearDinero(descuentoCentavos)} de descuento` : '';
+  const cuenta =
+    (cantidad !== 1 || unidad !== 'u' || descuento) &&
+    `${formatearCantidad(cantidad, unidad)} × ${formatearDinero(precioUnitarioCentavos)}${descuento}`;
+  const detalle =
+    cuenta && mas ? (
+      <>
+        {cuenta} · {mas}
+      </>
+    ) : (
+      cuenta || mas
+    );
+  return <Fila titulo={nombre} detalle={detalle} centavos={totalCentavos} />;
 }
 
 export function Notas({ children }: { children: string | null }) {

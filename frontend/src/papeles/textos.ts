@@ -20,8 +20,14 @@ export function conCantidad({ nombre, cantidad, unidad = 'u' }: Item): string {
   return cantidad === 1 && unidad === 'u' ? nombre : `${formatearCantidad(cantidad, unidad)} × ${nombre}`;
 }
 
-/** For a cell of a list. */
-export const enUnaLinea = (items: readonly Item[]) => items.map(conCantidad).join(', ');
+/** For a cell of a list or a sentence: the lines of one article go together. */
+export function enUnaLinea(items: readonly Item[]): string {
+  const juntos = new Map<string, Item>();
+  for (const item of items) {
+    juntos.set(item.nombre, { ...item, cantidad: item.cantidad + (juntos.get(item.nombre)?.cantidad ?? 0) });
+  }
+  return [...juntos.values()].map(conCantidad).join(', ');
+}
 
 /** For a message. */
 export const enLineas = (items: readonly Item[]) =>

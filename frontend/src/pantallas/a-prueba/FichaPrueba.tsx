@@ -66,7 +66,15 @@ function Detalle({ prueba, alCerrar }: { prueba: Prueba; alCerrar(): void }) {
       {anota && <Acciones prueba={prueba} />}
       <Filas titulo="Prendas">
         {items.map((prenda) => (
-          <Fila key={prenda.id} titulo={conCantidad(prenda)} centavos={importeDe(prenda)}>
+          <Fila
+            key={prenda.id}
+            titulo={
+              <Text span inherit c={prenda.estado === 'devuelta' ? 'dimmed' : undefined}>
+                {conCantidad(prenda)}
+              </Text>
+            }
+            centavos={importeDe(prenda)}
+          >
             <Group gap="0.25rem" w="7.5rem" justify="end" wrap="nowrap">
               {anota && prenda.estado === 'afuera' ? (
                 <Resolver prenda={prenda} />

@@ -8,8 +8,8 @@ import { afueraDe, valorAfuera } from './pruebas.ts';
 
 export const DESTINOS = {
   afuera: 'Afuera',
-  devuelta: 'Volvió',
-  vendida: 'La compró',
+  devuelta: 'Devuelta',
+  vendida: 'Comprada',
   anulada: 'Anulada',
 } as const;
 

@@ -8,7 +8,7 @@ import { CampoNumero, type PropsCampo } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { enPalabras } from './pruebas.ts';
 
-const HABITUALES = [24, 48, 72, 168].map((horas) => ({ valor: horas, titulo: enPalabras(horas) }));
+const HABITUALES = [24, 48, 72].map((horas) => ({ valor: horas, titulo: enPalabras(horas) }));
 
 /** Any number of hours, with the usual ones at hand. */
 export function CampoHoras(campo: PropsCampo<number>) {

@@ -51,7 +51,7 @@ export function NuevoVale({ alCrear, alCerrar }: PropsNuevo<Vale>) {
           ? 'La tarjeta de regalo se cobra ahora y se usa después.'
           : 'El vale de cambio se da en lugar de plata: no se cobra nada.'
       }
-      ancho={34}
+      ancho={39}
       alCerrar={alCerrar}
       enviar={{ texto: esRegalo ? 'Cobrar la tarjeta' : 'Dar el vale', ...emitir }}
     >

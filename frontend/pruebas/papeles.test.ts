@@ -1,0 +1,175 @@
+import type { Rubro } from '@shared/rubros.ts';
+import { expect, test } from 'vitest';
+import { producto, unica } from '../../backend/pruebas/catalogo.ts';
+import { leerStock } from '../../backend/src/lib/stock.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+const [REMERA, JEAN, CANILLA] = ['7790000000010', '7790000000027', '7790000000034'];
+
+/** The owner at one of the screens, with the till open. */
+async function mostrador(rubro: Rubro, camino: string) {
+  const comercio = await comercioConPantallas(rubro);
+  const { dueno, db } = comercio;
+  const cargar = (nombre: string, codigo: string, precioCentavos: number) =>
+    producto(db, nombre, { precioCentavos, stockInicial: 5, codigos: [{ codigo, tipo: 'barras' }] });
+  const articulos = {
+    remera: cargar('Remera lisa', REMERA, 1_500_000),
+    jean: cargar('Jean recto', JEAN, 4_000_000),
+    canilla: cargar('Canilla de cocina', CANILLA, 2_000_000),
+    cable: producto(db, 'Cable unipolar', { precioCentavos: 80_000, unidad: 'm', stockInicial: 100 }),
+  };
+  await dueno.post('/caja/abrir', { inicialCentavos: 0 });
+  const puesto = await puestoDe(comercio, dueno, camino);
+  const { pagina, pulsar } = puesto;
+  const dialogo = pagina.getByRole('dialog').last();
+  const caja = pagina.getByRole('region', { name: 'Cobro' });
+  return {
+    ...puesto,
+    ...articulos,
+    dueno,
+    dialogo,
+    caja,
+    stock: (cual: keyof typeof articulos) => leerStock(db, unica(articulos[cual])),
+    leer: async (ruta: string) => (await dueno.get(ruta)).cuerpo,
+    /** Waits for the field that the keys go to. */
+    enCampo: (nombre: string) =>
+      pagina.getByLabel(nombre, { exact: true }).and(pagina.locator(':focus')).waitFor(),
+    async ir(pantalla: string) {
+      await pagina.getByRole('link', { name: pantalla }).click();
+      await pagina.getByRole('heading', { level: 1, name: pantalla }).waitFor();
+    },
+    async nuevo() {
+      await pagina.getByRole('searchbox').waitFor();
+      await pulsar('F2');
+      await dialogo.waitFor();
+    },
+    async cobrarEnEfectivo(importe: string) {
+      await dice(caja).toContain(importe);
+      await pulsar('F9');
+      await dice(caja).toContain('Nueva venta');
+    },
+  };
+}
+
+test('a quote keeps its prices through an increase, and an order its deposit, until the till charges them', async () => {
+  const m = await mostrador('ferreteria', '/presupuestos');
+  const { pagina, pulsar, teclear, escanear, dialogo, enCampo, leer } = m;
+
+  await m.nuevo();
+  await teclear('cable');
+  await pulsar('Enter');
+  await enCampo('Cantidad de Cable unipolar');
+  await teclear('12.5');
+  await pulsar('Enter');
+  await escanear(CANILLA, CANILLA);
+  await dice(dialogo.getByLabel('Total')).toBe('$ 50.000,00');
+  await pulsar('Enter', 'Enter');
+  await teclear('Rosa Díaz');
+  await dialogo.getByLabel('Descuento', { exact: true }).fill('10');
+  expect(await m.barreras()).toEqual([]);
+  expect(await leer('/presupuestos')).toEqual([]);
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Presupuesto N.º 1 · ROSA DÍAZ');
+  expect(await m.impreso(() => pulsar('Control+p'))).toContain('$ 45.000,00');
+
+  await m.dueno.patch(`/productos/${m.canilla.id}`, { precioCentavos: 2_500_000 });
+  await pagina.reload();
+  await dice(dialogo).toMatch(/Con los precios de hoy\s+\$ 55\.000,00/);
+  expect(await m.barreras()).toEqual([]);
+  await pulsar('F4');
+  await m.cobrarEnEfectivo('$ 45.000,00');
+  expect(await leer('/presupuestos/1')).toMatchObject({ estado: 'vendido', ventaNumero: 1 });
+
+  await m.ir('Encargos');
+  await m.nuevo();
+  await teclear('Hugo Paz');
+  await pulsar('Enter');
+  await teclear('11 5555 1234');
+  await escanear(CANILLA);
+  await expect.poll(() => dialogo.getByLabel('Qué encargó').inputValue()).toBe('Canilla de cocina');
+  await dialogo.getByLabel('Seña').fill('5000');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Encargo de HUGO PAZ');
+  await pulsar('s');
+  await enCampo('Cuánto deja');
+  await teclear('3000');
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/Seña\s+\$ 8\.000,00/);
+  expect(await m.barreras()).toEqual([]);
+
+  await pagina.evaluate('void (window.open = (url) => (window.abierto = url))');
+  await pulsar('a');
+  await enCampo('Celular');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Cliente avisado');
+  expect(decodeURIComponent(await pagina.evaluate('window.abierto'))).toMatch(
+    /wa\.me\/5491155551234.*Llegó lo que encargaste: Canilla de cocina/,
+  );
+  await pulsar('F4');
+  await m.cobrarEnEfectivo('$ 17.000,00');
+
+  expect(await leer('/encargos/1')).toMatchObject({ estado: 'entregado', senaDisponibleCentavos: 0 });
+  expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(4_500_000 + 2_500_000);
+  expect([m.stock('cable'), m.stock('canilla')]).toEqual([87.5, 2]);
+});
+
+test('garments go on trial and on layaway, and leave the stock once, whatever pays for them', async () => {
+  const m = await mostrador('ropa', '/a-prueba');
+  const { pulsar, teclear, escanear, dialogo, enCampo, leer } = m;
+
+  await m.nuevo();
+  await escanear(REMERA, REMERA, REMERA, JEAN);
+  await dice(dialogo.getByLabel('Total')).toBe('$ 85.000,00');
+  await pulsar('Enter', 'Enter');
+  await teclear('Rosa Díaz');
+  await pulsar('Control+Enter');
+  await dice(dialogo).toContain('4 prendas');
+  expect([m.stock('remera'), m.stock('jean')]).toEqual([2, 4]);
+
+  // The label of what comes back finds who has it; the next two give back two of the three alike.
+  await pulsar('Escape');
+  await escanear(REMERA);
+  await dice(dialogo).toContain('A prueba: ROSA DÍAZ');
+  await escanear(REMERA, REMERA);
+  await dice(dialogo).toContain('2 prendas');
+  expect(await m.barreras()).toEqual([]);
+  await pulsar('F4');
+  await m.cobrarEnEfectivo('$ 55.000,00');
+  expect((await leer('/pruebas')).abiertas).toEqual([]);
+
+  await m.ir('Reservas');
+  await m.nuevo();
+  await escanear(JEAN);
+  await enCampo('Cantidad de Jean recto');
+  await pulsar('Enter', 'Enter');
+  await teclear('Lía Sosa');
+  await pulsar('Enter', 'Enter');
+  await teclear('10000');
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/Reserva de LÍA SOSA.*Falta\s+\$ 30\.000,00/s);
+  await pulsar('p');
+  await enCampo('Cuánto deja');
+  // A stray scan is no amount, and its Enter charges nothing.
+  await escanear('00012345');
+  await teclear('5000');
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/Falta\s+\$ 25\.000,00/);
+  expect(await m.barreras()).toEqual([]);
+  await pulsar('F4');
+  await dice(m.caja).toContain('$ 25.000,00');
+
+  await m.ir('Vales y regalos');
+  await m.nuevo();
+  await teclear('20000');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Le queda');
+  const [{ codigo }] = await leer('/vales');
+  expect(await m.impreso(() => pulsar('Control+p'))).toContain(`Código ${codigo.replace('-', '')}`);
+  await pulsar('F4');
+  await m.cobrarEnEfectivo('$ 5.000,00');
+
+  expect((await leer('/senas/1')).estado).toBe('retirada');
+  expect((await leer(`/vales/consultar/${codigo}`)).saldoCentavos).toBe(0);
+  expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(5_500_000 + 4_000_000);
+  expect([m.stock('remera'), m.stock('jean')]).toEqual([4, 3]);
+});
