@@ -1,6 +1,6 @@
 import { Autocomplete, Box, TextInput } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { KeyboardEvent, Ref } from 'react';
+import { type KeyboardEvent, type Ref, useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
 import { Doble } from '@/componentes/Lista.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -37,6 +37,9 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: 
   const { data = [] } = useConsulta<Cliente[]>(q ? '/clientes' : null, { q }, { conservar: true });
   const clientes = new Map((q ? data : []).slice(0, 6).map((cliente) => [String(cliente.id), cliente]));
 
+  const [escribiendo, setEscribiendo] = useState(false);
+  const ofrece = escribiendo && clientes.size > 0;
+
   function elegir(clave: string): void {
     const cliente = clientes.get(clave);
     if (!cliente) return;
@@ -52,7 +55,10 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: 
         placeholder={opcional ? 'Si querés' : 'Nombre y apellido'}
         maxLength={80}
         value={valor.nombre}
-        onChange={(nombre) => alCambiar({ nombre, telefono: valor.telefono })}
+        onChange={(nombre) => {
+          setEscribiendo(true);
+          alCambiar({ nombre, telefono: valor.telefono });
+        }}
         data={[...clientes.keys()]}
         filter={({ options }) => options}
         renderOption={({ option }) => {
@@ -61,8 +67,14 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: 
         }}
         withScrollArea={false}
         comboboxProps={{ onOptionSubmit: elegir }}
-        // With nothing to offer, Escape is the dialog's.
-        {...(clientes.size === 0 && { dropdownOpened: false })}
+        dropdownOpened={ofrece}
+        onBlur={() => setEscribiendo(false)}
+        onKeyDown={(evento) => {
+          if (evento.key !== 'Escape' || !ofrece) return;
+          // It closes the offer, and not the form.
+          evento.preventDefault();
+          setEscribiendo(false);
+        }}
       />
       <TextInput
         label="Celular"

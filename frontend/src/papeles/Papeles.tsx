@@ -95,7 +95,12 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
 
   const otra = cual === 0 ? 1 : 0;
   const vacio = buscado ? (
-    <Vacio icono={IconSearch} color="gray" titulo={`No encontramos “${buscado}” en ${vista.titulo}`}>
+    <Vacio
+      icono={IconSearch}
+      color="gray"
+      titulo={`No encontramos “${buscado}”`}
+      texto={`Estás viendo la lista ${vista.titulo}.`}
+    >
       {busqueda.esClave?.(buscado.trim()) ? (
         <Boton tecla="Enter" onClick={() => abrir(buscado.trim())}>
           Consultar el código

@@ -44,9 +44,11 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
         <Cifra titulo={enParte ? 'Queda reservado' : 'Total'}>
           <Dinero centavos={sena.totalCentavos} />
         </Cifra>
-        <Cifra titulo={enParte ? 'Le queda de seña' : 'Dejó de seña'}>
-          <Dinero centavos={sena.pagadoCentavos} />
-        </Cifra>
+        {estado !== 'cancelada' && (
+          <Cifra titulo={enParte ? 'Le queda de seña' : 'Dejó de seña'}>
+            <Dinero centavos={sena.pagadoCentavos} />
+          </Cifra>
+        )}
         {abierta && (
           <Cifra titulo="Falta" color={faltaCentavos > 0 ? 'indigo' : 'green'}>
             <Dinero centavos={faltaCentavos} />

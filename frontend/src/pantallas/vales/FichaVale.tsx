@@ -42,7 +42,7 @@ function Detalle({ vale, alCerrar }: { vale: Vale; alCerrar(): void }) {
       <Columnas>
         <Cifra titulo="Código">{codigo}</Cifra>
         <Cifra
-          titulo={sirve ? 'Le queda' : 'Le quedaba'}
+          titulo={sirve ? 'Le queda' : 'Saldo'}
           color={sirve ? 'indigo' : 'dimmed'}
           detalle={saldoCentavos < importeCentavos && `Era de ${formatearDinero(importeCentavos)}`}
         >
