@@ -16,7 +16,7 @@ import { comoImpreso } from '@/papeles/textos.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { abrirEnVender } from '@/venta/traer.ts';
 import { Cancelar, Extender } from './dialogos.tsx';
-import { comprobanteDe, mensajeDe, nombreDePago, recordatorioDe } from './papel.tsx';
+import { comprobanteDe, mensajeDe, nombreDePago, recordatorioDe, usadoDe } from './papel.tsx';
 
 export function FichaApartado({ clave, alCerrar }: PropsFicha) {
   return (
@@ -30,6 +30,7 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
   const { id, cliente, telefono, estado, items, retiradas, pagos, faltaCentavos } = sena;
   const { comercio } = useSesion();
   const abierta = estado === 'apartada';
+  const usado = usadoDe(sena);
   const enParte = abierta && retiradas.length > 0;
   return (
     <Ficha
@@ -45,7 +46,10 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
           <Dinero centavos={sena.totalCentavos} />
         </Cifra>
         {estado !== 'cancelada' && (
-          <Cifra titulo={enParte ? 'Le queda de seña' : 'Dejó de seña'}>
+          <Cifra
+            titulo={enParte ? 'Le queda de seña' : 'Dejó de seña'}
+            detalle={usado > 0 && `Usó ${formatearDinero(usado)} al retirar`}
+          >
             <Dinero centavos={sena.pagadoCentavos} />
           </Cifra>
         )}

@@ -1,6 +1,7 @@
 import type { PagoSena, Sena } from '@servicio/senas.ts';
 import { formatearDia, formatearDinero } from '@shared/formato.ts';
 import { estadoDeSena } from '@shared/papeles.ts';
+import { sumar } from '@shared/ventas.ts';
 import { formatearFecha } from '@/formato.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
@@ -9,6 +10,10 @@ import { nombreMedio } from '@/venta/config.ts';
 
 export const nombreDePago = ({ medio, importeCentavos }: PagoSena) =>
   importeCentavos < 0 ? `Devolución · ${nombreMedio(medio)}` : nombreMedio(medio);
+
+/** What went towards the part that was picked up, while the rest stays reserved. */
+export const usadoDe = ({ pagos, pagadoCentavos }: Sena) =>
+  sumar(pagos, (p) => p.importeCentavos) - pagadoCentavos;
 
 export function comprobanteDe(sena: Sena): Comprobante {
   const { cliente, estado, items, retiradas, pagos, notas } = sena;
@@ -42,6 +47,7 @@ export function comprobanteDe(sena: Sena): Comprobante {
               centavos={pago.importeCentavos}
             />
           ))}
+          <Importe titulo="Usado al retirar" centavos={-usadoDe(sena)} />
         </Bloque>
         <Bloque>{notas && <p className="texto">{notas}</p>}</Bloque>
         {abierta ? (
