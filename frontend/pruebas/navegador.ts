@@ -83,7 +83,8 @@ export async function abrirPuesto(
     async impreso(hacer) {
       await pagina.evaluate("document.getElementById('papel')?.remove()");
       await hacer();
-      return (await pagina.locator('#papel').getAttribute('srcdoc')) ?? '';
+      // Keys pressed while the browser prints never reach the page.
+      return (await pagina.locator('#papel[data-impreso]').getAttribute('srcdoc')) ?? '';
     },
     async barreras() {
       await pagina.evaluate(axe.source);

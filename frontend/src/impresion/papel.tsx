@@ -98,6 +98,7 @@ function imprimirEnNavegador(html: string): Promise<boolean> {
     marco.onload = () => {
       marco.contentWindow?.print();
       if (conFoco instanceof HTMLElement) conFoco.focus();
+      marco.toggleAttribute('data-impreso');
       listo(true);
     };
     document.body.append(marco);
