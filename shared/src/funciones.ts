@@ -30,6 +30,15 @@ export interface FichaFuncion extends Entrada {
 /** Everything a business can have switched on, in the order in which the owner sees it. */
 export const FUNCIONES: { readonly [F in Funcion]: FichaFuncion & { readonly id: F } } = CATALOGO;
 
+/** With any of these, a business keeps a record of its customers. */
+export const CON_CLIENTES: readonly Funcion[] = [
+  'fiado',
+  'cuenta_corriente',
+  'presupuestos',
+  'senas_apartados',
+  'clientes_frecuentes',
+];
+
 export function esFuncion(valor: unknown): valor is Funcion {
   return esClaveDe(FUNCIONES, valor);
 }

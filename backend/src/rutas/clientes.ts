@@ -1,4 +1,5 @@
 import { texto } from '../../../shared/src/formato.ts';
+import { CON_CLIENTES } from '../../../shared/src/funciones.ts';
 import type { Base } from '../db/conexion.ts';
 import { exportarClientes } from '../lib/clientes/exportar.ts';
 import { type FiltroClientes, listarClientes, obtenerCliente } from '../lib/clientes/ficha.ts';
@@ -40,18 +41,7 @@ export function rutasClientes(db: Base): Router {
   const autor = (p: Pedido) => usuarioDe(p).id;
   const recordatorios = () => ({ config: configRecordatorios(db), lista: recordatoriosPendientes(db) });
 
-  r.express.use(
-    etapa(
-      algunaFuncion(
-        db,
-        'fiado',
-        'cuenta_corriente',
-        'presupuestos',
-        'senas_apartados',
-        'clientes_frecuentes',
-      ),
-    ),
-  );
+  r.express.use(etapa(algunaFuncion(db, ...CON_CLIENTES)));
   r.get('/', vender('buscar clientes'), (p) => listarClientes(db, leerFiltro(p.query)));
   r.get('/exportar', verCuenta, async (p) => {
     const funciones = funcionesActivas(db);

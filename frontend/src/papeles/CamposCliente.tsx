@@ -1,5 +1,6 @@
 import { Autocomplete, Box, TextInput } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
+import { CON_CLIENTES } from '@shared/funciones.ts';
 import { type KeyboardEvent, type Ref, useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
 import { Doble } from '@/componentes/Lista.tsx';
@@ -30,9 +31,7 @@ interface Props {
 /** Any name will do; the shop's customers are offered as it is typed, and bring their telephone. */
 export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: Props) {
   const { puede, tiene } = useSesion();
-  const hayClientes =
-    puede('ventas') &&
-    tiene('fiado', 'cuenta_corriente', 'presupuestos', 'senas_apartados', 'clientes_frecuentes');
+  const hayClientes = puede('ventas') && tiene(...CON_CLIENTES);
   const q = hayClientes && valor.id === undefined ? valor.nombre.trim() : '';
   const { data = [] } = useConsulta<Cliente[]>(q ? '/clientes' : null, { q }, { conservar: true });
   const clientes = new Map((q ? data : []).slice(0, 6).map((cliente) => [String(cliente.id), cliente]));

@@ -1,6 +1,7 @@
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import type { Sena } from '@servicio/senas.ts';
 import type { Beneficios } from '@shared/frecuentes.ts';
+import { CON_CLIENTES } from '@shared/funciones.ts';
 import { api } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
 import { tiene } from '@/sesion/sesion.ts';
@@ -12,8 +13,7 @@ import { borrador, cambiar } from './estado.ts';
 
 /** What the sale copied from the service may have changed while it waited. All of this runs in its turn. */
 
-export const hayClientes = () =>
-  tiene('fiado', 'cuenta_corriente', 'presupuestos', 'senas_apartados', 'clientes_frecuentes');
+export const hayClientes = () => tiene(...CON_CLIENTES);
 
 export async function ponerAlDia(): Promise<void> {
   const { cliente, anticipos } = borrador.leer();
