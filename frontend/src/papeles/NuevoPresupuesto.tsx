@@ -32,7 +32,8 @@ export function NuevoPresupuesto({
   alCrear,
   alCerrar,
 }: PropsNuevo<Presupuesto> & { inicial?: PresupuestoInicial }) {
-  const libres = useSesion().puede('ventas', 'editar');
+  const { puede, tiene } = useSesion();
+  const libres = puede('ventas', 'editar');
   const { listas } = useCatalogos();
   const borrador = useBorrador(inicial);
   const f = useFormulario<Datos>({
@@ -71,7 +72,7 @@ export function NuevoPresupuesto({
     },
   );
 
-  const otrasListas = listas.filter((lista) => !lista.principal);
+  const otrasListas = tiene('listas_por_cliente') ? listas.filter((lista) => !lista.principal) : [];
   const usarSuLista = (cliente: Cliente) => {
     if (libres && otrasListas.some((l) => l.id === cliente.listaId)) f.cambiar({ listaId: cliente.listaId });
   };

@@ -53,7 +53,7 @@ export function Redaccion(props: Props) {
   return (
     <Panel
       {...panel}
-      ancho={precios ? 66 : 56}
+      ancho={precios ? 72 : 56}
       alCerrar={cerrar}
       pie={
         <Group gap="xs" mr="auto" align="baseline">

@@ -30,8 +30,13 @@ export function guardarComo(pantalla: keyof typeof FORMULARIOS): void {
 
 async function inicialDe(venta: Borrador): Promise<PresupuestoInicial> {
   const { renglones, cliente, nombre = '', telefono = null, listaId, notas } = venta;
-  const { descuentoCentavos } = sumasDe(venta, await leerConfig());
+  const config = await leerConfig();
+  const { descuentoCentavos } = sumasDe(venta, config);
   const catalogo = await leerPrecios(renglones, null);
+  // The quote may still go to any other list.
+  const listas = await Promise.all(
+    config.listas.map(async ({ id }) => ({ id, precios: await leerPrecios(renglones, id) })),
+  );
   return {
     renglones: renglones.map((r) => ({
       varianteId: r.varianteId,
@@ -40,7 +45,9 @@ async function inicialDe(venta: Borrador): Promise<PresupuestoInicial> {
       cantidad: r.cantidad,
       stock: r.stock,
       catalogoCentavos: catalogo[r.varianteId] ?? r.listaCentavos,
-      precios: listaId === null ? {} : { [listaId]: r.listaCentavos },
+      precios: Object.fromEntries(
+        listas.map(({ id, precios }) => [id, precios[r.varianteId] ?? r.listaCentavos]),
+      ),
       escritoCentavos: r.precioCentavos,
       descuentoCentavos: descuentoDe(r) || null,
     })),
