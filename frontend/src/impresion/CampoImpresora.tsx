@@ -3,28 +3,41 @@ import { useQuery } from '@tanstack/react-query';
 import { escritorio } from '@/escritorio.ts';
 
 interface Props {
-  /** null: the print dialog asks each time. */
-  valor: string | null;
-  alCambiar(impresora: string | null): void;
+  titulo?: string;
+  /** Empty: the print dialog asks each time. */
+  valor: string;
+  alCambiar(impresora: string): void;
 }
 
 /** One of this PC's printers. A browser doesn't tell its printers, and shows no field. */
-export function CampoImpresora({ valor, alCambiar }: Props) {
-  const { data } = useQuery({ queryKey: ['impresoras'], queryFn: () => escritorio?.impresoras() ?? [] });
+export function CampoImpresora({ titulo = 'Impresora', valor: impresora, alCambiar }: Props) {
+  const { data: instaladas, isError } = useQuery({
+    queryKey: ['impresoras'],
+    queryFn: () => escritorio?.impresoras() ?? [],
+    // The system may take seconds to list them: once for each visit, not after each change.
+    staleTime: 'static',
+    gcTime: 0,
+  });
   if (!escritorio) return null;
-  const nombres = data?.map(({ nombre }) => nombre) ?? [];
+  const falta = impresora !== '' && !instaladas?.some(({ nombre }) => nombre === impresora);
   return (
     <NativeSelect
-      label="Impresora"
-      value={valor ?? ''}
-      onChange={(evento) => alCambiar(evento.currentTarget.value || null)}
+      label={titulo}
+      description={instaladas?.length === 0 && 'Esta PC no tiene impresoras instaladas.'}
+      error={
+        isError
+          ? 'No pudimos ver las impresoras de esta PC.'
+          : instaladas && falta && 'Esa impresora ya no está en esta PC.'
+      }
+      value={impresora}
+      onChange={(evento) => alCambiar(evento.currentTarget.value)}
     >
-      <option value="">Preguntar cada vez</option>
-      {valor && !nombres.includes(valor) && (
-        <option value={valor}>{data ? `${valor} (no está en esta PC)` : valor}</option>
-      )}
-      {nombres.map((nombre) => (
-        <option key={nombre}>{nombre}</option>
+      <option value="">Elegirla cada vez</option>
+      {falta && <option value={impresora}>{impresora}</option>}
+      {instaladas?.map(({ nombre, predeterminada }) => (
+        <option key={nombre} value={nombre}>
+          {predeterminada ? `${nombre} (la predeterminada)` : nombre}
+        </option>
       ))}
     </NativeSelect>
   );

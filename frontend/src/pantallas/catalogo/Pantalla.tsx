@@ -1,7 +1,7 @@
 import { Alert, Checkbox, Pill, TextInput } from '@mantine/core';
 import type { ProductoCatalogo } from '@servicio/catalogoImpreso.ts';
 import { IconBook, IconBrandWhatsapp } from '@tabler/icons-react';
-import { useQuery } from '@tanstack/react-query';
+
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -19,7 +19,7 @@ import type { Papel } from '@/impresion/papel.tsx';
 import { SacarPapel } from '@/impresion/SacarPapel.tsx';
 import { mandarPdf } from '@/impresion/whatsapp.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { leerMembrete } from '@/venta/config.ts';
+import { useMembrete } from '@/venta/config.ts';
 import { comoMensaje } from './oferta.ts';
 import { papelCatalogo } from './papel.tsx';
 
@@ -46,7 +46,7 @@ export default function Pantalla() {
     { categoriaId, ids: elegidos.map((p) => p.id), soloConStock },
     { conservar: true },
   );
-  const membrete = useQuery({ queryKey: ['membrete'], queryFn: leerMembrete });
+  const membrete = useMembrete();
 
   const productos = consulta.data ?? [];
   const oferta = { ...como.datos, titulo: como.datos.titulo.trim() || 'Catálogo' };

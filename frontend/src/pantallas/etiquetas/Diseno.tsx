@@ -61,7 +61,10 @@ export function Diseno({ opciones, escritas, cambiar }: ReturnType<typeof useDis
           })}
         </Columnas>
       )}
-      <CampoImpresora valor={opciones.impresora} alCambiar={(impresora) => cambiar({ impresora })} />
+      <CampoImpresora
+        valor={opciones.impresora ?? ''}
+        alCambiar={(nombre) => cambiar({ impresora: nombre || null })}
+      />
       <Group gap="xs">
         {PARTES.map(([clave, titulo]) => (
           <Checkbox

@@ -4,6 +4,7 @@ import type { EstadoLectura } from '@servicio/lectura.ts';
 import type { DetalleRecuento } from '@servicio/recuentos.ts';
 import { cuantos } from '@shared/formato.ts';
 import { IconCheck, IconX } from '@tabler/icons-react';
+import { memo } from 'react';
 import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -103,7 +104,14 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
             </Table.Thead>
             <Table.Tbody>
               {renglones.map((renglon) => (
-                <UnRenglon key={renglon.clave} renglon={renglon} recuento={recuento} />
+                <UnRenglon
+                  key={renglon.clave}
+                  renglon={renglon}
+                  recuento={recuento}
+                  repetido={listos.some(
+                    (r) => r !== renglon && r.articulo?.varianteId === renglon.articulo?.varianteId,
+                  )}
+                />
               ))}
             </Table.Tbody>
           </Table>
@@ -119,7 +127,15 @@ function Asistente({ activa, servicio, usoMes }: EstadoLectura) {
   return usoMes && `Este mes llevás ${cuantos(usoMes.lecturas, 'lectura')}.`;
 }
 
-function UnRenglon({ renglon, recuento }: { renglon: Revisado; recuento: DetalleRecuento }) {
+interface PropsRenglon {
+  renglon: Revisado;
+  recuento: DetalleRecuento;
+  /** Another line has the same article: the same sheet photographed twice would count double. */
+  repetido: boolean;
+}
+
+/** A few photos are hundreds of lines, and a key changes one. */
+const UnRenglon = memo(({ renglon, recuento, repetido }: PropsRenglon) => {
   const { clave, numero, texto, cantidad, articulo, sugerencias, recordar } = renglon;
   const escrito = [numero && `N.º ${numero}`, texto].filter(Boolean).join(' · ') || 'Sin nombre';
   const elegir = (elegido: Elegido) =>
@@ -141,11 +157,23 @@ function UnRenglon({ renglon, recuento }: { renglon: Revisado; recuento: Detalle
           {!articulo && (
             <Group gap="0.375rem">
               {sugerencias.map((sugerencia) => (
-                <Boton key={sugerencia.varianteId} size="compact-sm" onClick={() => elegir(sugerencia)}>
+                <Boton
+                  key={sugerencia.varianteId}
+                  size="compact-sm"
+                  h="auto"
+                  py="0.25rem"
+                  styles={{ label: { whiteSpace: 'normal' } }}
+                  onClick={() => elegir(sugerencia)}
+                >
                   {sugerencia.nombre}
                 </Boton>
               ))}
             </Group>
+          )}
+          {repetido && (
+            <Text size="xs" c="orange">
+              Está en otro renglón también: las cantidades se suman.
+            </Text>
           )}
           {renglon.aMano && texto && (
             <Checkbox
@@ -177,4 +205,4 @@ function UnRenglon({ renglon, recuento }: { renglon: Revisado; recuento: Detalle
       </Table.Td>
     </Table.Tr>
   );
-}
+});

@@ -1,13 +1,13 @@
-import { Group, NativeSelect, Text, TextInput } from '@mantine/core';
+import { Group, Text, TextInput } from '@mantine/core';
 import type { Escritorio } from '@shared/escritorio.ts';
 import type { ConfigTicket } from '@shared/ticket.ts';
 import { IconFolder, IconX } from '@tabler/icons-react';
-import { useQuery } from '@tanstack/react-query';
 import { useAccion } from '@/api/accion.ts';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { escritorio } from '@/escritorio.ts';
+import { CampoImpresora } from '@/impresion/CampoImpresora.tsx';
 import { abrirCajon } from '@/venta/cajon.ts';
 import type { Borrador } from '../Ajustes.tsx';
 
@@ -16,7 +16,7 @@ type Props = Borrador<ConfigTicket>;
 export function Impresora(f: Props) {
   return (
     <Tarjeta titulo="Impresora">
-      {escritorio && <CampoImpresora pc={escritorio} {...f} />}
+      {escritorio && <CampoImpresora titulo="Impresora de tickets" {...f.campo('impresora')} />}
       <Eleccion
         titulo="Papel"
         opciones={[
@@ -47,38 +47,6 @@ export function Impresora(f: Props) {
         </Text>
       )}
     </Tarjeta>
-  );
-}
-
-function CampoImpresora({ pc, ...f }: Props & { pc: Escritorio }) {
-  const { data: instaladas, isError } = useQuery({
-    queryKey: ['impresoras'],
-    queryFn: () => pc.impresoras(),
-    // The system may take seconds to list them: once for each visit, not after each change.
-    staleTime: 'static',
-    gcTime: 0,
-  });
-  const { impresora } = f.datos;
-  const falta = impresora !== '' && !instaladas?.some(({ nombre }) => nombre === impresora);
-  return (
-    <NativeSelect
-      label="Impresora de tickets"
-      description={instaladas?.length === 0 && 'Esta PC no tiene impresoras instaladas.'}
-      error={
-        isError
-          ? 'No pudimos ver las impresoras de esta PC.'
-          : instaladas && falta && 'Esa impresora ya no está en esta PC.'
-      }
-      {...f.texto('impresora')}
-    >
-      <option value="">Elegirla cada vez</option>
-      {falta && <option value={impresora}>{impresora}</option>}
-      {instaladas?.map(({ nombre, predeterminada }) => (
-        <option key={nombre} value={nombre}>
-          {predeterminada ? `${nombre} (la predeterminada)` : nombre}
-        </option>
-      ))}
-    </NativeSelect>
   );
 }
 
