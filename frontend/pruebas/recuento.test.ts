@@ -105,6 +105,8 @@ test('a count on paper is typed back and read from its photo', async () => {
 
   await pagina.getByLabel('Cantidad de Caramelos').waitFor();
   expect(await impreso(() => pulsar('Control+p'))).toMatch(/>4<.*Yerba suave/);
+  // While the browser prints, it takes no keys.
+  await pagina.locator('button[data-loading]').waitFor({ state: 'detached' });
   await teclear('48');
   await pulsar('Enter');
   await teclear('0');
