@@ -24,7 +24,12 @@ export function enMayuscula(frase: string): string {
 
 /** "1 producto", "3 productos" */
 export function cuantos(cantidad: number, que: string): string {
-  return `${cantidad} ${que}${cantidad === 1 ? '' : 's'}`;
+  return `${cantidad} ${segunCuantos(cantidad, que)}`;
+}
+
+/** The word alone: "producto", "productos". */
+export function segunCuantos(cantidad: number, que: string): string {
+  return cantidad === 1 ? que : `${que}s`;
 }
 
 export function nombrePersona(valor: unknown): string {

@@ -1,6 +1,5 @@
 import { Badge } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { cuantos } from '@shared/formato.ts';
 import { IconPlus, IconSearch } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
@@ -9,6 +8,7 @@ import { Buscador, Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
+import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { senasDe } from './datos.ts';
@@ -94,7 +94,7 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
             <>
               <span>
                 {clientes.length < MAXIMO_CLIENTES
-                  ? cuantos(clientes.length, 'cliente')
+                  ? formatearCuantos(clientes.length, 'cliente')
                   : `Los primeros ${MAXIMO_CLIENTES}: a los demás buscalos por su nombre`}
               </span>
               {resumir?.(clientes)}

@@ -1,5 +1,6 @@
 import { Group, UnstyledButton } from '@mantine/core';
 import { useElementSize, useMergedRef } from '@mantine/hooks';
+import { sumar } from '@shared/ventas.ts';
 import { IconArrowDown, IconArrowUp } from '@tabler/icons-react';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import {
@@ -293,7 +294,7 @@ function Celdas<T>({ fila, columnas, seleccion }: Omit<PropsPartes<T>, 'filas'> 
 
 function lasQueEntran<T>(todas: Props<T>['columnas'], lugar: number): Columna<T>[] {
   const columnas = todas.filter((columna) => columna !== false);
-  const ancho = () => columnas.reduce((suma, c) => suma + (c.ancho ?? c.minimo ?? ANCHO_FLEXIBLE), 0);
+  const ancho = () => sumar(columnas, (c) => c.ancho ?? c.minimo ?? ANCHO_FLEXIBLE);
   while (lugar > 0 && ancho() > lugar) {
     const sobra = columnas.findLastIndex((c) => c.prescindible);
     if (sobra < 0) break;

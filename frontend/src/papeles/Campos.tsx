@@ -1,6 +1,7 @@
 import { Textarea, type TextareaProps } from '@mantine/core';
-import { dentroDe, fechaLarga } from '@shared/formato.ts';
+import { dentroDe } from '@shared/formato.ts';
 import { CampoNumero, type PropsCampo } from '@/componentes/Campos.tsx';
+import { diaEnPalabras } from '@/formato.ts';
 
 interface PropsDias extends PropsCampo<number> {
   /** The day that they count from, if it is still to come. */
@@ -16,7 +17,7 @@ export function CampoDias({ desde, ...campo }: PropsDias) {
       sufijo="días"
       rightSectionWidth="3rem"
       maxLength={3}
-      description={ultimo && `Hasta el ${fechaLarga.format(ultimo).replace(',', '')}`}
+      description={ultimo && `Hasta el ${diaEnPalabras(ultimo)}`}
       {...campo}
     />
   );

@@ -10,7 +10,7 @@ import { Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { SinDatos } from '@/componentes/Estados.tsx';
 import { Doble } from '@/componentes/Lista.tsx';
-import { formatearCantidad } from '@/formato.ts';
+import { cuantoPorCuanto } from '@/formato.ts';
 import type { RenglonImpreso } from '@/impresion/Comprobante.tsx';
 import { Entregar } from '@/impresion/Entregar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -124,7 +124,7 @@ export function FilaArticulo({ renglon, mas }: { renglon: RenglonImpreso; mas?: 
   const descuento = descuentoCentavos ? ` − ${formatearDinero(descuentoCentavos)} de descuento` : '';
   const cuenta =
     (cantidad !== 1 || unidad !== 'u' || descuento) &&
-    `${formatearCantidad(cantidad, unidad)} × ${formatearDinero(precioUnitarioCentavos)}${descuento}`;
+    cuantoPorCuanto(cantidad, unidad, precioUnitarioCentavos) + descuento;
   const detalle =
     cuenta && mas ? (
       <>

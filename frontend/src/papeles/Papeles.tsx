@@ -7,6 +7,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { Estado, type NombreEstado } from './Estado.tsx';
@@ -42,7 +43,8 @@ interface Props<Respuesta, T> {
   estado(fila: T): NombreEstado;
   /** In rem. */
   anchoEstado?: number;
-  contar(cuantos: number): string;
+  /** What one of them is called: "vale". */
+  que: string;
   busqueda: {
     ayuda: string;
     en(fila: T): (string | number | null)[];
@@ -63,7 +65,7 @@ interface Props<Respuesta, T> {
 }
 
 /** The service's lists stop here. */
-const TOPE = 300;
+const MAXIMO = 300;
 
 /** The screen of one kind of paper: its list, with the record that the address names at its side. */
 export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respuesta, T>) {
@@ -160,8 +162,8 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
           filas && (
             <>
               <span>
-                {props.contar(filas.length)}
-                {leidas?.length === TOPE && ` · la lista muestra hasta ${TOPE}`}
+                {formatearCuantos(filas.length, props.que)}
+                {leidas?.length === MAXIMO && ` · la lista muestra hasta ${MAXIMO}`}
               </span>
               <span>{vista.resumen?.(filas)}</span>
             </>

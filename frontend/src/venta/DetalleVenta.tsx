@@ -11,7 +11,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
-import { cuando, formatearCantidad } from '@/formato.ts';
+import { cuando, cuantoPorCuanto, formatearCantidad } from '@/formato.ts';
 import { Entregar } from '@/impresion/Entregar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { AnularVenta, useDeshacerAnulacion } from './AnularVenta.tsx';
@@ -113,7 +113,7 @@ function Anulada({ venta, fecha, usuario, motivo }: { venta: Venta } & NonNullab
 function Renglon(renglon: RenglonDeVenta) {
   const { cantidad, unidad, descuentoCentavos, devueltoCantidad } = renglon;
   const notas = [
-    `${formatearCantidad(cantidad, unidad)} × ${formatearDinero(renglon.precioUnitarioCentavos)}`,
+    cuantoPorCuanto(cantidad, unidad, renglon.precioUnitarioCentavos),
     descuentoCentavos > 0 && `${formatearDinero(descuentoCentavos)} de descuento`,
     devueltoCantidad > 0 && `Ya devolvió ${formatearCantidad(devueltoCantidad, unidad)}`,
   ];

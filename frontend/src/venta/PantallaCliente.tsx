@@ -1,5 +1,6 @@
-import { cuantos, formatearDinero, formatearImporte } from '@shared/formato.ts';
+import { formatearDinero, formatearImporte } from '@shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { formatearCuantos } from '@/formato.ts';
 import clases from './PantallaCliente.module.css';
 import { useVisor, type Visor } from './visor.ts';
 
@@ -74,7 +75,7 @@ function Cuenta({ ajustes, totalCentavos, cobrada }: Visor) {
         <p className={clases.gracias}>
           ¡Gracias por tu compra!
           <br />
-          {cobrada.puntos > 0 && `Sumaste ${cuantos(cobrada.puntos, 'punto')}.`}
+          {cobrada.puntos > 0 && `Sumaste ${formatearCuantos(cobrada.puntos, 'punto')}.`}
         </p>
       )}
     </div>

@@ -25,7 +25,7 @@ export function ajustesDe(
   const { promos, promoCentavos, beneficio, descuentoCentavos, recargoCentavos } = venta;
   const delBeneficio = Math.min(beneficio?.centavos ?? 0, descuentoCentavos);
   // Promotions that took off more than the sale was worth were capped together.
-  const enteras = promos.reduce((suma, p) => suma + p.descuentoCentavos, 0) === promoCentavos;
+  const enteras = sumar(promos, (p) => p.descuentoCentavos) === promoCentavos;
   const ajustes = [
     ...(enteras
       ? promos.map((p) => ({

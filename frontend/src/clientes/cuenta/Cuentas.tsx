@@ -1,5 +1,5 @@
 import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { cuantos } from '@shared/formato.ts';
+import { sumar } from '@shared/ventas.ts';
 import { IconNotebook } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
@@ -8,7 +8,7 @@ import { Cifra, Dinero } from '@/componentes/Cifras.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import type { Columna } from '@/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
-import { haceCuanto } from '../datos.ts';
+import { formatearCuantos, haceCuanto } from '@/formato.ts';
 import { ListaClientes, MAXIMO_CLIENTES, NuevoCliente } from '../ListaClientes.tsx';
 import { SaldoCliente } from '../SaldoCliente.tsx';
 import { pasaSuTope } from '../saldo.ts';
@@ -96,8 +96,7 @@ const COLUMNAS: readonly Columna<Cliente>[] = [
 ];
 
 /** What one customer has in their favour doesn't lower what another owes. */
-const deudaDe = (clientes: readonly Cliente[]) =>
-  clientes.reduce((total, c) => total + Math.max(0, c.saldoCentavos), 0);
+const deudaDe = (clientes: readonly Cliente[]) => sumar(clientes, (c) => Math.max(0, c.saldoCentavos));
 
 function Cifras({ palabras }: { palabras: Palabras }) {
   const deudores = useConsulta<Cliente[]>('/clientes', { conDeuda: true }).data ?? [];
@@ -106,7 +105,7 @@ function Cifras({ palabras }: { palabras: Palabras }) {
   const pasados = deudores.filter(pasaSuTope);
   const entre =
     deudores.length < MAXIMO_CLIENTES
-      ? cuantos(deudores.length, 'cliente')
+      ? formatearCuantos(deudores.length, 'cliente')
       : `Sólo los ${MAXIMO_CLIENTES} que más deben`;
   return (
     <div className={clases.cifras}>

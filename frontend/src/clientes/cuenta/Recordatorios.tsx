@@ -1,6 +1,6 @@
 import { Switch } from '@mantine/core';
 import type { ConfigRecordatorios, Recordatorio } from '@servicio/recordatorios.ts';
-import { cuantos, formatearDinero } from '@shared/formato.ts';
+import { formatearDinero } from '@shared/formato.ts';
 import { IconBellCheck, IconSettings } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
@@ -14,11 +14,10 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
-import { formatearFecha } from '@/formato.ts';
+import { formatearCuantos, formatearFecha, haceCuanto, nombreAmable } from '@/formato.ts';
 import { Mandar } from '@/impresion/Mandar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
-import { haceCuanto, nombreAmable } from '../datos.ts';
 import { puedeCuenta } from '../direccion.ts';
 import { BotonMandar, Destinatario } from '../envios.tsx';
 import type { Palabras } from './palabras.ts';
@@ -47,7 +46,7 @@ export function Recordatorios({ palabras }: { palabras: Palabras }) {
       titulo="Recordatorios"
       subtitulo={
         config &&
-        `A los que deben hace ${cuantos(config.dias, 'día')} o más, cada ${cuantos(config.cada, 'día')}${config.activo ? '' : ' (el aviso está apagado)'}`
+        `A los que deben hace ${formatearCuantos(config.dias, 'día')} o más, cada ${formatearCuantos(config.cada, 'día')}${config.activo ? '' : ' (el aviso está apagado)'}`
       }
       volver={palabras.base}
       acciones={
@@ -93,7 +92,7 @@ export function Recordatorios({ palabras }: { palabras: Palabras }) {
             celda: (r) => <BotonMandar onClick={() => setElegido(r)}>Recordar</BotonMandar>,
           },
         ]}
-        pie={filas && cuantos(filas.length, 'cliente')}
+        pie={filas && formatearCuantos(filas.length, 'cliente')}
         vacio={
           <Vacio
             icono={IconBellCheck}

@@ -11,7 +11,7 @@ import { Dinero } from '@/componentes/Cifras.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
-import { formatearFecha, formatearMes } from '@/formato.ts';
+import { formatearDiaYMes, formatearMes } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { Destinatario } from '../envios.tsx';
@@ -159,8 +159,7 @@ export function ResumenesDelMes({ palabras }: { palabras: Palabras }) {
 }
 
 function Envio(resumen: ResumenMes) {
-  if (resumen.enviado)
-    return <Badge color="green">Mandado {formatearFecha(resumen.enviado).slice(0, 5)}</Badge>;
+  if (resumen.enviado) return <Badge color="green">Mandado {formatearDiaYMes(resumen.enviado)}</Badge>;
   return faltaMandar(resumen) ? (
     <Badge color="orange">Falta mandar</Badge>
   ) : (

@@ -1,9 +1,9 @@
 import type { MovimientoCuenta } from '@servicio/cuenta.ts';
 import type { MovimientoMes, ResumenMes } from '@servicio/resumenMes.ts';
 import { dentroDe, formatearDia, formatearDinero, formatearImporte } from '@shared/formato.ts';
-import { formatearFecha } from '@/formato.ts';
+import { sumar } from '@shared/ventas.ts';
+import { formatearDiaYMes, nombreAmable } from '@/formato.ts';
 import { redactar } from '@/impresion/mensaje.ts';
-import { nombreAmable } from '../datos.ts';
 import { tituloSaldo } from '../saldo.ts';
 
 /** A stretch of an account as the customer gets it, oldest first. The service makes those of a month. */
@@ -63,13 +63,11 @@ export function mensajeDeExtracto(extracto: Extracto, que: string): string {
 export function totalesDe(movimientos: readonly MovimientoMes[]) {
   return Object.entries({ compra: 'Compras', pago: 'Pagos', ajuste: 'Ajustes' }).flatMap(([tipo, titulo]) => {
     const suyos = movimientos.filter((m) => m.tipo === tipo);
-    return suyos.length > 0
-      ? { titulo, centavos: suyos.reduce((suma, m) => suma + m.importeCentavos, 0) }
-      : [];
+    return suyos.length > 0 ? { titulo, centavos: sumar(suyos, (m) => m.importeCentavos) } : [];
   });
 }
 
 const renglonDe = (m: MovimientoMes) => ({
-  titulo: `${formatearFecha(m.fecha).slice(0, 5)} ${conceptoDe(m)}`,
+  titulo: `${formatearDiaYMes(m.fecha)} ${conceptoDe(m)}`,
   centavos: m.importeCentavos,
 });

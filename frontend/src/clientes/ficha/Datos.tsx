@@ -7,11 +7,11 @@ import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
-import { formatearFecha, formatearPorcentaje } from '@/formato.ts';
+import { formatearFecha, formatearPorcentaje, haceCuanto } from '@/formato.ts';
 import { mandarMensaje } from '@/impresion/whatsapp.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigVentas } from '@/venta/config.ts';
-import { DIAS_DE_VISITA, haceCuanto } from '../datos.ts';
+import { DIAS_DE_VISITA } from '../datos.ts';
 import { puedeCuenta } from '../direccion.ts';
 import { pasaSuTope, tituloSaldo } from '../saldo.ts';
 

@@ -1,7 +1,7 @@
 import { Anchor, Badge, Group, Text, Title } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import type { HistorialCliente } from '@servicio/historialCliente.ts';
-import { cuantos, formatearDinero } from '@shared/formato.ts';
+import { formatearDinero } from '@shared/formato.ts';
 import { ESTADOS_ENCARGO, estadoDePresupuesto } from '@shared/papeles.ts';
 import { IconShoppingBag } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
@@ -9,9 +9,8 @@ import { Link } from 'wouter';
 import { direccion } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Cargado, Vacio } from '@/componentes/Estados.tsx';
-import { formatearCantidad, formatearFecha } from '@/formato.ts';
+import { formatearCantidad, formatearCuantos, formatearFecha, haceCuanto } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { haceCuanto } from '../datos.ts';
 import clases from './Ficha.module.css';
 
 export function Historial({ cliente }: { cliente: Cliente }) {
@@ -39,7 +38,7 @@ export function Historial({ cliente }: { cliente: Cliente }) {
                 destino={en('productos', p.productoId)}
                 cuando={haceCuanto(p.ultima)}
               >
-                {formatearCantidad(p.cantidad, p.unidad)} en {cuantos(p.veces, 'compra')}
+                {formatearCantidad(p.cantidad, p.unidad)} en {formatearCuantos(p.veces, 'compra')}
               </Renglon>
             ))}
           </Seccion>

@@ -1,7 +1,7 @@
 import { Badge, Group } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import type { MovimientoPuntos } from '@servicio/frecuentes.ts';
-import { cuantos, formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { formatearDinero, formatearNumero } from '@shared/formato.ts';
 import type { Beneficios } from '@shared/frecuentes.ts';
 import { IconStar } from '@tabler/icons-react';
 import { useState } from 'react';
@@ -10,7 +10,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { CampoNumero } from '@/componentes/Campos.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
-import { cuando, formatearPorcentaje } from '@/formato.ts';
+import { cuando, formatearCuantos, formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigFrecuentes } from '../frecuentes.ts';
 import { Ajuste } from './Ajuste.tsx';
@@ -37,7 +37,7 @@ export function Puntos({ cliente: { id, nombre, puntos } }: { cliente: Cliente }
   return (
     <>
       <Resumen
-        cifra={cuantos(puntos, 'punto')}
+        cifra={formatearCuantos(puntos, 'punto')}
         detalle={
           apagados
             ? 'Los puntos están apagados: las ventas no suman ni canjean.'
@@ -72,14 +72,14 @@ export function Puntos({ cliente: { id, nombre, puntos } }: { cliente: Cliente }
       {ajustando && (
         <Ajuste
           titulo={`Ajustar los puntos de ${nombre}`}
-          subtitulo={`Tiene ${cuantos(puntos, 'punto')}.`}
+          subtitulo={`Tiene ${formatearCuantos(puntos, 'punto')}.`}
           sumar="Sumarle"
           restar="Restarle"
           Campo={CampoNumero}
           ejemplo="Los que tenía en la tarjeta de papel"
           camino={`/clientes/${id}/puntos`}
           clave="puntos"
-          decirDespues={(cambio) => `Queda con ${cuantos(puntos + cambio, 'punto')}.`}
+          decirDespues={(cambio) => `Queda con ${formatearCuantos(puntos + cambio, 'punto')}.`}
           alCerrar={() => setAjustando(false)}
         />
       )}
@@ -97,7 +97,9 @@ function Descuentos({ cumpleanos, descuentoFijo }: Beneficios) {
   if (!cumpleanos && !descuentoFijo) return null;
   return (
     <Group gap="xs">
-      {cumpleanos && <Badge color="green">Hoy tiene {cumpleanos.porcentaje} % por su cumpleaños</Badge>}
+      {cumpleanos && (
+        <Badge color="green">Hoy tiene {formatearPorcentaje(cumpleanos.porcentaje)} por su cumpleaños</Badge>
+      )}
       {descuentoFijo && <Badge>Descuento fijo de {formatearPorcentaje(descuentoFijo.porcentaje)}</Badge>}
     </Group>
   );

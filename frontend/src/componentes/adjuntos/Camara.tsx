@@ -1,4 +1,4 @@
-import { fechaLocalISO } from '@shared/formato.ts';
+import { dentroDe } from '@shared/formato.ts';
 import { IconCameraOff } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { Dialogo } from '../Dialogo.tsx';
@@ -40,7 +40,7 @@ export function Camara({ alSacar, alCerrar }: { alSacar(foto: File): void; alCer
     const cuadro = createImageBitmap(video.current);
     alCerrar();
     const foto = await comoJpeg(await cuadro);
-    alSacar(new File([foto], `Foto ${fechaLocalISO(new Date())}.jpg`, { type: foto.type }));
+    alSacar(new File([foto], `Foto ${dentroDe(0)}.jpg`, { type: foto.type }));
   }
 
   return (

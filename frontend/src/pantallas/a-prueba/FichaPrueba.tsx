@@ -1,6 +1,5 @@
 import { Group, Text } from '@mantine/core';
 import type { PrendaAPrueba, Prueba } from '@servicio/pruebas.ts';
-import { cuantos } from '@shared/formato.ts';
 import { IconCashOff } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
@@ -9,7 +8,7 @@ import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { confirmar } from '@/componentes/Preguntas.tsx';
-import { cuando } from '@/formato.ts';
+import { cuando, formatearCuantos } from '@/formato.ts';
 import { Avisarle } from '@/papeles/Avisarle.tsx';
 import { Estado } from '@/papeles/Estado.tsx';
 import { Ficha, Fila, Filas, Leida, Notas } from '@/papeles/Ficha.tsx';
@@ -57,7 +56,7 @@ function Detalle({ prueba, alCerrar }: { prueba: Prueba; alCerrar(): void }) {
     >
       {!cerrada && (
         <Columnas>
-          <Cifra titulo="Tiene">{cuantos(afuera.length, 'prenda')}</Cifra>
+          <Cifra titulo="Tiene">{formatearCuantos(afuera.length, 'prenda')}</Cifra>
           <Cifra titulo="Si se queda con todo" color="indigo">
             <Dinero centavos={valorAfuera(prueba)} />
           </Cifra>

@@ -1,5 +1,5 @@
 import type { Prueba } from '@servicio/pruebas.ts';
-import { cuantos, formatearDinero } from '@shared/formato.ts';
+import { formatearDinero } from '@shared/formato.ts';
 import { sumar } from '@shared/ventas.ts';
 import { IconClock, IconHanger } from '@tabler/icons-react';
 import { useState } from 'react';
@@ -57,7 +57,7 @@ export default function APrueba() {
         ]}
         columnas={COLUMNAS}
         estado={estadoDe}
-        contar={(n) => cuantos(n, 'salida')}
+        que="salida"
         busqueda={{
           ayuda: 'Pasá el lector, o buscá por cliente o prenda',
           en: (p) => [p.cliente, p.telefono, p.notas, ...p.items.map((i) => i.nombre)],

@@ -1,11 +1,12 @@
 import { Stack } from '@mantine/core';
 import type { Prueba } from '@servicio/pruebas.ts';
-import { fechaLarga, hora } from '@shared/formato.ts';
+import { hora } from '@shared/formato.ts';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { CampoNumero, type PropsCampo } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { diaEnPalabras } from '@/formato.ts';
 import { enPalabras } from './pruebas.ts';
 
 const HABITUALES = [24, 48, 72].map((horas) => ({ valor: horas, titulo: enPalabras(horas) }));
@@ -27,7 +28,7 @@ export function CampoHoras(campo: PropsCampo<number>) {
 
 /** "el martes 31 de marzo a las 09:05" */
 export function momento(instante: Date): string {
-  return `el ${fechaLarga.format(instante).replace(',', '')} a las ${hora.format(instante)}`;
+  return `el ${diaEnPalabras(instante)} a las ${hora.format(instante)}`;
 }
 
 /** When so many hours end, counted from now or from an instant still to come. */

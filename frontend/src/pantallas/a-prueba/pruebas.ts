@@ -1,10 +1,10 @@
 import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
 import type { listarPruebas, Prueba } from '@servicio/pruebas.ts';
-import { cuantos, formatearNumero } from '@shared/formato.ts';
 import { sumar } from '@shared/ventas.ts';
 import { api, ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/componentes/ElegirProducto.tsx';
+import { formatearCuantos } from '@/formato.ts';
 import { importeDe } from '@/papeles/textos.ts';
 
 export type Pruebas = ReturnType<typeof listarPruebas> & { horas: number };
@@ -22,7 +22,7 @@ export function estadoDe({ cerrada, vencida, items }: Prueba) {
 
 /** "2 días", "36 horas" */
 export const enPalabras = (horas: number) =>
-  horas % 24 === 0 ? cuantos(horas / 24, 'día') : horas === 1 ? '1 hora' : `${formatearNumero(horas)} horas`;
+  horas % 24 === 0 ? formatearCuantos(horas / 24, 'día') : formatearCuantos(horas, 'hora');
 
 /** The garment whose label was scanned. */
 export async function prendaDe(codigo: string): Promise<Articulo> {

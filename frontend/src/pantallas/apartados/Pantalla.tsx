@@ -1,5 +1,5 @@
 import type { Sena } from '@servicio/senas.ts';
-import { cuantos, formatearDia, formatearDinero } from '@shared/formato.ts';
+import { formatearDia, formatearDinero } from '@shared/formato.ts';
 import { estadoDeSena } from '@shared/papeles.ts';
 import { sumar } from '@shared/ventas.ts';
 import { IconBookmark } from '@tabler/icons-react';
@@ -39,7 +39,7 @@ export default function Apartados() {
       ]}
       columnas={COLUMNAS}
       estado={estadoDeSena}
-      contar={(n) => cuantos(n, 'reserva')}
+      que="reserva"
       busqueda={{
         ayuda: 'Buscar por cliente, celular o artículo',
         en: (s) => [s.cliente, s.telefono, s.notas, ...[...s.items, ...s.retiradas].map((i) => i.nombre)],

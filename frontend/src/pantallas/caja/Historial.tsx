@@ -1,6 +1,6 @@
 import { Checkbox } from '@mantine/core';
 import type { HistorialCajas } from '@servicio/historialCajas.ts';
-import { cuantos, formatearDinero } from '@shared/formato.ts';
+import { formatearDinero } from '@shared/formato.ts';
 import { IconHistory } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
@@ -12,7 +12,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { diasDe, type Periodo } from '@/componentes/periodo.ts';
-import { finDelDia, inicioDelDia } from '@/formato.ts';
+import { finDelDia, formatearCuantos, inicioDelDia } from '@/formato.ts';
 import { columnasDeCierres } from './columnas.tsx';
 import { Diferencia } from './Resumen.tsx';
 
@@ -77,7 +77,7 @@ export function Historial() {
       <>
         <span>
           {data.cajas.length < MAXIMO
-            ? cuantos(data.cajas.length, 'cierre')
+            ? formatearCuantos(data.cajas.length, 'cierre')
             : `Los últimos ${MAXIMO} cierres`}
         </span>
         <b>

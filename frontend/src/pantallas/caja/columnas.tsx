@@ -1,9 +1,8 @@
 import { Group } from '@mantine/core';
 import type { ResumenCaja } from '@servicio/resumenCaja.ts';
-import { cuantos } from '@shared/formato.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
-import { cuando } from '@/formato.ts';
+import { cuando, formatearCuantos } from '@/formato.ts';
 import { Diferencia } from './Resumen.tsx';
 
 /** Of every list of closed shifts. */
@@ -25,7 +24,7 @@ export function columnasDeCierres(aCiegas: boolean): (Columna<ResumenCaja> | fal
       numero: true,
       prescindible: true,
       celda: (c) => (
-        <Doble detalle={cuantos(c.ventas, 'venta')}>
+        <Doble detalle={formatearCuantos(c.ventas, 'venta')}>
           <Dinero centavos={c.totalVendidoCentavos} />
         </Doble>
       ),

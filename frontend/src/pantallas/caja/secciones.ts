@@ -3,6 +3,7 @@ import { formatearDinero } from '@shared/formato.ts';
 import { esClaveDe } from '@shared/tablas.ts';
 import { BILLETES, type Conteo, NOMBRE_COBRO } from '@shared/ventas.ts';
 import { formatearInstante } from '@/formato.ts';
+import { redactar } from '@/impresion/mensaje.ts';
 import { nombreMedio } from '@/venta/config.ts';
 
 /** A shift in words and figures: the same for the screen, the paper and the owner's message. */
@@ -145,11 +146,9 @@ export function lineasDeTurno({
 export function mensajeDeCierre(caja: ResumenCaja, aCiegas: boolean, comercio: string): string {
   const escribir = ({ titulo, valor, fuerte }: Linea) =>
     fuerte ? `*${titulo}: ${valor}*` : `${titulo}: ${valor}`;
-  return [
+  return redactar(
     [`*Cierre de caja · ${comercio}*`, ...lineasDeTurno(caja)],
     ...seccionesDe(caja, aCiegas).map(({ titulo, lineas }) => [`_${titulo}_`, ...lineas.map(escribir)]),
-    ...(caja.notas ? [[`Nota: ${caja.notas}`]] : []),
-  ]
-    .map((parrafo) => parrafo.join('\n'))
-    .join('\n\n');
+    [caja.notas && `Nota: ${caja.notas}`],
+  );
 }

@@ -2,7 +2,7 @@ import { Text } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
 import { formatearDinero } from '@shared/formato.ts';
-import { UNIDADES } from '@shared/productos.ts';
+import { totalRenglon } from '@shared/ventas.ts';
 import { useState } from 'react';
 import { api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -14,7 +14,7 @@ import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { type Articulo, articuloDe, ElegirVariante, varianteSegura } from '@/componentes/ElegirProducto.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
-import { formatearCantidad } from '@/formato.ts';
+import { formatearCantidad, nombreUnidad } from '@/formato.ts';
 import { contenidoDe, cuantoVender } from './calculo.ts';
 import { compraDe, vincular } from './compra.ts';
 import { conUnidad, type Material, SIMBOLOS } from './trabajos.ts';
@@ -84,7 +84,7 @@ export function ElegirMaterial({ material, alCerrar }: Props) {
             titulo: 'Le sale',
             ancho: 9,
             numero: true,
-            celda: (p) => p.lleva && <Dinero centavos={Math.round(p.lleva * p.precioCentavos)} />,
+            celda: (p) => p.lleva && <Dinero centavos={totalRenglon(p.precioCentavos, p.lleva)} />,
           },
         ]}
         alAbrir={(p) => elegir(p.id)}
@@ -111,7 +111,7 @@ function Contenido({ material, articulo, alCerrar }: Props & { articulo: Articul
       enviar={{ texto: 'Usar este', deshabilitado: !compra, hacer: usar }}
     >
       <CampoNumero
-        label={`Cuánto trae cada ${UNIDADES[producto.unidad].nombre.toLowerCase()}`}
+        label={`Cuánto trae cada ${nombreUnidad(producto.unidad)}`}
         decimales={3}
         sufijo={SIMBOLOS[material.unidad]}
         valor={trae}

@@ -1,4 +1,5 @@
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
+import { totalRenglon } from '@shared/ventas.ts';
 import { useQueries } from '@tanstack/react-query';
 import { api } from '@/api/cliente.ts';
 import { celda, useCelda } from '@/celda.ts';
@@ -28,7 +29,7 @@ export interface Compra {
 
 export function compraDe(material: Material, articulo: Articulo, trae: number): Compra {
   const cantidad = cuantoVender(material, articulo.producto.unidad, trae);
-  return { articulo, cantidad, totalCentavos: Math.round(cantidad * articulo.precioCentavos) };
+  return { articulo, cantidad, totalCentavos: totalRenglon(articulo.precioCentavos, cantidad) };
 }
 
 export type Renglon = Material & { compra: Compra | undefined };

@@ -1,10 +1,12 @@
 import { formatearNumero } from '@shared/formato.ts';
+import { sumar } from '@shared/ventas.ts';
+import { formatearPorcentaje } from '@/formato.ts';
 import { Bloque, type Comprobante, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { type Planteo, superficieDe } from './calculo.ts';
 import type { Compra, Renglon } from './compra.ts';
 import { conUnidad, type Trabajo } from './trabajos.ts';
 
-export const totalDe = (compras: readonly Compra[]) => compras.reduce((suma, c) => suma + c.totalCentavos, 0);
+export const totalDe = (compras: readonly Compra[]) => sumar(compras, (c) => c.totalCentavos);
 
 /** What the customer takes to the bricklayer. */
 export function comprobanteDe(
@@ -24,7 +26,7 @@ export function comprobanteDe(
               {formatearNumero(planteo.medidas[lugar] ?? 0)} {sufijo}
             </Linea>
           ))}
-          <Linea titulo="Desperdicio incluido">{formatearNumero(planteo.desperdicio ?? 0)} %</Linea>
+          <Linea titulo="Desperdicio incluido">{formatearPorcentaje(planteo.desperdicio ?? 0)}</Linea>
         </Bloque>
         <Bloque titulo="Necesitás">
           {renglones.map(({ nombre, cantidad, unidad, criterio }) => (

@@ -2,6 +2,7 @@ import type { ProductoCatalogo } from '@servicio/catalogoImpreso.ts';
 import { formatearNumero } from '@shared/formato.ts';
 import { ordenarColores, ordenarTalles } from '@shared/productos.ts';
 import { formatearPrecio } from '@/formato.ts';
+import { redactar } from '@/impresion/mensaje.ts';
 import { porCategoria } from '@/impresion/paginas.ts';
 
 /** What the customer is told, on paper or in a message. */
@@ -48,13 +49,12 @@ export function comoMensaje(
     `• ${producto.nombre}${oferta.conPrecios ? `: ${precioDe(producto)}` : ''}`,
     ...tallesYColores(producto.variantes, oferta.conCantidades).map((linea) => `   ${linea}`),
   ];
-  return [
-    `*${comercio}* · ${oferta.titulo}`,
-    ...porCategoria(productos, 'Varios').map(([categoria, suyos]) =>
-      [`*${categoria}*`, ...suyos.flatMap(renglones)].join('\n'),
-    ),
-    oferta.nota,
-  ]
-    .filter(Boolean)
-    .join('\n\n');
+  return redactar(
+    [`*${comercio}* · ${oferta.titulo}`],
+    ...porCategoria(productos, 'Varios').map(([categoria, suyos]) => [
+      `*${categoria}*`,
+      ...suyos.flatMap(renglones),
+    ]),
+    [oferta.nota],
+  );
 }

@@ -1,6 +1,6 @@
 import { Avatar, Group } from '@mantine/core';
 import type { Encargo } from '@servicio/encargos.ts';
-import { cuantos, formatearDia } from '@shared/formato.ts';
+import { formatearDia } from '@shared/formato.ts';
 import { IconPackageImport } from '@tabler/icons-react';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
@@ -41,7 +41,7 @@ export default function Encargos() {
       columnas={COLUMNAS}
       estado={estadoDe}
       anchoEstado={10.5}
-      contar={(n) => cuantos(n, 'encargo')}
+      que="encargo"
       busqueda={{
         ayuda: 'Buscar por cliente, artículo o proveedor',
         en: (e) => [e.cliente, e.telefono, e.descripcion, e.producto, e.proveedor, e.notas],

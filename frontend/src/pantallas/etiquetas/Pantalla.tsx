@@ -1,7 +1,7 @@
 import { Alert, Text } from '@mantine/core';
 import type { Campos } from '@servicio/entrada.ts';
 import type { Etiqueta } from '@servicio/etiquetas.ts';
-import { cuantos } from '@shared/formato.ts';
+import { sumar } from '@shared/ventas.ts';
 import { IconFileTypePdf, IconPrinter } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { useLocation, useSearchParams } from 'wouter';
@@ -18,6 +18,7 @@ import { Cargado } from '@/componentes/Estados.tsx';
 import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
 import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
 import { escritorio } from '@/escritorio.ts';
+import { formatearCuantos } from '@/formato.ts';
 import { barrasDe } from '@/impresion/barras.ts';
 import { guardarPdf, imprimir, type Papel } from '@/impresion/papel.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -55,7 +56,7 @@ function Etiquetas({ guardadas }: { guardadas: Campos }) {
   const consulta = useConsulta<Etiqueta[]>(DATOS, { variantes }, { conservar: true });
   const etiquetas = consulta.data?.filter((e) => copias.has(e.varianteId));
   const pedidas = etiquetas?.filter((e) => copias.get(e.varianteId)) ?? [];
-  const total = pedidas.reduce((suma, e) => suma + (copias.get(e.varianteId) ?? 0), 0);
+  const total = sumar(pedidas, (e) => copias.get(e.varianteId) ?? 0);
 
   const formato = formatoDe(opciones);
   const lugares = porPagina(formato);
@@ -76,11 +77,11 @@ function Etiquetas({ guardadas }: { guardadas: Campos }) {
     if (await salida(papel(repetidas(alDia, copias, MAXIMO_ETIQUETAS)))) setImpresas(alDia);
   });
 
-  const hojas = formato.hoja ? ` en ${cuantos(Math.ceil((total + usadas) / lugares), 'hoja')}` : '';
+  const hojas = formato.hoja ? ` en ${formatearCuantos(Math.ceil((total + usadas) / lugares), 'hoja')}` : '';
   return (
     <Pagina
       titulo="Etiquetas"
-      subtitulo={total > 0 ? cuantos(total, 'etiqueta') + hojas : 'Para pegar o para la góndola'}
+      subtitulo={total > 0 ? formatearCuantos(total, 'etiqueta') + hojas : 'Para pegar o para la góndola'}
       volver={lugar.startsWith('/productos') ? '/productos' : undefined}
       acciones={
         <>
@@ -147,7 +148,7 @@ function AvisoDeCodigos({ etiquetas, opciones }: { etiquetas: readonly Etiqueta[
     <>
       {sinCodigo > 0 && (
         <Alert p="xs" role="status">
-          Hay {cuantos(sinCodigo, 'artículo')} sin código. {queHacer}
+          Hay {formatearCuantos(sinCodigo, 'artículo')} sin código. {queHacer}
         </Alert>
       )}
       {largo && (

@@ -1,6 +1,5 @@
 import type { Etiqueta } from '@servicio/etiquetas.ts';
-import { UNIDADES } from '@shared/productos.ts';
-import { formatearPrecio } from '@/formato.ts';
+import { formatearPrecio, nombreUnidad } from '@/formato.ts';
 import { CodigoBarras } from '@/impresion/CodigoBarras.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';
 import type { Papel } from '@/impresion/papel.tsx';
@@ -84,7 +83,7 @@ function Precio({ etiqueta, ancho, alto }: { etiqueta: Etiqueta; ancho: number; 
   const { precioCentavos, precioAnteriorCentavos, unidad } = etiqueta;
   const precio = precioCentavos > 0 ? formatearPrecio(precioCentavos) : '';
   const antes = precioAnteriorCentavos === null ? '' : formatearPrecio(precioAnteriorCentavos);
-  const por = unidad === 'u' || !precio ? '' : `el ${UNIDADES[unidad].nombre.toLowerCase()}`;
+  const por = unidad === 'u' || !precio ? '' : `el ${nombreUnidad(unidad)}`;
   const cifras = precio.length + (antes + por).length * LETRA_CHICA;
   const letra = Math.min(alto, (ancho - 2) / (cifras * ANCHO_DE_CIFRA));
   const chica = { fontSize: `${LETRA_CHICA}em` };

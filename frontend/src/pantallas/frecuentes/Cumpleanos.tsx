@@ -5,12 +5,12 @@ import { type ConfigFrecuentes, FRECUENTES_POR_DEFECTO } from '@shared/frecuente
 import { IconCake } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
-import { nombreAmable } from '@/clientes/datos.ts';
 import { BotonMandar, Destinatario } from '@/clientes/envios.tsx';
 import { useConfigFrecuentes } from '@/clientes/frecuentes.ts';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { formatearPorcentaje, nombreAmable } from '@/formato.ts';
 import { Mandar } from '@/impresion/Mandar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 
@@ -27,7 +27,7 @@ export function Cumpleanos() {
   return (
     <Pagina
       titulo="Cumpleaños"
-      subtitulo={`Hoy y los próximos 7 días${cumpleanos.activo ? `. La caja les ofrece ${cumpleanos.porcentaje} % de descuento` : ''}`}
+      subtitulo={`Hoy y los próximos 7 días${cumpleanos.activo ? `. La caja les ofrece ${formatearPorcentaje(cumpleanos.porcentaje)} de descuento` : ''}`}
       volver="/frecuentes"
     >
       <Lista
@@ -74,7 +74,9 @@ function saludo(
   comercio: string,
 ) {
   if (mensaje) return mensaje.split('{nombre}').join(nombre);
-  const regalo = activo ? ` De regalo tenés ${porcentaje} % de descuento en una compra de estos días.` : '';
+  const regalo = activo
+    ? ` De regalo tenés ${formatearPorcentaje(porcentaje)} de descuento en una compra de estos días.`
+    : '';
   return `¡Feliz cumpleaños, ${nombre}! Te saludamos desde ${comercio}.${regalo}`;
 }
 

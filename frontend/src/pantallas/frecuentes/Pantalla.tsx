@@ -2,7 +2,6 @@ import type { Cliente } from '@servicio/clientes/ficha.ts';
 import { formatearNumero } from '@shared/formato.ts';
 import { IconCake, IconGift, IconUsers } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
-import { haceCuanto } from '@/clientes/datos.ts';
 import { useConfigFrecuentes } from '@/clientes/frecuentes.ts';
 import { ListaClientes, NuevoCliente } from '@/clientes/ListaClientes.tsx';
 import { SaldoCliente } from '@/clientes/SaldoCliente.tsx';
@@ -10,6 +9,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import type { Columna } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { haceCuanto } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Cumpleanos, useCumpleanos } from './Cumpleanos.tsx';
 

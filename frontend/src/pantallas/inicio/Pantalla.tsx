@@ -2,7 +2,7 @@ import { Text, ThemeIcon } from '@mantine/core';
 import type { EstadoCaja } from '@servicio/caja.ts';
 import type { resumenDia } from '@servicio/mostrador.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { cuantos, enMayuscula, fechaLarga, formatearDinero, LOCALE } from '@shared/formato.ts';
+import { enMayuscula, fechaLarga, formatearDinero } from '@shared/formato.ts';
 import { IconCircleCheck, IconPackage, IconShoppingCart } from '@tabler/icons-react';
 import { Link, useLocation } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
@@ -10,7 +10,7 @@ import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { Cifra } from '@/componentes/Cifras.tsx';
 import { Cargado, Cargando, Falla, Vacio } from '@/componentes/Estados.tsx';
 import { Columnas, Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
-import { cuando } from '@/formato.ts';
+import { cuando, formatearCuantos, nombreAmable } from '@/formato.ts';
 import { iconoDe } from '@/marco/iconos.ts';
 import { armarMenu } from '@/marco/menu.ts';
 import { construidas } from '@/marco/pantallas.ts';
@@ -23,10 +23,10 @@ const CADA_MINUTO = { cada: 60_000 };
 export default function Inicio() {
   const { usuario, puede } = useSesion();
   const [, ir] = useLocation();
-  const [nombre = ''] = usuario.nombre.toLocaleLowerCase(LOCALE).split(' ');
+  const [nombre] = nombreAmable(usuario.nombre).split(' ');
   return (
     <Pagina
-      titulo={`Hola, ${enMayuscula(nombre)}`}
+      titulo={`Hola, ${nombre}`}
       subtitulo={enMayuscula(fechaLarga.format(new Date()))}
       acciones={
         puede('ventas') && (
@@ -84,7 +84,7 @@ function LaCaja({ caja }: { caja: EstadoCaja['actual'] }) {
         Cerrada
       </Cifra>
     );
-  const detalle = `${cuando(caja.abierta)} · ${cuantos(caja.ventas, 'venta')}`;
+  const detalle = `${cuando(caja.abierta)} · ${formatearCuantos(caja.ventas, 'venta')}`;
   return caja.esperadoOculto ? (
     <Cifra titulo="Caja" detalle={detalle}>
       Abierta

@@ -1,5 +1,5 @@
 import type { Presupuesto } from '@servicio/presupuestos.ts';
-import { cuantos, formatearDia, formatearDinero } from '@shared/formato.ts';
+import { formatearDia, formatearDinero } from '@shared/formato.ts';
 import { estadoDePresupuesto } from '@shared/papeles.ts';
 import { sumar } from '@shared/ventas.ts';
 import { IconFileDescription } from '@tabler/icons-react';
@@ -40,7 +40,7 @@ export default function Presupuestos() {
       ]}
       columnas={COLUMNAS}
       estado={estadoDePresupuesto}
-      contar={(n) => cuantos(n, 'presupuesto')}
+      que="presupuesto"
       busqueda={{
         ayuda: 'Buscar por número, cliente o artículo',
         en: (p) => [p.numero, p.cliente, p.telefono, p.notas, ...p.items.map((i) => i.nombre)],

@@ -1,6 +1,6 @@
 import { Badge, Progress } from '@mantine/core';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { cuantos, normalizarBusqueda } from '@shared/formato.ts';
+import { normalizarBusqueda } from '@shared/formato.ts';
 import { type ArticuloTipico, articulosTipicos } from '@shared/tipicos.ts';
 import type { KeyboardEvent } from 'react';
 import { useState } from 'react';
@@ -12,6 +12,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
+import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { useTanda } from './masivo/tanda.ts';
@@ -42,7 +43,7 @@ export default function Tipicos() {
         ponerPrecio(nombre, null);
       }),
     {
-      aviso: ({ hechos }) => `Cargaste ${cuantos(hechos, 'producto')}`,
+      aviso: ({ hechos }) => `Cargaste ${formatearCuantos(hechos, 'producto')}`,
       alTerminar: ({ rechazo }) => rechazo && avisar(rechazo, { falla: true }),
     },
   );
@@ -60,7 +61,7 @@ export default function Tipicos() {
           loading={cargar.ocupada}
           onClick={cargar.hacer}
         >
-          Cargar {cuantos(elegidos.length, 'producto')}
+          Cargar {formatearCuantos(elegidos.length, 'producto')}
         </Boton>
       }
     >

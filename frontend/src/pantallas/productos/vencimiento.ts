@@ -1,5 +1,7 @@
 import type { Lote } from '@servicio/stock.ts';
-import { cuantos, formatearDia, redondear } from '@shared/formato.ts';
+import { formatearDia, redondear } from '@shared/formato.ts';
+import { sumar } from '@shared/ventas.ts';
+import { diasEntre, formatearCuantos } from '@/formato.ts';
 
 /** As near as the list's filter counts. */
 const PRONTO_DIAS = 7;
@@ -7,10 +9,11 @@ const CERCANOS: Readonly<Record<number, string>> = { [-1]: 'Venció ayer', 0: 'V
 
 /** How an expiry day is said today, with the colour of its urgency if it has any. */
 export function decirVencimiento(dia: string, hoy: string): { texto: string; color?: 'red' | 'orange' } {
-  const faltan = (Date.parse(dia) - Date.parse(hoy)) / 86_400_000;
+  const faltan = diasEntre(hoy, dia);
   if (faltan > PRONTO_DIAS) return { texto: `Vence el ${formatearDia(dia)}` };
   const texto =
-    CERCANOS[faltan] ?? `${faltan < 0 ? 'Venció hace' : 'Vence en'} ${cuantos(Math.abs(faltan), 'día')}`;
+    CERCANOS[faltan] ??
+    `${faltan < 0 ? 'Venció hace' : 'Vence en'} ${formatearCuantos(Math.abs(faltan), 'día')}`;
   return { texto, color: faltan < 0 ? 'red' : 'orange' };
 }
 
@@ -19,6 +22,6 @@ export function decirVencimiento(dia: string, hoy: string): { texto: string; col
  * first, the stock is made of the lots that expire last. `lotes` are those of one article, the earliest first.
  */
 export function quedaDelLote(lote: Lote, lotes: readonly Lote[], stock: number): number {
-  const posteriores = lotes.slice(lotes.indexOf(lote) + 1).reduce((suma, l) => suma + l.cantidad, 0);
+  const posteriores = sumar(lotes.slice(lotes.indexOf(lote) + 1), (l) => l.cantidad);
   return redondear(Math.max(0, Math.min(lote.cantidad, stock - posteriores)));
 }

@@ -7,6 +7,7 @@ import {
   promoVigente,
   type ReglaPromocion,
 } from '@shared/promociones.ts';
+import { sumar } from '@shared/ventas.ts';
 import { formatearPrecio } from '@/formato.ts';
 import { TIPOS } from './tipos.ts';
 
@@ -76,7 +77,7 @@ export function ejemploDe(promo: Borrador): Ejemplo {
   );
   return {
     lleva,
-    normal: lleva.reduce((total, p) => total + p.cantidad * p.precioCentavos, 0),
+    normal: sumar(lleva, (p) => p.cantidad * p.precioCentavos),
     descuento: aplicada?.descuentoCentavos ?? 0,
   };
 }

@@ -1,11 +1,12 @@
 import { Checkbox, Text } from '@mantine/core';
 import type { aplicarRecuento, DetalleRecuento } from '@servicio/recuentos.ts';
-import { cuantos, formatearNumero } from '@shared/formato.ts';
+import { formatearNumero } from '@shared/formato.ts';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { useCelda } from '@/celda.ts';
 import { Dato } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { formatearCuantos } from '@/formato.ts';
 import { colaDe } from './cola.ts';
 import { diferenciaDe } from './items.ts';
 
@@ -21,7 +22,9 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
     },
     {
       aviso: ({ ajustados }) =>
-        ajustados === 0 ? 'Todo coincidía' : `Se corrigió el stock de ${cuantos(ajustados, 'artículo')}`,
+        ajustados === 0
+          ? 'Todo coincidía'
+          : `Se corrigió el stock de ${formatearCuantos(ajustados, 'artículo')}`,
       deshacer: true,
       enFormulario: true,
       alTerminar() {

@@ -1,5 +1,6 @@
 import type { DiferenciaMensual } from '@servicio/recuentos.ts';
 import { enMayuscula, formatearNumero } from '@shared/formato.ts';
+import { sumar } from '@shared/ventas.ts';
 import { IconChartBar } from '@tabler/icons-react';
 import { useConsulta } from '@/api/consultas.ts';
 import { Cifra, Dinero } from '@/componentes/Cifras.tsx';
@@ -11,8 +12,8 @@ import { formatearMes } from '@/formato.ts';
 export function Diferencias() {
   const consulta = useConsulta<DiferenciaMensual[]>('/recuentos/diferencias');
   const meses = consulta.data ?? [];
-  const falto = meses.reduce((suma, m) => suma + m.costoFaltantesCentavos, 0);
-  const sobro = meses.reduce((suma, m) => suma + m.costoSobrantesCentavos, 0);
+  const falto = sumar(meses, (m) => m.costoFaltantesCentavos);
+  const sobro = sumar(meses, (m) => m.costoSobrantesCentavos);
   return (
     <Pagina
       titulo="Diferencias por mes"

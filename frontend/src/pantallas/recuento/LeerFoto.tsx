@@ -2,7 +2,6 @@ import { Checkbox, Group, Stack, Table, Text } from '@mantine/core';
 import type { cargarLeido } from '@servicio/hojaRecuento.ts';
 import type { EstadoLectura } from '@servicio/lectura.ts';
 import type { DetalleRecuento } from '@servicio/recuentos.ts';
-import { cuantos } from '@shared/formato.ts';
 import { IconCheck, IconX } from '@tabler/icons-react';
 import { memo } from 'react';
 import { useLocation } from 'wouter';
@@ -15,7 +14,7 @@ import { CampoCantidad } from '@/componentes/Campos.tsx';
 import { ElegirArticulo } from '@/componentes/ElegirProducto.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
-import { formatearCantidad } from '@/formato.ts';
+import { formatearCantidad, formatearCuantos } from '@/formato.ts';
 import { colaDe } from './cola.ts';
 import {
   cambiarRevisado,
@@ -55,7 +54,7 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
       });
     },
     {
-      aviso: ({ cargados }) => `Quedó anotada la cantidad de ${cuantos(cargados, 'artículo')}`,
+      aviso: ({ cargados }) => `Quedó anotada la cantidad de ${formatearCuantos(cargados, 'artículo')}`,
       alTerminar() {
         quitarRevisados(listos);
         if (dudosos === 0) ir(volver);
@@ -124,7 +123,7 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
 function Asistente({ activa, servicio, usoMes }: EstadoLectura) {
   if (!activa) return <b>El Asistente Torvelo, que es quien las lee, no está activado.</b>;
   if (!servicio) return <b>El Asistente Torvelo no está disponible en este momento.</b>;
-  return usoMes && `Este mes llevás ${cuantos(usoMes.lecturas, 'lectura')}.`;
+  return usoMes && `Este mes llevás ${formatearCuantos(usoMes.lecturas, 'lectura')}.`;
 }
 
 interface PropsRenglon {

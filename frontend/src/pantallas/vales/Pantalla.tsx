@@ -1,5 +1,5 @@
 import type { Vale } from '@servicio/vales.ts';
-import { cuantos, formatearDia, formatearDinero } from '@shared/formato.ts';
+import { formatearDia, formatearDinero } from '@shared/formato.ts';
 import { estadoDeVale, TIPOS_VALE } from '@shared/papeles.ts';
 import { sumar } from '@shared/ventas.ts';
 import { IconGift } from '@tabler/icons-react';
@@ -38,7 +38,7 @@ export default function Vales() {
       ]}
       columnas={COLUMNAS}
       estado={estadoDeVale}
-      contar={(n) => cuantos(n, 'vale')}
+      que="vale"
       busqueda={{
         ayuda: 'Pasá el lector, o buscá por código o nombre',
         en: (v) => [v.codigo, v.codigo.replace('-', ''), v.cliente, TIPOS_VALE[v.tipo]],

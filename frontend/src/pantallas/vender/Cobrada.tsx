@@ -1,6 +1,6 @@
 import { Alert, Group, Stack, Text, ThemeIcon, Title } from '@mantine/core';
-import { cuantos } from '@shared/formato.ts';
 import { IconCheck } from '@tabler/icons-react';
+import { formatearCuantos } from '@/formato.ts';
 
 import { Entregar } from '@/impresion/Entregar.tsx';
 
@@ -29,7 +29,7 @@ export function Cobrada({ venta, telefono }: Props) {
         </Group>
         {puntosGanados > 0 && (
           <Text size="sm">
-            {cliente} sumó {cuantos(puntosGanados, 'punto')}.
+            {cliente} sumó {formatearCuantos(puntosGanados, 'punto')}.
           </Text>
         )}
         <div className={clases.resumen}>

@@ -1,8 +1,8 @@
 import { Text, UnstyledButton } from '@mantine/core';
-import { cuantos } from '@shared/formato.ts';
 import { IconUser } from '@tabler/icons-react';
 import { decirSaldo } from '@/clientes/saldo.ts';
 import { Tecla } from '@/componentes/Boton.tsx';
+import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import type { ConfigVentas } from '@/venta/config.ts';
@@ -26,7 +26,7 @@ export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVe
   const beneficio = beneficioSinUsar(venta);
   const detalle = [
     cliente && tiene('fiado', 'cuenta_corriente') && decirSaldo(cliente.saldoCentavos),
-    puntos && cuantos(puntos, 'punto'),
+    puntos && formatearCuantos(puntos, 'punto'),
     cliente?.talle && `Talle ${cliente.talle}`,
     lista && `Precios: ${lista.nombre}`,
     vendedor && `Vende ${vendedor.nombre}`,

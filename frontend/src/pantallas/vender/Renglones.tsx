@@ -1,12 +1,12 @@
 import { Group, Text } from '@mantine/core';
-import { cuantos, formatearDinero } from '@shared/formato.ts';
+import { formatearDinero } from '@shared/formato.ts';
 import { sufijoUnidad } from '@shared/productos.ts';
 import { sumar } from '@shared/ventas.ts';
 import { memo, useLayoutEffect, useRef } from 'react';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
-import { formatearCantidad } from '@/formato.ts';
+import { formatearCantidad, formatearCuantos } from '@/formato.ts';
 import { tiene } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { Importes } from '@/venta/Importes.tsx';
@@ -49,7 +49,7 @@ export function Renglones({ venta, sumas }: { venta: Borrador; sumas: Sumas }) {
       {renglones.length > 0 && (
         <Group gap={0} wrap="nowrap" className={clases.herramientas}>
           <Text size="sm" c="dimmed" flex={1} truncate>
-            {piezas > 0 && cuantos(piezas, 'artículo')}
+            {piezas > 0 && formatearCuantos(piezas, 'artículo')}
           </Text>
           <Herramientas />
         </Group>
@@ -120,7 +120,7 @@ function Pendientes() {
   const { length } = [...(preguntando ? [] : [enCurso]), ...siguen].filter((t) => t?.tipo === 'entrada');
   return (
     <div role="status" className={clases.pendientes}>
-      {length > 0 && <span>{cuantos(length, 'lectura')} en camino</span>}
+      {length > 0 && <span>{formatearCuantos(length, 'lectura')} en camino</span>}
     </div>
   );
 }

@@ -1,12 +1,12 @@
 import { Alert, Group, Text } from '@mantine/core';
 import type { EstadoCaja } from '@servicio/caja.ts';
 import type { resumenDia } from '@servicio/mostrador.ts';
-import { cuantos } from '@shared/formato.ts';
 import { IconBarcode } from '@tabler/icons-react';
 import { useConsulta } from '@/api/consultas.ts';
 import { AbrirCaja } from '@/caja/AbrirCaja.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
+import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { abrir } from './mostrador/dialogo.ts';
 
@@ -41,7 +41,7 @@ export function SinRenglones() {
       />
       {hoy && hoy.ventas > 0 && (
         <Text size="sm" c="dimmed" ta="center" p="xs">
-          Hoy: {cuantos(hoy.ventas, 'venta')}
+          Hoy: {formatearCuantos(hoy.ventas, 'venta')}
         </Text>
       )}
     </>

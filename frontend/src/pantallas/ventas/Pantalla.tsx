@@ -2,7 +2,7 @@ import { Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import type { VentaHallada } from '@servicio/historialVentas.ts';
 import type { resumenDia } from '@servicio/mostrador.ts';
-import { cuantos, formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { formatearDinero } from '@shared/formato.ts';
 import { IconFilter, IconReceipt, IconSearch } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
@@ -16,7 +16,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista, type Orden } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { diasDe, type Periodo } from '@/componentes/periodo.ts';
-import { cuando } from '@/formato.ts';
+import { cuando, formatearCuantos } from '@/formato.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { nombrarMedios, TotalVenta } from '@/venta/celdas.tsx';
 import { ventaDelCodigo } from '@/venta/codigo.ts';
@@ -126,8 +126,8 @@ export default function Ventas() {
           data && (
             <>
               <span>
-                {formatearNumero(data.total)} {data.total === 1 ? 'venta' : 'ventas'}
-                {data.anuladas > 0 && `, ${cuantos(data.anuladas, 'anulada')}`}
+                {formatearCuantos(data.total, 'venta')}
+                {data.anuladas > 0 && `, ${formatearCuantos(data.anuladas, 'anulada')}`}
               </span>
               {comoImporte}
               <span>
@@ -186,6 +186,6 @@ function Hoy() {
   const { data } = useConsulta<ReturnType<typeof resumenDia>>('/ventas/hoy');
   if (!data) return '\u00a0';
   return data.ventas > 0
-    ? `Hoy: ${cuantos(data.ventas, 'venta')} por ${formatearDinero(data.totalCentavos)}`
+    ? `Hoy: ${formatearCuantos(data.ventas, 'venta')} por ${formatearDinero(data.totalCentavos)}`
     : 'Hoy todavía no hubo ventas';
 }

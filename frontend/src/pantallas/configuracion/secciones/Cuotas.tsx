@@ -1,5 +1,5 @@
 import { Text } from '@mantine/core';
-import { formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { formatearDinero } from '@shared/formato.ts';
 import {
   entero,
   esPlanValido,
@@ -20,6 +20,7 @@ import { Cargado } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Doble } from '@/componentes/Lista.tsx';
 import { Columnas, Tarjeta } from '@/componentes/Pagina.tsx';
+import { formatearPorcentaje } from '@/formato.ts';
 import { Ajustes } from '../Ajustes.tsx';
 import clases from '../Configuracion.module.css';
 
@@ -87,7 +88,7 @@ export function Cuotas() {
 }
 
 const nombrar = ({ cuotas, recargo }: PlanCuotas) =>
-  `${cuotas} cuotas ${recargo ? `con ${formatearNumero(recargo)} % de recargo` : 'sin interés'}`;
+  `${cuotas} cuotas ${recargo ? `con ${formatearPorcentaje(recargo)} de recargo` : 'sin interés'}`;
 
 function ejemplo({ cuotas, recargo }: PlanCuotas): string {
   const cuota = entero((VENTA_DE_EJEMPLO + recargoPago(VENTA_DE_EJEMPLO, recargo)) / cuotas);

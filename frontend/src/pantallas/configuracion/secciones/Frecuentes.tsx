@@ -1,5 +1,4 @@
 import { Switch, Text, Textarea } from '@mantine/core';
-import { formatearNumero } from '@shared/formato.ts';
 import type { ConfigFrecuentes } from '@shared/frecuentes.ts';
 import type { Api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -7,6 +6,7 @@ import { CampoDinero, CampoNumero, CampoPorcentaje } from '@/componentes/Campos.
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Columnas, Tarjeta } from '@/componentes/Pagina.tsx';
+import { formatearPorcentaje } from '@/formato.ts';
 import { Ajustes, type Borrador } from '../Ajustes.tsx';
 
 const CAMINO = '/clientes/frecuentes/config';
@@ -67,7 +67,7 @@ function Puntos(f: Borrador<DatosPuntos>) {
       {activo && paraUnCanje > 0 && valorCanjeCentavos !== null && (
         <Text size="sm">
           Quien compra por <Dinero centavos={paraUnCanje} /> gana <Dinero centavos={valorCanjeCentavos} />: le
-          devolvés el <b>{formatearNumero((100 * valorCanjeCentavos) / paraUnCanje, 1)} %</b>.
+          devolvés el <b>{formatearPorcentaje((100 * valorCanjeCentavos) / paraUnCanje, 1)}</b>.
         </Text>
       )}
     </Tarjeta>

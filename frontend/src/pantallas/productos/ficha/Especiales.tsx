@@ -2,7 +2,7 @@ import { Alert, Anchor, Text } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import type { DetalleKit } from '@servicio/productos/kit.ts';
 import type { DetalleRollo } from '@servicio/productos/rollo.ts';
-import { cuantos, formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { useState } from 'react';
 import { Link } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
@@ -11,7 +11,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero, CampoNumero } from '@/componentes/Campos.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { formatearCantidad } from '@/formato.ts';
+import { formatearCantidad, formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Seccion } from '../Seccion.tsx';
 
@@ -158,7 +158,7 @@ function AbrirBolsas({ producto, suelto, alCerrar }: PropsSuelto & { alCerrar():
   const bolsas = escritas ?? 0;
   const suma = formatearCantidad(bolsas * suelto.cantidad, producto.unidad);
   const abrir = useAccion((api) => api.post(`/productos/${producto.id}/abrir-bolsa`, { bolsas }), {
-    aviso: `Abriste ${cuantos(bolsas, 'bolsa')}: ${suma} más de suelto`,
+    aviso: `Abriste ${formatearCuantos(bolsas, 'bolsa')}: ${suma} más de suelto`,
     deshacer: true,
     enFormulario: true,
     alTerminar: alCerrar,

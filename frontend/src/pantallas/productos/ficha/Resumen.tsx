@@ -1,11 +1,11 @@
 import { Group, Image, Stack, Text } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { formatearDinero, formatearNumero, texto } from '@shared/formato.ts';
-import { etiquetaVariante, UNIDADES } from '@shared/productos.ts';
+import { formatearDinero, texto } from '@shared/formato.ts';
+import { etiquetaVariante } from '@shared/productos.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
-import { cuando, formatearCantidad } from '@/formato.ts';
+import { cuando, formatearCantidad, formatearPorcentaje, nombreUnidad } from '@/formato.ts';
 import { NOMBRES_DE_CODIGO } from '../codigos.ts';
 import { useColorDelMargen } from '../ganancia.ts';
 import { Seccion } from '../Seccion.tsx';
@@ -33,7 +33,7 @@ export function Resumen({ producto }: Props) {
 
 function Cifras({ producto: p }: Props) {
   const colorDe = useColorDelMargen();
-  const por = p.unidad !== 'u' && `Por ${UNIDADES[p.unidad].nombre.toLowerCase()}`;
+  const por = p.unidad !== 'u' && `Por ${nombreUnidad(p.unidad)}`;
   return (
     <Group gap="sm" wrap="nowrap" align="stretch">
       {p.foto && <Image src={p.foto} alt="" w="6rem" h="6rem" flex="none" radius="lg" />}
@@ -106,7 +106,7 @@ function Datos({ producto: p }: Props) {
             {texto(valor)}
           </Dato>
         ))}
-        <Dato titulo="IVA">{formatearNumero(p.ivaAlicuota)} %</Dato>
+        <Dato titulo="IVA">{formatearPorcentaje(p.ivaAlicuota)}</Dato>
         <Dato titulo="En la caja">{p.teclaRapida && 'Tiene tecla rápida'}</Dato>
         <Dato titulo="Último cambio">{cuando(p.actualizado)}</Dato>
       </div>

@@ -1,5 +1,4 @@
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { cuantos } from '@shared/formato.ts';
 import { useRef, useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
@@ -9,6 +8,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { todoLegible } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
+import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
@@ -56,7 +56,7 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
       titulo={decir('Nuevo {producto}')}
       subtitulo={
         cargados > 0
-          ? `Ya cargaste ${cuantos(cargados, decir('{producto}'))}.`
+          ? `Ya cargaste ${formatearCuantos(cargados, decir('{producto}'))}.`
           : codigo && `El código ${codigo} todavía no está cargado.`
       }
       ancho={ANCHO_FICHA}

@@ -1,12 +1,12 @@
 import { SimpleGrid, Text } from '@mantine/core';
-import { formatearDinero, formatearImporte, formatearNumero } from '@shared/formato.ts';
-import { UNIDADES } from '@shared/productos.ts';
+import { formatearDinero, formatearImporte } from '@shared/formato.ts';
 import { precioConPorcentaje } from '@shared/redondeos.ts';
 import { useState } from 'react';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { useRedondeo } from '@/catalogo/Redondeo.tsx';
 import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';
 import type { Formulario } from '@/componentes/formulario.ts';
+import { formatearPorcentaje, nombreUnidad } from '@/formato.ts';
 import { margen, recargo, useColorDelMargen } from '../ganancia.ts';
 import { type Borrador, sumarKit } from './borrador.ts';
 
@@ -19,7 +19,7 @@ export function Precios({ f }: { f: Formulario<Borrador> }) {
   // Rounding makes the real percentage another one: the typed one stays for as long as it is being typed.
   const [escrito, setEscrito] = useState<number | null>();
   const ganancia = margen({ costoCentavos, precioCentavos });
-  const por = unidad === 'u' ? '' : ` por ${UNIDADES[unidad].nombre.toLowerCase()}`;
+  const por = unidad === 'u' ? '' : ` por ${nombreUnidad(unidad)}`;
 
   function recargar(porcentaje: number | null): void {
     setEscrito(porcentaje);
@@ -49,7 +49,7 @@ export function Precios({ f }: { f: Formulario<Borrador> }) {
       {ganancia !== null && (
         <Text size="xs" mt="0.375rem" c={colorDe(ganancia) ?? 'dimmed'}>
           {ganancia < 0 ? 'Perdés' : 'Ganás'} {formatearImporte((precioCentavos ?? 0) - (costoCentavos ?? 0))}
-          , el {formatearNumero(Math.abs(ganancia), 1)} % del precio.
+          , el {formatearPorcentaje(Math.abs(ganancia), 1)} del precio.
         </Text>
       )}
     </div>

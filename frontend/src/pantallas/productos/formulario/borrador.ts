@@ -3,6 +3,7 @@ import type { DatosProducto } from '@servicio/productos/datos.ts';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { texto } from '@shared/formato.ts';
 import { ordenarColores, ordenarTalles, type Unidad } from '@shared/productos.ts';
+import { sumar } from '@shared/ventas.ts';
 import type { Articulo } from '@/componentes/ElegirProducto.tsx';
 
 /** A product as its form holds it, and the requests that come out of it. */
@@ -225,5 +226,5 @@ export function conComponente({ kit }: Borrador, articulo: Articulo): Partial<Bo
 }
 
 export function sumarKit(kit: readonly Componente[], que: 'costoCentavos' | 'precioCentavos'): number {
-  return Math.round(kit.reduce((suma, c) => suma + (c.cantidad ?? 0) * c[que], 0));
+  return Math.round(sumar(kit, (c) => (c.cantidad ?? 0) * c[que]));
 }

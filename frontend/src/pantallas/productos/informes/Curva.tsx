@@ -2,6 +2,7 @@ import { Progress } from '@mantine/core';
 import type { VentaDeTalle } from '@servicio/productos/curva.ts';
 import { formatearNumero } from '@shared/formato.ts';
 import { ordenarTalles } from '@shared/productos.ts';
+import { sumar } from '@shared/ventas.ts';
 import { IconHanger } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
@@ -10,6 +11,7 @@ import { CampoCantidad } from '@/componentes/Campos.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { formatearPorcentaje } from '@/formato.ts';
 import { repartirPedido } from './curva.ts';
 
 export default function Curva() {
@@ -59,12 +61,12 @@ export default function Curva() {
             titulo: 'Parte',
             ancho: 6,
             numero: true,
-            celda: (v) => `${formatearNumero(100 * v.proporcion, 0)} %`,
+            celda: (v) => formatearPorcentaje(100 * v.proporcion, 0),
           },
           { titulo: 'Vendidas', ancho: 6, numero: true, celda: (v) => formatearNumero(v.vendidas) },
           { titulo: 'Pedí', ancho: 6, numero: true, celda: (v) => prendas !== null && <b>{v.pedir}</b> },
         ]}
-        pie={`${formatearNumero(ventas.reduce((suma, v) => suma + v.vendidas, 0))} prendas vendidas, sin contar las devueltas.`}
+        pie={`${formatearNumero(sumar(ventas, (v) => v.vendidas))} prendas vendidas, sin contar las devueltas.`}
         vacio={
           <Vacio
             icono={IconHanger}

@@ -10,7 +10,7 @@ import { Cifra } from '@/componentes/Cifras.tsx';
 import { Cargado, Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
-import { formatearCantidad } from '@/formato.ts';
+import { formatearCantidad, formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 
 /** Among millions, centavos are noise; the export has them. */
@@ -148,7 +148,7 @@ function Grupos({ por, grupos, total }: Datos) {
           celda: (g) => (
             <Group gap="xs" wrap="nowrap">
               <Progress value={parte(g.costoCentavos)} flex={1} aria-label={g.nombre} />
-              <span style={{ width: '2.75rem' }}>{formatearNumero(parte(g.costoCentavos), 0)} %</span>
+              <span style={{ width: '2.75rem' }}>{formatearPorcentaje(parte(g.costoCentavos), 0)}</span>
             </Group>
           ),
         },

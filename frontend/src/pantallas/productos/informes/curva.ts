@@ -1,7 +1,8 @@
+import { sumar } from '@shared/ventas.ts';
 /** Whole garments by each share. What rounding leaves over goes to those that came closest to one more. */
 export function repartirPedido(prendas: number, proporciones: readonly number[]): number[] {
   const exactas = proporciones.map((proporcion) => prendas * proporcion);
-  const sobran = prendas - exactas.reduce((suma, exacta) => suma + Math.floor(exacta), 0);
+  const sobran = prendas - sumar(exactas, Math.floor);
   const conUnaMas = exactas
     .map((exacta, lugar) => ({ lugar, resto: exacta % 1 }))
     .sort((a, b) => b.resto - a.resto)

@@ -1,6 +1,6 @@
 import { Group, Stack, Text } from '@mantine/core';
 import type { Aumento as Resultado } from '@servicio/productos/aumento.ts';
-import { formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { formatearDinero } from '@shared/formato.ts';
 import { IconArrowBackUp, IconLock, IconTag, IconTrendingUp } from '@tabler/icons-react';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
@@ -16,6 +16,7 @@ import { ConCostado } from '@/componentes/ConCostado.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
+import { formatearCuantos, formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { useLector } from '@/teclado/lector.ts';
@@ -30,7 +31,7 @@ interface Aplicado extends Resultado {
 
 const NINGUNO: Resultado = { cantidad: 0, ejemplos: [] };
 
-const precios = (cuantos: number) => (cuantos === 1 ? '1 precio' : `${formatearNumero(cuantos)} precios`);
+const precios = (cuantos: number) => formatearCuantos(cuantos, 'precio');
 
 /** The prices of a supplier, of a category or of everything, by one percentage. */
 export default function Aumento() {
@@ -183,7 +184,7 @@ function Hecho({
   return (
     <Stack maw="44rem" gap="sm">
       <Tarjeta
-        titulo={`${verbo} ${precios(cantidad)} un ${formatearNumero(Math.abs(porcentaje))} %`}
+        titulo={`${verbo} ${precios(cantidad)} un ${formatearPorcentaje(Math.abs(porcentaje))}`}
         ayuda="Queda anotado en Actividad, desde donde también se puede deshacer más adelante."
       >
         <Group gap="xs">

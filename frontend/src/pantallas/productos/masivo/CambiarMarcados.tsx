@@ -1,6 +1,6 @@
 import { NativeSelect, Progress, Text, TextInput } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { cuantos, enMayuscula, normalizarEspacios } from '@shared/formato.ts';
+import { enMayuscula, normalizarEspacios } from '@shared/formato.ts';
 import { esClaveDe } from '@shared/tablas.ts';
 import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useState } from 'react';
@@ -12,6 +12,7 @@ import { avisar } from '@/componentes/Avisos.tsx';
 import { CampoCantidad, CampoDinero } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
+import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { AntesYDespues } from './AntesYDespues.tsx';
 import { borrarlos, type Cambio, mismoMinimo, mismoNombre, mismoPrecio, porPorcentaje } from './cambios.ts';
@@ -42,7 +43,7 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
     return { id: p.id, nombre: p.nombre, antes: cambio.antes(p), despues, pedido };
   });
   const cambian = renglones?.filter((r) => r.pedido) ?? [];
-  const cuantosSon = (n: number) => cuantos(n, decir('{producto}'));
+  const cuantosSon = (n: number) => formatearCuantos(n, decir('{producto}'));
   const boton = `${borra ? 'Borrar' : 'Cambiar'} ${cuantosSon(cambian.length)}`;
 
   const { avance, recorrer } = useTanda();

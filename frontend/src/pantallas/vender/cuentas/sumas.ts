@@ -1,4 +1,4 @@
-import { fechaLocalISO } from '@shared/formato.ts';
+import { dentroDe } from '@shared/formato.ts';
 import { importeBeneficio } from '@shared/frecuentes.ts';
 import {
   aplicarPromociones,
@@ -32,11 +32,7 @@ export type Sumas = ReturnType<typeof sumasDe>;
 
 export function sumasDe(b: Borrador, tarifas: Tarifas) {
   const lineas = b.renglones.map((r) => ({ totalCentavos: totalDelRenglon(r) }));
-  const promos = aplicarPromociones(
-    b.renglones.map(paraPromos),
-    tarifas.promociones,
-    fechaLocalISO(new Date()),
-  );
+  const promos = aplicarPromociones(b.renglones.map(paraPromos), tarifas.promociones, dentroDe(0));
   const ahorro = sumar(promos, (p) => p.descuentoCentavos);
   const beneficio = beneficioSobre(b, totalBase(lineas, 0, ahorro).total);
   const delBeneficio = beneficio?.centavos ?? 0;

@@ -1,16 +1,11 @@
-import { formatearDinero, formatearNumero } from '@shared/formato.ts';
-import type { Unidad } from '@shared/productos.ts';
-import { formatearCantidad } from '@/formato.ts';
+import { formatearDinero } from '@shared/formato.ts';
+import { formatearPorcentaje } from '@/formato.ts';
 import { nombrePago } from '@/venta/config.ts';
 import { ajustesDe, type Cuenta } from '@/venta/cuentas.ts';
 import type { Borrador } from './borrador.ts';
 import type { Sumas } from './sumas.ts';
 
 /** A sale in progress in the words that the till and the customer's display both use. */
-
-/** "1,25 kg × $ 9.800,00" */
-export const cuantoPorCuanto = (cantidad: number, unidad: Unidad, centavos: number) =>
-  `${formatearCantidad(cantidad, unidad)} × ${formatearDinero(centavos)}`;
 
 /** From the lines to what is still due. */
 export function desgloseDe(sumas: Sumas): Cuenta[] {
@@ -33,7 +28,7 @@ export function importeDe({ totalCentavos, faltaCentavos }: Sumas): Cuenta {
 export function beneficioSinUsar({ cliente, beneficio }: Borrador): string | undefined {
   const suyos = cliente?.beneficios;
   if (!suyos || (beneficio && beneficio.tipo !== 'fijo')) return undefined;
-  if (suyos.cumpleanos) return `Tiene ${formatearNumero(suyos.cumpleanos.porcentaje)} % por su cumpleaños`;
+  if (suyos.cumpleanos) return `Tiene ${formatearPorcentaje(suyos.cumpleanos.porcentaje)} por su cumpleaños`;
   const canjeable = suyos.canjesPosibles * suyos.valorCanjeCentavos;
   return canjeable > 0 ? `Tiene ${formatearDinero(canjeable)} en puntos` : undefined;
 }

@@ -5,6 +5,7 @@ import { useState } from 'react';
 import { useCelda } from '@/celda.ts';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { formatearPorcentaje } from '@/formato.ts';
 import { useConfigVentas } from '@/venta/config.ts';
 import { ajustesDe, NOMBRE_BENEFICIO } from '@/venta/cuentas.ts';
 import { Importes } from '@/venta/Importes.tsx';
@@ -67,7 +68,13 @@ function beneficiosDe(suyos: Beneficios | null | undefined, base: number): Opcio
   const { cumpleanos, descuentoFijo, canjesPosibles, puntosParaCanje, valorCanjeCentavos } = suyos;
   const enPorcentaje = (tipo: Opcion['tipo'], descuento: Beneficios['cumpleanos']) =>
     descuento
-      ? [{ tipo, canjes: 0, titulo: `${NOMBRE_BENEFICIO[tipo]}: ${formatearNumero(descuento.porcentaje)} %` }]
+      ? [
+          {
+            tipo,
+            canjes: 0,
+            titulo: `${NOMBRE_BENEFICIO[tipo]}: ${formatearPorcentaje(descuento.porcentaje)}`,
+          },
+        ]
       : [];
   const canjeDe = (canjes: number): Opcion => ({
     tipo: 'puntos',

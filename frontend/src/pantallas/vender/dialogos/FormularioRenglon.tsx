@@ -12,7 +12,7 @@ import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
-import { formatearCantidad } from '@/formato.ts';
+import { formatearCantidad, nombreUnidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { maximoDe, type RenglonNuevo, vaEntero, vuelve } from '../cuentas/borrador.ts';
 import { precioDe, totalDelRenglon } from '../cuentas/sumas.ts';
@@ -65,7 +65,7 @@ export function FormularioRenglon({ renglon, producto, alResponder, alCerrar }: 
       titulo={nombre}
       subtitulo={
         listaCentavos > 0
-          ? `${formatearDinero(listaCentavos)} por ${UNIDADES[unidad].nombre.toLowerCase()}`
+          ? `${formatearDinero(listaCentavos)} por ${nombreUnidad(unidad)}`
           : 'No tiene precio: escribilo vos.'
       }
       alCerrar={alCerrar}

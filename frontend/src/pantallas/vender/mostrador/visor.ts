@@ -1,11 +1,12 @@
 import type { Venta } from '@servicio/ventas/ficha.ts';
 import { useEffect, useState } from 'react';
 import { celda, useCelda } from '@/celda.ts';
+import { cuantoPorCuanto } from '@/formato.ts';
 import { ajustesDe, type Cuenta, vueltoDe } from '@/venta/cuentas.ts';
 import { abrirVisor, type Visor } from '@/venta/visor.ts';
 import { type Borrador, vuelve } from '../cuentas/borrador.ts';
 import { precioDe, type Sumas, totalDelRenglon } from '../cuentas/sumas.ts';
-import { cuantoPorCuanto, desgloseDe } from '../cuentas/textos.ts';
+import { desgloseDe } from '../cuentas/textos.ts';
 
 /** The till's side of the customer's display. */
 
