@@ -1,5 +1,5 @@
 import { texto } from '../../../shared/src/formato.ts';
-import { CON_CLIENTES } from '../../../shared/src/funciones.ts';
+import { CON_CLIENTES, CON_CUENTA } from '../../../shared/src/funciones.ts';
 import type { Base } from '../db/conexion.ts';
 import { exportarClientes } from '../lib/clientes/exportar.ts';
 import { type FiltroClientes, listarClientes, obtenerCliente } from '../lib/clientes/ficha.ts';
@@ -36,7 +36,7 @@ export function rutasClientes(db: Base): Router {
   const verCuenta = permisoCuenta(db, 'ver', 'ver los clientes');
   const cambiarCuenta = permisoCuenta(db, 'editar', 'cambiar los clientes');
   const frecuentes = algunaFuncion(db, 'clientes_frecuentes');
-  const credito = algunaFuncion(db, 'fiado', 'cuenta_corriente');
+  const credito = algunaFuncion(db, ...CON_CUENTA);
   const id = (p: Pedido) => idDelCamino(p.params.id);
   const autor = (p: Pedido) => usuarioDe(p).id;
   const recordatorios = () => ({ config: configRecordatorios(db), lista: recordatoriosPendientes(db) });

@@ -1,4 +1,5 @@
 import { texto } from '../../../shared/src/formato.ts';
+import { CON_VALES } from '../../../shared/src/funciones.ts';
 import { alcanza } from '../../../shared/src/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { campos, idDelCamino } from '../lib/entrada.ts';
@@ -20,7 +21,7 @@ export function rutasVales(db: Base): Router {
   const autor = (p: Pedido) => usuarioDe(p).id;
   const conSaldo = (p: Pedido) => p.query.todos !== '1';
 
-  r.express.use(etapa(algunaFuncion(db, 'vales_regalo', 'cambios_devoluciones')));
+  r.express.use(etapa(algunaFuncion(db, ...CON_VALES)));
   r.get('/', ver, (p) => listarVales(db, conSaldo(p)));
   r.get('/exportar', ver, async (p) => enviarXlsx('Vales', await crearLibro(exportarVales(db, conSaldo(p)))));
   r.get('/consultar/:codigo', consultar, (p) => obtenerVale(db, texto(p.params.codigo)));

@@ -77,9 +77,13 @@ export function useAccion<Argumentos extends unknown[], Resultado>(
   return { hacer, ocupada, error };
 }
 
+/** By its row in the activity log. The answer says what was undone. */
+export const deshacerCambio = (api: Api, cambioId: number) =>
+  api.post<{ descripcion: string }>(`/actividad/${cambioId}/deshacer`);
+
 async function deshacer(cambios: readonly number[], alDeshacer?: () => void): Promise<void> {
   try {
-    for (const id of cambios.toReversed()) await api.post(`/actividad/${id}/deshacer`);
+    for (const id of cambios.toReversed()) await deshacerCambio(api, id);
     avisar('Se deshizo el cambio');
     alDeshacer?.();
   } catch (error) {

@@ -2,6 +2,7 @@ import { Checkbox, Chip, Group, Input, NativeSelect, Textarea, TextInput } from 
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import { CONDICIONES_RECEPTOR } from '@shared/arca.ts';
 import { formatearDia } from '@shared/formato.ts';
+import { CON_CUENTA } from '@shared/funciones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
@@ -90,7 +91,7 @@ function Condiciones({ f, enElTope }: { f: Formulario<Datos>; enElTope?: boolean
   const decide = puedeCuenta(sesion, 'editar');
   return (
     <Columnas>
-      {decide && tiene('fiado', 'cuenta_corriente') && (
+      {decide && tiene(...CON_CUENTA) && (
         <CampoDinero
           label="Tope"
           data-autofocus={enElTope}

@@ -8,8 +8,6 @@ export function puedeCuenta({ puede, tiene }: Sesion, nivel: Nivel = 'ver'): boo
 
 /** Where this person can open a customer. A business may have customers, and no screen for them. */
 export function direccionCliente(sesion: Sesion, id: number): string | undefined {
-  const pantalla = ['frecuentes', 'fiado', 'cuenta-corriente'].find((una) =>
-    sesion.pantallas.some((p) => p.id === una),
-  );
+  const pantalla = ['frecuentes', 'fiado', 'cuenta-corriente'].find(sesion.abre);
   return pantalla && puedeCuenta(sesion) ? `/${pantalla}/${id}` : undefined;
 }

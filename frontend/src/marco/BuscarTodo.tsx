@@ -82,16 +82,19 @@ function useHallazgos(q: string) {
   const sesion = useSesion();
   const pantallas = construidas(sesion.pantallas);
   const donde = (camino: string, permitido: boolean) => (permitido && q !== '' ? camino : null);
-  const ve = (id: string) => pantallas.some((p) => p.id === id);
-  const productos = useConsulta<ListaProductos>(donde('/productos', ve('productos')), {
+
+  const productos = useConsulta<ListaProductos>(donde('/productos', sesion.abre('productos')), {
     q,
     limite: DE_CADA_COSA,
   });
   const veClientes = sesion.puede('ventas') && direccionCliente(sesion, 0) !== undefined;
   const clientes = useConsulta<Cliente[]>(donde('/clientes', veClientes), { q });
-  const ventas = useConsulta<PaginaVentas>(donde('/ventas/buscar', ve('ventas') && /^#?\d{1,8}$/.test(q)), {
-    q,
-  });
+  const ventas = useConsulta<PaginaVentas>(
+    donde('/ventas/buscar', sesion.abre('ventas') && /^#?\d{1,8}$/.test(q)),
+    {
+      q,
+    },
+  );
 
   const hallazgos: Hallazgo[] = [
     ...pantallas

@@ -22,7 +22,7 @@ const SIN_ENVIAR = { texto: 'Todavía no salió', color: 'orange' };
 
 export default function Sugerencias({ alCerrar }: { alCerrar(): void }) {
   const id = pantallaDe(useLocation()[0]);
-  const pantalla = useSesion().pantallas.find((p) => p.id === id)?.tituloVisible;
+  const pantalla = useSesion().tituloDePantalla(id);
   const [texto, setTexto] = useState('');
   const consulta = useConsulta<Sugerencia[]>('/sugerencias');
   const mandar = useAccion((api) => api.post<Sugerencia>('/sugerencias', { texto, pantalla }), {

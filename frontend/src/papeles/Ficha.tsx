@@ -150,7 +150,7 @@ export function Notas({ children }: { children: string | null }) {
 
 export function EnlaceVenta({ numero }: { numero: number }) {
   const texto = `Venta N.º ${numero}`;
-  if (!useSesion().pantallas.some((p) => p.id === 'ventas')) return texto;
+  if (!useSesion().abre('ventas')) return texto;
   return (
     <Anchor component={Link} href={`/ventas?q=${numero}`} inherit underline="always">
       {texto}

@@ -70,7 +70,7 @@ const MAXIMO = 300;
 /** The screen of one kind of paper: its list, with the record that the address names at its side. */
 export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respuesta, T>) {
   const { pantalla, camino, vistas, estado, busqueda, Ficha, nuevo, alLeer } = props;
-  const titulo = useSesion().pantallas.find((p) => p.id === pantalla)?.tituloVisible ?? '';
+  const titulo = useSesion().tituloDePantalla(pantalla) ?? '';
   const [, ir] = useLocation();
   const [, abierto] = useRoute<{ clave: string }>(`/${pantalla}/:clave`);
   const [cual, setCual] = useState<0 | 1>(0);

@@ -1,7 +1,7 @@
 import type { Contexto } from '@servicio/contexto.ts';
 import type { Funcion } from '@shared/funciones.ts';
 import { alcanza, type Modulo, type Nivel } from '@shared/permisos.ts';
-import { conVocabulario } from '@shared/rubros.ts';
+import { conVocabulario, VOC_PRODUCTO } from '@shared/rubros.ts';
 import { useMemo } from 'react';
 import { api, token } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
@@ -43,20 +43,26 @@ export function tiene(...funciones: Funcion[]): boolean {
   return funciones.some((funcion) => contexto.leer()?.funciones.includes(funcion));
 }
 
+/** Fills "{Productos}", "{laCategoria}" and the like with the business's own words. */
+export function decir(texto: string): string {
+  return conVocabulario(texto, contexto.leer()?.vocabulario ?? VOC_PRODUCTO);
+}
+
+/** Whether this person may open the screen with that id. */
+export function abre(pantalla: string): boolean {
+  return tituloDePantalla(pantalla) !== undefined;
+}
+
+/** As the menu names it in this business. */
+export function tituloDePantalla(pantalla: string): string | undefined {
+  return contexto.leer()?.pantallas.find(({ id }) => id === pantalla)?.tituloVisible;
+}
+
 /** Who is working, what they may do, what the business has and how it calls things. */
 export function useSesion() {
   const actual = useCelda(contexto);
   if (!actual) throw new Error('Nobody is signed in.');
-  return useMemo(
-    () => ({
-      ...actual,
-      puede,
-      tiene,
-      /** Fills "{Productos}", "{laCategoria}" and the like with the business's own words. */
-      decir: (texto: string) => conVocabulario(texto, actual.vocabulario),
-    }),
-    [actual],
-  );
+  return useMemo(() => ({ ...actual, puede, tiene, abre, decir, tituloDePantalla }), [actual]);
 }
 
 export type Sesion = ReturnType<typeof useSesion>;

@@ -3,7 +3,7 @@ import type { Actividad } from '@servicio/auditoria.ts';
 import type { Venta } from '@servicio/ventas/ficha.ts';
 import { esMedio } from '@shared/ventas.ts';
 import { useState } from 'react';
-import { useAccion } from '@/api/accion.ts';
+import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { abrirCajonTras } from './cajon.ts';
@@ -61,7 +61,7 @@ export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): voi
 
 /** Long after its notice has gone. */
 export function useDeshacerAnulacion(venta: Venta) {
-  return useAccion(async (api) => api.post(`/actividad/${await buscarAnulacion(api, venta)}/deshacer`), {
+  return useAccion(async (api) => deshacerCambio(api, await buscarAnulacion(api, venta)), {
     aviso: `La venta N.º ${venta.numero} vuelve a valer`,
   });
 }

@@ -2,6 +2,7 @@ import { Alert, Group, SimpleGrid, Text } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import { nombreCondicionReceptor } from '@shared/arca.ts';
 import { formatearDia, formatearDinero, formatearNumero } from '@shared/formato.ts';
+import { CON_CUENTA } from '@shared/funciones.ts';
 import { IconBrandWhatsapp, IconUserOff } from '@tabler/icons-react';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -65,7 +66,7 @@ export function Datos({ cliente, alDarDeBaja }: { cliente: Cliente; alDarDeBaja(
 
 function Cifras({ cliente }: { cliente: Cliente }) {
   const { compras, ultimaCompra, saldoCentavos, topeCentavos } = cliente;
-  const conSaldo = useSesion().tiene('fiado', 'cuenta_corriente') || saldoCentavos !== 0;
+  const conSaldo = useSesion().tiene(...CON_CUENTA) || saldoCentavos !== 0;
   return (
     <Columnas minimo={11}>
       <Cifra titulo="Compras">{formatearNumero(compras)}</Cifra>

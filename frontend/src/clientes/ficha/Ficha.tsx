@@ -1,6 +1,7 @@
 import { Badge, Group, Tabs } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import type { MovimientoCuenta } from '@servicio/cuenta.ts';
+import { CON_CUENTA } from '@shared/funciones.ts';
 import { IconCash, IconPencil, IconShoppingCart } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useLocation } from 'wouter';
@@ -51,7 +52,7 @@ export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
   }
 
   // A debt outlives the feature that made it.
-  const conCuenta = veCuenta && (tiene('fiado', 'cuenta_corriente') || cliente.ultimoMovimiento !== null);
+  const conCuenta = veCuenta && (tiene(...CON_CUENTA) || cliente.ultimoMovimiento !== null);
   return (
     <Panel
       titulo={cliente.nombre}

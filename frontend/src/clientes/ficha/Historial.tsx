@@ -14,10 +14,10 @@ import { useSesion } from '@/sesion/sesion.ts';
 import clases from './Ficha.module.css';
 
 export function Historial({ cliente }: { cliente: Cliente }) {
-  const { pantallas } = useSesion();
+  const { abre } = useSesion();
   const consulta = useConsulta<HistorialCliente>(`/clientes/${cliente.id}/historial`);
   const en = (pantalla: string, id?: number) =>
-    pantallas.some((p) => p.id === pantalla) ? `/${pantalla}${id ? `/${id}` : ''}` : undefined;
+    abre(pantalla) ? `/${pantalla}${id ? `/${id}` : ''}` : undefined;
   const ventas = en('ventas');
   return (
     <Cargado consulta={consulta}>

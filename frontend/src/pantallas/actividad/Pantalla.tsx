@@ -3,7 +3,7 @@ import type { Actividad } from '@servicio/auditoria.ts';
 import { IconArrowBackUp, IconHistory, IconPaperclip } from '@tabler/icons-react';
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { useAccion } from '@/api/accion.ts';
+import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { api } from '@/api/cliente.ts';
 import { Adjuntos } from '@/componentes/Adjuntos.tsx';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
@@ -17,25 +17,22 @@ import { useSesion } from '@/sesion/sesion.ts';
 
 const POR_PAGINA = 500;
 /** How many rows before the end the next page is asked for. */
-const ANTICIPO = 50;
+const FILAS_DE_VENTAJA = 50;
 
 export default function Pantalla() {
   const { puede } = useSesion();
   const { consulta, cambios } = useActividad();
   const [buscado, setBuscado] = useState('');
   const [abierto, setAbierto] = useState<number | null>(null);
-  const deshacer = useAccion(
-    (api, { id }: Actividad) => api.post<{ descripcion: string }>(`/actividad/${id}/deshacer`),
-    {
-      aviso: ({ descripcion }, _) => descripcion,
-      pregunta: ({ descripcion }) => ({
-        titulo: '¿Deshacer este cambio?',
-        texto: `«${descripcion}». Si después lo querés de vuelta, vas a tener que hacerlo de nuevo.`,
-        boton: 'Deshacer',
-      }),
-      alTerminar: () => setAbierto(null),
-    },
-  );
+  const deshacer = useAccion((api, { id }: Actividad) => deshacerCambio(api, id), {
+    aviso: ({ descripcion }, _) => descripcion,
+    pregunta: ({ descripcion }) => ({
+      titulo: '¿Deshacer este cambio?',
+      texto: `«${descripcion}». Si después lo querés de vuelta, vas a tener que hacerlo de nuevo.`,
+      boton: 'Deshacer',
+    }),
+    alTerminar: () => setAbierto(null),
+  });
 
   const filas = cambios?.filter((c) => coincide(buscado, c.descripcion, c.usuario, c.instante));
   const seDeshace = (c: Actividad) => c.sePuedeDeshacer && puede('actividad', 'editar');
@@ -58,7 +55,7 @@ export default function Pantalla() {
         clave={(c) => c.id}
         alAbrir={(c) => setAbierto(c.id)}
         alVer={(_, ultima) =>
-          !buscado && cambios && ultima > cambios.length - ANTICIPO && masAtras && verMas()
+          !buscado && cambios && ultima > cambios.length - FILAS_DE_VENTAJA && masAtras && verMas()
         }
         barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar por cambio, persona o fecha" />}
         columnas={[

@@ -1,5 +1,6 @@
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import { formatearNumero } from '@shared/formato.ts';
+import { CON_CUENTA } from '@shared/funciones.ts';
 import { IconCake, IconGift, IconUsers } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
 import { useConfigFrecuentes } from '@/clientes/frecuentes.ts';
@@ -50,7 +51,7 @@ function Clientes() {
       prescindible: true,
       celda: (c) => c.talle,
     },
-    tiene('fiado', 'cuenta_corriente') && {
+    tiene(...CON_CUENTA) && {
       titulo: 'Saldo',
       orden: 'saldo',
       ancho: 9.5,

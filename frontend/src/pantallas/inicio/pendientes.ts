@@ -4,6 +4,7 @@ import type { listarPruebas } from '@servicio/pruebas.ts';
 import type { ConfigRecordatorios, Recordatorio } from '@servicio/recordatorios.ts';
 import type { Recuento } from '@servicio/recuentos.ts';
 import type { Sena } from '@servicio/senas.ts';
+import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { useQueries } from '@tanstack/react-query';
 import { api } from '@/api/cliente.ts';
 import { pantallaDe } from '@/marco/pantallas.ts';
@@ -78,7 +79,7 @@ function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
     },
     {
       ...productos('etiquetasViejas', 'con la etiqueta vieja'),
-      corresponde: tiene('etiquetas', 'etiquetas_gondola'),
+      corresponde: tiene(...CON_ETIQUETAS),
     },
     { ...productos('margenBajo', 'con poca ganancia'), corresponde: cambiaProductos && tiene('margen_bajo') },
     {
@@ -109,8 +110,7 @@ function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
 export function usePendientes() {
   const sesion = useSesion();
   const asuntos = asuntosDe(sesion).filter(
-    ({ direccion, corresponde = true }) =>
-      corresponde && sesion.pantallas.some((p) => p.id === pantallaDe(direccion)),
+    ({ direccion, corresponde = true }) => corresponde && sesion.abre(pantallaDe(direccion)),
   );
   const cuentas = useQueries({
     queries: asuntos.map(({ textos, contar }) => ({ queryKey: ['pendientes', textos[0]], queryFn: contar })),

@@ -1,5 +1,6 @@
 import { Badge, Group } from '@mantine/core';
 import type { ArticuloLiquidacion, FinLiquidacion, Liquidacion } from '@servicio/liquidacion.ts';
+import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import type { Redondeo } from '@shared/redondeos.ts';
 import { IconPlus, IconTags, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
@@ -146,7 +147,7 @@ export function EstadoLiquidacion({ fin }: Liquidacion) {
 function Etiquetas({ articulos }: { articulos: readonly ArticuloLiquidacion[] }) {
   const { puede, tiene } = useSesion();
   const [, ir] = useLocation();
-  if (!puede('productos') || !tiene('etiquetas', 'etiquetas_gondola') || articulos.length === 0) return null;
+  if (!puede('productos') || !tiene(...CON_ETIQUETAS) || articulos.length === 0) return null;
   return (
     <Boton
       icono={IconTags}

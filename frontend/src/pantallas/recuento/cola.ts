@@ -1,7 +1,8 @@
 import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
 import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
-import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
+import { api, comoRechazo, type ErrorApi } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
+import { esPasajero, insistir } from '@/api/insistir.ts';
 import { type Celda, celda } from '@/celda.ts';
 import { varianteSegura } from '@/componentes/ElegirProducto.tsx';
 import { pitarFalla } from '@/pitido.ts';
@@ -100,20 +101,4 @@ async function comoTotal(pasada: Pasada, { items }: DetalleRecuento): Promise<Pa
 async function varianteDe(c: string): Promise<number | undefined> {
   const { producto } = await api.get<CodigoLeido>('/productos/leer-codigo', { c });
   return producto ? varianteSegura(producto, c)?.id : undefined;
-}
-
-const ESPERA_MS = 1000;
-
-/** No answer, a locked screen, a restore under way. */
-const esPasajero = (error: unknown) => error instanceof ErrorApi && [0, 401, 503].includes(error.estado);
-
-async function insistir<T>(pedido: () => Promise<T>): Promise<T> {
-  for (;;) {
-    try {
-      return await pedido();
-    } catch (error) {
-      if (!esPasajero(error)) throw error;
-      await new Promise((listo) => setTimeout(listo, ESPERA_MS));
-    }
-  }
 }

@@ -1,4 +1,5 @@
 import { Text, UnstyledButton } from '@mantine/core';
+import { CON_CUENTA } from '@shared/funciones.ts';
 import { IconUser } from '@tabler/icons-react';
 import { decirSaldo } from '@/clientes/saldo.ts';
 import { Tecla } from '@/componentes/Boton.tsx';
@@ -25,7 +26,7 @@ export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVe
   const vendedor = config.vendedores.find(({ id }) => id === vendedorId);
   const beneficio = beneficioSinUsar(venta);
   const detalle = [
-    cliente && tiene('fiado', 'cuenta_corriente') && decirSaldo(cliente.saldoCentavos),
+    cliente && tiene(...CON_CUENTA) && decirSaldo(cliente.saldoCentavos),
     puntos && formatearCuantos(puntos, 'punto'),
     cliente?.talle && `Talle ${cliente.talle}`,
     lista && `Precios: ${lista.nombre}`,

@@ -2,6 +2,7 @@ import { NativeSelect } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import type { Vendedor } from '@servicio/configVentas.ts';
 import { formatearDinero } from '@shared/formato.ts';
+import { CON_CUENTA, CON_VALES } from '@shared/funciones.ts';
 import { MEDIOS } from '@shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -68,8 +69,8 @@ export function MasFiltros({ filtro, alElegir, alCerrar }: Props) {
   const { data: vendedores = [] } = useConsulta<Vendedor[]>('/ventas/vendedores');
   const medios = [
     ...MEDIOS,
-    tiene('fiado', 'cuenta_corriente') && 'cuenta',
-    tiene('vales_regalo', 'cambios_devoluciones') && 'vale',
+    tiene(...CON_CUENTA) && 'cuenta',
+    tiene(...CON_VALES) && 'vale',
     tiene('senas_apartados') && 'sena',
     tiene('encargos') && 'sena_encargo',
   ].flatMap((medio) => (medio ? { value: medio, label: nombreMedio(medio) } : []));

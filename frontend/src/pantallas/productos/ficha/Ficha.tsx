@@ -1,5 +1,6 @@
 import { Alert, Tabs } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
+import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { IconArrowBackUp, IconPencil, IconTag, IconTrash } from '@tabler/icons-react';
 import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
@@ -76,7 +77,7 @@ function Acciones({ producto: { id, nombre, activo, paraCompletar } }: { product
           Borrar
         </Boton>
       )}
-      {activo && tiene('etiquetas', 'etiquetas_gondola') && (
+      {activo && tiene(...CON_ETIQUETAS) && (
         <Boton icono={IconTag} tecla="F7" onClick={() => ir(direccionEtiquetas([id]))}>
           Etiquetas
         </Boton>

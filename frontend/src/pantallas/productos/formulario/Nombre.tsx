@@ -1,4 +1,5 @@
 import { Autocomplete } from '@mantine/core';
+import { CON_FRACCIONES } from '@shared/funciones.ts';
 import type { ArticuloTipico } from '@shared/tipicos.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import type { Formulario } from '@/componentes/formulario.ts';
@@ -16,7 +17,7 @@ export function Nombre({ f, sugerir }: { f: Formulario<Borrador>; sugerir: boole
     const tipico = tipicos.find((t) => t.nombre === elegido);
     if (!tipico) return;
     f.cambiar({ categoria: tipico.categoria });
-    if (tiene('unidades_fraccionadas', 'balanza')) f.cambiar({ unidad: tipico.unidad });
+    if (tiene(...CON_FRACCIONES)) f.cambiar({ unidad: tipico.unidad });
   }
 
   return (

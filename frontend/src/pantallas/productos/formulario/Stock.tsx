@@ -1,5 +1,6 @@
 import { Checkbox, Group, NativeSelect, SimpleGrid } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
+import { CON_FRACCIONES } from '@shared/funciones.ts';
 import { UNIDADES, unidadDe } from '@shared/productos.ts';
 import { CampoCantidad, CampoFecha } from '@/componentes/Campos.tsx';
 import type { Formulario } from '@/componentes/formulario.ts';
@@ -24,7 +25,7 @@ export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: Fic
     <>
       <SimpleGrid cols={3} spacing="sm">
         {' '}
-        {tiene('unidades_fraccionadas', 'balanza') && (
+        {tiene(...CON_FRACCIONES) && (
           <NativeSelect
             label="Se vende por"
             data={Object.entries(UNIDADES).map(([value, { nombre }]) => ({ value, label: nombre }))}

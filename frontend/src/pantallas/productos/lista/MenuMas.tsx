@@ -1,3 +1,4 @@
+import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { articulosTipicos } from '@shared/tipicos.ts';
 import {
   type Icon,
@@ -32,7 +33,7 @@ const DESTINOS: readonly Destino[] = [
     titulo: 'Imprimir etiquetas',
     icono: IconTags,
     camino: '/productos/etiquetas',
-    seOfrece: (s) => s.tiene('etiquetas', 'etiquetas_gondola'),
+    seOfrece: (s) => s.tiene(...CON_ETIQUETAS),
   },
   {
     titulo: 'Lista para el mostrador',

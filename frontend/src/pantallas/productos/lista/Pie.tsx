@@ -1,6 +1,7 @@
 import { Group, NativeSelect, Text } from '@mantine/core';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
 import { formatearNumero } from '@shared/formato.ts';
+import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { IconPencil, IconTag } from '@tabler/icons-react';
 import { useLocation } from 'wouter';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';
@@ -90,7 +91,7 @@ export function ConLosMarcados({ seleccion, alCambiar }: { seleccion: Seleccion;
       <Boton variant="subtle" onClick={seleccion.vaciar}>
         Desmarcar
       </Boton>
-      {tiene('etiquetas', 'etiquetas_gondola') && (
+      {tiene(...CON_ETIQUETAS) && (
         <Boton icono={IconTag} tecla="F7" onClick={() => ir(direccionEtiquetas([...seleccion.ids]))}>
           Etiquetas
         </Boton>

@@ -1,6 +1,7 @@
 import type { ResumenProducto } from '@servicio/productos/ficha.ts';
 import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
+import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { IconPlus, IconTrendingUp } from '@tabler/icons-react';
 import { memo, useState } from 'react';
 import { useLocation } from 'wouter';
@@ -24,7 +25,7 @@ import { SinProductos } from './SinProductos.tsx';
 import { useSeleccion } from './seleccion.ts';
 
 export function Productos() {
-  const { decir, puede, tiene, pantallas } = useSesion();
+  const { decir, puede, tiene, tituloDePantalla } = useSesion();
   const edita = puede('productos', 'editar');
   const abrir = useAbrir();
   const busqueda = useBusqueda();
@@ -45,7 +46,7 @@ export function Productos() {
 
   return (
     <Pagina
-      titulo={pantallas.find(({ id }) => id === 'productos')?.tituloVisible}
+      titulo={tituloDePantalla('productos')}
       acciones={
         seleccion.ids.size > 0 ? (
           <ConLosMarcados seleccion={seleccion} alCambiar={() => setCambiando(true)} />
@@ -70,7 +71,7 @@ export function Productos() {
           (parametros.q || filtro?.id === 'vencenPronto' ? undefined : { por: 'nombre', dir: 'asc' })
         }
         alOrdenar={(orden) => busqueda.cambiar({ orden })}
-        seleccion={edita || tiene('etiquetas', 'etiquetas_gondola') ? seleccion : undefined}
+        seleccion={edita || tiene(...CON_ETIQUETAS) ? seleccion : undefined}
         alAbrir={(p) => abrir(p.paraCompletar && edita ? `${p.id}/editar` : p.id)}
         teclas={
           edita

@@ -1,5 +1,6 @@
 import type { FiltroProductos } from '@servicio/productos/lista.ts';
 import type { Funcion } from '@shared/funciones.ts';
+import { CON_ETIQUETAS, CON_FRACCIONES } from '@shared/funciones.ts';
 
 export interface Filtro {
   /** The flag that asks the service for it, and its name in the address. */
@@ -19,7 +20,7 @@ export const FILTROS: readonly Filtro[] = [
   { id: 'paraCompletar', titulo: 'Para completar', ninguno: 'No queda nada por completar' },
   { id: 'margenBajo', titulo: 'Con ganancia baja', ninguno: 'Todo deja la ganancia que querés', funciones: ['margen_bajo'] },
   { id: 'sinVentas', titulo: 'Que no se venden', ninguno: 'No hay mercadería parada', funciones: ['sin_ventas'] },
-  { id: 'etiquetasViejas', titulo: 'Con etiqueta vieja', ninguno: 'Todas las etiquetas están al día', funciones: ['etiquetas', 'etiquetas_gondola'] },
-  { id: 'fraccionados', titulo: 'Por kilo, metro o litro', ninguno: 'Todo se vende por unidad', funciones: ['unidades_fraccionadas', 'balanza'] },
+  { id: 'etiquetasViejas', titulo: 'Con etiqueta vieja', ninguno: 'Todas las etiquetas están al día', funciones: CON_ETIQUETAS },
+  { id: 'fraccionados', titulo: 'Por kilo, metro o litro', ninguno: 'Todo se vende por unidad', funciones: CON_FRACCIONES },
   { id: 'retazos', titulo: 'Rollos con retazo', ninguno: 'Ningún rollo quedó en retazo', funciones: ['fracciones_kits'] },
 ];

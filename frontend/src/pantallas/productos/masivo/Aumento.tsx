@@ -1,11 +1,12 @@
 import { Group, Stack, Text } from '@mantine/core';
 import type { Aumento as Resultado } from '@servicio/productos/aumento.ts';
 import { formatearDinero } from '@shared/formato.ts';
+import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { IconArrowBackUp, IconLock, IconTag, IconTrendingUp } from '@tabler/icons-react';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import { useAccion } from '@/api/accion.ts';
+import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { api, crearApi } from '@/api/cliente.ts';
 import { CampoCategoria, CampoProveedor } from '@/catalogo/CamposCatalogo.tsx';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
@@ -37,10 +38,10 @@ const precios = (cuantos: number) => formatearCuantos(cuantos, 'precio');
 export default function Aumento() {
   const { puede } = useSesion();
   const [aplicado, setAplicado] = useState<Aplicado | null>(null);
-  const deshacer = useAccion(
-    (api, cambioId: number) => api.post<{ descripcion: string }>(`/actividad/${cambioId}/deshacer`),
-    { aviso: ({ descripcion }, _cambioId) => descripcion, alTerminar: () => setAplicado(null) },
-  );
+  const deshacer = useAccion(deshacerCambio, {
+    aviso: ({ descripcion }, _cambioId) => descripcion,
+    alTerminar: () => setAplicado(null),
+  });
   const volverAtras = ({ cambioId }: Aplicado) =>
     puede('actividad', 'editar') ? () => deshacer.hacer(cambioId) : undefined;
   // A scan would write its digits into the percentage and press Enter.
@@ -191,7 +192,7 @@ function Hecho({
           <Boton variant="filled" tecla="F2" onClick={alSeguir}>
             Hacer otro aumento
           </Boton>
-          {tiene('etiquetas', 'etiquetas_gondola') && (
+          {tiene(...CON_ETIQUETAS) && (
             <Boton icono={IconTag} onClick={() => ir('/productos?filtro=etiquetasViejas')}>
               Ver las etiquetas viejas
             </Boton>

@@ -1,3 +1,4 @@
+import { CON_CUENTA, CON_VALES } from '@shared/funciones.ts';
 import { sumar } from '@shared/ventas.ts';
 import type { Sesion } from '@/sesion/sesion.ts';
 import { mediosOfrecidos } from '@/venta/medios.ts';
@@ -22,7 +23,7 @@ export const TECLA_DE: Readonly<Record<Forma, string>> = {
 type Derechos = Pick<Sesion, 'tiene' | 'puede'>;
 
 export function formasDePago(tarifas: Tarifas, sesion: Derechos): Forma[] {
-  const fia = sesion.tiene('fiado', 'cuenta_corriente') && puedeFiar(sesion, 'ver');
+  const fia = sesion.tiene(...CON_CUENTA) && puedeFiar(sesion, 'ver');
   return [...mediosOfrecidos(tarifas.medios), ...(fia ? ['cuenta' as const] : []), ...valesDe(sesion)];
 }
 
@@ -48,5 +49,4 @@ export function sobreElTope({ cliente, pagos }: Borrador, importeCentavos: numbe
   return Math.max(0, cliente.saldoCentavos + yaFiado + importeCentavos - cliente.topeCentavos);
 }
 
-const valesDe = ({ tiene }: Derechos): Forma[] =>
-  tiene('vales_regalo', 'cambios_devoluciones') ? ['vale'] : [];
+const valesDe = ({ tiene }: Derechos): Forma[] => (tiene(...CON_VALES) ? ['vale'] : []);

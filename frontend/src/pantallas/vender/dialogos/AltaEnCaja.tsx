@@ -1,6 +1,7 @@
 import { Autocomplete, NativeSelect, TextInput } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { enMayuscula } from '@shared/formato.ts';
+import { CON_FRACCIONES } from '@shared/funciones.ts';
 import { UNIDADES } from '@shared/productos.ts';
 import type { ArticuloTipico } from '@shared/tipicos.ts';
 import { useRef } from 'react';
@@ -65,7 +66,7 @@ export function AltaEnCaja({
       />
       <Columnas minimo={7}>
         <CampoDinero ref={precio} label="Precio" {...f.campo('precioCentavos')} />
-        {tiene('unidades_fraccionadas', 'balanza') && (
+        {tiene(...CON_FRACCIONES) && (
           <NativeSelect
             label="Se vende por"
             data={Object.entries(UNIDADES).map(([value, unidad]) => ({ value, label: unidad.nombre }))}

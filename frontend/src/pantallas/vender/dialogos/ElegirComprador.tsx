@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import { formatearDinero } from '@shared/formato.ts';
+import { CON_CUENTA } from '@shared/funciones.ts';
 import { CobrarCuenta } from '@/clientes/CobrarCuenta.tsx';
 import { FormularioCliente } from '@/clientes/FormularioCliente.tsx';
 import { decirSaldo } from '@/clientes/saldo.ts';
@@ -23,7 +24,7 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
     alCerrar();
     poner(elegido ?? undefined);
   };
-  const conCuenta = tiene('fiado', 'cuenta_corriente');
+  const conCuenta = tiene(...CON_CUENTA);
   const debe = conCuenta && cliente && cliente.saldoCentavos > 0;
   return (
     <Dialogo

@@ -22,9 +22,9 @@ const PAPELES = [
 
 /** What isn't needed in every sale. */
 export function Mas({ alCerrar }: Cerrable) {
-  const { tiene, puede, pantallas } = useSesion();
+  const { tiene, puede, abre } = useSesion();
   const [, ir] = useLocation();
-  const hay = (pantalla: string) => pantallas.some(({ id }) => id === pantalla);
+
   const guardable = sePuedeGuardar(borrador.leer());
   const opciones = [
     {
@@ -41,21 +41,21 @@ export function Mas({ alCerrar }: Cerrable) {
       },
     },
     guardable &&
-      hay('presupuestos') &&
+      abre('presupuestos') &&
       puede('presupuestos', 'editar') && {
         tecla: 'G',
         texto: 'Guardar como presupuesto',
         hacer: () => guardarComo('presupuestos'),
       },
     guardable &&
-      hay('apartados') && {
+      abre('apartados') && {
         tecla: 'S',
         texto: 'Reservar con una seña',
         hacer: () => guardarComo('apartados'),
       },
     ...PAPELES.map(
       (papel) =>
-        hay(papel.pantalla) && {
+        abre(papel.pantalla) && {
           ...papel,
           hacer: () => ir(`/${papel.pantalla}`),
         },

@@ -4,11 +4,12 @@ import type { Beneficios } from '@shared/frecuentes.ts';
 import { CON_CLIENTES } from '@shared/funciones.ts';
 import { api } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
+import { insistir } from '@/api/insistir.ts';
 import { tiene } from '@/sesion/sesion.ts';
 import type { ConfigVentas } from '@/venta/config.ts';
 import { type Comprador, conAnticipo, conCliente, conPrecios, type Renglon } from '../cuentas/borrador.ts';
 import { anticipoDeSena } from '../cuentas/renglones.ts';
-import { insistir, leer, siNoEsta } from './cola.ts';
+import { leer, siNoEsta } from './cola.ts';
 import { borrador, cambiar } from './estado.ts';
 
 /** What the sale copied from the service may have changed while it waited. All of this runs in its turn. */

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { api, ErrorApi, type Parametros, token } from '@/api/cliente.ts';
+import { api, ErrorApi, type Parametros } from '@/api/cliente.ts';
+import { insistir } from '@/api/insistir.ts';
 import { celda } from '@/celda.ts';
 import { avisarFalla } from '@/componentes/Avisos.tsx';
 import type { Borrador } from '../cuentas/borrador.ts';
@@ -68,20 +69,6 @@ export function preguntar<T>(dibujar: (respuesta: Respuesta<T>) => ReactNode, { 
       ceder: cede ? alCerrar : undefined,
     });
   });
-}
-
-const REINTENTO_MS = 1000;
-
-/** For what may be asked twice: waits out a service that is away or restoring, and a locked screen. */
-export async function insistir<T>(pedir: () => Promise<T>): Promise<T> {
-  for (;;) {
-    try {
-      if (token.leer()) return await pedir();
-    } catch (error) {
-      if (!(error instanceof ErrorApi && [0, 401, 503].includes(error.estado))) throw error;
-    }
-    await new Promise((listo) => setTimeout(listo, REINTENTO_MS));
-  }
 }
 
 export const leer = <T>(camino: string, parametros?: Parametros) =>

@@ -4,22 +4,24 @@ import type { ListaProductos } from '@servicio/productos/lista.ts';
 import type { Vale } from '@servicio/vales.ts';
 import type { Venta } from '@servicio/ventas/ficha.ts';
 import { redondear } from '@shared/formato.ts';
+import { CON_VALES } from '@shared/funciones.ts';
 import type { LecturaBalanza } from '@shared/productos.ts';
 import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
+import { insistir } from '@/api/insistir.ts';
 import { celda } from '@/celda.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { type Articulo, articuloDe, ElegirVariante, varianteSegura } from '@/componentes/ElegirProducto.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
-import { puede } from '@/sesion/sesion.ts';
+import { puede, tiene } from '@/sesion/sesion.ts';
 import { ventaDelCodigo } from '@/venta/codigo.ts';
 import { agregar, type RenglonNuevo } from '../cuentas/borrador.ts';
 import { deArticulo, deEtiqueta } from '../cuentas/renglones.ts';
 import { precioDe } from '../cuentas/sumas.ts';
 import { AltaEnCaja } from '../dialogos/AltaEnCaja.tsx';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
-import { enOrden, insistir, leer, pregunta, preguntar, siNoEsta } from './cola.ts';
+import { enOrden, leer, pregunta, preguntar, siNoEsta } from './cola.ts';
 import { borrador, cambiar, celdaGuardada } from './estado.ts';
-import { devolverDe, hayVales, usarVale } from './papeles.tsx';
+import { devolverDe, usarVale } from './papeles.tsx';
 
 /** What the cashier scans, types or touches, on its way to being a line. */
 export interface Entrada {
@@ -88,7 +90,7 @@ async function resolver(entrada: Entrada): Promise<void> {
   const ventaId = ventaDelCodigo(codigo);
   if (ventaId) return devolverDe(await leer<Venta>(`/ventas/${ventaId}`));
 
-  const pareceVale = hayVales() && /^[a-z\d]{4}[-']?[a-z\d]{4}$/i.test(codigo);
+  const pareceVale = tiene(...CON_VALES) && /^[a-z\d]{4}[-']?[a-z\d]{4}$/i.test(codigo);
   const vale =
     pareceVale && (await leer<Vale>(`/vales/consultar/${codigo.replace("'", '')}`).catch(siNoEsta));
   if (vale) return usarVale(vale);

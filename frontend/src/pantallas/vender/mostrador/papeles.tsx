@@ -7,7 +7,6 @@ import type { Vale } from '@servicio/vales.ts';
 import type { Venta } from '@servicio/ventas/ficha.ts';
 import { formatearDia, formatearDinero, leerNumero } from '@shared/formato.ts';
 import { ErrorApi } from '@/api/cliente.ts';
-import { tiene } from '@/sesion/sesion.ts';
 import type { ArticuloTraido, Origen } from '@/venta/traer.ts';
 import { agregar, borradorNuevo, conAnticipo, estaEmpezada, type RenglonNuevo } from '../cuentas/borrador.ts';
 import { presupuestoDe } from '../cuentas/pedido.ts';
@@ -95,8 +94,6 @@ export async function devolverDe(venta: Venta): Promise<void> {
   await ponerA(venta);
   cambiar((b) => vuelven.reduce(agregar, b));
 }
-
-export const hayVales = () => tiene('vales_regalo', 'cambios_devoluciones');
 
 export function usarVale({ codigo, activo, vence, vencido, saldoCentavos }: Vale): void {
   if (!activo) throw new ErrorApi(`El vale ${codigo} está anulado.`);
