@@ -12,7 +12,7 @@ import { Preguntas } from './componentes/Preguntas.tsx';
 import { Conexion } from './marco/Conexion.tsx';
 import { Marco } from './marco/Marco.tsx';
 import { pantallaDe } from './marco/pantallas.ts';
-import { Red } from './marco/Red.tsx';
+import { Resguardo } from './marco/Resguardo.tsx';
 import { usePantallaCliente } from './marco/segundaPantalla.ts';
 import { type Contexto, contexto, entrar, type Ingreso } from './sesion/sesion.ts';
 
@@ -20,9 +20,9 @@ const PantallaCliente = lazy(() => import('./venta/PantallaCliente.tsx'));
 
 export function Aplicacion() {
   return (
-    <Red>
+    <Resguardo>
       <Suspense>{location.hash === FRAGMENTO_PANTALLA_CLIENTE ? <PantallaCliente /> : <Puesto />}</Suspense>
-    </Red>
+    </Resguardo>
   );
 }
 

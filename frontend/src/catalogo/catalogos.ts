@@ -1,8 +1,12 @@
 import type { Catalogos } from '@servicio/catalogos.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { useSesion } from '@/sesion/sesion.ts';
+import { formatearCuantos } from '@/formato.ts';
+import { decir, useSesion } from '@/sesion/sesion.ts';
 
 const NINGUNO: Catalogos = { categorias: [], proveedores: [], listas: [] };
+
+/** "1 artículo", "1.250 productos", in the business's own word. */
+export const cuantosProductos = (cantidad: number) => formatearCuantos(cantidad, decir('{producto}'));
 
 /** Categories, suppliers and price lists. Empty while they load, and for whoever may not see the products. */
 export function useCatalogos(): Catalogos {

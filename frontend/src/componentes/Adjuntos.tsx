@@ -9,7 +9,7 @@ import { useSesion } from '@/sesion/sesion.ts';
 import clases from './adjuntos/Adjuntos.module.css';
 import { Receptor } from './adjuntos/Receptor.tsx';
 import { subir } from './adjuntos/subir.ts';
-import { Visor } from './adjuntos/Visor.tsx';
+import { VerAdjunto } from './adjuntos/VerAdjunto.tsx';
 import { Boton, BotonIcono } from './Boton.tsx';
 import { Cargado } from './Estados.tsx';
 
@@ -85,7 +85,7 @@ function Archivos({ entidad, id, conPrincipal }: Props & { id: number }) {
         ))}
       </ul>
     );
-  const enVisor = consulta.data?.find((a) => a.id === abierto);
+  const aLaVista = consulta.data?.find((a) => a.id === abierto);
   return (
     <>
       <Cargado consulta={consulta}>
@@ -104,11 +104,11 @@ function Archivos({ entidad, id, conPrincipal }: Props & { id: number }) {
           )
         }
       </Cargado>
-      {enVisor && (
-        <Visor
-          adjunto={enVisor}
+      {aLaVista && (
+        <VerAdjunto
+          adjunto={aLaVista}
           alCerrar={() => setAbierto(null)}
-          pie={accionesDe(enVisor).map(({ titulo, ...accion }) => (
+          pie={accionesDe(aLaVista).map(({ titulo, ...accion }) => (
             <Boton key={titulo} {...accion}>
               {titulo}
             </Boton>

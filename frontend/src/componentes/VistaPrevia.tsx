@@ -1,10 +1,9 @@
 import { Text } from '@mantine/core';
 import { useElementSize } from '@mantine/hooks';
 import { useEffect, useState } from 'react';
-import { comoHtml, type Papel } from '@/impresion/papel.tsx';
+import { A4, comoHtml, type Papel } from '@/impresion/papel.tsx';
 import clases from './VistaPrevia.module.css';
 
-const A4 = { anchoMm: 210, altoMm: 297, margenMm: 12 };
 const enPixeles = (mm: number) => (mm * 96) / 25.4;
 
 interface Props {

@@ -1,4 +1,5 @@
 import type { OpcionesImpresion, OpcionesPdf } from '@shared/escritorio.ts';
+import { LOCALE } from '@shared/formato.ts';
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
@@ -21,13 +22,13 @@ export interface Papel {
   sinMargenes?: boolean;
 }
 
-const A4_MM = 210;
+export const A4 = { anchoMm: 210, altoMm: 297, margenMm: 12 };
 
 /** Straight to the printer that is named, else through the print dialog. false when the person gave up there. */
 export async function imprimir(papel: Papel, impresora?: OpcionesImpresion['impresora']): Promise<boolean> {
   const html = await comoHtml(papel);
   if (!escritorio) return imprimirEnNavegador(html);
-  const { anchoMm = A4_MM, altoMm, sinMargenes } = papel;
+  const { anchoMm = A4.anchoMm, altoMm, sinMargenes } = papel;
   const respuesta = await escritorio.imprimir(html, { anchoMm, altoMm, sinMargenes, impresora });
   if (respuesta.ok) return true;
   if (/cancel/i.test(respuesta.error)) return false;
@@ -53,7 +54,7 @@ export async function comoHtml(papel: Papel): Promise<string> {
   // React can't draw another tree from inside an effect of this one.
   await Promise.resolve();
   const pagina = document.implementation.createHTMLDocument(papel.titulo);
-  pagina.documentElement.lang = 'es-AR';
+  pagina.documentElement.lang = LOCALE;
   pagina.head.insertAdjacentHTML('afterbegin', '<meta charset="utf-8">');
   pagina.head.appendChild(pagina.createElement('style')).textContent =
     `${base}\n${reglaDePagina(papel)}\n${papel.estilo ?? ''}`;
@@ -69,7 +70,7 @@ export async function comoHtml(papel: Papel): Promise<string> {
 }
 
 function reglaDePagina({ anchoMm, altoMm, sinMargenes }: Papel): string {
-  if (!anchoMm) return `@page { size: A4; margin: ${sinMargenes ? 0 : '12mm'} }`;
+  if (!anchoMm) return `@page { size: A4; margin: ${sinMargenes ? 0 : A4.margenMm}mm }`;
   const medida = altoMm ? `size: ${anchoMm}mm ${altoMm}mm;` : '';
   return `@page { ${medida} margin: 0 } body { width: ${anchoMm}mm }`;
 }

@@ -7,14 +7,17 @@ import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
+import { decirStock } from '@/catalogo/articulos.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
+import { decirSaldo } from '@/clientes/saldo.ts';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
-import { cuando, formatearCantidad } from '@/formato.ts';
+import { cuando } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
+import { tituloVenta } from '@/venta/cuentas.ts';
 import { construidas } from './pantallas.ts';
 
 interface Hallazgo {
@@ -103,7 +106,7 @@ function useHallazgos(q: string) {
     ...(ventas.data?.ventas ?? []).slice(0, DE_CADA_COSA).map((v) => ({
       direccion: `/ventas/${v.id}`,
       que: 'Venta',
-      titulo: `Venta N.º ${v.numero}${v.estado === 'anulada' ? ' (anulada)' : ''}`,
+      titulo: tituloVenta(v) + (v.estado === 'anulada' ? ' (anulada)' : ''),
       detalle: `${cuando(v.fecha)} · ${v.cliente ?? v.articulos}`,
       cifra: formatearDinero(v.totalCentavos),
     })),
@@ -111,7 +114,7 @@ function useHallazgos(q: string) {
       direccion: `/productos/${p.id}`,
       que: sesion.vocabulario.Producto,
       titulo: p.nombre,
-      detalle: p.controlaStock ? `Hay ${formatearCantidad(p.stock, p.unidad)}` : undefined,
+      detalle: p.controlaStock ? decirStock(p) : undefined,
       cifra: formatearDinero(p.precioCentavos),
     })),
     ...(clientes.data ?? []).slice(0, DE_CADA_COSA).map((c) => ({
@@ -119,7 +122,7 @@ function useHallazgos(q: string) {
       que: 'Cliente',
       titulo: c.nombre,
       detalle: c.telefono ?? undefined,
-      cifra: c.saldoCentavos > 0 ? `Debe ${formatearDinero(c.saldoCentavos)}` : undefined,
+      cifra: c.saldoCentavos > 0 ? decirSaldo(c.saldoCentavos) : undefined,
     })),
   ];
   return { hallazgos, buscando: [productos, clientes, ventas].some((c) => c.isLoading) };

@@ -10,7 +10,7 @@ import clases from './Marco.module.css';
 import { MenuLateral, type Ventana } from './MenuLateral.tsx';
 import { armarMenu } from './menu.ts';
 import { COMPONENTES, construidas, pantallaDe, precargar } from './pantallas.ts';
-import { Red } from './Red.tsx';
+import { Resguardo } from './Resguardo.tsx';
 
 const VENTANAS = {
   buscar: BuscarTodo,
@@ -54,7 +54,7 @@ export function Marco() {
     <div className={clases.marco}>
       <MenuLateral pantallas={menu} actual={actual} abrir={abrir} />
       <main ref={principal} className={clases.pantalla} tabIndex={-1}>
-        <Red key={id}>
+        <Resguardo key={id}>
           <Suspense fallback={<Cargando />}>
             {Pantalla ? (
               <Pantalla />
@@ -75,7 +75,7 @@ export function Marco() {
               </Vacio>
             )}
           </Suspense>
-        </Red>
+        </Resguardo>
       </main>
       <Suspense>
         {Abierta ? <Abierta alCerrar={() => abrir(null)} /> : usuario.recorridoPendiente && <Recorrido />}

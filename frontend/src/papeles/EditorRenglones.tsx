@@ -1,10 +1,11 @@
 import { Text } from '@mantine/core';
 import { IconBarcode, IconX } from '@tabler/icons-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import type { Articulo } from '@/catalogo/articulos.ts';
+import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { BotonIcono, Tecla } from '@/componentes/Boton.tsx';
 import { CampoCantidad, CampoDinero } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
-import { type Articulo, ElegirArticulo } from '@/componentes/ElegirProducto.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';

@@ -14,6 +14,7 @@ import { cuantoPorCuanto } from '@/formato.ts';
 import type { RenglonImpreso } from '@/impresion/Comprobante.tsx';
 import { Entregar } from '@/impresion/Entregar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { tituloVenta } from '@/venta/cuentas.ts';
 import { Estado, type NombreEstado } from './Estado.tsx';
 import clases from './Ficha.module.css';
 
@@ -149,7 +150,7 @@ export function Notas({ children }: { children: string | null }) {
 }
 
 export function EnlaceVenta({ numero }: { numero: number }) {
-  const texto = `Venta N.º ${numero}`;
+  const texto = tituloVenta({ numero });
   if (!useSesion().abre('ventas')) return texto;
   return (
     <Anchor component={Link} href={`/ventas?q=${numero}`} inherit underline="always">

@@ -1,7 +1,7 @@
 import { redondear } from '@shared/formato.ts';
 import type { Unidad } from '@shared/productos.ts';
 import { sumar, totalRenglon } from '@shared/ventas.ts';
-import type { Articulo } from '@/componentes/ElegirProducto.tsx';
+import type { Articulo } from '@/catalogo/articulos.ts';
 
 /** A line of a paper that is being written. */
 export interface Renglon {

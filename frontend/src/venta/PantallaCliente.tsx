@@ -1,18 +1,14 @@
+import type { EstadoSistema } from '@servicio/sistema.ts';
 import { formatearDinero, formatearImporte } from '@shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { formatearCuantos } from '@/formato.ts';
 import clases from './PantallaCliente.module.css';
 import { useVisor, type Visor } from './visor.ts';
 
-interface Estado {
-  comercio: string | null;
-  logo: string | null;
-}
-
 /** The second monitor, which faces the customer. Nobody touches it: it follows the till. */
 export default function PantallaCliente() {
   const visor = useVisor();
-  const { data } = useConsulta<Estado>('/estado', undefined, { cada: 60_000 });
+  const { data } = useConsulta<EstadoSistema>('/estado', undefined, { cada: 60_000 });
   const comercio = (
     <div className={clases.comercio}>
       {data?.logo && <img src={data.logo} alt="" />}

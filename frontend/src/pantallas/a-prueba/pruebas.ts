@@ -1,9 +1,9 @@
-import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
 import type { listarPruebas, Prueba } from '@servicio/pruebas.ts';
 import { sumar } from '@shared/ventas.ts';
-import { api, ErrorApi } from '@/api/cliente.ts';
+import { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { type Articulo, articuloDe, varianteSegura } from '@/componentes/ElegirProducto.tsx';
+import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
+import { buscarCodigo } from '@/catalogo/leer.ts';
 import { formatearCuantos } from '@/formato.ts';
 import { importeDe } from '@/papeles/textos.ts';
 
@@ -26,7 +26,7 @@ export const enPalabras = (horas: number) =>
 
 /** The garment whose label was scanned. */
 export async function prendaDe(codigo: string): Promise<Articulo> {
-  const { producto } = await api.get<CodigoLeido>('/productos/leer-codigo', { c: codigo });
+  const { producto } = await buscarCodigo(codigo);
   const variante = producto && varianteSegura(producto, codigo);
   if (!producto || !variante) throw new ErrorApi(`No encontramos el código ${codigo}.`);
   return articuloDe(producto, variante);

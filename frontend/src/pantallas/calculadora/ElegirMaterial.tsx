@@ -4,14 +4,15 @@ import type { ListaProductos } from '@servicio/productos/lista.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { totalRenglon } from '@shared/ventas.ts';
 import { useState } from 'react';
-import { api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { type Articulo, articuloDe, decirStock, varianteSegura } from '@/catalogo/articulos.ts';
+import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
+import { leerFicha } from '@/catalogo/leer.ts';
 import { avisarFalla } from '@/componentes/Avisos.tsx';
 import { Buscador } from '@/componentes/Barra.tsx';
 import { CampoNumero } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { type Articulo, articuloDe, ElegirVariante, varianteSegura } from '@/componentes/ElegirProducto.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { formatearCantidad, nombreUnidad } from '@/formato.ts';
@@ -32,7 +33,7 @@ export function ElegirMaterial({ material, alCerrar }: Props) {
   const consulta = useConsulta<ListaProductos>('/productos', { q, limite: 50 }, { conservar: true });
 
   function elegir(id: number): void {
-    api.get<FichaProducto>(`/productos/${id}`).then((ficha) => {
+    leerFicha(id).then((ficha) => {
       const variante = varianteSegura(ficha, q);
       if (variante) setElegido(articuloDe(ficha, variante));
       else setDudoso(ficha);
@@ -65,10 +66,7 @@ export function ElegirMaterial({ material, alCerrar }: Props) {
             titulo: 'Artículo',
             celda: (p) => (
               <Doble
-                detalle={
-                  formatearDinero(p.precioCentavos) +
-                  (p.controlaStock ? ` · Hay ${formatearCantidad(p.stock, p.unidad)}` : '')
-                }
+                detalle={formatearDinero(p.precioCentavos) + (p.controlaStock ? ` · ${decirStock(p)}` : '')}
               >
                 {p.nombre}
               </Doble>

@@ -1,9 +1,8 @@
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { totalRenglon } from '@shared/ventas.ts';
 import { useQueries } from '@tanstack/react-query';
-import { api } from '@/api/cliente.ts';
+import { type Articulo, articuloDe, variantesActivas } from '@/catalogo/articulos.ts';
+import { leerFicha } from '@/catalogo/leer.ts';
 import { celda, useCelda } from '@/celda.ts';
-import { type Articulo, articuloDe, variantesActivas } from '@/componentes/ElegirProducto.tsx';
 import { cuantoVender } from './calculo.ts';
 import type { Material } from './trabajos.ts';
 
@@ -41,7 +40,7 @@ export function useRenglones(materiales: readonly Material[]): Renglon[] {
   const fichas = useQueries({
     queries: [...ids].map((id) => ({
       queryKey: [`/productos/${id}`],
-      queryFn: () => api.get<FichaProducto>(`/productos/${id}`),
+      queryFn: () => leerFicha(id),
     })),
   }).map(({ data }) => data);
   return materiales.map((material) => {

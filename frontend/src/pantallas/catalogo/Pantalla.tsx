@@ -1,14 +1,14 @@
 import { Alert, Checkbox, Pill, TextInput } from '@mantine/core';
 import type { ProductoCatalogo } from '@servicio/catalogoImpreso.ts';
 import { IconBook, IconBrandWhatsapp } from '@tabler/icons-react';
-
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
+import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { ConCostado } from '@/componentes/ConCostado.tsx';
-import { ElegirProducto } from '@/componentes/ElegirProducto.tsx';
 import { SinDatos, Vacio } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
@@ -60,10 +60,7 @@ export default function Pantalla() {
   return (
     <Pagina
       titulo="Catálogo"
-      subtitulo={
-        productos.length > 0 &&
-        `${productos.length} ${decir(productos.length === 1 ? '{producto}' : '{productos}')}`
-      }
+      subtitulo={productos.length > 0 && cuantosProductos(productos.length)}
       acciones={
         <>
           <SacarPapel papel={papel} />

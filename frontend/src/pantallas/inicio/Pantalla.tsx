@@ -1,6 +1,5 @@
 import { Text, ThemeIcon } from '@mantine/core';
 import type { EstadoCaja } from '@servicio/caja.ts';
-import type { resumenDia } from '@servicio/mostrador.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
 import { enMayuscula, fechaLarga, formatearDinero } from '@shared/formato.ts';
 import { IconCircleCheck, IconPackage, IconShoppingCart } from '@tabler/icons-react';
@@ -15,10 +14,11 @@ import { iconoDe } from '@/marco/iconos.ts';
 import { armarMenu } from '@/marco/menu.ts';
 import { construidas } from '@/marco/pantallas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
+import { useVentasDeHoy } from '@/venta/hoy.ts';
 import clases from './Inicio.module.css';
 import { usePendientes } from './pendientes.ts';
 
-const CADA_MINUTO = { cada: 60_000 };
+const UN_MINUTO = 60_000;
 
 export default function Inicio() {
   const { usuario, puede } = useSesion();
@@ -51,8 +51,8 @@ export default function Inicio() {
 
 function ElDia() {
   const { usuario, puede, tiene } = useSesion();
-  const hoy = useConsulta<ReturnType<typeof resumenDia>>('/ventas/hoy', {}, CADA_MINUTO);
-  const caja = useConsulta<EstadoCaja>(puede('caja') ? '/caja' : null, {}, CADA_MINUTO).data;
+  const hoy = useVentasDeHoy(UN_MINUTO);
+  const caja = useConsulta<EstadoCaja>(puede('caja') ? '/caja' : null, {}, { cada: UN_MINUTO }).data;
   // Whoever counts the drawer blind isn't told what was sold either.
   const conImportes = usuario.esDueno || puede('reportes') || !tiene('cierre_ciego');
   return (

@@ -7,6 +7,7 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
@@ -18,7 +19,7 @@ import { formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { CampoRebaja, CampoRedondeo } from './campos.tsx';
 import { Elegidos, useElegidos } from './Elegidos.tsx';
-import { decirCuales, decirFin, decirTerminada, productos } from './textos.ts';
+import { decirCuales, decirFin, decirTerminada } from './textos.ts';
 
 export function Detalle({ id }: { id: string }) {
   const { puede, decir } = useSesion();
@@ -126,7 +127,7 @@ export function Detalle({ id }: { id: string }) {
         pie={
           liquidacion && (
             <>
-              <span>{decir(productos(liquidacion.cantidad))}</span>
+              <span>{cuantosProductos(liquidacion.cantidad)}</span>
               <span>{decirCuales(liquidacion)}</span>
             </>
           )
@@ -163,7 +164,7 @@ function Acciones({ liquidacion: { id, nombre } }: { liquidacion: Liquidacion })
   const { puede, decir } = useSesion();
   const [sumando, setSumando] = useState(false);
   const terminar = useAccion((api) => api.post<FinLiquidacion>(`/liquidacion/${id}/terminar`), {
-    aviso: (fin) => decir(decirTerminada(fin)),
+    aviso: decirTerminada,
     deshacer: true,
     pregunta: {
       titulo: `¿Terminar "${nombre}"?`,
@@ -193,7 +194,7 @@ function Sumar({ id, alCerrar }: { id: number; alCerrar(): void }) {
   const sumar = useAccion(
     (api) => api.post(`/liquidacion/${id}/agregar`, { productos: eleccion.productos, redondeo }),
     {
-      aviso: decir(`Sumaste ${productos(eleccion.bajan)} a la liquidación`),
+      aviso: `Sumaste ${cuantosProductos(eleccion.bajan)} a la liquidación`,
       deshacer: true,
       enFormulario: true,
       alTerminar: alCerrar,

@@ -4,15 +4,15 @@ import { esRebaja, precioRebajado } from '@shared/liquidacion.ts';
 import type { Redondeo } from '@shared/redondeos.ts';
 import { IconBarcode, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
+import { decirStock } from '@/catalogo/articulos.ts';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
+import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
 import { BotonIcono } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
-import { ElegirProducto } from '@/componentes/ElegirProducto.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
-import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { CampoRebaja } from './campos.tsx';
-import { productos } from './textos.ts';
 
 interface Elegido {
   producto: ResumenProducto;
@@ -73,7 +73,7 @@ export function Elegidos({ eleccion }: { eleccion: Eleccion }) {
         {
           titulo: decir('{Producto}'),
           celda: ({ producto: p }) => (
-            <Doble detalle={p.controlaStock && `Hay ${formatearCantidad(p.stock, p.unidad)}`}>
+            <Doble detalle={p.controlaStock && decirStock(p)}>
               <Text span inherit style={{ whiteSpace: 'normal' }}>
                 {p.nombre}
               </Text>
@@ -105,7 +105,7 @@ export function Elegidos({ eleccion }: { eleccion: Eleccion }) {
           ),
         },
       ]}
-      pie={decir(`${bajan === 1 ? 'Baja' : 'Bajan'} ${productos(bajan)}`)}
+      pie={`${bajan === 1 ? 'Baja' : 'Bajan'} ${cuantosProductos(bajan)}`}
       vacio={
         <Vacio
           icono={IconBarcode}

@@ -6,6 +6,7 @@ import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { api } from '@/api/cliente.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoFecha, todoLegible } from '@/componentes/Campos.tsx';
 import { ConCostado } from '@/componentes/ConCostado.tsx';
@@ -17,7 +18,6 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { CampoRebaja, CampoRedondeo } from './campos.tsx';
 import { Elegidos, useElegidos } from './Elegidos.tsx';
 import { Ejemplos, Tramos } from './PorAntiguedad.tsx';
-import { productos } from './textos.ts';
 import { estaCompleto, TRAMOS_INICIALES, type TramoEscrito } from './tramos.ts';
 
 interface Datos {
@@ -39,7 +39,7 @@ const INICIAL: Datos = {
 };
 
 export function Nueva() {
-  const { puede, decir } = useSesion();
+  const { puede } = useSesion();
   const [, ir] = useLocation();
   const f = useFormulario(INICIAL);
   const { tipo, tramos, categoriaId, redondeo } = f.datos;
@@ -57,13 +57,11 @@ export function Nueva() {
   const empezar = useAccion(
     (api) => api.post<Liquidacion>('/liquidacion/aplicar', { ...f.datos, productos: eleccion.productos }),
     {
-      aviso: ({ cantidad }) => decir(`Empezó la liquidación: bajó el precio de ${productos(cantidad)}`),
+      aviso: ({ cantidad }) => `Empezó la liquidación: bajó el precio de ${cuantosProductos(cantidad)}`,
       deshacer: true,
       pregunta: {
         titulo: '¿Empezar la liquidación?',
-        texto: decir(
-          `Baja ahora el precio de ${productos(bajan)}. Cuando la termines, cada uno vuelve al suyo.`,
-        ),
+        texto: `Baja ahora el precio de ${cuantosProductos(bajan)}. Cuando la termines, cada uno vuelve al suyo.`,
         boton: 'Empezar',
       },
       enFormulario: true,

@@ -3,6 +3,7 @@ import type { VistaLiquidacion } from '@servicio/liquidacion.ts';
 import { MAXIMO_TRAMOS } from '@shared/liquidacion.ts';
 import { IconPlus, IconTagOff, IconX } from '@tabler/icons-react';
 import type { Consulta } from '@/api/consultas.ts';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { CampoNumero } from '@/componentes/Campos.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
@@ -11,7 +12,6 @@ import { formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { CampoRebaja } from './campos.tsx';
 import { Rebajado } from './Elegidos.tsx';
-import { productos } from './textos.ts';
 import { otroTramo, type TramoEscrito } from './tramos.ts';
 
 interface Props {
@@ -21,7 +21,6 @@ interface Props {
 }
 
 export function Tramos({ valor: tramos, alCambiar, vista }: Props) {
-  const { decir } = useSesion();
   const cambiar = (tramo: TramoEscrito, cambios: Partial<TramoEscrito>) =>
     alCambiar(tramos.map((t) => (t === tramo ? { ...t, ...cambios } : t)));
   return (
@@ -42,7 +41,7 @@ export function Tramos({ valor: tramos, alCambiar, vista }: Props) {
             />
             <CampoRebaja
               aria-label={`Descuento del tramo ${i + 1}`}
-              description={cuantos === undefined ? '…' : decir(productos(cuantos))}
+              description={cuantos === undefined ? '…' : cuantosProductos(cuantos)}
               valor={tramo.porcentaje}
               alCambiar={(porcentaje) => cambiar(tramo, { porcentaje })}
             />
@@ -76,7 +75,7 @@ export function Ejemplos({ vista }: { vista: Consulta<VistaLiquidacion> }) {
   const { ejemplos, cantidad = 0, enOtra = 0 } = vista.data ?? {};
   const ocupados =
     enOtra > 0 &&
-    decir(`${productos(enOtra)} más ya ${enOtra === 1 ? 'está' : 'están'} en otra liquidación.`);
+    `${cuantosProductos(enOtra)} más ya ${enOtra === 1 ? 'está' : 'están'} en otra liquidación.`;
   return (
     <Lista
       nombre="Cómo quedan los precios"
@@ -94,7 +93,7 @@ export function Ejemplos({ vista }: { vista: Consulta<VistaLiquidacion> }) {
       pie={
         <>
           <span>
-            <b>{decir(`${cantidad === 1 ? 'Baja' : 'Bajan'} ${productos(cantidad)}`)}</b>
+            <b>{`${cantidad === 1 ? 'Baja' : 'Bajan'} ${cuantosProductos(cantidad)}`}</b>
             {ejemplos && ejemplos.length < cantidad && `: acá ves los ${ejemplos.length} más viejos`}
           </span>
           {ocupados}

@@ -1,10 +1,7 @@
 import type { FinLiquidacion, Liquidacion } from '@servicio/liquidacion.ts';
-import { formatearDia, formatearNumero } from '@shared/formato.ts';
+import { formatearDia } from '@shared/formato.ts';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { formatearFecha, formatearPorcentaje } from '@/formato.ts';
-
-/** "1 artículo", with the placeholders of the business's vocabulary still in it. */
-export const productos = (cantidad: number) =>
-  `${formatearNumero(cantidad)} ${cantidad === 1 ? '{producto}' : '{productos}'}`;
 
 export function decirCuales({ tipo, tramos }: Liquidacion): string {
   if (tipo === 'elegidos') return 'Elegidos a mano';
@@ -17,7 +14,7 @@ export function decirFin({ fin, vence }: Liquidacion): string {
 }
 
 export function decirTerminada({ restaurados, saltados }: FinLiquidacion): string {
-  const volvieron = `${productos(restaurados)} ${restaurados === 1 ? 'volvió' : 'volvieron'} a su precio`;
+  const volvieron = `${cuantosProductos(restaurados)} ${restaurados === 1 ? 'volvió' : 'volvieron'} a su precio`;
   const quedaron = `${saltados} ${saltados === 1 ? 'quedó' : 'quedaron'} con el precio puesto a mano`;
   return `Terminó la liquidación: ${volvieron}${saltados > 0 ? ` y ${quedaron}` : ''}`;
 }

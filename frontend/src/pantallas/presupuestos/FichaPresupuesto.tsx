@@ -1,6 +1,5 @@
 import { Group, Text } from '@mantine/core';
 import type { Presupuesto } from '@servicio/presupuestos.ts';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { formatearDia, formatearDinero } from '@shared/formato.ts';
 import { estadoDePresupuesto } from '@shared/papeles.ts';
 import { sumar, totalBase } from '@shared/ventas.ts';
@@ -8,15 +7,15 @@ import { IconBan, IconCopy } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
-import type { Api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { articuloDe } from '@/catalogo/articulos.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
+import { leerFicha } from '@/catalogo/leer.ts';
 import { useCelda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
-import { articuloDe } from '@/componentes/ElegirProducto.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { cuando } from '@/formato.ts';
 import { EnlaceVenta, Ficha, FilaArticulo, Filas, Leida, Notas } from '@/papeles/Ficha.tsx';
@@ -124,7 +123,7 @@ function Acciones({ presupuesto }: { presupuesto: Presupuesto }) {
   const { id, numero, estado } = presupuesto;
   const [, ir] = useLocation();
   const [copia, setCopia] = useState<PresupuestoInicial | null>(null);
-  const copiar = useAccion((api) => copiaDe(api, presupuesto), { alTerminar: setCopia });
+  const copiar = useAccion(() => copiaDe(presupuesto), { alTerminar: setCopia });
   const anular = useAccion((api) => api.post(`/presupuestos/${id}/anular`), {
     aviso: `Presupuesto N.º ${numero} anulado`,
     deshacer: true,
@@ -165,11 +164,11 @@ function totalDeHoy({ items, descuentoCentavos }: Presupuesto): number {
 }
 
 /** A quote never changes: one that ran out, or needs mending, is the start of another. */
-async function copiaDe(api: Api, presupuesto: Presupuesto): Promise<PresupuestoInicial> {
+async function copiaDe(presupuesto: Presupuesto): Promise<PresupuestoInicial> {
   const { items, clienteId, cliente, telefono, listaId, descuentoCentavos, notas } = presupuesto;
   const leidos = await Promise.all(
     items.map(async (item) => {
-      const producto = await api.get<FichaProducto>(`/productos/${item.productoId}`);
+      const producto = await leerFicha(item.productoId);
       const variante = producto.variantes.find((v) => v.id === item.varianteId);
       if (!producto.activo || !variante) {
         avisar(`${item.nombre} ya no está a la venta.`, { falla: true });

@@ -6,7 +6,7 @@ import { Productos } from './lista/Productos.tsx';
 const Aumento = lazy(() => import('./masivo/Aumento.tsx'));
 const Borrados = lazy(() => import('./Borrados.tsx'));
 const Tipicos = lazy(() => import('./Tipicos.tsx'));
-const Etiquetas = lazy(() => import('../etiquetas/Pantalla.tsx'));
+const Etiquetas = lazy(() => import('@/etiquetas/Etiquetas.tsx'));
 const ListaPrecios = lazy(() => import('./informes/ListaPrecios.tsx'));
 const Valuacion = lazy(() => import('./informes/Valuacion.tsx'));
 const Curva = lazy(() => import('./informes/Curva.tsx'));

@@ -6,13 +6,13 @@ import type { KeyboardEvent } from 'react';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
-import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { useTanda } from './masivo/tanda.ts';
@@ -43,7 +43,7 @@ export default function Tipicos() {
         ponerPrecio(nombre, null);
       }),
     {
-      aviso: ({ hechos }) => `Cargaste ${formatearCuantos(hechos, 'producto')}`,
+      aviso: ({ hechos }) => `Cargaste ${cuantosProductos(hechos)}`,
       alTerminar: ({ rechazo }) => rechazo && avisar(rechazo, { falla: true }),
     },
   );
@@ -61,7 +61,7 @@ export default function Tipicos() {
           loading={cargar.ocupada}
           onClick={cargar.hacer}
         >
-          Cargar {formatearCuantos(elegidos.length, 'producto')}
+          Cargar {cuantosProductos(elegidos.length)}
         </Boton>
       }
     >

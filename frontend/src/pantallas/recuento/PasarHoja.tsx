@@ -1,6 +1,5 @@
 import { Group, NativeSelect, Table, Text } from '@mantine/core';
 import type { HojaRecuento } from '@servicio/hojaRecuento.ts';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
 import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
 import { IconCheck, IconPrinter } from '@tabler/icons-react';
@@ -8,10 +7,11 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useLocation } from 'wouter';
 import { api, ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { articuloDe, variantesActivas } from '@/catalogo/articulos.ts';
+import { leerFicha } from '@/catalogo/leer.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoCantidad, todoLegible } from '@/componentes/Campos.tsx';
-import { articuloDe, variantesActivas } from '@/componentes/ElegirProducto.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';
@@ -195,7 +195,7 @@ async function cualEs({ codigo, nombre, numero }: Renglon): Promise<Cual> {
   const [q] = nombre.split(' · ');
   const { productos } = await api.get<ListaProductos>('/productos', { q, limite: 500 });
   const posibles = productos.filter((p) => p.controlaStock && `${nombre} · `.startsWith(`${p.nombre} · `));
-  const fichas = await Promise.all(posibles.map(({ id }) => api.get<FichaProducto>(`/productos/${id}`)));
+  const fichas = await Promise.all(posibles.map(({ id }) => leerFicha(id)));
   const [variante, otra] = fichas.flatMap((ficha) =>
     variantesActivas(ficha).filter((v) => v.codigos.length === 0 && articuloDe(ficha, v).nombre === nombre),
   );

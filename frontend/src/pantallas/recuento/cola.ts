@@ -1,10 +1,10 @@
-import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
 import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
 import { api, comoRechazo, type ErrorApi } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
 import { esPasajero, insistir } from '@/api/insistir.ts';
+import { varianteSegura } from '@/catalogo/articulos.ts';
+import { buscarCodigo } from '@/catalogo/leer.ts';
 import { type Celda, celda } from '@/celda.ts';
-import { varianteSegura } from '@/componentes/ElegirProducto.tsx';
 import { pitarFalla } from '@/pitido.ts';
 import { conContado } from './items.ts';
 
@@ -99,6 +99,6 @@ async function comoTotal(pasada: Pasada, { items }: DetalleRecuento): Promise<Pa
 }
 
 async function varianteDe(c: string): Promise<number | undefined> {
-  const { producto } = await api.get<CodigoLeido>('/productos/leer-codigo', { c });
+  const { producto } = await buscarCodigo(c);
   return producto ? varianteSegura(producto, c)?.id : undefined;
 }

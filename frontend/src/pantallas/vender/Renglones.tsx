@@ -3,6 +3,7 @@ import { formatearDinero } from '@shared/formato.ts';
 import { sufijoUnidad } from '@shared/productos.ts';
 import { sumar } from '@shared/ventas.ts';
 import { memo, useLayoutEffect, useRef } from 'react';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
@@ -49,7 +50,7 @@ export function Renglones({ venta, sumas }: { venta: Borrador; sumas: Sumas }) {
       {renglones.length > 0 && (
         <Group gap={0} wrap="nowrap" className={clases.herramientas}>
           <Text size="sm" c="dimmed" flex={1} truncate>
-            {piezas > 0 && formatearCuantos(piezas, 'artículo')}
+            {piezas > 0 && cuantosProductos(piezas)}
           </Text>
           <Herramientas />
         </Group>

@@ -1,6 +1,5 @@
 import { Alert, Group, Text } from '@mantine/core';
 import type { EstadoCaja } from '@servicio/caja.ts';
-import type { resumenDia } from '@servicio/mostrador.ts';
 import { IconBarcode } from '@tabler/icons-react';
 import { useConsulta } from '@/api/consultas.ts';
 import { AbrirCaja } from '@/caja/AbrirCaja.tsx';
@@ -8,13 +7,14 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
+import { useVentasDeHoy } from '@/venta/hoy.ts';
 import { abrir } from './mostrador/dialogo.ts';
 
 /** The till before a sale: what to do first. */
 export function SinRenglones() {
   const { decir, puede } = useSesion();
   const { data: caja } = useConsulta<EstadoCaja>(puede('caja', 'editar') ? '/caja' : null);
-  const { data: hoy } = useConsulta<ReturnType<typeof resumenDia>>('/ventas/hoy');
+  const { data: hoy } = useVentasDeHoy();
   return (
     <>
       {caja?.actual === null && (

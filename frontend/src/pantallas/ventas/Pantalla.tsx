@@ -1,17 +1,15 @@
 import { Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import type { VentaHallada } from '@servicio/historialVentas.ts';
-import type { resumenDia } from '@servicio/mostrador.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { IconFilter, IconReceipt, IconSearch } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
-import { useConsulta } from '@/api/consultas.ts';
+import { leerProducto } from '@/catalogo/leer.ts';
 import { Buscador, Exportar } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoPeriodo } from '@/componentes/CampoPeriodo.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
-import { leerProducto } from '@/componentes/ElegirProducto.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista, type Orden } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
@@ -21,6 +19,7 @@ import { useLector } from '@/teclado/lector.ts';
 import { nombrarMedios, TotalVenta } from '@/venta/celdas.tsx';
 import { ventaDelCodigo } from '@/venta/codigo.ts';
 import { DetalleVenta } from '@/venta/DetalleVenta.tsx';
+import { useVentasDeHoy } from '@/venta/hoy.ts';
 import { importeBuscado } from './buscado.ts';
 import { describir, MasFiltros, SIN_FILTRO } from './MasFiltros.tsx';
 import { useVentasHalladas } from './paginas.ts';
@@ -183,7 +182,7 @@ function useBuscado() {
 }
 
 function Hoy() {
-  const { data } = useConsulta<ReturnType<typeof resumenDia>>('/ventas/hoy');
+  const { data } = useVentasDeHoy();
   if (!data) return '\u00a0';
   return data.ventas > 0
     ? `Hoy: ${formatearCuantos(data.ventas, 'venta')} por ${formatearDinero(data.totalCentavos)}`

@@ -1,5 +1,6 @@
 import { Switch, Text } from '@mantine/core';
 import type { FuncionesComercio } from '@servicio/funciones.ts';
+import { LOCALE } from '@shared/formato.ts';
 import { FUNCIONES, type Funcion, quitarApagadas } from '@shared/funciones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -10,7 +11,7 @@ import { estaLista } from '@/funcionesListas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import clases from '../Configuracion.module.css';
 
-const EN_LISTA = new Intl.ListFormat('es-AR');
+const EN_LISTA = new Intl.ListFormat(LOCALE);
 const nombrar = (funciones: readonly Funcion[]) =>
   EN_LISTA.format(funciones.map((f) => `«${FUNCIONES[f].nombre}»`));
 

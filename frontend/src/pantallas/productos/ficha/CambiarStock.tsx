@@ -3,10 +3,11 @@ import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { formatearDia, redondear } from '@shared/formato.ts';
 import { useRef, useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
+import { articuloDe, type Variante } from '@/catalogo/articulos.ts';
+import { leerFicha } from '@/catalogo/leer.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { CampoCantidad, CampoFecha } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { articuloDe, type Variante } from '@/componentes/ElegirProducto.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { formatearCantidad } from '@/formato.ts';
@@ -50,7 +51,7 @@ export function AjustarStock({
   const ajustar = useAccion(
     async (api) => {
       // Another till may have sold some while this was being typed.
-      const { variantes } = await api.get<FichaProducto>(`/productos/${producto.id}`);
+      const { variantes } = await leerFicha(producto.id);
       const stock = queda((variantes.find((v) => v.id === variante.id) ?? variante).stock);
       return api.post<{ stock: number }>(`/productos/variantes/${variante.id}/ajuste`, { stock, motivo });
     },

@@ -1,9 +1,9 @@
 import { Text } from '@mantine/core';
 import { formatearDinero } from '@shared/formato.ts';
 import type { Funcion } from '@shared/funciones.ts';
+import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { CampoCantidad, CampoNumero } from '@/componentes/Campos.tsx';
-import { ElegirArticulo } from '@/componentes/ElegirProducto.tsx';
 import type { Formulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';

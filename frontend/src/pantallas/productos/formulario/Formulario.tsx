@@ -3,12 +3,11 @@ import { useRef, useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { nombreConocido } from '@/catalogo/CampoPorNombre.tsx';
-import { useCatalogos } from '@/catalogo/catalogos.ts';
+import { cuantosProductos, useCatalogos } from '@/catalogo/catalogos.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { todoLegible } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
-import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
@@ -56,7 +55,7 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
       titulo={decir('Nuevo {producto}')}
       subtitulo={
         cargados > 0
-          ? `Ya cargaste ${formatearCuantos(cargados, decir('{producto}'))}.`
+          ? `Ya cargaste ${cuantosProductos(cargados)}.`
           : codigo && `El código ${codigo} todavía no está cargado.`
       }
       ancho={ANCHO_FICHA}

@@ -4,7 +4,7 @@ import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { texto } from '@shared/formato.ts';
 import { ordenarColores, ordenarTalles, type Unidad } from '@shared/productos.ts';
 import { sumar } from '@shared/ventas.ts';
-import type { Articulo } from '@/componentes/ElegirProducto.tsx';
+import type { Articulo } from '@/catalogo/articulos.ts';
 
 /** A product as its form holds it, and the requests that come out of it. */
 

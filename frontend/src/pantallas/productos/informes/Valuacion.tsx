@@ -5,12 +5,13 @@ import { IconCoins } from '@tabler/icons-react';
 import { useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
+import { decirStock } from '@/catalogo/articulos.ts';
 import { Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { Cifra } from '@/componentes/Cifras.tsx';
 import { Cargado, Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
-import { formatearCantidad, formatearPorcentaje } from '@/formato.ts';
+import { formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 
 /** Among millions, centavos are noise; the export has them. */
@@ -169,7 +170,7 @@ function Mayores({ mayores }: Datos) {
       columnas={[
         {
           titulo: decir('{Producto}'),
-          celda: (p) => <Doble detalle={`Hay ${formatearCantidad(p.stock, p.unidad)}`}>{p.nombre}</Doble>,
+          celda: (p) => <Doble detalle={decirStock(p)}>{p.nombre}</Doble>,
         },
         ...IMPORTES,
       ]}

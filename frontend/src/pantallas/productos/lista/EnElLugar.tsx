@@ -1,7 +1,8 @@
-import type { FichaProducto, ResumenProducto } from '@servicio/productos/ficha.ts';
+import type { ResumenProducto } from '@servicio/productos/ficha.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
+import { leerFicha } from '@/catalogo/leer.ts';
 import { CampoCantidad, CampoDinero } from '@/componentes/Campos.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -22,7 +23,7 @@ export function useEnElLugar() {
   );
   const stock = useAccion(
     async (api, p: ResumenProducto, hay: number) => {
-      const { variantes } = await api.get<FichaProducto>(`/productos/${p.id}`);
+      const { variantes } = await leerFicha(p.id);
       await api.post(`/productos/variantes/${variantes[0]?.id}/ajuste`, { stock: hay });
     },
     { aviso: (_, p, hay) => `Stock de ${p.nombre}: ${formatearCantidad(hay, p.unidad)}`, deshacer: true },

@@ -1,9 +1,9 @@
 import { Group, NativeSelect, Text } from '@mantine/core';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { formatearNumero } from '@shared/formato.ts';
 import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { IconPencil, IconTag } from '@tabler/icons-react';
 import { useLocation } from 'wouter';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import type { Orden } from '@/componentes/Lista.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -12,10 +12,10 @@ import type { Busqueda } from './busqueda.ts';
 import type { Seleccion } from './seleccion.ts';
 
 /** A search finds no more than this. */
-const TOPE_DE_BUSQUEDA = 500;
+const MAXIMO_HALLADOS = 500;
 
 export function Pie({ lista, busqueda }: { lista: ListaProductos; busqueda: Busqueda }) {
-  const { decir, puede } = useSesion();
+  const { puede } = useSesion();
   const { total, sinPrecio, paraCompletar } = lista;
   const pendientes = [
     { id: 'sinPrecio', cuantos: sinPrecio, texto: 'sin precio' },
@@ -25,8 +25,8 @@ export function Pie({ lista, busqueda }: { lista: ListaProductos; busqueda: Busq
     <>
       <Group gap="xs">
         <span role="status">
-          {busqueda.parametros.q && total >= TOPE_DE_BUSQUEDA && 'Los primeros '}
-          {formatearNumero(total)} {decir(total === 1 ? '{producto}' : '{productos}')}
+          {busqueda.parametros.q && total >= MAXIMO_HALLADOS && 'Los primeros '}
+          {cuantosProductos(total)}
         </span>
         <ElegirOrden busqueda={busqueda} />
         {pendientes.map(({ id, cuantos, texto }) => (

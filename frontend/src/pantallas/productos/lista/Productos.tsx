@@ -1,12 +1,12 @@
 import type { ResumenProducto } from '@servicio/productos/ficha.ts';
-import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
 import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { IconPlus, IconTrendingUp } from '@tabler/icons-react';
 import { memo, useState } from 'react';
 import { useLocation } from 'wouter';
-import { api, direccion } from '@/api/cliente.ts';
+import { direccion } from '@/api/cliente.ts';
 import { useTramo } from '@/api/consultas.ts';
+import { buscarCodigo } from '@/catalogo/leer.ts';
 import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
@@ -37,7 +37,7 @@ export function Productos() {
   const [cambiando, setCambiando] = useState(false);
 
   useLector((c) =>
-    api.get<CodigoLeido>('/productos/leer-codigo', { c }).then(({ producto }) => {
+    buscarCodigo(c).then(({ producto }) => {
       if (producto) abrir(producto.id);
       else if (edita) abrir('nuevo', { codigo: c });
       else avisar(`No encontramos el código ${c}.`, { falla: true });

@@ -7,12 +7,11 @@ import { type ReactNode, useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { api } from '@/api/cliente.ts';
 import { CampoPorNombre, nombreConocido } from '@/catalogo/CampoPorNombre.tsx';
-import { useCatalogos } from '@/catalogo/catalogos.ts';
+import { cuantosProductos, useCatalogos } from '@/catalogo/catalogos.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { CampoCantidad, CampoDinero } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
-import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { AntesYDespues } from './AntesYDespues.tsx';
 import { borrarlos, type Cambio, mismoMinimo, mismoNombre, mismoPrecio, porPorcentaje } from './cambios.ts';
@@ -26,7 +25,6 @@ interface Props {
 }
 
 export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
-  const { decir } = useSesion();
   const opciones = useOpciones();
   const [elegida, setElegida] = useState<keyof typeof opciones>('porcentaje');
   const { cambio, campos } = opciones[elegida];
@@ -43,8 +41,8 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
     return { id: p.id, nombre: p.nombre, antes: cambio.antes(p), despues, pedido };
   });
   const cambian = renglones?.filter((r) => r.pedido) ?? [];
-  const cuantosSon = (n: number) => formatearCuantos(n, decir('{producto}'));
-  const boton = `${borra ? 'Borrar' : 'Cambiar'} ${cuantosSon(cambian.length)}`;
+
+  const boton = `${borra ? 'Borrar' : 'Cambiar'} ${cuantosProductos(cambian.length)}`;
 
   const { avance, recorrer } = useTanda();
   const aplicar = useAccion(
@@ -53,7 +51,7 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
         pedido === 'borrar' ? api.post(`/productos/${id}/borrar`) : api.patch(`/productos/${id}`, pedido),
       ),
     {
-      aviso: ({ hechos }) => `${borra ? 'Borraste' : 'Cambiaste'} ${cuantosSon(hechos)}`,
+      aviso: ({ hechos }) => `${borra ? 'Borraste' : 'Cambiaste'} ${cuantosProductos(hechos)}`,
       deshacer: true,
       pregunta: {
         titulo: `¿${boton}?`,
@@ -64,7 +62,7 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
       enFormulario: true,
       alTerminar({ hechos, rechazo }) {
         if (rechazo)
-          avisar(`Quedó sin cambiar: ${cuantosSon(cambian.length - hechos)}`, {
+          avisar(`Quedó sin cambiar: ${cuantosProductos(cambian.length - hechos)}`, {
             detalle: rechazo,
             falla: true,
           });
@@ -76,7 +74,7 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
 
   return (
     <Panel
-      titulo={`Cambiar ${cuantosSon(ids.length)}`}
+      titulo={`Cambiar ${cuantosProductos(ids.length)}`}
       ancho={40}
       alCerrar={() => aplicar.ocupada || alCerrar()}
       enviar={{ texto: boton, peligro: borra, deshabilitado: cambian.length === 0, ...aplicar }}

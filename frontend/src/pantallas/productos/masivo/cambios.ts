@@ -2,6 +2,7 @@ import type { DatosProducto } from '@servicio/productos/datos.ts';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { precioConPorcentaje } from '@shared/redondeos.ts';
+import { decirStock } from '@/catalogo/articulos.ts';
 import { formatearCantidad } from '@/formato.ts';
 import type { PorPorcentaje } from './porcentaje.tsx';
 
@@ -61,6 +62,6 @@ export function mismoMinimo(stockMinimo: number | null): Cambio {
 }
 
 export const borrarlos: Cambio = {
-  antes: (p) => (p.controlaStock ? `Hay ${formatearCantidad(p.stock, p.unidad)}` : NADA),
+  antes: (p) => (p.controlaStock ? decirStock(p) : NADA),
   hacer: (p) => (p.activo ? { despues: 'Borrado', pedido: 'borrar' } : undefined),
 };

@@ -5,7 +5,7 @@ import type { RenglonDeVenta, Venta } from '@servicio/ventas/ficha.ts';
 import { redondear } from '@shared/formato.ts';
 import { type LecturaBalanza, unidadDe } from '@shared/productos.ts';
 import { precioQueVuelve, sumar, totalRenglon } from '@shared/ventas.ts';
-import type { Articulo } from '@/componentes/ElegirProducto.tsx';
+import type { Articulo } from '@/catalogo/articulos.ts';
 import type { Anticipo, RenglonNuevo } from './borrador.ts';
 
 /** The lines that articles, labels and papers become. */

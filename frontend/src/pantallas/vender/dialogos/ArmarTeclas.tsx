@@ -4,9 +4,9 @@ import { IconArrowDown, IconArrowUp, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
-import { ElegirArticulo } from '@/componentes/ElegirProducto.tsx';
 import { Cargado, Vacio } from '@/componentes/Estados.tsx';
 import type { Cerrable } from '../mostrador/dialogo.ts';
 

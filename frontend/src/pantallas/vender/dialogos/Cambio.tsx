@@ -1,11 +1,12 @@
 import type { Venta } from '@servicio/ventas/ficha.ts';
 import { useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
+import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
+import { leerProducto } from '@/catalogo/leer.ts';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { ElegirArticulo, leerProducto } from '@/componentes/ElegirProducto.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando } from '@/formato.ts';

@@ -1,7 +1,7 @@
 import type { Tecla } from '@servicio/mostrador.ts';
 import type { PrecioSinTicket } from '@servicio/ventas/renglones.ts';
+import type { Articulo } from '@/catalogo/articulos.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
-import type { Articulo } from '@/componentes/ElegirProducto.tsx';
 import { puede } from '@/sesion/sesion.ts';
 import type { Origen } from '@/venta/traer.ts';
 import {

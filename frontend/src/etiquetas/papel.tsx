@@ -3,6 +3,7 @@ import { formatearPrecio, nombreUnidad } from '@/formato.ts';
 import { CodigoBarras } from '@/impresion/CodigoBarras.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';
 import type { Papel } from '@/impresion/papel.tsx';
+import { A4 } from '@/impresion/papel.tsx';
 import estilo from './etiquetas.css?inline';
 import { type Formato, formatoDe, type Opciones, porPagina, repartir } from './formatos.ts';
 
@@ -26,7 +27,7 @@ export function papelEtiquetas({ etiquetas, opciones, comercio, usadas }: Tirada
   }));
   const grilla = hoja
     ? {
-        height: `${297 - HOLGURA_MM}mm`,
+        height: `${A4.altoMm - HOLGURA_MM}mm`,
         gridTemplate: `repeat(${hoja.filas}, ${alto}mm) / repeat(${hoja.columnas}, ${ancho}mm)`,
         columnGap: `${hoja.calle}mm`,
       }

@@ -10,7 +10,15 @@ import { Vacio } from '../Estados.tsx';
 import clases from './Adjuntos.module.css';
 
 /** Inside the page: the desktop program opens no other window. */
-export function Visor({ adjunto, pie, alCerrar }: { adjunto: Adjunto; pie: ReactNode; alCerrar(): void }) {
+export function VerAdjunto({
+  adjunto,
+  pie,
+  alCerrar,
+}: {
+  adjunto: Adjunto;
+  pie: ReactNode;
+  alCerrar(): void;
+}) {
   const { nombre, url, tamano, creado } = adjunto;
   const { data: falta } = useQuery({
     queryKey: ['falta', url],

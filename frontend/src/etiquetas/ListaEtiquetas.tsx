@@ -1,16 +1,15 @@
 import { Group, Text } from '@mantine/core';
 import type { Etiqueta } from '@servicio/etiquetas.ts';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { formatearNumero } from '@shared/formato.ts';
 import { IconTag, IconTags, IconX } from '@tabler/icons-react';
-import { api } from '@/api/cliente.ts';
 import { type Consulta, useConsulta } from '@/api/consultas.ts';
+import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
+import { leerFicha } from '@/catalogo/leer.ts';
 import { useCelda } from '@/celda.ts';
 import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { CampoCantidad } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
-import { ElegirProducto } from '@/componentes/ElegirProducto.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';
@@ -53,9 +52,7 @@ export function ListaEtiquetas({ etiquetas, consulta }: Props) {
             data-autofocus
             flex="1 1 10rem"
             alElegir={({ id }, buscado) =>
-              api
-                .get<FichaProducto>(`/productos/${id}`)
-                .then((ficha) => agregarUno(ficha, buscado), avisarFalla)
+              leerFicha(id).then((ficha) => agregarUno(ficha, buscado), avisarFalla)
             }
           />
           <Boton

@@ -9,7 +9,7 @@ const NO_SE_PUDO = new ErrorApi(
 );
 
 /** Catches a screen that fails to load or to draw, so that the window never goes blank. */
-export class Red extends Component<{ children: ReactNode }, { cayo: boolean }> {
+export class Resguardo extends Component<{ children: ReactNode }, { cayo: boolean }> {
   override state = { cayo: false };
 
   static getDerivedStateFromError() {

@@ -1,10 +1,10 @@
 import type { Etiqueta } from '@servicio/etiquetas.ts';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
-
-import { api, token } from '@/api/cliente.ts';
+import { token } from '@/api/cliente.ts';
+import { varianteSegura, variantesActivas } from '@/catalogo/articulos.ts';
+import { leerFicha } from '@/catalogo/leer.ts';
 import { celda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
-import { varianteSegura, variantesActivas } from '@/componentes/ElegirProducto.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';
 import { conCopias, conVariantes, type Lote, MAXIMO_ETIQUETAS, quedoAlDia } from './lote.ts';
 
@@ -53,7 +53,7 @@ const FICHAS_POR_TANDA = 50;
 async function leerFichas(productoIds: readonly number[]): Promise<FichaProducto[]> {
   const fichas: FichaProducto[] = [];
   for (const { renglones } of enPaginas(productoIds, FICHAS_POR_TANDA)) {
-    fichas.push(...(await Promise.all(renglones.map((id) => api.get<FichaProducto>(`/productos/${id}`)))));
+    fichas.push(...(await Promise.all(renglones.map(leerFicha))));
   }
   return fichas;
 }

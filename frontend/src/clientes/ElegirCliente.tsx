@@ -1,9 +1,11 @@
 import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { formatearDinero, nombrePersona } from '@shared/formato.ts';
+import { nombrePersona } from '@shared/formato.ts';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { Elegir, type Opcion, type PropsDelCampo } from './Elegir.tsx';
+import { Elegir, type Opcion, type PropsDelCampo } from '@/componentes/Elegir.tsx';
+import { senasDe } from './datos.ts';
+import { decirSaldo } from './saldo.ts';
 
 interface Props extends PropsDelCampo {
   valor: { nombre: string } | null;
@@ -28,8 +30,8 @@ export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
   const opciones: Opcion[] = (consulta.data ?? []).slice(0, 20).map((cliente) => ({
     clave: String(cliente.id),
     titulo: cliente.nombre,
-    detalle: [cliente.codigo && `N.º ${cliente.codigo}`, cliente.telefono].filter(Boolean).join(' · '),
-    cifra: cliente.saldoCentavos > 0 && `Debe ${formatearDinero(cliente.saldoCentavos)}`,
+    detalle: senasDe(cliente),
+    cifra: cliente.saldoCentavos > 0 && decirSaldo(cliente.saldoCentavos),
     elegir: () => elegir(cliente),
   }));
   if (conAlta && /\p{L}{2}/u.test(q) && !opciones.some((o) => o.titulo === nombrePersona(q))) {

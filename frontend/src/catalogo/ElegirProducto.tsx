@@ -1,52 +1,19 @@
 import type { FichaProducto, ResumenProducto } from '@servicio/productos/ficha.ts';
-import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { etiquetaVariante } from '@shared/productos.ts';
 import { useState } from 'react';
-import { api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { avisarFalla } from '@/componentes/Avisos.tsx';
+import { Buscador, coincide } from '@/componentes/Barra.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Elegir, type PropsDelCampo } from '@/componentes/Elegir.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Lista } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
-import { avisar, avisarFalla } from './Avisos.tsx';
-import { Buscador, coincide } from './Barra.tsx';
-import { Dinero } from './Cifras.tsx';
-import { Dialogo } from './Dialogo.tsx';
-import { Elegir, type PropsDelCampo } from './Elegir.tsx';
-import { Vacio } from './Estados.tsx';
-import { Lista } from './Lista.tsx';
-
-export type Variante = FichaProducto['variantes'][number];
-
-/** One size and colour of a product: what is sold, counted and labelled. */
-export interface Articulo {
-  producto: FichaProducto;
-  variante: Variante;
-  /** "Remera lisa · M · Negro" */
-  nombre: string;
-  /** The variant's own, or else the product's. */
-  precioCentavos: number;
-}
-
-export function articuloDe(producto: FichaProducto, variante: Variante): Articulo {
-  return {
-    producto,
-    variante,
-    nombre: etiquetaVariante(producto.nombre, variante.talle, variante.color),
-    precioCentavos: variante.precioCentavos ?? producto.precioCentavos,
-  };
-}
-
-export const variantesActivas = (producto: FichaProducto) => producto.variantes.filter((v) => v.activo);
-
-/** The variant that carries the code, or the only one there is. Otherwise somebody has to choose. */
-export function varianteSegura(producto: FichaProducto, codigo?: string): Variante | undefined {
-  const variantes = variantesActivas(producto);
-  const buscado = codigo?.trim().toUpperCase();
-  return variantes.length === 1
-    ? variantes[0]
-    : variantes.find((v) => v.codigos.some((c) => c.codigo.toUpperCase() === buscado));
-}
+import { type Articulo, articuloDe, decirStock, varianteSegura, variantesActivas } from './articulos.ts';
+import { leerFicha, leerProducto } from './leer.ts';
 
 interface Props<T> extends PropsDelCampo {
   alElegir(elegido: T, buscado: string): void;
@@ -92,12 +59,7 @@ export function opcionDe(producto: ResumenProducto) {
   return {
     clave: String(producto.id),
     titulo: producto.nombre,
-    detalle: [
-      producto.marca,
-      producto.controlaStock && `Hay ${formatearCantidad(producto.stock, producto.unidad)}`,
-    ]
-      .filter(Boolean)
-      .join(' · '),
+    detalle: [producto.marca, producto.controlaStock && decirStock(producto)].filter(Boolean).join(' · '),
     cifra: <Dinero centavos={producto.precioCentavos} />,
   };
 }
@@ -116,9 +78,7 @@ export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo
   return (
     <>
       <ElegirProducto
-        alElegir={({ id }, buscado) =>
-          api.get<FichaProducto>(`/productos/${id}`).then((ficha) => tomar(ficha, buscado), avisarFalla)
-        }
+        alElegir={({ id }, buscado) => leerFicha(id).then((ficha) => tomar(ficha, buscado), avisarFalla)}
         {...campo}
       />
       {dudoso && (
@@ -133,13 +93,6 @@ export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo
       )}
     </>
   );
-}
-
-export function leerProducto(c: string, tomar: (producto: FichaProducto, codigo: string) => void): void {
-  api.get<CodigoLeido>('/productos/leer-codigo', { c }).then(({ producto }) => {
-    if (producto) tomar(producto, c);
-    else avisar(`No encontramos el código ${c}.`, { falla: true });
-  }, avisarFalla);
 }
 
 interface PropsVariante {

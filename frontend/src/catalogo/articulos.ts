@@ -1,0 +1,39 @@
+import type { FichaProducto, ResumenProducto } from '@servicio/productos/ficha.ts';
+import { etiquetaVariante } from '@shared/productos.ts';
+import { formatearCantidad } from '@/formato.ts';
+
+export type Variante = FichaProducto['variantes'][number];
+
+/** One size and colour of a product: what is sold, counted and labelled. */
+export interface Articulo {
+  producto: FichaProducto;
+  variante: Variante;
+  /** "Remera lisa · M · Negro" */
+  nombre: string;
+  /** The variant's own, or else the product's. */
+  precioCentavos: number;
+}
+
+export function articuloDe(producto: FichaProducto, variante: Variante): Articulo {
+  return {
+    producto,
+    variante,
+    nombre: etiquetaVariante(producto.nombre, variante.talle, variante.color),
+    precioCentavos: variante.precioCentavos ?? producto.precioCentavos,
+  };
+}
+
+export const variantesActivas = (producto: FichaProducto) => producto.variantes.filter((v) => v.activo);
+
+/** The variant that carries the code, or the only one there is. Otherwise somebody has to choose. */
+export function varianteSegura(producto: FichaProducto, codigo?: string): Variante | undefined {
+  const variantes = variantesActivas(producto);
+  const buscado = codigo?.trim().toUpperCase();
+  return variantes.length === 1
+    ? variantes[0]
+    : variantes.find((v) => v.codigos.some((c) => c.codigo.toUpperCase() === buscado));
+}
+
+/** "Hay 1,25 kg" */
+export const decirStock = ({ stock, unidad }: Pick<ResumenProducto, 'stock' | 'unidad'>) =>
+  `Hay ${formatearCantidad(stock, unidad)}`;

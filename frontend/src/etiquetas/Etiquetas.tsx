@@ -1,0 +1,198 @@
+import { Alert, Text } from '@mantine/core';
+import type { Campos } from '@servicio/entrada.ts';
+import type { Etiqueta } from '@servicio/etiquetas.ts';
+import { sumar } from '@shared/ventas.ts';
+import { IconFileTypePdf, IconPrinter } from '@tabler/icons-react';
+import { useEffect, useState } from 'react';
+import { useLocation, useSearchParams } from 'wouter';
+import { useAccion } from '@/api/accion.ts';
+import { ErrorApi } from '@/api/cliente.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
+import { useCelda } from '@/celda.ts';
+import { avisarFalla } from '@/componentes/Avisos.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { CampoNumero } from '@/componentes/Campos.tsx';
+import { ConCostado } from '@/componentes/ConCostado.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Cargado } from '@/componentes/Estados.tsx';
+import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
+import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
+import { escritorio } from '@/escritorio.ts';
+import { formatearCuantos } from '@/formato.ts';
+import { barrasDe } from '@/impresion/barras.ts';
+import { guardarPdf, imprimir, type Papel } from '@/impresion/papel.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { agregarProductos, lote, productosAlDia } from './armado.ts';
+import { Diseno, useDiseno } from './Diseno.tsx';
+import { formatoDe, type Opciones, porPagina, repartir } from './formatos.ts';
+import { ListaEtiquetas } from './ListaEtiquetas.tsx';
+import { MAXIMO_ETIQUETAS, repetidas } from './lote.ts';
+import { papelEtiquetas } from './papel.tsx';
+
+const DATOS = '/productos/etiquetas/datos';
+
+/** A screen of its own in some businesses, and a page of the products in all that print labels. */
+export default function Etiquetas() {
+  const guardadas = useConsulta<Campos>('/productos/etiquetas/config');
+  const [busqueda] = useSearchParams();
+  const productos = busqueda.get('productos');
+  useEffect(() => {
+    if (!productos) return;
+    lote.poner(new Map());
+    agregarProductos(productos.split(',').map(Number)).catch(avisarFalla);
+  }, [productos]);
+  return <Cargado consulta={guardadas}>{(datos) => <Armado guardadas={datos} />}</Cargado>;
+}
+
+function Armado({ guardadas }: { guardadas: Campos }) {
+  const { comercio, puede } = useSesion();
+  const [lugar] = useLocation();
+  const diseno = useDiseno(guardadas);
+  const { opciones } = diseno;
+  const [primera, setPrimera] = useState<number | null>(null);
+  const [impresas, setImpresas] = useState<readonly Etiqueta[] | null>(null);
+
+  const copias = useCelda(lote);
+  const variantes = [...copias.keys()];
+  const consulta = useConsulta<Etiqueta[]>(DATOS, { variantes }, { conservar: true });
+  const etiquetas = consulta.data?.filter((e) => copias.has(e.varianteId));
+  const pedidas = etiquetas?.filter((e) => copias.get(e.varianteId)) ?? [];
+  const total = sumar(pedidas, (e) => copias.get(e.varianteId) ?? 0);
+
+  const formato = formatoDe(opciones);
+  const lugares = porPagina(formato);
+  const usadas = Math.min(Math.max(primera ?? 1, 1), lugares) - 1;
+  const papel = (cuales: readonly Etiqueta[]) =>
+    papelEtiquetas({ etiquetas: cuales, opciones, usadas, comercio: comercio.nombre });
+
+  const sacar = useAccion(async (api, salida: (papel: Papel) => Promise<unknown>) => {
+    if (total > MAXIMO_ETIQUETAS) {
+      throw new ErrorApi(`Entran hasta ${MAXIMO_ETIQUETAS} etiquetas por vez.`, 'Revisá las cantidades.');
+    }
+    const conCopias = variantes.filter((id) => copias.get(id));
+    if (opciones.conCodigo && puede('productos', 'editar')) {
+      await api.post('/productos/etiquetas/codigos', { variantes: conCopias });
+    }
+    // Read again: with their new codes, and with the price of this very moment.
+    const alDia = await api.get<Etiqueta[]>(DATOS, { variantes: conCopias });
+    if (await salida(papel(repetidas(alDia, copias, MAXIMO_ETIQUETAS)))) setImpresas(alDia);
+  });
+
+  const hojas = formato.hoja ? ` en ${formatearCuantos(Math.ceil((total + usadas) / lugares), 'hoja')}` : '';
+  return (
+    <Pagina
+      titulo="Etiquetas"
+      subtitulo={total > 0 ? formatearCuantos(total, 'etiqueta') + hojas : 'Para pegar o para la góndola'}
+      volver={lugar.startsWith('/productos') ? '/productos' : undefined}
+      acciones={
+        <>
+          {escritorio && formato.hoja && (
+            <Boton
+              icono={IconFileTypePdf}
+              disabled={total === 0 || sacar.ocupada}
+              onClick={() => sacar.hacer(guardarPdf)}
+            >
+              Guardar PDF
+            </Boton>
+          )}
+          <Boton
+            variant="filled"
+            icono={IconPrinter}
+            tecla="Ctrl+P"
+            disabled={total === 0}
+            loading={sacar.ocupada}
+            onClick={() => sacar.hacer((listo) => imprimir(listo, opciones.impresora ?? undefined))}
+          >
+            Imprimir
+          </Boton>
+        </>
+      }
+    >
+      <ConCostado
+        costado={
+          <Tarjeta>
+            <Diseno {...diseno} />
+            {formato.hoja && !formato.hoja.paraRecortar && (
+              <CampoNumero
+                label="Empezar en la etiqueta"
+                description="Para aprovechar una hoja empezada."
+                placeholder="1"
+                valor={primera}
+                alCambiar={setPrimera}
+              />
+            )}
+            {total > 0 && (
+              <VistaPrevia papel={papel(repetidas(pedidas, copias, lugares - usadas))} aumento={1.5} />
+            )}
+          </Tarjeta>
+        }
+      >
+        <ListaEtiquetas etiquetas={etiquetas} consulta={consulta} />
+        {opciones.conCodigo && <AvisoDeCodigos etiquetas={pedidas} opciones={opciones} />}
+      </ConCostado>
+      {impresas && (
+        <Salieron impresas={impresas} conPrecio={opciones.conPrecio} alCerrar={() => setImpresas(null)} />
+      )}
+    </Pagina>
+  );
+}
+
+function AvisoDeCodigos({ etiquetas, opciones }: { etiquetas: readonly Etiqueta[]; opciones: Opciones }) {
+  const { puede } = useSesion();
+  const { anchoUtil } = repartir(formatoDe(opciones), opciones);
+  const sinCodigo = etiquetas.filter((e) => !e.codigo).length;
+  const largo = etiquetas.find((e) => e.codigo && !barrasDe(e.codigo, anchoUtil));
+  const queHacer = puede('productos', 'editar')
+    ? 'Al imprimir se crea uno interno, que la caja ya reconoce.'
+    : 'Sale sin barras: pedile al dueño que le dé uno.';
+  return (
+    <>
+      {sinCodigo > 0 && (
+        <Alert p="xs" role="status">
+          Hay {cuantosProductos(sinCodigo)} sin código. {queHacer}
+        </Alert>
+      )}
+      {largo && (
+        <Alert p="xs" color="orange">
+          El código de {largo.nombre} es muy largo para esta etiqueta y sale sin barras. Elegí una más ancha.
+        </Alert>
+      )}
+    </>
+  );
+}
+
+interface PropsSalieron {
+  impresas: readonly Etiqueta[];
+  conPrecio: boolean;
+  alCerrar(): void;
+}
+
+/** Only the person sees a jam or a cancelled print, and a price marked as printed is never asked for again. */
+function Salieron({ impresas, conPrecio, alCerrar }: PropsSalieron) {
+  const marcar = useAccion(
+    async (api) => {
+      if (conPrecio) await api.post('/productos/etiquetas-impresas', { ids: await productosAlDia(impresas) });
+    },
+    {
+      aviso: 'Etiquetas impresas',
+      enFormulario: true,
+      alTerminar() {
+        lote.poner(new Map());
+        alCerrar();
+      },
+    },
+  );
+  return (
+    <Dialogo
+      titulo="¿Salieron bien las etiquetas?"
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Salieron bien', ...marcar }}
+    >
+      <Text size="sm">
+        {conPrecio && 'Si salieron bien, dejan de figurar entre los precios nuevos. '}
+        Si algo falló, volvé: la lista sigue armada para imprimir de nuevo.
+      </Text>
+    </Dialogo>
+  );
+}
