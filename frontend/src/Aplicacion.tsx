@@ -1,5 +1,5 @@
 import { FRAGMENTO_PANTALLA_CLIENTE } from '@shared/escritorio.ts';
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { navigate } from 'wouter/use-browser-location';
 import { token } from './api/cliente.ts';
 import { useConsulta } from './api/consultas.ts';
@@ -7,6 +7,7 @@ import { Entrada } from './arranque/Entrada.tsx';
 import { ElegirPin, GuardarCodigo } from './arranque/PrimerosPasos.tsx';
 import { useCelda } from './celda.ts';
 import { Avisos } from './componentes/Avisos.tsx';
+import { diferido } from './componentes/diferido.tsx';
 import { SinDatos } from './componentes/Estados.tsx';
 import { Preguntas } from './componentes/Preguntas.tsx';
 import { Conexion } from './marco/Conexion.tsx';
@@ -16,13 +17,11 @@ import { Resguardo } from './marco/Resguardo.tsx';
 import { usePantallaCliente } from './marco/segundaPantalla.ts';
 import { type Contexto, contexto, entrar, type Ingreso } from './sesion/sesion.ts';
 
-const PantallaCliente = lazy(() => import('./venta/PantallaCliente.tsx'));
+const PantallaCliente = diferido(() => import('./venta/PantallaCliente.tsx'));
 
 export function Aplicacion() {
   return (
-    <Resguardo>
-      <Suspense>{location.hash === FRAGMENTO_PANTALLA_CLIENTE ? <PantallaCliente /> : <Puesto />}</Suspense>
-    </Resguardo>
+    <Resguardo>{location.hash === FRAGMENTO_PANTALLA_CLIENTE ? <PantallaCliente /> : <Puesto />}</Resguardo>
   );
 }
 

@@ -1,12 +1,13 @@
 import type { EstadoSistema } from '@servicio/sistema.ts';
-import { lazy, Suspense, useState } from 'react';
+import { useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
+import { diferido } from '@/componentes/diferido.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import type { Ingreso } from '@/sesion/sesion.ts';
 import { Ingresar } from './Ingresar.tsx';
 
-const PrimeraConfiguracion = lazy(() => import('./PrimeraConfiguracion.tsx'));
-const Recuperar = lazy(() => import('./Recuperar.tsx'));
+const PrimeraConfiguracion = diferido(() => import('./PrimeraConfiguracion.tsx'));
+const Recuperar = diferido(() => import('./Recuperar.tsx'));
 
 export type Persona = EstadoSistema['usuarios'][number];
 
@@ -16,17 +17,15 @@ export function Entrada({ alEntrar }: { alEntrar(ingreso: Ingreso): void }) {
   const [olvidado, setOlvidado] = useState<Persona | null>(null);
   return (
     <Cargado consulta={consulta}>
-      {(estado) => (
-        <Suspense>
-          {!estado.configurado ? (
-            <PrimeraConfiguracion alEntrar={alEntrar} />
-          ) : olvidado ? (
-            <Recuperar dueno={olvidado} alEntrar={alEntrar} alVolver={() => setOlvidado(null)} />
-          ) : (
-            <Ingresar estado={estado} alEntrar={alEntrar} alOlvidar={setOlvidado} />
-          )}
-        </Suspense>
-      )}
+      {(estado) =>
+        !estado.configurado ? (
+          <PrimeraConfiguracion alEntrar={alEntrar} />
+        ) : olvidado ? (
+          <Recuperar dueno={olvidado} alEntrar={alEntrar} alVolver={() => setOlvidado(null)} />
+        ) : (
+          <Ingresar estado={estado} alEntrar={alEntrar} alOlvidar={setOlvidado} />
+        )
+      }
     </Cargado>
   );
 }

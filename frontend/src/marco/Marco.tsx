@@ -1,25 +1,26 @@
 import { IconLock } from '@tabler/icons-react';
-import { lazy, Suspense, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Redirect, useLocation } from 'wouter';
 import { Boton } from '@/componentes/Boton.tsx';
-import { Cargando, Vacio } from '@/componentes/Estados.tsx';
+import { diferido } from '@/componentes/diferido.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
 import { salir, useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { BuscarTodo } from './BuscarTodo.tsx';
 import clases from './Marco.module.css';
 import { MenuLateral, type Ventana } from './MenuLateral.tsx';
 import { armarMenu } from './menu.ts';
-import { COMPONENTES, construidas, pantallaDe, precargar } from './pantallas.ts';
+import { COMPONENTES, construidas, pantallaDe } from './pantallas.ts';
 import { Resguardo } from './Resguardo.tsx';
 
 const VENTANAS = {
   buscar: BuscarTodo,
-  ajustes: lazy(() => import('./MisAjustes.tsx')),
-  pin: lazy(() => import('./MiPin.tsx')),
-  ayuda: lazy(() => import('./Ayuda.tsx')),
-  sugerencias: lazy(() => import('./Sugerencias.tsx')),
+  ajustes: diferido(() => import('./MisAjustes.tsx')),
+  pin: diferido(() => import('./MiPin.tsx')),
+  ayuda: diferido(() => import('./Ayuda.tsx')),
+  sugerencias: diferido(() => import('./Sugerencias.tsx')),
 } satisfies Record<Ventana, unknown>;
-const Recorrido = lazy(() => import('./Recorrido.tsx'));
+const Recorrido = diferido(() => import('./Recorrido.tsx'));
 
 /** The menu, and beside it the screen that the address names. */
 export function Marco() {
@@ -39,7 +40,8 @@ export function Marco() {
   useAtajos({ ...Object.fromEntries(teclas), 'Ctrl+K': () => abrir('buscar') });
   useAtajos({ 'Ctrl+L': salir }, { siempre: true });
 
-  useEffect(() => precargar('vender'), []);
+  // The first F1 of the day must find the till ready.
+  useEffect(() => void COMPONENTES.get('vender')?.precargar(), []);
   useEffect(() => {
     document.title = actual ? `${actual.tituloVisible} · Torvelo` : 'Torvelo';
   }, [actual]);
@@ -55,31 +57,28 @@ export function Marco() {
       <MenuLateral pantallas={menu} actual={actual} abrir={abrir} />
       <main ref={principal} className={clases.pantalla} tabIndex={-1}>
         <Resguardo key={id}>
-          <Suspense fallback={<Cargando />}>
-            {Pantalla ? (
-              <Pantalla />
-            ) : primera && !COMPONENTES.has(id) ? (
-              <Redirect to={`/${primera.id}`} replace />
-            ) : (
-              <Vacio
-                icono={IconLock}
-                color="gray"
-                titulo="Esa pantalla no está disponible."
-                texto="Si la necesitás, pedile al dueño que te la habilite."
-              >
-                {primera && (
-                  <Boton tecla="Enter" onClick={() => ir(`/${primera.id}`)}>
-                    Ir a {primera.tituloVisible}
-                  </Boton>
-                )}
-              </Vacio>
-            )}
-          </Suspense>
+          {Pantalla ? (
+            <Pantalla />
+          ) : primera && !COMPONENTES.has(id) ? (
+            <Redirect to={`/${primera.id}`} replace />
+          ) : (
+            <Vacio
+              icono={IconLock}
+              color="gray"
+              titulo="Esa pantalla no está disponible."
+              texto="Si la necesitás, pedile al dueño que te la habilite."
+            >
+              {primera && (
+                <Boton tecla="Enter" onClick={() => ir(`/${primera.id}`)}>
+                  Ir a {primera.tituloVisible}
+                </Boton>
+              )}
+            </Vacio>
+          )}
         </Resguardo>
       </main>
-      <Suspense>
-        {Abierta ? <Abierta alCerrar={() => abrir(null)} /> : usuario.recorridoPendiente && <Recorrido />}
-      </Suspense>
+
+      {Abierta ? <Abierta alCerrar={() => abrir(null)} /> : usuario.recorridoPendiente && <Recorrido />}
     </div>
   );
 }

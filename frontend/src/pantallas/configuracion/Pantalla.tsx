@@ -1,9 +1,9 @@
 import { NativeSelect, Text } from '@mantine/core';
 import { enMayuscula } from '@shared/formato.ts';
 import { IconLock } from '@tabler/icons-react';
-import { Fragment, Suspense } from 'react';
+import { Fragment } from 'react';
 import { Link, Redirect, useLocation, useRoute } from 'wouter';
-import { Cargando, Vacio } from '@/componentes/Estados.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import clases from './Configuracion.module.css';
@@ -72,7 +72,7 @@ export default function Configuracion() {
         </nav>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls also when all its fields are read-only. */}
         <section key={pedida.id} aria-label={actual?.titulo} tabIndex={0} className={clases.contenido}>
-          <Suspense fallback={<Cargando />}>{actual ? <actual.Contenido /> : <NoDisponible />}</Suspense>
+          {actual ? <actual.Contenido /> : <NoDisponible />}
         </section>
       </div>
     </Pagina>

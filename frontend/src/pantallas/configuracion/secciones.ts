@@ -14,8 +14,9 @@ import {
   IconShape,
   IconToggleRight,
 } from '@tabler/icons-react';
-import { type ComponentType, lazy } from 'react';
+import type { ComponentType } from 'react';
 import { Categorias } from '@/catalogo/Categorias.tsx';
+import { diferido } from '@/componentes/diferido.tsx';
 import type { Sesion } from '@/sesion/sesion.ts';
 import { Comercio } from './secciones/Comercio.tsx';
 import { Facturacion } from './secciones/Facturacion.tsx';
@@ -29,7 +30,7 @@ import { Recargas } from './secciones/Recargas.tsx';
 import { Rescate } from './secciones/Rescate.tsx';
 import { Rubro } from './secciones/Rubro.tsx';
 
-const Ticket = lazy(() => import('./secciones/Ticket.tsx'));
+const Ticket = diferido(() => import('./secciones/Ticket.tsx'));
 
 export interface Seccion {
   /** Its address is /configuracion/<id>. */

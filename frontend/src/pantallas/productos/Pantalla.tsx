@@ -1,16 +1,16 @@
-import { lazy } from 'react';
 import { Route, Switch } from 'wouter';
+import { diferido } from '@/componentes/diferido.tsx';
 import { Abierto } from './Abierto.tsx';
 import { Productos } from './lista/Productos.tsx';
 
-const Aumento = lazy(() => import('./masivo/Aumento.tsx'));
-const Borrados = lazy(() => import('./Borrados.tsx'));
-const Tipicos = lazy(() => import('./Tipicos.tsx'));
-const Etiquetas = lazy(() => import('@/etiquetas/Etiquetas.tsx'));
-const ListaPrecios = lazy(() => import('./informes/ListaPrecios.tsx'));
-const Valuacion = lazy(() => import('./informes/Valuacion.tsx'));
-const Curva = lazy(() => import('./informes/Curva.tsx'));
-const Categorias = lazy(() => import('@/catalogo/Categorias.tsx'));
+const Aumento = diferido(() => import('./masivo/Aumento.tsx'));
+const Borrados = diferido(() => import('./Borrados.tsx'));
+const Tipicos = diferido(() => import('./Tipicos.tsx'));
+const Etiquetas = diferido(() => import('@/etiquetas/Etiquetas.tsx'));
+const ListaPrecios = diferido(() => import('./informes/ListaPrecios.tsx'));
+const Valuacion = diferido(() => import('./informes/Valuacion.tsx'));
+const Curva = diferido(() => import('./informes/Curva.tsx'));
+const Categorias = diferido(() => import('@/catalogo/Categorias.tsx'));
 
 /** The pages of their own come first. Any other address is the list, with a record or a form over it. */
 export default function Pantalla() {
