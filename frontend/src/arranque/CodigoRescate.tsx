@@ -1,9 +1,10 @@
 import { Group, Stack, Text } from '@mantine/core';
 import { fechaCorta } from '@shared/formato.ts';
-import { IconCopy, IconPrinter } from '@tabler/icons-react';
+import { IconCopy } from '@tabler/icons-react';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { copiarTexto } from '@/escritorio.ts';
+import { BotonImprimir } from '@/impresion/botones.tsx';
 import { imprimir, type Papel } from '@/impresion/papel.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 
@@ -34,9 +35,7 @@ export function CodigoRescate({ codigo }: { codigo: string }) {
         <Boton icono={IconCopy} onClick={copiar.hacer}>
           Copiar
         </Boton>
-        <Boton icono={IconPrinter} loading={sacar.ocupada} onClick={sacar.hacer}>
-          Imprimir
-        </Boton>
+        <BotonImprimir loading={sacar.ocupada} onClick={sacar.hacer} />
       </Group>
     </Stack>
   );

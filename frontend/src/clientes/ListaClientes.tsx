@@ -1,11 +1,11 @@
 import { Badge } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { IconPlus, IconSearch } from '@tabler/icons-react';
+import { IconSearch } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, Exportar, Filtros } from '@/componentes/Barra.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
+import { BotonNuevo } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { formatearCuantos } from '@/formato.ts';
@@ -141,9 +141,7 @@ export function NuevoCliente({ alGuardar }: { alGuardar?(cliente: Cliente): void
   if (!useSesion().puede('ventas')) return null;
   return (
     <>
-      <Boton variant="filled" icono={IconPlus} tecla="F2" onClick={() => setAgregando(true)}>
-        Nuevo cliente
-      </Boton>
+      <BotonNuevo onClick={() => setAgregando(true)}>Nuevo cliente</BotonNuevo>
       {agregando && <FormularioCliente alGuardar={alGuardar} alCerrar={() => setAgregando(false)} />}
     </>
   );

@@ -1,5 +1,6 @@
 import { ActionIcon, type ActionIconProps, Button, type ButtonProps, Tooltip } from '@mantine/core';
 import type { Icon } from '@tabler/icons-react';
+import { IconPlus } from '@tabler/icons-react';
 import { type ComponentProps, useRef } from 'react';
 import { useAtajos } from '@/teclado/atajos.ts';
 import clases from './Boton.module.css';
@@ -21,7 +22,7 @@ export function Tecla({ children, leida }: { children: string; leida?: boolean }
   );
 }
 
-interface Props
+export interface PropsBoton
   extends ButtonProps,
     Pick<ComponentProps<'button'>, 'type' | 'form' | 'title' | 'aria-label' | 'tabIndex'> {
   /** Shown on the button, and presses it. */
@@ -31,7 +32,7 @@ interface Props
 }
 
 /** Plain unless `variant="filled"`, which is for the one main thing to do in a place. */
-export function Boton({ tecla, icono: Icono, onClick, ...resto }: Props) {
+export function Boton({ tecla, icono: Icono, onClick, ...resto }: PropsBoton) {
   const boton = useRef<HTMLButtonElement>(null);
   useAtajos(tecla ? { [tecla]: () => boton.current?.click() } : {});
   return (
@@ -45,6 +46,11 @@ export function Boton({ tecla, icono: Icono, onClick, ...resto }: Props) {
       {...resto}
     />
   );
+}
+
+/** The main button of a list: "Nuevo cliente". */
+export function BotonNuevo(props: PropsBoton) {
+  return <Boton variant="filled" icono={IconPlus} tecla="F2" {...props} />;
 }
 
 interface PropsIcono extends ActionIconProps, Pick<ComponentProps<'button'>, 'ref' | 'onClick' | 'tabIndex'> {

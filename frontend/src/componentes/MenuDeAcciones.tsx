@@ -5,7 +5,7 @@ interface Props {
   titulo: string;
   /** One of them is being done. */
   ocupado?: boolean;
-  opciones: readonly { texto: string; Icono: Icon; hacer(): unknown }[];
+  opciones: readonly { texto: string; icono: Icon; hacer(): unknown }[];
 }
 
 /** One button for several things that are done now and then. */
@@ -22,7 +22,7 @@ export function MenuDeAcciones({ titulo, ocupado, opciones }: Props) {
         </Button>
       </Menu.Target>
       <Menu.Dropdown>
-        {opciones.map(({ texto, Icono, hacer }) => (
+        {opciones.map(({ texto, icono: Icono, hacer }) => (
           <Menu.Item key={texto} leftSection={<Icono size="1.125rem" aria-hidden />} onClick={() => hacer()}>
             {texto}
           </Menu.Item>

@@ -1,11 +1,11 @@
 import { Group, TextInput } from '@mantine/core';
-import { IconPencil, IconPlus, IconTrash } from '@tabler/icons-react';
+import { IconPencil, IconTrash } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import type { Api } from '@/api/cliente.ts';
 import type { Consulta } from '@/api/consultas.ts';
 import { Buscador, coincide } from './Barra.tsx';
-import { Boton, BotonIcono } from './Boton.tsx';
+import { BotonIcono, BotonNuevo } from './Boton.tsx';
 import { Dialogo } from './Dialogo.tsx';
 import { Vacio } from './Estados.tsx';
 import { type Columna, Lista } from './Lista.tsx';
@@ -94,9 +94,9 @@ export function Nombres<T extends Nombrado>(props: Props<T>) {
           <>
             <Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar por nombre" />
             {edita && (
-              <Boton ml="auto" variant="filled" icono={IconPlus} tecla="F2" onClick={abrir}>
+              <BotonNuevo ml="auto" onClick={abrir}>
                 {agregar}
-              </Boton>
+              </BotonNuevo>
             )}
           </>
         }

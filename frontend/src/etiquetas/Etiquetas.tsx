@@ -2,7 +2,6 @@ import { Alert, Text } from '@mantine/core';
 import type { Campos } from '@servicio/entrada.ts';
 import type { Etiqueta } from '@servicio/etiquetas.ts';
 import { sumar } from '@shared/ventas.ts';
-import { IconFileTypePdf, IconPrinter } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { useLocation, useSearchParams } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
@@ -11,7 +10,6 @@ import { useConsulta } from '@/api/consultas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useCelda } from '@/celda.ts';
 import { avisarFalla } from '@/componentes/Avisos.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
 import { CampoNumero } from '@/componentes/Campos.tsx';
 import { ConCostado } from '@/componentes/ConCostado.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
@@ -21,6 +19,7 @@ import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
 import { escritorio } from '@/escritorio.ts';
 import { formatearCuantos } from '@/formato.ts';
 import { barrasDe } from '@/impresion/barras.ts';
+import { BotonImprimir, BotonPdf } from '@/impresion/botones.tsx';
 import { guardarPdf, imprimir, type Papel } from '@/impresion/papel.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { agregarProductos, lote, productosAlDia } from './armado.ts';
@@ -88,24 +87,14 @@ function Armado({ guardadas }: { guardadas: Campos }) {
       acciones={
         <>
           {escritorio && formato.hoja && (
-            <Boton
-              icono={IconFileTypePdf}
-              disabled={total === 0 || sacar.ocupada}
-              onClick={() => sacar.hacer(guardarPdf)}
-            >
-              Guardar PDF
-            </Boton>
+            <BotonPdf disabled={total === 0 || sacar.ocupada} onClick={() => sacar.hacer(guardarPdf)} />
           )}
-          <Boton
+          <BotonImprimir
             variant="filled"
-            icono={IconPrinter}
-            tecla="Ctrl+P"
             disabled={total === 0}
             loading={sacar.ocupada}
             onClick={() => sacar.hacer((listo) => imprimir(listo, opciones.impresora ?? undefined))}
-          >
-            Imprimir
-          </Boton>
+          />
         </>
       }
     >

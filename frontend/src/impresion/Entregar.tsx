@@ -1,10 +1,9 @@
-import { IconBrandWhatsapp, IconFileTypePdf, IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
 import { escritorio } from '@/escritorio.ts';
 import { leerMembrete } from '@/venta/config.ts';
+import { BotonImprimir, BotonPdf, BotonWhatsapp } from './botones.tsx';
 import { type Comprobante, comoPapel } from './Comprobante.tsx';
 import { Mandar } from './Mandar.tsx';
 import { guardarPdf, imprimir } from './papel.tsx';
@@ -19,7 +18,7 @@ export async function imprimirComprobante(comprobante: Comprobante): Promise<voi
 }
 
 /** The three ways in which a receipt leaves, each with this PC's settings: `imprimir.hacer(comprobante)`. */
-export function useEntregar() {
+function useEntregar() {
   return {
     imprimir: useAccion((_, comprobante: Comprobante) => imprimirComprobante(comprobante)),
     guardarPdf: useAccion(async (_, comprobante: Comprobante) => {
@@ -52,27 +51,9 @@ export function Entregar({ comprobante, mensaje, telefono, alMandar }: Props) {
   const mandar = mensaje === undefined ? comoPdf : () => setMandando(true);
   return (
     <>
-      <Boton
-        icono={IconPrinter}
-        tecla="Ctrl+P"
-        loading={imprimir.ocupada}
-        onClick={() => imprimir.hacer(comprobante)}
-      >
-        Imprimir
-      </Boton>
-      <Boton
-        icono={IconFileTypePdf}
-        tecla="Ctrl+G"
-        loading={guardarPdf.ocupada}
-        onClick={() => guardarPdf.hacer(comprobante)}
-      >
-        PDF
-      </Boton>
-      {mandar && (
-        <Boton icono={IconBrandWhatsapp} tecla="Alt+W" loading={mandarPdf.ocupada} onClick={mandar}>
-          WhatsApp
-        </Boton>
-      )}
+      <BotonImprimir loading={imprimir.ocupada} onClick={() => imprimir.hacer(comprobante)} />
+      <BotonPdf loading={guardarPdf.ocupada} onClick={() => guardarPdf.hacer(comprobante)} />
+      {mandar && <BotonWhatsapp loading={mandarPdf.ocupada} onClick={mandar} />}
       {mandando && mensaje !== undefined && (
         <Mandar
           mensaje={mensaje}

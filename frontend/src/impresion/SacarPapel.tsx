@@ -1,6 +1,5 @@
-import { IconFileTypePdf, IconPrinter } from '@tabler/icons-react';
 import { useAccion } from '@/api/accion.ts';
-import { Boton } from '@/componentes/Boton.tsx';
+import { BotonImprimir, BotonPdf } from './botones.tsx';
 import { guardarPdf, imprimir, type Papel } from './papel.tsx';
 
 /** Print and PDF for a paper that is no receipt, and knows nothing of the ticket printer. Off while there is none. */
@@ -9,25 +8,13 @@ export function SacarPapel({ papel, principal }: { papel: Papel | undefined; pri
   const enPapel = useAccion(async () => papel && imprimir(papel));
   return (
     <>
-      <Boton
-        icono={IconFileTypePdf}
-        tecla="Ctrl+G"
-        disabled={!papel}
-        loading={enPdf.ocupada}
-        onClick={enPdf.hacer}
-      >
-        PDF
-      </Boton>
-      <Boton
+      <BotonPdf disabled={!papel} loading={enPdf.ocupada} onClick={enPdf.hacer} />
+      <BotonImprimir
         variant={principal ? 'filled' : 'default'}
-        icono={IconPrinter}
-        tecla="Ctrl+P"
         disabled={!papel}
         loading={enPapel.ocupada}
         onClick={enPapel.hacer}
-      >
-        Imprimir
-      </Boton>
+      />
     </>
   );
 }

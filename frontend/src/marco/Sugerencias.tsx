@@ -62,7 +62,7 @@ function Idea({ texto, quien, creada, enviada, estado }: Sugerencia) {
   const respuesta = enviada ? RESPUESTAS[estado] : SIN_ENVIAR;
   return (
     <Stack className="tarjeta" p="sm" gap="0.25rem">
-      <Text size="sm" style={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>
+      <Text size="sm" className="escrito">
         {texto}
       </Text>
       <Group justify="space-between">

@@ -1,21 +1,21 @@
-import { Anchor, Group, Text, Title } from '@mantine/core';
+import { Group, Text, Title } from '@mantine/core';
 import { formatearDinero } from '@shared/formato.ts';
 import { IconShoppingCart } from '@tabler/icons-react';
 import type { ComponentProps, ReactNode } from 'react';
-import { Link } from 'wouter';
 import { comoRechazo } from '@/api/cliente.ts';
 import type { Consulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
+import { Enlace } from '@/componentes/Enlace.tsx';
 import { SinDatos } from '@/componentes/Estados.tsx';
+import { Insignia, type NombreEstado } from '@/componentes/Insignia.tsx';
 import { Doble } from '@/componentes/Lista.tsx';
 import { cuantoPorCuanto } from '@/formato.ts';
 import type { RenglonImpreso } from '@/impresion/Comprobante.tsx';
 import { Entregar } from '@/impresion/Entregar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { tituloVenta } from '@/venta/cuentas.ts';
-import { Estado, type NombreEstado } from './Estado.tsx';
 import clases from './Ficha.module.css';
 
 const ANCHO = 46;
@@ -59,7 +59,7 @@ export function Ficha({ titulo, estado, detalle, entrega, cobro, alCerrar, child
       titulo={titulo}
       subtitulo={
         <Group gap="xs" mt="0.25rem">
-          <Estado nombre={estado} />
+          <Insignia estado={estado} />
           {detalle}
         </Group>
       }
@@ -142,7 +142,7 @@ export function Notas({ children }: { children: string | null }) {
   return (
     <section>
       <Title order={3}>Notas</Title>
-      <Text size="sm" style={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>
+      <Text size="sm" className="escrito">
         {children}
       </Text>
     </section>
@@ -150,11 +150,5 @@ export function Notas({ children }: { children: string | null }) {
 }
 
 export function EnlaceVenta({ numero }: { numero: number }) {
-  const texto = tituloVenta({ numero });
-  if (!useSesion().abre('ventas')) return texto;
-  return (
-    <Anchor component={Link} href={`/ventas?q=${numero}`} inherit underline="always">
-      {texto}
-    </Anchor>
-  );
+  return <Enlace a={useSesion().abre('ventas') && `/ventas?q=${numero}`}>{tituloVenta({ numero })}</Enlace>;
 }

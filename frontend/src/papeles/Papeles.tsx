@@ -1,16 +1,16 @@
-import { type Icon, IconPlus, IconSearch } from '@tabler/icons-react';
+import { type Icon, IconSearch } from '@tabler/icons-react';
 import { type ComponentType, type ReactNode, useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Exportar, Filtros } from '@/componentes/Barra.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
+import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
+import { Insignia, type NombreEstado } from '@/componentes/Insignia.tsx';
 import { type Columna, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
-import { Estado, type NombreEstado } from './Estado.tsx';
 import type { PropsNuevo } from './Redaccion.tsx';
 
 export interface PropsFicha {
@@ -126,11 +126,7 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
         <>
           {props.acciones}
           {!props.sinExportar && <Exportar camino={`${camino}/exportar`} parametros={parametros} />}
-          {nuevo && (
-            <Boton variant="filled" icono={IconPlus} tecla="F2" onClick={() => setCreando(true)}>
-              {nuevo.texto}
-            </Boton>
-          )}
+          {nuevo && <BotonNuevo onClick={() => setCreando(true)}>{nuevo.texto}</BotonNuevo>}
         </>
       }
     >
@@ -142,7 +138,11 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
         clave={(fila) => fila.id}
         columnas={[
           ...props.columnas,
-          { titulo: 'Estado', ancho: props.anchoEstado ?? 7.5, celda: (f) => <Estado nombre={estado(f)} /> },
+          {
+            titulo: 'Estado',
+            ancho: props.anchoEstado ?? 7.5,
+            celda: (f) => <Insignia estado={estado(f)} />,
+          },
         ]}
         barra={
           <>

@@ -1,15 +1,16 @@
-import { Alert, Anchor, Divider, Group, Stack, Text } from '@mantine/core';
+import { Alert, Divider, Group, Stack, Text } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import type { RenglonDeVenta, Venta } from '@servicio/ventas/ficha.ts';
 import { formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { IconArrowBackUp, IconArrowsExchange, IconReceiptOff } from '@tabler/icons-react';
 import { useState } from 'react';
-import { Link, useLocation } from 'wouter';
+import { useLocation } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
+import { Enlace } from '@/componentes/Enlace.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { cuando, cuantoPorCuanto, formatearCantidad } from '@/formato.ts';
 import { Entregar } from '@/impresion/Entregar.tsx';
@@ -138,15 +139,7 @@ function MasDatos({ venta }: { venta: Venta }) {
   const suFicha = clienteId !== null && direccionCliente(sesion, clienteId);
   return (
     <div>
-      <Dato titulo="Cliente">
-        {suFicha ? (
-          <Anchor component={Link} href={suFicha} inherit underline="always">
-            {cliente}
-          </Anchor>
-        ) : (
-          cliente
-        )}
-      </Dato>
+      <Dato titulo="Cliente">{cliente && <Enlace a={suFicha}>{cliente}</Enlace>}</Dato>
       <Dato titulo="Vendió">{venta.vendedor}</Dato>
       <Dato titulo="Puntos que sumó">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Dato>
       <Dato titulo="Vale que se llevó">

@@ -3,12 +3,13 @@ import type { Cliente } from '@servicio/clientes/ficha.ts';
 import { nombreCondicionReceptor } from '@shared/arca.ts';
 import { formatearDia, formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { CON_CUENTA } from '@shared/funciones.ts';
-import { IconBrandWhatsapp, IconUserOff } from '@tabler/icons-react';
+import { IconUserOff } from '@tabler/icons-react';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { formatearFecha, formatearPorcentaje, haceCuanto } from '@/formato.ts';
+import { BotonWhatsapp } from '@/impresion/botones.tsx';
 import { mandarMensaje } from '@/impresion/whatsapp.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigVentas } from '@/venta/config.ts';
@@ -50,9 +51,7 @@ export function Datos({ cliente, alDarDeBaja }: { cliente: Cliente; alDarDeBaja(
       <Anotado cliente={cliente} />
       <Group gap="xs" mt="auto">
         {cliente.telefono && (
-          <Boton icono={IconBrandWhatsapp} tecla="Alt+W" onClick={() => mandarMensaje(cliente.telefono, '')}>
-            Escribirle
-          </Boton>
+          <BotonWhatsapp onClick={() => mandarMensaje(cliente.telefono, '')}>Escribirle</BotonWhatsapp>
         )}
         {cambia && cliente.activo && (
           <Boton variant="subtle" color="red" ml="auto" icono={IconUserOff} onClick={darDeBaja.hacer}>
@@ -108,7 +107,7 @@ function Anotado({ cliente: c }: { cliente: Cliente }) {
         <Dato titulo="Preventista">{config?.vendedores.find((v) => v.id === c.preventistaId)?.nombre}</Dato>
       </div>{' '}
       {c.notas && (
-        <Text size="sm" p="sm" bg="var(--fondo)" bdrs="md" style={{ whiteSpace: 'pre-line' }}>
+        <Text size="sm" p="sm" bg="var(--fondo)" bdrs="md" className="escrito">
           {c.notas}
         </Text>
       )}

@@ -1,15 +1,16 @@
-import { Badge, Group, Tabs } from '@mantine/core';
+import { Badge, Group } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import type { MovimientoCuenta } from '@servicio/cuenta.ts';
 import { CON_CUENTA } from '@shared/funciones.ts';
 import { IconCash, IconPencil, IconShoppingCart } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
 import { Adjuntos } from '@/componentes/Adjuntos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { Cargado, SinDatos } from '@/componentes/Estados.tsx';
+import { Solapas } from '@/componentes/Solapas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { direccionVender } from '@/venta/traer.ts';
 import { CobrarCuenta } from '../CobrarCuenta.tsx';
@@ -18,7 +19,6 @@ import { puedeCuenta } from '../direccion.ts';
 import { FormularioCliente } from '../FormularioCliente.tsx';
 import { Cuenta } from './Cuenta.tsx';
 import { Datos } from './Datos.tsx';
-import clases from './Ficha.module.css';
 import { Historial } from './Historial.tsx';
 import { Puntos } from './Puntos.tsx';
 
@@ -80,13 +80,14 @@ export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
       }
     >
       <Solapas
+        conFoco
         primera={enLaCuenta && conCuenta ? 'Cuenta' : 'Datos'}
         solapas={{
           Datos: <Datos cliente={cliente} alDarDeBaja={alCerrar} />,
           Cuenta: conCuenta && <Cargado consulta={consulta}>{(cuenta) => <Cuenta {...cuenta} />}</Cargado>,
           Historial: veCuenta && <Historial cliente={cliente} />,
           Puntos: tiene('clientes_frecuentes') && puede('clientes') && <Puntos cliente={cliente} />,
-          Archivos: puede('clientes') && <Adjuntos entidad="cliente" id={id} />,
+          'Fotos y archivos': puede('clientes') && <Adjuntos entidad="cliente" id={id} />,
         }}
       />
       {tarea === 'editar' && <FormularioCliente cliente={cliente} alCerrar={() => setTarea(undefined)} />}
@@ -102,25 +103,5 @@ function Senas({ cliente }: { cliente: Cliente }) {
       {cliente.frecuente && <Badge>Frecuente</Badge>}
       {!cliente.activo && <Badge color="red">Dado de baja</Badge>}
     </Group>
-  );
-}
-
-function Solapas({ solapas, primera }: { solapas: Readonly<Record<string, ReactNode>>; primera: string }) {
-  const ofrecidas = Object.entries(solapas).filter(([, contenido]) => contenido);
-  return (
-    <Tabs defaultValue={primera} keepMounted={false} className={clases.solapas}>
-      <Tabs.List>
-        {ofrecidas.map(([titulo]) => (
-          <Tabs.Tab key={titulo} value={titulo} data-autofocus={titulo === primera || undefined}>
-            {titulo}
-          </Tabs.Tab>
-        ))}
-      </Tabs.List>
-      {ofrecidas.map(([titulo, contenido]) => (
-        <Tabs.Panel key={titulo} value={titulo} className={clases.solapa}>
-          {contenido}
-        </Tabs.Panel>
-      ))}
-    </Tabs>
   );
 }

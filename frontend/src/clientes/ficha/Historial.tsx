@@ -1,14 +1,15 @@
-import { Anchor, Badge, Group, Text, Title } from '@mantine/core';
+import { Group, Text, Title } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import type { HistorialCliente } from '@servicio/historialCliente.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { ESTADOS_ENCARGO, estadoDePresupuesto } from '@shared/papeles.ts';
 import { IconShoppingBag } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
-import { Link } from 'wouter';
 import { direccion } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { Enlace } from '@/componentes/Enlace.tsx';
 import { Cargado, Vacio } from '@/componentes/Estados.tsx';
+import { Insignia } from '@/componentes/Insignia.tsx';
 import { formatearCantidad, formatearCuantos, formatearFecha, haceCuanto } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import clases from './Ficha.module.css';
@@ -43,9 +44,9 @@ export function Historial({ cliente }: { cliente: Cliente }) {
             ))}
           </Seccion>
           {ventas && cliente.compras > 0 && (
-            <Anchor component={Link} size="sm" href={direccion(ventas, { q: cliente.nombre })}>
+            <Enlace fz="sm" a={direccion(ventas, { q: cliente.nombre })}>
               Ver sus compras una por una
-            </Anchor>
+            </Enlace>
           )}
           <Seccion titulo="Encargos">
             {encargos.map((e) => (
@@ -55,9 +56,7 @@ export function Historial({ cliente }: { cliente: Cliente }) {
                 destino={en('encargos', e.id)}
                 cuando={formatearFecha(e.creado)}
               >
-                <Badge color={e.estado === 'entregado' || e.estado === 'cancelado' ? 'gray' : undefined}>
-                  {ESTADOS_ENCARGO[e.estado].visible}
-                </Badge>
+                <Insignia estado={ESTADOS_ENCARGO[e.estado].visible} />
               </Renglon>
             ))}
           </Seccion>
@@ -69,9 +68,7 @@ export function Historial({ cliente }: { cliente: Cliente }) {
                 destino={en('presupuestos', p.id)}
                 cuando={formatearFecha(p.fecha)}
               >
-                <Badge color={p.vencido ? 'orange' : p.estado === 'abierto' ? undefined : 'gray'}>
-                  {estadoDePresupuesto(p)}
-                </Badge>
+                <Insignia estado={estadoDePresupuesto(p)} />
               </Renglon>
             ))}
           </Seccion>
@@ -102,13 +99,9 @@ function Renglon({ titulo, destino, cuando, children }: PropsRenglon) {
   return (
     <Group wrap="nowrap" className={clases.renglon}>
       <Text inherit flex={1}>
-        {destino ? (
-          <Anchor component={Link} href={destino} inherit c="inherit">
-            {titulo}
-          </Anchor>
-        ) : (
-          titulo
-        )}
+        <Enlace a={destino} c="inherit" underline="hover">
+          {titulo}
+        </Enlace>
       </Text>
       <span className="cifra">{children}</span>
       <Text inherit c="dimmed" w="6.5rem" ta="right">

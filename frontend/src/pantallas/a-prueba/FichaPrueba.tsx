@@ -6,11 +6,11 @@ import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
+import { Insignia } from '@/componentes/Insignia.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { confirmar } from '@/componentes/Preguntas.tsx';
 import { cuando, formatearCuantos } from '@/formato.ts';
 import { Avisarle } from '@/papeles/Avisarle.tsx';
-import { Estado } from '@/papeles/Estado.tsx';
 import { Ficha, Fila, Filas, Leida, Notas } from '@/papeles/Ficha.tsx';
 import type { PropsFicha } from '@/papeles/Papeles.tsx';
 import { conCantidad, importeDe } from '@/papeles/textos.ts';
@@ -78,7 +78,7 @@ function Detalle({ prueba, alCerrar }: { prueba: Prueba; alCerrar(): void }) {
               {anota && prenda.estado === 'afuera' ? (
                 <Resolver prenda={prenda} />
               ) : (
-                <Estado nombre={DESTINOS[prenda.estado]} />
+                <Insignia estado={DESTINOS[prenda.estado]} />
               )}
             </Group>
           </Fila>

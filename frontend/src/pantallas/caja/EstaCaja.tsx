@@ -1,15 +1,16 @@
-import { Alert, Anchor, Group, Text, Title } from '@mantine/core';
+import { Alert, Group, Text, Title } from '@mantine/core';
 import type { EstadoCaja } from '@servicio/caja.ts';
 import type { ResumenCaja } from '@servicio/resumenCaja.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { IconHistory, IconLockOpen } from '@tabler/icons-react';
 import { useState } from 'react';
-import { Link, useLocation } from 'wouter';
+import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { AbrirCaja } from '@/caja/AbrirCaja.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
+import { Enlace } from '@/componentes/Enlace.tsx';
 import { Cargado, Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
@@ -208,14 +209,7 @@ function OtrasCajas({ cajas }: { cajas: readonly ResumenCaja[] }) {
         Efectivo en otras cajas abiertas
       </Title>
       {cajas.map((caja) => (
-        <Dato
-          key={caja.id}
-          titulo={
-            <Anchor component={Link} href={`/caja/${caja.id}`} inherit underline="always">
-              {caja.puesto ?? 'Principal'}
-            </Anchor>
-          }
-        >
+        <Dato key={caja.id} titulo={<Enlace a={`/caja/${caja.id}`}>{caja.puesto ?? 'Principal'}</Enlace>}>
           <Dinero centavos={caja.efectivoEsperadoCentavos} />
         </Dato>
       ))}

@@ -23,7 +23,7 @@ export function Resumen({ caja, aCiegas }: { caja: ResumenCaja; aCiegas: boolean
           <Title order={2} fz="sm" mb="0.125rem">
             Nota
           </Title>
-          <Text size="sm" style={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>
+          <Text size="sm" className="escrito">
             {caja.notas}
           </Text>
         </section>

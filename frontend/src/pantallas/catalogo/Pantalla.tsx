@@ -1,19 +1,19 @@
 import { Alert, Checkbox, Pill, TextInput } from '@mantine/core';
 import type { ProductoCatalogo } from '@servicio/catalogoImpreso.ts';
-import { IconBook, IconBrandWhatsapp } from '@tabler/icons-react';
+import { IconBook } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
 import { ConCostado } from '@/componentes/ConCostado.tsx';
 import { SinDatos, Vacio } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
 import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
 import { escritorio } from '@/escritorio.ts';
+import { BotonWhatsapp } from '@/impresion/botones.tsx';
 import { Mandar } from '@/impresion/Mandar.tsx';
 import type { Papel } from '@/impresion/papel.tsx';
 import { SacarPapel } from '@/impresion/SacarPapel.tsx';
@@ -64,16 +64,12 @@ export default function Pantalla() {
       acciones={
         <>
           <SacarPapel papel={papel} />
-          <Boton
+          <BotonWhatsapp
             variant="filled"
-            icono={IconBrandWhatsapp}
-            tecla="Alt+W"
             disabled={!papel}
             loading={enPdf.ocupada}
             onClick={() => (escritorio && !esCorto ? comoPdf() : setMandando(true))}
-          >
-            WhatsApp
-          </Boton>
+          />
         </>
       }
     >

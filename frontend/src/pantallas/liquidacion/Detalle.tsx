@@ -1,10 +1,8 @@
-import { Badge, Group } from '@mantine/core';
+import { Group } from '@mantine/core';
 import type { ArticuloLiquidacion, FinLiquidacion, Liquidacion } from '@servicio/liquidacion.ts';
-import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import type { Redondeo } from '@shared/redondeos.ts';
-import { IconPlus, IconTags, IconX } from '@tabler/icons-react';
+import { IconPlus, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
-import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
@@ -13,8 +11,10 @@ import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
+import { Insignia } from '@/componentes/Insignia.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
+import { BotonEtiquetas } from '@/etiquetas/BotonEtiquetas.tsx';
 import { formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { CampoRebaja, CampoRedondeo } from './campos.tsx';
@@ -87,7 +87,7 @@ export function Detalle({ id }: { id: string }) {
                 ]}
               />
             )}
-            <Etiquetas articulos={filas ?? []} />
+            <BotonEtiquetas ml="auto" productoIds={filas?.map((a) => a.productoId) ?? []} />
           </>
         }
         columnas={[
@@ -141,23 +141,7 @@ export function Detalle({ id }: { id: string }) {
 }
 
 export function EstadoLiquidacion({ fin }: Liquidacion) {
-  return fin ? <Badge color="gray">Terminada</Badge> : <Badge color="green">En curso</Badge>;
-}
-
-/** Prices change when it starts and again when it ends, and the labels with them. */
-function Etiquetas({ articulos }: { articulos: readonly ArticuloLiquidacion[] }) {
-  const { puede, tiene } = useSesion();
-  const [, ir] = useLocation();
-  if (!puede('productos') || !tiene(...CON_ETIQUETAS) || articulos.length === 0) return null;
-  return (
-    <Boton
-      icono={IconTags}
-      ml="auto"
-      onClick={() => ir(`/productos/etiquetas?productos=${articulos.map((a) => a.productoId)}`)}
-    >
-      Etiquetas
-    </Boton>
-  );
+  return <Insignia estado={fin ? 'Terminada' : 'En curso'} />;
 }
 
 function Acciones({ liquidacion: { id, nombre } }: { liquidacion: Liquidacion }) {

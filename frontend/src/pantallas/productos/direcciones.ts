@@ -8,6 +8,3 @@ export function useAbrir(): (que?: string | number, parametros?: Parametros) => 
   return (que, parametros) =>
     ir(direccion(que === undefined ? '/productos' : `/productos/${que}`, { filtro, ...parametros }));
 }
-
-export const direccionEtiquetas = (productos: readonly number[]) =>
-  `/productos/etiquetas?productos=${productos}`;

@@ -1,17 +1,19 @@
-import { Badge, Group, Text, Title } from '@mantine/core';
+import { Group, Text, Title } from '@mantine/core';
 import { dentroDe } from '@shared/formato.ts';
 import { type Promocion, preciosEnPromo } from '@shared/promociones.ts';
-import { IconPencil, IconPlayerPause, IconPlayerPlay, IconPrinter } from '@tabler/icons-react';
+import { IconPencil, IconPlayerPause, IconPlayerPlay } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
+import { Insignia } from '@/componentes/Insignia.tsx';
+import { BotonImprimir } from '@/impresion/botones.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Explicacion } from './Explicacion.tsx';
 import { FormularioPromocion } from './FormularioPromocion.tsx';
 import { Cartel } from './impresos.tsx';
-import { comoEs, decirProducto, decirVigencia, ESTADOS, estadoDe } from './promocion.ts';
+import { comoEs, decirProducto, decirVigencia, estadoDe } from './promocion.ts';
 import { TIPOS } from './tipos.ts';
 
 interface Props {
@@ -44,9 +46,7 @@ export function FichaPromocion({ promo, todas, alCerrar }: Props) {
       alCerrar={alCerrar}
       pie={
         <>
-          <Boton icono={IconPrinter} tecla="Ctrl+P" onClick={() => setTarea('cartel')}>
-            Cartel
-          </Boton>
+          <BotonImprimir onClick={() => setTarea('cartel')}>Cartel</BotonImprimir>
           {puede('productos', 'editar') && (
             <>
               <Boton
@@ -87,6 +87,5 @@ export function FichaPromocion({ promo, todas, alCerrar }: Props) {
 }
 
 export function EstadoPromocion({ promo }: { promo: Promocion }) {
-  const estado = estadoDe(promo, dentroDe(0));
-  return <Badge color={ESTADOS[estado]}>{estado}</Badge>;
+  return <Insignia estado={estadoDe(promo, dentroDe(0))} />;
 }

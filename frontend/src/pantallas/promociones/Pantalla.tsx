@@ -1,15 +1,16 @@
 import { Badge } from '@mantine/core';
 import { dentroDe } from '@shared/formato.ts';
 import { type Promocion, promoVigente } from '@shared/promociones.ts';
-import { IconDiscount, IconPlus, IconPrinter, IconSearch } from '@tabler/icons-react';
+import { IconDiscount, IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Exportar, Filtros } from '@/componentes/Barra.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
+import { BotonNuevo } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { BotonImprimir } from '@/impresion/botones.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { EstadoPromocion, FichaPromocion } from './FichaPromocion.tsx';
 import { FormularioPromocion } from './FormularioPromocion.tsx';
@@ -40,15 +41,9 @@ export default function Promociones() {
       titulo="Promociones"
       acciones={
         <>
-          <Boton icono={IconPrinter} disabled={vigentes.length === 0} onClick={() => setTarea('imprimir')}>
-            Imprimir
-          </Boton>
+          <BotonImprimir disabled={vigentes.length === 0} onClick={() => setTarea('imprimir')} />
           <Exportar camino="/promociones/exportar" />
-          {arma && (
-            <Boton variant="filled" icono={IconPlus} tecla="F2" onClick={() => setTarea('nueva')}>
-              Nueva promoción
-            </Boton>
-          )}
+          {arma && <BotonNuevo onClick={() => setTarea('nueva')}>Nueva promoción</BotonNuevo>}
         </>
       }
     >

@@ -14,15 +14,7 @@ import { TIPOS } from './tipos.ts';
 /** A promotion, saved or still being put together. */
 export type Borrador = Omit<Promocion, 'id' | 'bajoCosto'> & { id?: number };
 
-export const ESTADOS = {
-  Vigente: 'green',
-  Programada: 'indigo',
-  Pausada: 'orange',
-  Terminada: 'gray',
-} as const;
-export type Estado = keyof typeof ESTADOS;
-
-export function estadoDe(promo: Borrador, hoy: string): Estado {
+export function estadoDe(promo: Borrador, hoy: string) {
   if (promoVigente(promo, hoy)) return 'Vigente';
   if (promo.hasta && promo.hasta < hoy) return 'Terminada';
   return promo.activa ? 'Programada' : 'Pausada';

@@ -33,7 +33,7 @@ import { Cantidad } from './Cantidad.tsx';
 import { colaDe } from './cola.ts';
 import { useImprimirHoja } from './hoja.tsx';
 import { diferenciaDe } from './items.ts';
-import { Diferencia, Estado, Rechazadas } from './Marcas.tsx';
+import { Diferencia, EstadoRecuento, Rechazadas } from './Marcas.tsx';
 
 const VISTAS = {
   contados: {
@@ -76,7 +76,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
       titulo={recuento.nombre}
       subtitulo={
         <>
-          <Estado estado={estado} /> {cuando(recuento.cerrado ?? recuento.creado)}
+          <EstadoRecuento estado={estado} /> {cuando(recuento.cerrado ?? recuento.creado)}
         </>
       }
       volver="/recuento"
@@ -236,11 +236,11 @@ function MasOpciones({ id }: { id: number }) {
     alTerminar: () => ir('/recuento'),
   });
   const opciones = [
-    { texto: 'Imprimir la hoja para contar', Icono: IconPrinter, hacer: imprimirHoja.hacer },
-    { texto: 'Pasar lo anotado en la hoja', Icono: IconKeyboard, hacer: () => ir(`/recuento/${id}/hoja`) },
+    { texto: 'Imprimir la hoja para contar', icono: IconPrinter, hacer: imprimirHoja.hacer },
+    { texto: 'Pasar lo anotado en la hoja', icono: IconKeyboard, hacer: () => ir(`/recuento/${id}/hoja`) },
     conFoto === true && {
       texto: 'Leer una foto de la hoja',
-      Icono: IconCamera,
+      icono: IconCamera,
       hacer: () => ir(`/recuento/${id}/foto`),
     },
   ].filter((opcion) => opcion !== false);

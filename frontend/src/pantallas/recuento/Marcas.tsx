@@ -2,18 +2,15 @@ import { Alert, Badge, Text } from '@mantine/core';
 import type { ItemRecuento, Recuento } from '@servicio/recuentos.ts';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useCelda } from '@/celda.ts';
+import { Insignia } from '@/componentes/Insignia.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import type { Cola } from './cola.ts';
 import { diferenciaDe } from './items.ts';
 
-const ESTADOS = {
-  abierto: { texto: 'Abierto', color: 'indigo' },
-  aplicado: { texto: 'Aplicado', color: 'green' },
-  descartado: { texto: 'Descartado', color: 'gray' },
-} as const;
+const ESTADOS = { abierto: 'Abierto', aplicado: 'Aplicado', descartado: 'Descartado' } as const;
 
-export function Estado({ estado }: Pick<Recuento, 'estado'>) {
-  return <Badge color={ESTADOS[estado].color}>{ESTADOS[estado].texto}</Badge>;
+export function EstadoRecuento({ estado }: Pick<Recuento, 'estado'>) {
+  return <Insignia estado={ESTADOS[estado]} />;
 }
 
 export function Diferencia({ item }: { item: Pick<ItemRecuento, 'contado' | 'sistema' | 'unidad'> }) {

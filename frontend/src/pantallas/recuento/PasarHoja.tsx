@@ -2,7 +2,7 @@ import { Group, NativeSelect, Table, Text } from '@mantine/core';
 import type { HojaRecuento } from '@servicio/hojaRecuento.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
 import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
-import { IconCheck, IconPrinter } from '@tabler/icons-react';
+import { IconCheck } from '@tabler/icons-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useLocation } from 'wouter';
 import { api, ErrorApi } from '@/api/cliente.ts';
@@ -14,6 +14,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { CampoCantidad, todoLegible } from '@/componentes/Campos.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { BotonImprimir } from '@/impresion/botones.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { type Cola, type Cual, colaDe } from './cola.ts';
@@ -35,14 +36,7 @@ export function PasarHoja({ recuento }: { recuento: DetalleRecuento }) {
       volver={volver}
       acciones={
         <>
-          <Boton
-            icono={IconPrinter}
-            tecla="Ctrl+P"
-            loading={imprimirHoja.ocupada}
-            onClick={imprimirHoja.hacer}
-          >
-            Imprimir
-          </Boton>
+          <BotonImprimir loading={imprimirHoja.ocupada} onClick={imprimirHoja.hacer} />
           <Boton variant="filled" icono={IconCheck} tecla="F9" onClick={() => ir(volver)}>
             Listo
           </Boton>

@@ -1,14 +1,14 @@
 import { TextInput } from '@mantine/core';
 import type { ResumenRecuento } from '@servicio/recuentos.ts';
 import { formatearNumero } from '@shared/formato.ts';
-import { IconChartBar, IconClipboardCheck, IconPlus } from '@tabler/icons-react';
+import { IconChartBar, IconClipboardCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
+import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
@@ -16,7 +16,7 @@ import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { cuando } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { Estado } from './Marcas.tsx';
+import { EstadoRecuento } from './Marcas.tsx';
 
 export function Recuentos() {
   const { puede, decir } = useSesion();
@@ -33,9 +33,7 @@ export function Recuentos() {
             Diferencias por mes
           </Boton>
           {puede('productos', 'editar') && (
-            <Boton variant="filled" icono={IconPlus} tecla="F2" onClick={() => setNuevo(true)}>
-              Nuevo control
-            </Boton>
+            <BotonNuevo onClick={() => setNuevo(true)}>Nuevo control</BotonNuevo>
           )}
         </>
       }
@@ -52,7 +50,7 @@ export function Recuentos() {
             titulo: 'Control',
             celda: (r) => <Doble detalle={`Empezado: ${cuando(r.creado)}`}>{r.nombre}</Doble>,
           },
-          { titulo: 'Estado', ancho: 8, celda: (r) => <Estado estado={r.estado} /> },
+          { titulo: 'Estado', ancho: 8, celda: (r) => <EstadoRecuento estado={r.estado} /> },
           { titulo: 'Cerrado', ancho: 10, prescindible: true, celda: (r) => r.cerrado && cuando(r.cerrado) },
           { titulo: 'Contados', ancho: 6, numero: true, celda: (r) => formatearNumero(r.contados) },
           {

@@ -1,10 +1,9 @@
 import { Badge } from '@mantine/core';
 import type { Usuario } from '@servicio/usuarios.ts';
-import { IconUserPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
+import { BotonNuevo } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
@@ -31,9 +30,7 @@ export default function Usuarios() {
       subtitulo="Cada persona entra con su PIN y hace sólo lo que le permitís."
       acciones={
         puede('usuarios', 'editar') && (
-          <Boton variant="filled" icono={IconUserPlus} tecla="F2" onClick={() => setAbierta('nueva')}>
-            Nueva persona
-          </Boton>
+          <BotonNuevo onClick={() => setAbierta('nueva')}>Nueva persona</BotonNuevo>
         )
       }
     >

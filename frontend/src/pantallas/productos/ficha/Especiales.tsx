@@ -1,16 +1,16 @@
-import { Alert, Anchor, Text } from '@mantine/core';
+import { Alert, Text } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import type { DetalleKit } from '@servicio/productos/kit.ts';
 import type { DetalleRollo } from '@servicio/productos/rollo.ts';
 import { formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { useState } from 'react';
-import { Link } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero, CampoNumero } from '@/componentes/Campos.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Enlace } from '@/componentes/Enlace.tsx';
 import { formatearCantidad, formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Seccion } from '../Seccion.tsx';
@@ -31,7 +31,7 @@ export function Kit({ kit }: { kit: DetalleKit }) {
     <Seccion titulo="Kit">
       <div>
         {kit.componentes.map(({ varianteId, productoId, nombre, cantidad, unidad, stock }) => (
-          <Dato key={varianteId} titulo={<Enlace id={productoId}>{nombre}</Enlace>}>
+          <Dato key={varianteId} titulo={<AlProducto id={productoId}>{nombre}</AlProducto>}>
             Lleva <b>{formatearCantidad(cantidad, unidad)}</b> · hay {formatearCantidad(stock, unidad)}
           </Dato>
         ))}
@@ -74,7 +74,7 @@ export function Rollo({ producto, rollo }: PropsRollo) {
         <Dato titulo={`Rollos enteros de ${medida(largo)}`}>{rollosEnteros}</Dato>
         <Dato titulo="En el rollo empezado">{empezado > 0 && medida(empezado)}</Dato>
         {retazos && (
-          <Dato titulo={<Enlace id={retazos.productoId}>En retazos</Enlace>}>
+          <Dato titulo={<AlProducto id={retazos.productoId}>En retazos</AlProducto>}>
             {medida(retazos.stock)} a {formatearDinero(retazos.precioCentavos)}
           </Dato>
         )}
@@ -180,10 +180,10 @@ function AbrirBolsas({ producto, suelto, alCerrar }: PropsSuelto & { alCerrar():
   );
 }
 
-function Enlace({ id, children }: { id: number; children: string }) {
+function AlProducto({ id, children }: { id: number; children: string }) {
   return (
-    <Anchor component={Link} href={`/productos/${id}`} inherit display="block" mih="1.5rem">
+    <Enlace a={`/productos/${id}`} display="block" mih="1.5rem">
       {children}
-    </Anchor>
+    </Enlace>
   );
 }

@@ -1,17 +1,17 @@
-import { Alert, Tabs } from '@mantine/core';
+import { Alert } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { CON_ETIQUETAS } from '@shared/funciones.ts';
-import { IconArrowBackUp, IconPencil, IconTag, IconTrash } from '@tabler/icons-react';
-import { useLocation } from 'wouter';
+import { IconArrowBackUp, IconPencil, IconTrash } from '@tabler/icons-react';
 import { useAccion } from '@/api/accion.ts';
 import { Adjuntos } from '@/componentes/Adjuntos.tsx';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
+import { Solapas } from '@/componentes/Solapas.tsx';
+import { BotonEtiquetas } from '@/etiquetas/BotonEtiquetas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { direccionEtiquetas, useAbrir } from '../direcciones.ts';
+import { useAbrir } from '../direcciones.ts';
 import { ANCHO_FICHA } from '../Seccion.tsx';
-import clases from './Ficha.module.css';
+
 import { Movimientos } from './Movimientos.tsx';
 import { Resumen } from './Resumen.tsx';
 
@@ -35,30 +35,22 @@ export function Ficha({ producto }: { producto: FichaProducto }) {
       {activo && paraCompletar && (
         <Alert p="xs">Se cargó al paso en la caja y falta revisar sus datos.</Alert>
       )}
-      <Tabs defaultValue="resumen" keepMounted={false} className={clases.solapas}>
-        <Tabs.List mb="md">
-          <Tabs.Tab value="resumen">Ficha</Tabs.Tab>
-          <Tabs.Tab value="fotos">Fotos y archivos</Tabs.Tab>
-          <Tabs.Tab value="historial">Historial de stock</Tabs.Tab>
-        </Tabs.List>
-        <Tabs.Panel value="resumen">
-          <Resumen producto={producto} />
-        </Tabs.Panel>
-        <Tabs.Panel value="fotos">
-          <Adjuntos entidad="producto" id={id} />
-        </Tabs.Panel>
-        <Tabs.Panel value="historial" className={clases.historial}>
-          <Movimientos producto={producto} />
-        </Tabs.Panel>
-      </Tabs>
+      <Solapas
+        primera="Ficha"
+        solapas={{
+          Ficha: <Resumen producto={producto} />,
+          'Fotos y archivos': <Adjuntos entidad="producto" id={id} />,
+          'Historial de stock': <Movimientos producto={producto} />,
+        }}
+      />
     </Panel>
   );
 }
 
 function Acciones({ producto: { id, nombre, activo, paraCompletar } }: { producto: FichaProducto }) {
-  const { puede, tiene } = useSesion();
+  const { puede } = useSesion();
   const abrir = useAbrir();
-  const [, ir] = useLocation();
+
   const edita = puede('productos', 'editar');
   const recuperar = useAccion((api) => api.post(`/productos/${id}/recuperar`), {
     aviso: `Recuperaste ${nombre}`,
@@ -77,11 +69,7 @@ function Acciones({ producto: { id, nombre, activo, paraCompletar } }: { product
           Borrar
         </Boton>
       )}
-      {activo && tiene(...CON_ETIQUETAS) && (
-        <Boton icono={IconTag} tecla="F7" onClick={() => ir(direccionEtiquetas([id]))}>
-          Etiquetas
-        </Boton>
-      )}
+      {activo && <BotonEtiquetas tecla="F7" productoIds={[id]} />}
       {edita && (
         <Boton
           variant={activo ? 'filled' : 'default'}

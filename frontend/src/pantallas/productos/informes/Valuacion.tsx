@@ -1,13 +1,14 @@
-import { Alert, Anchor, Group, Progress } from '@mantine/core';
+import { Alert, Group, Progress } from '@mantine/core';
 import type { Agrupacion, Valuacion as Datos } from '@servicio/valuacion.ts';
 import { enMayuscula, formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { IconCoins } from '@tabler/icons-react';
 import { useState } from 'react';
-import { Link, useLocation } from 'wouter';
+import { useLocation } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
 import { decirStock } from '@/catalogo/articulos.ts';
 import { Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { Cifra } from '@/componentes/Cifras.tsx';
+import { Enlace } from '@/componentes/Enlace.tsx';
 import { Cargado, Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
@@ -115,9 +116,9 @@ function Reparos({ sinCosto, sinPrecio, negativos }: Datos) {
         <b>Cuentan como cero:</b>
         {sinCosto > 0 && <span>{formatearNumero(sinCosto)} sin costo</span>}
         {sinPrecio > 0 && (
-          <Anchor component={Link} href="/productos?filtro=sinPrecio" inherit c="inherit" underline="always">
+          <Enlace a="/productos?filtro=sinPrecio" c="inherit">
             {formatearNumero(sinPrecio)} sin precio
-          </Anchor>
+          </Enlace>
         )}
         {negativos > 0 && <span>{formatearNumero(negativos)} con stock negativo</span>}
       </Group>

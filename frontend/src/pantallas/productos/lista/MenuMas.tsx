@@ -80,10 +80,10 @@ export function MenuMas() {
       opciones={[
         ...DESTINOS.filter((destino) => destino.seOfrece(sesion)).map(({ titulo, icono, camino }) => ({
           texto: sesion.decir(titulo),
-          Icono: icono,
+          icono,
           hacer: () => ir(camino),
         })),
-        { texto: 'Exportar todo a una planilla', Icono: IconFileSpreadsheet, hacer: exportar.hacer },
+        { texto: 'Exportar todo a una planilla', icono: IconFileSpreadsheet, hacer: exportar.hacer },
       ]}
     />
   );

@@ -1,13 +1,11 @@
 import { Group, NativeSelect, Text } from '@mantine/core';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { CON_ETIQUETAS } from '@shared/funciones.ts';
-import { IconPencil, IconTag } from '@tabler/icons-react';
-import { useLocation } from 'wouter';
+import { IconPencil } from '@tabler/icons-react';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import type { Orden } from '@/componentes/Lista.tsx';
+import { BotonEtiquetas } from '@/etiquetas/BotonEtiquetas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { direccionEtiquetas } from '../direcciones.ts';
 import type { Busqueda } from './busqueda.ts';
 import type { Seleccion } from './seleccion.ts';
 
@@ -83,19 +81,15 @@ function ElegirOrden({ busqueda: { datos, cambiar } }: { busqueda: Busqueda }) {
 
 /** In place of the screen's own buttons, for as long as something is marked. */
 export function ConLosMarcados({ seleccion, alCambiar }: { seleccion: Seleccion; alCambiar(): void }) {
-  const { puede, tiene } = useSesion();
-  const [, ir] = useLocation();
+  const { puede } = useSesion();
+
   const { size } = seleccion.ids;
   return (
     <>
       <Boton variant="subtle" onClick={seleccion.vaciar}>
         Desmarcar
       </Boton>
-      {tiene(...CON_ETIQUETAS) && (
-        <Boton icono={IconTag} tecla="F7" onClick={() => ir(direccionEtiquetas([...seleccion.ids]))}>
-          Etiquetas
-        </Boton>
-      )}
+      <BotonEtiquetas tecla="F7" productoIds={[...seleccion.ids]} />
       {puede('productos', 'editar') && (
         <Boton variant="filled" icono={IconPencil} tecla="F8" onClick={alCambiar}>
           {size === 1 ? 'Cambiar el marcado' : `Cambiar los ${size} marcados`}

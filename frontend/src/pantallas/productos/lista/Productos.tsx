@@ -1,14 +1,14 @@
 import type { ResumenProducto } from '@servicio/productos/ficha.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
 import { CON_ETIQUETAS } from '@shared/funciones.ts';
-import { IconPlus, IconTrendingUp } from '@tabler/icons-react';
+import { IconTrendingUp } from '@tabler/icons-react';
 import { memo, useState } from 'react';
 import { useLocation } from 'wouter';
 import { direccion } from '@/api/cliente.ts';
 import { useTramo } from '@/api/consultas.ts';
 import { buscarCodigo } from '@/catalogo/leer.ts';
 import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
+import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -104,9 +104,7 @@ const Acciones = memo(function Acciones() {
           <Boton icono={IconTrendingUp} onClick={() => ir('/productos/aumento')}>
             Aumentar precios
           </Boton>
-          <Boton variant="filled" icono={IconPlus} tecla="F2" onClick={() => abrir('nuevo')}>
-            {decir('Nuevo {producto}')}
-          </Boton>
+          <BotonNuevo onClick={() => abrir('nuevo')}>{decir('Nuevo {producto}')}</BotonNuevo>
         </>
       )}
     </>

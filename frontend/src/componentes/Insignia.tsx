@@ -1,24 +1,31 @@
 import { Badge } from '@mantine/core';
 
-/** Orange waits for somebody in the shop, red is late, indigo is under way, green ended well. */
+/** Orange waits for somebody in the shop, red is late, indigo is under way, green ended well or is in force. */
 const COLORES = {
   Abierto: 'indigo',
   Reservada: 'indigo',
   Afuera: 'indigo',
+  Programada: 'indigo',
   'Con saldo': 'indigo',
   'Pedido al proveedor': 'indigo',
   'Cliente avisado': 'indigo',
   'Falta pedirlo': 'orange',
   'Llegó: avisar': 'orange',
+  Pausada: 'orange',
   Vencido: 'red',
   Vencida: 'red',
   Vendido: 'green',
   Retirada: 'green',
   Entregado: 'green',
   Comprada: 'green',
+  Aplicado: 'green',
+  Vigente: 'green',
+  'En curso': 'green',
   Devuelta: 'gray',
   Cerrada: 'gray',
   Usado: 'gray',
+  Terminada: 'gray',
+  Descartado: 'gray',
   Anulado: 'gray',
   Anulada: 'gray',
   Cancelado: 'gray',
@@ -27,10 +34,11 @@ const COLORES = {
 
 export type NombreEstado = keyof typeof COLORES;
 
-export function Estado({ nombre }: { nombre: NombreEstado }) {
+/** How a paper, a promotion, a clearance or a stock count stands. */
+export function Insignia({ estado }: { estado: NombreEstado }) {
   return (
-    <Badge color={COLORES[nombre]} flex="none">
-      {nombre}
+    <Badge color={COLORES[estado]} flex="none">
+      {estado}
     </Badge>
   );
 }

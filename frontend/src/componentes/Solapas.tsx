@@ -1,0 +1,32 @@
+import { Tabs } from '@mantine/core';
+import type { ReactNode } from 'react';
+import clases from './Solapas.module.css';
+
+interface Props {
+  /** By their titles; one without content isn't offered. */
+  solapas: Readonly<Record<string, ReactNode>>;
+  primera: string;
+  /** The arrows go from one to another as soon as its panel opens. */
+  conFoco?: boolean;
+}
+
+/** The parts of a record, one at a time. */
+export function Solapas({ solapas, primera, conFoco }: Props) {
+  const ofrecidas = Object.entries(solapas).filter(([, contenido]) => contenido);
+  return (
+    <Tabs defaultValue={primera} keepMounted={false} className={clases.solapas}>
+      <Tabs.List>
+        {ofrecidas.map(([titulo]) => (
+          <Tabs.Tab key={titulo} value={titulo} data-autofocus={(conFoco && titulo === primera) || undefined}>
+            {titulo}
+          </Tabs.Tab>
+        ))}
+      </Tabs.List>
+      {ofrecidas.map(([titulo, contenido]) => (
+        <Tabs.Panel key={titulo} value={titulo} className={clases.solapa}>
+          {contenido}
+        </Tabs.Panel>
+      ))}
+    </Tabs>
+  );
+}
