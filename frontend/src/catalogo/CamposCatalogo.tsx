@@ -1,5 +1,8 @@
 import { NativeSelect, type NativeSelectProps } from '@mantine/core';
 import { enMayuscula } from '@shared/formato.ts';
+import { CON_FRACCIONES } from '@shared/funciones.ts';
+import { UNIDADES, type Unidad, unidadDe } from '@shared/productos.ts';
+import { comoOpciones } from '@/componentes/formulario.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useCatalogos } from './catalogos.ts';
 
@@ -32,6 +35,19 @@ export function CampoProveedor(props: Props) {
   );
 }
 
+/** What a product is sold by. Nothing in a business that sells only by the piece. */
+export function CampoUnidad({ valor, alCambiar }: { valor: Unidad; alCambiar(valor: Unidad): void }) {
+  if (!useSesion().tiene(...CON_FRACCIONES)) return null;
+  return (
+    <NativeSelect
+      label="Se vende por"
+      data={Object.entries(UNIDADES).map(([value, { nombre }]) => ({ value, label: nombre }))}
+      value={valor}
+      onChange={(evento) => alCambiar(unidadDe(evento.currentTarget.value))}
+    />
+  );
+}
+
 interface PropsCatalogo extends Props {
   titulo: string;
   opciones: readonly { id: number; nombre: string }[];
@@ -43,14 +59,8 @@ function CampoCatalogo({ titulo, sinTitulo, ninguno, opciones, valor, alCambiar,
       {...(sinTitulo ? { 'aria-label': titulo } : { label: titulo })}
       value={valor ?? ''}
       onChange={(evento) => alCambiar(Number(evento.currentTarget.value) || null)}
+      data={comoOpciones(opciones, ninguno)}
       {...resto}
-    >
-      <option value="">{ninguno}</option>
-      {opciones.map(({ id, nombre }) => (
-        <option key={id} value={id}>
-          {nombre}
-        </option>
-      ))}
-    </NativeSelect>
+    />
   );
 }

@@ -7,12 +7,20 @@ export function useRedondeo(): Redondeo | undefined {
   return useConsulta<{ redondeo: Redondeo }>('/comercio/redondeo').data?.redondeo;
 }
 
-export function CampoRedondeo({ valor, alCambiar }: { valor: Redondeo; alCambiar(valor: Redondeo): void }) {
+export const TODOS_LOS_REDONDEOS = Object.keys(REDONDEOS).filter(esRedondeo);
+
+interface Props {
+  valor: Redondeo;
+  alCambiar(valor: Redondeo): void;
+  ofrecidos?: readonly Redondeo[];
+}
+
+export function CampoRedondeo({ valor, alCambiar, ofrecidos = TODOS_LOS_REDONDEOS }: Props) {
   return (
     <NativeSelect
       label="Redondeo"
       description={valor !== 'nada' && 'Para arriba'}
-      data={Object.entries(REDONDEOS).map(([value, { nombre }]) => ({ value, label: nombre }))}
+      data={ofrecidos.map((value) => ({ value, label: REDONDEOS[value].nombre }))}
       value={valor}
       onChange={({ currentTarget: { value } }) => esRedondeo(value) && alCambiar(value)}
     />

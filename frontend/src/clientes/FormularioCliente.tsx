@@ -6,7 +6,7 @@ import { CON_CUENTA } from '@shared/funciones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
-import { type Formulario, useFormulario } from '@/componentes/formulario.ts';
+import { comoOpciones, type Formulario, useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigVentas } from '@/venta/config.ts';
@@ -113,14 +113,14 @@ function Condiciones({ f, enElTope }: { f: Formulario<Datos>; enElTope?: boolean
       {decide && listas.length > 0 && (
         <NativeSelect
           label="Lista de precios"
-          data={opciones('Precio normal', listas)}
+          data={comoOpciones(listas, 'Precio normal')}
           {...f.texto('listaId')}
         />
       )}
       {tiene('factura_electronica') && (
         <NativeSelect
           label="Frente al IVA"
-          data={opciones('Sin indicar', CONDICIONES_RECEPTOR)}
+          data={comoOpciones(CONDICIONES_RECEPTOR, 'Sin indicar')}
           {...f.texto('condicionIva')}
         />
       )}
@@ -135,7 +135,11 @@ function Visitas({ f }: { f: Formulario<Datos> }) {
     <>
       <Columnas>
         <TextInput label="Zona" maxLength={60} {...f.texto('zona')} />
-        <NativeSelect label="Preventista" data={opciones('Nadie', personas)} {...f.texto('preventistaId')} />
+        <NativeSelect
+          label="Preventista"
+          data={comoOpciones(personas, 'Nadie')}
+          {...f.texto('preventistaId')}
+        />
       </Columnas>
       <Input.Wrapper label="Días de visita" labelElement="div">
         <Chip.Group multiple value={f.datos.diasVisita} onChange={f.campo('diasVisita').alCambiar}>
@@ -150,10 +154,6 @@ function Visitas({ f }: { f: Formulario<Datos> }) {
       </Input.Wrapper>
     </>
   );
-}
-
-function opciones(ninguna: string, todas: readonly { id: number; nombre: string }[]) {
-  return [{ value: '', label: ninguna }, ...todas.map((o) => ({ value: String(o.id), label: o.nombre }))];
 }
 
 /** Also what this business or this person isn't shown: a save that left it out would clear it. */

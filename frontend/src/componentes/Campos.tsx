@@ -110,6 +110,11 @@ export function CampoFecha(props: PropsCampo<string>) {
   );
 }
 
+/** A number that WhatsApp will be given. */
+export function CampoCelular(props: TextInputProps) {
+  return <TextInput label="Celular" inputMode="tel" placeholder="11 5555 1234" {...props} />;
+}
+
 /** Before a form is sent: a mistyped amount or day must not go as an empty one. Points at the first. */
 export function todoLegible(formulario: HTMLElement | null): boolean {
   const campo = formulario?.querySelector<HTMLElement>('[data-ilegible]');

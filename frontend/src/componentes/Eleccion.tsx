@@ -11,7 +11,7 @@ interface Props<T> {
 }
 
 /** One among a few, all in sight. */
-export function Eleccion<const T extends string | number | null>({
+export function Eleccion<const T extends string | number | boolean | null>({
   titulo,
   ayuda,
   opciones,

@@ -38,3 +38,9 @@ export function atarCampos<Datos extends object>(
 }
 
 export type Formulario<Datos extends object> = ReturnType<typeof useFormulario<Datos>>;
+
+/** For a `NativeSelect` of things that go by their id. `ninguno` comes first, with an empty value. */
+export function comoOpciones(todos: readonly { id: number; nombre: string }[], ninguno?: string) {
+  const opciones = todos.map(({ id, nombre }) => ({ value: String(id), label: nombre }));
+  return ninguno === undefined ? opciones : [{ value: '', label: ninguno }, ...opciones];
+}

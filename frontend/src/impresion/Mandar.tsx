@@ -1,6 +1,7 @@
-import { Textarea, TextInput } from '@mantine/core';
+import { Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { Boton } from '@/componentes/Boton.tsx';
+import { CampoCelular } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { numeroWhatsapp } from './telefono.ts';
 import { mandarMensaje } from './whatsapp.ts';
@@ -43,10 +44,7 @@ export function Mandar({ titulo, mensaje, telefono, alMandar, otraForma, alCerra
         )
       }
     >
-      <TextInput
-        label="Celular"
-        inputMode="tel"
-        placeholder="11 5555 1234"
+      <CampoCelular
         description={!numeroWhatsapp(numero) && 'Con el código de área. Si no, elegís el chat en WhatsApp.'}
         value={numero}
         onChange={(evento) => setEscrito(evento.currentTarget.value)}

@@ -1,10 +1,12 @@
-import { Autocomplete, Box, TextInput } from '@mantine/core';
+import { Autocomplete, Box } from '@mantine/core';
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import { CON_CLIENTES } from '@shared/funciones.ts';
 import { type KeyboardEvent, type Ref, useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
+import { CampoCelular } from '@/componentes/Campos.tsx';
 import { Doble } from '@/componentes/Lista.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { pasarDeCampo } from '@/teclado/campos.ts';
 
 /** Whom a paper is for: anybody who leaves a name. `id` is for those who have a record. */
 export interface Persona {
@@ -75,10 +77,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: 
           setEscribiendo(false);
         }}
       />
-      <TextInput
-        label="Celular"
-        inputMode="tel"
-        placeholder="11 5555 1234"
+      <CampoCelular
         maxLength={40}
         value={valor.telefono ?? ''}
         onChange={(evento) => alCambiar({ ...valor, telefono: evento.currentTarget.value })}
@@ -92,6 +91,5 @@ function seguirConEnter(evento: KeyboardEvent): void {
   const { key, ctrlKey, target, defaultPrevented } = evento;
   if (key !== 'Enter' || ctrlKey || defaultPrevented || !(target instanceof HTMLInputElement)) return;
   evento.preventDefault();
-  const campos = [...(target.form?.querySelectorAll('input') ?? [])];
-  campos[campos.indexOf(target) + 1]?.focus();
+  pasarDeCampo(target);
 }

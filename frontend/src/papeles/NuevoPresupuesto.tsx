@@ -5,7 +5,7 @@ import { entero, totalBase } from '@shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';
-import { useFormulario } from '@/componentes/formulario.ts';
+import { comoOpciones, useFormulario } from '@/componentes/formulario.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { CampoDias, CampoNotas } from './Campos.tsx';
 import { datosDe } from './CamposCliente.tsx';
@@ -93,10 +93,7 @@ export function NuevoPresupuesto({
           label="Lista de precios"
           value={listaId ?? ''}
           onChange={(evento) => f.cambiar({ listaId: Number(evento.currentTarget.value) || null })}
-          data={[
-            { value: '', label: listas.find((lista) => lista.principal)?.nombre ?? 'La de siempre' },
-            ...otrasListas.map(({ id, nombre }) => ({ value: String(id), label: nombre })),
-          ]}
+          data={comoOpciones(otrasListas, listas.find((lista) => lista.principal)?.nombre ?? 'La de siempre')}
         />
       )}
       {libres && (

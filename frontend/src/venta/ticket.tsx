@@ -1,9 +1,9 @@
 import type { Venta } from '@servicio/ventas/ficha.ts';
 import { formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { formatearCantidad, formatearInstante } from '@/formato.ts';
-import { CodigoBarras } from '@/impresion/CodigoBarras.tsx';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
+import { BarrasDeVale } from './BarrasDeVale.tsx';
 import { codigoDeVenta } from './codigo.ts';
 import { ajustesDe, type Cuenta, pagosDe, tituloVenta, totalDe } from './cuentas.ts';
 
@@ -33,7 +33,7 @@ export function ticketDe(venta: Venta): Comprobante {
         </Bloque>
         {valeEmitido && (
           <Destacado titulo={`Vale por ${formatearDinero(valeEmitido.importeCentavos)}`}>
-            <CodigoBarras codigo={valeEmitido.codigo.replace('-', '')} anchoMm={42} sinTexto />
+            <BarrasDeVale codigo={valeEmitido.codigo} />
             <strong>{valeEmitido.codigo}</strong>
             Presentalo en tu próxima compra.
           </Destacado>

@@ -8,15 +8,15 @@ import { desdeQueEstuvoAlDia, extractoDe, mensajeDeExtracto } from './extracto.t
 import { palabrasDe } from './palabras.ts';
 import { VerExtracto } from './VerExtracto.tsx';
 
-type Periodo = (cuenta: readonly MovimientoCuenta[]) => number;
+type Alcance = (cuenta: readonly MovimientoCuenta[]) => number;
 
 const ultimos =
-  (dias: number): Periodo =>
+  (dias: number): Alcance =>
   (cuenta) =>
     cuenta.filter((m) => m.fecha >= haceDias(dias)).length;
 
 /** Each says how many of the newest movements it takes. */
-const PERIODOS: readonly { titulo: string; valor: Periodo }[] = [
+const PERIODOS: readonly { titulo: string; valor: Alcance }[] = [
   { titulo: 'Desde que estuvo al día', valor: desdeQueEstuvoAlDia },
   { titulo: 'Últimos 30 días', valor: ultimos(30) },
   { titulo: 'Últimos 90 días', valor: ultimos(90) },

@@ -105,7 +105,7 @@ function Anotado({ cliente: c }: { cliente: Cliente }) {
         <Dato titulo="Zona">{c.zona}</Dato>
         <Dato titulo="Días de visita">{c.diasVisita.map((dia) => DIAS_DE_VISITA[dia - 1]).join(', ')}</Dato>
         <Dato titulo="Preventista">{config?.vendedores.find((v) => v.id === c.preventistaId)?.nombre}</Dato>
-      </div>{' '}
+      </div>
       {c.notas && (
         <Text size="sm" p="sm" bg="var(--fondo)" bdrs="md" className="escrito">
           {c.notas}

@@ -20,7 +20,7 @@ import { comprobanteDe, mensajeDe, nombreDePago, recordatorioDe, usadoDe } from 
 
 export function FichaApartado({ clave, alCerrar }: PropsFicha) {
   return (
-    <Leida consulta={useConsulta<Sena>(`/senas/${clave}`)} titulo="Reserva" alCerrar={alCerrar}>
+    <Leida consulta={useConsulta<Sena>(`/senas/${Number(clave)}`)} titulo="Reserva" alCerrar={alCerrar}>
       {(sena) => <Detalle sena={sena} alCerrar={alCerrar} />}
     </Leida>
   );

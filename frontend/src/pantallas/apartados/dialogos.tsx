@@ -1,10 +1,10 @@
-import { Radio, Stack } from '@mantine/core';
 import type { MedioCobro } from '@servicio/cobros.ts';
 import type { Sena } from '@servicio/senas.ts';
 import { formatearDia, formatearDinero } from '@shared/formato.ts';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { CampoDias } from '@/papeles/Campos.tsx';
 import { CampoMedio } from '@/venta/CampoMedio.tsx';
 import { abrirCajonTras } from '@/venta/cajon.ts';
@@ -58,16 +58,15 @@ export function Cancelar({ sena, alCerrar }: Props) {
       enviar={{ texto: 'Cancelar la reserva', peligro: true, ...cancelar }}
     >
       {haySena && (
-        <Radio.Group
-          label={`La seña de ${plata}`}
-          value={devolver ? 'vuelve' : 'queda'}
-          onChange={(destino) => setDevolver(destino === 'vuelve')}
-        >
-          <Stack gap="xs" mt="xs">
-            <Radio value="vuelve" label="Se la devuelvo" />
-            <Radio value="queda" label="Queda para el comercio" />
-          </Stack>
-        </Radio.Group>
+        <Eleccion
+          titulo={`La seña de ${plata}`}
+          opciones={[
+            { valor: true, titulo: 'Se la devuelvo' },
+            { valor: false, titulo: 'Queda para el comercio' },
+          ]}
+          valor={devolver}
+          alCambiar={setDevolver}
+        />
       )}
       {devolver && <CampoMedio label="Cómo se la devolvés" valor={medio} alCambiar={setMedio} />}
     </Dialogo>

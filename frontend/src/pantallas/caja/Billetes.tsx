@@ -2,10 +2,9 @@ import { BILLETES, type Conteo } from '@shared/ventas.ts';
 import type { KeyboardEvent } from 'react';
 import { CampoDinero, CampoNumero } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
+import { PASOS_ENTRE_CAMPOS, pasarDeCampo } from '@/teclado/campos.ts';
 import clases from './Caja.module.css';
 import { nombreBillete } from './secciones.ts';
-
-const PASOS: Readonly<Record<string, number>> = { Enter: 1, ArrowDown: 1, ArrowUp: -1 };
 
 /** One hand holds the notes: the other types how many, and Enter goes on to the next pile. */
 export function Billetes({
@@ -55,11 +54,6 @@ export function Billetes({
 
 /** From the last field, Enter sends the form. */
 function pasar(evento: KeyboardEvent<HTMLInputElement>): void {
-  const paso = PASOS[evento.key];
-  if (!paso || evento.ctrlKey) return;
-  const campos = [...(evento.currentTarget.form?.querySelectorAll('input') ?? [])];
-  const siguiente = campos[campos.indexOf(evento.currentTarget) + paso];
-  if (!siguiente) return;
-  evento.preventDefault();
-  siguiente.focus();
+  const paso = PASOS_ENTRE_CAMPOS[evento.key];
+  if (paso && !evento.ctrlKey && pasarDeCampo(evento.currentTarget, paso)) evento.preventDefault();
 }

@@ -1,9 +1,10 @@
-import { Group, Radio, TextInput } from '@mantine/core';
+import { TextInput } from '@mantine/core';
 import type { MovimientoCaja } from '@servicio/caja.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDolares } from '@/caja/CampoDolares.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { abrirCajonTras } from '@/venta/cajon.ts';
 import { formatearPlata, type Moneda } from './secciones.ts';
@@ -45,11 +46,6 @@ export function Movimiento({ entra, conDolares, alCerrar }: Props) {
       abrirCajonTras(['efectivo']);
     },
   });
-  const opcion = <Clave extends 'tipo' | 'moneda'>(clave: Clave, valor: Datos[Clave]) => ({
-    name: clave,
-    checked: f.datos[clave] === valor,
-    onChange: () => f.campo(clave).alCambiar(valor),
-  });
   const Campo = f.datos.moneda === 'USD' ? CampoDolares : CampoDinero;
   return (
     <Dialogo
@@ -58,10 +54,14 @@ export function Movimiento({ entra, conDolares, alCerrar }: Props) {
       enviar={{ texto: `Anotar el ${nombre.toLowerCase()}`, ...anotar }}
     >
       {conDolares && (
-        <Group role="radiogroup" aria-label="Moneda">
-          <Radio label="Pesos" {...opcion('moneda', 'ARS')} />
-          <Radio label="Dólares" {...opcion('moneda', 'USD')} />
-        </Group>
+        <Eleccion
+          titulo="Moneda"
+          opciones={[
+            { valor: 'ARS', titulo: 'Pesos' },
+            { valor: 'USD', titulo: 'Dólares' },
+          ]}
+          {...f.campo('moneda')}
+        />
       )}
       <Campo label="Importe" size="lg" data-autofocus {...f.campo('importeCentavos')} />
       <TextInput
@@ -71,10 +71,14 @@ export function Movimiento({ entra, conDolares, alCerrar }: Props) {
         {...f.texto('motivo')}
       />
       {!entra && (
-        <Group role="radiogroup" aria-label="Qué es">
-          <Radio label="Es un retiro" {...opcion('tipo', 'retiro')} />
-          <Radio label="Es un gasto del negocio" {...opcion('tipo', 'gasto')} />
-        </Group>
+        <Eleccion
+          titulo="Qué es"
+          opciones={[
+            { valor: 'retiro', titulo: 'Un retiro' },
+            { valor: 'gasto', titulo: 'Un gasto del negocio' },
+          ]}
+          {...f.campo('tipo')}
+        />
       )}
     </Dialogo>
   );

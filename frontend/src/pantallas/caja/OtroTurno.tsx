@@ -9,14 +9,14 @@ import { lineasDeTurno } from './secciones.ts';
 import { Turno } from './Turno.tsx';
 
 interface Props {
-  cajaId: string;
+  cajaId: number;
   volver: string;
   verVenta?(ventaId: number): void;
 }
 
 /** A closed shift, or one that is open on another PC. */
 export function OtroTurno({ cajaId, volver, verVenta }: Props) {
-  const consulta = useConsulta<DetalleCaja>(`/caja/${Number(cajaId)}`);
+  const consulta = useConsulta<DetalleCaja>(`/caja/${cajaId}`);
   const caja = consulta.data?.caja;
   // A closed one is only given to whoever the owner lets see the reports.
   const aCiegas = useACiegas() && !caja?.cerrada;

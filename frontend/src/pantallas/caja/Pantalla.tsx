@@ -24,10 +24,10 @@ export default function Caja() {
       <Switch>
         <Route path="/caja/historial" component={Historial} />
         <Route path="/caja/historial/:id">
-          {({ id }) => <OtroTurno cajaId={id} volver="/caja/historial" verVenta={verVenta} />}
+          {({ id }) => <OtroTurno cajaId={Number(id)} volver="/caja/historial" verVenta={verVenta} />}
         </Route>
         <Route path="/caja/:id">
-          {({ id }) => <OtroTurno cajaId={id} volver="/caja" verVenta={verVenta} />}
+          {({ id }) => <OtroTurno cajaId={Number(id)} volver="/caja" verVenta={verVenta} />}
         </Route>
         <Route>
           <EstaCaja verVenta={verVenta} />

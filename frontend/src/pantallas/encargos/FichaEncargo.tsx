@@ -26,7 +26,7 @@ interface Props {
 
 export function FichaEncargo({ clave, alCerrar }: PropsFicha) {
   return (
-    <Leida consulta={useConsulta<Encargo>(`/encargos/${clave}`)} titulo="Encargo" alCerrar={alCerrar}>
+    <Leida consulta={useConsulta<Encargo>(`/encargos/${Number(clave)}`)} titulo="Encargo" alCerrar={alCerrar}>
       {(encargo) => <Detalle encargo={encargo} alCerrar={alCerrar} />}
     </Leida>
   );

@@ -1,11 +1,13 @@
 import { Group } from '@mantine/core';
 import type { ArticuloLiquidacion, FinLiquidacion, Liquidacion } from '@servicio/liquidacion.ts';
+import { REDONDEOS_LIQUIDACION } from '@shared/liquidacion.ts';
 import type { Redondeo } from '@shared/redondeos.ts';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
+import { CampoRedondeo } from '@/catalogo/Redondeo.tsx';
 import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
@@ -17,11 +19,11 @@ import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
 import { BotonEtiquetas } from '@/etiquetas/BotonEtiquetas.tsx';
 import { formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { CampoRebaja, CampoRedondeo } from './campos.tsx';
+import { CampoDescuento } from './CampoDescuento.tsx';
 import { Elegidos, useElegidos } from './Elegidos.tsx';
 import { decirCuales, decirFin, decirTerminada } from './textos.ts';
 
-export function Detalle({ id }: { id: string }) {
+export function Detalle({ id }: { id: number }) {
   const { puede, decir } = useSesion();
   const consulta = useConsulta<{ liquidacion: Liquidacion; articulos: ArticuloLiquidacion[] }>(
     `/liquidacion/${id}`,
@@ -192,8 +194,8 @@ function Sumar({ id, alCerrar }: { id: number; alCerrar(): void }) {
       enviar={{ texto: 'Bajar los precios', ...sumar }}
     >
       <Columnas>
-        <CampoRebaja label="Descuento" {...eleccion.general} />
-        <CampoRedondeo valor={redondeo} alCambiar={setRedondeo} />
+        <CampoDescuento label="Descuento" {...eleccion.general} />
+        <CampoRedondeo ofrecidos={REDONDEOS_LIQUIDACION} valor={redondeo} alCambiar={setRedondeo} />
       </Columnas>
       <Elegidos eleccion={eleccion} />
     </Panel>

@@ -12,7 +12,7 @@ import { Dinero } from '@/componentes/Cifras.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { CampoRebaja } from './campos.tsx';
+import { CampoDescuento } from './CampoDescuento.tsx';
 
 interface Elegido {
   producto: ResumenProducto;
@@ -84,7 +84,7 @@ export function Elegidos({ eleccion }: { eleccion: Eleccion }) {
           titulo: 'Descuento',
           ancho: 5.75,
           celda: ({ producto, porcentaje }) => (
-            <CampoRebaja
+            <CampoDescuento
               size="xs"
               aria-label={`Descuento de ${producto.nombre}`}
               valor={porcentaje}

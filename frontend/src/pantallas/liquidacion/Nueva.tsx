@@ -1,5 +1,6 @@
 import { Text, TextInput } from '@mantine/core';
 import type { Liquidacion, VistaLiquidacion } from '@servicio/liquidacion.ts';
+import { REDONDEOS_LIQUIDACION } from '@shared/liquidacion.ts';
 import type { Redondeo } from '@shared/redondeos.ts';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useLocation } from 'wouter';
@@ -7,6 +8,7 @@ import { useAccion } from '@/api/accion.ts';
 import { api } from '@/api/cliente.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
+import { CampoRedondeo } from '@/catalogo/Redondeo.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoFecha, todoLegible } from '@/componentes/Campos.tsx';
 import { ConCostado } from '@/componentes/ConCostado.tsx';
@@ -15,7 +17,7 @@ import { Rechazo, Vacio } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { CampoRebaja, CampoRedondeo } from './campos.tsx';
+import { CampoDescuento } from './CampoDescuento.tsx';
 import { Elegidos, useElegidos } from './Elegidos.tsx';
 import { Ejemplos, Tramos } from './PorAntiguedad.tsx';
 import { estaCompleto, TRAMOS_INICIALES, type TramoEscrito } from './tramos.ts';
@@ -108,7 +110,7 @@ export function Nueva() {
               />
             )}
             {aMano ? (
-              <CampoRebaja
+              <CampoDescuento
                 label="Descuento"
                 description="Para los que no tengan uno propio."
                 {...eleccion.general}
@@ -119,7 +121,7 @@ export function Nueva() {
                 <CampoCategoria {...f.campo('categoriaId')} />
               </>
             )}
-            <CampoRedondeo {...f.campo('redondeo')} />
+            <CampoRedondeo ofrecidos={REDONDEOS_LIQUIDACION} {...f.campo('redondeo')} />
             <TextInput label="Nombre" placeholder="Liquidación" maxLength={60} {...f.texto('nombre')} />
             <CampoFecha
               label="Último día"

@@ -17,7 +17,7 @@ export default function Pantalla() {
   return (
     <Switch>
       <Route path="/liquidacion/nueva" component={Nueva} />
-      <Route path="/liquidacion/:id">{({ id }) => <Detalle key={id} id={id} />}</Route>
+      <Route path="/liquidacion/:id">{({ id }) => <Detalle key={id} id={Number(id)} />}</Route>
       <Route component={Liquidaciones} />
     </Switch>
   );

@@ -10,7 +10,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { CampoRebaja } from './campos.tsx';
+import { CampoDescuento } from './CampoDescuento.tsx';
 import { Rebajado } from './Elegidos.tsx';
 import { otroTramo, type TramoEscrito } from './tramos.ts';
 
@@ -39,7 +39,7 @@ export function Tramos({ valor: tramos, alCambiar, vista }: Props) {
               valor={tramo.dias}
               alCambiar={(dias) => cambiar(tramo, { dias })}
             />
-            <CampoRebaja
+            <CampoDescuento
               aria-label={`Descuento del tramo ${i + 1}`}
               description={cuantos === undefined ? '…' : cuantosProductos(cuantos)}
               valor={tramo.porcentaje}

@@ -33,7 +33,7 @@ const enHoja = preferencia('presupuesto-en-hoja', [true, false]);
 export function FichaPresupuesto({ clave, alCerrar }: PropsFicha) {
   return (
     <Leida
-      consulta={useConsulta<Presupuesto>(`/presupuestos/${clave}`)}
+      consulta={useConsulta<Presupuesto>(`/presupuestos/${Number(clave)}`)}
       titulo="Presupuesto"
       alCerrar={alCerrar}
     >

@@ -14,6 +14,7 @@ import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { pasarDeCampo } from '@/teclado/campos.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { useTanda } from './masivo/tanda.ts';
 import clases from './Tipicos.module.css';
@@ -115,7 +116,5 @@ function Tipico({ tipico: { nombre, unidad }, precio, alCambiar }: Props) {
 
 /** Enter goes on to the next price: they are typed with one hand on the number pad. */
 function alSiguiente({ key, currentTarget }: KeyboardEvent<HTMLInputElement>): void {
-  if (key !== 'Enter') return;
-  const campos = [...(currentTarget.closest('section')?.querySelectorAll('input') ?? [])];
-  campos[campos.indexOf(currentTarget) + 1]?.focus();
+  if (key === 'Enter') pasarDeCampo(currentTarget);
 }

@@ -15,16 +15,16 @@ export default function Pantalla() {
     <Switch>
       <Route path="/recuento/diferencias" component={Diferencias} />
       <Route path="/recuento/:id/:paso?">
-        {({ id, paso }) => <UnRecuento key={id} id={id} paso={paso} />}
+        {({ id, paso }) => <UnRecuento key={id} id={Number(id)} paso={paso} />}
       </Route>
       <Route component={Recuentos} />
     </Switch>
   );
 }
 
-function UnRecuento({ id, paso }: { id: string; paso: string | undefined }) {
+function UnRecuento({ id, paso }: { id: number; paso: string | undefined }) {
   const { puede } = useSesion();
-  const consulta = useConsulta<DetalleRecuento>(`/recuentos/${Number(id)}`);
+  const consulta = useConsulta<DetalleRecuento>(`/recuentos/${id}`);
   const recuento = consulta.data;
   if (!recuento) {
     return (

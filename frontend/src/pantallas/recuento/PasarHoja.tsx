@@ -16,6 +16,7 @@ import { Cargado } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { BotonImprimir } from '@/impresion/botones.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';
+import { PASOS_ENTRE_CAMPOS } from '@/teclado/campos.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { type Cola, type Cual, colaDe } from './cola.ts';
 import { RENGLONES_POR_HOJA, useImprimirHoja } from './hoja.tsx';
@@ -128,8 +129,6 @@ interface PropsRenglon {
   alAvanzar(paso: number): void;
 }
 
-const PASOS: Readonly<Record<string, number>> = { Enter: 1, ArrowDown: 1, ArrowUp: -1 };
-
 function UnRenglon({ renglon, item, cola, llamado, alAvanzar }: PropsRenglon) {
   const campo = useRef<HTMLInputElement>(null);
   const [escrito, setEscrito] = useState<number | null>();
@@ -169,7 +168,7 @@ function UnRenglon({ renglon, item, cola, llamado, alAvanzar }: PropsRenglon) {
           }}
           onBlur={guardar}
           onKeyDown={(evento) => {
-            const paso = PASOS[evento.key];
+            const paso = PASOS_ENTRE_CAMPOS[evento.key];
             if (!paso) return;
             evento.preventDefault();
             if (!todoLegible(evento.currentTarget.parentElement)) return;

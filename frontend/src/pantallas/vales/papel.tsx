@@ -1,9 +1,9 @@
 import type { Vale } from '@servicio/vales.ts';
 import { formatearDia, formatearDinero } from '@shared/formato.ts';
 import { TIPOS_VALE } from '@shared/papeles.ts';
-import { CodigoBarras } from '@/impresion/CodigoBarras.tsx';
 import { Bloque, type Comprobante, Destacado, Importe, Linea } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
+import { BarrasDeVale } from '@/venta/BarrasDeVale.tsx';
 
 export function vigenciaDe({ vence, vencido }: Vale): string {
   return vence ? `${vencido ? 'Venció el' : 'Vale hasta el'} ${formatearDia(vence)}` : 'No vence';
@@ -25,8 +25,7 @@ export function comprobanteDe(vale: Vale): Comprobante {
         </Bloque>
         {activo ? (
           <Destacado titulo={codigo}>
-            {/* Without the hyphen, which a reader set up for another keyboard types as something else. */}
-            <CodigoBarras codigo={codigo.replace('-', '')} anchoMm={42} altoMm={14} sinTexto />
+            <BarrasDeVale codigo={codigo} altoMm={14} />
             <b>{vigenciaDe(vale)}</b>
             <p className="chico">{COMO_SE_USA}</p>
           </Destacado>

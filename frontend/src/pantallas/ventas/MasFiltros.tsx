@@ -9,7 +9,7 @@ import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { useFormulario } from '@/componentes/formulario.ts';
+import { comoOpciones, useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
@@ -97,10 +97,7 @@ export function MasFiltros({ filtro, alElegir, alCerrar }: Props) {
         <NativeSelect label="Estado" data={ESTADOS} {...f.texto('estado')} />
         <NativeSelect
           label="Vendió"
-          data={[
-            { value: '', label: 'Cualquiera' },
-            ...vendedores.map((v) => ({ value: String(v.id), label: v.nombre })),
-          ]}
+          data={comoOpciones(vendedores, 'Cualquiera')}
           value={f.datos.vendedor?.id ?? ''}
           onChange={({ currentTarget: { value } }) =>
             f.cambiar({ vendedor: vendedores.find((v) => v.id === Number(value)) ?? null })

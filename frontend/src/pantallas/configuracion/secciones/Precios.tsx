@@ -1,7 +1,8 @@
 import { Text } from '@mantine/core';
 import { formatearDinero } from '@shared/formato.ts';
-import { esRedondeo, REDONDEOS, type Redondeo, redondearPrecio } from '@shared/redondeos.ts';
+import { REDONDEOS, type Redondeo, redondearPrecio } from '@shared/redondeos.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { TODOS_LOS_REDONDEOS } from '@/catalogo/Redondeo.tsx';
 import { CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';
@@ -13,9 +14,7 @@ import { Ajustes } from '../Ajustes.tsx';
 const PRECIO_DE_EJEMPLO = 123_240;
 const COSTO_DE_EJEMPLO = 100_000;
 
-const REDONDEOS_OFRECIDOS = Object.keys(REDONDEOS)
-  .filter(esRedondeo)
-  .map((valor) => ({ valor, titulo: REDONDEOS[valor].nombre }));
+const REDONDEOS_OFRECIDOS = TODOS_LOS_REDONDEOS.map((valor) => ({ valor, titulo: REDONDEOS[valor].nombre }));
 
 export function Precios() {
   const { tiene } = useSesion();

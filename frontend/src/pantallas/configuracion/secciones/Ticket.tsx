@@ -2,6 +2,7 @@ import { Group, Input, Stack, Switch, Textarea, TextInput } from '@mantine/core'
 import type { ConfigTicket } from '@shared/ticket.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
+import { CampoCelular } from '@/componentes/Campos.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
@@ -26,13 +27,7 @@ export default function Ticket() {
                 <Impresora {...f} />
                 <Diseno {...f} hayLogo={logo !== null} />
                 <Tarjeta titulo="WhatsApp del dueño" ayuda="Para mandarle el resumen al cerrar la caja.">
-                  <TextInput
-                    label="Celular"
-                    inputMode="tel"
-                    placeholder="11 5555 1234"
-                    maxLength={30}
-                    {...f.texto('whatsappDueno')}
-                  />
+                  <CampoCelular maxLength={30} {...f.texto('whatsappDueno')} />
                 </Tarjeta>
               </Stack>
               <Muestra ticket={f.datos} comercio={comercio} logo={logo} />

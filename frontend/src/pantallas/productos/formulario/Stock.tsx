@@ -1,7 +1,6 @@
-import { Checkbox, Group, NativeSelect, SimpleGrid } from '@mantine/core';
+import { Checkbox, Group, SimpleGrid } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { CON_FRACCIONES } from '@shared/funciones.ts';
-import { UNIDADES, unidadDe } from '@shared/productos.ts';
+import { CampoUnidad } from '@/catalogo/CamposCatalogo.tsx';
 import { CampoCantidad, CampoFecha } from '@/componentes/Campos.tsx';
 import type { Formulario } from '@/componentes/formulario.ts';
 
@@ -24,15 +23,7 @@ export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: Fic
   return (
     <>
       <SimpleGrid cols={3} spacing="sm">
-        {' '}
-        {tiene(...CON_FRACCIONES) && (
-          <NativeSelect
-            label="Se vende por"
-            data={Object.entries(UNIDADES).map(([value, { nombre }]) => ({ value, label: nombre }))}
-            value={b.unidad}
-            onChange={(evento) => f.cambiar({ unidad: unidadDe(evento.currentTarget.value) })}
-          />
-        )}
+        <CampoUnidad {...f.campo('unidad')} />
         {b.controlaStock && empieza && (
           <CampoCantidad
             label="Stock"

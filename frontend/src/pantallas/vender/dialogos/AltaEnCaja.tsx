@@ -1,12 +1,12 @@
-import { Autocomplete, NativeSelect, TextInput } from '@mantine/core';
+import { Autocomplete, TextInput } from '@mantine/core';
 import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { enMayuscula } from '@shared/formato.ts';
-import { CON_FRACCIONES } from '@shared/funciones.ts';
-import { UNIDADES } from '@shared/productos.ts';
+import type { Unidad } from '@shared/productos.ts';
 import type { ArticuloTipico } from '@shared/tipicos.ts';
 import { useRef } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { CampoUnidad } from '@/catalogo/CamposCatalogo.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
@@ -18,7 +18,7 @@ interface Datos {
   nombre: string;
   precioCentavos: number | null;
   categoria: string;
-  unidad: string;
+  unidad: Unidad;
 }
 
 /** Something that the catalogue doesn't know: a name and a price, and the queue moves on. */
@@ -27,7 +27,7 @@ export function AltaEnCaja({
   alResponder,
   alCerrar,
 }: { escrito: string } & Respuesta<FichaProducto>) {
-  const { decir, tiene } = useSesion();
+  const { decir } = useSesion();
   const codigo = /^\S*\d\S*$/.test(escrito) ? escrito : undefined;
   const precio = useRef<HTMLInputElement>(null);
   const f = useFormulario<Datos>({
@@ -66,13 +66,7 @@ export function AltaEnCaja({
       />
       <Columnas minimo={7}>
         <CampoDinero ref={precio} label="Precio" {...f.campo('precioCentavos')} />
-        {tiene(...CON_FRACCIONES) && (
-          <NativeSelect
-            label="Se vende por"
-            data={Object.entries(UNIDADES).map(([value, unidad]) => ({ value, label: unidad.nombre }))}
-            {...f.texto('unidad')}
-          />
-        )}
+        <CampoUnidad {...f.campo('unidad')} />
         <TextInput
           label={enMayuscula(decir('{categoria}'))}
           placeholder="Opcional"

@@ -6,6 +6,7 @@ import type { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoPin } from '@/componentes/CampoPin.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { comoOpciones } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import type { Respuesta } from '../mostrador/cola.ts';
@@ -48,7 +49,7 @@ export function Autorizar({ motivos, totalCentavos, anterior, alResponder, alCer
       <Columnas minimo={9}>
         <NativeSelect
           label="Quién autoriza"
-          data={quienes.map(({ id, nombre }) => ({ value: String(id), label: nombre }))}
+          data={comoOpciones(quienes)}
           value={usuarioId}
           onChange={({ currentTarget }) => setElegido(Number(currentTarget.value))}
         />

@@ -1,6 +1,6 @@
 import { NativeSelect, TextInput } from '@mantine/core';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { useFormulario } from '@/componentes/formulario.ts';
+import { comoOpciones, useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigVentas } from '@/venta/config.ts';
@@ -50,11 +50,7 @@ export function DatosDeLaVenta({ alCerrar }: Cerrable) {
           />
         )}
         {vendedores.length > 1 && (
-          <NativeSelect
-            label="Quién vende"
-            data={vendedores.map(({ id, nombre }) => ({ value: String(id), label: nombre }))}
-            {...f.texto('vendedor')}
-          />
+          <NativeSelect label="Quién vende" data={comoOpciones(vendedores)} {...f.texto('vendedor')} />
         )}
       </Columnas>
       {![null, venta.listaId, venta.cliente?.listaId].includes(listaId) && <AvisoDePin />}
