@@ -1,11 +1,11 @@
 import { TextInput, type TextInputProps } from '@mantine/core';
-import { aCentavos, aPesos, formatearDia, leerNumero, redondear } from '@shared/formato.ts';
+import { aCentavos, aPesos, formatearDia } from '@shared/formato.ts';
 import { UNIDADES, type Unidad } from '@shared/productos.ts';
 import { IconCalendar } from '@tabler/icons-react';
 import { type Ref, useRef, useState } from 'react';
 import { BotonIcono } from './Boton.tsx';
 import clases from './Campos.module.css';
-import { escribirNumero, leerDia } from './escritura.ts';
+import { escribirNumero, leerCifra, leerDia } from './escritura.ts';
 
 export interface PropsCampo<T> extends Omit<TextInputProps, 'value' | 'defaultValue' | 'onChange'> {
   /** null: empty, or not readable yet. */
@@ -47,9 +47,8 @@ interface PropsNumero extends PropsCampo<number> {
 }
 
 export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, ...resto }: PropsNumero) {
-  const admitido = new RegExp(
-    `^${negativos ? '-?' : ''}[\\d.]*${decimales ? `(,\\d{0,${decimales}})?` : ''}$`,
-  );
+  // A slip stays in the field, to be shown: dropping its key would turn 1,5 pieces into 15.
+  const admitido = negativos ? /^-?[\d.,]*$/ : /^[\d.,]*$/;
   // Nobody weighs thousands of kilos at a counter: in a measure, the number pad's point is the comma.
   const conPunto = (escrito: string) => (decimales > 0 && !fijos ? escrito.replace('.', ',') : escrito);
   return (
@@ -64,11 +63,7 @@ export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, .
         const limpio = conPunto(escrito.replace(/[$\s]/g, ''));
         return admitido.test(limpio) ? limpio : undefined;
       }}
-      leer={(escrito) => {
-        const numero = leerNumero(escrito.replace(/[.,]$/, '').replace(/^(-?)(?=[.,])/, '$10'));
-        // 1.5 of something that comes in pieces is a mistake to show, not a 2.
-        return redondear(numero, decimales) === numero ? numero : null;
-      }}
+      leer={(escrito) => leerCifra(escrito, decimales)}
       queEs={decimales ? 'Revisá el número.' : 'Escribí un número entero.'}
       {...resto}
     />

@@ -1,5 +1,23 @@
 import { expect, test } from 'vitest';
-import { leerDia } from './escritura.ts';
+import { leerCifra, leerDia } from './escritura.ts';
+
+test.each([
+  ['1.500', 2, 1500],
+  ['1500.5', 2, 1500.5],
+  ['1.500.000,05', 2, 1_500_000.05],
+  ['1500,', 2, 1500],
+  ['-,5', 2, -0.5],
+  ['1,500', 3, 1.5],
+  ['1.500', 0, 1500],
+  ['1,500', 2, null],
+  ['1,500.50', 2, null],
+  ['1.5000', 2, null],
+  ['1.50,5', 2, null],
+  ['1,5', 0, null],
+  ['', 2, null],
+])('the number typed as %s, where %i decimals fit, is %s', (escrito, decimales, numero) => {
+  expect(leerCifra(escrito, decimales)).toBe(numero);
+});
 
 test.each([
   ['31/3', '2026-03-31'],
