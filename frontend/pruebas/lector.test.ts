@@ -63,3 +63,17 @@ test('no scan is lost: two in a row, while a dialog opens, while the service is 
 
   expect(await vendido(dueno)).toEqual(['6 Pan, 3 Leche, 2 Chicle', '1 Leche, 1 Pan', '1 Pan']);
 });
+
+test('where nobody listens to the reader, a code is only text: it is no PIN, and sends no form', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { pagina, escanear, pulsar } = await puestoDe(comercio, comercio.dueno, '/usuarios');
+  await pagina.getByRole('button', { name: 'Nueva persona' }).waitFor();
+  await pulsar('F2');
+  const [nombre, pin] = [pagina.getByLabel('Nombre y apellido'), pagina.getByLabel('PIN', { exact: true })];
+  await nombre.focus();
+  await escanear('Beto-779');
+  await pin.focus();
+  await escanear('77912345');
+  await pagina.getByText('Acá no se usa el lector.').waitFor();
+  expect([await nombre.inputValue(), await pin.inputValue()]).toEqual(['Beto-779', '']);
+});

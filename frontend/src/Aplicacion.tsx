@@ -16,6 +16,7 @@ import { pantallaDe } from './marco/pantallas.ts';
 import { Resguardo } from './marco/Resguardo.tsx';
 import { usePantallaCliente } from './marco/segundaPantalla.ts';
 import { type Contexto, contexto, entrar, type Ingreso } from './sesion/sesion.ts';
+import { LectorDeReserva } from './teclado/LectorDeReserva.tsx';
 
 const PantallaCliente = diferido(() => import('./venta/PantallaCliente.tsx'));
 
@@ -41,6 +42,7 @@ function Puesto() {
 
   return (
     <>
+      <LectorDeReserva />
       <Conexion />
       {adentro ? (
         <Adentro codigoRescate={codigoRescate} alGuardarlo={() => setCodigoRescate(undefined)} />

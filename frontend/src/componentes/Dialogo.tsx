@@ -1,5 +1,5 @@
 import { Drawer, Group, Modal, Stack, Text } from '@mantine/core';
-import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import type { ErrorApi } from '@/api/cliente.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { Capa } from '@/teclado/capas.tsx';
@@ -113,7 +113,7 @@ function Contenido({ alCerrar, enviar, pie, children }: Props) {
       {(enviar || pie) && (
         <Stack gap="xs" className={clases.pie}>
           <Rechazo error={enviar?.error} />
-          <Group gap="xs" justify="flex-end">
+          <Group gap="xs" justify="flex-end" onClickCapture={unSoloClic}>
             {pie}
             {enviar && (
               <>
@@ -138,6 +138,13 @@ function Contenido({ alCerrar, enviar, pie, children }: Props) {
       )}
     </div>
   );
+}
+
+/** The second click of a double one would land on the next step's button, which stands in the same place. */
+function unSoloClic(evento: MouseEvent): void {
+  if (evento.detail < 2) return;
+  evento.preventDefault();
+  evento.stopPropagation();
 }
 
 const CAMPOS =

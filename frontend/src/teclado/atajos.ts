@@ -24,6 +24,17 @@ const CON_SUS_TECLAS = '[role=menu], [data-expanded]';
 let ultimaLetra = Number.NEGATIVE_INFINITY;
 let letraEnEspera: { reloj: ReturnType<typeof setTimeout>; hacer: () => unknown } | undefined;
 
+// Forms and buttons take Enter by themselves: held down, it would answer one question after another.
+window.addEventListener(
+  'keydown',
+  (evento) => {
+    if (evento.key !== 'Enter' || !evento.repeat || evento.target instanceof HTMLTextAreaElement) return;
+    evento.preventDefault();
+    evento.stopImmediatePropagation();
+  },
+  { capture: true },
+);
+
 window.addEventListener('keydown', (evento) => {
   if (evento.key === 'Shift') return;
   const nombre = nombreDe(evento);
