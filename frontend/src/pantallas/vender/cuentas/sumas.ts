@@ -108,13 +108,27 @@ function usarAnticipos(b: Borrador, falta: number) {
 }
 
 /** A layaway's deposit goes on covering the garments that stay, and pays no sale that takes none of them. */
-function usableDe({ renglones }: Borrador, anticipo: Anticipo): number | undefined {
+function usableDe(b: Borrador, anticipo: Anticipo): number | undefined {
   if (anticipo.medio !== 'sena') return anticipo.saldoCentavos;
-  const quedan = anticipo.prendas.filter(
-    ({ id }) => !renglones.some(({ origen }) => origen?.tipo === 'sena' && origen.itemId === id),
-  );
+  const quedan = sinRetirar(b, anticipo.prendas);
   if (quedan.length === anticipo.prendas.length) return undefined;
   return Math.max(0, anticipo.saldoCentavos - sumar(quedan, (p) => p.valorCentavos));
+}
+
+function sinRetirar<Prenda extends { id: number }>({ renglones }: Borrador, prendas: readonly Prenda[]) {
+  return prendas.filter(
+    ({ id }) => !renglones.some(({ origen }) => origen?.tipo === 'sena' && origen.itemId === id),
+  );
+}
+
+/** What is left of the deposits whose paper this sale closes. Unlike a voucher's balance, it isn't kept. */
+export function senaQueSobra(b: Borrador, { anticipos, totalCentavos }: Sumas): number {
+  // An order is handed over by its payment, and a sale with nothing to charge has none.
+  const seCierra = (a: Anticipo) =>
+    a.medio === 'sena' ? sinRetirar(b, a.prendas).length === 0 : a.medio !== 'vale' && totalCentavos > 0;
+  return sumar(anticipos, ({ anticipo, importeCentavos }) =>
+    seCierra(anticipo) ? anticipo.saldoCentavos - importeCentavos : 0,
+  );
 }
 
 /** A payment with its surcharge and its change. */

@@ -9,7 +9,7 @@ import { nombreMedio } from '@/venta/config.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
 import { formasDeReintegro } from '../cuentas/formas.ts';
 import type { Cierre } from '../cuentas/pedido.ts';
-import { type Sumas, sumasDe, type Tarifas } from '../cuentas/sumas.ts';
+import { type Sumas, senaQueSobra, sumasDe, type Tarifas } from '../cuentas/sumas.ts';
 import { importeDe } from '../cuentas/textos.ts';
 import { Importe } from '../Importe.tsx';
 import type { Respuesta } from '../mostrador/cola.ts';
@@ -67,13 +67,14 @@ function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }:
                   ? `Se descuenta de la cuenta de ${venta.cliente?.nombre}.`
                   : `Sale de la caja, como ${nombreMedio(forma)}.`}
           </Text>
+          <SenaQueSobra centavos={senaQueSobra(venta, sumas)} />
         </div>
       </div>
     </Dialogo>
   );
 }
 
-function Confirmar({ sumas, rechazado, alResponder, alCerrar }: PropsCobro) {
+function Confirmar({ venta, sumas, rechazado, alResponder, alCerrar }: PropsCobro) {
   const { sobraCentavos } = sumas;
   const sobra = new ErrorApi(
     `Los pagos suman ${formatearDinero(sobraCentavos)} de más.`,
@@ -92,6 +93,17 @@ function Confirmar({ sumas, rechazado, alResponder, alCerrar }: PropsCobro) {
     >
       <Importe titulo="Total" centavos={sumas.totalCentavos} />
       <Pagado sumas={sumas} />
+      <SenaQueSobra centavos={senaQueSobra(venta, sumas)} />
     </Dialogo>
+  );
+}
+
+function SenaQueSobra({ centavos }: { centavos: number }) {
+  if (centavos === 0) return null;
+  return (
+    <Text size="sm" c="orange" fw={600} role="alert">
+      Sobran {formatearDinero(centavos)} de la seña, que no quedan a favor del cliente. Si se los devolvés,
+      anotá el retiro en Caja.
+    </Text>
   );
 }
