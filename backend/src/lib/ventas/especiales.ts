@@ -155,7 +155,8 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
   usado: {
     controlar(v, pedido) {
       if (!vecinos.usadas || !v.funciones.has('bici_usada')) throw noHabilitado();
-      if (!v.puedeCambiarPrecios) {
+      // A supervisor who agreed to the prices was told of no bike.
+      if (!v.puedeAnular && !v.opciones.desdeTienda) {
         throw new ErrorUsuario('No tenés permiso para tomar una bici usada.', PEDILE_VENTAS, 403);
       }
       vecinos.usadas.validarUsada(pedido.usado);
