@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { codigoDeVenta } from '@/venta/codigo.ts';
 import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
@@ -68,6 +69,8 @@ test('a charge without an answer is registered once, and a ticket that fails is 
     await pulsar('F9');
   };
 
+  // The first look at the latest sales fails too.
+  await pagina.route('**/api/ventas?limite=50', (ruta) => ruta.fulfill({ status: 500 }), { times: 1 });
   await vender(async (ruta) => {
     await ruta.fetch();
     await ruta.abort();
@@ -96,4 +99,57 @@ test('a charge without an answer is registered once, and a ticket that fails is 
   await dice(pagina.getByRole('alert')).toContain('La venta N.º 4 quedó cobrada, pero el ticket no salió.');
   await registrada(4);
   expect([await vendido(dueno), await pan.stock()]).toEqual([Array(4).fill('1 Pan'), 16]);
+});
+
+test('what is booked is what was on the screen, whatever the owner changed meanwhile', async () => {
+  const { dueno, pagina, escanear, pulsar, total, dialogo, registrada, pan, leche } = await kiosco();
+  const rechazada = () => pagina.getByText(/la venta no se registró/).waitFor();
+  await dueno.put('/comercio/funciones', { funcion: 'recargo_medio_pago', usar: true });
+
+  await escanear(leche.codigo);
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await dueno.put('/ventas/medios', [{ id: 'debito', recargo: 10 }]);
+  await pulsar('d', 'Enter');
+  await rechazada();
+  await pulsar('Enter');
+  await registrada(1);
+
+  // An even exchange sends no payments, which the service would take for cash of whatever it comes to.
+  await dueno.patch(`/productos/${pan.id}`, { precioCentavos: 100_000 });
+  await escanear(codigoDeVenta(1));
+  await dialogo(/Qué vuelve/);
+  await pulsar('F2');
+  await escanear(pan.codigo);
+  await total('$ 0,00');
+  await pulsar('Enter');
+  await dialogo('No queda nada por cobrar');
+  await dueno.patch(`/productos/${pan.id}`, { precioCentavos: 150_000 });
+  await pulsar('Enter');
+  await rechazada();
+  await total('$ 500,00');
+  expect((await dueno.get('/ventas')).cuerpo).toMatchObject([{ totalCentavos: 110_000 }]);
+});
+
+test('a held Enter, a double click and a slip in an amount charge nothing', async () => {
+  const { dueno, pagina, escanear, pulsar, teclear, total, dialogo, registrada, leche } = await kiosco();
+  await escanear(leche.codigo);
+  await total('$ 1.000,00');
+  await pagina.keyboard.down('Enter');
+  await dialogo('¿Cómo paga?');
+  await pagina.keyboard.down('Enter');
+  await pagina.keyboard.up('Enter');
+
+  await teclear('1,500');
+  await pulsar('Enter');
+  await pagina.getByText('Revisá el número.').waitFor();
+  await teclear('300');
+  await pagina.getByRole('button', { name: 'Cobrar esta parte' }).dblclick();
+  await total('$ 700,00');
+  await pulsar('d', 'Enter');
+  await registrada(1);
+  expect((await dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([
+    { medio: 'efectivo', importeCentavos: 30_000 },
+    { medio: 'debito', importeCentavos: 70_000 },
+  ]);
 });

@@ -137,6 +137,7 @@ export function registrarVentaDelPedido(
     );
     if (recibida !== undefined) return obtenerVenta(db, recibida);
     const nueva = registrarConPermiso(db, entrada, usuario);
+    controlarTotal(nueva, entrada.totalMostradoCentavos);
     if (idLocal) {
       ejecutar(
         db,
@@ -168,6 +169,15 @@ function registrarConPermiso(db: Base, entrada: Campos, { id: usuarioId, permiso
     descripcion: `Cobró la venta N.º ${venta.numero} (${formatearDinero(venta.totalCentavos)}) con precios o descuentos que autorizó ${nombre}`,
   });
   return venta;
+}
+
+/**
+ * Money changes hands by the figure on the till, which may be older than a price or a surcharge. The payments give
+ * that away only when they no longer add up: never for a surcharge, an even exchange or a refund.
+ */
+function controlarTotal({ totalCentavos }: Venta, mostrado: unknown): void {
+  if (mostrado == null || centavosDe(mostrado) === totalCentavos) return;
+  throw new ErrorUsuario('Cambió el total, y la venta no se registró.', 'Revisalo y cobrá de nuevo.');
 }
 
 /** Without the right to it, only the list that belongs to what is being charged, or to the customer. */

@@ -98,7 +98,7 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
   ];
   for (const [caso, venta, falta, conPin = false] of casos) {
     const sumas = sumasDe(venta, tarifas);
-    const pedido = pedidoDe(venta, sumas, {
+    const pedido = pedidoDe(venta, tarifas, {
       pago: { medio: 'efectivo', importeCentavos: sumas.faltaCentavos },
     });
     const solo = await cajero.post('/ventas', pedido);

@@ -1,7 +1,7 @@
 import type { Venta } from '@servicio/ventas/ficha.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { type Borrador, type Pago, type Renglon, vuelve } from './borrador.ts';
-import { descuentoDe, precioDe, type Sumas } from './sumas.ts';
+import { calcularPago, descuentoDe, precioDe, type Sumas, sumasDe, type Tarifas } from './sumas.ts';
 
 /** The sale as the service takes it. */
 
@@ -11,7 +11,9 @@ export interface Cierre {
   reintegro?: Pago['medio'];
 }
 
-export function pedidoDe(b: Borrador, sumas: Sumas, { pago, reintegro }: Cierre) {
+export function pedidoDe(b: Borrador, tarifas: Tarifas, { pago, reintegro }: Cierre) {
+  const sumas = sumasDe(b, tarifas);
+  const recargos = sumas.recargoCentavos + (pago ? calcularPago(pago, tarifas).recargoCentavos : 0);
   // An order is handed over by the payment that names it, also where it had no deposit.
   const anticipos = sumas.anticipos
     .filter(({ anticipo, importeCentavos }) => importeCentavos > 0 || anticipo.medio === 'sena_encargo')
@@ -26,6 +28,7 @@ export function pedidoDe(b: Borrador, sumas: Sumas, { pago, reintegro }: Cierre)
   return {
     items: b.renglones.map(itemDe),
     pagos: [...anticipos, ...pagos],
+    totalMostradoCentavos: sumas.totalCentavos + recargos,
     reintegro: reintegro && { medio: reintegro },
     clienteId: b.cliente?.id,
     cliente: b.nombre,

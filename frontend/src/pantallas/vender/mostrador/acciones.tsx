@@ -1,5 +1,4 @@
 import type { Tecla } from '@servicio/mostrador.ts';
-import type { PrecioSinTicket } from '@servicio/ventas/renglones.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { puede } from '@/sesion/sesion.ts';
@@ -15,8 +14,8 @@ import {
 } from '../cuentas/borrador.ts';
 import { deArticulo } from '../cuentas/renglones.ts';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
-import { ponerPrecios } from './alDia.ts';
-import { editar, enOrden, leer, preguntar } from './cola.ts';
+import { leerPrecioSinTicket, ponerPrecios } from './alDia.ts';
+import { editar, enOrden, preguntar } from './cola.ts';
 import { entrar, multiplo } from './entradas.tsx';
 import { dejarEnEspera } from './espera.ts';
 import { borrador, cambiar } from './estado.ts';
@@ -89,9 +88,8 @@ export function tocarTecla({ productoId, varianteId, nombre, precioCentavos, fot
 
 export function devolverSinTicket(articulo: Articulo): void {
   enOrden(async () => {
-    const { precioCentavos } = await leer<PrecioSinTicket>(`/ventas/sin-ticket/${articulo.variante.id}`);
     const vuelve = {
-      listaCentavos: precioCentavos,
+      listaCentavos: await leerPrecioSinTicket(articulo.variante.id),
       stock: undefined,
       origen: { tipo: 'sinTicket' },
     } as const;

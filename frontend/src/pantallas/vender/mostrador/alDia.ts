@@ -1,5 +1,6 @@
 import type { Cliente } from '@servicio/clientes/ficha.ts';
 import type { Sena } from '@servicio/senas.ts';
+import type { PrecioSinTicket } from '@servicio/ventas/renglones.ts';
 import type { Beneficios } from '@shared/frecuentes.ts';
 import { CON_CLIENTES } from '@shared/funciones.ts';
 import { api } from '@/api/cliente.ts';
@@ -7,7 +8,14 @@ import { consultas } from '@/api/consultas.ts';
 import { insistir } from '@/api/insistir.ts';
 import { tiene } from '@/sesion/sesion.ts';
 import type { ConfigVentas } from '@/venta/config.ts';
-import { type Comprador, conAnticipo, conCliente, conPrecios, type Renglon } from '../cuentas/borrador.ts';
+import {
+  type Comprador,
+  cambiarRenglon,
+  conAnticipo,
+  conCliente,
+  conPrecios,
+  type Renglon,
+} from '../cuentas/borrador.ts';
 import { anticipoDeSena } from '../cuentas/renglones.ts';
 import { leer, siNoEsta } from './cola.ts';
 import { borrador, cambiar } from './estado.ts';
@@ -17,9 +25,13 @@ import { borrador, cambiar } from './estado.ts';
 export const hayClientes = () => tiene(...CON_CLIENTES);
 
 export async function ponerAlDia(): Promise<void> {
-  const { cliente, anticipos } = borrador.leer();
+  const { cliente, anticipos, renglones } = borrador.leer();
   const deHoy = cliente && (await buscarCliente(cliente.id, cliente.nombre));
   await (deHoy ? ponerCliente(deHoy) : ponerPrecios());
+  for (const { clave, varianteId } of renglones.filter((r) => r.origen?.tipo === 'sinTicket')) {
+    const listaCentavos = await leerPrecioSinTicket(varianteId);
+    cambiar((b) => ({ ...cambiarRenglon(b, clave, { listaCentavos }), actual: b.actual }));
+  }
   for (const { medio, refId } of anticipos) {
     const sena = medio === 'sena' && (await leer<Sena>(`/senas/${refId}`).catch(siNoEsta));
     if (sena) cambiar((b) => conAnticipo(b, anticipoDeSena(sena)));
@@ -55,6 +67,10 @@ export async function ponerPrecios(): Promise<void> {
   if (renglones.length === 0) return;
   const precios = await leerPrecios(renglones, listaId);
   cambiar((b) => conPrecios(b, precios));
+}
+
+export async function leerPrecioSinTicket(varianteId: number): Promise<number> {
+  return (await leer<PrecioSinTicket>(`/ventas/sin-ticket/${varianteId}`)).precioCentavos;
 }
 
 const PRECIOS_POR_PEDIDO = 300;

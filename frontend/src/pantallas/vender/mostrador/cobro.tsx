@@ -2,6 +2,7 @@ import type { Venta } from '@servicio/ventas/ficha.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
 import { refrescar } from '@/api/consultas.ts';
+import { insistir } from '@/api/insistir.ts';
 import { celda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { imprimirComprobante } from '@/impresion/Entregar.tsx';
@@ -15,7 +16,7 @@ import { sumasDe } from '../cuentas/sumas.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro } from '../dialogos/Cobro.tsx';
 import { leerConfig, ponerAlDia } from './alDia.ts';
-import { enOrden, hayTarea, leer, pregunta, preguntar } from './cola.ts';
+import { enOrden, hayTarea, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, cobrada } from './estado.ts';
 
 /** From "Cobrar" to the registered sale. It holds the queue, so whatever is scanned meanwhile is the next sale's. */
@@ -83,7 +84,7 @@ const cambioElTotal = (antes: number) =>
 /** The PIN is asked last, for the sale as it is charged, and goes nowhere but into that request. */
 async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<Venta | undefined> {
   const sumas = sumasDe(borrador.leer(), config);
-  const pedido = pedidoDe(borrador.leer(), sumas, cierre);
+  const pedido = pedidoDe(borrador.leer(), config, cierre);
   const motivos = puede('ventas', 'editar') ? [] : paraAutorizar(borrador.leer(), sumas);
   if (motivos.length === 0) return enviar(pedido);
 
@@ -128,7 +129,12 @@ async function enviar(pedido: object): Promise<Venta> {
  */
 async function buscarEnviada(): Promise<Venta | undefined> {
   registro.poner('comprobando');
-  const ultimas = await leer<Venta[]>('/ventas', { limite: 50 }).finally(() => registro.poner(null));
+  const ultimas = await insistir(
+    () => api.get<Venta[]>('/ventas', { limite: 50 }),
+    // A failure says nothing about the sale either.
+    () => true,
+  );
+  registro.poner(null);
   const anterior = cobrada.leer()?.venta.id;
   const venta = ultimas.find((v) => v.id !== anterior && esLaEnviada(borrador.leer(), v));
   if (!venta) cambiar((b) => ({ ...b, envio: undefined }));
