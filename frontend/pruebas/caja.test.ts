@@ -49,7 +49,7 @@ test('a cashier keeps a shift by keyboard and counts it blind, and only the owne
 
   await escanear(codigoDeVenta(repetida));
   await dice(dialogo).toContain('Venta N.º 3');
-  await pulsar('F8');
+  await pulsar('Delete');
   await teclear('Repetida');
   await pulsar('Enter');
   await dice(dialogo).toContain('Venta anulada');
@@ -118,7 +118,7 @@ test('the owner finds a sale by its amount, reprints it, annuls it and takes tha
     expect(ticket).toContain(parte);
   }
 
-  await pulsar('F8', 'Enter');
+  await pulsar('Delete', 'Enter');
   await dice(detalle).toContain('Venta anulada');
   expect(await stock()).toBe(46);
   await pagina.reload();

@@ -93,7 +93,7 @@ test('a day at the till with the keyboard and the reader alone, from opening it 
   await listo();
   await pulsar('F10', 't');
   await pagina.getByRole('button', { name: 'Anular' }).waitFor();
-  await pulsar('F8');
+  await pulsar('Delete');
   await escribir('Se cobró de más');
   await pagina.getByText('Venta anulada', { exact: true }).waitFor();
   await pulsar('Escape', 'Control+k');

@@ -62,7 +62,7 @@ test('a clearance lowers what its preview showed, changes while it runs, and giv
   await teclear('0');
   await dice(pantalla).toMatch(/\$ 24\.100,00.*\$ 64\.000,00.*Bajan 2 artículos/s);
   expect(await barreras()).toEqual([]);
-  await pulsar('F8');
+  await pulsar('F9');
   await dice(pantalla).toMatch(/En curso.*Campera/s);
   expect(await precios()).toEqual([24_100, 64_000]);
 

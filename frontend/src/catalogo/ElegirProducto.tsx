@@ -1,5 +1,6 @@
 import type { FichaProducto, ResumenProducto } from '@servicio/productos/ficha.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
+import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
 import { avisarFalla } from '@/componentes/Avisos.tsx';
@@ -114,7 +115,7 @@ export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) 
     <Dialogo titulo={producto.nombre} subtitulo="Elegí el talle y el color" ancho={32} alCerrar={alCerrar}>
       <Lista
         nombre="Talles y colores"
-        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Talle o color" />}
+        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar por talle o color" />}
         filtro={buscado}
         filas={filas.map((v) => articuloDe(producto, v))}
         clave={(a) => a.variante.id}
@@ -131,7 +132,7 @@ export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) 
         ]}
         alAbrir={alElegir}
         altoMaximo={19}
-        vacio={<Vacio titulo="No hay ese talle o color" />}
+        vacio={<Vacio icono={IconSearch} titulo="No hay ese talle o color" />}
       />
     </Dialogo>
   );

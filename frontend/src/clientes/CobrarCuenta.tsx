@@ -75,7 +75,7 @@ export function CobrarCuenta({ cliente, alCobrar, alCerrar }: Props) {
         {...f.campo('importeCentavos')}
       />
       <CampoMedio {...f.campo('medio')} />
-      <TextInput label="Nota" placeholder="Si hace falta" maxLength={120} {...f.texto('detalle')} />
+      <TextInput label="Nota" placeholder="Si querés" maxLength={120} {...f.texto('detalle')} />
     </Dialogo>
   );
 }

@@ -1,5 +1,5 @@
 import { Group, TextInput } from '@mantine/core';
-import { IconPencil, IconTrash } from '@tabler/icons-react';
+import { IconPencil, IconSearch, IconTrash } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import type { Api } from '@/api/cliente.ts';
@@ -100,7 +100,7 @@ export function Nombres<T extends Nombrado>(props: Props<T>) {
             )}
           </>
         }
-        vacio={buscado ? <Vacio titulo="No hay nada con ese nombre" /> : props.vacio}
+        vacio={buscado ? <Vacio icono={IconSearch} titulo="No hay nada con ese nombre" /> : props.vacio}
       />
       {abierta && <Nombrar {...props} {...abierta} alCerrar={() => setAbierta(null)} />}
     </>

@@ -2,6 +2,7 @@ import { formatearDinero } from '@shared/formato.ts';
 import type { Unidad } from '@shared/productos.ts';
 import type { ReactNode } from 'react';
 import { formatearCantidad, formatearInstante } from '@/formato.ts';
+import { decir } from '@/sesion/sesion.ts';
 import type { Membrete } from '@/venta/config.ts';
 import { CodigoBarras } from './CodigoBarras.tsx';
 import { CodigoQr } from './CodigoQr.tsx';
@@ -152,7 +153,7 @@ export function Renglones({ renglones }: { renglones: readonly RenglonImpreso[] 
       <table className="renglones">
         <thead>
           <tr>
-            <th>Artículo</th>
+            <th>{decir('{Producto}')}</th>
             <th className="cifra">Cantidad</th>
             <th className="cifra">Precio</th>
             <th className="cifra">Importe</th>

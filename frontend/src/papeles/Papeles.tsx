@@ -99,8 +99,7 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
   const vacio = buscado ? (
     <Vacio
       icono={IconSearch}
-      color="gray"
-      titulo={`No encontramos “${buscado}”`}
+      titulo={`No encontramos «${buscado}»`}
       texto={`Estás viendo la lista ${vista.titulo}.`}
     >
       {busqueda.esClave?.(buscado.trim()) ? (

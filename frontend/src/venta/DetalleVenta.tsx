@@ -42,7 +42,7 @@ export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(
             ) : (
               <Acciones venta={venta} alIrse={alCerrar} />
             )}
-            <Stack component="ul" gap="xs" m={0} p={0} aria-label="Artículos" tabIndex={0}>
+            <Stack component="ul" gap="xs" m={0} p={0} aria-label="Qué llevó" tabIndex={0}>
               {venta.renglones.map((renglon) => (
                 <Renglon key={renglon.id} {...renglon} />
               ))}
@@ -79,7 +79,7 @@ function Acciones({ venta, alIrse }: { venta: Venta; alIrse(): void }) {
         </Boton>
       )}
       {anula && !venta.cajaCerrada && (
-        <Boton icono={IconReceiptOff} tecla="F8" onClick={() => setAnulando(true)}>
+        <Boton icono={IconReceiptOff} tecla="Delete" onClick={() => setAnulando(true)}>
           Anular
         </Boton>
       )}

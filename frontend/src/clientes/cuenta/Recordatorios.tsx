@@ -64,7 +64,7 @@ export function Recordatorios({ palabras }: { palabras: Palabras }) {
         filas={filas}
         clave={(r) => r.clienteId}
         filtro={buscado}
-        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Nombre o teléfono" />}
+        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar por nombre o teléfono" />}
         alAbrir={setElegido}
         columnas={[
           { titulo: 'Cliente', celda: (c) => <Destinatario {...c} /> },

@@ -106,7 +106,7 @@ export function ResumenesDelMes({ palabras }: { palabras: Palabras }) {
         alAbrir={(r) => setAbiertoId(r.clienteId)}
         barra={
           <>
-            <Buscador valor={buscado} alCambiar={setBuscado} ayuda="Nombre o teléfono" />
+            <Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar por nombre o teléfono" />
             <Filtros
               nombre="Mostrar"
               valor={soloFaltan}
@@ -123,7 +123,7 @@ export function ResumenesDelMes({ palabras }: { palabras: Palabras }) {
             <Vacio
               icono={IconFileText}
               titulo={buscado ? 'No está en esta lista' : 'No falta mandar ninguno'}
-              texto={soloFaltan && 'Los que ya mandaste y los que no debían nada están en "Todos".'}
+              texto={soloFaltan && 'Los que ya mandaste y los que no debían nada están en «Todos».'}
             />
           ) : (
             <Vacio

@@ -10,8 +10,8 @@ const FIADO = {
   total: 'Te deben en total',
   nadieDebe: 'Nadie te debe nada',
   comoEmpezar:
-    'Para fiar, elegí el cliente al vender y cobrale con "Fiado". Si venís de la libreta de papel, agregá a cada uno y anotale lo que debe con "Ajustar".',
-  sinMovimientos: 'Acá va a aparecer lo que le fíes y cada pago. Lo que ya debía, anotalo con "Ajustar".',
+    'Para fiar, elegí el cliente al vender y cobrale con «Fiado». Si venís de la libreta de papel, agregá a cada uno y anotale lo que debe con «Ajustar».',
+  sinMovimientos: 'Acá va a aparecer lo que le fíes y cada pago. Lo que ya debía, anotalo con «Ajustar».',
   motivoDeAjuste: 'Lo que debía en la libreta de papel',
   /** To the customer. */
   tuCuenta: 'tu cuenta',
@@ -27,9 +27,9 @@ const CUENTA_CORRIENTE: Palabras = {
   total: 'Total a cobrar',
   nadieDebe: 'No hay saldos por cobrar',
   comoEmpezar:
-    'Para vender a cuenta, elegí el cliente al vender y cobrale con "Cuenta corriente". Si ya tenés cuentas abiertas, agregá a cada cliente y cargale su saldo con "Ajustar".',
+    'Para vender a cuenta, elegí el cliente al vender y cobrale con «Cuenta corriente». Si ya tenés cuentas abiertas, agregá a cada cliente y cargale su saldo con «Ajustar».',
   sinMovimientos:
-    'Acá van a aparecer sus compras a cuenta y sus pagos. El saldo que ya tenía, cargalo con "Ajustar".',
+    'Acá van a aparecer sus compras a cuenta y sus pagos. El saldo que ya tenía, cargalo con «Ajustar».',
   motivoDeAjuste: 'Saldo inicial',
   tuCuenta: 'tu cuenta corriente',
 };

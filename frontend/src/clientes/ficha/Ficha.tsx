@@ -63,7 +63,7 @@ export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
         <>
           {puedeCuenta(sesion, 'editar') && (
             <Boton icono={IconPencil} tecla="F3" onClick={() => setTarea('editar')}>
-              Cambiar datos
+              Cambiar
             </Boton>
           )}
           {cliente.activo && puede('ventas') && (
@@ -87,7 +87,7 @@ export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
           Cuenta: conCuenta && <Cargado consulta={consulta}>{(cuenta) => <Cuenta {...cuenta} />}</Cargado>,
           Historial: veCuenta && <Historial cliente={cliente} />,
           Puntos: tiene('clientes_frecuentes') && puede('clientes') && <Puntos cliente={cliente} />,
-          'Fotos y archivos': puede('clientes') && <Adjuntos entidad="cliente" id={id} />,
+          Archivos: puede('clientes') && <Adjuntos entidad="cliente" id={id} />,
         }}
       />
       {tarea === 'editar' && <FormularioCliente cliente={cliente} alCerrar={() => setTarea(undefined)} />}

@@ -86,7 +86,7 @@ function Detalle({ prueba, alCerrar }: { prueba: Prueba; alCerrar(): void }) {
       </Filas>
       {anota && (
         <Text size="sm" c="dimmed">
-          Pasá el lector por cada prenda que vuelve, o tocá “Volvió”. Después cobrá las que se queda.
+          Pasá el lector por cada prenda que vuelve, o tocá «Volvió». Después cobrá las que se queda.
         </Text>
       )}
       <Notas>{prueba.notas}</Notas>

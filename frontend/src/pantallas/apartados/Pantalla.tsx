@@ -8,9 +8,11 @@ import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { NuevoApartado } from '@/papeles/NuevoApartado.tsx';
 import { Papeles, todas } from '@/papeles/Papeles.tsx';
 import { enUnaLinea } from '@/papeles/textos.ts';
+import { useSesion } from '@/sesion/sesion.ts';
 import { FichaApartado } from './FichaApartado.tsx';
 
 export default function Apartados() {
+  const { decir } = useSesion();
   return (
     <Papeles<Sena[], Sena>
       pantalla="apartados"
@@ -41,7 +43,7 @@ export default function Apartados() {
       estado={estadoDeSena}
       que="reserva"
       busqueda={{
-        ayuda: 'Buscar por cliente, celular o artículo',
+        ayuda: decir('Buscar por cliente, celular o {producto}'),
         en: (s) => [s.cliente, s.telefono, s.notas, ...[...s.items, ...s.retiradas].map((i) => i.nombre)],
       }}
       Ficha={FichaApartado}

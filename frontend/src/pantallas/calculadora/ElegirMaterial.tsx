@@ -3,6 +3,7 @@ import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import type { ListaProductos } from '@servicio/productos/lista.ts';
 import { formatearDinero } from '@shared/formato.ts';
 import { totalRenglon } from '@shared/ventas.ts';
+import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
 import { type Articulo, articuloDe, decirStock, varianteSegura } from '@/catalogo/articulos.ts';
@@ -16,6 +17,7 @@ import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { formatearCantidad, nombreUnidad } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
 import { contenidoDe, cuantoVender } from './calculo.ts';
 import { compraDe, vincular } from './compra.ts';
 import { conUnidad, type Material, SIMBOLOS } from './trabajos.ts';
@@ -27,6 +29,7 @@ interface Props {
 
 /** Shows what the job would cost with each can or bag, since that is what the customer asks next. */
 export function ElegirMaterial({ material, alCerrar }: Props) {
+  const { decir } = useSesion();
   const [q, setQ] = useState(material.nombre);
   const [dudoso, setDudoso] = useState<FichaProducto | null>(null);
   const [elegido, setElegido] = useState<Articulo | null>(null);
@@ -55,7 +58,7 @@ export function ElegirMaterial({ material, alCerrar }: Props) {
       alCerrar={alCerrar}
     >
       <Lista
-        nombre="Artículos"
+        nombre={decir('{Productos}')}
         consulta={consulta}
         filas={filas}
         filtro={q}
@@ -63,7 +66,7 @@ export function ElegirMaterial({ material, alCerrar }: Props) {
         barra={<Buscador valor={q} alCambiar={setQ} ayuda="Buscar por nombre o código" />}
         columnas={[
           {
-            titulo: 'Artículo',
+            titulo: decir('{Producto}'),
             celda: (p) => (
               <Doble
                 detalle={formatearDinero(p.precioCentavos) + (p.controlaStock ? ` · ${decirStock(p)}` : '')}
@@ -87,7 +90,9 @@ export function ElegirMaterial({ material, alCerrar }: Props) {
         ]}
         alAbrir={(p) => elegir(p.id)}
         altoMaximo={18}
-        vacio={<Vacio titulo="No hay nada con ese nombre" texto="Probá con otra palabra." />}
+        vacio={
+          <Vacio icono={IconSearch} titulo="No hay nada con ese nombre" texto="Probá con otra palabra." />
+        }
       />
     </Dialogo>
   );

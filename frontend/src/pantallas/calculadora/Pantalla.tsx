@@ -124,10 +124,11 @@ function vender(compras: readonly Compra[]): void {
 }
 
 function Elegido({ renglon }: { renglon: Renglon }) {
+  const { decir } = useSesion();
   if (!renglon.compra) {
     return (
       <Text inherit c="indigo" fw={550}>
-        Elegir el artículo
+        {decir('Elegir el {producto}')}
       </Text>
     );
   }
@@ -154,7 +155,7 @@ function Elegido({ renglon }: { renglon: Renglon }) {
       </Text>
       <BotonIcono
         icono={IconX}
-        titulo="Quitar el artículo"
+        titulo={decir('Quitar el {producto}')}
         tabIndex={-1}
         onClick={() => vincular(renglon, undefined)}
       />

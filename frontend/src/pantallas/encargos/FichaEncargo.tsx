@@ -2,6 +2,7 @@ import { Alert, Group, Text, Title } from '@mantine/core';
 import type { Encargo } from '@servicio/encargos.ts';
 import { formatearDia, formatearDinero } from '@shared/formato.ts';
 import { ESTADOS_ENCARGO, type EstadoEncargo } from '@shared/papeles.ts';
+import { IconPencil } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -128,7 +129,7 @@ function Acciones({ encargo, alCerrar }: Props) {
             </Boton>
           </>
         )}
-        <Boton tecla="C" onClick={() => setDialogo('cambiar')}>
+        <Boton icono={IconPencil} tecla="F3" onClick={() => setDialogo('cambiar')}>
           Cambiar
         </Boton>
         <Boton tecla="Delete" loading={borrar.ocupada} onClick={borrar.hacer}>

@@ -11,7 +11,7 @@ import { FormularioEncargo } from './FormularioEncargo.tsx';
 import { estadoDe, quePidio } from './papel.tsx';
 
 export default function Encargos() {
-  const { puede } = useSesion();
+  const { puede, decir } = useSesion();
   return (
     <Papeles<Encargo[], Encargo>
       pantalla="encargos"
@@ -43,7 +43,7 @@ export default function Encargos() {
       anchoEstado={10.5}
       que="encargo"
       busqueda={{
-        ayuda: 'Buscar por cliente, artículo o proveedor',
+        ayuda: decir('Buscar por cliente, {producto} o proveedor'),
         en: (e) => [e.cliente, e.telefono, e.descripcion, e.producto, e.proveedor, e.notas],
       }}
       Ficha={FichaEncargo}

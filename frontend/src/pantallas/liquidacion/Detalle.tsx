@@ -37,12 +37,12 @@ export function Detalle({ id }: { id: number }) {
       aviso: (_, a) => `${a.nombre} salió de la liquidación`,
       deshacer: true,
       pregunta: (a) => ({
-        titulo: `¿Sacar ${a.nombre}?`,
+        titulo: `¿Quitar ${a.nombre}?`,
         texto:
           a.actual === a.liquidacion
             ? 'Vuelve a su precio de antes.'
             : 'Queda con el precio que se le puso a mano.',
-        boton: 'Sacar',
+        boton: 'Quitar',
       }),
     },
   );
@@ -113,14 +113,14 @@ export function Detalle({ id }: { id: number }) {
             ),
           },
           cambia && {
-            titulo: 'Sacar',
+            titulo: 'Quitar',
             ancho: 4.5,
             numero: true,
             celda: (a) => (
               <BotonIcono
                 icono={IconX}
                 tabIndex={-1}
-                titulo={`Sacar ${a.nombre} (Supr)`}
+                titulo={`Quitar ${a.nombre} (Supr)`}
                 onClick={() => quitar.hacer(a)}
               />
             ),
@@ -153,7 +153,7 @@ function Acciones({ liquidacion: { id, nombre } }: { liquidacion: Liquidacion })
     aviso: decirTerminada,
     deshacer: true,
     pregunta: {
-      titulo: `¿Terminar "${nombre}"?`,
+      titulo: `¿Terminar «${nombre}»?`,
       texto: decir('Cada {producto} vuelve a su precio de antes, salvo los que se cambiaron a mano.'),
       boton: 'Terminar',
     },

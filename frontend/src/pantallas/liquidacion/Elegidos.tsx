@@ -94,12 +94,12 @@ export function Elegidos({ eleccion }: { eleccion: Eleccion }) {
         },
         { titulo: 'Queda a', ancho: 7.5, numero: true, celda: (fila) => <Queda {...fila} /> },
         {
-          titulo: 'Sacar',
+          titulo: 'Quitar',
           ancho: 3.75,
           celda: ({ producto }) => (
             <BotonIcono
               icono={IconX}
-              titulo={`Sacar ${producto.nombre}`}
+              titulo={`Quitar ${producto.nombre}`}
               onClick={() => quitar(producto.id)}
             />
           ),

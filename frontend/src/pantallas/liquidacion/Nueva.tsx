@@ -82,7 +82,7 @@ export function Nueva() {
           {puede('temporadas', 'editar') && (
             <Boton
               variant="filled"
-              tecla="F8"
+              tecla="F9"
               disabled={bajan === 0}
               loading={empezar.ocupada}
               onClick={() => todoLegible(document.body) && empezar.hacer()}

@@ -48,7 +48,7 @@ export function Tramos({ valor: tramos, alCambiar, vista }: Props) {
             <BotonIcono
               icono={IconX}
               size="input-sm"
-              titulo={`Sacar el tramo ${i + 1}`}
+              titulo={`Quitar el tramo ${i + 1}`}
               disabled={tramos.length === 1}
               onClick={() => alCambiar(tramos.filter((t) => t !== tramo))}
             />

@@ -13,7 +13,7 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { FichaPresupuesto } from './FichaPresupuesto.tsx';
 
 export default function Presupuestos() {
-  const { puede } = useSesion();
+  const { puede, decir } = useSesion();
   return (
     <Papeles<Presupuesto[], Presupuesto>
       pantalla="presupuestos"
@@ -42,7 +42,7 @@ export default function Presupuestos() {
       estado={estadoDePresupuesto}
       que="presupuesto"
       busqueda={{
-        ayuda: 'Buscar por número, cliente o artículo',
+        ayuda: decir('Buscar por número, cliente o {producto}'),
         en: (p) => [p.numero, p.cliente, p.telefono, p.notas, ...p.items.map((i) => i.nombre)],
         numero: (p) => p.numero,
       }}

@@ -21,7 +21,7 @@ import clases from './Tipicos.module.css';
 
 /** A first catalogue in minutes: of what every shop of the trade sells, whatever is given a price is loaded. */
 export default function Tipicos() {
-  const { rubro } = useSesion();
+  const { rubro, decir } = useSesion();
   const tipicos = articulosTipicos(rubro);
   const categorias = [...new Set(tipicos.map((t) => t.categoria))];
   const [categoria, setCategoria] = useState(categorias[0]);
@@ -29,7 +29,7 @@ export default function Tipicos() {
   const elegidos = tipicos.filter((t) => precios[t.nombre]);
   const ponerPrecio = (nombre: string, precio: number | null) =>
     setPrecios((antes) => ({ ...antes, [nombre]: precio }));
-  useLector(() => avisar('Los códigos se agregan después, en cada producto.', { falla: true }));
+  useLector(() => avisar(decir('Los códigos se agregan después, en cada {producto}.'), { falla: true }));
 
   const { avance, recorrer } = useTanda();
   const cargar = useAccion(
@@ -51,13 +51,13 @@ export default function Tipicos() {
 
   return (
     <Pagina
-      titulo="Productos típicos"
+      titulo={decir('{Productos} típicos')}
       subtitulo="Poneles precio a los que vendés. Los demás no se cargan."
       volver="/productos"
       acciones={
         <Boton
           variant="filled"
-          tecla="F2"
+          tecla="F9"
           disabled={elegidos.length === 0}
           loading={cargar.ocupada}
           onClick={cargar.hacer}
@@ -68,13 +68,15 @@ export default function Tipicos() {
     >
       {cargar.ocupada && <Progress value={avance} aria-label="Avance" />}
       <Filtros
-        nombre="Categoría"
+        nombre="Mostrar"
         valor={categoria}
         alCambiar={setCategoria}
         opciones={categorias.map((valor) => ({ valor, titulo: valor }))}
       />
       <Tarjeta>
-        {tipicos.length === 0 && <Vacio titulo="No hay productos típicos para tu tipo de comercio" />}
+        {tipicos.length === 0 && (
+          <Vacio titulo={decir('No hay {productos} típicos para tu tipo de comercio')} />
+        )}
         <div className={clases.estante}>
           {tipicos
             .filter((t) => t.categoria === categoria)

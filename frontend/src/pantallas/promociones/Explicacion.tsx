@@ -47,7 +47,7 @@ export function Explicacion({ promo, todas }: { promo: Borrador; todas: readonly
       {anteriores.length > 0 && (
         <Ojo>
           Las promociones no se suman. En lo que tienen en común se aplica primero{' '}
-          {anteriores.map((p) => `"${p.nombre}"`).join(' y ')}, y esta vale para las unidades que sobren.
+          {anteriores.map((p) => `«${p.nombre}»`).join(' y ')}, y esta vale para las unidades que sobren.
         </Ojo>
       )}
     </>

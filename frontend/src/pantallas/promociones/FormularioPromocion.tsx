@@ -163,7 +163,7 @@ function Productos({ f }: { f: Formulario<Borrador> }) {
           <Dinero centavos={p.precioCentavos} c="dimmed" />
           <BotonIcono
             icono={IconX}
-            titulo={`Sacar ${p.nombre}`}
+            titulo={`Quitar ${p.nombre}`}
             onClick={() => f.cambiar({ productos: productos.filter((otro) => otro !== p) })}
           />
         </Group>

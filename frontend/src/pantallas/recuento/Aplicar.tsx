@@ -37,7 +37,7 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
   return (
     <Dialogo
       titulo="Corregir el stock"
-      subtitulo="Cada artículo contado queda con lo que contaste."
+      subtitulo="Todo queda con la cantidad que contaste."
       alCerrar={alCerrar}
       enviar={{ texto: 'Corregir', peligro: sinContarEnCero, ...aplicar }}
     >

@@ -94,7 +94,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
       {seCuenta && <Ultimo recuento={recuento} alEscribir={setEscribiendo} />}
       <Rechazadas cola={cola} />
       <Lista
-        nombre="Artículos del control"
+        nombre={decir('{Productos} del control')}
         filas={filas}
         filtro={vista}
         clave={(i) => i.varianteId}
@@ -180,6 +180,7 @@ function Ultimo({
   recuento: DetalleRecuento;
   alEscribir(item: ItemRecuento): void;
 }) {
+  const { decir } = useSesion();
   const pendientes = useCelda(colaDe(recuento.id).pendientes);
   const [ultimo] = recuento.items;
   const guardando = pendientes > 0 && `Guardando ${pendientes}…`;
@@ -211,7 +212,7 @@ function Ultimo({
           <Doble
             detalle={guardando || 'Cada pasada suma uno. Lo que no tiene código, buscalo por su nombre.'}
           >
-            Pasá el lector por cada artículo
+            {decir('Pasá el lector por cada {producto}')}
           </Doble>
         </>
       )}

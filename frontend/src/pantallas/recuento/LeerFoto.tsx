@@ -7,6 +7,7 @@ import { memo } from 'react';
 import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useCelda } from '@/celda.ts';
 import { Receptor } from '@/componentes/adjuntos/Receptor.tsx';
@@ -15,6 +16,7 @@ import { CampoCantidad } from '@/componentes/Campos.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { formatearCantidad, formatearCuantos } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
 import { colaDe } from './cola.ts';
 import {
   cambiarRevisado,
@@ -27,6 +29,7 @@ import {
 
 /** Nothing that was read from a photo gets into the count before a person has seen it. */
 export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
+  const { decir } = useSesion();
   const { id } = recuento;
   const [, ir] = useLocation();
   const volver = `/recuento/${id}`;
@@ -54,7 +57,7 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
       });
     },
     {
-      aviso: ({ cargados }) => `Quedó anotada la cantidad de ${formatearCuantos(cargados, 'artículo')}`,
+      aviso: ({ cargados }) => `Quedó anotada la cantidad de ${cuantosProductos(cargados)}`,
       alTerminar() {
         quitarRevisados(listos);
         if (dudosos === 0) ir(volver);
@@ -97,7 +100,7 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
             <Table.Thead>
               <Table.Tr>
                 <Table.Th w="26%">En la hoja dice</Table.Th>
-                <Table.Th>Artículo</Table.Th>
+                <Table.Th>{decir('{Producto}')}</Table.Th>
                 <Table.Th w="10.5rem">Cantidad</Table.Th>
               </Table.Tr>
             </Table.Thead>
@@ -146,7 +149,7 @@ const UnRenglon = memo(({ renglon, recuento, repetido }: PropsRenglon) => {
       <Table.Td>
         <Stack gap="0.375rem">
           <ElegirArticulo
-            aria-label={`Artículo de ${escrito}`}
+            aria-label={`Qué es ${escrito}`}
             elegido={articulo?.nombre}
             error={!articulo && 'Elegí cuál es.'}
             alElegir={({ variante, producto, nombre }) =>

@@ -16,6 +16,7 @@ import { Cargado } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { BotonImprimir } from '@/impresion/botones.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';
+import { useSesion } from '@/sesion/sesion.ts';
 import { PASOS_ENTRE_CAMPOS } from '@/teclado/campos.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { type Cola, type Cual, colaDe } from './cola.ts';
@@ -53,6 +54,7 @@ export function PasarHoja({ recuento }: { recuento: DetalleRecuento }) {
 }
 
 function Hojas({ renglones, recuento }: { renglones: readonly Renglon[]; recuento: DetalleRecuento }) {
+  const { decir } = useSesion();
   const [destino, setDestino] = useState<{ lugar: number } | null>({ lugar: 0 });
   const [pagina, setPagina] = useState(0);
   const hojas = enPaginas(renglones, RENGLONES_POR_HOJA);
@@ -93,7 +95,7 @@ function Hojas({ renglones, recuento }: { renglones: readonly Renglon[]; recuent
               <Table.Th w="4rem" ta="right">
                 N.º
               </Table.Th>
-              <Table.Th>Artículo</Table.Th>
+              <Table.Th>{decir('{Producto}')}</Table.Th>
               <Table.Th w="9rem">Cantidad</Table.Th>
               <Table.Th w="9.5rem">Diferencia</Table.Th>
             </Table.Tr>

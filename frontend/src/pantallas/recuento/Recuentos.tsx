@@ -1,7 +1,7 @@
 import { TextInput } from '@mantine/core';
 import type { ResumenRecuento } from '@servicio/recuentos.ts';
 import { formatearNumero } from '@shared/formato.ts';
-import { IconChartBar, IconClipboardCheck } from '@tabler/icons-react';
+import { IconChartBar, IconClipboardCheck, IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useAccion } from '@/api/accion.ts';
@@ -44,7 +44,7 @@ export function Recuentos() {
         filas={consulta.data?.filter((r) => coincide(buscado, r.nombre))}
         filtro={buscado}
         clave={(r) => r.id}
-        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar un control" />}
+        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar por nombre" />}
         columnas={[
           {
             titulo: 'Control',
@@ -65,7 +65,7 @@ export function Recuentos() {
         pie="Los abiertos y los que se cerraron en los últimos 60 días."
         vacio={
           buscado ? (
-            <Vacio titulo="Ningún control se llama así" />
+            <Vacio icono={IconSearch} titulo="Ningún control se llama así" />
           ) : (
             <Vacio
               icono={IconClipboardCheck}

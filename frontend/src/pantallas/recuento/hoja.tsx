@@ -1,12 +1,13 @@
 import type { HojaRecuento } from '@servicio/hojaRecuento.ts';
-import { formatearNumero } from '@shared/formato.ts';
 import { sufijoUnidad } from '@shared/productos.ts';
 import { useAccion } from '@/api/accion.ts';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { confirmar } from '@/componentes/Preguntas.tsx';
 import { formatearFecha } from '@/formato.ts';
 import { Encabezado, ESTILO_LISTADO } from '@/impresion/Listado.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';
 import { imprimir, type Papel } from '@/impresion/papel.tsx';
+import { decir } from '@/sesion/sesion.ts';
 import estilo from './hoja.css?inline';
 
 /** With room for a handwritten figure on each. The screen they are typed back on has the same pages. */
@@ -21,7 +22,7 @@ export function useImprimirHoja(recuentoId: number) {
     const sigue =
       hoja.renglones.at(-1)?.numero !== MAXIMO_RENGLONES ||
       (await confirmar({
-        titulo: `La hoja llega hasta ${formatearNumero(MAXIMO_RENGLONES)} artículos`,
+        titulo: `La hoja llega hasta ${cuantosProductos(MAXIMO_RENGLONES)}`,
         texto:
           'Los que no entran quedan afuera. En un local tan grande conviene hacer un control por cada sector.',
         boton: 'Imprimir igual',
@@ -47,7 +48,7 @@ function papelHoja({ nombre, creado, renglones }: HojaRecuento): Papel {
               <th className="cifra" style={{ width: '14mm' }}>
                 N.º
               </th>
-              <th>Artículo</th>
+              <th>{decir('{Producto}')}</th>
               <th style={{ width: '36mm' }}>Código</th>
               <th style={{ width: '32mm' }}>Cantidad</th>
             </tr>

@@ -1,5 +1,6 @@
 import { Badge } from '@mantine/core';
 import type { Usuario } from '@servicio/usuarios.ts';
+import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
@@ -79,7 +80,11 @@ export default function Usuarios() {
         ]}
         vacio={
           buscado ? (
-            <Vacio titulo="No hay nadie con ese nombre" texto="Fijate también entre las personas de baja." />
+            <Vacio
+              icono={IconSearch}
+              titulo="No hay nadie con ese nombre"
+              texto="Fijate también entre las personas de baja."
+            />
           ) : (
             <Vacio
               titulo="No diste de baja a nadie"

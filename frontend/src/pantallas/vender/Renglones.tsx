@@ -14,7 +14,7 @@ import { Importes } from '@/venta/Importes.tsx';
 import { type Borrador, type Renglon, sumarAlActual, vuelve } from './cuentas/borrador.ts';
 import { descuentoDe, precioDe, type Sumas, totalDelRenglon } from './cuentas/sumas.ts';
 import { desgloseDe } from './cuentas/textos.ts';
-import { cambiarActual, sacarActual } from './mostrador/acciones.tsx';
+import { cambiarActual, quitarRenglonActual } from './mostrador/acciones.tsx';
 import { editar, pregunta, tareas } from './mostrador/cola.ts';
 
 import clases from './Renglones.module.css';
@@ -149,8 +149,8 @@ const Herramientas = memo(() => {
       <Boton {...CHICO} tecla="F2" onClick={cambiarActual}>
         Cantidad o precio
       </Boton>
-      <Boton {...CHICO} tecla="Delete" onClick={sacarActual}>
-        Sacar
+      <Boton {...CHICO} tecla="Delete" onClick={quitarRenglonActual}>
+        Quitar
       </Boton>
     </>
   );

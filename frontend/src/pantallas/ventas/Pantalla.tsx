@@ -15,6 +15,7 @@ import { type Columna, Doble, Lista, type Orden } from '@/componentes/Lista.tsx'
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { diasDe, type Periodo } from '@/componentes/periodo.ts';
 import { cuando, formatearCuantos } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { nombrarMedios, TotalVenta } from '@/venta/celdas.tsx';
 import { ventaDelCodigo } from '@/venta/codigo.ts';
@@ -33,7 +34,7 @@ const COLUMNAS: readonly Columna<VentaHallada>[] = [
     celda: (v) => <Doble detalle={v.usuario}>{cuando(v.fecha)}</Doble>,
   },
   {
-    titulo: 'Artículos',
+    titulo: 'Qué llevó',
     celda: (v) => (v.cantidadArticulos > 4 ? `${v.articulos} y ${v.cantidadArticulos - 4} más` : v.articulos),
   },
   { titulo: 'Cliente', ancho: 9, orden: 'cliente', celda: (v) => v.cliente },
@@ -42,6 +43,7 @@ const COLUMNAS: readonly Columna<VentaHallada>[] = [
 ];
 
 export default function Ventas() {
+  const { decir } = useSesion();
   const [, ir] = useLocation();
   const [, abierta] = useRoute('/ventas/:id');
   const [q, setQ] = useBuscado();
@@ -104,7 +106,11 @@ export default function Ventas() {
         alAbrir={(v) => ir(`/ventas/${v.id}`)}
         barra={
           <>
-            <Buscador valor={q} alCambiar={setQ} ayuda="Número, cliente, artículo o $ importe" />
+            <Buscador
+              valor={q}
+              alCambiar={setQ}
+              ayuda={decir('Buscar por número, cliente, {producto} o $ importe')}
+            />
             <CampoPeriodo valor={periodo} alCambiar={setPeriodo} />
             <Boton
               icono={IconFilter}

@@ -114,7 +114,7 @@ function SacarRetazo({ producto, rollo, alCerrar }: PropsRollo & { alCerrar(): v
         ]}
       />
       <Text size="sm">
-        {destino === 'baja' ? 'Sale del stock.' : `Pasa al stock de "Retazos de ${producto.nombre}".`}
+        {destino === 'baja' ? 'Sale del stock.' : `Pasa al stock de «Retazos de ${producto.nombre}».`}
       </Text>
       {destino === 'retazos' && !rollo.retazos && (
         <CampoDinero label="Precio de los retazos" valor={precio} alCambiar={setPrecio} />

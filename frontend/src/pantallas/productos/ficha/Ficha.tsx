@@ -77,7 +77,7 @@ function Acciones({ producto: { id, nombre, activo, paraCompletar } }: { product
           tecla="F3"
           onClick={() => abrir(`${id}/editar`)}
         >
-          {paraCompletar ? 'Completar' : 'Editar'}
+          {paraCompletar ? 'Completar' : 'Cambiar'}
         </Boton>
       )}
       {edita && !activo && (

@@ -60,7 +60,7 @@ export function CampoCodigo({ nombre, productoId, valor, alCambiar }: PropsCampo
       placeholder="Pasalo por el lector o escribilo"
       leftSection={<IconBarcode size="1.125rem" aria-hidden />}
       maxLength={40}
-      error={otro && otro.id !== productoId && `Ya lo tiene "${otro.nombre}".`}
+      error={otro && otro.id !== productoId && `Ya lo tiene «${otro.nombre}».`}
       value={valor}
       onChange={(evento) => alCambiar(evento.currentTarget.value)}
     />

@@ -101,7 +101,7 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
 
   return (
     <Panel
-      titulo={decir(completa ? 'Completar el {producto}' : 'Editar el {producto}')}
+      titulo={decir(completa ? 'Completar el {producto}' : 'Cambiar el {producto}')}
       subtitulo={completa && 'Se cargó al paso en la caja: revisá sus datos y decidí si lleva stock.'}
       ancho={ANCHO_FICHA}
       alCerrar={volver}

@@ -60,7 +60,7 @@ const DESTINOS: readonly Destino[] = [
     seOfrece: (s) => s.puede('productos', 'editar'),
   },
   {
-    titulo: 'Cargar productos típicos',
+    titulo: 'Cargar {productos} típicos',
     icono: IconListCheck,
     camino: '/productos/tipicos',
     seOfrece: conTipicos,

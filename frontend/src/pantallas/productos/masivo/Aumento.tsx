@@ -36,7 +36,7 @@ const precios = (cuantos: number) => formatearCuantos(cuantos, 'precio');
 
 /** The prices of a supplier, of a category or of everything, by one percentage. */
 export default function Aumento() {
-  const { puede } = useSesion();
+  const { puede, decir } = useSesion();
   const [aplicado, setAplicado] = useState<Aplicado | null>(null);
   const deshacer = useAccion(deshacerCambio, {
     aviso: ({ descripcion }, _cambioId) => descripcion,
@@ -58,7 +58,7 @@ export default function Aumento() {
         <Vacio
           icono={IconLock}
           color="gray"
-          titulo="No tenés permiso para cambiar productos."
+          titulo={decir('No tenés permiso para cambiar {productos}.')}
           texto="Pedile al dueño que te lo habilite en Usuarios."
         />
       ) : aplicado ? (

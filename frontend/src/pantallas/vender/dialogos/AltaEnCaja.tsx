@@ -69,7 +69,7 @@ export function AltaEnCaja({
         <CampoUnidad {...f.campo('unidad')} />
         <TextInput
           label={enMayuscula(decir('{categoria}'))}
-          placeholder="Opcional"
+          placeholder="Si querés"
           {...f.texto('categoria')}
         />
       </Columnas>

@@ -80,7 +80,7 @@ export function ArmarTeclas({ alCerrar }: Cerrable) {
                   </Text>
                   <BotonIcono icono={IconArrowUp} titulo="Subir" onClick={() => mover(tecla, lugar - 1)} />
                   <BotonIcono icono={IconArrowDown} titulo="Bajar" onClick={() => mover(tecla, lugar + 1)} />
-                  <BotonIcono icono={IconTrash} titulo="Sacar" onClick={() => setCambiadas(sin(tecla))} />
+                  <BotonIcono icono={IconTrash} titulo="Quitar" onClick={() => setCambiadas(sin(tecla))} />
                 </Group>
               ))}
             </div>

@@ -1,4 +1,5 @@
 import type { Venta } from '@servicio/ventas/ficha.ts';
+import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useConsulta } from '@/api/consultas.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
@@ -21,7 +22,7 @@ import { devolverDe } from '../mostrador/papeles.tsx';
 
 /** Finds the sale that something comes back from: among the latest, or by its number however old. */
 export function Cambio({ alCerrar }: Cerrable) {
-  const { tiene, puede } = useSesion();
+  const { tiene, puede, decir } = useSesion();
   const [buscado, setBuscado] = useState('');
   const numero = /^\d+$/.test(buscado.trim()) ? Number(buscado) : null;
   const ultimas = useConsulta<Venta[]>('/ventas', { limite: 300 });
@@ -57,7 +58,11 @@ export function Cambio({ alCerrar }: Cerrable) {
       <Lista
         nombre="Ventas"
         barra={
-          <Buscador valor={buscado} alCambiar={setBuscado} ayuda="Número de la venta, cliente o artículo" />
+          <Buscador
+            valor={buscado}
+            alCambiar={setBuscado}
+            ayuda={decir('Buscar por número, cliente o {producto}')}
+          />
         }
         consulta={ultimas}
         filas={halladas?.filter((v) => !v.anulada)}
@@ -81,7 +86,11 @@ export function Cambio({ alCerrar }: Cerrable) {
           enOrden(() => devolverDe(venta));
         }}
         vacio={
-          <Vacio titulo="No encontramos esa venta" texto="Si es de hace un tiempo, buscala por su número." />
+          <Vacio
+            icono={IconSearch}
+            titulo="No encontramos esa venta"
+            texto="Si es de hace un tiempo, buscala por su número."
+          />
         }
       />
     </Dialogo>

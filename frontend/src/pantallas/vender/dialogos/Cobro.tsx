@@ -78,7 +78,7 @@ function Confirmar({ venta, sumas, rechazado, alResponder, alCerrar }: PropsCobr
   const { sobraCentavos } = sumas;
   const sobra = new ErrorApi(
     `Los pagos suman ${formatearDinero(sobraCentavos)} de más.`,
-    'Sacá alguno y cobralo de nuevo.',
+    'Quitá alguno y cobralo de nuevo.',
   );
   return (
     <Dialogo

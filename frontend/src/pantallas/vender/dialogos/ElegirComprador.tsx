@@ -44,7 +44,7 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
             </Boton>
           )}
           <Boton tecla="F2" onClick={() => abrir(ClienteNuevo)}>
-            Cliente nuevo
+            Nuevo cliente
           </Boton>
         </>
       }

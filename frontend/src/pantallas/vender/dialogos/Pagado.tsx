@@ -14,26 +14,26 @@ export function Pagado({ sumas }: { sumas: Sumas }) {
       clave: `anticipo ${lugar}`,
       nombre: anticipo.nombre,
       centavos: importeCentavos,
-      sacar: () => cambiar((b) => ({ ...b, anticipos: b.anticipos.filter((otro) => otro !== anticipo) })),
+      quitar: () => cambiar((b) => ({ ...b, anticipos: b.anticipos.filter((otro) => otro !== anticipo) })),
     })),
     ...sumas.pagos.map((pago, lugar) => ({
       clave: `pago ${lugar}`,
       nombre: nombrePago(pago),
       centavos: pago.cobradoCentavos,
-      sacar: () => cambiar((b) => ({ ...b, pagos: b.pagos.toSpliced(lugar, 1) })),
+      quitar: () => cambiar((b) => ({ ...b, pagos: b.pagos.toSpliced(lugar, 1) })),
     })),
   ];
-  useAtajos({ Delete: partes.at(-1)?.sacar });
+  useAtajos({ Delete: partes.at(-1)?.quitar });
   if (partes.length === 0) return null;
   return (
     <section aria-label="Ya pagado">
-      {partes.map(({ clave, nombre, centavos, sacar }) => (
+      {partes.map(({ clave, nombre, centavos, quitar }) => (
         <Group key={clave} gap="xs" wrap="nowrap" fz="sm">
           <Text inherit flex={1} truncate>
             {nombre}
           </Text>
           <Dinero centavos={centavos} />
-          <BotonIcono icono={IconX} titulo="Sacar este pago (Supr)" onClick={sacar} />
+          <BotonIcono icono={IconX} titulo="Quitar este pago (Supr)" onClick={quitar} />
         </Group>
       ))}
     </section>

@@ -137,7 +137,7 @@ export function Pagar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar 
             />
           ) : (
             <CampoDinero
-              label={forma === 'efectivo' ? 'Pagó con' : 'Importe, si es solo una parte'}
+              label={forma === 'efectivo' ? 'Pagó con' : 'Importe, si es sólo una parte'}
               size="md"
               autoFocus
               data-autofocus

@@ -57,7 +57,7 @@ export function Recarga({ alCerrar }: Cerrable) {
       </Columnas>
       <TextInput
         label="Teléfono o número de cliente"
-        placeholder="Opcional"
+        placeholder="Si querés"
         maxLength={60}
         {...f.texto('referencia')}
       />

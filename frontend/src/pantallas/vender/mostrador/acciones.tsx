@@ -32,15 +32,15 @@ export function cambiarActual(): void {
   });
 }
 
-export function sacarActual(): void {
+export function quitarRenglonActual(): void {
   enOrden(() => {
     const { id } = borrador.leer();
     const renglon = renglonActual(borrador.leer());
     if (!renglon) return;
     cambiar(quitarActual);
-    const { clave: _, ...sacado } = renglon;
-    avisar(`Sacaste ${renglon.nombre}`, {
-      deshacer: () => editar((b) => (b.id === id ? agregar(b, sacado) : b)),
+    const { clave: _, ...quitado } = renglon;
+    avisar(`Quitaste ${renglon.nombre}`, {
+      deshacer: () => editar((b) => (b.id === id ? agregar(b, quitado) : b)),
     });
   });
 }
