@@ -1,8 +1,12 @@
-import { NativeSelect, type NativeSelectProps } from '@mantine/core';
+import { Group, NativeSelect, type NativeSelectProps } from '@mantine/core';
 import { enMayuscula } from '@shared/formato.ts';
 import { CON_FRACCIONES } from '@shared/funciones.ts';
 import { UNIDADES, type Unidad, unidadDe } from '@shared/productos.ts';
+import { IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { BotonIcono } from '@/componentes/Boton.tsx';
 import { comoOpciones } from '@/componentes/formulario.ts';
+import { Nombrar } from '@/componentes/Nombres.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useCatalogos } from './catalogos.ts';
 
@@ -32,6 +36,33 @@ export function CampoProveedor(props: Props) {
   const { proveedores } = useCatalogos();
   return (
     <CampoCatalogo titulo="Proveedor" ninguno="Todos los proveedores" opciones={proveedores} {...props} />
+  );
+}
+
+/** The same, and beside it the way to add one that is missing, for whoever may. */
+export function CampoProveedorConAlta(props: Props) {
+  const { puede } = useSesion();
+  const [agregando, setAgregando] = useState(false);
+  return (
+    <Group gap="0.25rem" wrap="nowrap" align="end">
+      <CampoProveedor flex={1} {...props} />
+      {puede('productos', 'editar') && (
+        <BotonIcono
+          icono={IconPlus}
+          size="input-sm"
+          titulo="Nuevo proveedor"
+          onClick={() => setAgregando(true)}
+        />
+      )}
+      {agregando && (
+        <Nombrar
+          titulo="Nuevo proveedor"
+          guardar={(api, nombre) => api.post<{ id: number }>('/catalogos/proveedores', { nombre })}
+          alGuardar={({ id }) => props.alCambiar(id)}
+          alCerrar={() => setAgregando(false)}
+        />
+      )}
+    </Group>
   );
 }
 

@@ -102,32 +102,57 @@ export function Nombres<T extends Nombrado>(props: Props<T>) {
         }
         vacio={buscado ? <Vacio icono={IconSearch} titulo="No hay nada con ese nombre" /> : props.vacio}
       />
-      {abierta && <Nombrar {...props} {...abierta} alCerrar={() => setAbierta(null)} />}
+      {abierta && (
+        <Nombrar
+          titulo={abierta.fila ? 'Cambiar el nombre' : agregar}
+          actual={abierta.fila?.nombre}
+          largo={props.largo}
+          guardar={(api, nombre) => props.guardar(api, nombre, abierta.fila)}
+          deshacer={deshacer}
+          alCerrar={() => setAbierta(null)}
+        />
+      )}
     </>
   );
 }
 
-function Nombrar<T extends Nombrado>({
-  fila,
+interface PropsNombrar<Guardado> {
+  titulo: string;
+  /** The name that it has, if it has one. */
+  actual?: string;
+  largo?: number;
+  guardar(api: Api, nombre: string): Promise<Guardado>;
+  deshacer?: boolean;
+  alGuardar?(guardado: Guardado): void;
+  alCerrar(): void;
+}
+
+export function Nombrar<Guardado>({
+  titulo,
+  actual = '',
+  largo = 60,
   alCerrar,
   ...props
-}: Props<T> & { fila?: T; alCerrar(): void }) {
-  const [nombre, setNombre] = useState(fila?.nombre ?? '');
-  const guardar = useAccion((api) => props.guardar(api, nombre.trim(), fila), {
+}: PropsNombrar<Guardado>) {
+  const [nombre, setNombre] = useState(actual);
+  const guardar = useAccion((api) => props.guardar(api, nombre.trim()), {
     aviso: `Guardaste ${nombre.trim()}`,
     deshacer: props.deshacer,
     enFormulario: true,
-    alTerminar: alCerrar,
+    alTerminar(guardado) {
+      props.alGuardar?.(guardado);
+      alCerrar();
+    },
   });
   return (
     <Dialogo
-      titulo={fila ? 'Cambiar el nombre' : props.agregar}
+      titulo={titulo}
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', deshabilitado: nombre.trim() === '', ...guardar }}
     >
       <TextInput
         label="Nombre"
-        maxLength={props.largo ?? 60}
+        maxLength={largo}
         value={nombre}
         onFocus={({ currentTarget }) => currentTarget.select()}
         onChange={({ currentTarget }) => setNombre(currentTarget.value)}

@@ -3,7 +3,7 @@ import type { MedioCobro } from '@servicio/cobros.ts';
 import type { Encargo } from '@servicio/encargos.ts';
 import { useAccion } from '@/api/accion.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
-import { CampoProveedor } from '@/catalogo/CamposCatalogo.tsx';
+import { CampoProveedorConAlta } from '@/catalogo/CamposCatalogo.tsx';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { CampoDinero, CampoFecha } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
@@ -115,7 +115,7 @@ export function FormularioEncargo({
             alElegir={elegir}
             alQuitar={() => f.cambiar({ productoId: null, producto: null })}
           />
-          <CampoProveedor ninguno="Todavía no sé" {...f.campo('proveedorId')} />
+          <CampoProveedorConAlta ninguno="Todavía no sé" {...f.campo('proveedorId')} />
         </Columnas>
       )}
       {!encargo && <CampoDinero label="Seña" placeholder="Si deja" maw="14rem" {...f.campo('sena')} />}
