@@ -22,7 +22,7 @@ interface Opciones<Argumentos extends unknown[], Resultado> {
   alDeshacer?(): void;
 }
 
-export interface Accion<Argumentos extends unknown[] = []> {
+interface Accion<Argumentos extends unknown[] = []> {
   /** Never fails: it says whether it was done. */
   hacer(...argumentos: Argumentos): Promise<boolean>;
   ocupada: boolean;

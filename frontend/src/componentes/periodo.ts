@@ -1,7 +1,7 @@
 import { dentroDe, fechaLocalISO } from '@shared/formato.ts';
 
 /** Calendar days; both count, and null leaves that end open. */
-export interface Dias {
+interface Dias {
   desde: string | null;
   hasta: string | null;
 }

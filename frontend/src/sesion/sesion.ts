@@ -49,12 +49,12 @@ export function decir(texto: string): string {
 }
 
 /** Whether this person may open the screen with that id. */
-export function abre(pantalla: string): boolean {
+function abre(pantalla: string): boolean {
   return tituloDePantalla(pantalla) !== undefined;
 }
 
 /** As the menu names it in this business. */
-export function tituloDePantalla(pantalla: string): string | undefined {
+function tituloDePantalla(pantalla: string): string | undefined {
   return contexto.leer()?.pantallas.find(({ id }) => id === pantalla)?.tituloVisible;
 }
 

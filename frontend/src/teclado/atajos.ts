@@ -3,7 +3,7 @@ import { campoConFoco } from './lector.ts';
 import { PAUSA_MAXIMA_MS } from './rafaga.ts';
 
 /** By the name on the key: "F2", "Ctrl+K", "Alt+1", "Shift+Delete", "Escape", "+", "E". */
-export type Atajos = Readonly<Record<string, (() => unknown) | false | null | undefined>>;
+type Atajos = Readonly<Record<string, (() => unknown) | false | null | undefined>>;
 
 const oyentes: Oyente<Atajos>[] = [];
 const deTodasLasCapas: Oyente<Atajos>[] = [];

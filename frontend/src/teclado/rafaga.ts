@@ -2,7 +2,7 @@
 export const PAUSA_MAXIMA_MS = 35;
 const LARGO_MINIMO = 3;
 
-export type Veredicto =
+type Veredicto =
   /** May be a person's. */
   | { tipo: 'primera' | 'dudosa' | 'ajena' }
   /** Too many too fast to be a person's. */

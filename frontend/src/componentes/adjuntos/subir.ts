@@ -10,7 +10,7 @@ const LADO_MINIATURA = 480;
 /** Up to here a picture of the right size is kept as it came, with its transparency. */
 const PESO_LIVIANO = 1024 * 1024;
 
-export interface Dueno {
+interface Dueno {
   entidad: EntidadConAdjuntos;
   entidadId: number;
 }

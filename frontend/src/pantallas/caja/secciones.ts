@@ -8,7 +8,7 @@ import { nombreMedio } from '@/venta/config.ts';
 
 /** A shift in words and figures: the same for the screen, the paper and the owner's message. */
 
-export interface Seccion {
+interface Seccion {
   titulo: string;
   lineas: Linea[];
 }

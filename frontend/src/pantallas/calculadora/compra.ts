@@ -6,7 +6,7 @@ import { celda, useCelda } from '@/celda.ts';
 import { cuantoVender } from './calculo.ts';
 import type { Material } from './trabajos.ts';
 
-export interface Vinculo {
+interface Vinculo {
   productoId: number;
   varianteId: number;
   /** Of the material, in each unit of the article. */

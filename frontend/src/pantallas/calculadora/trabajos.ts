@@ -13,12 +13,12 @@ export interface Material {
   criterio: string;
 }
 
-export interface Eleccion {
+interface Eleccion {
   titulo: string;
   opciones: readonly string[];
 }
 
-export interface Medida {
+interface Medida {
   titulo: string;
   sufijo?: string;
   inicial: number;

@@ -32,7 +32,7 @@ import { Rubro } from './secciones/Rubro.tsx';
 
 const Ticket = diferido(() => import('./secciones/Ticket.tsx'));
 
-export interface Seccion {
+interface Seccion {
   /** Its address is /configuracion/<id>. */
   id: string;
   /** May hold vocabulary placeholders, as may the group. */

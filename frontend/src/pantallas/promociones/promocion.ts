@@ -53,7 +53,7 @@ export function nombreSugerido(promo: Borrador): string {
   return nombre.length > 60 ? `${nombre.slice(0, 59)}…` : nombre;
 }
 
-export interface Ejemplo {
+interface Ejemplo {
   lleva: ProductoEnPromo[];
   normal: number;
   descuento: number;

@@ -14,7 +14,7 @@ import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
 
-export interface Filtro {
+interface Filtro {
   estado: string;
   medio: string;
   vendedor: Vendedor | null;

@@ -10,7 +10,7 @@ import type { Articulo } from '@/catalogo/articulos.ts';
 
 export type Forma = 'comun' | 'pack' | 'kit' | 'rollo' | 'suelto';
 
-export interface Componente {
+interface Componente {
   varianteId: number;
   nombre: string;
   unidad: Unidad;

@@ -4,7 +4,7 @@ import type { Consulta } from '@/api/consultas.ts';
 import { Lista } from '@/componentes/Lista.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 
-export interface Renglon {
+interface Renglon {
   id: number;
   nombre: string;
   antes: string;

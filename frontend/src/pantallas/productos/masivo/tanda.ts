@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ErrorApi } from '@/api/cliente.ts';
 
-export interface Tanda {
+interface Tanda {
   hechos: number;
   /** The first refusal, with the name of its product. */
   rechazo?: string;

@@ -48,7 +48,7 @@ export interface Renglon {
 
 export type RenglonNuevo = Omit<Renglon, 'clave'>;
 
-export type Origen =
+type Origen =
   | { tipo: 'presupuesto'; itemId: number; precioCentavos: number }
   | { tipo: 'sena' | 'prueba'; itemId: number }
   | { tipo: 'ticket'; itemId: number; ventaNumero: number; maximo: number; perdida?: string }

@@ -76,7 +76,7 @@ export function totalDelRenglon(r: RenglonNuevo): number {
   return vuelve(r) ? 0 - total : total;
 }
 
-export function rebajar(rebaja: Rebaja | undefined, base: number): number {
+function rebajar(rebaja: Rebaja | undefined, base: number): number {
   if (!rebaja) return 0;
   return Math.min(base, 'centavos' in rebaja ? rebaja.centavos : entero((base * rebaja.porcentaje) / 100));
 }

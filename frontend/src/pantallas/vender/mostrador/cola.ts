@@ -11,7 +11,7 @@ import { cambiar } from './estado.ts';
  * cashier did happens in the order in which they did it, however slow the service is and whatever dialog is open.
  */
 
-export interface Tarea {
+interface Tarea {
   hacer(): unknown;
   tipo?: 'entrada' | 'cobro';
 }
