@@ -4,7 +4,7 @@ export const ANCHOS = [58, 80, 'a4'] as const;
 export const CAJON = ['efectivo', 'siempre', 'no'] as const;
 
 /** What is at hand beside one PC, and no business of the others. */
-export interface TicketDeCadaPc {
+interface TicketDeCadaPc {
   impresora: string;
   ancho: (typeof ANCHOS)[number];
   /** After which sales the cash drawer opens. */

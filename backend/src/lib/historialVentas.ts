@@ -18,7 +18,7 @@ const FACTURAS = ['con', 'sin'] as const;
 const ORDENES = ['fecha', 'numero', 'cliente', 'total'] as const;
 const SENTIDOS = ['asc', 'desc'] as const;
 
-export interface FiltroHistorialVentas {
+interface FiltroHistorialVentas {
   /** A sale's number, or a part of the name of its customer or of one of its articles. */
   q?: string | undefined;
   /** Business days; both count. */

@@ -16,8 +16,7 @@ import { puedeCuenta } from './direccion.ts';
 interface Props {
   /** The one to change, which asks for `puedeCuenta(sesion, 'editar')`. Without it, a new one. */
   cliente?: Cliente;
-  /** What was typed while looking for somebody who wasn't there. */
-  nombre?: string;
+
   /** It was opened to change the credit limit. */
   enElTope?: boolean;
   /** Called before `alCerrar`. */
@@ -27,9 +26,9 @@ interface Props {
 
 type Datos = ReturnType<typeof datosDe>;
 
-export function FormularioCliente({ cliente, nombre, enElTope, alGuardar, alCerrar }: Props) {
+export function FormularioCliente({ cliente, enElTope, alGuardar, alCerrar }: Props) {
   const sesion = useSesion();
-  const f = useFormulario(() => datosDe(cliente, nombre));
+  const f = useFormulario(() => datosDe(cliente));
   const guardar = useAccion(
     (api) => {
       // A price list or a preseller that is gone would be refused, also if nobody touched it.
@@ -157,9 +156,9 @@ function Visitas({ f }: { f: Formulario<Datos> }) {
 }
 
 /** Also what this business or this person isn't shown: a save that left it out would clear it. */
-function datosDe(cliente: Cliente | undefined, nombre = '') {
+function datosDe(cliente: Cliente | undefined) {
   return {
-    nombre: cliente?.nombre ?? nombre,
+    nombre: cliente?.nombre ?? '',
     codigo: cliente?.codigo ?? '',
     telefono: cliente?.telefono ?? '',
     documento: cliente?.documento ?? '',

@@ -16,6 +16,6 @@ export function Logo({ delComercio, lado }: { delComercio?: string | null; lado:
   );
 }
 
-export function Iniciales({ nombre, lado = '2rem' }: { nombre: string; lado?: string }) {
-  return <Avatar name={nombre} color="indigo" size={lado} aria-hidden />;
+export function Iniciales({ nombre }: { nombre: string }) {
+  return <Avatar name={nombre} color="indigo" size="2rem" aria-hidden />;
 }

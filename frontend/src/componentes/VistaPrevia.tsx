@@ -10,8 +10,7 @@ interface Props {
   papel: Papel;
   /** How much a small paper may grow: 1 is its real size. */
   aumento?: number;
-  /** In rem: what is longer scrolls. Without it, it is as tall as the paper. */
-  altoMaximo?: number;
+
   /** In a column of the page: it takes the height that is left, and scrolls. */
   llena?: boolean;
   /** It was handed only the beginning, and says so. */
@@ -19,7 +18,7 @@ interface Props {
 }
 
 /** A paper as it will print, shrunk to the width that it is given. Of a long one, hand it only the first pages. */
-export function VistaPrevia({ papel, aumento = 1, altoMaximo, llena, parcial }: Props) {
+export function VistaPrevia({ papel, aumento = 1, llena, parcial }: Props) {
   const { ref, width } = useElementSize({ box: 'content-box' });
   const [hoja, setHoja] = useState<Document | null>(null);
   const [alto, setAlto] = useState(0);
@@ -51,10 +50,9 @@ export function VistaPrevia({ papel, aumento = 1, altoMaximo, llena, parcial }: 
     <section
       ref={ref}
       aria-label="Vista previa"
-      tabIndex={altoMaximo || llena ? 0 : undefined}
+      tabIndex={llena ? 0 : undefined}
       data-llena={llena || undefined}
       className={clases.mesa}
-      style={altoMaximo ? { maxHeight: `${altoMaximo}rem`, scrollbarGutter: 'stable' } : undefined}
     >
       <div className={clases.papel} style={{ width: ancho * escala, height: largo * escala }}>
         <iframe

@@ -4,19 +4,11 @@ import { useMembrete } from '@/venta/config.ts';
 import { type Comprobante, comoPapel } from './Comprobante.tsx';
 
 /** A receipt as `Entregar` will print it. */
-export function VistaComprobante({
-  comprobante,
-  altoMaximo,
-}: {
-  comprobante: Comprobante;
-  altoMaximo?: number;
-}) {
+export function VistaComprobante({ comprobante }: { comprobante: Comprobante }) {
   const consulta = useMembrete();
   return (
     <Cargado consulta={consulta}>
-      {(membrete) => (
-        <VistaPrevia papel={comoPapel(membrete, comprobante)} aumento={1.25} altoMaximo={altoMaximo} />
-      )}
+      {(membrete) => <VistaPrevia papel={comoPapel(membrete, comprobante)} aumento={1.25} />}
     </Cargado>
   );
 }

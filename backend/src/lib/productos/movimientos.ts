@@ -3,7 +3,7 @@ import { dato, filas, sql } from '../../db/sql.ts';
 import { type Campos, enteroEntre } from '../entrada.ts';
 import type { TipoMovimientoStock } from '../stock.ts';
 
-export interface MovimientoStock {
+interface MovimientoStock {
   id: number;
   fecha: string;
   tipo: TipoMovimientoStock;

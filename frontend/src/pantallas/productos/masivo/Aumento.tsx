@@ -20,7 +20,6 @@ import { Pagina, Tarjeta } from '@/componentes/Pagina.tsx';
 import { formatearCuantos, formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
-import { useLector } from '@/teclado/lector.ts';
 import { AntesYDespues } from './AntesYDespues.tsx';
 import { usePorcentaje } from './porcentaje.tsx';
 
@@ -44,8 +43,6 @@ export default function Aumento() {
   });
   const volverAtras = ({ cambioId }: Aplicado) =>
     puede('actividad', 'editar') ? () => deshacer.hacer(cambioId) : undefined;
-  // A scan would write its digits into the percentage and press Enter.
-  useLector(() => avisar('Acá no se usa el lector.', { falla: true }));
 
   function alAplicar(hecho: Aplicado): void {
     setAplicado(hecho);
