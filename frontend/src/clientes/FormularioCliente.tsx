@@ -16,7 +16,6 @@ import { puedeCuenta } from './direccion.ts';
 interface Props {
   /** The one to change, which asks for `puedeCuenta(sesion, 'editar')`. Without it, a new one. */
   cliente?: Cliente;
-
   /** It was opened to change the credit limit. */
   enElTope?: boolean;
   /** Called before `alCerrar`. */

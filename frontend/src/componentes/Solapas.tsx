@@ -10,20 +10,27 @@ interface Props {
   conFoco?: boolean;
 }
 
+/** It goes into the ids that tie a tab to its content, which can't hold spaces. */
+const idDe = (titulo: string) => titulo.replaceAll(' ', '-');
+
 /** The parts of a record, one at a time. */
 export function Solapas({ solapas, primera, conFoco }: Props) {
   const ofrecidas = Object.entries(solapas).filter(([, contenido]) => contenido);
   return (
-    <Tabs defaultValue={primera} keepMounted={false} className={clases.solapas}>
+    <Tabs defaultValue={idDe(primera)} keepMounted={false} className={clases.solapas}>
       <Tabs.List>
         {ofrecidas.map(([titulo]) => (
-          <Tabs.Tab key={titulo} value={titulo} data-autofocus={(conFoco && titulo === primera) || undefined}>
+          <Tabs.Tab
+            key={titulo}
+            value={idDe(titulo)}
+            data-autofocus={(conFoco && titulo === primera) || undefined}
+          >
             {titulo}
           </Tabs.Tab>
         ))}
       </Tabs.List>
       {ofrecidas.map(([titulo, contenido]) => (
-        <Tabs.Panel key={titulo} value={titulo} className={clases.solapa}>
+        <Tabs.Panel key={titulo} value={idDe(titulo)} className={clases.solapa}>
           {contenido}
         </Tabs.Panel>
       ))}

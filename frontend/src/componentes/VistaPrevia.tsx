@@ -10,7 +10,6 @@ interface Props {
   papel: Papel;
   /** How much a small paper may grow: 1 is its real size. */
   aumento?: number;
-
   /** In a column of the page: it takes the height that is left, and scrolls. */
   llena?: boolean;
   /** It was handed only the beginning, and says so. */
