@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../../pruebas/catalogo.ts';
-import { vender } from '../../../pruebas/ventas.ts';
+import { DUENO, vender } from '../../../pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, sql } from '../../db/sql.ts';
 import { deshacer } from '../auditoria.ts';
@@ -145,4 +145,9 @@ test('nobody is asked whose feature is off', () => {
   const funciones = new Set([...TODAS].filter((f) => !apagadas.includes(f)));
   vender(db, { items: sinOrden, clienteId, turnoId, facturar: true }, { funciones });
   expect(tomarPasos()).toEqual([]);
+});
+
+test("a supervisor's consent to prices takes in no used bike", () => {
+  const permisos = { ...DUENO, ventas: 'ver' } as const;
+  expect(() => vender(db, entrada, { permisos, autorizada: true })).toThrow('tomar una bici usada');
 });

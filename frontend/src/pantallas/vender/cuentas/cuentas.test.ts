@@ -4,7 +4,7 @@ import { comercioDePrueba } from '../../../../../backend/pruebas/servicio.ts';
 import { agregar, type Borrador, borradorNuevo, conAnticipo, type RenglonNuevo } from './borrador.ts';
 import { paraAutorizar, pedidoDe } from './pedido.ts';
 import { anticipoDeSena, deEtiqueta, dePrendas, dePresupuesto, deTicket } from './renglones.ts';
-import { calcularPago, pagarCon, sumasDe } from './sumas.ts';
+import { calcularPago, pagarCon, senaQueSobra, sumasDe } from './sumas.ts';
 
 const con = (renglones: RenglonNuevo[], resto: Partial<Borrador> = {}): Borrador => ({
   ...renglones.reduce(agregar, borradorNuevo()),
@@ -131,4 +131,19 @@ test.each([
 ] as const)("a scale's label for something sold by %s at %i: %o", (unidad, precio, dice, vende) => {
   const renglon = { productoId: 1, varianteId: 1, nombre: '', cantidad: 1, unidad, listaCentavos: precio };
   expect(deEtiqueta({ codigoArticulo: '1', ...dice }, renglon, precio)).toEqual(vende);
+});
+
+const prenda = (id: number) => ({ id, valorCentavos: 1000 });
+test.each([
+  ['a layaway that closes', { medio: 'sena', refId: 1, prendas: [prenda(1)] }, 700],
+  ['a layaway that keeps a garment', { medio: 'sena', refId: 1, prendas: [prenda(1), prenda(2)] }, 0],
+  ['an order', { medio: 'sena_encargo', refId: 1 }, 700],
+  ['a voucher', { medio: 'vale', codigo: '' }, 0],
+] as const)('what a discounted sale leaves unused, and not kept, of %s', (_, cual, sobra) => {
+  const jean = { productoId: 1, varianteId: 1, nombre: '', cantidad: 1, listaCentavos: 1000 };
+  const venta = con([{ ...jean, unidad: 'u', origen: { tipo: 'sena', itemId: 1 } }], {
+    rebaja: { porcentaje: 20 },
+    anticipos: [{ nombre: '', saldoCentavos: 1500, ...cual }],
+  });
+  expect(senaQueSobra(venta, sumasDe(venta, { medios: [], cuotas: [], promociones: [] }))).toBe(sobra);
 });
