@@ -14,7 +14,6 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-
 import { agregarUno, agregarVariantes, lote } from './armado.ts';
 import { conCopias, conVariantes, segunStock, sinVariante } from './lote.ts';
 

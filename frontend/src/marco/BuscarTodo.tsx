@@ -85,7 +85,6 @@ function useHallazgos(q: string) {
   const sesion = useSesion();
   const pantallas = construidas(sesion.pantallas);
   const donde = (camino: string, permitido: boolean) => (permitido && q !== '' ? camino : null);
-
   const productos = useConsulta<ListaProductos>(donde('/productos', sesion.abre('productos')), {
     q,
     limite: DE_CADA_COSA,

@@ -1,15 +1,12 @@
 import { Alert, Group, Stack, Text, ThemeIcon, Title } from '@mantine/core';
 import { IconCheck } from '@tabler/icons-react';
 import { formatearCuantos } from '@/formato.ts';
-
 import { Entregar } from '@/impresion/Entregar.tsx';
-
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigVentas } from '@/venta/config.ts';
 import { pagosDe, tituloVenta, totalDe } from '@/venta/cuentas.ts';
 import { Importes } from '@/venta/Importes.tsx';
 import { mensajeDeVenta, ticketDe } from '@/venta/ticket.tsx';
-
 import type { Cobrada as Props } from './mostrador/estado.ts';
 import clases from './Vender.module.css';
 

@@ -16,7 +16,6 @@ import { descuentoDe, precioDe, type Sumas, totalDelRenglon } from './cuentas/su
 import { desgloseDe } from './cuentas/textos.ts';
 import { cambiarActual, quitarRenglonActual } from './mostrador/acciones.tsx';
 import { editar, pregunta, tareas } from './mostrador/cola.ts';
-
 import clases from './Renglones.module.css';
 import { SinRenglones } from './SinRenglones.tsx';
 

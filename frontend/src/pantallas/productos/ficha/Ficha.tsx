@@ -11,7 +11,6 @@ import { BotonEtiquetas } from '@/etiquetas/BotonEtiquetas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAbrir } from '../direcciones.ts';
 import { ANCHO_FICHA } from '../Seccion.tsx';
-
 import { Movimientos } from './Movimientos.tsx';
 import { Resumen } from './Resumen.tsx';
 
@@ -50,7 +49,6 @@ export function Ficha({ producto }: { producto: FichaProducto }) {
 function Acciones({ producto: { id, nombre, activo, paraCompletar } }: { producto: FichaProducto }) {
   const { puede } = useSesion();
   const abrir = useAbrir();
-
   const edita = puede('productos', 'editar');
   const recuperar = useAccion((api) => api.post(`/productos/${id}/recuperar`), {
     aviso: `Recuperaste ${nombre}`,

@@ -3,7 +3,6 @@ import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { CampoUnidad } from '@/catalogo/CamposCatalogo.tsx';
 import { CampoCantidad, CampoFecha } from '@/componentes/Campos.tsx';
 import type { Formulario } from '@/componentes/formulario.ts';
-
 import { useSesion } from '@/sesion/sesion.ts';
 import { type Borrador, conLotes, conVariantes } from './borrador.ts';
 import { Renglones } from './Renglones.tsx';

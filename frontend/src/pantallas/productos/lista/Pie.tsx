@@ -82,7 +82,6 @@ function ElegirOrden({ busqueda: { datos, cambiar } }: { busqueda: Busqueda }) {
 /** In place of the screen's own buttons, for as long as something is marked. */
 export function ConLosMarcados({ seleccion, alCambiar }: { seleccion: Seleccion; alCambiar(): void }) {
   const { puede } = useSesion();
-
   const { size } = seleccion.ids;
   return (
     <>

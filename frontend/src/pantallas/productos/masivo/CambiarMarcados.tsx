@@ -41,7 +41,6 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
     return { id: p.id, nombre: p.nombre, antes: cambio.antes(p), despues, pedido };
   });
   const cambian = renglones?.filter((r) => r.pedido) ?? [];
-
   const boton = `${borra ? 'Borrar' : 'Cambiar'} ${cuantosProductos(cambian.length)}`;
 
   const { avance, recorrer } = useTanda();

@@ -24,7 +24,6 @@ const PAPELES = [
 export function Mas({ alCerrar }: Cerrable) {
   const { tiene, puede, abre } = useSesion();
   const [, ir] = useLocation();
-
   const guardable = sePuedeGuardar(borrador.leer());
   const opciones = [
     {
