@@ -147,6 +147,8 @@ function CampoEscrito<T>(props: PropsCampo<T> & Escritura<T>) {
         setBorrador(escrito);
         alCambiar(leer(escrito));
       }}
+      // Also where the form's button is off, and Enter would do nothing without a word.
+      onKeyDownCapture={({ key }) => key === 'Enter' && setDejado(true)}
       onFocus={(evento) => {
         evento.currentTarget.select();
         onFocus?.(evento);
