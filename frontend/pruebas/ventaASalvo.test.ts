@@ -153,3 +153,21 @@ test('a held Enter, a double click and a slip in an amount charge nothing', asyn
     { medio: 'debito', importeCentavos: 70_000 },
   ]);
 });
+
+test('a quick key asks for the weight also of whoever may not see the catalogue', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  const queso = await dueno.post('/productos', { nombre: 'Queso', unidad: 'kg', precioCentavos: 1_000_000 });
+  await dueno.put('/ventas/teclas', { variantes: [queso.cuerpo.variantes[0].id] });
+  const beto = await comercio.empleado({ ventas: 'ver' });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, beto, '/vender');
+  const { total, dialogo, registrada } = mirarMostrador(pagina);
+  await pagina.getByRole('button', { name: /Queso/ }).click();
+  await dialogo('Queso');
+  await teclear('0,25');
+  await pulsar('Enter');
+  await total('$ 2.500,00');
+  await pulsar('F9');
+  await registrada(1);
+  expect(await vendido(dueno)).toEqual(['0.25 Queso']);
+});

@@ -1,5 +1,5 @@
 import { haceDias, normalizarEspacios, redondear } from '../../../shared/src/formato.ts';
-import { etiquetaVariante } from '../../../shared/src/productos.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '../../../shared/src/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { ejecutar, fila, filas, sql, transaccion } from '../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from './adjuntos.ts';
@@ -19,6 +19,7 @@ export interface Tecla {
   productoId: number;
   varianteId: number;
   nombre: string;
+  unidad: Unidad;
   precioCentavos: number;
   foto: string | null;
 }
@@ -91,11 +92,12 @@ function leerArticulos(
     producto: string;
     talle: string | null;
     color: string | null;
+    unidad: string;
     precioCentavos: number;
     fotoId: number | null;
   }>(
     db,
-    sql`SELECT p.id AS productoId, v.id AS varianteId, p.nombre AS producto, v.talle, v.color,
+    sql`SELECT p.id AS productoId, v.id AS varianteId, p.nombre AS producto, v.talle, v.color, p.unidad,
                COALESCE(v.precio_centavos, p.precio_centavos) AS precioCentavos,
                ${fotoPrincipal('producto', sql`p.id`)} AS fotoId
         FROM json_each(${JSON.stringify(varianteIds)}) pedida
@@ -104,6 +106,7 @@ function leerArticulos(
   ).map(({ producto, talle, color, ...articulo }) => ({
     ...articulo,
     nombre: etiquetaVariante(producto, talle, color),
+    unidad: unidadDe(articulo.unidad),
   }));
 }
 

@@ -173,7 +173,14 @@ test('the quick keys keep their order and the mark on each product, also when un
 
   const { cuerpo } = await dueno.put('/ventas/teclas', { variantes: [hielo.variante, 0, hielo.variante] });
   expect(cuerpo).toEqual([
-    { productoId: hielo.id, varianteId: hielo.variante, nombre: 'Hielo', precioCentavos: 2000, foto: null },
+    {
+      productoId: hielo.id,
+      varianteId: hielo.variante,
+      nombre: 'Hielo',
+      unidad: 'u',
+      precioCentavos: 2000,
+      foto: null,
+    },
   ]);
   const cambio = await dueno.put('/ventas/teclas', { variantes: [pan.variante, hielo.variante] });
   expect([await teclas(), await marcas()]).toEqual([

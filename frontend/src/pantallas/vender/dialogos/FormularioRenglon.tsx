@@ -23,17 +23,18 @@ import { CampoRebaja, esExcesiva } from './CampoRebaja.tsx';
 interface Props extends Respuesta<RenglonNuevo> {
   renglon: RenglonNuevo;
   /** When the line is being added, and lacks its weight or its price. */
+  nuevo?: boolean;
   producto?: FichaProducto;
 }
 
 const CANTIDAD_MAXIMA = 100_000;
 
-export function FormularioRenglon({ renglon, producto, alResponder, alCerrar }: Props) {
+export function FormularioRenglon({ renglon, nuevo, producto, alResponder, alCerrar }: Props) {
   const { puede } = useSesion();
   const { nombre, unidad, listaCentavos, origen } = renglon;
   const f = useFormulario({
     cantidad: renglon.cantidad || null,
-    precio: producto && precioDe(renglon) === 0 ? null : precioDe(renglon),
+    precio: nuevo && precioDe(renglon) === 0 ? null : precioDe(renglon),
     rebaja: renglon.rebaja,
     perdida: (origen?.tipo === 'ticket' && origen.perdida) || '',
   });
@@ -70,7 +71,7 @@ export function FormularioRenglon({ renglon, producto, alResponder, alCerrar }: 
       }
       alCerrar={alCerrar}
       enviar={{
-        texto: producto ? 'Agregar' : 'Cambiar',
+        texto: nuevo ? 'Agregar' : 'Cambiar',
         hacer: () => alResponder(cambiado),
         deshabilitado: !completo,
       }}
@@ -98,7 +99,7 @@ export function FormularioRenglon({ renglon, producto, alResponder, alCerrar }: 
           />
         )}
       </Columnas>
-      {!vuelve(renglon) && !producto && <CampoRebaja baseCentavos={base} {...f.campo('rebaja')} />}
+      {!vuelve(renglon) && !nuevo && <CampoRebaja baseCentavos={base} {...f.campo('rebaja')} />}
       {origen?.tipo === 'ticket' && puede('ventas', 'editar') && (
         <TextInput
           label="Si no se puede volver a vender, por qué"

@@ -16,7 +16,7 @@ import { deArticulo } from '../cuentas/renglones.ts';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
 import { leerPrecioSinTicket, ponerPrecios } from './alDia.ts';
 import { editar, enOrden, preguntar } from './cola.ts';
-import { entrar, multiplo } from './entradas.tsx';
+import { agregarCompleto, entrar, multiplo } from './entradas.tsx';
 import { dejarEnEspera } from './espera.ts';
 import { borrador, cambiar } from './estado.ts';
 import { TRAER } from './papeles.tsx';
@@ -64,25 +64,16 @@ export function traer(origen: Origen, id: number): void {
   });
 }
 
-export function tocarTecla({ productoId, varianteId, nombre, precioCentavos, foto }: Tecla): void {
+export function tocarTecla({ productoId, varianteId, nombre, unidad, precioCentavos, foto }: Tecla): void {
   if (puede('productos')) {
     entrar({ productoId, varianteId });
     return;
   }
   // Whoever may not see the catalogue has only what the key says of the article.
-  const cantidad = multiplo.leer() ?? 1;
+  const veces = multiplo.leer();
   multiplo.poner(undefined);
-  editar((b) =>
-    agregar(b, {
-      productoId,
-      varianteId,
-      nombre,
-      foto,
-      cantidad,
-      unidad: 'u',
-      listaCentavos: precioCentavos,
-    }),
-  );
+  const articulo = { productoId, varianteId, nombre, unidad, foto, listaCentavos: precioCentavos };
+  enOrden(() => agregarCompleto({ ...articulo, cantidad: veces ?? 1 }, veces !== undefined));
   enOrden(ponerPrecios);
 }
 

@@ -127,17 +127,18 @@ async function vender(producto: FichaProducto, entrada: Entrada, etiqueta?: Lect
   const uno = deArticulo(articulo, borrador.leer().listaId, 1);
   const leido = { ...uno, ...(etiqueta && deEtiqueta(etiqueta, uno, articulo.precioCentavos)) };
   const cantidad = redondear(leido.cantidad * (entrada.cantidad ?? 1));
-  const medida = producto.unidad === 'u' ? Number.isInteger(cantidad) : Boolean(etiqueta || entrada.cantidad);
+  await agregarCompleto({ ...leido, cantidad }, Boolean(etiqueta || entrada.cantidad), producto);
+}
 
+/** Asks first for the price or the measure that it lacks. `dicha`: its quantity was typed, or read from a label. */
+export async function agregarCompleto(leido: RenglonNuevo, dicha: boolean, producto?: FichaProducto) {
+  const medida = leido.unidad === 'u' ? Number.isInteger(leido.cantidad) : dicha;
+  const cantidad = medida ? leido.cantidad : 0;
   const renglon =
-    medida && cantidad > 0 && precioDe(leido) > 0
-      ? { ...leido, cantidad }
+    cantidad > 0 && precioDe(leido) > 0
+      ? leido
       : await preguntar<RenglonNuevo>((r) => (
-          <FormularioRenglon
-            renglon={{ ...leido, cantidad: medida ? cantidad : 0 }}
-            producto={producto}
-            {...r}
-          />
+          <FormularioRenglon nuevo renglon={{ ...leido, cantidad }} producto={producto} {...r} />
         ));
   if (renglon) cambiar((b) => agregar(b, renglon));
 }
