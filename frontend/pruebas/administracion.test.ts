@@ -16,7 +16,7 @@ test('the owner hires a cashier, lets her load products, and takes it back from 
   await pulsar('Tab');
   await teclear('2589');
   await pulsar('Enter');
-  await dice(ventana).toContain('Los dos PIN no coinciden.');
+  await dice(ventana).toContain('Los dos PIN no son iguales.');
   expect(await barreras()).toEqual([]);
   await pulsar('Backspace', '0', 'Enter');
   await dice(lista).toContain('LÍA PAZ');

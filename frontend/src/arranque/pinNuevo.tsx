@@ -1,9 +1,8 @@
 import { useState } from 'react';
-import { ErrorApi } from '@/api/cliente.ts';
-import { CampoPin } from '@/componentes/CampoPin.tsx';
+import { CampoPin, pinConfirmado } from '@/componentes/CampoPin.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 
-/** A PIN is chosen blind, so it is typed twice. `leer` refuses when the two differ. */
+/** The two fields of a new PIN. `leer` refuses when the two differ. */
 export function usePinNuevo({ autoFocus = false } = {}) {
   const [pin, setPin] = useState('');
   const [repetido, setRepetido] = useState('');
@@ -20,10 +19,6 @@ export function usePinNuevo({ autoFocus = false } = {}) {
         <CampoPin label="Repetilo" valor={repetido} alCambiar={setRepetido} />
       </Columnas>
     ),
-    leer(): string {
-      if (pin !== repetido)
-        throw new ErrorApi('Los dos PIN no son iguales.', 'Escribí el mismo en los dos lugares.');
-      return pin;
-    },
+    leer: () => pinConfirmado(pin, repetido),
   };
 }

@@ -2,6 +2,7 @@ import { Button, SimpleGrid, Stack, TextInput, type TextInputProps } from '@mant
 import { soloDigitos } from '@shared/formato.ts';
 import { IconBackspace } from '@tabler/icons-react';
 import type { Ref } from 'react';
+import { ErrorApi } from '@/api/cliente.ts';
 
 interface Props extends Omit<TextInputProps, 'value' | 'onChange'> {
   valor: string;
@@ -46,6 +47,12 @@ export function CampoPin({ valor, alCambiar, conTeclado, ...resto }: Props) {
       )}
     </Stack>
   );
+}
+
+/** A PIN is chosen blind, so it is typed twice. */
+export function pinConfirmado(pin: string, repetido: string): string {
+  if (pin === repetido) return pin;
+  throw new ErrorApi('Los dos PIN no son iguales.', 'Escribí el mismo en los dos lugares.');
 }
 
 const DEL_TECLADO = {

@@ -8,7 +8,7 @@ import { CampoDolares } from '@/caja/CampoDolares.tsx';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
-import { Dato, Dinero } from '@/componentes/Cifras.tsx';
+import { Dato } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { type Formulario, useFormulario } from '@/componentes/formulario.ts';
 import { preferencia } from '@/preferencias.ts';
@@ -137,7 +137,12 @@ function Revisar({ caja, f, porBilletes, contado, alTerminar, alCerrar }: PropsP
           {formatearDinero(contado)}
           {dolares !== null && ` y ${formatearPlata(dolares, 'USD')}`}
         </Dato>
-        <Dato titulo="Debería haber">{!aCiegas && <Dinero centavos={caja.efectivoEsperadoCentavos} />}</Dato>
+        {!aCiegas && (
+          <Dato titulo="Debería haber">
+            {formatearDinero(caja.efectivoEsperadoCentavos)}
+            {caja.dolares && ` y ${formatearPlata(caja.dolares.esperadoCentavos, 'USD')}`}
+          </Dato>
+        )}
       </div>
       <div>
         <Group gap="xs" align="end">

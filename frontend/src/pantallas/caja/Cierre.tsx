@@ -53,9 +53,14 @@ export function Veredicto({ pesos, dolares }: { pesos: number; dolares?: number 
   return (
     <Alert color={colorDiferencia(pesos || (dolares ?? 0))} p="sm" ta="center" role="status">
       <Text fz="1.5rem" fw={700} className="cifra">
+        {dolares != null && 'En pesos: '}
         {decirDiferencia(pesos)}
       </Text>
-      {dolares != null && <Text fw={600}>En dólares: {decirDiferencia(dolares, 'USD')}</Text>}
+      {dolares != null && (
+        <Text fz="1.5rem" fw={700} className="cifra">
+          En dólares: {decirDiferencia(dolares, 'USD')}
+        </Text>
+      )}
     </Alert>
   );
 }

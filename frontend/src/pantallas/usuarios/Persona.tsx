@@ -1,9 +1,8 @@
 import { Fieldset, Stack, Switch, TextInput } from '@mantine/core';
 import type { Usuario } from '@servicio/usuarios.ts';
 import { useAccion } from '@/api/accion.ts';
-import { ErrorApi } from '@/api/cliente.ts';
 import { Boton } from '@/componentes/Boton.tsx';
-import { CampoPin } from '@/componentes/CampoPin.tsx';
+import { CampoPin, pinConfirmado } from '@/componentes/CampoPin.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
@@ -33,7 +32,7 @@ export function Persona({ persona, alCerrar }: Props) {
 
   const guardar = useAccion(
     async (api) => {
-      if (datos.pin !== repetido) throw new ErrorApi('Los dos PIN no coinciden.', 'Escribilos de nuevo.');
+      pinConfirmado(datos.pin, repetido);
       const cuerpo = datos.esDueno ? datos : { ...datos, permisos };
       return persona
         ? api.patch<Usuario>(`/usuarios/${persona.id}`, cuerpo)
