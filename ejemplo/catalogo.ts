@@ -1,8 +1,8 @@
-import type { Base } from '../backend/src/db/conexion.ts';
-import type { FichaProducto } from '../backend/src/lib/productos/ficha.ts';
-import { crearProducto } from '../backend/src/lib/productos/guardar.ts';
-import type { Funcion } from '../shared/src/funciones.ts';
-import { digitoVerificadorEan, type TipoCodigo, UNIDADES } from '../shared/src/productos.ts';
+import type { Base } from '#servidor/db/conexion.ts';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { crearProducto } from '#servidor/lib/productos/guardar.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { digitoVerificadorEan, type TipoCodigo, UNIDADES } from '#shared/productos.ts';
 import type { Azar } from './azar.ts';
 import { type Articulo, type Estante, precioRedondo, surtido } from './lista.ts';
 import type { Negocio } from './negocio.ts';

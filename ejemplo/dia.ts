@@ -1,30 +1,24 @@
-import { dato, fila, filas, sql, transaccion } from '../backend/src/db/sql.ts';
-import {
-  abrirCaja,
-  cajaAbierta,
-  cerrarCaja,
-  dejadoAnterior,
-  movimientoCaja,
-} from '../backend/src/lib/caja.ts';
-import { cobrarRecarga, leerRecargas } from '../backend/src/lib/cobros.ts';
-import { registrarPagoCliente } from '../backend/src/lib/cuenta.ts';
-import { cambiarEstadoEncargo, guardarEncargo, listarEncargos } from '../backend/src/lib/encargos.ts';
-import type { Campos } from '../backend/src/lib/entrada.ts';
-import { crearPresupuesto, listarPresupuestos } from '../backend/src/lib/presupuestos.ts';
-import { aumentoMasivo } from '../backend/src/lib/productos/aumento.ts';
-import { abrirBolsa } from '../backend/src/lib/productos/bolsas.ts';
-import { crearPrueba, listarPruebas, resolverItem } from '../backend/src/lib/pruebas.ts';
-import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from '../backend/src/lib/recuentos.ts';
-import { resumenCaja } from '../backend/src/lib/resumenCaja.ts';
-import { cancelarSena, crearSena, extenderSena, listarSenas, pagarSena } from '../backend/src/lib/senas.ts';
-import { agregarLote, ajustarStock, leerStock } from '../backend/src/lib/stock.ts';
-import { emitirVale, listarVales } from '../backend/src/lib/vales.ts';
-import { nombreVariante, primeraVariante } from '../backend/src/lib/variantes.ts';
-import { anularVenta } from '../backend/src/lib/ventas/anular.ts';
-import { listarVentas } from '../backend/src/lib/ventas/ficha.ts';
-import { dentroDe, haceDias } from '../shared/src/formato.ts';
-import type { Funcion } from '../shared/src/funciones.ts';
-import { BILLETES } from '../shared/src/ventas.ts';
+import { dato, fila, filas, sql, transaccion } from '#servidor/db/sql.ts';
+import { abrirCaja, cajaAbierta, cerrarCaja, dejadoAnterior, movimientoCaja } from '#servidor/lib/caja.ts';
+import { cobrarRecarga, leerRecargas } from '#servidor/lib/cobros.ts';
+import { registrarPagoCliente } from '#servidor/lib/cuenta.ts';
+import { cambiarEstadoEncargo, guardarEncargo, listarEncargos } from '#servidor/lib/encargos.ts';
+import type { Campos } from '#servidor/lib/entrada.ts';
+import { crearPresupuesto, listarPresupuestos } from '#servidor/lib/presupuestos.ts';
+import { aumentoMasivo } from '#servidor/lib/productos/aumento.ts';
+import { abrirBolsa } from '#servidor/lib/productos/bolsas.ts';
+import { crearPrueba, listarPruebas, resolverItem } from '#servidor/lib/pruebas.ts';
+import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from '#servidor/lib/recuentos.ts';
+import { resumenCaja } from '#servidor/lib/resumenCaja.ts';
+import { cancelarSena, crearSena, extenderSena, listarSenas, pagarSena } from '#servidor/lib/senas.ts';
+import { agregarLote, ajustarStock, leerStock } from '#servidor/lib/stock.ts';
+import { emitirVale, listarVales } from '#servidor/lib/vales.ts';
+import { nombreVariante, primeraVariante } from '#servidor/lib/variantes.ts';
+import { anularVenta } from '#servidor/lib/ventas/anular.ts';
+import { listarVentas } from '#servidor/lib/ventas/ficha.ts';
+import { dentroDe, haceDias } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { BILLETES } from '#shared/ventas.ts';
 import { elegirArticulo, quienPuede, type Tienda } from './tienda.ts';
 import { cotizar, leerPrecio, llenarCanasto, registrar, vender } from './venta.ts';
 

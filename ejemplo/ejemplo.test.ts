@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { baseDePrueba } from '../backend/pruebas/base.ts';
-import type { Base } from '../backend/src/db/conexion.ts';
-import { columna, dato, filas, sql } from '../backend/src/db/sql.ts';
-import { listarClientes } from '../backend/src/lib/clientes/ficha.ts';
-import { ultimasCajas } from '../backend/src/lib/resumenCaja.ts';
-import { RUBROS_DISPONIBLES, type Rubro } from '../shared/src/rubros.ts';
+import { baseDePrueba } from '#pruebas/base.ts';
+import type { Base } from '#servidor/db/conexion.ts';
+import { columna, dato, filas, sql } from '#servidor/db/sql.ts';
+import { listarClientes } from '#servidor/lib/clientes/ficha.ts';
+import { ultimasCajas } from '#servidor/lib/resumenCaja.ts';
+import { RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { llenarEjemplo, NEGOCIOS } from './index.ts';
 import { surtido } from './lista.ts';
 

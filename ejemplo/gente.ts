@@ -1,4 +1,4 @@
-import { cuitValido } from '../shared/src/formato.ts';
+import { cuitValido } from '#shared/formato.ts';
 import type { Azar } from './azar.ts';
 
 /** Customers as a shop has them in its list. */

@@ -1,6 +1,6 @@
-import type { Base } from '../backend/src/db/conexion.ts';
-import { fechaLocalISO } from '../shared/src/formato.ts';
-import type { Rubro } from '../shared/src/rubros.ts';
+import type { Base } from '#servidor/db/conexion.ts';
+import { fechaLocalISO } from '#shared/formato.ts';
+import type { Rubro } from '#shared/rubros.ts';
 import { type Azar, crearAzar } from './azar.ts';
 import { type Dia, type Tramo, vivirDia } from './dia.ts';
 import type { Negocio } from './negocio.ts';

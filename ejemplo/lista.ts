@@ -1,4 +1,4 @@
-import type { Unidad } from '../shared/src/productos.ts';
+import type { Unidad } from '#shared/productos.ts';
 
 /**
  * How the price lists of `rubros/` are written. Each line of a shelf is a family of articles:

@@ -2,10 +2,10 @@
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { parseArgs } from 'node:util';
-import { cargarConfig } from '../backend/src/config.ts';
-import { abrirBase } from '../backend/src/db/conexion.ts';
-import { correrMigraciones } from '../backend/src/db/migraciones.ts';
-import { esRubro, RUBROS_DISPONIBLES } from '../shared/src/rubros.ts';
+import { cargarConfig } from '#servidor/config.ts';
+import { abrirBase } from '#servidor/db/conexion.ts';
+import { correrMigraciones } from '#servidor/db/migraciones.ts';
+import { esRubro, RUBROS_DISPONIBLES } from '#shared/rubros.ts';
 import { llenarEjemplo } from './index.ts';
 
 const { values, positionals } = parseArgs({

@@ -1,7 +1,7 @@
-import type { Permisos } from '../shared/src/permisos.ts';
-import { PERMISOS_EMPLEADO } from '../shared/src/permisos.ts';
-import type { Redondeo } from '../shared/src/redondeos.ts';
-import type { Medio } from '../shared/src/ventas.ts';
+import type { Permisos } from '#shared/permisos.ts';
+import { PERMISOS_EMPLEADO } from '#shared/permisos.ts';
+import type { Redondeo } from '#shared/redondeos.ts';
+import type { Medio } from '#shared/ventas.ts';
 import type { Estante } from './lista.ts';
 
 /** What a business type needs to come to life. */

@@ -1,13 +1,13 @@
-import { fila, sql } from '../backend/src/db/sql.ts';
-import { leerCuotas } from '../backend/src/lib/cuotas.ts';
-import type { Campos } from '../backend/src/lib/entrada.ts';
-import { promocionesVigentes } from '../backend/src/lib/promociones.ts';
-import type { Usuario } from '../backend/src/lib/usuarios.ts';
-import type { Venta } from '../backend/src/lib/ventas/ficha.ts';
-import { registrarVenta } from '../backend/src/lib/ventas/registrar.ts';
-import { dentroDe, redondear } from '../shared/src/formato.ts';
-import { unidadDe } from '../shared/src/productos.ts';
-import { aplicarPromociones, type Medio, totalBase, totalRenglon } from '../shared/src/ventas.ts';
+import { fila, sql } from '#servidor/db/sql.ts';
+import { leerCuotas } from '#servidor/lib/cuotas.ts';
+import type { Campos } from '#servidor/lib/entrada.ts';
+import { promocionesVigentes } from '#servidor/lib/promociones.ts';
+import type { Usuario } from '#servidor/lib/usuarios.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { registrarVenta } from '#servidor/lib/ventas/registrar.ts';
+import { dentroDe, redondear } from '#shared/formato.ts';
+import { unidadDe } from '#shared/productos.ts';
+import { aplicarPromociones, type Medio, totalBase, totalRenglon } from '#shared/ventas.ts';
 import { elegirArticulo, quienPuede, type Tienda } from './tienda.ts';
 
 /** What goes into a basket; the rest of a line's fields are those of a sale. */

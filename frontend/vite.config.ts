@@ -4,8 +4,7 @@ import { defineConfig } from 'vite';
 
 const carpeta = (relativa: string) => fileURLToPath(new URL(relativa, import.meta.url));
 
-/** `@servicio` is missing on purpose: the screens take the service's types, never its code. */
-export const alias = { '@': carpeta('src'), '@shared': carpeta('../shared/src') };
+export const alias = { '@': carpeta('src') };
 
 export default defineConfig({
   root: carpeta('.'),

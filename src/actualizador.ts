@@ -1,5 +1,5 @@
 /** Keeps the installed program up to date. No update is installed unless the database was copied in the same run. */
-import type { Actualizacion } from '../shared/src/escritorio.ts';
+import type { Actualizacion } from '#shared/escritorio.ts';
 import { atender } from './canales.ts';
 import { type ClienteActualizaciones, type EventosActualizacion, plataforma } from './plataforma/index.ts';
 

@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { carpetaDePrueba } from '../backend/pruebas/carpeta.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { origenesPropios } from './guardias.ts';
 import { activarImpresion } from './impresion.ts';
 import { activarPantallaCliente, direccionPantallaCliente } from './pantallaCliente.ts';

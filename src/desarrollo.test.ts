@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { carpetaDePrueba } from '../backend/pruebas/carpeta.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { activarDesarrollo, baseInicial, basesDesarrollo } from './desarrollo.ts';
 import type { OpcionMenu, Ventana } from './plataforma/index.ts';
 import { enParte, plataformaDePrueba } from './pruebas/plataforma.ts';

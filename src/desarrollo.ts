@@ -2,8 +2,8 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { campos } from '../backend/src/lib/entrada.ts';
-import type { Rubro } from '../shared/src/rubros.ts';
+import { campos } from '#servidor/lib/entrada.ts';
+import type { Rubro } from '#shared/rubros.ts';
 import { plataforma, type Ventana } from './plataforma/index.ts';
 import { salioBien } from './plataforma/sistema.ts';
 

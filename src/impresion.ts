@@ -2,9 +2,9 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
-import { campos } from '../backend/src/lib/entrada.ts';
-import type { OpcionesImpresion, OpcionesPdf, Resultado, ResultadoPdf } from '../shared/src/escritorio.ts';
-import { texto } from '../shared/src/formato.ts';
+import { campos } from '#servidor/lib/entrada.ts';
+import type { OpcionesImpresion, OpcionesPdf, Resultado, ResultadoPdf } from '#shared/escritorio.ts';
+import { texto } from '#shared/formato.ts';
 import { atender, type Manejador, type Propio } from './canales.ts';
 import {
   ANCHO_A4_MM,

@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { servir } from '../backend/src/proceso.ts';
+import { servir } from '#servidor/proceso.ts';
 import { construirPantallas } from '../frontend/construir.ts';
 import { carpetaDatos, carpetaPantalla } from './carpetas.ts';
 import { armarPrograma, CARPETA_PROGRAMA } from './empaquetado/armar.ts';

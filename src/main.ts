@@ -1,9 +1,9 @@
 /** The desktop program, from its start to its end. */
 import { join } from 'node:path';
-import { ID_APLICACION } from '../backend/src/fabrica.ts';
-import { numeroInstalacion } from '../backend/src/lib/servicio.ts';
-import { crearServidor, type Servidor } from '../backend/src/servidor.ts';
-import { LOCALE } from '../shared/src/formato.ts';
+import { ID_APLICACION } from '#servidor/fabrica.ts';
+import { numeroInstalacion } from '#servidor/lib/servicio.ts';
+import { crearServidor, type Servidor } from '#servidor/servidor.ts';
+import { LOCALE } from '#shared/formato.ts';
 import { activarActualizaciones, antesDeCerrar, usarCopiaAntesDeActualizar } from './actualizador.ts';
 import {
   activarMenuContextual,

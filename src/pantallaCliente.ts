@@ -1,5 +1,5 @@
 /** The window that faces the customer, on a second monitor. */
-import { FRAGMENTO_PANTALLA_CLIENTE, type Resultado } from '../shared/src/escritorio.ts';
+import { FRAGMENTO_PANTALLA_CLIENTE, type Resultado } from '#shared/escritorio.ts';
 import { atender, type Propio } from './canales.ts';
 import { type Area, plataforma, type Ventana } from './plataforma/index.ts';
 

@@ -1,5 +1,5 @@
 /** The size of what is printed, and the size and the name of a PDF. */
-import type { OpcionesImpresion } from '../shared/src/escritorio.ts';
+import type { OpcionesImpresion } from '#shared/escritorio.ts';
 import type { Tamano, Trabajo } from './plataforma/index.ts';
 
 export const ANCHO_ROLLO_MM = 80;

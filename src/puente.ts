@@ -1,5 +1,5 @@
 /** The bridge as it lives inside a page. It only forwards: whatever arrives is checked at the other end. */
-import type { Escritorio } from '../shared/src/escritorio.ts';
+import type { Escritorio } from '#shared/escritorio.ts';
 
 export const NOMBRE_PUENTE = 'tvlEscritorio';
 

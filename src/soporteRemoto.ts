@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Resultado } from '../shared/src/escritorio.ts';
+import type { Resultado } from '#shared/escritorio.ts';
 import { atender, type Propio } from './canales.ts';
 import { plataforma } from './plataforma/index.ts';
 import { esWindows, salioBien, soltar } from './plataforma/sistema.ts';

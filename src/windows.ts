@@ -1,5 +1,5 @@
 /** What only Windows does, through PowerShell. Paths and printer names travel in variables, never in the command. */
-import type { Resultado } from '../shared/src/escritorio.ts';
+import type { Resultado } from '#shared/escritorio.ts';
 import { esWindows, powershell, salioBien } from './plataforma/sistema.ts';
 
 export async function abrirCajon(impresora: string): Promise<Resultado> {

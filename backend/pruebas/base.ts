@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3';
-import { type Base, registrarFunciones } from '../src/db/conexion.ts';
-import { correrMigraciones } from '../src/db/migraciones.ts';
+import { type Base, registrarFunciones } from '#servidor/db/conexion.ts';
+import { correrMigraciones } from '#servidor/db/migraciones.ts';
 
 let migrada: Buffer | undefined;
 

@@ -1,9 +1,9 @@
-import { FUNCIONES, type Funcion } from '../../shared/src/funciones.ts';
-import type { Base } from '../src/db/conexion.ts';
-import { ejecutar, sql } from '../src/db/sql.ts';
-import type { DatosProducto } from '../src/lib/productos/datos.ts';
-import type { FichaProducto } from '../src/lib/productos/ficha.ts';
-import { crearProducto } from '../src/lib/productos/guardar.ts';
+import type { Base } from '#servidor/db/conexion.ts';
+import { ejecutar, sql } from '#servidor/db/sql.ts';
+import type { DatosProducto } from '#servidor/lib/productos/datos.ts';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { crearProducto } from '#servidor/lib/productos/guardar.ts';
+import { FUNCIONES, type Funcion } from '#shared/funciones.ts';
 import { baseDePrueba } from './base.ts';
 
 export const TODAS: ReadonlySet<Funcion> = new Set(Object.values(FUNCIONES).map((f) => f.id));

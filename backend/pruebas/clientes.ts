@@ -1,5 +1,5 @@
-import type { Base } from '../src/db/conexion.ts';
-import { ejecutar, sql } from '../src/db/sql.ts';
+import type { Base } from '#servidor/db/conexion.ts';
+import { ejecutar, sql } from '#servidor/db/sql.ts';
 
 interface DatosCliente {
   nacimiento?: string;

@@ -1,9 +1,9 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
-import type { Rubro } from '../../shared/src/rubros.ts';
-import type { Opciones } from '../src/config.ts';
-import { crearServidor, type Servidor } from '../src/servidor.ts';
+import type { Opciones } from '#servidor/config.ts';
+import { crearServidor, type Servidor } from '#servidor/servidor.ts';
+import type { Rubro } from '#shared/rubros.ts';
 import { baseMigrada } from './base.ts';
 import { carpetaDePrueba } from './carpeta.ts';
 

@@ -1,12 +1,12 @@
-import type { Funcion } from '../../shared/src/funciones.ts';
-import type { Permisos } from '../../shared/src/permisos.ts';
-import type { Base } from '../src/db/conexion.ts';
-import { columna, ejecutar, filas, nombre, sql } from '../src/db/sql.ts';
-import type { Campos } from '../src/lib/entrada.ts';
-import { ErrorUsuario } from '../src/lib/errores.ts';
-import type { OpcionesVenta } from '../src/lib/ventas/contexto.ts';
-import type { Venta } from '../src/lib/ventas/ficha.ts';
-import { registrarVenta } from '../src/lib/ventas/registrar.ts';
+import type { Base } from '#servidor/db/conexion.ts';
+import { columna, ejecutar, filas, nombre, sql } from '#servidor/db/sql.ts';
+import type { Campos } from '#servidor/lib/entrada.ts';
+import { ErrorUsuario } from '#servidor/lib/errores.ts';
+import type { OpcionesVenta } from '#servidor/lib/ventas/contexto.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { registrarVenta } from '#servidor/lib/ventas/registrar.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import type { Permisos } from '#shared/permisos.ts';
 import { AUTOR, TODAS } from './catalogo.ts';
 
 /** A sale of one line, `dias` ago, straight into the tables; a negative quantity came back. */

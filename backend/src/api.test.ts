@@ -2,8 +2,8 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { carpetaDePrueba } from '../pruebas/carpeta.ts';
-import { comercioDePrueba, servicioDePrueba } from '../pruebas/servicio.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { comercioDePrueba, servicioDePrueba } from '#pruebas/servicio.ts';
 import { registrar } from './lib/auditoria.ts';
 import { conModoRestaurando } from './lib/restaurando.ts';
 

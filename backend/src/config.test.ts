@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { carpetaDePrueba } from '../pruebas/carpeta.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { type Config, cargarConfig, cargarSecreto, type Opciones } from './config.ts';
 import { URL_SERVICIO, URLS_SERVICIO_RESPALDO } from './fabrica.ts';
 

@@ -3,9 +3,9 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { expect, onTestFinished, test } from 'vitest';
-import { eleccion } from '../pruebas/azar.ts';
-import { carpetaDePrueba } from '../pruebas/carpeta.ts';
-import { desordenes } from '../pruebas/orden.ts';
+import { eleccion } from '#pruebas/azar.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { desordenes } from '#pruebas/orden.ts';
 import { abrirBase } from './db/conexion.ts';
 import { filas, sql } from './db/sql.ts';
 

@@ -3,8 +3,8 @@ import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test, vi } from 'vitest';
-import { carpetaDePrueba } from '../pruebas/carpeta.ts';
-import { comercioDePrueba, servicioDePrueba } from '../pruebas/servicio.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { comercioDePrueba, servicioDePrueba } from '#pruebas/servicio.ts';
 import { leerAjuste } from './lib/ajustes.ts';
 import { crearServidor } from './servidor.ts';
 

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { Persona } from '../../backend/pruebas/servicio.ts';
-import { ejecutar, sql } from '../../backend/src/db/sql.ts';
+import type { Persona } from '#pruebas/servicio.ts';
+import { ejecutar, sql } from '#servidor/db/sql.ts';
 import { codigoDeVenta } from '../src/venta/codigo.ts';
 import { abrirPuesto } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';

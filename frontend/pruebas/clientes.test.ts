@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { cliente, movimiento } from '../../backend/pruebas/clientes.ts';
+import { cliente, movimiento } from '#pruebas/clientes.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 /** Keeps WhatsApp from opening. What it gives says where the last message went, and what it said. */

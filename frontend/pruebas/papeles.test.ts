@@ -1,7 +1,7 @@
-import type { Rubro } from '@shared/rubros.ts';
 import { expect, test } from 'vitest';
-import { producto, unica } from '../../backend/pruebas/catalogo.ts';
-import { leerStock } from '../../backend/src/lib/stock.ts';
+import { producto, unica } from '#pruebas/catalogo.ts';
+import { leerStock } from '#servidor/lib/stock.ts';
+import type { Rubro } from '#shared/rubros.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 const [REMERA, JEAN, CANILLA] = ['7790000000010', '7790000000027', '7790000000034'];

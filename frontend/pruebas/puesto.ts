@@ -1,12 +1,7 @@
-import type { Rubro } from '@shared/rubros.ts';
 import type { Locator } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
-import {
-  type Comercio,
-  comercioDePrueba,
-  type Persona,
-  type Servicio,
-} from '../../backend/pruebas/servicio.ts';
+import { type Comercio, comercioDePrueba, type Persona, type Servicio } from '#pruebas/servicio.ts';
+import type { Rubro } from '#shared/rubros.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { abrirPuesto, type Puesto } from './navegador.ts';
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { producto, unica } from '../../backend/pruebas/catalogo.ts';
-import { comercioDePrueba } from '../../backend/pruebas/servicio.ts';
-import { torveloDePrueba } from '../../backend/pruebas/torvelo.ts';
-import { activarLectura } from '../../backend/src/lib/lectura.ts';
-import { leerStock } from '../../backend/src/lib/stock.ts';
-import { obtenerUsuario } from '../../backend/src/lib/usuarios.ts';
+import { producto, unica } from '#pruebas/catalogo.ts';
+import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { torveloDePrueba } from '#pruebas/torvelo.ts';
+import { activarLectura } from '#servidor/lib/lectura.ts';
+import { leerStock } from '#servidor/lib/stock.ts';
+import { obtenerUsuario } from '#servidor/lib/usuarios.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 

@@ -1,6 +1,6 @@
-import { FRAGMENTO_PANTALLA_CLIENTE } from '@shared/escritorio.ts';
 import { useEffect, useState } from 'react';
 import { navigate } from 'wouter/use-browser-location';
+import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
 import { token } from './api/cliente.ts';
 import { useConsulta } from './api/consultas.ts';
 import { Entrada } from './arranque/Entrada.tsx';

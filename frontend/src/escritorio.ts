@@ -1,4 +1,4 @@
-import type { Escritorio } from '@shared/escritorio.ts';
+import type { Escritorio } from '#shared/escritorio.ts';
 
 declare global {
   interface Window {

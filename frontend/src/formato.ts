@@ -9,8 +9,8 @@ import {
   hora,
   LOCALE,
   segunCuantos,
-} from '@shared/formato.ts';
-import { sufijoUnidad, UNIDADES, type Unidad } from '@shared/productos.ts';
+} from '#shared/formato.ts';
+import { sufijoUnidad, UNIDADES, type Unidad } from '#shared/productos.ts';
 
 /** What only the screens need to say; money, numbers and days are in the shared `formato`. */
 

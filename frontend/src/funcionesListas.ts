@@ -1,5 +1,5 @@
-import type { Funcion } from '@shared/funciones.ts';
-import type { Modulo } from '@shared/permisos.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import type { Modulo } from '#shared/permisos.ts';
 
 /** Features that a business type brings and this version doesn't have yet. Building one takes it off the list. */
 // biome-ignore format: one area to a paragraph

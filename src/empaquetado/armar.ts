@@ -2,7 +2,7 @@
 import { copyFileSync, cpSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
-import { EDITOR } from '../../backend/src/fabrica.ts';
+import { EDITOR } from '#servidor/fabrica.ts';
 import { leerPaquete, RAIZ } from '../proyecto.ts';
 
 export const CARPETA_PROGRAMA = join(RAIZ, 'dist', 'programa');

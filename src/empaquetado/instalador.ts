@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Configuration } from 'electron-builder';
-import { EDITOR, ID_APLICACION, URL_SERVICIO } from '../../backend/src/fabrica.ts';
+import { EDITOR, ID_APLICACION, URL_SERVICIO } from '#servidor/fabrica.ts';
 import { RAIZ } from '../proyecto.ts';
 import { VERSION_ELECTRON } from './armar.ts';
 

@@ -2,7 +2,7 @@
  * What the shell needs of a desktop. Electron fulfils it in the installed program (./electron), a browser of the
  * machine where Electron isn't there (./navegador). Neither holds a rule of the shell.
  */
-import type { Impresora, Resultado } from '../../shared/src/escritorio.ts';
+import type { Impresora, Resultado } from '#shared/escritorio.ts';
 import type { Sobre } from '../puente.ts';
 
 /** The desktop of this process, chosen by its entry point before anything else runs. */

@@ -5,8 +5,8 @@ import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSyn
 import { delimiter, dirname, join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { onTestFinished, vi } from 'vitest';
-import { carpetaDePrueba } from '../../backend/pruebas/carpeta.ts';
-import type { Escritorio } from '../../shared/src/escritorio.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import type { Escritorio } from '#shared/escritorio.ts';
 import { buscarNavegador } from '../plataforma/navegador/buscar.ts';
 import { RAIZ } from '../proyecto.ts';
 

@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3';
-import { normalizarBusqueda } from '../../../shared/src/formato.ts';
+import { normalizarBusqueda } from '#shared/formato.ts';
 
 export type Base = Database.Database;
 

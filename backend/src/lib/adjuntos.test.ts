@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, truncateSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { baseDePrueba } from '../../pruebas/base.ts';
-import { carpetaDePrueba } from '../../pruebas/carpeta.ts';
+import { baseDePrueba } from '#pruebas/base.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, sql } from '../db/sql.ts';
 import {

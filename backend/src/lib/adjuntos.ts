@@ -8,9 +8,9 @@ import {
   MAXIMO,
   MUY_GRANDE,
   TIPOS,
-} from '../../../shared/src/adjuntos.ts';
-import { texto } from '../../../shared/src/formato.ts';
-import { esClaveDe } from '../../../shared/src/tablas.ts';
+} from '#shared/adjuntos.ts';
+import { texto } from '#shared/formato.ts';
+import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { adaptadorTabla, leerFila, registrar, registrarEntidad } from './auditoria.ts';

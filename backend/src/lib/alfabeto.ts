@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { texto } from '../../../shared/src/formato.ts';
+import { texto } from '#shared/formato.ts';
 
 /**
  * The symbols of the codes that people copy by hand: rescue codes, unlock requests, installation numbers.

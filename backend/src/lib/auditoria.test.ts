@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { baseDePrueba } from '../../pruebas/base.ts';
+import { baseDePrueba } from '#pruebas/base.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, sql, transaccion } from '../db/sql.ts';
 import {

@@ -1,4 +1,4 @@
-import { enMayuscula } from '../../../shared/src/formato.ts';
+import { enMayuscula } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { ejecutar, fila, filas, lista, nombre, sql, transaccion, unir, type Valor } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';

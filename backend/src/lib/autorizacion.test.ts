@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno } from '../../pruebas/catalogo.ts';
-import { rechazo } from '../../pruebas/ventas.ts';
+import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
+import { rechazo } from '#pruebas/ventas.ts';
 import { transaccion } from '../db/sql.ts';
 import { quienesAutorizan, verificarAutorizacion } from './autorizacion.ts';
 import { crearUsuario, modificarUsuario } from './usuarios.ts';

@@ -1,5 +1,5 @@
-import { cuantos, texto } from '../../../shared/src/formato.ts';
-import { alcanza, type Modulo, type Nivel } from '../../../shared/src/permisos.ts';
+import { cuantos, texto } from '#shared/formato.ts';
+import { alcanza, type Modulo, type Nivel } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { type Campos, idDe } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS } from '../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
 import { buscarIds, casiIgual } from './busqueda.ts';
 import { cambiarActivo, modificarProducto } from './productos/guardar.ts';
 

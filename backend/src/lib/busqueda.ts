@@ -1,4 +1,4 @@
-import { normalizarBusqueda, texto } from '../../../shared/src/formato.ts';
+import { normalizarBusqueda, texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';

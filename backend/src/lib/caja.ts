@@ -1,5 +1,5 @@
-import { formatearImporte } from '../../../shared/src/formato.ts';
-import { type Conteo, sumarConteo } from '../../../shared/src/ventas.ts';
+import { formatearImporte } from '#shared/formato.ts';
+import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';

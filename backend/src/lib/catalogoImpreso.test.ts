@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../db/conexion.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { datosCatalogo, type FiltroCatalogo, listaMostrador } from './catalogoImpreso.ts';

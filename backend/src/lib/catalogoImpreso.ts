@@ -1,4 +1,4 @@
-import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
+import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, filas, type Sql, sql, unir } from '../db/sql.ts';
 import { fotoPrincipal } from './adjuntos.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto } from '../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto } from '#pruebas/catalogo.ts';
 import { dato, sql } from '../db/sql.ts';
 import { deshacer } from './auditoria.ts';
 import {

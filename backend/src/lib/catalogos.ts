@@ -1,4 +1,4 @@
-import { cuantos, normalizarEspacios } from '../../../shared/src/formato.ts';
+import { cuantos, normalizarEspacios } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, nombre, sql, transaccion } from '../db/sql.ts';
 import { leerFila, registrar, registrarEntidad } from './auditoria.ts';

@@ -1,12 +1,6 @@
-import { formatearImporte, normalizarEspacios, redondear } from '../../../shared/src/formato.ts';
-import type { Funcion } from '../../../shared/src/funciones.ts';
-import {
-  comisionDe,
-  EMPRESAS_MAXIMO,
-  type Medio,
-  NOMBRE_COBRO,
-  NOMBRE_MEDIO,
-} from '../../../shared/src/ventas.ts';
+import { formatearImporte, normalizarEspacios, redondear } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { comisionDe, EMPRESAS_MAXIMO, type Medio, NOMBRE_COBRO, NOMBRE_MEDIO } from '#shared/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, type Sql, sql, transaccion, unir } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';

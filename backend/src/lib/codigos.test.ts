@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS } from '../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
 import { columna, dato, ejecutar, sql } from '../db/sql.ts';
 import { obtenerOCrearProveedor } from './catalogos.ts';
 import { limpiarCodigos, ponerCodigo } from './codigos.ts';

@@ -1,5 +1,5 @@
-import { normalizarEspacios, texto } from '../../../shared/src/formato.ts';
-import type { Funcion } from '../../../shared/src/funciones.ts';
+import { normalizarEspacios, texto } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
 import {
   BALANZA_POR_DEFECTO,
   type Balanza,
@@ -7,7 +7,7 @@ import {
   type LecturaBalanza,
   leerCodigoBalanza,
   type TipoCodigo,
-} from '../../../shared/src/productos.ts';
+} from '#shared/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { siguienteNumero } from '../db/migraciones/m047-codigo-clientes-proveedores.ts';
 import { dato, ejecutar, fila, nombre, Sql, sql } from '../db/sql.ts';

@@ -1,4 +1,4 @@
-import { cuitValido, formatearCuit, soloDigitos } from '../../../shared/src/formato.ts';
+import { cuitValido, formatearCuit, soloDigitos } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { ejecutar, fila, sql, transaccion } from '../db/sql.ts';
 import { leerFila, registrar, registrarEntidad } from './auditoria.ts';

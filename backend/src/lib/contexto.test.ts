@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { RUBROS, type Rubro } from '../../../shared/src/rubros.ts';
-import { baseDePrueba } from '../../pruebas/base.ts';
+import { baseDePrueba } from '#pruebas/base.ts';
+import { RUBROS, type Rubro } from '#shared/rubros.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { guardarAjuste } from './ajustes.ts';
 import { armarContexto } from './contexto.ts';

@@ -1,6 +1,6 @@
-import { pantallasDe } from '../../../shared/src/funciones.ts';
-import { alcanza } from '../../../shared/src/permisos.ts';
-import { conVocabulario, RUBROS } from '../../../shared/src/rubros.ts';
+import { pantallasDe } from '#shared/funciones.ts';
+import { alcanza } from '#shared/permisos.ts';
+import { conVocabulario, RUBROS } from '#shared/rubros.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, type Sql, sql } from '../db/sql.ts';
 import { leerComercio } from './comercio.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { AUTOR, baseConDueno, TODAS } from '../../pruebas/catalogo.ts';
-import { foto, rechazo } from '../../pruebas/ventas.ts';
+import { AUTOR, baseConDueno, TODAS } from '#pruebas/catalogo.ts';
+import { foto, rechazo } from '#pruebas/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { ejecutar, filas, sql } from '../db/sql.ts';
 import { deshacer } from './auditoria.ts';

@@ -1,5 +1,5 @@
-import { formatearImporte } from '../../../shared/src/formato.ts';
-import type { Funcion } from '../../../shared/src/funciones.ts';
+import { formatearImporte } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';

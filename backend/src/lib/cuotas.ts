@@ -1,5 +1,5 @@
-import { leerNumero, redondear } from '../../../shared/src/formato.ts';
-import { esPlanValido, PLANES_MAXIMO, type PlanCuotas, REVISAR_CUOTAS } from '../../../shared/src/ventas.ts';
+import { leerNumero, redondear } from '#shared/formato.ts';
+import { esPlanValido, PLANES_MAXIMO, type PlanCuotas, REVISAR_CUOTAS } from '#shared/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
 import { campos } from './entrada.ts';

@@ -1,4 +1,4 @@
-import { MAXIMO_TEXTO_LECTURA } from '../../../shared/src/lectura.ts';
+import { MAXIMO_TEXTO_LECTURA } from '#shared/lectura.ts';
 import { ErrorUsuario } from './errores.ts';
 import { lectorXml, type Oyente } from './planilla/xml.ts';
 import { abrirZip } from './planilla/zip.ts';

@@ -1,7 +1,7 @@
-import { esDia, formatearImporte, haceDias, nombrePersona } from '../../../shared/src/formato.ts';
-import type { Funcion } from '../../../shared/src/funciones.ts';
-import { ESTADOS_ENCARGO, type EstadoEncargo } from '../../../shared/src/papeles.ts';
-import { esClaveDe } from '../../../shared/src/tablas.ts';
+import { esDia, formatearImporte, haceDias, nombrePersona } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { ESTADOS_ENCARGO, type EstadoEncargo } from '#shared/papeles.ts';
+import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, nombre, type Sql, sql, transaccion } from '../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from './adjuntos.ts';

@@ -1,4 +1,4 @@
-import { normalizarEspacios, texto } from '../../../shared/src/formato.ts';
+import { normalizarEspacios, texto } from '#shared/formato.ts';
 import { ErrorUsuario } from './errores.ts';
 
 /** Readers for what comes from outside: a request's body, a stored JSON text. */

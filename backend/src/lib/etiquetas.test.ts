@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, dato, ejecutar, sql } from '../db/sql.ts';
 import {

@@ -1,5 +1,5 @@
-import { cuantos, texto } from '../../../shared/src/formato.ts';
-import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
+import { cuantos, texto } from '#shared/formato.ts';
+import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';

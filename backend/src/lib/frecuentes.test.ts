@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno } from '../../pruebas/catalogo.ts';
-import { cliente } from '../../pruebas/clientes.ts';
+import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
+import { cliente } from '#pruebas/clientes.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, sql } from '../db/sql.ts';
 import { deshacer } from './auditoria.ts';

@@ -1,4 +1,4 @@
-import { dentroDe, haceDias, texto } from '../../../shared/src/formato.ts';
+import { dentroDe, haceDias, texto } from '#shared/formato.ts';
 import {
   type Beneficios,
   type ConfigFrecuentes,
@@ -7,7 +7,7 @@ import {
   FRECUENTES_POR_DEFECTO,
   importeBeneficio,
   type TipoBeneficio,
-} from '../../../shared/src/frecuentes.ts';
+} from '#shared/frecuentes.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';

@@ -4,8 +4,8 @@ import {
   type Funcion,
   quitarApagadas,
   resolverDependencias,
-} from '../../../shared/src/funciones.ts';
-import { esRubro, RUBROS, RUBROS_SIN_TIENDA_ONLINE, type Rubro } from '../../../shared/src/rubros.ts';
+} from '#shared/funciones.ts';
+import { esRubro, RUBROS, RUBROS_SIN_TIENDA_ONLINE, type Rubro } from '#shared/rubros.ts';
 import type { Base } from '../db/conexion.ts';
 import { transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';

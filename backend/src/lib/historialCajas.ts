@@ -1,5 +1,5 @@
-import { aPesos } from '../../../shared/src/formato.ts';
-import { NOMBRE_MEDIO_CAJA } from '../../../shared/src/ventas.ts';
+import { aPesos } from '#shared/formato.ts';
+import { NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { sql } from '../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from './planilla/index.ts';

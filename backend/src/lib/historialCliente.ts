@@ -1,6 +1,6 @@
-import { fechaLocalISO, soloDigitos } from '../../../shared/src/formato.ts';
-import type { EstadoEncargo } from '../../../shared/src/papeles.ts';
-import type { Unidad } from '../../../shared/src/productos.ts';
+import { fechaLocalISO, soloDigitos } from '#shared/formato.ts';
+import type { EstadoEncargo } from '#shared/papeles.ts';
+import type { Unidad } from '#shared/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { fila, filas, sql } from '../db/sql.ts';
 import { noEncontrado } from './errores.ts';

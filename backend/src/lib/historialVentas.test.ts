@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '../../pruebas/catalogo.ts';
-import { vender } from '../../pruebas/ventas.ts';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { vender } from '#pruebas/ventas.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import type { Campos } from './entrada.ts';
 import { buscarVentas, exportarVentas, filtroDesdeQuery } from './historialVentas.ts';

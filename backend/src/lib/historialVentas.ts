@@ -1,6 +1,6 @@
-import { NOMBRE_TIPO_COMPROBANTE, numeroComprobante } from '../../../shared/src/arca.ts';
-import { esDia, normalizarBusqueda, texto } from '../../../shared/src/formato.ts';
-import { entero, NOMBRE_MEDIO_CAJA } from '../../../shared/src/ventas.ts';
+import { NOMBRE_TIPO_COMPROBANTE, numeroComprobante } from '#shared/arca.ts';
+import { esDia, normalizarBusqueda, texto } from '#shared/formato.ts';
+import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, conjunto, fila, filas, type Sql, sql, unir } from '../db/sql.ts';
 import { type Campos, numeroDe } from './entrada.ts';

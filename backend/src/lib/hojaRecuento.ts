@@ -1,5 +1,5 @@
-import { leerNumero, normalizarBusqueda, redondear, texto } from '../../../shared/src/formato.ts';
-import { etiquetaVariante, type Unidad, unidadDe } from '../../../shared/src/productos.ts';
+import { leerNumero, normalizarBusqueda, redondear, texto } from '#shared/formato.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../db/sql.ts';
 import { type Campos, campos, idDe } from './entrada.ts';

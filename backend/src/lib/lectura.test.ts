@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { MAXIMO_LECTURA_BYTES, MAXIMO_TEXTO_LECTURA } from '../../../shared/src/lectura.ts';
-import { baseDePrueba } from '../../pruebas/base.ts';
-import { carpetaDePrueba } from '../../pruebas/carpeta.ts';
-import { type Contestacion, direccionMuerta, type Llamada, torveloDePrueba } from '../../pruebas/torvelo.ts';
+import { baseDePrueba } from '#pruebas/base.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { type Contestacion, direccionMuerta, type Llamada, torveloDePrueba } from '#pruebas/torvelo.ts';
+import { MAXIMO_LECTURA_BYTES, MAXIMO_TEXTO_LECTURA } from '#shared/lectura.ts';
 import { cargarConfig } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';

@@ -1,11 +1,7 @@
 import { isUtf8 } from 'node:buffer';
-import { diaArgentino, texto } from '../../../shared/src/formato.ts';
-import {
-  MAXIMO_LECTURA_BYTES,
-  MAXIMO_TEXTO_LECTURA,
-  VERSION_ACEPTACION_LECTURA,
-} from '../../../shared/src/lectura.ts';
-import { esClaveDe } from '../../../shared/src/tablas.ts';
+import { diaArgentino, texto } from '#shared/formato.ts';
+import { MAXIMO_LECTURA_BYTES, MAXIMO_TEXTO_LECTURA, VERSION_ACEPTACION_LECTURA } from '#shared/lectura.ts';
+import { esClaveDe } from '#shared/tablas.ts';
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
 import { transaccion } from '../db/sql.ts';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, fila, sql } from '../db/sql.ts';
 import { deshacer, listarActividad } from './auditoria.ts';

@@ -1,18 +1,6 @@
-import {
-  cuantos,
-  esDia,
-  fechaLocalISO,
-  formatearDia,
-  leerNumero,
-  redondear,
-} from '../../../shared/src/formato.ts';
-import {
-  esRebaja,
-  MAXIMO_TRAMOS,
-  precioRebajado,
-  REDONDEOS_LIQUIDACION,
-} from '../../../shared/src/liquidacion.ts';
-import type { Redondeo } from '../../../shared/src/redondeos.ts';
+import { cuantos, esDia, fechaLocalISO, formatearDia, leerNumero, redondear } from '#shared/formato.ts';
+import { esRebaja, MAXIMO_TRAMOS, precioRebajado, REDONDEOS_LIQUIDACION } from '#shared/liquidacion.ts';
+import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';

@@ -1,5 +1,5 @@
-import { leerNumero, redondear } from '../../../shared/src/formato.ts';
-import { MARGEN_MINIMO_GENERAL, MARGEN_MINIMO_RUBRO } from '../../../shared/src/rubros.ts';
+import { leerNumero, redondear } from '#shared/formato.ts';
+import { MARGEN_MINIMO_GENERAL, MARGEN_MINIMO_RUBRO } from '#shared/rubros.ts';
 import type { Base } from '../db/conexion.ts';
 import { transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';

@@ -1,6 +1,6 @@
-import { redondear } from '../../../shared/src/formato.ts';
-import type { Funcion } from '../../../shared/src/funciones.ts';
-import { MEDIOS_POR_DEFECTO, type MedioPago } from '../../../shared/src/ventas.ts';
+import { redondear } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { MEDIOS_POR_DEFECTO, type MedioPago } from '#shared/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
 import { campos, numeroDe } from './entrada.ts';

@@ -1,5 +1,5 @@
-import { haceDias, normalizarEspacios, redondear } from '../../../shared/src/formato.ts';
-import { etiquetaVariante, type Unidad, unidadDe } from '../../../shared/src/productos.ts';
+import { haceDias, normalizarEspacios, redondear } from '#shared/formato.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { ejecutar, fila, filas, sql, transaccion } from '../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from './adjuntos.ts';

@@ -1,4 +1,4 @@
-import { normalizarBusqueda } from '../../../shared/src/formato.ts';
+import { normalizarBusqueda } from '#shared/formato.ts';
 
 /** How alike two ways of naming an article are: a supplier's against the shop's, a handwritten one against the list's. */
 

@@ -1,6 +1,6 @@
-import { modulosDe } from '../../../shared/src/funciones.ts';
-import { type Modulo, PERMISOS_EMPLEADO, SUMADOS } from '../../../shared/src/permisos.ts';
-import type { Rubro } from '../../../shared/src/rubros.ts';
+import { modulosDe } from '#shared/funciones.ts';
+import { type Modulo, PERMISOS_EMPLEADO, SUMADOS } from '#shared/permisos.ts';
+import type { Rubro } from '#shared/rubros.ts';
 import type { Base } from '../db/conexion.ts';
 import { ejecutar, filas, sql, transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste, leerJson } from './ajustes.ts';

@@ -1,6 +1,6 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 
-import { texto } from '../../../shared/src/formato.ts';
+import { texto } from '#shared/formato.ts';
 import { ErrorUsuario } from './errores.ts';
 
 const COSTO = 16384;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { dato, ejecutar, sql } from '../db/sql.ts';
 import { deshacer } from './auditoria.ts';
 import { anularPresupuesto, crearPresupuesto, listarPresupuestos } from './presupuestos.ts';

@@ -1,7 +1,7 @@
-import { dentroDe, fechaLocalISO, formatearImporte, nombrePersona } from '../../../shared/src/formato.ts';
-import { type EstadoPresupuesto, estadoDePresupuesto } from '../../../shared/src/papeles.ts';
-import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
-import { totalBase, totalRenglon } from '../../../shared/src/ventas.ts';
+import { dentroDe, fechaLocalISO, formatearImporte, nombrePersona } from '#shared/formato.ts';
+import { type EstadoPresupuesto, estadoDePresupuesto } from '#shared/papeles.ts';
+import { type Unidad, unidadDe } from '#shared/productos.ts';
+import { totalBase, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS } from '../../pruebas/catalogo.ts';
-import { foto, rechazo } from '../../pruebas/ventas.ts';
+import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
+import { foto, rechazo } from '#pruebas/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { deshacer } from './auditoria.ts';
 import type { Campos } from './entrada.ts';

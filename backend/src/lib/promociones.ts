@@ -1,5 +1,5 @@
-import { esDia, fechaLocalISO, formatearDinero, redondear } from '../../../shared/src/formato.ts';
-import type { Funcion } from '../../../shared/src/funciones.ts';
+import { esDia, fechaLocalISO, formatearDinero, redondear } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
 import {
   bajoCostoEnPromo,
   describirPromo,
@@ -9,7 +9,7 @@ import {
   type ReglaPromocion,
   TIPOS_PROMOCION,
   type TipoPromocion,
-} from '../../../shared/src/promociones.ts';
+} from '#shared/promociones.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar, registrarEntidad } from './auditoria.ts';

@@ -1,5 +1,5 @@
-import { cuantos, haceDias, nombrePersona, texto } from '../../../shared/src/formato.ts';
-import { etiquetaVariante } from '../../../shared/src/productos.ts';
+import { cuantos, haceDias, nombrePersona, texto } from '#shared/formato.ts';
+import { etiquetaVariante } from '#shared/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno } from '../../pruebas/catalogo.ts';
-import { cliente, movimiento } from '../../pruebas/clientes.ts';
+import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
+import { cliente, movimiento } from '#pruebas/clientes.ts';
 import { leerAjuste } from './ajustes.ts';
 import {
   contarRecordatorios,

@@ -1,4 +1,4 @@
-import { RECORDATORIOS_POR_DEFECTO } from '../../../shared/src/ventas.ts';
+import { RECORDATORIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { fila, filas, sql, transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';

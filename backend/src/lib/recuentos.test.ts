@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../db/conexion.ts';
 import { filas, sql } from '../db/sql.ts';
 import { deshacer, listarActividad } from './auditoria.ts';

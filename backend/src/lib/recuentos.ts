@@ -1,5 +1,5 @@
-import { cuantos, haceDias, redondear, texto } from '../../../shared/src/formato.ts';
-import { etiquetaVariante, type Unidad, unidadDe } from '../../../shared/src/productos.ts';
+import { cuantos, haceDias, redondear, texto } from '#shared/formato.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';

@@ -1,4 +1,4 @@
-import { esRedondeo, type Redondeo } from '../../../shared/src/redondeos.ts';
+import { esRedondeo, type Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
 import { ErrorUsuario } from './errores.ts';

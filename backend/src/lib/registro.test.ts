@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { carpetaDePrueba } from '../../pruebas/carpeta.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { iniciarRegistro, registro } from './registro.ts';
 
 afterEach(() => vi.useRealTimers());

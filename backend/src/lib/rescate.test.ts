@@ -1,6 +1,6 @@
 import { generateKeyPairSync, sign } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { baseDePrueba } from '../../pruebas/base.ts';
+import { baseDePrueba } from '#pruebas/base.ts';
 import { transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
 import { ALFABETO } from './alfabeto.ts';

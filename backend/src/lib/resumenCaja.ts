@@ -1,4 +1,4 @@
-import { BILLETES, type Conteo } from '../../../shared/src/ventas.ts';
+import { BILLETES, type Conteo } from '#shared/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, filas, type Sql, sql } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno } from '../../pruebas/catalogo.ts';
-import { cliente, movimiento } from '../../pruebas/clientes.ts';
+import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
+import { cliente, movimiento } from '#pruebas/clientes.ts';
 import { marcarResumenEnviado, mesAnterior, resumenesPendientes, resumenMesClientes } from './resumenMes.ts';
 
 /** An instant of the shop, where midnight comes three hours after that of UTC. */

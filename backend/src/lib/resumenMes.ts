@@ -1,4 +1,4 @@
-import { fechaLocalISO } from '../../../shared/src/formato.ts';
+import { fechaLocalISO } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, sql } from '../db/sql.ts';
 import { obtenerCliente } from './clientes/ficha.ts';

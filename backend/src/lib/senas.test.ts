@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { eleccion } from '../../pruebas/azar.ts';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../pruebas/catalogo.ts';
+import { eleccion } from '#pruebas/azar.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, ejecutar, filas, sql } from '../db/sql.ts';
 import { deshacer } from './auditoria.ts';

@@ -1,14 +1,7 @@
-import {
-  cuantos,
-  dentroDe,
-  fechaLocalISO,
-  formatearImporte,
-  nombrePersona,
-  texto,
-} from '../../../shared/src/formato.ts';
-import type { Funcion } from '../../../shared/src/funciones.ts';
-import { type EstadoSena, estadoDeSena } from '../../../shared/src/papeles.ts';
-import { totalRenglon } from '../../../shared/src/ventas.ts';
+import { cuantos, dentroDe, fechaLocalISO, formatearImporte, nombrePersona, texto } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { type EstadoSena, estadoDeSena } from '#shared/papeles.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';

@@ -1,6 +1,6 @@
 import type { RequestInit } from 'undici';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { type Contestacion, direccionMuerta, torveloDePrueba } from '../../pruebas/torvelo.ts';
+import { type Contestacion, direccionMuerta, torveloDePrueba } from '#pruebas/torvelo.ts';
 import {
   direccionesServicio,
   numeroInstalacion,

@@ -1,5 +1,5 @@
-import { nombrePersona } from '../../../shared/src/formato.ts';
-import { esRubro, RUBROS, type Rubro } from '../../../shared/src/rubros.ts';
+import { nombrePersona } from '#shared/formato.ts';
+import { esRubro, RUBROS, type Rubro } from '#shared/rubros.ts';
 import type { Base } from '../db/conexion.ts';
 import { transaccion } from '../db/sql.ts';
 import { logoComercio } from './adjuntos.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
 import { dato, filas, sql, transaccion } from '../db/sql.ts';
 import { deshacer } from './auditoria.ts';
 import { obtenerProducto } from './productos/ficha.ts';

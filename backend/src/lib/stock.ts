@@ -1,5 +1,5 @@
-import { enMayuscula, esDia, formatearDia, redondear } from '../../../shared/src/formato.ts';
-import { UNIDADES, type Unidad } from '../../../shared/src/productos.ts';
+import { enMayuscula, esDia, formatearDia, redondear } from '#shared/formato.ts';
+import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, sql, transaccion } from '../db/sql.ts';
 import { registrar, registrarDeshacedor } from './auditoria.ts';

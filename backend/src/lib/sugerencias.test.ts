@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { baseDePrueba } from '../../pruebas/base.ts';
-import { carpetaDePrueba } from '../../pruebas/carpeta.ts';
-import { type Contestacion, direccionMuerta, type Llamada, torveloDePrueba } from '../../pruebas/torvelo.ts';
+import { baseDePrueba } from '#pruebas/base.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { type Contestacion, direccionMuerta, type Llamada, torveloDePrueba } from '#pruebas/torvelo.ts';
 import { cargarConfig } from '../config.ts';
 import { identidad, registrarServicio } from './servicio.ts';
 import { crearSugerencia, listarSugerencias, sincronizarSugerencias } from './sugerencias.ts';

@@ -1,10 +1,10 @@
-import { nombrePersona, normalizarEspacios } from '../../../shared/src/formato.ts';
+import { nombrePersona, normalizarEspacios } from '#shared/formato.ts';
 import {
   type EstadoSugerencia,
   esEstadoSugerencia,
   LARGO_MAX_SUGERENCIA,
   LARGO_MIN_SUGERENCIA,
-} from '../../../shared/src/sugerencias.ts';
+} from '#shared/sugerencias.ts';
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../db/sql.ts';

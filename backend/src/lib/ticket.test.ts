@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { TICKET_POR_DEFECTO } from '../../../shared/src/ticket.ts';
-import { baseDePrueba } from '../../pruebas/base.ts';
+import { baseDePrueba } from '#pruebas/base.ts';
+import { TICKET_POR_DEFECTO } from '#shared/ticket.ts';
 import { conPuesto } from './pedido.ts';
 import { configTicket, guardarTicket } from './ticket.ts';
 

@@ -1,11 +1,5 @@
-import { texto } from '../../../shared/src/formato.ts';
-import {
-  ANCHOS,
-  CAJON,
-  type ConfigTicket,
-  IMPRIMIR,
-  TICKET_POR_DEFECTO,
-} from '../../../shared/src/ticket.ts';
+import { texto } from '#shared/formato.ts';
+import { ANCHOS, CAJON, type ConfigTicket, IMPRIMIR, TICKET_POR_DEFECTO } from '#shared/ticket.ts';
 import type { Base } from '../db/conexion.ts';
 import { transaccion } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';

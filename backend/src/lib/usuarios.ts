@@ -1,7 +1,7 @@
-import { nombrePersona, texto } from '../../../shared/src/formato.ts';
-import { TODOS_LOS_MODULOS } from '../../../shared/src/funciones.ts';
-import { limpiarMenu, type Menu } from '../../../shared/src/menu.ts';
-import type { Permisos } from '../../../shared/src/permisos.ts';
+import { nombrePersona, texto } from '#shared/formato.ts';
+import { TODOS_LOS_MODULOS } from '#shared/funciones.ts';
+import { limpiarMenu, type Menu } from '#shared/menu.ts';
+import type { Permisos } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, fila, filas, sql, transaccion } from '../db/sql.ts';
 import { leerJson } from './ajustes.ts';

@@ -1,12 +1,6 @@
-import {
-  fechaLocalISO,
-  formatearDia,
-  formatearImporte,
-  nombrePersona,
-  texto,
-} from '../../../shared/src/formato.ts';
-import type { Funcion } from '../../../shared/src/funciones.ts';
-import { estadoDeVale, TIPOS_VALE, type TipoVale } from '../../../shared/src/papeles.ts';
+import { fechaLocalISO, formatearDia, formatearImporte, nombrePersona, texto } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { estadoDeVale, TIPOS_VALE, type TipoVale } from '#shared/papeles.ts';
 import type { Base } from '../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../db/sql.ts';
 import { codigoAlAzar, enGrupos, normalizarCodigo } from './alfabeto.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { guardarAjuste } from './ajustes.ts';
 import { leerXlsx } from './planilla/index.ts';

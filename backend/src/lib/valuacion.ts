@@ -1,7 +1,7 @@
-import { enMayuscula } from '../../../shared/src/formato.ts';
-import type { Funcion } from '../../../shared/src/funciones.ts';
-import { type Unidad, unidadDe } from '../../../shared/src/productos.ts';
-import { RUBROS } from '../../../shared/src/rubros.ts';
+import { enMayuscula } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { type Unidad, unidadDe } from '#shared/productos.ts';
+import { RUBROS } from '#shared/rubros.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, conjunto, filas, sql } from '../db/sql.ts';
 import { funcionesActivas, leerRubro } from './funciones.ts';

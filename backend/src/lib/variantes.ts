@@ -1,5 +1,5 @@
-import { redondear } from '../../../shared/src/formato.ts';
-import { etiquetaVariante, type Unidad, unidadDe } from '../../../shared/src/productos.ts';
+import { redondear } from '#shared/formato.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, fila, sql } from '../db/sql.ts';
 import { CANTIDAD_MAXIMA, type Campos, idDe, numeroDe } from './entrada.ts';

@@ -1,5 +1,5 @@
-import type { Funcion } from '../../../shared/src/funciones.ts';
-import { alcanza, type Modulo, moduloDeCuenta, type Nivel } from '../../../shared/src/permisos.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { alcanza, type Modulo, moduloDeCuenta, type Nivel } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { ErrorUsuario, noAutorizado, sinPermiso } from '../lib/errores.ts';
 import { funcionesActivas } from '../lib/funciones.ts';

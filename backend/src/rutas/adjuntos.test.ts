@@ -1,8 +1,8 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { carpetaDePrueba } from '../../pruebas/carpeta.ts';
-import { comercioDePrueba, type Persona } from '../../pruebas/servicio.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
 import { archivoAdjunto } from '../lib/adjuntos.ts';
 
 afterEach(() => void vi.useRealTimers());

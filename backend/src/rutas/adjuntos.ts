@@ -1,6 +1,6 @@
-import { ENTIDADES_CON_ADJUNTOS, type EntidadConAdjuntos } from '../../../shared/src/adjuntos.ts';
-import { texto } from '../../../shared/src/formato.ts';
-import type { Nivel } from '../../../shared/src/permisos.ts';
+import { ENTIDADES_CON_ADJUNTOS, type EntidadConAdjuntos } from '#shared/adjuntos.ts';
+import { texto } from '#shared/formato.ts';
+import type { Nivel } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import {
   archivoAdjunto,

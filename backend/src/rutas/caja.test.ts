@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { producto, unica } from '../../pruebas/catalogo.ts';
-import { type Comercio, comercioDePrueba, type Persona } from '../../pruebas/servicio.ts';
-import { vender as venderEn } from '../../pruebas/ventas.ts';
+import { producto, unica } from '#pruebas/catalogo.ts';
+import { type Comercio, comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
+import { vender as venderEn } from '#pruebas/ventas.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { guardarAjuste } from '../lib/ajustes.ts';
 import { abrirCaja, cerrarCaja, estadoCaja } from '../lib/caja.ts';

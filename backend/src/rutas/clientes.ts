@@ -1,5 +1,5 @@
-import { texto } from '../../../shared/src/formato.ts';
-import { CON_CLIENTES, CON_CUENTA } from '../../../shared/src/funciones.ts';
+import { texto } from '#shared/formato.ts';
+import { CON_CLIENTES, CON_CUENTA } from '#shared/funciones.ts';
 import type { Base } from '../db/conexion.ts';
 import { exportarClientes } from '../lib/clientes/exportar.ts';
 import { type FiltroClientes, listarClientes, obtenerCliente } from '../lib/clientes/ficha.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { producto, unica } from '../../pruebas/catalogo.ts';
-import { movimiento } from '../../pruebas/clientes.ts';
-import { comercioDePrueba } from '../../pruebas/servicio.ts';
+import { producto, unica } from '#pruebas/catalogo.ts';
+import { movimiento } from '#pruebas/clientes.ts';
+import { comercioDePrueba } from '#pruebas/servicio.ts';
 import { mesAnterior } from '../lib/resumenMes.ts';
 
 test('the benefits of regular customers, as the screens use them', async () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { producto, TODAS, unica } from '../../pruebas/catalogo.ts';
-import { comercioDePrueba } from '../../pruebas/servicio.ts';
-import { vender } from '../../pruebas/ventas.ts';
+import { producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { vender } from '#pruebas/ventas.ts';
 import { guardarAjuste } from '../lib/ajustes.ts';
 import { validarCobro } from '../lib/cobros.ts';
 import { crearSena, pagarSena } from '../lib/senas.ts';

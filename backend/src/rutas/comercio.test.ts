@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Rubro } from '../../../shared/src/rubros.ts';
-import { comercioDePrueba, type Persona } from '../../pruebas/servicio.ts';
+import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
+import type { Rubro } from '#shared/rubros.ts';
 
 const COMPLETO = {
   nombre: 'Kiosco La Esquina',

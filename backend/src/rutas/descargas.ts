@@ -1,4 +1,4 @@
-import { fechaLocalISO } from '../../../shared/src/formato.ts';
+import { fechaLocalISO } from '#shared/formato.ts';
 import { Respuesta } from './router.ts';
 
 /** Answers with a workbook to save, named after what it holds and the day: "Ventas 05-03-2026.xlsx". */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { producto } from '../../pruebas/catalogo.ts';
-import { comercioDePrueba } from '../../pruebas/servicio.ts';
+import { producto } from '#pruebas/catalogo.ts';
+import { comercioDePrueba } from '#pruebas/servicio.ts';
 import { obtenerProducto } from '../lib/productos/ficha.ts';
 
 test('a clearance from its preview to its end, with the undo that the screen offers', async () => {

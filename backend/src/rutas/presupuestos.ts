@@ -1,4 +1,4 @@
-import { alcanza } from '../../../shared/src/permisos.ts';
+import { alcanza } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { campos, idDelCamino } from '../lib/entrada.ts';
 import { crearLibro } from '../lib/planilla/index.ts';

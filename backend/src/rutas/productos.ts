@@ -1,5 +1,5 @@
-import { texto } from '../../../shared/src/formato.ts';
-import { buscarTipicos } from '../../../shared/src/tipicos.ts';
+import { texto } from '#shared/formato.ts';
+import { buscarTipicos } from '#shared/tipicos.ts';
 import type { Base } from '../db/conexion.ts';
 import { urlAdjunto } from '../lib/adjuntos.ts';
 import { datosCatalogo, listaMostrador } from '../lib/catalogoImpreso.ts';

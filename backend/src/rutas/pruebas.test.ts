@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { producto } from '../../pruebas/catalogo.ts';
-import { comercioDePrueba, type Persona } from '../../pruebas/servicio.ts';
+import { producto } from '#pruebas/catalogo.ts';
+import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
 import { ErrorUsuario } from '../lib/errores.ts';
 import { contarVencidas, venderItemDePrueba, volverAPrueba } from '../lib/pruebas.ts';
 import { leerStock } from '../lib/stock.ts';

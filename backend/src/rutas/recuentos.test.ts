@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { producto, unica } from '../../pruebas/catalogo.ts';
-import { comercioDePrueba } from '../../pruebas/servicio.ts';
-import { torveloDePrueba } from '../../pruebas/torvelo.ts';
+import { producto, unica } from '#pruebas/catalogo.ts';
+import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { torveloDePrueba } from '#pruebas/torvelo.ts';
 import { activarLectura } from '../lib/lectura.ts';
 import { leerStock } from '../lib/stock.ts';
 import { obtenerUsuario } from '../lib/usuarios.ts';

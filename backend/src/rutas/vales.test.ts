@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { producto, TODAS, unica } from '../../pruebas/catalogo.ts';
-import { comercioDePrueba, type Persona } from '../../pruebas/servicio.ts';
+import { producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { cerrarCaja } from '../lib/caja.ts';
 import { emitirVale, exportarVales, listarVales, obtenerVale, usarVale } from '../lib/vales.ts';

@@ -1,6 +1,6 @@
-import { texto } from '../../../shared/src/formato.ts';
-import { CON_VALES } from '../../../shared/src/funciones.ts';
-import { alcanza } from '../../../shared/src/permisos.ts';
+import { texto } from '#shared/formato.ts';
+import { CON_VALES } from '#shared/funciones.ts';
+import { alcanza } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { campos, idDelCamino } from '../lib/entrada.ts';
 import { ErrorUsuario } from '../lib/errores.ts';

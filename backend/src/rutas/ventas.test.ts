@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { comercioDePrueba } from '../../pruebas/servicio.ts';
-import { foto, venta } from '../../pruebas/ventas.ts';
+import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { foto, venta } from '#pruebas/ventas.ts';
 
 /** A kiosk with two things to sell, for $ 10 and $ 20. */
 async function kiosco() {

@@ -1,6 +1,6 @@
 import { Group, Stack, Text } from '@mantine/core';
-import { fechaCorta } from '@shared/formato.ts';
 import { IconCopy } from '@tabler/icons-react';
+import { fechaCorta } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { copiarTexto } from '@/escritorio.ts';

@@ -1,5 +1,5 @@
-import type { EstadoSistema } from '@servicio/sistema.ts';
 import { useState } from 'react';
+import type { EstadoSistema } from '#servidor/lib/sistema.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { diferido } from '@/componentes/diferido.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';

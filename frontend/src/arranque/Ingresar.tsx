@@ -1,7 +1,7 @@
 import { Anchor, SimpleGrid, Stack } from '@mantine/core';
-import type { EstadoSistema } from '@servicio/sistema.ts';
-import { normalizarBusqueda } from '@shared/formato.ts';
 import { type KeyboardEvent, useRef, useState } from 'react';
+import type { EstadoSistema } from '#servidor/lib/sistema.ts';
+import { normalizarBusqueda } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';

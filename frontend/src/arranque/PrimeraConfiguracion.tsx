@@ -1,5 +1,4 @@
 import { Input, Stack, Text, TextInput } from '@mantine/core';
-import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '@shared/rubros.ts';
 import {
   type Icon,
   IconBike,
@@ -17,6 +16,7 @@ import {
   IconTruckDelivery,
   IconWash,
 } from '@tabler/icons-react';
+import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';

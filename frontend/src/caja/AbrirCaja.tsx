@@ -1,7 +1,7 @@
-import type { EstadoCaja } from '@servicio/caja.ts';
-import type { ResumenCaja } from '@servicio/resumenCaja.ts';
-import { formatearDinero, formatearImporte } from '@shared/formato.ts';
 import { useState } from 'react';
+import type { EstadoCaja } from '#servidor/lib/caja.ts';
+import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import { formatearDinero, formatearImporte } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';

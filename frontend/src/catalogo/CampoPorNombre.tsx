@@ -1,5 +1,5 @@
 import { Autocomplete } from '@mantine/core';
-import { normalizarBusqueda, normalizarEspacios } from '@shared/formato.ts';
+import { normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
 import { coincide } from '@/componentes/Barra.tsx';
 
 interface Props {

@@ -1,9 +1,9 @@
 import { Group, NativeSelect, type NativeSelectProps } from '@mantine/core';
-import { enMayuscula } from '@shared/formato.ts';
-import { CON_FRACCIONES } from '@shared/funciones.ts';
-import { UNIDADES, type Unidad, unidadDe } from '@shared/productos.ts';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { enMayuscula } from '#shared/formato.ts';
+import { CON_FRACCIONES } from '#shared/funciones.ts';
+import { UNIDADES, type Unidad, unidadDe } from '#shared/productos.ts';
 import { BotonIcono } from '@/componentes/Boton.tsx';
 import { comoOpciones } from '@/componentes/formulario.ts';
 import { Nombrar } from '@/componentes/Nombres.tsx';

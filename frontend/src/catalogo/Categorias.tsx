@@ -1,7 +1,7 @@
-import type { CategoriaConUso } from '@servicio/catalogos.ts';
-import { enMayuscula, formatearNumero } from '@shared/formato.ts';
-import { RUBROS } from '@shared/rubros.ts';
 import { IconCategory } from '@tabler/icons-react';
+import type { CategoriaConUso } from '#servidor/lib/catalogos.ts';
+import { enMayuscula, formatearNumero } from '#shared/formato.ts';
+import { RUBROS } from '#shared/rubros.ts';
 import { useAccion } from '@/api/accion.ts';
 import type { Api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';

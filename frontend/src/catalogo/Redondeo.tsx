@@ -1,5 +1,5 @@
 import { NativeSelect } from '@mantine/core';
-import { esRedondeo, REDONDEOS, type Redondeo } from '@shared/redondeos.ts';
+import { esRedondeo, REDONDEOS, type Redondeo } from '#shared/redondeos.ts';
 import { useConsulta } from '@/api/consultas.ts';
 
 /** How the owner wants proposed prices rounded; undefined until it is known. */

@@ -1,5 +1,5 @@
-import type { FichaProducto, ResumenProducto } from '@servicio/productos/ficha.ts';
-import { etiquetaVariante } from '@shared/productos.ts';
+import type { FichaProducto, ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import { etiquetaVariante } from '#shared/productos.ts';
 import { formatearCantidad } from '@/formato.ts';
 
 export type Variante = FichaProducto['variantes'][number];

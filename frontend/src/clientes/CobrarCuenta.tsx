@@ -1,8 +1,8 @@
 import { TextInput } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { MedioCobro } from '@servicio/cobros.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { useState } from 'react';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { MedioCobro } from '#servidor/lib/cobros.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';

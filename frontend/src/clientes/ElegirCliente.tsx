@@ -1,6 +1,6 @@
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { nombrePersona } from '@shared/formato.ts';
 import { useState } from 'react';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { nombrePersona } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Elegir, type Opcion, type PropsDelCampo } from '@/componentes/Elegir.tsx';

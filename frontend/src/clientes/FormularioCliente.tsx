@@ -1,8 +1,8 @@
 import { Checkbox, Chip, Group, Input, NativeSelect, Textarea, TextInput } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { CONDICIONES_RECEPTOR } from '@shared/arca.ts';
-import { formatearDia } from '@shared/formato.ts';
-import { CON_CUENTA } from '@shared/funciones.ts';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { CONDICIONES_RECEPTOR } from '#shared/arca.ts';
+import { formatearDia } from '#shared/formato.ts';
+import { CON_CUENTA } from '#shared/funciones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';

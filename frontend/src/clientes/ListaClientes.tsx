@@ -1,8 +1,8 @@
 import { Badge } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
 import { IconSearch } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { BotonNuevo } from '@/componentes/Boton.tsx';

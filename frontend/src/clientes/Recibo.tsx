@@ -1,5 +1,5 @@
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { formatearDinero } from '@shared/formato.ts';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';

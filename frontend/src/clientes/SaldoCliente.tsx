@@ -1,5 +1,5 @@
 import { Text } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Doble } from '@/componentes/Lista.tsx';
 import { pasaSuTope } from './saldo.ts';

@@ -1,4 +1,4 @@
-import type { Cliente } from '@servicio/clientes/ficha.ts';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 
 /** The service counts them from 1. */
 export const DIAS_DE_VISITA = ['Lun', 'Mar', 'Mié', 'Jue', 'Vie', 'Sáb'];

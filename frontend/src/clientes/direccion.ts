@@ -1,4 +1,4 @@
-import { moduloDeCuenta, type Nivel } from '@shared/permisos.ts';
+import { moduloDeCuenta, type Nivel } from '#shared/permisos.ts';
 import type { Sesion } from '@/sesion/sesion.ts';
 
 /** Whether this person may open, or change, a customer's record and account. */

@@ -1,4 +1,4 @@
-import type { ConfigFrecuentes } from '@shared/frecuentes.ts';
+import type { ConfigFrecuentes } from '#shared/frecuentes.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 

@@ -1,5 +1,5 @@
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { formatearImporte } from '@shared/formato.ts';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { formatearImporte } from '#shared/formato.ts';
 
 /** "Debe $ 1.500,00", "Tiene $ 200,00 a favor", "No debe nada" */
 export function decirSaldo(centavos: number): string {

@@ -1,7 +1,7 @@
 import { Button, CloseButton, Group, TextInput } from '@mantine/core';
-import { normalizarBusqueda } from '@shared/formato.ts';
 import { IconFileSpreadsheet, IconSearch } from '@tabler/icons-react';
 import { useRef } from 'react';
+import { normalizarBusqueda } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { descargar, type Parametros } from '@/api/cliente.ts';
 import { useAtajos } from '@/teclado/atajos.ts';

@@ -1,5 +1,5 @@
 import { Group, NativeSelect } from '@mantine/core';
-import { esClaveDe } from '@shared/tablas.ts';
+import { esClaveDe } from '#shared/tablas.ts';
 import { CampoFecha } from './Campos.tsx';
 import { diasDe, PERIODOS, type Periodo } from './periodo.ts';
 

@@ -1,7 +1,7 @@
 import { Button, SimpleGrid, Stack, TextInput, type TextInputProps } from '@mantine/core';
-import { soloDigitos } from '@shared/formato.ts';
 import { IconBackspace } from '@tabler/icons-react';
 import type { Ref } from 'react';
+import { soloDigitos } from '#shared/formato.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 
 interface Props extends Omit<TextInputProps, 'value' | 'onChange'> {

@@ -1,8 +1,8 @@
 import { TextInput, type TextInputProps } from '@mantine/core';
-import { aCentavos, aPesos, formatearDia } from '@shared/formato.ts';
-import { UNIDADES, type Unidad } from '@shared/productos.ts';
 import { IconCalendar } from '@tabler/icons-react';
 import { type Ref, useRef, useState } from 'react';
+import { aCentavos, aPesos, formatearDia } from '#shared/formato.ts';
+import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import { BotonIcono } from './Boton.tsx';
 import clases from './Campos.module.css';
 import { escribirNumero, leerCifra, leerDia } from './escritura.ts';

@@ -1,6 +1,6 @@
 import { Text, type TextProps } from '@mantine/core';
-import { formatearDinero } from '@shared/formato.ts';
 import type { ReactNode } from 'react';
+import { formatearDinero } from '#shared/formato.ts';
 import clases from './Cifras.module.css';
 
 export function Dinero({ centavos, ...resto }: { centavos: number } & TextProps) {

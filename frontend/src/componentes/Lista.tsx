@@ -1,6 +1,5 @@
 import { Group, UnstyledButton } from '@mantine/core';
 import { useElementSize, useMergedRef } from '@mantine/hooks';
-import { sumar } from '@shared/ventas.ts';
 import { IconArrowDown, IconArrowUp } from '@tabler/icons-react';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import {
@@ -12,6 +11,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { sumar } from '#shared/ventas.ts';
 import type { Consulta } from '@/api/consultas.ts';
 import { SinDatos } from './Estados.tsx';
 import clases from './Lista.module.css';

@@ -1,5 +1,5 @@
 import { Badge, Group, Stack, Text } from '@mantine/core';
-import { FUNCIONES, type Funcion } from '@shared/funciones.ts';
+import { FUNCIONES, type Funcion } from '#shared/funciones.ts';
 
 interface Props {
   titulo?: string;

@@ -1,4 +1,4 @@
-import { esDia, LOCALE, leerNumero } from '@shared/formato.ts';
+import { esDia, LOCALE, leerNumero } from '#shared/formato.ts';
 
 /** Money keeps its thousands dots. A measure has none, since a point typed into it is its comma. */
 export function escribirNumero(numero: number, decimales: number, fijos: boolean): string {

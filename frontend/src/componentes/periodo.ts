@@ -1,4 +1,4 @@
-import { dentroDe, fechaLocalISO } from '@shared/formato.ts';
+import { dentroDe, fechaLocalISO } from '#shared/formato.ts';
 
 /** Calendar days; both count, and null leaves that end open. */
 interface Dias {

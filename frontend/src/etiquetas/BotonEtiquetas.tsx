@@ -1,6 +1,6 @@
-import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { IconTag } from '@tabler/icons-react';
 import { useLocation } from 'wouter';
+import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { Boton, type PropsBoton } from '@/componentes/Boton.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 

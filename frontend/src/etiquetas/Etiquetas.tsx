@@ -1,9 +1,9 @@
 import { Alert, Text } from '@mantine/core';
-import type { Campos } from '@servicio/entrada.ts';
-import type { Etiqueta } from '@servicio/etiquetas.ts';
-import { sumar } from '@shared/ventas.ts';
 import { useEffect, useState } from 'react';
 import { useLocation, useSearchParams } from 'wouter';
+import type { Campos } from '#servidor/lib/entrada.ts';
+import type { Etiqueta } from '#servidor/lib/etiquetas.ts';
+import { sumar } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';

@@ -1,7 +1,7 @@
 import { Group, Text } from '@mantine/core';
-import type { Etiqueta } from '@servicio/etiquetas.ts';
-import { formatearNumero } from '@shared/formato.ts';
 import { IconTag, IconTags, IconX } from '@tabler/icons-react';
+import type { Etiqueta } from '#servidor/lib/etiquetas.ts';
+import { formatearNumero } from '#shared/formato.ts';
 import { type Consulta, useConsulta } from '@/api/consultas.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
 import { leerFicha } from '@/catalogo/leer.ts';

@@ -1,5 +1,5 @@
-import type { Campos } from '@servicio/entrada.ts';
-import { esClaveDe } from '@shared/tablas.ts';
+import type { Campos } from '#servidor/lib/entrada.ts';
+import { esClaveDe } from '#shared/tablas.ts';
 
 /** What labels are printed on, and how the shop likes them. Every length is in millimetres. */
 

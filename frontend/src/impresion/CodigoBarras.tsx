@@ -1,4 +1,4 @@
-import { redondear } from '@shared/formato.ts';
+import { redondear } from '#shared/formato.ts';
 import { type Barras, barrasDe } from './barras.ts';
 
 interface Props {

@@ -1,6 +1,6 @@
-import { formatearDinero } from '@shared/formato.ts';
-import type { Unidad } from '@shared/productos.ts';
 import type { ReactNode } from 'react';
+import { formatearDinero } from '#shared/formato.ts';
+import type { Unidad } from '#shared/productos.ts';
 import { formatearCantidad, formatearInstante } from '@/formato.ts';
 import { decir } from '@/sesion/sesion.ts';
 import type { Membrete } from '@/venta/config.ts';

@@ -1,5 +1,5 @@
-import { eanValido } from '@shared/productos.ts';
 import JsBarcode from 'jsbarcode';
+import { eanValido } from '#shared/productos.ts';
 
 export interface Barras {
   /** "1" for each dark module and "0" for each light one, the blank that a reader needs at both ends included. */

@@ -1,8 +1,8 @@
-import type { OpcionesImpresion, OpcionesPdf } from '@shared/escritorio.ts';
-import { LOCALE } from '@shared/formato.ts';
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import type { OpcionesImpresion, OpcionesPdf } from '#shared/escritorio.ts';
+import { LOCALE } from '#shared/formato.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { escritorio } from '@/escritorio.ts';
 import base from './papel.css?inline';

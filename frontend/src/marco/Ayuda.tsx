@@ -1,6 +1,6 @@
 import { Progress, Text } from '@mantine/core';
-import type { Actualizacion, EstadoActualizacion, Resultado } from '@shared/escritorio.ts';
 import { IconHeadset, IconRoute } from '@tabler/icons-react';
+import type { Actualizacion, EstadoActualizacion, Resultado } from '#shared/escritorio.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';

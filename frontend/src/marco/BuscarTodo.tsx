@@ -1,11 +1,11 @@
 import { Text } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { PaginaVentas } from '@servicio/historialVentas.ts';
-import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { PaginaVentas } from '#servidor/lib/historialVentas.ts';
+import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { decirStock } from '@/catalogo/articulos.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';

@@ -1,6 +1,5 @@
 import { Menu, Text, Tooltip, UnstyledButton, VisuallyHidden } from '@mantine/core';
 import { useViewportSize } from '@mantine/hooks';
-import type { EstadoSistema } from '@servicio/sistema.ts';
 import {
   type Icon,
   IconAdjustments,
@@ -16,6 +15,7 @@ import {
 } from '@tabler/icons-react';
 import { Fragment, type ReactNode } from 'react';
 import { Link } from 'wouter';
+import type { EstadoSistema } from '#servidor/lib/sistema.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { useCelda } from '@/celda.ts';
 import { Tecla } from '@/componentes/Boton.tsx';

@@ -1,7 +1,7 @@
 import { Checkbox, Group, Input, Stack, Text } from '@mantine/core';
-import { MENU_INICIAL, PANTALLAS_FIJAS_MENU } from '@shared/menu.ts';
 import { IconArrowDown, IconArrowUp } from '@tabler/icons-react';
 import type { ComponentProps } from 'react';
+import { MENU_INICIAL, PANTALLAS_FIJAS_MENU } from '#shared/menu.ts';
 import { useCelda } from '@/celda.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';

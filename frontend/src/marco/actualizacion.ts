@@ -1,5 +1,5 @@
-import type { Actualizacion } from '@shared/escritorio.ts';
 import { useQuery } from '@tanstack/react-query';
+import type { Actualizacion } from '#shared/escritorio.ts';
 import { escritorio } from '@/escritorio.ts';
 
 /** How the update of the installed program stands; nothing in a browser. */

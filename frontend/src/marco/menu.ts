@@ -1,4 +1,4 @@
-import type { Menu } from '@shared/menu.ts';
+import type { Menu } from '#shared/menu.ts';
 import type { Contexto } from '@/sesion/sesion.ts';
 
 export type PantallaDelMenu = Contexto['pantallas'][number];

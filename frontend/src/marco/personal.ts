@@ -1,4 +1,4 @@
-import type { Menu } from '@shared/menu.ts';
+import type { Menu } from '#shared/menu.ts';
 import { api } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
 import { avisarFalla } from '@/componentes/Avisos.tsx';

@@ -1,5 +1,5 @@
 import { Textarea, type TextareaProps } from '@mantine/core';
-import { dentroDe } from '@shared/formato.ts';
+import { dentroDe } from '#shared/formato.ts';
 import { CampoNumero, type PropsCampo } from '@/componentes/Campos.tsx';
 import { diaEnPalabras } from '@/formato.ts';
 

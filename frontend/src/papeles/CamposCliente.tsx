@@ -1,7 +1,7 @@
 import { Autocomplete, Box } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { CON_CLIENTES } from '@shared/funciones.ts';
 import { type KeyboardEvent, type Ref, useState } from 'react';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { CON_CLIENTES } from '#shared/funciones.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoCelular } from '@/componentes/Campos.tsx';
 import { Doble } from '@/componentes/Lista.tsx';

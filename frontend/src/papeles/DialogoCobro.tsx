@@ -1,5 +1,5 @@
-import type { MedioCobro } from '@servicio/cobros.ts';
-import { formatearDinero } from '@shared/formato.ts';
+import type { MedioCobro } from '#servidor/lib/cobros.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import type { Api } from '@/api/cliente.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';

@@ -1,7 +1,7 @@
 import { Group, Text, Title } from '@mantine/core';
-import { formatearDinero } from '@shared/formato.ts';
 import { IconShoppingCart } from '@tabler/icons-react';
 import type { ComponentProps, ReactNode } from 'react';
+import { formatearDinero } from '#shared/formato.ts';
 import { comoRechazo } from '@/api/cliente.ts';
 import type { Consulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -1,6 +1,6 @@
-import type { MedioCobro } from '@servicio/cobros.ts';
-import type { Sena } from '@servicio/senas.ts';
-import { formatearDinero } from '@shared/formato.ts';
+import type { MedioCobro } from '#servidor/lib/cobros.ts';
+import type { Sena } from '#servidor/lib/senas.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';

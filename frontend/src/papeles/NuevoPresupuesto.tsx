@@ -1,7 +1,7 @@
 import { Group, NativeSelect } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { Presupuesto } from '@servicio/presupuestos.ts';
-import { entero, totalBase } from '@shared/ventas.ts';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
+import { entero, totalBase } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';

@@ -1,6 +1,6 @@
 import { Group, Stack, Text } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
 import { type ComponentProps, type ReactNode, useRef, useState } from 'react';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { confirmar } from '@/componentes/Preguntas.tsx';

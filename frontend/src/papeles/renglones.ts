@@ -1,6 +1,6 @@
-import { redondear } from '@shared/formato.ts';
-import type { Unidad } from '@shared/productos.ts';
-import { sumar, totalRenglon } from '@shared/ventas.ts';
+import { redondear } from '#shared/formato.ts';
+import type { Unidad } from '#shared/productos.ts';
+import { sumar, totalRenglon } from '#shared/ventas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 
 /** A line of a paper that is being written. */

@@ -1,5 +1,5 @@
-import { formatearDinero } from '@shared/formato.ts';
-import { totalRenglon } from '@shared/ventas.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import { formatearCantidad } from '@/formato.ts';
 import type { RenglonImpreso } from '@/impresion/Comprobante.tsx';
 

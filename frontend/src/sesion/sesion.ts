@@ -1,8 +1,8 @@
-import type { Contexto } from '@servicio/contexto.ts';
-import type { Funcion } from '@shared/funciones.ts';
-import { alcanza, type Modulo, type Nivel } from '@shared/permisos.ts';
-import { conVocabulario, VOC_PRODUCTO } from '@shared/rubros.ts';
 import { useMemo } from 'react';
+import type { Contexto } from '#servidor/lib/contexto.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { alcanza, type Modulo, type Nivel } from '#shared/permisos.ts';
+import { conVocabulario, VOC_PRODUCTO } from '#shared/rubros.ts';
 import { api, token } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
 import { celda, useCelda } from '@/celda.ts';

@@ -1,8 +1,8 @@
 import { Text, TextInput } from '@mantine/core';
-import type { Actividad } from '@servicio/auditoria.ts';
-import type { Venta } from '@servicio/ventas/ficha.ts';
-import { esMedio } from '@shared/ventas.ts';
 import { useState } from 'react';
+import type { Actividad } from '#servidor/lib/auditoria.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { esMedio } from '#shared/ventas.ts';
 import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';

@@ -1,7 +1,7 @@
 import { Chip, Group, Input } from '@mantine/core';
-import type { MedioCobro } from '@servicio/cobros.ts';
-import { MEDIOS_POR_DEFECTO } from '@shared/ventas.ts';
 import { useId } from 'react';
+import type { MedioCobro } from '#servidor/lib/cobros.ts';
+import { MEDIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { nombreMedio, useConfigVentas } from './config.ts';
 import { mediosOfrecidos } from './medios.ts';

@@ -1,10 +1,10 @@
 import { Alert, Divider, Group, Stack, Text } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { RenglonDeVenta, Venta } from '@servicio/ventas/ficha.ts';
-import { formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { IconArrowBackUp, IconArrowsExchange, IconReceiptOff } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -1,5 +1,5 @@
-import type { EstadoSistema } from '@servicio/sistema.ts';
-import { formatearDinero, formatearImporte } from '@shared/formato.ts';
+import type { EstadoSistema } from '#servidor/lib/sistema.ts';
+import { formatearDinero, formatearImporte } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { formatearCuantos } from '@/formato.ts';
 import clases from './PantallaCliente.module.css';

@@ -1,5 +1,5 @@
 import { Badge, Text } from '@mantine/core';
-import type { Venta } from '@servicio/ventas/ficha.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { nombreMedio } from './config.ts';
 

@@ -1,7 +1,7 @@
-import type { configVentas } from '@servicio/configVentas.ts';
-import { TICKET_POR_DEFECTO } from '@shared/ticket.ts';
-import { NOMBRE_MEDIO_CAJA } from '@shared/ventas.ts';
 import { useQuery } from '@tanstack/react-query';
+import type { configVentas } from '#servidor/lib/configVentas.ts';
+import { TICKET_POR_DEFECTO } from '#shared/ticket.ts';
+import { NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import { api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { contexto, puede, tiene } from '@/sesion/sesion.ts';

@@ -1,6 +1,6 @@
-import type { Venta } from '@servicio/ventas/ficha.ts';
-import type { TipoBeneficio } from '@shared/frecuentes.ts';
-import { sumar } from '@shared/ventas.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import type { TipoBeneficio } from '#shared/frecuentes.ts';
+import { sumar } from '#shared/ventas.ts';
 import { nombrePago } from './config.ts';
 
 /** A sale's sums in the words that its ticket, its message and its detail all use. */

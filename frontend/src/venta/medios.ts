@@ -1,4 +1,4 @@
-import type { Medio, MedioPago } from '@shared/ventas.ts';
+import type { Medio, MedioPago } from '#shared/ventas.ts';
 
 /** The methods on offer. "Otro QR" is only for shops whose own QR is a connected Mercado Pago account. */
 export function mediosOfrecidos(medios: readonly MedioPago[]): Medio[] {

@@ -1,5 +1,5 @@
-import type { Venta } from '@servicio/ventas/ficha.ts';
-import { formatearDinero, formatearNumero } from '@shared/formato.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { formatearCantidad, formatearInstante } from '@/formato.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';

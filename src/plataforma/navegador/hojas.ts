@@ -6,7 +6,7 @@ import { mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Impresora, Resultado } from '../../../shared/src/escritorio.ts';
+import type { Impresora, Resultado } from '#shared/escritorio.ts';
 import { escribirHoja, HOJA_VACIA, MEDIR_HOJA } from '../hoja.ts';
 import type { Hoja, Tamano, Trabajo } from '../index.ts';
 import { correr, esWindows, impresoraPredeterminada, salioBien } from '../sistema.ts';

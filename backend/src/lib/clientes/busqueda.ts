@@ -1,4 +1,4 @@
-import { normalizarBusqueda, soloDigitos } from '../../../../shared/src/formato.ts';
+import { normalizarBusqueda, soloDigitos } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, nombre, sql } from '../../db/sql.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno } from '../../../pruebas/catalogo.ts';
-import { movimiento } from '../../../pruebas/clientes.ts';
-import { rechazo } from '../../../pruebas/ventas.ts';
+import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
+import { movimiento } from '#pruebas/clientes.ts';
+import { rechazo } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../auditoria.ts';

@@ -1,4 +1,4 @@
-import { nombreCondicionReceptor } from '../../../../shared/src/arca.ts';
+import { nombreCondicionReceptor } from '#shared/arca.ts';
 import type { Base } from '../../db/conexion.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../planilla/index.ts';
 import { leerPorTandas } from '../respiro.ts';

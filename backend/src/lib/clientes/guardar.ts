@@ -1,16 +1,5 @@
-import {
-  CONDICIONES_RECEPTOR,
-  CONSUMIDOR_FINAL,
-  DOC,
-  problemaDocumento,
-} from '../../../../shared/src/arca.ts';
-import {
-  formatearImporte,
-  nombrePersona,
-  redondear,
-  soloDigitos,
-  texto,
-} from '../../../../shared/src/formato.ts';
+import { CONDICIONES_RECEPTOR, CONSUMIDOR_FINAL, DOC, problemaDocumento } from '#shared/arca.ts';
+import { formatearImporte, nombrePersona, redondear, soloDigitos, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { nombre as columna, dato, ejecutar, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
 import { leerFila, registrar, registrarEntidad } from '../auditoria.ts';

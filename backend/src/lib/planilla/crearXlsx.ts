@@ -1,4 +1,4 @@
-import { aPesos, esDia } from '../../../../shared/src/formato.ts';
+import { aPesos, esDia } from '#shared/formato.ts';
 import { indiceAColumna } from './columnas.ts';
 import type { Celda, Fila } from './grilla.ts';
 import { escapar } from './xml.ts';

@@ -1,5 +1,5 @@
-import { cuantos, leerNumero } from '../../../../shared/src/formato.ts';
-import { esPorcentajeDeAumento, esRedondeo, precioConPorcentaje } from '../../../../shared/src/redondeos.ts';
+import { cuantos, leerNumero } from '#shared/formato.ts';
+import { esPorcentajeDeAumento, esRedondeo, precioConPorcentaje } from '#shared/redondeos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../db/sql.ts';
 import { registrar, registrarDeshacedor } from '../auditoria.ts';

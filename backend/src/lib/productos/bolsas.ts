@@ -1,5 +1,5 @@
-import { formatearNumero, redondear } from '../../../../shared/src/formato.ts';
-import { sufijoUnidad, unidadDe } from '../../../../shared/src/productos.ts';
+import { formatearNumero, redondear } from '#shared/formato.ts';
+import { sufijoUnidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, sql, transaccion } from '../../db/sql.ts';
 import { registrar, registrarDeshacedor } from '../auditoria.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { baseConDueno, producto } from '../../../pruebas/catalogo.ts';
-import { venta } from '../../../pruebas/ventas.ts';
+import { baseConDueno, producto } from '#pruebas/catalogo.ts';
+import { venta } from '#pruebas/ventas.ts';
 import { curvaTalles } from './curva.ts';
 
 test('the size curve counts what stayed sold in the last 180 days', () => {

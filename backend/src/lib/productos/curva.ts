@@ -1,4 +1,4 @@
-import { haceDias, redondear } from '../../../../shared/src/formato.ts';
+import { haceDias, redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { filas, sql } from '../../db/sql.ts';
 

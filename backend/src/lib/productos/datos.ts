@@ -1,6 +1,6 @@
-import { enMayuscula, leerNumero, normalizarEspacios, redondear } from '../../../../shared/src/formato.ts';
-import type { Funcion } from '../../../../shared/src/funciones.ts';
-import { esUnidad, type Unidad } from '../../../../shared/src/productos.ts';
+import { enMayuscula, leerNumero, normalizarEspacios, redondear } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { esUnidad, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, nombre, sql } from '../../db/sql.ts';
 import { campos, idDe, numeroDe, textoOpcional } from '../entrada.ts';

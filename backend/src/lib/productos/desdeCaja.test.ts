@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS } from '../../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
 import { columna, dato, sql } from '../../db/sql.ts';
 import { crearDesdeCaja, type PedidoDesdeCaja } from './desdeCaja.ts';
 import { cambiarActivo } from './guardar.ts';

@@ -1,6 +1,6 @@
-import { texto } from '../../../../shared/src/formato.ts';
-import type { Funcion } from '../../../../shared/src/funciones.ts';
-import { esUnidad } from '../../../../shared/src/productos.ts';
+import { texto } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { esUnidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, sql, transaccion } from '../../db/sql.ts';
 import { ALFABETO_CODIGO, leerEtiquetaBalanza, quienTieneElCodigo } from '../codigos.ts';

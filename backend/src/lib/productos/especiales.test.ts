@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, sql } from '../../db/sql.ts';
 import { deshacer } from '../auditoria.ts';

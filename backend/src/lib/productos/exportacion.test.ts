@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto } from '../../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto } from '#pruebas/catalogo.ts';
 import { guardarAjuste } from '../ajustes.ts';
 import { leerXlsx } from '../planilla/index.ts';
 import { filasExportacion, libroProductos } from './exportacion.ts';

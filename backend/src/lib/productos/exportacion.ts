@@ -1,6 +1,6 @@
-import { aPesos, enMayuscula } from '../../../../shared/src/formato.ts';
-import { UNIDADES, unidadDe } from '../../../../shared/src/productos.ts';
-import { RUBROS } from '../../../../shared/src/rubros.ts';
+import { aPesos, enMayuscula } from '#shared/formato.ts';
+import { UNIDADES, unidadDe } from '#shared/productos.ts';
+import { RUBROS } from '#shared/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { funcionesActivas, leerRubro } from '../funciones.ts';

@@ -1,11 +1,5 @@
-import { redondear } from '../../../../shared/src/formato.ts';
-import {
-  etiquetaVariante,
-  ordenarColores,
-  ordenarTalles,
-  type Unidad,
-  unidadDe,
-} from '../../../../shared/src/productos.ts';
+import { redondear } from '#shared/formato.ts';
+import { etiquetaVariante, ordenarColores, ordenarTalles, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, fila, filas, sql } from '../../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from '../adjuntos.ts';

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../../pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, sql } from '../../db/sql.ts';
 import { leerAjuste } from '../ajustes.ts';

@@ -1,6 +1,6 @@
-import { formatearDia, texto } from '../../../../shared/src/formato.ts';
-import type { Funcion } from '../../../../shared/src/funciones.ts';
-import { limpiarColor, limpiarTalle, type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
+import { formatearDia, texto } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { limpiarColor, limpiarTalle, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
   columna,

@@ -1,6 +1,6 @@
-import { redondear } from '../../../../shared/src/formato.ts';
-import type { Funcion } from '../../../../shared/src/funciones.ts';
-import { etiquetaVariante, type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
+import { redondear } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, sql } from '../../db/sql.ts';
 import { campos } from '../entrada.ts';

@@ -1,5 +1,5 @@
-import type { Funcion } from '../../../../shared/src/funciones.ts';
-import type { LecturaBalanza } from '../../../../shared/src/productos.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import type { LecturaBalanza } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, lista, sql } from '../../db/sql.ts';
 import { leerEtiquetaBalanza, quienTieneElCodigo } from '../codigos.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '../../../pruebas/catalogo.ts';
-import { venta } from '../../../pruebas/ventas.ts';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { venta } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, sql } from '../../db/sql.ts';
 import { guardarMargenMinimo } from '../margenMinimo.ts';

@@ -1,5 +1,5 @@
-import { fechaLocalISO, haceDias } from '../../../../shared/src/formato.ts';
-import { esClaveDe } from '../../../../shared/src/tablas.ts';
+import { fechaLocalISO, haceDias } from '#shared/formato.ts';
+import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, Sql, sql, unir } from '../../db/sql.ts';
 import { buscarIds } from '../busqueda.ts';

@@ -1,6 +1,6 @@
-import { formatearNumero } from '../../../../shared/src/formato.ts';
-import type { Funcion } from '../../../../shared/src/funciones.ts';
-import { partirRollos, sufijoUnidad, unidadDe } from '../../../../shared/src/productos.ts';
+import { formatearNumero } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { partirRollos, sufijoUnidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, sql, transaccion } from '../../db/sql.ts';
 import { registrar, registrarDeshacedor } from '../auditoria.ts';

@@ -1,6 +1,6 @@
-import { redondear } from '../../../../shared/src/formato.ts';
-import type { Funcion } from '../../../../shared/src/funciones.ts';
-import { partirRollos } from '../../../../shared/src/productos.ts';
+import { redondear } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { partirRollos } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql } from '../../db/sql.ts';
 import { campos } from '../entrada.ts';

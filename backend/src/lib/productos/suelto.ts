@@ -1,4 +1,4 @@
-import type { Funcion } from '../../../../shared/src/funciones.ts';
+import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, sql } from '../../db/sql.ts';
 import { ErrorUsuario } from '../errores.ts';

@@ -1,4 +1,4 @@
-import { formatearImporte } from '../../../../shared/src/formato.ts';
+import { formatearImporte } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { registrar, registrarDeshacedor } from '../auditoria.ts';

@@ -1,5 +1,5 @@
-import type { Funcion } from '../../../../shared/src/funciones.ts';
-import { alcanza, type Permisos } from '../../../../shared/src/permisos.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { alcanza, type Permisos } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, sql } from '../../db/sql.ts';
 import { type Campos, campos, estaVacio, idDe } from '../entrada.ts';

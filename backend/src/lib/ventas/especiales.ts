@@ -1,6 +1,6 @@
-import { fechaLocalISO, texto } from '../../../../shared/src/formato.ts';
-import { alcanza } from '../../../../shared/src/permisos.ts';
-import type { MedioEspecial } from '../../../../shared/src/ventas.ts';
+import { fechaLocalISO, texto } from '#shared/formato.ts';
+import { alcanza } from '#shared/permisos.ts';
+import type { MedioEspecial } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, sql } from '../../db/sql.ts';
 import { anotarCompraFiada } from '../cuenta.ts';

@@ -1,6 +1,6 @@
-import { esTipoBeneficio } from '../../../../shared/src/frecuentes.ts';
-import type { Unidad } from '../../../../shared/src/productos.ts';
-import type { PagoCalculado } from '../../../../shared/src/ventas.ts';
+import { esTipoBeneficio } from '#shared/frecuentes.ts';
+import type { Unidad } from '#shared/productos.ts';
+import type { PagoCalculado } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
 import { leerJson } from '../ajustes.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../../pruebas/catalogo.ts';
-import { CAJERO, DUENO, rechazo, vender } from '../../../pruebas/ventas.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { CAJERO, DUENO, rechazo, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, sql } from '../../db/sql.ts';
 import { guardarAjuste } from '../ajustes.ts';

@@ -1,5 +1,5 @@
-import { formatearImporte } from '../../../../shared/src/formato.ts';
-import { alcanza } from '../../../../shared/src/permisos.ts';
+import { formatearImporte } from '#shared/formato.ts';
+import { alcanza } from '#shared/permisos.ts';
 import {
   calcularPagos,
   entero,
@@ -9,7 +9,7 @@ import {
   type MedioPago,
   type MedioVenta,
   type PagoCalculado,
-} from '../../../../shared/src/ventas.ts';
+} from '#shared/ventas.ts';
 import { ejecutar, fila, sql } from '../../db/sql.ts';
 import { leerCuotas } from '../cuotas.ts';
 import { type Campos, campos, centavosDe, estaVacio, idDe, numeroDe } from '../entrada.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '../../../pruebas/catalogo.ts';
-import { CAJERO, foto, rechazo, vender } from '../../../pruebas/ventas.ts';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { CAJERO, foto, rechazo, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, filas, sql } from '../../db/sql.ts';
 import { guardarAjuste } from '../ajustes.ts';

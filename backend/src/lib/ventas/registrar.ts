@@ -1,17 +1,7 @@
-import {
-  fechaLocalISO,
-  formatearDinero,
-  nombrePersona,
-  normalizarEspacios,
-} from '../../../../shared/src/formato.ts';
-import type { Funcion } from '../../../../shared/src/funciones.ts';
-import type { Permisos } from '../../../../shared/src/permisos.ts';
-import {
-  aplicarPromociones,
-  type PromoAplicada,
-  type TotalesVenta,
-  totalBase,
-} from '../../../../shared/src/ventas.ts';
+import { fechaLocalISO, formatearDinero, nombrePersona, normalizarEspacios } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import type { Permisos } from '#shared/permisos.ts';
+import { aplicarPromociones, type PromoAplicada, type TotalesVenta, totalBase } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
 import { registrar } from '../auditoria.ts';

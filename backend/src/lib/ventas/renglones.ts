@@ -1,6 +1,6 @@
-import { normalizarEspacios, redondear } from '../../../../shared/src/formato.ts';
-import { etiquetaVariante, type Unidad, unidadDe } from '../../../../shared/src/productos.ts';
-import { precioPagado, precioQueVuelve, totalRenglon } from '../../../../shared/src/ventas.ts';
+import { normalizarEspacios, redondear } from '#shared/formato.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
+import { precioPagado, precioQueVuelve, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { CANTIDAD_MAXIMA, type Campos, centavosDe, estaVacio, idDe, numeroDe } from '../entrada.ts';

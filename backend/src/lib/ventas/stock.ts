@@ -1,4 +1,4 @@
-import { redondear } from '../../../../shared/src/formato.ts';
+import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, filas, sql } from '../../db/sql.ts';
 import { noEncontrado } from '../errores.ts';

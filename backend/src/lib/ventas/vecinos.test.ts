@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '../../../pruebas/catalogo.ts';
-import { DUENO, vender } from '../../../pruebas/ventas.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { DUENO, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, sql } from '../../db/sql.ts';
 import { deshacer } from '../auditoria.ts';

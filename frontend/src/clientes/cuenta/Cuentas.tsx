@@ -1,7 +1,7 @@
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { sumar } from '@shared/ventas.ts';
 import { IconNotebook } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { sumar } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cifra, Dinero } from '@/componentes/Cifras.tsx';

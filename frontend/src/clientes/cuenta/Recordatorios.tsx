@@ -1,8 +1,8 @@
 import { Switch } from '@mantine/core';
-import type { ConfigRecordatorios, Recordatorio } from '@servicio/recordatorios.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { IconBellCheck, IconSettings } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { ConfigRecordatorios, Recordatorio } from '#servidor/lib/recordatorios.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';

@@ -1,7 +1,7 @@
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { MovimientoCuenta } from '@servicio/cuenta.ts';
-import { haceDias } from '@shared/formato.ts';
 import { useState } from 'react';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { MovimientoCuenta } from '#servidor/lib/cuenta.ts';
+import { haceDias } from '#shared/formato.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { desdeQueEstuvoAlDia, extractoDe, mensajeDeExtracto } from './extracto.ts';

@@ -1,8 +1,8 @@
 import { Badge, Group, NativeSelect } from '@mantine/core';
-import type { ResumenMes } from '@servicio/resumenMes.ts';
-import { enMayuscula, fechaLocalISO } from '@shared/formato.ts';
 import { IconFileText } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { ResumenMes } from '#servidor/lib/resumenMes.ts';
+import { enMayuscula, fechaLocalISO } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';

@@ -1,6 +1,6 @@
 import { Checkbox } from '@mantine/core';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
 import { type ReactNode, useState } from 'react';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { formatearFecha } from '@/formato.ts';
 import { Bloque, type Comprobante, Importe, Linea } from '@/impresion/Comprobante.tsx';

@@ -1,7 +1,7 @@
-import type { MovimientoCuenta } from '@servicio/cuenta.ts';
-import type { MovimientoMes, ResumenMes } from '@servicio/resumenMes.ts';
-import { dentroDe, formatearDia, formatearDinero, formatearImporte } from '@shared/formato.ts';
-import { sumar } from '@shared/ventas.ts';
+import type { MovimientoCuenta } from '#servidor/lib/cuenta.ts';
+import type { MovimientoMes, ResumenMes } from '#servidor/lib/resumenMes.ts';
+import { dentroDe, formatearDia, formatearDinero, formatearImporte } from '#shared/formato.ts';
+import { sumar } from '#shared/ventas.ts';
 import { formatearDiaYMes, nombreAmable } from '@/formato.ts';
 import { redactar } from '@/impresion/mensaje.ts';
 import { tituloSaldo } from '../saldo.ts';

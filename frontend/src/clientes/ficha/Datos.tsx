@@ -1,9 +1,9 @@
 import { Alert, Group, SimpleGrid, Text } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { nombreCondicionReceptor } from '@shared/arca.ts';
-import { formatearDia, formatearDinero, formatearNumero } from '@shared/formato.ts';
-import { CON_CUENTA } from '@shared/funciones.ts';
 import { IconUserOff } from '@tabler/icons-react';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { nombreCondicionReceptor } from '#shared/arca.ts';
+import { formatearDia, formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { CON_CUENTA } from '#shared/funciones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';

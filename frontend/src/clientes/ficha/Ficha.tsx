@@ -1,10 +1,10 @@
 import { Badge, Group } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { MovimientoCuenta } from '@servicio/cuenta.ts';
-import { CON_CUENTA } from '@shared/funciones.ts';
 import { IconCash, IconPencil, IconShoppingCart } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { MovimientoCuenta } from '#servidor/lib/cuenta.ts';
+import { CON_CUENTA } from '#shared/funciones.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Adjuntos } from '@/componentes/Adjuntos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -1,10 +1,10 @@
 import { Group, Text, Title } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { HistorialCliente } from '@servicio/historialCliente.ts';
-import { formatearDinero } from '@shared/formato.ts';
-import { ESTADOS_ENCARGO, estadoDePresupuesto } from '@shared/papeles.ts';
 import { IconShoppingBag } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { HistorialCliente } from '#servidor/lib/historialCliente.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { ESTADOS_ENCARGO, estadoDePresupuesto } from '#shared/papeles.ts';
 import { direccion } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Enlace } from '@/componentes/Enlace.tsx';

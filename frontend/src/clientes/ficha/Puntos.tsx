@@ -1,10 +1,10 @@
 import { Badge, Group } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { MovimientoPuntos } from '@servicio/frecuentes.ts';
-import { formatearDinero, formatearNumero } from '@shared/formato.ts';
-import type { Beneficios } from '@shared/frecuentes.ts';
 import { IconStar } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { MovimientoPuntos } from '#servidor/lib/frecuentes.ts';
+import { formatearDinero, formatearNumero } from '#shared/formato.ts';
+import type { Beneficios } from '#shared/frecuentes.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoNumero } from '@/componentes/Campos.tsx';

@@ -1,6 +1,6 @@
-import { dentroDe } from '@shared/formato.ts';
 import { IconCameraOff } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
+import { dentroDe } from '#shared/formato.ts';
 import { Dialogo } from '../Dialogo.tsx';
 import { Vacio } from '../Estados.tsx';
 import clases from './Adjuntos.module.css';

@@ -1,7 +1,7 @@
 import { FileButton, Group, Text } from '@mantine/core';
-import { TIPOS } from '@shared/adjuntos.ts';
 import { IconCamera, IconUpload } from '@tabler/icons-react';
 import { type DragEvent, type ReactNode, useRef, useState } from 'react';
+import { TIPOS } from '#shared/adjuntos.ts';
 import { capaDeArriba, type Oyente, useOyente } from '@/teclado/capas.tsx';
 import { campoConFoco } from '@/teclado/lector.ts';
 import { Boton } from '../Boton.tsx';

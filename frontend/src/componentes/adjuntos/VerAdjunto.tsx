@@ -1,9 +1,9 @@
 import { Button } from '@mantine/core';
-import type { Adjunto } from '@servicio/adjuntos.ts';
-import { formatearNumero } from '@shared/formato.ts';
 import { IconDownload, IconFile, IconFileOff } from '@tabler/icons-react';
 import { useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
+import type { Adjunto } from '#servidor/lib/adjuntos.ts';
+import { formatearNumero } from '#shared/formato.ts';
 import { cuando } from '@/formato.ts';
 import { Dialogo } from '../Dialogo.tsx';
 import { Vacio } from '../Estados.tsx';

@@ -1,8 +1,8 @@
-import type { Prueba } from '@servicio/pruebas.ts';
-import { formatearDinero } from '@shared/formato.ts';
-import { sumar } from '@shared/ventas.ts';
 import { IconClock, IconHanger } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { Prueba } from '#servidor/lib/pruebas.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { sumar } from '#shared/ventas.ts';
 import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';

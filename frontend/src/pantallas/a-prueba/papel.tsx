@@ -1,4 +1,4 @@
-import type { Prueba } from '@servicio/pruebas.ts';
+import type { Prueba } from '#servidor/lib/pruebas.ts';
 import { formatearInstante } from '@/formato.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';

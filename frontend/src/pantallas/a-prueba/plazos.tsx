@@ -1,7 +1,7 @@
 import { Stack } from '@mantine/core';
-import type { Prueba } from '@servicio/pruebas.ts';
-import { hora } from '@shared/formato.ts';
 import { useState } from 'react';
+import type { Prueba } from '#servidor/lib/pruebas.ts';
+import { hora } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { CampoNumero, type PropsCampo } from '@/componentes/Campos.tsx';

@@ -1,5 +1,5 @@
-import type { listarPruebas, Prueba } from '@servicio/pruebas.ts';
-import { sumar } from '@shared/ventas.ts';
+import type { listarPruebas, Prueba } from '#servidor/lib/pruebas.ts';
+import { sumar } from '#shared/ventas.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';

@@ -1,8 +1,8 @@
 import { Badge, Group, Text } from '@mantine/core';
-import type { Actividad } from '@servicio/auditoria.ts';
 import { IconArrowBackUp, IconHistory, IconPaperclip } from '@tabler/icons-react';
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import type { Actividad } from '#servidor/lib/auditoria.ts';
 import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { api } from '@/api/cliente.ts';
 import { Adjuntos } from '@/componentes/Adjuntos.tsx';

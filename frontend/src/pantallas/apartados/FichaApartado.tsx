@@ -1,8 +1,8 @@
 import { Group } from '@mantine/core';
-import type { Sena } from '@servicio/senas.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
-import { estadoDeSena } from '@shared/papeles.ts';
 import { useState } from 'react';
+import type { Sena } from '#servidor/lib/senas.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { estadoDeSena } from '#shared/papeles.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';

@@ -1,8 +1,8 @@
-import type { Sena } from '@servicio/senas.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
-import { estadoDeSena } from '@shared/papeles.ts';
-import { sumar } from '@shared/ventas.ts';
 import { IconBookmark } from '@tabler/icons-react';
+import type { Sena } from '#servidor/lib/senas.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { estadoDeSena } from '#shared/papeles.ts';
+import { sumar } from '#shared/ventas.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { NuevoApartado } from '@/papeles/NuevoApartado.tsx';

@@ -1,7 +1,7 @@
-import type { MedioCobro } from '@servicio/cobros.ts';
-import type { Sena } from '@servicio/senas.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
 import { useState } from 'react';
+import type { MedioCobro } from '#servidor/lib/cobros.ts';
+import type { Sena } from '#servidor/lib/senas.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';

@@ -1,7 +1,7 @@
-import type { PagoSena, Sena } from '@servicio/senas.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
-import { estadoDeSena } from '@shared/papeles.ts';
-import { sumar } from '@shared/ventas.ts';
+import type { PagoSena, Sena } from '#servidor/lib/senas.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { estadoDeSena } from '#shared/papeles.ts';
+import { sumar } from '#shared/ventas.ts';
 import { formatearFecha } from '@/formato.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';

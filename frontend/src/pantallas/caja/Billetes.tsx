@@ -1,5 +1,5 @@
-import { BILLETES, type Conteo } from '@shared/ventas.ts';
 import type { KeyboardEvent } from 'react';
+import { BILLETES, type Conteo } from '#shared/ventas.ts';
 import { CampoDinero, CampoNumero } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { PASOS_ENTRE_CAMPOS, pasarDeCampo } from '@/teclado/campos.ts';

@@ -1,8 +1,8 @@
 import { Group, Text, Textarea } from '@mantine/core';
-import type { ResumenCaja } from '@servicio/resumenCaja.ts';
-import { formatearDinero } from '@shared/formato.ts';
-import { type Conteo, sumarConteo } from '@shared/ventas.ts';
 import { useState } from 'react';
+import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDolares } from '@/caja/CampoDolares.tsx';
 import { useCelda } from '@/celda.ts';

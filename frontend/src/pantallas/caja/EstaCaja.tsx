@@ -1,10 +1,10 @@
 import { Alert, Group, Text, Title } from '@mantine/core';
-import type { EstadoCaja } from '@servicio/caja.ts';
-import type { ResumenCaja } from '@servicio/resumenCaja.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { IconHistory, IconLockOpen } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import type { EstadoCaja } from '#servidor/lib/caja.ts';
+import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { AbrirCaja } from '@/caja/AbrirCaja.tsx';

@@ -1,9 +1,9 @@
 import { Checkbox } from '@mantine/core';
-import type { HistorialCajas } from '@servicio/historialCajas.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { IconHistory } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import type { HistorialCajas } from '#servidor/lib/historialCajas.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { celda, useCelda } from '@/celda.ts';
 import { Exportar, Filtros } from '@/componentes/Barra.tsx';

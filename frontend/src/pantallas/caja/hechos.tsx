@@ -1,10 +1,10 @@
 import { Text } from '@mantine/core';
-import type { MovimientoCaja } from '@servicio/caja.ts';
-import type { Cobro } from '@servicio/cobros.ts';
-import type { ResumenCaja } from '@servicio/resumenCaja.ts';
-import type { Venta } from '@servicio/ventas/ficha.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import type { ReactNode } from 'react';
+import type { MovimientoCaja } from '#servidor/lib/caja.ts';
+import type { Cobro } from '#servidor/lib/cobros.ts';
+import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { nombrarMedios, Oculto, TotalVenta } from '@/venta/celdas.tsx';
 import { nombreMedio } from '@/venta/config.ts';
 import { MOVIMIENTOS } from './Movimiento.tsx';

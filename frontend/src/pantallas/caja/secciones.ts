@@ -1,7 +1,7 @@
-import type { ResumenCaja } from '@servicio/resumenCaja.ts';
-import { formatearDinero } from '@shared/formato.ts';
-import { esClaveDe } from '@shared/tablas.ts';
-import { BILLETES, type Conteo, NOMBRE_COBRO } from '@shared/ventas.ts';
+import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { esClaveDe } from '#shared/tablas.ts';
+import { BILLETES, type Conteo, NOMBRE_COBRO } from '#shared/ventas.ts';
 import { formatearInstante } from '@/formato.ts';
 import { redactar } from '@/impresion/mensaje.ts';
 import { nombreMedio } from '@/venta/config.ts';

@@ -1,10 +1,10 @@
 import { Text } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { formatearDinero } from '@shared/formato.ts';
-import { totalRenglon } from '@shared/ventas.ts';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { type Articulo, articuloDe, decirStock, varianteSegura } from '@/catalogo/articulos.ts';
 import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';

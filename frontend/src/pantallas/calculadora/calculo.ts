@@ -1,6 +1,6 @@
-import { leerNumero, redondear } from '@shared/formato.ts';
-import { UNIDADES, type Unidad } from '@shared/productos.ts';
-import { sumar } from '@shared/ventas.ts';
+import { leerNumero, redondear } from '#shared/formato.ts';
+import { UNIDADES, type Unidad } from '#shared/productos.ts';
+import { sumar } from '#shared/ventas.ts';
 import type { Material, Trabajo } from './trabajos.ts';
 
 /** A wall or a floor, in metres. */

@@ -1,5 +1,5 @@
-import { totalRenglon } from '@shared/ventas.ts';
 import { useQueries } from '@tanstack/react-query';
+import { totalRenglon } from '#shared/ventas.ts';
 import { type Articulo, articuloDe, variantesActivas } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { celda, useCelda } from '@/celda.ts';

@@ -1,5 +1,5 @@
-import { formatearNumero } from '@shared/formato.ts';
-import { sumar } from '@shared/ventas.ts';
+import { formatearNumero } from '#shared/formato.ts';
+import { sumar } from '#shared/ventas.ts';
 import { formatearPorcentaje } from '@/formato.ts';
 import { Bloque, type Comprobante, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { type Planteo, superficieDe } from './calculo.ts';

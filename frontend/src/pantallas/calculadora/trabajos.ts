@@ -1,4 +1,4 @@
-import { formatearNumero, redondear } from '@shared/formato.ts';
+import { formatearNumero, redondear } from '#shared/formato.ts';
 
 /**
  * What a job takes, by the usual yields of the trade. Each material says its own, so that whoever knows the

@@ -1,6 +1,6 @@
-import type { ProductoCatalogo } from '@servicio/catalogoImpreso.ts';
-import { formatearNumero } from '@shared/formato.ts';
-import { ordenarColores, ordenarTalles } from '@shared/productos.ts';
+import type { ProductoCatalogo } from '#servidor/lib/catalogoImpreso.ts';
+import { formatearNumero } from '#shared/formato.ts';
+import { ordenarColores, ordenarTalles } from '#shared/productos.ts';
 import { formatearPrecio } from '@/formato.ts';
 import { redactar } from '@/impresion/mensaje.ts';
 import { porCategoria } from '@/impresion/paginas.ts';

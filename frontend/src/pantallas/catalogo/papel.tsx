@@ -1,5 +1,5 @@
-import type { ProductoCatalogo } from '@servicio/catalogoImpreso.ts';
-import { formatearNumero } from '@shared/formato.ts';
+import type { ProductoCatalogo } from '#servidor/lib/catalogoImpreso.ts';
+import { formatearNumero } from '#shared/formato.ts';
 import { Encabezado, ESTILO_LISTADO } from '@/impresion/Listado.tsx';
 import { enPaginas, porCategoria } from '@/impresion/paginas.ts';
 import type { Papel } from '@/impresion/papel.tsx';

@@ -1,8 +1,8 @@
 import { NativeSelect, Text } from '@mantine/core';
-import { enMayuscula } from '@shared/formato.ts';
 import { IconLock } from '@tabler/icons-react';
 import { Fragment } from 'react';
 import { Link, Redirect, useLocation, useRoute } from 'wouter';
+import { enMayuscula } from '#shared/formato.ts';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';

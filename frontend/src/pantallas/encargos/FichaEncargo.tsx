@@ -1,9 +1,9 @@
 import { Alert, Group, Text, Title } from '@mantine/core';
-import type { Encargo } from '@servicio/encargos.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
-import { ESTADOS_ENCARGO, type EstadoEncargo } from '@shared/papeles.ts';
 import { IconPencil } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { Encargo } from '#servidor/lib/encargos.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { ESTADOS_ENCARGO, type EstadoEncargo } from '#shared/papeles.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Adjuntos } from '@/componentes/Adjuntos.tsx';

@@ -1,7 +1,7 @@
 import { Avatar, Group } from '@mantine/core';
-import type { Encargo } from '@servicio/encargos.ts';
-import { formatearDia } from '@shared/formato.ts';
 import { IconPackageImport } from '@tabler/icons-react';
+import type { Encargo } from '#servidor/lib/encargos.ts';
+import { formatearDia } from '#shared/formato.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { Papeles, todas } from '@/papeles/Papeles.tsx';

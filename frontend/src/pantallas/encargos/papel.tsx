@@ -1,6 +1,6 @@
-import type { Encargo } from '@servicio/encargos.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
-import { ESTADOS_ENCARGO } from '@shared/papeles.ts';
+import type { Encargo } from '#servidor/lib/encargos.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { ESTADOS_ENCARGO } from '#shared/papeles.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
 

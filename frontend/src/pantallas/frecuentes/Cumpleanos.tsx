@@ -1,9 +1,9 @@
 import { Badge } from '@mantine/core';
-import type { Cumpleanero } from '@servicio/frecuentes.ts';
-import { dentroDe, enMayuscula, fechaLarga } from '@shared/formato.ts';
-import { type ConfigFrecuentes, FRECUENTES_POR_DEFECTO } from '@shared/frecuentes.ts';
 import { IconCake } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { Cumpleanero } from '#servidor/lib/frecuentes.ts';
+import { dentroDe, enMayuscula, fechaLarga } from '#shared/formato.ts';
+import { type ConfigFrecuentes, FRECUENTES_POR_DEFECTO } from '#shared/frecuentes.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { BotonMandar, Destinatario } from '@/clientes/envios.tsx';
 import { useConfigFrecuentes } from '@/clientes/frecuentes.ts';

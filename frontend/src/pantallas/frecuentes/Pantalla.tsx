@@ -1,8 +1,8 @@
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { formatearNumero } from '@shared/formato.ts';
-import { CON_CUENTA } from '@shared/funciones.ts';
 import { IconCake, IconGift, IconUsers } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { formatearNumero } from '#shared/formato.ts';
+import { CON_CUENTA } from '#shared/funciones.ts';
 import { useConfigFrecuentes } from '@/clientes/frecuentes.ts';
 import { ListaClientes, NuevoCliente } from '@/clientes/ListaClientes.tsx';
 import { SaldoCliente } from '@/clientes/SaldoCliente.tsx';

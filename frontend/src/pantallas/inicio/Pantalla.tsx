@@ -1,9 +1,9 @@
 import { Text, ThemeIcon } from '@mantine/core';
-import type { EstadoCaja } from '@servicio/caja.ts';
-import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { enMayuscula, fechaLarga, formatearDinero } from '@shared/formato.ts';
 import { IconCircleCheck, IconPackage, IconShoppingCart } from '@tabler/icons-react';
 import { Link, useLocation } from 'wouter';
+import type { EstadoCaja } from '#servidor/lib/caja.ts';
+import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import { enMayuscula, fechaLarga, formatearDinero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { Cifra } from '@/componentes/Cifras.tsx';

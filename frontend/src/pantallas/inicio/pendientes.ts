@@ -1,11 +1,11 @@
-import type { Encargo } from '@servicio/encargos.ts';
-import type { ListaProductos } from '@servicio/productos/lista.ts';
-import type { listarPruebas } from '@servicio/pruebas.ts';
-import type { ConfigRecordatorios, Recordatorio } from '@servicio/recordatorios.ts';
-import type { Recuento } from '@servicio/recuentos.ts';
-import type { Sena } from '@servicio/senas.ts';
-import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { useQueries } from '@tanstack/react-query';
+import type { Encargo } from '#servidor/lib/encargos.ts';
+import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import type { listarPruebas } from '#servidor/lib/pruebas.ts';
+import type { ConfigRecordatorios, Recordatorio } from '#servidor/lib/recordatorios.ts';
+import type { Recuento } from '#servidor/lib/recuentos.ts';
+import type { Sena } from '#servidor/lib/senas.ts';
+import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { api } from '@/api/cliente.ts';
 import { pantallaDe } from '@/marco/pantallas.ts';
 import { type Sesion, useSesion } from '@/sesion/sesion.ts';

@@ -1,4 +1,4 @@
-import { esRebaja } from '@shared/liquidacion.ts';
+import { esRebaja } from '#shared/liquidacion.ts';
 import { CampoPorcentaje, type PropsCampo } from '@/componentes/Campos.tsx';
 
 export function CampoDescuento(props: PropsCampo<number>) {

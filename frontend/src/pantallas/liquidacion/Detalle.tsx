@@ -1,9 +1,9 @@
 import { Group } from '@mantine/core';
-import type { ArticuloLiquidacion, FinLiquidacion, Liquidacion } from '@servicio/liquidacion.ts';
-import { REDONDEOS_LIQUIDACION } from '@shared/liquidacion.ts';
-import type { Redondeo } from '@shared/redondeos.ts';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { ArticuloLiquidacion, FinLiquidacion, Liquidacion } from '#servidor/lib/liquidacion.ts';
+import { REDONDEOS_LIQUIDACION } from '#shared/liquidacion.ts';
+import type { Redondeo } from '#shared/redondeos.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';

@@ -1,9 +1,9 @@
 import { Text } from '@mantine/core';
-import type { ResumenProducto } from '@servicio/productos/ficha.ts';
-import { esRebaja, precioRebajado } from '@shared/liquidacion.ts';
-import type { Redondeo } from '@shared/redondeos.ts';
 import { IconBarcode, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import { esRebaja, precioRebajado } from '#shared/liquidacion.ts';
+import type { Redondeo } from '#shared/redondeos.ts';
 import { decirStock } from '@/catalogo/articulos.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';

@@ -1,9 +1,9 @@
 import { Text, TextInput } from '@mantine/core';
-import type { Liquidacion, VistaLiquidacion } from '@servicio/liquidacion.ts';
-import { REDONDEOS_LIQUIDACION } from '@shared/liquidacion.ts';
-import type { Redondeo } from '@shared/redondeos.ts';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useLocation } from 'wouter';
+import type { Liquidacion, VistaLiquidacion } from '#servidor/lib/liquidacion.ts';
+import { REDONDEOS_LIQUIDACION } from '#shared/liquidacion.ts';
+import type { Redondeo } from '#shared/redondeos.ts';
 import { useAccion } from '@/api/accion.ts';
 import { api } from '@/api/cliente.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';

@@ -1,7 +1,7 @@
-import type { Liquidacion } from '@servicio/liquidacion.ts';
-import { formatearNumero } from '@shared/formato.ts';
 import { IconPlus, IconTagMinus } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
+import type { Liquidacion } from '#servidor/lib/liquidacion.ts';
+import { formatearNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';

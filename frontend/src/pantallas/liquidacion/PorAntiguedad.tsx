@@ -1,7 +1,7 @@
 import { Group, Stack, Text } from '@mantine/core';
-import type { VistaLiquidacion } from '@servicio/liquidacion.ts';
-import { MAXIMO_TRAMOS } from '@shared/liquidacion.ts';
 import { IconPlus, IconTagOff, IconX } from '@tabler/icons-react';
+import type { VistaLiquidacion } from '#servidor/lib/liquidacion.ts';
+import { MAXIMO_TRAMOS } from '#shared/liquidacion.ts';
 import type { Consulta } from '@/api/consultas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';

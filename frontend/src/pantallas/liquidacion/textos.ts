@@ -1,5 +1,5 @@
-import type { FinLiquidacion, Liquidacion } from '@servicio/liquidacion.ts';
-import { formatearDia } from '@shared/formato.ts';
+import type { FinLiquidacion, Liquidacion } from '#servidor/lib/liquidacion.ts';
+import { formatearDia } from '#shared/formato.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { formatearFecha, formatearPorcentaje } from '@/formato.ts';
 

@@ -1,4 +1,4 @@
-import { esRebaja } from '@shared/liquidacion.ts';
+import { esRebaja } from '#shared/liquidacion.ts';
 
 export interface TramoEscrito {
   clave: number;

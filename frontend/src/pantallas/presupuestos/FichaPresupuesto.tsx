@@ -1,11 +1,11 @@
 import { Group, Text } from '@mantine/core';
-import type { Presupuesto } from '@servicio/presupuestos.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
-import { estadoDePresupuesto } from '@shared/papeles.ts';
-import { sumar, totalBase } from '@shared/ventas.ts';
 import { IconBan, IconCopy } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { estadoDePresupuesto } from '#shared/papeles.ts';
+import { sumar, totalBase } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { articuloDe } from '@/catalogo/articulos.ts';

@@ -1,8 +1,8 @@
-import type { Presupuesto } from '@servicio/presupuestos.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
-import { estadoDePresupuesto } from '@shared/papeles.ts';
-import { sumar } from '@shared/ventas.ts';
 import { IconFileDescription } from '@tabler/icons-react';
+import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { estadoDePresupuesto } from '#shared/papeles.ts';
+import { sumar } from '#shared/ventas.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { formatearFecha } from '@/formato.ts';

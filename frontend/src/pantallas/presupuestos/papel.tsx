@@ -1,5 +1,5 @@
-import type { Presupuesto } from '@servicio/presupuestos.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
+import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
 import { comoImpreso, enLineas } from '@/papeles/textos.ts';

@@ -1,5 +1,5 @@
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
 import { useRoute, useSearchParams } from 'wouter';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { SinDatos } from '@/componentes/Estados.tsx';

@@ -1,9 +1,9 @@
 import { Badge, Progress } from '@mantine/core';
-import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { normalizarBusqueda } from '@shared/formato.ts';
-import { type ArticuloTipico, articulosTipicos } from '@shared/tipicos.ts';
 import type { KeyboardEvent } from 'react';
 import { useState } from 'react';
+import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import { normalizarBusqueda } from '#shared/formato.ts';
+import { type ArticuloTipico, articulosTipicos } from '#shared/tipicos.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';

@@ -1,5 +1,5 @@
-import type { Codigo } from '@servicio/codigos.ts';
-import { leerCodigoBalanza, type TipoCodigo } from '@shared/productos.ts';
+import type { Codigo } from '#servidor/lib/codigos.ts';
+import { leerCodigoBalanza, type TipoCodigo } from '#shared/productos.ts';
 
 export const NOMBRES_DE_CODIGO: Readonly<Record<TipoCodigo, string>> = {
   barras: 'De barras',

@@ -1,4 +1,4 @@
-import { redondear } from '@shared/formato.ts';
+import { redondear } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 

@@ -1,6 +1,6 @@
-import type { Lote } from '@servicio/stock.ts';
-import { formatearDia, redondear } from '@shared/formato.ts';
-import { sumar } from '@shared/ventas.ts';
+import type { Lote } from '#servidor/lib/stock.ts';
+import { formatearDia, redondear } from '#shared/formato.ts';
+import { sumar } from '#shared/ventas.ts';
 import { diasEntre, formatearCuantos } from '@/formato.ts';
 
 /** As near as the list's filter counts. */

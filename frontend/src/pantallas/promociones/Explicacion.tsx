@@ -1,8 +1,8 @@
 import { Alert, Paper, Text } from '@mantine/core';
-import { dentroDe, formatearDinero } from '@shared/formato.ts';
-import { bajoCostoEnPromo, type Promocion } from '@shared/promociones.ts';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
+import { dentroDe, formatearDinero } from '#shared/formato.ts';
+import { bajoCostoEnPromo, type Promocion } from '#shared/promociones.ts';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { type Borrador, decirProducto, ejemploDe, lasQueVanAntes } from './promocion.ts';
 

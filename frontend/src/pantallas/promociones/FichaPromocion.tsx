@@ -1,8 +1,8 @@
 import { Group, Text, Title } from '@mantine/core';
-import { dentroDe } from '@shared/formato.ts';
-import { type Promocion, preciosEnPromo } from '@shared/promociones.ts';
 import { IconPencil, IconPlayerPause, IconPlayerPlay } from '@tabler/icons-react';
 import { useState } from 'react';
+import { dentroDe } from '#shared/formato.ts';
+import { type Promocion, preciosEnPromo } from '#shared/promociones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';

@@ -1,7 +1,7 @@
 import { Group, Text, TextInput } from '@mantine/core';
-import type { ResumenProducto } from '@servicio/productos/ficha.ts';
-import { type ProductoEnPromo, type Promocion, TIPOS_PROMOCION } from '@shared/promociones.ts';
 import { IconX } from '@tabler/icons-react';
+import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import { type ProductoEnPromo, type Promocion, TIPOS_PROMOCION } from '#shared/promociones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
 import { avisar } from '@/componentes/Avisos.tsx';

@@ -1,9 +1,9 @@
 import { Badge } from '@mantine/core';
-import { dentroDe } from '@shared/formato.ts';
-import { type Promocion, promoVigente } from '@shared/promociones.ts';
 import { IconDiscount, IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
+import { dentroDe } from '#shared/formato.ts';
+import { type Promocion, promoVigente } from '#shared/promociones.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { BotonNuevo } from '@/componentes/Boton.tsx';

@@ -1,5 +1,5 @@
-import { dentroDe, formatearDia } from '@shared/formato.ts';
-import type { Promocion } from '@shared/promociones.ts';
+import { dentroDe, formatearDia } from '#shared/formato.ts';
+import type { Promocion } from '#shared/promociones.ts';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
 import { formatearPrecio } from '@/formato.ts';

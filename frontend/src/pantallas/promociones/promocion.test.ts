@@ -1,5 +1,5 @@
-import type { Promocion } from '@shared/promociones.ts';
 import { expect, test } from 'vitest';
+import type { Promocion } from '#shared/promociones.ts';
 import { decirProducto, ejemploDe, lasQueVanAntes } from './promocion.ts';
 
 const HOY = '2026-03-10';

@@ -1,4 +1,4 @@
-import { formatearDia } from '@shared/formato.ts';
+import { formatearDia } from '#shared/formato.ts';
 import {
   aplicarPromociones,
   describirPromo,
@@ -6,8 +6,8 @@ import {
   type Promocion,
   promoVigente,
   type ReglaPromocion,
-} from '@shared/promociones.ts';
-import { sumar } from '@shared/ventas.ts';
+} from '#shared/promociones.ts';
+import { sumar } from '#shared/ventas.ts';
 import { formatearPrecio } from '@/formato.ts';
 import { TIPOS } from './tipos.ts';
 

@@ -1,4 +1,4 @@
-import type { ReglaPromocion, TipoPromocion } from '@shared/promociones.ts';
+import type { ReglaPromocion, TipoPromocion } from '#shared/promociones.ts';
 import { formatearPorcentaje, formatearPrecio } from '@/formato.ts';
 
 interface Tipo {

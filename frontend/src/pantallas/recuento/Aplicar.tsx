@@ -1,7 +1,7 @@
 import { Checkbox, Text } from '@mantine/core';
-import type { aplicarRecuento, DetalleRecuento } from '@servicio/recuentos.ts';
-import { formatearNumero } from '@shared/formato.ts';
 import { useState } from 'react';
+import type { aplicarRecuento, DetalleRecuento } from '#servidor/lib/recuentos.ts';
+import { formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useCelda } from '@/celda.ts';
 import { Dato } from '@/componentes/Cifras.tsx';

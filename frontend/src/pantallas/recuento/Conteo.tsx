@@ -1,7 +1,4 @@
 import { Group, Text } from '@mantine/core';
-import type { EstadoLectura } from '@servicio/lectura.ts';
-import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
-import { formatearNumero } from '@shared/formato.ts';
 import {
   IconBarcode,
   IconCamera,
@@ -12,6 +9,9 @@ import {
 } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import type { EstadoLectura } from '#servidor/lib/lectura.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/recuentos.ts';
+import { formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';

@@ -1,7 +1,7 @@
-import type { DiferenciaMensual } from '@servicio/recuentos.ts';
-import { enMayuscula, formatearNumero } from '@shared/formato.ts';
-import { sumar } from '@shared/ventas.ts';
 import { IconChartBar } from '@tabler/icons-react';
+import type { DiferenciaMensual } from '#servidor/lib/recuentos.ts';
+import { enMayuscula, formatearNumero } from '#shared/formato.ts';
+import { sumar } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Cifra, Dinero } from '@/componentes/Cifras.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';

@@ -1,10 +1,10 @@
 import { Checkbox, Group, Stack, Table, Text } from '@mantine/core';
-import type { cargarLeido } from '@servicio/hojaRecuento.ts';
-import type { EstadoLectura } from '@servicio/lectura.ts';
-import type { DetalleRecuento } from '@servicio/recuentos.ts';
 import { IconCheck, IconX } from '@tabler/icons-react';
 import { memo } from 'react';
 import { useLocation } from 'wouter';
+import type { cargarLeido } from '#servidor/lib/hojaRecuento.ts';
+import type { EstadoLectura } from '#servidor/lib/lectura.ts';
+import type { DetalleRecuento } from '#servidor/lib/recuentos.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';

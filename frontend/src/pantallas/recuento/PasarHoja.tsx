@@ -1,10 +1,10 @@
 import { Group, NativeSelect, Table, Text } from '@mantine/core';
-import type { HojaRecuento } from '@servicio/hojaRecuento.ts';
-import type { ListaProductos } from '@servicio/productos/lista.ts';
-import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
 import { IconCheck } from '@tabler/icons-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useLocation } from 'wouter';
+import type { HojaRecuento } from '#servidor/lib/hojaRecuento.ts';
+import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/recuentos.ts';
 import { api, ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { articuloDe, variantesActivas } from '@/catalogo/articulos.ts';

@@ -1,9 +1,9 @@
 import { TextInput } from '@mantine/core';
-import type { ResumenRecuento } from '@servicio/recuentos.ts';
-import { formatearNumero } from '@shared/formato.ts';
 import { IconChartBar, IconClipboardCheck, IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import type { ResumenRecuento } from '#servidor/lib/recuentos.ts';
+import { formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';

@@ -1,5 +1,5 @@
-import type { HojaRecuento } from '@servicio/hojaRecuento.ts';
-import { sufijoUnidad } from '@shared/productos.ts';
+import type { HojaRecuento } from '#servidor/lib/hojaRecuento.ts';
+import { sufijoUnidad } from '#shared/productos.ts';
 import { useAccion } from '@/api/accion.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { confirmar } from '@/componentes/Preguntas.tsx';

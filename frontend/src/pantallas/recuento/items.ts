@@ -1,5 +1,5 @@
-import type { DetalleRecuento, ItemRecuento } from '@servicio/recuentos.ts';
-import { redondear } from '@shared/formato.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/recuentos.ts';
+import { redondear } from '#shared/formato.ts';
 
 /** Below zero something is missing; 0 also while it isn't counted. */
 export function diferenciaDe({ contado, sistema }: Pick<ItemRecuento, 'contado' | 'sistema'>): number {

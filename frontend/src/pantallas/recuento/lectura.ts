@@ -1,5 +1,5 @@
-import type { ArticuloLeido, LecturaRecuento, RenglonLeido } from '@servicio/hojaRecuento.ts';
-import { MAXIMO_LECTURA_BYTES } from '@shared/lectura.ts';
+import type { ArticuloLeido, LecturaRecuento, RenglonLeido } from '#servidor/lib/hojaRecuento.ts';
+import { MAXIMO_LECTURA_BYTES } from '#shared/lectura.ts';
 import { type Api, ErrorApi, token } from '@/api/cliente.ts';
 import { celda } from '@/celda.ts';
 import { enBase64 } from '@/componentes/adjuntos/subir.ts';

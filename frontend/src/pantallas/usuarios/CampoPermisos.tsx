@@ -1,5 +1,5 @@
 import { Group, SegmentedControl, Stack, Text, Title } from '@mantine/core';
-import type { Nivel, Permisos } from '@shared/permisos.ts';
+import type { Nivel, Permisos } from '#shared/permisos.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { modulosOfrecidos } from './permisos.ts';
 

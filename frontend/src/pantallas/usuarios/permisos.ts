@@ -1,5 +1,5 @@
-import { type Funcion, modulosDe } from '@shared/funciones.ts';
-import { type FichaModulo, PERMISOS_EMPLEADO, type Permisos } from '@shared/permisos.ts';
+import { type Funcion, modulosDe } from '#shared/funciones.ts';
+import { type FichaModulo, PERMISOS_EMPLEADO, type Permisos } from '#shared/permisos.ts';
 import { estaLista, MODULOS_SIN_USO } from '@/funcionesListas.ts';
 
 /** What there is to grant in this business. */

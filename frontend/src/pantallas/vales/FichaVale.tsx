@@ -1,8 +1,8 @@
 import { Group, Text } from '@mantine/core';
-import type { Vale } from '@servicio/vales.ts';
-import { formatearDinero } from '@shared/formato.ts';
-import { estadoDeVale, TIPOS_VALE } from '@shared/papeles.ts';
 import { IconBan } from '@tabler/icons-react';
+import type { Vale } from '#servidor/lib/vales.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { estadoDeVale, TIPOS_VALE } from '#shared/papeles.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -1,7 +1,7 @@
 import { TextInput } from '@mantine/core';
-import type { MedioCobro } from '@servicio/cobros.ts';
-import type { Vale } from '@servicio/vales.ts';
-import { TIPOS_VALE, type TipoVale } from '@shared/papeles.ts';
+import type { MedioCobro } from '#servidor/lib/cobros.ts';
+import type { Vale } from '#servidor/lib/vales.ts';
+import { TIPOS_VALE, type TipoVale } from '#shared/papeles.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { CampoDinero, CampoNumero } from '@/componentes/Campos.tsx';

@@ -1,8 +1,8 @@
-import type { Vale } from '@servicio/vales.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
-import { estadoDeVale, TIPOS_VALE } from '@shared/papeles.ts';
-import { sumar } from '@shared/ventas.ts';
 import { IconGift } from '@tabler/icons-react';
+import type { Vale } from '#servidor/lib/vales.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { estadoDeVale, TIPOS_VALE } from '#shared/papeles.ts';
+import { sumar } from '#shared/ventas.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { formatearFecha } from '@/formato.ts';

@@ -1,6 +1,6 @@
-import type { Vale } from '@servicio/vales.ts';
-import { formatearDia, formatearDinero } from '@shared/formato.ts';
-import { TIPOS_VALE } from '@shared/papeles.ts';
+import type { Vale } from '#servidor/lib/vales.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { TIPOS_VALE } from '#shared/papeles.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
 import { BarrasDeVale } from '@/venta/BarrasDeVale.tsx';

@@ -1,4 +1,3 @@
-import type { VentaEnEspera } from '@servicio/mostrador.ts';
 import {
   IconArrowsExchange,
   IconDeviceMobile,
@@ -8,6 +7,7 @@ import {
   IconPlayerPlay,
 } from '@tabler/icons-react';
 import { memo } from 'react';
+import type { VentaEnEspera } from '#servidor/lib/mostrador.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { useSesion } from '@/sesion/sesion.ts';

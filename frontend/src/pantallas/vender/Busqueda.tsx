@@ -1,9 +1,9 @@
 import { Badge } from '@mantine/core';
 import { useDebouncedValue, useWindowEvent } from '@mantine/hooks';
-import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { formatearNumero, leerNumero } from '@shared/formato.ts';
 import { IconBarcode } from '@tabler/icons-react';
 import { type KeyboardEvent, memo, useRef, useState } from 'react';
+import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import { formatearNumero, leerNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { opcionDe } from '@/catalogo/ElegirProducto.tsx';
 import { useCelda } from '@/celda.ts';

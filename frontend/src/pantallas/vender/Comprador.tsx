@@ -1,6 +1,6 @@
 import { Text, UnstyledButton } from '@mantine/core';
-import { CON_CUENTA } from '@shared/funciones.ts';
 import { IconUser } from '@tabler/icons-react';
+import { CON_CUENTA } from '#shared/funciones.ts';
 import { decirSaldo } from '@/clientes/saldo.ts';
 import { Tecla } from '@/componentes/Boton.tsx';
 import { formatearCuantos } from '@/formato.ts';

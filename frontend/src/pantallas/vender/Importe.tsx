@@ -1,4 +1,4 @@
-import { formatearDinero } from '@shared/formato.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import type { Cuenta } from '@/venta/cuentas.ts';
 import clases from './Vender.module.css';
 

@@ -1,8 +1,8 @@
 import { Group, Text } from '@mantine/core';
-import { formatearDinero } from '@shared/formato.ts';
-import { sufijoUnidad } from '@shared/productos.ts';
-import { sumar } from '@shared/ventas.ts';
 import { memo, useLayoutEffect, useRef } from 'react';
+import { formatearDinero } from '#shared/formato.ts';
+import { sufijoUnidad } from '#shared/productos.ts';
+import { sumar } from '#shared/ventas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -1,8 +1,8 @@
 import { Group, Text, UnstyledButton } from '@mantine/core';
-import type { MasVendido, Tecla as TeclaRapida } from '@servicio/mostrador.ts';
 import { IconPencil } from '@tabler/icons-react';
 import { useQuery } from '@tanstack/react-query';
 import { memo, useState } from 'react';
+import type { MasVendido, Tecla as TeclaRapida } from '#servidor/lib/mostrador.ts';
 import { api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Filtros } from '@/componentes/Barra.tsx';

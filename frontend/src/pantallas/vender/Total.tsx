@@ -1,7 +1,7 @@
 import { Text } from '@mantine/core';
-import type { Venta } from '@servicio/ventas/ficha.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { IconCash } from '@tabler/icons-react';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { type Cuenta, vueltoDe } from '@/venta/cuentas.ts';

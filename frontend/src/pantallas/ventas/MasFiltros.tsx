@@ -1,9 +1,9 @@
 import { NativeSelect } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { Vendedor } from '@servicio/configVentas.ts';
-import { formatearDinero } from '@shared/formato.ts';
-import { CON_CUENTA, CON_VALES } from '@shared/funciones.ts';
-import { MEDIOS } from '@shared/ventas.ts';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { Vendedor } from '#servidor/lib/configVentas.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { CON_CUENTA, CON_VALES } from '#shared/funciones.ts';
+import { MEDIOS } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -1,10 +1,10 @@
 import { Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
-import type { VentaHallada } from '@servicio/historialVentas.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { IconFilter, IconReceipt, IconSearch } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
+import type { VentaHallada } from '#servidor/lib/historialVentas.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { leerProducto } from '@/catalogo/leer.ts';
 import { Buscador, Exportar } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -1,5 +1,7 @@
 import { Text } from '@mantine/core';
-import { formatearDinero } from '@shared/formato.ts';
+import { IconPencil, IconPlus, IconTrash } from '@tabler/icons-react';
+import { useState } from 'react';
+import { formatearDinero } from '#shared/formato.ts';
 import {
   entero,
   esPlanValido,
@@ -7,9 +9,7 @@ import {
   type PlanCuotas,
   REVISAR_CUOTAS,
   recargoPago,
-} from '@shared/ventas.ts';
-import { IconPencil, IconPlus, IconTrash } from '@tabler/icons-react';
-import { useState } from 'react';
+} from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';

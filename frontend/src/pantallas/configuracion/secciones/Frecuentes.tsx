@@ -1,5 +1,5 @@
 import { Switch, Text, Textarea } from '@mantine/core';
-import type { ConfigFrecuentes } from '@shared/frecuentes.ts';
+import type { ConfigFrecuentes } from '#shared/frecuentes.ts';
 import type { Api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoDinero, CampoNumero, CampoPorcentaje } from '@/componentes/Campos.tsx';

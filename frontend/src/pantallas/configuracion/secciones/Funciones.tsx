@@ -1,7 +1,7 @@
 import { Switch, Text } from '@mantine/core';
-import type { FuncionesComercio } from '@servicio/funciones.ts';
-import { LOCALE } from '@shared/formato.ts';
-import { FUNCIONES, type Funcion, quitarApagadas } from '@shared/funciones.ts';
+import type { FuncionesComercio } from '#servidor/lib/funciones.ts';
+import { LOCALE } from '#shared/formato.ts';
+import { FUNCIONES, type Funcion, quitarApagadas } from '#shared/funciones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Cargado } from '@/componentes/Estados.tsx';

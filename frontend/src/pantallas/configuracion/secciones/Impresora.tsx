@@ -1,7 +1,7 @@
 import { Group, Text, TextInput } from '@mantine/core';
-import type { Escritorio } from '@shared/escritorio.ts';
-import type { ConfigTicket } from '@shared/ticket.ts';
 import { IconFolder, IconX } from '@tabler/icons-react';
+import type { Escritorio } from '#shared/escritorio.ts';
+import type { ConfigTicket } from '#shared/ticket.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';

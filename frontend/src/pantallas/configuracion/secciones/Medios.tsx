@@ -1,6 +1,6 @@
 import { Switch, Text } from '@mantine/core';
-import { formatearDinero } from '@shared/formato.ts';
-import { type MedioPago, recargoPago } from '@shared/ventas.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { type MedioPago, recargoPago } from '#shared/ventas.ts';
 import { CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';

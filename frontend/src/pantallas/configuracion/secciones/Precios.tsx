@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
-import { formatearDinero } from '@shared/formato.ts';
-import { REDONDEOS, type Redondeo, redondearPrecio } from '@shared/redondeos.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { REDONDEOS, type Redondeo, redondearPrecio } from '#shared/redondeos.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { TODOS_LOS_REDONDEOS } from '@/catalogo/Redondeo.tsx';
 import { CampoPorcentaje } from '@/componentes/Campos.tsx';

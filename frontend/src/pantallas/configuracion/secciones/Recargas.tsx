@@ -1,5 +1,5 @@
-import type { Recargas as Datos } from '@servicio/cobros.ts';
-import { EMPRESAS_MAXIMO } from '@shared/ventas.ts';
+import type { Recargas as Datos } from '#servidor/lib/cobros.ts';
+import { EMPRESAS_MAXIMO } from '#shared/ventas.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Cargado, Vacio } from '@/componentes/Estados.tsx';

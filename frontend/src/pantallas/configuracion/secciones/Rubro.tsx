@@ -1,6 +1,6 @@
 import { Group, NativeSelect, Text } from '@mantine/core';
-import { esRubro, RUBROS, RUBROS_DISPONIBLES } from '@shared/rubros.ts';
 import { useState } from 'react';
+import { esRubro, RUBROS, RUBROS_DISPONIBLES } from '#shared/rubros.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { ListaDeFunciones } from '@/componentes/ListaDeFunciones.tsx';

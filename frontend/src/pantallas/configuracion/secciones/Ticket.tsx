@@ -1,5 +1,5 @@
 import { Group, Input, Stack, Switch, Textarea, TextInput } from '@mantine/core';
-import type { ConfigTicket } from '@shared/ticket.ts';
+import type { ConfigTicket } from '#shared/ticket.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoCelular } from '@/componentes/Campos.tsx';

@@ -1,5 +1,5 @@
-import type { Venta } from '@servicio/ventas/ficha.ts';
-import { calcularPagos, totalBase, totalRenglon } from '@shared/ventas.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { calcularPagos, totalBase, totalRenglon } from '#shared/ventas.ts';
 
 /** A sale that never happened, to see and to try the ticket with. `producto` is the business's word for one. */
 export function ventaDePrueba(usuario: string, producto: string): Venta {

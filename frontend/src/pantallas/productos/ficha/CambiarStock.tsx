@@ -1,7 +1,7 @@
 import { NativeSelect, Text, TextInput } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { formatearDia, redondear } from '@shared/formato.ts';
 import { useRef, useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { formatearDia, redondear } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { articuloDe, type Variante } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';

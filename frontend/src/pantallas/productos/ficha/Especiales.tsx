@@ -1,9 +1,9 @@
 import { Alert, Text } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import type { DetalleKit } from '@servicio/productos/kit.ts';
-import type { DetalleRollo } from '@servicio/productos/rollo.ts';
-import { formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { DetalleKit } from '#servidor/lib/productos/kit.ts';
+import type { DetalleRollo } from '#servidor/lib/productos/rollo.ts';
+import { formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -1,8 +1,8 @@
 import { Badge, Group, Text } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { dentroDe, formatearDia, formatearNumero } from '@shared/formato.ts';
-import { etiquetaVariante, ordenarColores, ordenarTalles } from '@shared/productos.ts';
 import { useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
+import { etiquetaVariante, ordenarColores, ordenarTalles } from '#shared/productos.ts';
 import type { Variante } from '@/catalogo/articulos.ts';
 import { Grilla } from '@/catalogo/Grilla.tsx';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -1,9 +1,9 @@
 import { Text } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import type { Movimientos as Pagina } from '@servicio/productos/movimientos.ts';
-import type { TipoMovimientoStock } from '@servicio/stock.ts';
-import { etiquetaVariante } from '@shared/productos.ts';
 import { IconHistory } from '@tabler/icons-react';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { Movimientos as Pagina } from '#servidor/lib/productos/movimientos.ts';
+import type { TipoMovimientoStock } from '#servidor/lib/stock.ts';
+import { etiquetaVariante } from '#shared/productos.ts';
 import { useTramo } from '@/api/consultas.ts';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';

@@ -1,7 +1,7 @@
 import { Group, Image, Stack, Text } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { formatearDinero, texto } from '@shared/formato.ts';
-import { etiquetaVariante } from '@shared/productos.ts';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { formatearDinero, texto } from '#shared/formato.ts';
+import { etiquetaVariante } from '#shared/productos.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';

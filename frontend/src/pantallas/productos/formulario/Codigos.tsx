@@ -1,8 +1,8 @@
 import { NativeSelect, TextInput } from '@mantine/core';
-import type { Codigo } from '@servicio/codigos.ts';
-import type { CodigoLeido } from '@servicio/productos/leerCodigo.ts';
-import { esTipoCodigo, TIPOS_CODIGO } from '@shared/productos.ts';
 import { IconBarcode } from '@tabler/icons-react';
+import type { Codigo } from '#servidor/lib/codigos.ts';
+import type { CodigoLeido } from '#servidor/lib/productos/leerCodigo.ts';
+import { esTipoCodigo, TIPOS_CODIGO } from '#shared/productos.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import type { Formulario } from '@/componentes/formulario.ts';
 import { useSesion } from '@/sesion/sesion.ts';

@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
-import { formatearDinero } from '@shared/formato.ts';
-import type { Funcion } from '@shared/funciones.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { CampoCantidad, CampoNumero } from '@/componentes/Campos.tsx';

@@ -1,6 +1,6 @@
 import { Autocomplete } from '@mantine/core';
-import { CON_FRACCIONES } from '@shared/funciones.ts';
-import type { ArticuloTipico } from '@shared/tipicos.ts';
+import { CON_FRACCIONES } from '#shared/funciones.ts';
+import type { ArticuloTipico } from '#shared/tipicos.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import type { Formulario } from '@/componentes/formulario.ts';
 import { useSesion } from '@/sesion/sesion.ts';

@@ -1,7 +1,7 @@
 import { SimpleGrid, Text } from '@mantine/core';
-import { formatearDinero, formatearImporte } from '@shared/formato.ts';
-import { precioConPorcentaje } from '@shared/redondeos.ts';
 import { useState } from 'react';
+import { formatearDinero, formatearImporte } from '#shared/formato.ts';
+import { precioConPorcentaje } from '#shared/redondeos.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { useRedondeo } from '@/catalogo/Redondeo.tsx';
 import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';

@@ -1,7 +1,7 @@
 import { Group, Stack, TagsInput, Text } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { formatearNumero } from '@shared/formato.ts';
-import { etiquetaVariante, limpiarColor, limpiarTalle, ordenarTalles } from '@shared/productos.ts';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { formatearNumero } from '#shared/formato.ts';
+import { etiquetaVariante, limpiarColor, limpiarTalle, ordenarTalles } from '#shared/productos.ts';
 import { Grilla } from '@/catalogo/Grilla.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoCantidad } from '@/componentes/Campos.tsx';

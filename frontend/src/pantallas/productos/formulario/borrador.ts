@@ -1,9 +1,9 @@
-import type { Codigo } from '@servicio/codigos.ts';
-import type { DatosProducto } from '@servicio/productos/datos.ts';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { texto } from '@shared/formato.ts';
-import { ordenarColores, ordenarTalles, type Unidad } from '@shared/productos.ts';
-import { sumar } from '@shared/ventas.ts';
+import type { Codigo } from '#servidor/lib/codigos.ts';
+import type { DatosProducto } from '#servidor/lib/productos/datos.ts';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { texto } from '#shared/formato.ts';
+import { ordenarColores, ordenarTalles, type Unidad } from '#shared/productos.ts';
+import { sumar } from '#shared/ventas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 
 /** A product as its form holds it, and the requests that come out of it. */

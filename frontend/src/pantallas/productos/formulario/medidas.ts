@@ -1,4 +1,4 @@
-import { formatearNumero, leerNumero } from '@shared/formato.ts';
+import { formatearNumero, leerNumero } from '#shared/formato.ts';
 
 const MM_POR_PULGADA = 25.4;
 /** A measure in millimetres is asked for by its nearest fraction of an inch only if it is this close. */

@@ -1,10 +1,10 @@
 import { Progress } from '@mantine/core';
-import type { VentaDeTalle } from '@servicio/productos/curva.ts';
-import { formatearNumero } from '@shared/formato.ts';
-import { ordenarTalles } from '@shared/productos.ts';
-import { sumar } from '@shared/ventas.ts';
 import { IconHanger } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { VentaDeTalle } from '#servidor/lib/productos/curva.ts';
+import { formatearNumero } from '#shared/formato.ts';
+import { ordenarTalles } from '#shared/productos.ts';
+import { sumar } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
 import { CampoCantidad } from '@/componentes/Campos.tsx';

@@ -1,8 +1,8 @@
 import { Checkbox, NativeSelect, Stack } from '@mantine/core';
-import type { PrecioMostrador } from '@servicio/catalogoImpreso.ts';
-import { enMayuscula, formatearNumero } from '@shared/formato.ts';
 import { IconListDetails } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { PrecioMostrador } from '#servidor/lib/catalogoImpreso.ts';
+import { enMayuscula, formatearNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { ConCostado } from '@/componentes/ConCostado.tsx';

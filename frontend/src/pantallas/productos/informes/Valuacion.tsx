@@ -1,9 +1,9 @@
 import { Alert, Group, Progress } from '@mantine/core';
-import type { Agrupacion, Valuacion as Datos } from '@servicio/valuacion.ts';
-import { enMayuscula, formatearDinero, formatearNumero } from '@shared/formato.ts';
 import { IconCoins } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import type { Agrupacion, Valuacion as Datos } from '#servidor/lib/valuacion.ts';
+import { enMayuscula, formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { decirStock } from '@/catalogo/articulos.ts';
 import { Exportar, Filtros } from '@/componentes/Barra.tsx';

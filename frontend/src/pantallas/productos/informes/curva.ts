@@ -1,4 +1,4 @@
-import { sumar } from '@shared/ventas.ts';
+import { sumar } from '#shared/ventas.ts';
 /** Whole garments by each share. What rounding leaves over goes to those that came closest to one more. */
 export function repartirPedido(prendas: number, proporciones: readonly number[]): number[] {
   const exactas = proporciones.map((proporcion) => prendas * proporcion);

@@ -1,6 +1,6 @@
-import type { ResumenProducto } from '@servicio/productos/ficha.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
+import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { CampoCantidad, CampoDinero } from '@/componentes/Campos.tsx';

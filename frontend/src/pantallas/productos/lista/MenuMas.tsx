@@ -1,5 +1,3 @@
-import { CON_ETIQUETAS } from '@shared/funciones.ts';
-import { articulosTipicos } from '@shared/tipicos.ts';
 import {
   type Icon,
   IconCategory,
@@ -12,6 +10,8 @@ import {
   IconTrash,
 } from '@tabler/icons-react';
 import { useLocation } from 'wouter';
+import { CON_ETIQUETAS } from '#shared/funciones.ts';
+import { articulosTipicos } from '#shared/tipicos.ts';
 import { useAccion } from '@/api/accion.ts';
 import { descargar } from '@/api/cliente.ts';
 import { MenuDeAcciones } from '@/componentes/MenuDeAcciones.tsx';

@@ -1,9 +1,9 @@
-import type { ResumenProducto } from '@servicio/productos/ficha.ts';
-import type { ListaProductos } from '@servicio/productos/lista.ts';
-import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { IconTrendingUp } from '@tabler/icons-react';
 import { memo, useState } from 'react';
 import { useLocation } from 'wouter';
+import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { direccion } from '@/api/cliente.ts';
 import { useTramo } from '@/api/consultas.ts';
 import { buscarCodigo } from '@/catalogo/leer.ts';

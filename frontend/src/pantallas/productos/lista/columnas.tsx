@@ -1,6 +1,6 @@
 import { Badge } from '@mantine/core';
-import type { ResumenProducto } from '@servicio/productos/ficha.ts';
-import { dentroDe, enMayuscula, formatearDinero } from '@shared/formato.ts';
+import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import { dentroDe, enMayuscula, formatearDinero } from '#shared/formato.ts';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';

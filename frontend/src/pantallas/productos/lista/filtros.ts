@@ -1,6 +1,6 @@
-import type { FiltroProductos } from '@servicio/productos/lista.ts';
-import type { Funcion } from '@shared/funciones.ts';
-import { CON_ETIQUETAS, CON_FRACCIONES } from '@shared/funciones.ts';
+import type { FiltroProductos } from '#servidor/lib/productos/lista.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { CON_ETIQUETAS, CON_FRACCIONES } from '#shared/funciones.ts';
 
 export interface Filtro {
   /** The flag that asks the service for it, and its name in the address. */

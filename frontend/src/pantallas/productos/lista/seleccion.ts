@@ -1,6 +1,6 @@
-import type { ResumenProducto } from '@servicio/productos/ficha.ts';
-import type { ListaProductos } from '@servicio/productos/lista.ts';
 import { useState } from 'react';
+import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
 import { api, type Parametros } from '@/api/cliente.ts';
 import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
 

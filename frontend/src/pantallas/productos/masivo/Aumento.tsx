@@ -1,11 +1,11 @@
 import { Group, Stack, Text } from '@mantine/core';
-import type { Aumento as Resultado } from '@servicio/productos/aumento.ts';
-import { formatearDinero } from '@shared/formato.ts';
-import { CON_ETIQUETAS } from '@shared/funciones.ts';
 import { IconArrowBackUp, IconLock, IconTag, IconTrendingUp } from '@tabler/icons-react';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import type { Aumento as Resultado } from '#servidor/lib/productos/aumento.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { api, crearApi } from '@/api/cliente.ts';
 import { CampoCategoria, CampoProveedor } from '@/catalogo/CamposCatalogo.tsx';

@@ -1,9 +1,9 @@
 import { NativeSelect, Progress, Text, TextInput } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { enMayuscula, normalizarEspacios } from '@shared/formato.ts';
-import { esClaveDe } from '@shared/tablas.ts';
 import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { enMayuscula, normalizarEspacios } from '#shared/formato.ts';
+import { esClaveDe } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { api } from '@/api/cliente.ts';
 import { CampoPorNombre, nombreConocido } from '@/catalogo/CampoPorNombre.tsx';

@@ -1,7 +1,7 @@
-import type { DatosProducto } from '@servicio/productos/datos.ts';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { formatearDinero } from '@shared/formato.ts';
-import { precioConPorcentaje } from '@shared/redondeos.ts';
+import type { DatosProducto } from '#servidor/lib/productos/datos.ts';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { precioConPorcentaje } from '#shared/redondeos.ts';
 import { decirStock } from '@/catalogo/articulos.ts';
 import { formatearCantidad } from '@/formato.ts';
 import type { PorPorcentaje } from './porcentaje.tsx';

@@ -1,6 +1,6 @@
 import { Checkbox } from '@mantine/core';
-import { esPorcentajeDeAumento, type Redondeo } from '@shared/redondeos.ts';
 import { useState } from 'react';
+import { esPorcentajeDeAumento, type Redondeo } from '#shared/redondeos.ts';
 import { CampoRedondeo, useRedondeo } from '@/catalogo/Redondeo.tsx';
 import { CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';

@@ -1,8 +1,8 @@
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import { redondear } from '@shared/formato.ts';
-import type { Beneficios, TipoBeneficio } from '@shared/frecuentes.ts';
-import type { Unidad } from '@shared/productos.ts';
-import type { Medio } from '@shared/ventas.ts';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { redondear } from '#shared/formato.ts';
+import type { Beneficios, TipoBeneficio } from '#shared/frecuentes.ts';
+import type { Unidad } from '#shared/productos.ts';
+import type { Medio } from '#shared/ventas.ts';
 
 /** A sale until it is charged. Plain data: it is kept through a reload, and travels whole when it is put on hold. */
 export interface Borrador {

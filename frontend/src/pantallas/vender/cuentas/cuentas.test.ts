@@ -1,6 +1,6 @@
-import { MEDIOS_POR_DEFECTO } from '@shared/ventas.ts';
 import { expect, test } from 'vitest';
-import { comercioDePrueba } from '../../../../../backend/pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { MEDIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import { agregar, type Borrador, borradorNuevo, conAnticipo, type RenglonNuevo } from './borrador.ts';
 import { paraAutorizar, pedidoDe } from './pedido.ts';
 import { anticipoDeSena, deEtiqueta, dePrendas, dePresupuesto, deTicket } from './renglones.ts';

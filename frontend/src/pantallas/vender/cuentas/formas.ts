@@ -1,5 +1,5 @@
-import { CON_CUENTA, CON_VALES } from '@shared/funciones.ts';
-import { sumar } from '@shared/ventas.ts';
+import { CON_CUENTA, CON_VALES } from '#shared/funciones.ts';
+import { sumar } from '#shared/ventas.ts';
 import type { Sesion } from '@/sesion/sesion.ts';
 import { mediosOfrecidos } from '@/venta/medios.ts';
 import type { Borrador, Pago } from './borrador.ts';

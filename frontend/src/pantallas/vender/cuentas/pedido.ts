@@ -1,5 +1,5 @@
-import type { Venta } from '@servicio/ventas/ficha.ts';
-import { formatearDinero } from '@shared/formato.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { type Borrador, type Pago, type Renglon, vuelve } from './borrador.ts';
 import { calcularPago, descuentoDe, precioDe, type Sumas, sumasDe, type Tarifas } from './sumas.ts';
 

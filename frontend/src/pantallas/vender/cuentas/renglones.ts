@@ -1,10 +1,10 @@
-import type { Presupuesto } from '@servicio/presupuestos.ts';
-import type { Prueba } from '@servicio/pruebas.ts';
-import type { Sena } from '@servicio/senas.ts';
-import type { RenglonDeVenta, Venta } from '@servicio/ventas/ficha.ts';
-import { redondear } from '@shared/formato.ts';
-import { type LecturaBalanza, unidadDe } from '@shared/productos.ts';
-import { precioQueVuelve, sumar, totalRenglon } from '@shared/ventas.ts';
+import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
+import type { Prueba } from '#servidor/lib/pruebas.ts';
+import type { Sena } from '#servidor/lib/senas.ts';
+import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
+import { redondear } from '#shared/formato.ts';
+import { type LecturaBalanza, unidadDe } from '#shared/productos.ts';
+import { precioQueVuelve, sumar, totalRenglon } from '#shared/ventas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import type { Anticipo, RenglonNuevo } from './borrador.ts';
 

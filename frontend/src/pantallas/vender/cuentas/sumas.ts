@@ -1,5 +1,5 @@
-import { dentroDe } from '@shared/formato.ts';
-import { importeBeneficio } from '@shared/frecuentes.ts';
+import { dentroDe } from '#shared/formato.ts';
+import { importeBeneficio } from '#shared/frecuentes.ts';
 import {
   aplicarPromociones,
   calcularPagos,
@@ -10,7 +10,7 @@ import {
   sumar,
   totalBase,
   totalRenglon,
-} from '@shared/ventas.ts';
+} from '#shared/ventas.ts';
 import {
   type Anticipo,
   type Borrador,

@@ -1,4 +1,4 @@
-import { formatearDinero } from '@shared/formato.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { formatearPorcentaje } from '@/formato.ts';
 import { nombrePago } from '@/venta/config.ts';
 import { ajustesDe, type Cuenta } from '@/venta/cuentas.ts';

@@ -1,9 +1,9 @@
 import { Autocomplete, TextInput } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { enMayuscula } from '@shared/formato.ts';
-import type { Unidad } from '@shared/productos.ts';
-import type { ArticuloTipico } from '@shared/tipicos.ts';
 import { useRef } from 'react';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { enMayuscula } from '#shared/formato.ts';
+import type { Unidad } from '#shared/productos.ts';
+import type { ArticuloTipico } from '#shared/tipicos.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoUnidad } from '@/catalogo/CamposCatalogo.tsx';

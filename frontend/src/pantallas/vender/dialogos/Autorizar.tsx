@@ -1,7 +1,7 @@
 import { List, NativeSelect, Text } from '@mantine/core';
-import type { Autoriza } from '@servicio/autorizacion.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { useState } from 'react';
+import type { Autoriza } from '#servidor/lib/autorizacion.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import type { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoPin } from '@/componentes/CampoPin.tsx';

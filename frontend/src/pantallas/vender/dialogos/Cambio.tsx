@@ -1,6 +1,6 @@
-import type { Venta } from '@servicio/ventas/ficha.ts';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { leerProducto } from '@/catalogo/leer.ts';

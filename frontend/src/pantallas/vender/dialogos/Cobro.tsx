@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
-import { formatearDinero } from '@shared/formato.ts';
 import { useState } from 'react';
+import { formatearDinero } from '#shared/formato.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { useCelda } from '@/celda.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';

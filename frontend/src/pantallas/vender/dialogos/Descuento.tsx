@@ -1,7 +1,7 @@
 import { NativeSelect } from '@mantine/core';
-import { formatearDinero, formatearNumero } from '@shared/formato.ts';
-import type { Beneficios } from '@shared/frecuentes.ts';
 import { useState } from 'react';
+import { formatearDinero, formatearNumero } from '#shared/formato.ts';
+import type { Beneficios } from '#shared/frecuentes.ts';
 import { useCelda } from '@/celda.ts';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';

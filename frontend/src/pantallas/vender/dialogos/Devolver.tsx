@@ -1,8 +1,8 @@
 import { Group, Stack } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import type { RenglonDeVenta, Venta } from '@servicio/ventas/ficha.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { varianteSegura } from '@/catalogo/articulos.ts';
 import { leerProducto } from '@/catalogo/leer.ts';
 import { avisar } from '@/componentes/Avisos.tsx';

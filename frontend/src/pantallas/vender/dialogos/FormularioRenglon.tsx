@@ -1,9 +1,9 @@
 import { Group, Text, TextInput } from '@mantine/core';
-import type { FichaProducto } from '@servicio/productos/ficha.ts';
-import { formatearDinero } from '@shared/formato.ts';
-import { UNIDADES } from '@shared/productos.ts';
-import { totalRenglon } from '@shared/ventas.ts';
 import { useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { UNIDADES } from '#shared/productos.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';

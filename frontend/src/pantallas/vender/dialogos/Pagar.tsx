@@ -1,8 +1,8 @@
 import { Group, Text, TextInput } from '@mantine/core';
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { Vale } from '@servicio/vales.ts';
-import { formatearDinero } from '@shared/formato.ts';
 import { type ChangeEvent, useEffect, useState } from 'react';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { Vale } from '#servidor/lib/vales.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { decirSaldo } from '@/clientes/saldo.ts';

@@ -1,6 +1,6 @@
 import { Autocomplete, TextInput } from '@mantine/core';
-import type { Cobro, MedioCobro } from '@servicio/cobros.ts';
-import { formatearDinero } from '@shared/formato.ts';
+import type { Cobro, MedioCobro } from '#servidor/lib/cobros.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';

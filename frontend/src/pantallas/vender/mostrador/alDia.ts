@@ -1,8 +1,8 @@
-import type { Cliente } from '@servicio/clientes/ficha.ts';
-import type { Sena } from '@servicio/senas.ts';
-import type { PrecioSinTicket } from '@servicio/ventas/renglones.ts';
-import type { Beneficios } from '@shared/frecuentes.ts';
-import { CON_CLIENTES } from '@shared/funciones.ts';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { Sena } from '#servidor/lib/senas.ts';
+import type { PrecioSinTicket } from '#servidor/lib/ventas/renglones.ts';
+import type { Beneficios } from '#shared/frecuentes.ts';
+import { CON_CLIENTES } from '#shared/funciones.ts';
 import { api } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
 import { insistir } from '@/api/insistir.ts';

@@ -1,5 +1,5 @@
-import type { Venta } from '@servicio/ventas/ficha.ts';
-import { formatearDinero } from '@shared/formato.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
 import { refrescar } from '@/api/consultas.ts';
 import { insistir } from '@/api/insistir.ts';

@@ -1,4 +1,4 @@
-import type { Venta } from '@servicio/ventas/ficha.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { type Celda, celda } from '@/celda.ts';
 import { type Borrador, borradorNuevo, esBorrador } from '../cuentas/borrador.ts';
 

@@ -1,5 +1,5 @@
-import type { Venta } from '@servicio/ventas/ficha.ts';
 import { useEffect, useState } from 'react';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { celda, useCelda } from '@/celda.ts';
 import { cuantoPorCuanto } from '@/formato.ts';
 import { ajustesDe, type Cuenta, vueltoDe } from '@/venta/cuentas.ts';
