@@ -1,6 +1,6 @@
 import type { Base } from '#servidor/db/conexion.ts';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
-import { crearProducto } from '#servidor/lib/productos/guardar.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { crearProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { digitoVerificadorEan, type TipoCodigo, UNIDADES } from '#shared/productos.ts';
 import type { Azar } from './azar.ts';

@@ -1,21 +1,27 @@
 import { dato, fila, filas, sql, transaccion } from '#servidor/db/sql.ts';
-import { abrirCaja, cajaAbierta, cerrarCaja, dejadoAnterior, movimientoCaja } from '#servidor/lib/caja.ts';
-import { cobrarRecarga, leerRecargas } from '#servidor/lib/cobros.ts';
-import { registrarPagoCliente } from '#servidor/lib/cuenta.ts';
-import { cambiarEstadoEncargo, guardarEncargo, listarEncargos } from '#servidor/lib/encargos.ts';
-import type { Campos } from '#servidor/lib/entrada.ts';
-import { crearPresupuesto, listarPresupuestos } from '#servidor/lib/presupuestos.ts';
-import { aumentoMasivo } from '#servidor/lib/productos/aumento.ts';
-import { abrirBolsa } from '#servidor/lib/productos/bolsas.ts';
-import { crearPrueba, listarPruebas, resolverItem } from '#servidor/lib/pruebas.ts';
-import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from '#servidor/lib/recuentos.ts';
-import { resumenCaja } from '#servidor/lib/resumenCaja.ts';
-import { cancelarSena, crearSena, extenderSena, listarSenas, pagarSena } from '#servidor/lib/senas.ts';
-import { agregarLote, ajustarStock, leerStock } from '#servidor/lib/stock.ts';
-import { emitirVale, listarVales } from '#servidor/lib/vales.ts';
-import { nombreVariante, primeraVariante } from '#servidor/lib/variantes.ts';
+import {
+  abrirCaja,
+  cajaAbierta,
+  cerrarCaja,
+  dejadoAnterior,
+  movimientoCaja,
+} from '#servidor/lib/caja/caja.ts';
+import { cobrarRecarga, leerRecargas } from '#servidor/lib/caja/cobros.ts';
+import { resumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
+import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
+import { abrirBolsa } from '#servidor/lib/catalogo/productos/bolsas.ts';
+import { crearPrueba, listarPruebas, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
+import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import { agregarLote, ajustarStock, leerStock } from '#servidor/lib/catalogo/stock.ts';
+import { nombreVariante, primeraVariante } from '#servidor/lib/catalogo/variantes.ts';
+import { registrarPagoCliente } from '#servidor/lib/clientes/cuenta.ts';
+import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { anularVenta } from '#servidor/lib/ventas/anular.ts';
+import { cambiarEstadoEncargo, guardarEncargo, listarEncargos } from '#servidor/lib/ventas/encargos.ts';
 import { listarVentas } from '#servidor/lib/ventas/ficha.ts';
+import { crearPresupuesto, listarPresupuestos } from '#servidor/lib/ventas/presupuestos.ts';
+import { cancelarSena, crearSena, extenderSena, listarSenas, pagarSena } from '#servidor/lib/ventas/senas.ts';
+import { emitirVale, listarVales } from '#servidor/lib/ventas/vales.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { BILLETES } from '#shared/ventas.ts';

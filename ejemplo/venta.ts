@@ -1,9 +1,9 @@
 import { fila, sql } from '#servidor/db/sql.ts';
-import { leerCuotas } from '#servidor/lib/cuotas.ts';
-import type { Campos } from '#servidor/lib/entrada.ts';
-import { promocionesVigentes } from '#servidor/lib/promociones.ts';
-import type { Usuario } from '#servidor/lib/usuarios.ts';
+import { leerCuotas } from '#servidor/lib/caja/cuotas.ts';
+import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
+import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { promocionesVigentes } from '#servidor/lib/ventas/promociones.ts';
 import { registrarVenta } from '#servidor/lib/ventas/registrar.ts';
 import { dentroDe, redondear } from '#shared/formato.ts';
 import { unidadDe } from '#shared/productos.ts';

@@ -2,7 +2,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { campos } from '#servidor/lib/entrada.ts';
+import { campos } from '#servidor/lib/nucleo/entrada.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { plataforma, type Ventana } from './plataforma/index.ts';
 import { salioBien } from './plataforma/sistema.ts';

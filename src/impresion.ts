@@ -2,7 +2,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
-import { campos } from '#servidor/lib/entrada.ts';
+import { campos } from '#servidor/lib/nucleo/entrada.ts';
 import type { OpcionesImpresion, OpcionesPdf, Resultado, ResultadoPdf } from '#shared/escritorio.ts';
 import { texto } from '#shared/formato.ts';
 import { atender, type Manejador, type Propio } from './canales.ts';

@@ -1,4 +1,4 @@
-import { ErrorUsuario } from '#servidor/lib/errores.ts';
+import { ErrorUsuario } from '#servidor/lib/nucleo/errores.ts';
 
 /** Picks at random, the same way every time. With nothing to pick, the step is refused. */
 export function eleccion(semilla: number): <T>(opciones: readonly T[]) => T {

@@ -1,8 +1,8 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { ejecutar, sql } from '#servidor/db/sql.ts';
-import type { DatosProducto } from '#servidor/lib/productos/datos.ts';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
-import { crearProducto } from '#servidor/lib/productos/guardar.ts';
+import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { crearProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { FUNCIONES, type Funcion } from '#shared/funciones.ts';
 import { baseDePrueba } from './base.ts';
 

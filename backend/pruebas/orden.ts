@@ -1,6 +1,6 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { filas, type Sql, sql } from '#servidor/db/sql.ts';
-import { leerAjuste } from '#servidor/lib/ajustes.ts';
+import { leerAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 
 /** What must hold at any moment, whatever people did: each query finds what contradicts something else. */
 export function desordenes(db: Base): unknown[] {

@@ -1,7 +1,7 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { columna, ejecutar, filas, nombre, sql } from '#servidor/db/sql.ts';
-import type { Campos } from '#servidor/lib/entrada.ts';
-import { ErrorUsuario } from '#servidor/lib/errores.ts';
+import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
+import { ErrorUsuario } from '#servidor/lib/nucleo/errores.ts';
 import type { OpcionesVenta } from '#servidor/lib/ventas/contexto.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { registrarVenta } from '#servidor/lib/ventas/registrar.ts';

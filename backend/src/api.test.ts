@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { comercioDePrueba, servicioDePrueba } from '#pruebas/servicio.ts';
-import { registrar } from './lib/auditoria.ts';
-import { conModoRestaurando } from './lib/restaurando.ts';
+import { registrar } from './lib/nucleo/auditoria.ts';
+import { conModoRestaurando } from './lib/nucleo/restaurando.ts';
 
 /** fetch doesn't let anybody choose the Host. */
 const pedirConHost = (url: string, host: string, camino = '/api/estado') =>

@@ -11,7 +11,7 @@ import {
 } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { CLAVE_PUBLICA_TVL, URL_SERVICIO, URLS_SERVICIO_RESPALDO } from './fabrica.ts';
-import { iniciarRegistro, registro } from './lib/registro.ts';
+import { iniciarRegistro, registro } from './lib/nucleo/registro.ts';
 
 export type Modo = 'produccion' | 'desarrollo';
 

@@ -1,5 +1,5 @@
 import type { Opciones } from './config.ts';
-import { registro } from './lib/registro.ts';
+import { registro } from './lib/nucleo/registro.ts';
 import { crearServidor } from './servidor.ts';
 
 /** Runs the service as this process's whole work, until somebody stops it. Gives its address. */

@@ -5,7 +5,7 @@ import Database from 'better-sqlite3';
 import { expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { comercioDePrueba, servicioDePrueba } from '#pruebas/servicio.ts';
-import { leerAjuste } from './lib/ajustes.ts';
+import { leerAjuste } from './lib/nucleo/ajustes.ts';
 import { crearServidor } from './servidor.ts';
 
 test('sign-ins and undos outlive a restart', async () => {

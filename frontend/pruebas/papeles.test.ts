@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
-import { leerStock } from '#servidor/lib/stock.ts';
+import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { comercioDePrueba } from '#pruebas/servicio.ts';
 import { torveloDePrueba } from '#pruebas/torvelo.ts';
-import { activarLectura } from '#servidor/lib/lectura.ts';
-import { leerStock } from '#servidor/lib/stock.ts';
-import { obtenerUsuario } from '#servidor/lib/usuarios.ts';
+import { activarLectura } from '#servidor/lib/archivos/lectura.ts';
+import { leerStock } from '#servidor/lib/catalogo/stock.ts';
+import { obtenerUsuario } from '#servidor/lib/nucleo/usuarios.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 

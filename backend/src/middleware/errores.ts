@@ -1,6 +1,6 @@
 import type { ErrorRequestHandler } from 'express';
-import { ErrorUsuario } from '../lib/errores.ts';
-import { registro } from '../lib/registro.ts';
+import { ErrorUsuario } from '../lib/nucleo/errores.ts';
+import { registro } from '../lib/nucleo/registro.ts';
 
 /** The one place where a failure becomes an answer. */
 export const manejarErrores: ErrorRequestHandler = (error, _p, res, seguir) => {

@@ -1,10 +1,10 @@
 import type { Funcion } from '#shared/funciones.ts';
 import { alcanza, type Modulo, moduloDeCuenta, type Nivel } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
-import { ErrorUsuario, noAutorizado, sinPermiso } from '../lib/errores.ts';
-import { funcionesActivas } from '../lib/funciones.ts';
-import type { Sesiones } from '../lib/sesiones.ts';
-import { obtenerUsuario, type Usuario } from '../lib/usuarios.ts';
+import { ErrorUsuario, noAutorizado, sinPermiso } from '../lib/nucleo/errores.ts';
+import { funcionesActivas } from '../lib/nucleo/funciones.ts';
+import type { Sesiones } from '../lib/nucleo/sesiones.ts';
+import { obtenerUsuario, type Usuario } from '../lib/nucleo/usuarios.ts';
 import type { Guardia, Pedido } from '../rutas/router.ts';
 
 /** Turns the request's token into the person whom `usuarioDe` gives. */

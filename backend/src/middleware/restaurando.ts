@@ -1,6 +1,6 @@
 import type { RequestHandler } from 'express';
 import type { Base } from '../db/conexion.ts';
-import { estaRestaurando } from '../lib/restaurando.ts';
+import { estaRestaurando } from '../lib/nucleo/restaurando.ts';
 
 /** Lets a connected register tell this 503 from any other. */
 export const ENCABEZADO_RESTAURANDO = 'tvl-restaurando';

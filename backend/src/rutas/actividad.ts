@@ -1,6 +1,6 @@
 import type { Base } from '../db/conexion.ts';
-import { deshacer, listarActividad } from '../lib/auditoria.ts';
-import { enteroEntre, idDe } from '../lib/entrada.ts';
+import { deshacer, listarActividad } from '../lib/nucleo/auditoria.ts';
+import { enteroEntre, idDe } from '../lib/nucleo/entrada.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { Router } from './router.ts';
 

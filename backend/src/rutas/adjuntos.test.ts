@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
-import { archivoAdjunto } from '../lib/adjuntos.ts';
+import { archivoAdjunto } from '../lib/archivos/adjuntos.ts';
 
 afterEach(() => void vi.useRealTimers());
 

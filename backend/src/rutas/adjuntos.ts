@@ -12,9 +12,9 @@ import {
   type Subida,
   subirAdjunto,
   verificarUrl,
-} from '../lib/adjuntos.ts';
-import { campos, idDe } from '../lib/entrada.ts';
-import { ErrorUsuario } from '../lib/errores.ts';
+} from '../lib/archivos/adjuntos.ts';
+import { campos, idDe } from '../lib/nucleo/entrada.ts';
+import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { creado, type Guardia, hecho, type Pedido, Respuesta, Router } from './router.ts';
 

@@ -1,5 +1,6 @@
 import { alcanza } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
+import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import {
   abrirCaja,
   anotarCajonAbierto,
@@ -7,12 +8,11 @@ import {
   estadoCaja,
   listarMovimientos,
   movimientoCaja,
-} from '../lib/caja.ts';
-import { campos, idDelCamino, textoOpcional } from '../lib/entrada.ts';
-import { ErrorUsuario } from '../lib/errores.ts';
-import { exportarHistorialCajas, type FiltroHistorial, historialCajas } from '../lib/historialCajas.ts';
-import { crearLibro } from '../lib/planilla/index.ts';
-import { resumenCaja } from '../lib/resumenCaja.ts';
+} from '../lib/caja/caja.ts';
+import { exportarHistorialCajas, type FiltroHistorial, historialCajas } from '../lib/caja/historialCajas.ts';
+import { resumenCaja } from '../lib/caja/resumenCaja.ts';
+import { campos, idDelCamino, textoOpcional } from '../lib/nucleo/entrada.ts';
+import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { listarVentas } from '../lib/ventas/ficha.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';

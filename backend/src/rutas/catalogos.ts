@@ -8,8 +8,8 @@ import {
   obtenerOCrearProveedor,
   renombrarCategoria,
   renombrarLista,
-} from '../lib/catalogos.ts';
-import { campos, idDe } from '../lib/entrada.ts';
+} from '../lib/catalogo/catalogos.ts';
+import { campos, idDe } from '../lib/nucleo/entrada.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { creado, hecho, type Pedido, Router } from './router.ts';
 

@@ -1,11 +1,10 @@
 import { texto } from '#shared/formato.ts';
 import { CON_CLIENTES, CON_CUENTA } from '#shared/funciones.ts';
 import type { Base } from '../db/conexion.ts';
+import { crearLibro } from '../lib/archivos/planilla/index.ts';
+import { ajusteCliente, movimientosCliente, registrarPagoCliente } from '../lib/clientes/cuenta.ts';
 import { exportarClientes } from '../lib/clientes/exportar.ts';
 import { type FiltroClientes, listarClientes, obtenerCliente } from '../lib/clientes/ficha.ts';
-import { bajaCliente, guardarCliente, marcarClienteRevisado } from '../lib/clientes/guardar.ts';
-import { ajusteCliente, movimientosCliente, registrarPagoCliente } from '../lib/cuenta.ts';
-import { campos, idDelCamino } from '../lib/entrada.ts';
 import {
   ajustarPuntos,
   beneficiosCliente,
@@ -13,17 +12,18 @@ import {
   cumpleanosProximos,
   guardarConfigFrecuentes,
   movimientosPuntos,
-} from '../lib/frecuentes.ts';
-import { funcionesActivas } from '../lib/funciones.ts';
-import { historialCliente } from '../lib/historialCliente.ts';
-import { crearLibro } from '../lib/planilla/index.ts';
+} from '../lib/clientes/frecuentes.ts';
+import { bajaCliente, guardarCliente, marcarClienteRevisado } from '../lib/clientes/guardar.ts';
+import { historialCliente } from '../lib/clientes/historialCliente.ts';
 import {
   configRecordatorios,
   guardarConfigRecordatorios,
   marcarRecordado,
   recordatoriosPendientes,
-} from '../lib/recordatorios.ts';
-import { marcarResumenEnviado, resumenMesClientes } from '../lib/resumenMes.ts';
+} from '../lib/clientes/recordatorios.ts';
+import { marcarResumenEnviado, resumenMesClientes } from '../lib/clientes/resumenMes.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { algunaFuncion, permisoCuenta, requiere, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, etapa, hecho, type Pedido, Router } from './router.ts';

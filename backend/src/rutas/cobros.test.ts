@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { comercioDePrueba } from '#pruebas/servicio.ts';
 import { vender } from '#pruebas/ventas.ts';
-import { guardarAjuste } from '../lib/ajustes.ts';
-import { validarCobro } from '../lib/cobros.ts';
-import { crearSena, pagarSena } from '../lib/senas.ts';
+import { validarCobro } from '../lib/caja/cobros.ts';
+import { guardarAjuste } from '../lib/nucleo/ajustes.ts';
+import { crearSena, pagarSena } from '../lib/ventas/senas.ts';
 
 const SIN_CAJA = {
   mensaje: 'Ese cobro es de una caja que ya se cerró.',

@@ -1,8 +1,8 @@
 import type { Base } from '../db/conexion.ts';
-import { cajaAbierta } from '../lib/caja.ts';
-import { type Cobro, cobrarRecarga, guardarRecargas, listarCobros } from '../lib/cobros.ts';
-import { campos, estaVacio, idDelCamino } from '../lib/entrada.ts';
-import { funcionesActivas } from '../lib/funciones.ts';
+import { cajaAbierta } from '../lib/caja/caja.ts';
+import { type Cobro, cobrarRecarga, guardarRecargas, listarCobros } from '../lib/caja/cobros.ts';
+import { campos, estaVacio, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { algunaFuncion, requiere, usuarioDe } from '../middleware/guardias.ts';
 import { creado, Router } from './router.ts';
 

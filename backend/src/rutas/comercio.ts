@@ -1,10 +1,10 @@
 import type { Base } from '../db/conexion.ts';
-import { CONDICIONES_IVA, guardarComercio, leerComercio } from '../lib/comercio.ts';
-import { guardarCuotas, leerCuotas } from '../lib/cuotas.ts';
-import { campos } from '../lib/entrada.ts';
-import { cambiarFuncion, funcionesComercio } from '../lib/funciones.ts';
-import { guardarMargenMinimo, margenMinimo } from '../lib/margenMinimo.ts';
-import { guardarRedondeo, redondeoDelComercio } from '../lib/redondeo.ts';
+import { guardarCuotas, leerCuotas } from '../lib/caja/cuotas.ts';
+import { guardarMargenMinimo, margenMinimo } from '../lib/catalogo/margenMinimo.ts';
+import { guardarRedondeo, redondeoDelComercio } from '../lib/catalogo/redondeo.ts';
+import { CONDICIONES_IVA, guardarComercio, leerComercio } from '../lib/nucleo/comercio.ts';
+import { campos } from '../lib/nucleo/entrada.ts';
+import { cambiarFuncion, funcionesComercio } from '../lib/nucleo/funciones.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { Router } from './router.ts';
 

@@ -3,8 +3,8 @@ import { producto } from '#pruebas/catalogo.ts';
 import { comercioDePrueba } from '#pruebas/servicio.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, sql } from '../db/sql.ts';
-import { guardarAdjunto } from '../lib/adjuntos.ts';
-import { exportarEncargos, listarEncargos, resumenEncargos } from '../lib/encargos.ts';
+import { guardarAdjunto } from '../lib/archivos/adjuntos.ts';
+import { exportarEncargos, listarEncargos, resumenEncargos } from '../lib/ventas/encargos.ts';
 
 const HORA = 3_600_000;
 const AHORA = Date.parse('2026-03-31T15:00:00.000Z');

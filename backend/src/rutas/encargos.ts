@@ -1,4 +1,7 @@
 import type { Base } from '../db/conexion.ts';
+import { crearLibro } from '../lib/archivos/planilla/index.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import {
   borrarEncargo,
   cambiarEstadoEncargo,
@@ -6,10 +9,7 @@ import {
   guardarEncargo,
   listarEncargos,
   obtenerEncargo,
-} from '../lib/encargos.ts';
-import { campos, idDelCamino } from '../lib/entrada.ts';
-import { funcionesActivas } from '../lib/funciones.ts';
-import { crearLibro } from '../lib/planilla/index.ts';
+} from '../lib/ventas/encargos.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, etapa, hecho, type Pedido, Router } from './router.ts';

@@ -1,5 +1,4 @@
 import type { Base } from '../db/conexion.ts';
-import { campos, idDelCamino } from '../lib/entrada.ts';
 import {
   agregarALiquidacion,
   aplicarLiquidacion,
@@ -10,7 +9,8 @@ import {
   quitarDeLiquidacion,
   terminarLiquidacion,
   vistaLiquidacion,
-} from '../lib/liquidacion.ts';
+} from '../lib/catalogo/liquidacion.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { etapa, type Pedido, Router } from './router.ts';
 

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { comercioDePrueba } from '#pruebas/servicio.ts';
 import { dato, ejecutar, sql } from '../db/sql.ts';
-import { exportarPresupuestos, obtenerPresupuesto } from '../lib/presupuestos.ts';
+import { exportarPresupuestos, obtenerPresupuesto } from '../lib/ventas/presupuestos.ts';
 
 const DIA = 86_400_000;
 const AHORA = Date.parse('2026-03-31T15:00:00.000Z');

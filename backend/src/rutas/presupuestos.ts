@@ -1,14 +1,14 @@
 import { alcanza } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
-import { campos, idDelCamino } from '../lib/entrada.ts';
-import { crearLibro } from '../lib/planilla/index.ts';
+import { crearLibro } from '../lib/archivos/planilla/index.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import {
   anularPresupuesto,
   crearPresupuesto,
   exportarPresupuestos,
   listarPresupuestos,
   obtenerPresupuesto,
-} from '../lib/presupuestos.ts';
+} from '../lib/ventas/presupuestos.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, etapa, type Pedido, Router } from './router.ts';

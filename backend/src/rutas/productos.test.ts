@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { comercioDePrueba } from '#pruebas/servicio.ts';
-import { leerXlsx } from '../lib/planilla/index.ts';
+import { leerXlsx } from '../lib/archivos/planilla/index.ts';
 
 test('the catalogue is loaded, changed, and a change is undone, from the screens', async () => {
   const { dueno } = await comercioDePrueba('kiosco');

@@ -1,10 +1,9 @@
 import { texto } from '#shared/formato.ts';
 import { buscarTipicos } from '#shared/tipicos.ts';
 import type { Base } from '../db/conexion.ts';
-import { urlAdjunto } from '../lib/adjuntos.ts';
-import { datosCatalogo, listaMostrador } from '../lib/catalogoImpreso.ts';
-import { leerCatalogos } from '../lib/catalogos.ts';
-import { campos, idDe, idDelCamino } from '../lib/entrada.ts';
+import { urlAdjunto } from '../lib/archivos/adjuntos.ts';
+import { datosCatalogo, listaMostrador } from '../lib/catalogo/catalogoImpreso.ts';
+import { leerCatalogos } from '../lib/catalogo/catalogos.ts';
 import {
   asignarCodigosInternos,
   datosEtiquetas,
@@ -12,27 +11,28 @@ import {
   leerIds,
   leerOpcionesEtiquetas,
   variantesConPrecioNuevo,
-} from '../lib/etiquetas.ts';
-import { funcionesActivas, leerRubro } from '../lib/funciones.ts';
-import { aumentoMasivo } from '../lib/productos/aumento.ts';
-import { abrirBolsa } from '../lib/productos/bolsas.ts';
-import { curvaTalles } from '../lib/productos/curva.ts';
-import { crearDesdeCaja } from '../lib/productos/desdeCaja.ts';
-import { libroProductos } from '../lib/productos/exportacion.ts';
-import { obtenerProducto } from '../lib/productos/ficha.ts';
+} from '../lib/catalogo/etiquetas.ts';
+import { aumentoMasivo } from '../lib/catalogo/productos/aumento.ts';
+import { abrirBolsa } from '../lib/catalogo/productos/bolsas.ts';
+import { curvaTalles } from '../lib/catalogo/productos/curva.ts';
+import { crearDesdeCaja } from '../lib/catalogo/productos/desdeCaja.ts';
+import { libroProductos } from '../lib/catalogo/productos/exportacion.ts';
+import { obtenerProducto } from '../lib/catalogo/productos/ficha.ts';
 import {
   cambiarActivo,
   completar,
   crearProducto,
   marcarEtiquetasImpresas,
   modificarProducto,
-} from '../lib/productos/guardar.ts';
-import { leerCodigo } from '../lib/productos/leerCodigo.ts';
-import { type FiltroProductos, listarBorrados, listarProductos } from '../lib/productos/lista.ts';
-import { listarMovimientos } from '../lib/productos/movimientos.ts';
-import { pasarARetazo } from '../lib/productos/retazos.ts';
-import { agregarLote, ajustarStock } from '../lib/stock.ts';
-import { libroValuacion, valuacionDelComercio } from '../lib/valuacion.ts';
+} from '../lib/catalogo/productos/guardar.ts';
+import { leerCodigo } from '../lib/catalogo/productos/leerCodigo.ts';
+import { type FiltroProductos, listarBorrados, listarProductos } from '../lib/catalogo/productos/lista.ts';
+import { listarMovimientos } from '../lib/catalogo/productos/movimientos.ts';
+import { pasarARetazo } from '../lib/catalogo/productos/retazos.ts';
+import { agregarLote, ajustarStock } from '../lib/catalogo/stock.ts';
+import { libroValuacion, valuacionDelComercio } from '../lib/catalogo/valuacion.ts';
+import { campos, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { funcionesActivas, leerRubro } from '../lib/nucleo/funciones.ts';
 import { requiere, requiereDueno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, hecho, type Pedido, Router } from './router.ts';

@@ -1,13 +1,13 @@
 import type { Base } from '../db/conexion.ts';
-import { campos, idDelCamino } from '../lib/entrada.ts';
-import { crearLibro } from '../lib/planilla/index.ts';
+import { crearLibro } from '../lib/archivos/planilla/index.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import {
   activarPromocion,
   exportarPromociones,
   guardarPromocion,
   listarPromociones,
   obtenerPromocion,
-} from '../lib/promociones.ts';
+} from '../lib/ventas/promociones.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, etapa, type Pedido, Router } from './router.ts';

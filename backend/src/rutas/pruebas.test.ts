@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
-import { ErrorUsuario } from '../lib/errores.ts';
-import { contarVencidas, venderItemDePrueba, volverAPrueba } from '../lib/pruebas.ts';
-import { leerStock } from '../lib/stock.ts';
+import { contarVencidas, venderItemDePrueba, volverAPrueba } from '../lib/catalogo/pruebas.ts';
+import { leerStock } from '../lib/catalogo/stock.ts';
+import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 
 const HORA = 3_600_000;
 const AHORA = Date.parse('2026-03-31T15:00:00.000Z');

@@ -1,5 +1,4 @@
 import type { Base } from '../db/conexion.ts';
-import { campos, idDelCamino } from '../lib/entrada.ts';
 import {
   crearPrueba,
   extenderPrueba,
@@ -7,7 +6,8 @@ import {
   horasPorDefecto,
   listarPruebas,
   resolverItem,
-} from '../lib/pruebas.ts';
+} from '../lib/catalogo/pruebas.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { creado, etapa, type Pedido, Router } from './router.ts';
 

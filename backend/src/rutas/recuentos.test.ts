@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { comercioDePrueba } from '#pruebas/servicio.ts';
 import { torveloDePrueba } from '#pruebas/torvelo.ts';
-import { activarLectura } from '../lib/lectura.ts';
-import { leerStock } from '../lib/stock.ts';
-import { obtenerUsuario } from '../lib/usuarios.ts';
+import { activarLectura } from '../lib/archivos/lectura.ts';
+import { leerStock } from '../lib/catalogo/stock.ts';
+import { obtenerUsuario } from '../lib/nucleo/usuarios.ts';
 
 test('a count is opened, read from its photographed sheet, corrected, applied and undone', async () => {
   const cupo = { mes: '2999-01', usadas: 1, incluidas: 50 };

@@ -1,7 +1,6 @@
 import type { Base } from '../db/conexion.ts';
-import { campos, idDelCamino } from '../lib/entrada.ts';
-import { cargarLeido, hojaRecuento, leerRecuento } from '../lib/hojaRecuento.ts';
-import { estadoLectura } from '../lib/lectura.ts';
+import { estadoLectura } from '../lib/archivos/lectura.ts';
+import { cargarLeido, hojaRecuento, leerRecuento } from '../lib/catalogo/hojaRecuento.ts';
 import {
   aplicarRecuento,
   contar,
@@ -11,7 +10,8 @@ import {
   diferenciasPorMes,
   listarRecuentos,
   quitarContado,
-} from '../lib/recuentos.ts';
+} from '../lib/catalogo/recuentos.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { creado, hecho, type Pedido, Router } from './router.ts';
 

@@ -2,11 +2,11 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
 import { ejecutar, sql } from '../db/sql.ts';
-import { cerrarCaja } from '../lib/caja.ts';
-import { contarSenasVencidas, exportarSenas, listarSenas, senaDisponible } from '../lib/senas.ts';
-import { leerStock } from '../lib/stock.ts';
+import { cerrarCaja } from '../lib/caja/caja.ts';
+import { leerStock } from '../lib/catalogo/stock.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
 import { registrarVenta } from '../lib/ventas/registrar.ts';
+import { contarSenasVencidas, exportarSenas, listarSenas, senaDisponible } from '../lib/ventas/senas.ts';
 
 const DIA = 86_400_000;
 const AHORA = Date.parse('2026-03-31T15:00:00.000Z');

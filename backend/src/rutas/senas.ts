@@ -1,7 +1,7 @@
 import type { Base } from '../db/conexion.ts';
-import { campos, idDelCamino } from '../lib/entrada.ts';
-import { funcionesActivas } from '../lib/funciones.ts';
-import { crearLibro } from '../lib/planilla/index.ts';
+import { crearLibro } from '../lib/archivos/planilla/index.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import {
   cancelarSena,
   crearSena,
@@ -10,7 +10,7 @@ import {
   listarSenas,
   obtenerSena,
   pagarSena,
-} from '../lib/senas.ts';
+} from '../lib/ventas/senas.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, etapa, type Pedido, Router } from './router.ts';

@@ -1,19 +1,19 @@
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
-import { leerComercio } from '../lib/comercio.ts';
-import { armarContexto } from '../lib/contexto.ts';
-import { campos, idDe } from '../lib/entrada.ts';
+import { leerComercio } from '../lib/nucleo/comercio.ts';
+import { armarContexto } from '../lib/nucleo/contexto.ts';
+import { campos, idDe } from '../lib/nucleo/entrada.ts';
 import {
   estadoRescate,
   pedidoDesbloqueo,
   pedirCodigoNuevo,
   recuperarConCodigo,
   recuperarConSoporte,
-} from '../lib/rescate.ts';
-import { numeroInstalacion } from '../lib/servicio.ts';
-import type { Sesiones } from '../lib/sesiones.ts';
-import { cambiarRubro, configurar, estadoSistema, ingresar } from '../lib/sistema.ts';
-import { crearSugerencia, listarSugerencias, sincronizarSugerencias } from '../lib/sugerencias.ts';
+} from '../lib/nucleo/rescate.ts';
+import { numeroInstalacion } from '../lib/nucleo/servicio.ts';
+import type { Sesiones } from '../lib/nucleo/sesiones.ts';
+import { cambiarRubro, configurar, estadoSistema, ingresar } from '../lib/nucleo/sistema.ts';
+import { crearSugerencia, listarSugerencias, sincronizarSugerencias } from '../lib/nucleo/sugerencias.ts';
 import {
   cambiarMiPin,
   guardarMenu,
@@ -21,7 +21,7 @@ import {
   guardarVista,
   obtenerUsuario,
   type Usuario,
-} from '../lib/usuarios.ts';
+} from '../lib/nucleo/usuarios.ts';
 import { autenticar, requiereDueno, usuarioDe } from '../middleware/guardias.ts';
 import { creado, hecho, type Pedido, Router } from './router.ts';
 

@@ -1,13 +1,13 @@
 import type { Base } from '../db/conexion.ts';
-import { campos, idDe } from '../lib/entrada.ts';
-import { sinPermiso } from '../lib/errores.ts';
+import { campos, idDe } from '../lib/nucleo/entrada.ts';
+import { sinPermiso } from '../lib/nucleo/errores.ts';
 import {
   CAMBIAR_A_UN_DUENO,
   crearUsuario,
   listarUsuarios,
   modificarUsuario,
   obtenerUsuario,
-} from '../lib/usuarios.ts';
+} from '../lib/nucleo/usuarios.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { creado, type Pedido, Router } from './router.ts';
 

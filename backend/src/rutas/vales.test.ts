@@ -2,10 +2,10 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
 import { ejecutar, sql } from '../db/sql.ts';
-import { cerrarCaja } from '../lib/caja.ts';
-import { emitirVale, exportarVales, listarVales, obtenerVale, usarVale } from '../lib/vales.ts';
+import { cerrarCaja } from '../lib/caja/caja.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
 import { registrarVenta } from '../lib/ventas/registrar.ts';
+import { emitirVale, exportarVales, listarVales, obtenerVale, usarVale } from '../lib/ventas/vales.ts';
 
 const AHORA = Date.parse('2026-08-31T15:00:00.000Z');
 

@@ -1,10 +1,13 @@
 import type { Base } from '../db/conexion.ts';
-import { quienesAutorizan } from '../lib/autorizacion.ts';
-import { configVentas, guardarFacturacion, quienesVendieron } from '../lib/configVentas.ts';
-import { campos, estaVacio, idDelCamino, numeroDe } from '../lib/entrada.ts';
-import { funcionesActivas } from '../lib/funciones.ts';
-import { buscarVentas, exportarVentas, filtroDesdeQuery } from '../lib/historialVentas.ts';
-import { guardarMediosPago } from '../lib/medios.ts';
+import { crearLibro } from '../lib/archivos/planilla/index.ts';
+import { guardarMediosPago } from '../lib/caja/medios.ts';
+import { quienesAutorizan } from '../lib/nucleo/autorizacion.ts';
+import { campos, estaVacio, idDelCamino, numeroDe } from '../lib/nucleo/entrada.ts';
+import { funcionesActivas } from '../lib/nucleo/funciones.ts';
+import { anularVenta } from '../lib/ventas/anular.ts';
+import { configVentas, guardarFacturacion, quienesVendieron } from '../lib/ventas/configVentas.ts';
+import { listarVentas, obtenerVenta } from '../lib/ventas/ficha.ts';
+import { buscarVentas, exportarVentas, filtroDesdeQuery } from '../lib/ventas/historialVentas.ts';
 import {
   guardarEspera,
   guardarTeclas,
@@ -13,13 +16,10 @@ import {
   resumenDia,
   retomarEspera,
   teclasRapidas,
-} from '../lib/mostrador.ts';
-import { crearLibro } from '../lib/planilla/index.ts';
-import { guardarTicket } from '../lib/ticket.ts';
-import { anularVenta } from '../lib/ventas/anular.ts';
-import { listarVentas, obtenerVenta } from '../lib/ventas/ficha.ts';
+} from '../lib/ventas/mostrador.ts';
 import { registrarVentaDelPedido } from '../lib/ventas/registrar.ts';
 import { precioSinTicket, preciosEnLista, sinCambioSinTicket } from '../lib/ventas/renglones.ts';
+import { guardarTicket } from '../lib/ventas/ticket.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, type Pedido, Router } from './router.ts';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { EstadoSistema } from '#servidor/lib/sistema.ts';
+import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { diferido } from '@/componentes/diferido.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';

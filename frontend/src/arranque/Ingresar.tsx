@@ -1,6 +1,6 @@
 import { Anchor, SimpleGrid, Stack } from '@mantine/core';
 import { type KeyboardEvent, useRef, useState } from 'react';
-import type { EstadoSistema } from '#servidor/lib/sistema.ts';
+import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { normalizarBusqueda } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { avisar } from '@/componentes/Avisos.tsx';

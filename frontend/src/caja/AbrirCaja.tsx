@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { EstadoCaja } from '#servidor/lib/caja.ts';
-import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
+import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { formatearDinero, formatearImporte } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';

@@ -1,5 +1,5 @@
 import { IconCategory } from '@tabler/icons-react';
-import type { CategoriaConUso } from '#servidor/lib/catalogos.ts';
+import type { CategoriaConUso } from '#servidor/lib/catalogo/catalogos.ts';
 import { enMayuscula, formatearNumero } from '#shared/formato.ts';
 import { RUBROS } from '#shared/rubros.ts';
 import { useAccion } from '@/api/accion.ts';

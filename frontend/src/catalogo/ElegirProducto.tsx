@@ -1,7 +1,7 @@
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { FichaProducto, ResumenProducto } from '#servidor/lib/productos/ficha.ts';
-import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { avisarFalla } from '@/componentes/Avisos.tsx';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';

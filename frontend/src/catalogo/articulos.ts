@@ -1,4 +1,4 @@
-import type { FichaProducto, ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { formatearCantidad } from '@/formato.ts';
 

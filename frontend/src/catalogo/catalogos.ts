@@ -1,4 +1,4 @@
-import type { Catalogos } from '#servidor/lib/catalogos.ts';
+import type { Catalogos } from '#servidor/lib/catalogo/catalogos.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { formatearCuantos } from '@/formato.ts';
 import { decir, useSesion } from '@/sesion/sesion.ts';

@@ -1,5 +1,5 @@
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
-import type { CodigoLeido } from '#servidor/lib/productos/leerCodigo.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import { api } from '@/api/cliente.ts';
 import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
 

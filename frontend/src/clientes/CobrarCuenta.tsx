@@ -1,7 +1,7 @@
 import { TextInput } from '@mantine/core';
 import { useState } from 'react';
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { MedioCobro } from '#servidor/lib/cobros.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';

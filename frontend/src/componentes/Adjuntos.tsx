@@ -1,7 +1,7 @@
 import { Badge, Text, UnstyledButton } from '@mantine/core';
 import { IconFileText, IconStar, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { Adjunto } from '#servidor/lib/adjuntos.ts';
+import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
 import { ENTIDADES_CON_ADJUNTOS, type EntidadConAdjuntos } from '#shared/adjuntos.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';

@@ -1,6 +1,6 @@
 import { Checkbox, Group, NativeSelect } from '@mantine/core';
 import { useState } from 'react';
-import type { Campos } from '#servidor/lib/entrada.ts';
+import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoNumero } from '@/componentes/Campos.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';

@@ -1,8 +1,8 @@
 import { Alert, Text } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import { useLocation, useSearchParams } from 'wouter';
-import type { Campos } from '#servidor/lib/entrada.ts';
-import type { Etiqueta } from '#servidor/lib/etiquetas.ts';
+import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
+import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { sumar } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';

@@ -1,6 +1,6 @@
 import { Group, Text } from '@mantine/core';
 import { IconTag, IconTags, IconX } from '@tabler/icons-react';
-import type { Etiqueta } from '#servidor/lib/etiquetas.ts';
+import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { type Consulta, useConsulta } from '@/api/consultas.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';

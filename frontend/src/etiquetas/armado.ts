@@ -1,5 +1,5 @@
-import type { Etiqueta } from '#servidor/lib/etiquetas.ts';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { token } from '@/api/cliente.ts';
 import { varianteSegura, variantesActivas } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';

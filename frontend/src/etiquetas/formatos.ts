@@ -1,4 +1,4 @@
-import type { Campos } from '#servidor/lib/entrada.ts';
+import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 
 /** What labels are printed on, and how the shop likes them. Every length is in millimetres. */

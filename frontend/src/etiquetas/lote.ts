@@ -1,5 +1,5 @@
-import type { Etiqueta } from '#servidor/lib/etiquetas.ts';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 
 /** What is about to be printed: from each variant to its number of labels, in the order of printing. */
 export type Lote = ReadonlyMap<number, number>;

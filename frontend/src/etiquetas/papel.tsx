@@ -1,4 +1,4 @@
-import type { Etiqueta } from '#servidor/lib/etiquetas.ts';
+import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import { formatearPrecio, nombreUnidad } from '@/formato.ts';
 import { CodigoBarras } from '@/impresion/CodigoBarras.tsx';
 import { enPaginas } from '@/impresion/paginas.ts';

@@ -15,7 +15,7 @@ import {
 } from '@tabler/icons-react';
 import { Fragment, type ReactNode } from 'react';
 import { Link } from 'wouter';
-import type { EstadoSistema } from '#servidor/lib/sistema.ts';
+import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { useCelda } from '@/celda.ts';
 import { Tecla } from '@/componentes/Boton.tsx';

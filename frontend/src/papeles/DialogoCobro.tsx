@@ -1,4 +1,4 @@
-import type { MedioCobro } from '#servidor/lib/cobros.ts';
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import type { Api } from '@/api/cliente.ts';

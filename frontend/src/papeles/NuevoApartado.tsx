@@ -1,5 +1,5 @@
-import type { MedioCobro } from '#servidor/lib/cobros.ts';
-import type { Sena } from '#servidor/lib/senas.ts';
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
+import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';

@@ -1,6 +1,6 @@
 import { Group, NativeSelect } from '@mantine/core';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
+import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { entero, totalBase } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';

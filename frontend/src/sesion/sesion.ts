@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import type { Contexto } from '#servidor/lib/contexto.ts';
+import type { Contexto } from '#servidor/lib/nucleo/contexto.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { alcanza, type Modulo, type Nivel } from '#shared/permisos.ts';
 import { conVocabulario, VOC_PRODUCTO } from '#shared/rubros.ts';

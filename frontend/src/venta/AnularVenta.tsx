@@ -1,6 +1,6 @@
 import { Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import type { Actividad } from '#servidor/lib/auditoria.ts';
+import type { Actividad } from '#servidor/lib/nucleo/auditoria.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { esMedio } from '#shared/ventas.ts';
 import { deshacerCambio, useAccion } from '@/api/accion.ts';

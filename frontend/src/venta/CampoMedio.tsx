@@ -1,6 +1,6 @@
 import { Chip, Group, Input } from '@mantine/core';
 import { useId } from 'react';
-import type { MedioCobro } from '#servidor/lib/cobros.ts';
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import { MEDIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { nombreMedio, useConfigVentas } from './config.ts';

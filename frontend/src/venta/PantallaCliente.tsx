@@ -1,4 +1,4 @@
-import type { EstadoSistema } from '#servidor/lib/sistema.ts';
+import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { formatearDinero, formatearImporte } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { formatearCuantos } from '@/formato.ts';

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import type { configVentas } from '#servidor/lib/configVentas.ts';
+import type { configVentas } from '#servidor/lib/ventas/configVentas.ts';
 import { TICKET_POR_DEFECTO } from '#shared/ticket.ts';
 import { NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import { api } from '@/api/cliente.ts';

@@ -1,4 +1,4 @@
-import type { resumenDia } from '#servidor/lib/mostrador.ts';
+import type { resumenDia } from '#servidor/lib/ventas/mostrador.ts';
 import { useConsulta } from '@/api/consultas.ts';
 
 /** How many sales there were today and what they add up to. `cada` asks again that often, in milliseconds. */

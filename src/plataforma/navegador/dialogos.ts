@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
-import { escapar } from '#servidor/lib/planilla/xml.ts';
+import { escapar } from '#servidor/lib/archivos/planilla/xml.ts';
 import { HOJA_VACIA } from '../hoja.ts';
 import type { Aviso, Tamano } from '../index.ts';
 import { salioBien } from '../sistema.ts';

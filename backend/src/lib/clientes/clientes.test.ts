@@ -4,8 +4,8 @@ import { movimiento } from '#pruebas/clientes.ts';
 import { rechazo } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
-import { deshacer, listarActividad } from '../auditoria.ts';
-import type { Campos } from '../entrada.ts';
+import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
+import type { Campos } from '../nucleo/entrada.ts';
 import { clientesCelularSinRevisar, listarClientes, obtenerCliente } from './ficha.ts';
 import { bajaCliente, guardarCliente, marcarClienteRevisado } from './guardar.ts';
 

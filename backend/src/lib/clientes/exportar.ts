@@ -1,7 +1,7 @@
 import { nombreCondicionReceptor } from '#shared/arca.ts';
 import type { Base } from '../../db/conexion.ts';
-import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../planilla/index.ts';
-import { leerPorTandas } from '../respiro.ts';
+import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
+import { leerPorTandas } from '../nucleo/respiro.ts';
 import { type Cliente, elegirClientes, type FiltroClientes, leerClientes } from './ficha.ts';
 
 /** The list as a spreadsheet, all of it. Read in turns: thousands of customers would hold up the till. */

@@ -1,6 +1,6 @@
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, filas, Sql, sql, unir } from '../../db/sql.ts';
-import { noEncontrado } from '../errores.ts';
+import { noEncontrado } from '../nucleo/errores.ts';
 import { buscarClientes } from './busqueda.ts';
 
 /** A customer as every other area reads it. Money in centavos. */

@@ -2,8 +2,8 @@ import { CONDICIONES_RECEPTOR, CONSUMIDOR_FINAL, DOC, problemaDocumento } from '
 import { formatearImporte, nombrePersona, redondear, soloDigitos, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { nombre as columna, dato, ejecutar, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
-import { leerFila, registrar, registrarEntidad } from '../auditoria.ts';
-import { ponerCodigo, verificarNumeroLibre } from '../codigos.ts';
+import { ponerCodigo, verificarNumeroLibre } from '../catalogo/codigos.ts';
+import { leerFila, registrar, registrarEntidad } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   centavosDe,
@@ -12,8 +12,8 @@ import {
   notaOpcional,
   numeroDe,
   textoOpcional,
-} from '../entrada.ts';
-import { ErrorUsuario, noEncontrado } from '../errores.ts';
+} from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { type Cliente, obtenerCliente } from './ficha.ts';
 
 /**

@@ -1,9 +1,9 @@
 import { ejecutar, sql } from '../../db/sql.ts';
-import { venderItemDePrueba } from '../pruebas.ts';
-import { salidasReservadas } from '../senas.ts';
+import { venderItemDePrueba } from '../catalogo/pruebas.ts';
 import type { VentaEnCurso } from './contexto.ts';
 import type { VentaAnotada } from './especiales.ts';
 import type { Renglon } from './renglones.ts';
+import { salidasReservadas } from './senas.ts';
 import { moverSalida, multiplicar, type Salida, salidasDe, salidasDeRenglon } from './stock.ts';
 import type { RenglonDeObra } from './vecinos.ts';
 

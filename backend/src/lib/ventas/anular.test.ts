@@ -3,17 +3,17 @@ import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.t
 import { foto, loQueHay, rechazo, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, sql } from '../../db/sql.ts';
-import { deshacer } from '../auditoria.ts';
-import { cerrarCaja } from '../caja.ts';
+import { cerrarCaja } from '../caja/caja.ts';
+import { modificarProducto } from '../catalogo/productos/guardar.ts';
+import { crearPrueba, resolverItem } from '../catalogo/pruebas.ts';
+import { ajustarPuntos, configFrecuentes, guardarConfigFrecuentes } from '../clientes/frecuentes.ts';
 import { bajaCliente, guardarCliente } from '../clientes/guardar.ts';
-import { cambiarEstadoEncargo, guardarEncargo } from '../encargos.ts';
-import { ajustarPuntos, configFrecuentes, guardarConfigFrecuentes } from '../frecuentes.ts';
-import { modificarProducto } from '../productos/guardar.ts';
-import { crearPrueba, resolverItem } from '../pruebas.ts';
-import { cancelarSena, crearSena, pagarSena, type Sena } from '../senas.ts';
-import { anularVale, emitirVale } from '../vales.ts';
+import { deshacer } from '../nucleo/auditoria.ts';
 import { anularVenta } from './anular.ts';
+import { cambiarEstadoEncargo, guardarEncargo } from './encargos.ts';
 import { obtenerVenta } from './ficha.ts';
+import { cancelarSena, crearSena, pagarSena, type Sena } from './senas.ts';
+import { anularVale, emitirVale } from './vales.ts';
 
 let db: Base;
 let remera: number;

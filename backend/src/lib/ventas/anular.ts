@@ -1,16 +1,16 @@
 import { formatearImporte } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
-import { registrar, registrarDeshacedor } from '../auditoria.ts';
-import { campos, idDe, textoOpcional } from '../entrada.ts';
-import { ErrorUsuario } from '../errores.ts';
-import { marcarPresupuestoVendido, reabrirPresupuesto } from '../presupuestos.ts';
-import { deshacerVolverAPrueba, volverAPrueba } from '../pruebas.ts';
-import { reabrirSena, retirarPrendas, senaDisponible } from '../senas.ts';
-import { moverStock } from '../stock.ts';
+import { deshacerVolverAPrueba, volverAPrueba } from '../catalogo/pruebas.ts';
+import { moverStock } from '../catalogo/stock.ts';
+import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
 import { marcarEncargo } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
+import { marcarPresupuestoVendido, reabrirPresupuesto } from './presupuestos.ts';
 import { devueltoDe } from './renglones.ts';
+import { reabrirSena, retirarPrendas, senaDisponible } from './senas.ts';
 import { salidasDeVenta } from './stock.ts';
 import { vecinos } from './vecinos.ts';
 

@@ -2,8 +2,8 @@ import type { Funcion } from '#shared/funciones.ts';
 import { alcanza, type Permisos } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, sql } from '../../db/sql.ts';
-import { type Campos, campos, estaVacio, idDe } from '../entrada.ts';
-import { ErrorUsuario } from '../errores.ts';
+import { type Campos, campos, estaVacio, idDe } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
 import { vecinos } from './vecinos.ts';
 
 /** Given by the callers, never by a request. */

@@ -3,14 +3,14 @@ import { alcanza } from '#shared/permisos.ts';
 import type { MedioEspecial } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, sql } from '../../db/sql.ts';
-import { anotarCompraFiada } from '../cuenta.ts';
-import { senaDelEncargo } from '../encargos.ts';
-import { type Campos, idDe } from '../entrada.ts';
-import { ErrorUsuario } from '../errores.ts';
-import { senaDisponible, valorQueQueda } from '../senas.ts';
-import { normalizarCodigoVale, usarVale } from '../vales.ts';
+import { anotarCompraFiada } from '../clientes/cuenta.ts';
+import { type Campos, idDe } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
 import { idPedido, PEDILE_VENTAS, type VentaEnCurso } from './contexto.ts';
+import { senaDelEncargo } from './encargos.ts';
 import type { Renglon } from './renglones.ts';
+import { senaDisponible, valorQueQueda } from './senas.ts';
+import { normalizarCodigoVale, usarVale } from './vales.ts';
 import { vecinos } from './vecinos.ts';
 
 /** The sale's row, as soon as it stands. */

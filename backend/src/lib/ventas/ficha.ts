@@ -3,10 +3,10 @@ import type { Unidad } from '#shared/productos.ts';
 import type { PagoCalculado } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
-import { leerJson } from '../ajustes.ts';
-import { campos, enteroEntre } from '../entrada.ts';
-import { noEncontrado } from '../errores.ts';
-import type { Beneficio } from '../frecuentes.ts';
+import type { Beneficio } from '../clientes/frecuentes.ts';
+import { leerJson } from '../nucleo/ajustes.ts';
+import { campos, enteroEntre } from '../nucleo/entrada.ts';
+import { noEncontrado } from '../nucleo/errores.ts';
 import { devueltoDe } from './renglones.ts';
 import { vecinos } from './vecinos.ts';
 

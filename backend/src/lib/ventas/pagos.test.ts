@@ -3,14 +3,14 @@ import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.t
 import { CAJERO, DUENO, rechazo, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, sql } from '../../db/sql.ts';
-import { guardarAjuste } from '../ajustes.ts';
-import { cajaAbierta } from '../caja.ts';
+import { cajaAbierta } from '../caja/caja.ts';
+import { resumenCaja } from '../caja/resumenCaja.ts';
 import { obtenerCliente } from '../clientes/ficha.ts';
 import { guardarCliente } from '../clientes/guardar.ts';
-import { cambiarEstadoEncargo, guardarEncargo } from '../encargos.ts';
-import type { Campos } from '../entrada.ts';
-import { resumenCaja } from '../resumenCaja.ts';
-import { emitirVale, obtenerVale } from '../vales.ts';
+import { guardarAjuste } from '../nucleo/ajustes.ts';
+import type { Campos } from '../nucleo/entrada.ts';
+import { cambiarEstadoEncargo, guardarEncargo } from './encargos.ts';
+import { emitirVale, obtenerVale } from './vales.ts';
 import { vecinos } from './vecinos.ts';
 
 let db: Base;

@@ -11,13 +11,13 @@ import {
   type PagoCalculado,
 } from '#shared/ventas.ts';
 import { ejecutar, fila, sql } from '../../db/sql.ts';
-import { leerCuotas } from '../cuotas.ts';
-import { type Campos, campos, centavosDe, estaVacio, idDe, numeroDe } from '../entrada.ts';
-import { ErrorUsuario } from '../errores.ts';
-import { valeDeCambio } from '../vales.ts';
+import { leerCuotas } from '../caja/cuotas.ts';
+import { type Campos, campos, centavosDe, estaVacio, idDe, numeroDe } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
 import { listaDe, type VentaEnCurso } from './contexto.ts';
 import { controlarPermisoFiar, ESPECIALES, noHabilitado, type VentaAnotada } from './especiales.ts';
 import type { Renglon } from './renglones.ts';
+import { valeDeCambio } from './vales.ts';
 import { vecinos } from './vecinos.ts';
 
 /** How a sale is paid, and how the shop pays when what came back is worth more than what went out. */

@@ -4,20 +4,17 @@ import type { Permisos } from '#shared/permisos.ts';
 import { aplicarPromociones, type PromoAplicada, type TotalesVenta, totalBase } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
-import { registrar } from '../auditoria.ts';
-import { verificarAutorizacion } from '../autorizacion.ts';
-import { cajaParaVender } from '../caja.ts';
-import { type Campos, campos, centavosDe } from '../entrada.ts';
-import { ErrorUsuario, noEncontrado } from '../errores.ts';
-import { type Beneficio, puntosDeLaVenta, validarBeneficio } from '../frecuentes.ts';
-import { funcionesActivas } from '../funciones.ts';
-import { mediosPago } from '../medios.ts';
-import { siguienteNumero } from '../numeros.ts';
-import { puestoActual } from '../pedido.ts';
-import { marcarPresupuestoVendido } from '../presupuestos.ts';
-import { promocionesVigentes } from '../promociones.ts';
-import { retirarPrendas } from '../senas.ts';
-import type { Usuario } from '../usuarios.ts';
+import { cajaParaVender } from '../caja/caja.ts';
+import { mediosPago } from '../caja/medios.ts';
+import { type Beneficio, puntosDeLaVenta, validarBeneficio } from '../clientes/frecuentes.ts';
+import { registrar } from '../nucleo/auditoria.ts';
+import { verificarAutorizacion } from '../nucleo/autorizacion.ts';
+import { type Campos, campos, centavosDe } from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { funcionesActivas } from '../nucleo/funciones.ts';
+import { siguienteNumero } from '../nucleo/numeros.ts';
+import { puestoActual } from '../nucleo/pedido.ts';
+import type { Usuario } from '../nucleo/usuarios.ts';
 import { anotarRenglones } from './anotar.ts';
 import {
   idPedido,
@@ -39,7 +36,10 @@ import {
   reintegrar,
   sumaDe,
 } from './pagos.ts';
+import { marcarPresupuestoVendido } from './presupuestos.ts';
+import { promocionesVigentes } from './promociones.ts';
 import { leerRenglones, type Renglon } from './renglones.ts';
+import { retirarPrendas } from './senas.ts';
 import { type Obra, vecinos } from './vecinos.ts';
 
 /**

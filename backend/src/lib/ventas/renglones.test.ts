@@ -3,13 +3,13 @@ import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.t
 import { CAJERO, rechazo, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { filas, sql } from '../../db/sql.ts';
-import { modificarProducto } from '../productos/guardar.ts';
-import { crearPrueba, leerPrueba } from '../pruebas.ts';
-import { crearSena, obtenerSena } from '../senas.ts';
-import { leerStock } from '../stock.ts';
+import { modificarProducto } from '../catalogo/productos/guardar.ts';
+import { crearPrueba, leerPrueba } from '../catalogo/pruebas.ts';
+import { leerStock } from '../catalogo/stock.ts';
 import { anularVenta } from './anular.ts';
 import { obtenerVenta } from './ficha.ts';
 import { precioSinTicket } from './renglones.ts';
+import { crearSena, obtenerSena } from './senas.ts';
 
 let db: Base;
 let remera: number;

@@ -1,9 +1,9 @@
 import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, filas, sql } from '../../db/sql.ts';
-import { noEncontrado } from '../errores.ts';
-import { componentesKit } from '../productos/kit.ts';
-import { moverStock } from '../stock.ts';
+import { componentesKit } from '../catalogo/productos/kit.ts';
+import { moverStock } from '../catalogo/stock.ts';
+import { noEncontrado } from '../nucleo/errores.ts';
 
 /** Stock that leaves with what is sold; a negative quantity comes back. */
 export interface Salida {

@@ -3,9 +3,9 @@ import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.t
 import { DUENO, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, sql } from '../../db/sql.ts';
-import { deshacer } from '../auditoria.ts';
 import { guardarCliente } from '../clientes/guardar.ts';
-import type { Campos } from '../entrada.ts';
+import { deshacer } from '../nucleo/auditoria.ts';
+import type { Campos } from '../nucleo/entrada.ts';
 import { anularVenta } from './anular.ts';
 import { listaDe } from './contexto.ts';
 import { vecinos } from './vecinos.ts';

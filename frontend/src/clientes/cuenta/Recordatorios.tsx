@@ -1,7 +1,7 @@
 import { Switch } from '@mantine/core';
 import { IconBellCheck, IconSettings } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { ConfigRecordatorios, Recordatorio } from '#servidor/lib/recordatorios.ts';
+import type { ConfigRecordatorios, Recordatorio } from '#servidor/lib/clientes/recordatorios.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';

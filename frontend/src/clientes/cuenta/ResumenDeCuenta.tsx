@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import type { MovimientoCuenta } from '#servidor/lib/clientes/cuenta.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { MovimientoCuenta } from '#servidor/lib/cuenta.ts';
 import { haceDias } from '#shared/formato.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { useSesion } from '@/sesion/sesion.ts';

@@ -1,7 +1,7 @@
 import { Badge, Group, NativeSelect } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { ResumenMes } from '#servidor/lib/resumenMes.ts';
+import type { ResumenMes } from '#servidor/lib/clientes/resumenMes.ts';
 import { enMayuscula, fechaLocalISO } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MovimientoCuenta } from '#servidor/lib/cuenta.ts';
+import type { MovimientoCuenta } from '#servidor/lib/clientes/cuenta.ts';
 import { desdeQueEstuvoAlDia, extractoDe, mensajeDeExtracto } from './extracto.ts';
 
 /** From its amounts in the order in which they happened, as the service gives it. */

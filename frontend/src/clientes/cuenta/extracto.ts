@@ -1,5 +1,5 @@
-import type { MovimientoCuenta } from '#servidor/lib/cuenta.ts';
-import type { MovimientoMes, ResumenMes } from '#servidor/lib/resumenMes.ts';
+import type { MovimientoCuenta } from '#servidor/lib/clientes/cuenta.ts';
+import type { MovimientoMes, ResumenMes } from '#servidor/lib/clientes/resumenMes.ts';
 import { dentroDe, formatearDia, formatearDinero, formatearImporte } from '#shared/formato.ts';
 import { sumar } from '#shared/ventas.ts';
 import { formatearDiaYMes, nombreAmable } from '@/formato.ts';

@@ -1,7 +1,7 @@
 import { IconFileText, IconNotebook } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { MovimientoCuenta } from '#servidor/lib/clientes/cuenta.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { MovimientoCuenta } from '#servidor/lib/cuenta.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';

@@ -2,7 +2,7 @@ import { Group, Text, Title } from '@mantine/core';
 import { IconShoppingBag } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { HistorialCliente } from '#servidor/lib/historialCliente.ts';
+import type { HistorialCliente } from '#servidor/lib/clientes/historialCliente.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { ESTADOS_ENCARGO, estadoDePresupuesto } from '#shared/papeles.ts';
 import { direccion } from '@/api/cliente.ts';

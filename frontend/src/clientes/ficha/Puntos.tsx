@@ -2,7 +2,7 @@ import { Badge, Group } from '@mantine/core';
 import { IconStar } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { MovimientoPuntos } from '#servidor/lib/frecuentes.ts';
+import type { MovimientoPuntos } from '#servidor/lib/clientes/frecuentes.ts';
 import { formatearDinero, formatearNumero } from '#shared/formato.ts';
 import type { Beneficios } from '#shared/frecuentes.ts';
 import { useConsulta } from '@/api/consultas.ts';

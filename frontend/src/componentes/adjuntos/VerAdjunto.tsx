@@ -2,7 +2,7 @@ import { Button } from '@mantine/core';
 import { IconDownload, IconFile, IconFileOff } from '@tabler/icons-react';
 import { useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
-import type { Adjunto } from '#servidor/lib/adjuntos.ts';
+import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { cuando } from '@/formato.ts';
 import { Dialogo } from '../Dialogo.tsx';

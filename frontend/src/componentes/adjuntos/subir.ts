@@ -1,4 +1,4 @@
-import type { Adjunto } from '#servidor/lib/adjuntos.ts';
+import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
 import { type EntidadConAdjuntos, MAXIMO, MUY_GRANDE } from '#shared/adjuntos.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { comoDataUrl } from '@/impresion/papel.tsx';

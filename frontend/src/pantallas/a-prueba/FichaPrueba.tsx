@@ -1,7 +1,7 @@
 import { Group, Text } from '@mantine/core';
 import { IconCashOff } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
-import type { PrendaAPrueba, Prueba } from '#servidor/lib/pruebas.ts';
+import type { PrendaAPrueba, Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';

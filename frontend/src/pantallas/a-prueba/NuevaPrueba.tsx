@@ -1,4 +1,4 @@
-import type { Prueba } from '#servidor/lib/pruebas.ts';
+import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { CampoNotas } from '@/papeles/Campos.tsx';

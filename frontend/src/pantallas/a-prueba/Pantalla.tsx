@@ -1,6 +1,6 @@
 import { IconClock, IconHanger } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { Prueba } from '#servidor/lib/pruebas.ts';
+import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { sumar } from '#shared/ventas.ts';
 import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';

@@ -1,4 +1,4 @@
-import type { Prueba } from '#servidor/lib/pruebas.ts';
+import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { formatearInstante } from '@/formato.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';

@@ -1,6 +1,6 @@
 import { Stack } from '@mantine/core';
 import { useState } from 'react';
-import type { Prueba } from '#servidor/lib/pruebas.ts';
+import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { hora } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Filtros } from '@/componentes/Barra.tsx';

@@ -1,4 +1,4 @@
-import type { listarPruebas, Prueba } from '#servidor/lib/pruebas.ts';
+import type { listarPruebas, Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { sumar } from '#shared/ventas.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';

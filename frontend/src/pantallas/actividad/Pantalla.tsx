@@ -2,7 +2,7 @@ import { Badge, Group, Text } from '@mantine/core';
 import { IconArrowBackUp, IconHistory, IconPaperclip } from '@tabler/icons-react';
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import type { Actividad } from '#servidor/lib/auditoria.ts';
+import type { Actividad } from '#servidor/lib/nucleo/auditoria.ts';
 import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { api } from '@/api/cliente.ts';
 import { Adjuntos } from '@/componentes/Adjuntos.tsx';

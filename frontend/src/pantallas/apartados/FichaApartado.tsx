@@ -1,6 +1,6 @@
 import { Group } from '@mantine/core';
 import { useState } from 'react';
-import type { Sena } from '#servidor/lib/senas.ts';
+import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDeSena } from '#shared/papeles.ts';
 import { useConsulta } from '@/api/consultas.ts';

@@ -1,5 +1,5 @@
 import { IconBookmark } from '@tabler/icons-react';
-import type { Sena } from '#servidor/lib/senas.ts';
+import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDeSena } from '#shared/papeles.ts';
 import { sumar } from '#shared/ventas.ts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { MedioCobro } from '#servidor/lib/cobros.ts';
-import type { Sena } from '#servidor/lib/senas.ts';
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
+import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';

@@ -1,4 +1,4 @@
-import type { PagoSena, Sena } from '#servidor/lib/senas.ts';
+import type { PagoSena, Sena } from '#servidor/lib/ventas/senas.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDeSena } from '#shared/papeles.ts';
 import { sumar } from '#shared/ventas.ts';

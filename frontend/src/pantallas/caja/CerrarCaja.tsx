@@ -1,6 +1,6 @@
 import { Group, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
-import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';

@@ -1,5 +1,5 @@
 import { Alert, Box, Text } from '@mantine/core';
-import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { formatearInstante } from '@/formato.ts';

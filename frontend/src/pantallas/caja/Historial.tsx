@@ -2,7 +2,7 @@ import { Checkbox } from '@mantine/core';
 import { IconHistory } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { HistorialCajas } from '#servidor/lib/historialCajas.ts';
+import type { HistorialCajas } from '#servidor/lib/caja/historialCajas.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { celda, useCelda } from '@/celda.ts';

@@ -1,5 +1,5 @@
 import { TextInput } from '@mantine/core';
-import type { MovimientoCaja } from '#servidor/lib/caja.ts';
+import type { MovimientoCaja } from '#servidor/lib/caja/caja.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDolares } from '@/caja/CampoDolares.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';

@@ -1,5 +1,5 @@
 import { Badge, Text, Title } from '@mantine/core';
-import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { Dato } from '@/componentes/Cifras.tsx';
 import { colorDiferencia, decirDiferencia, type Moneda, seccionesDe } from './secciones.ts';
 

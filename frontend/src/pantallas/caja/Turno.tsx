@@ -1,8 +1,8 @@
 import { Stack } from '@mantine/core';
 import { IconArrowsUpDown, IconCoins, IconReceipt, IconSearch } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
-import type { Cobro } from '#servidor/lib/cobros.ts';
-import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import type { Cobro } from '#servidor/lib/caja/cobros.ts';
+import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';

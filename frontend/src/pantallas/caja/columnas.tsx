@@ -1,5 +1,5 @@
 import { Group } from '@mantine/core';
-import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { cuando, formatearCuantos } from '@/formato.ts';

@@ -1,8 +1,8 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
-import type { MovimientoCaja } from '#servidor/lib/caja.ts';
-import type { Cobro } from '#servidor/lib/cobros.ts';
-import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import type { MovimientoCaja } from '#servidor/lib/caja/caja.ts';
+import type { Cobro } from '#servidor/lib/caja/cobros.ts';
+import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { nombrarMedios, Oculto, TotalVenta } from '@/venta/celdas.tsx';

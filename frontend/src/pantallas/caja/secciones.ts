@@ -1,4 +1,4 @@
-import type { ResumenCaja } from '#servidor/lib/resumenCaja.ts';
+import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import { BILLETES, type Conteo, NOMBRE_COBRO } from '#shared/ventas.ts';

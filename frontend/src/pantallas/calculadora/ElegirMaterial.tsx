@@ -1,8 +1,8 @@
 import { Text } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
-import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';

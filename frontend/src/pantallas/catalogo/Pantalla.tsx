@@ -1,7 +1,7 @@
 import { Alert, Checkbox, Pill, TextInput } from '@mantine/core';
 import { IconBook } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { ProductoCatalogo } from '#servidor/lib/catalogoImpreso.ts';
+import type { ProductoCatalogo } from '#servidor/lib/catalogo/catalogoImpreso.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';

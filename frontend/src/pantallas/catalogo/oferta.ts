@@ -1,4 +1,4 @@
-import type { ProductoCatalogo } from '#servidor/lib/catalogoImpreso.ts';
+import type { ProductoCatalogo } from '#servidor/lib/catalogo/catalogoImpreso.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { ordenarColores, ordenarTalles } from '#shared/productos.ts';
 import { formatearPrecio } from '@/formato.ts';

@@ -1,4 +1,4 @@
-import type { ProductoCatalogo } from '#servidor/lib/catalogoImpreso.ts';
+import type { ProductoCatalogo } from '#servidor/lib/catalogo/catalogoImpreso.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { Encabezado, ESTILO_LISTADO } from '@/impresion/Listado.tsx';
 import { enPaginas, porCategoria } from '@/impresion/paginas.ts';

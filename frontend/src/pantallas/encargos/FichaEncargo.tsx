@@ -1,7 +1,7 @@
 import { Alert, Group, Text, Title } from '@mantine/core';
 import { IconPencil } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { Encargo } from '#servidor/lib/encargos.ts';
+import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { ESTADOS_ENCARGO, type EstadoEncargo } from '#shared/papeles.ts';
 import { useAccion } from '@/api/accion.ts';

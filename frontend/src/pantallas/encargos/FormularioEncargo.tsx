@@ -1,6 +1,6 @@
 import { TextInput } from '@mantine/core';
-import type { MedioCobro } from '#servidor/lib/cobros.ts';
-import type { Encargo } from '#servidor/lib/encargos.ts';
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
+import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
 import { useAccion } from '@/api/accion.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { CampoProveedorConAlta } from '@/catalogo/CamposCatalogo.tsx';

@@ -1,6 +1,6 @@
 import { Avatar, Group } from '@mantine/core';
 import { IconPackageImport } from '@tabler/icons-react';
-import type { Encargo } from '#servidor/lib/encargos.ts';
+import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
 import { formatearDia } from '#shared/formato.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';

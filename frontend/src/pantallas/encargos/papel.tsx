@@ -1,4 +1,4 @@
-import type { Encargo } from '#servidor/lib/encargos.ts';
+import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { ESTADOS_ENCARGO } from '#shared/papeles.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea } from '@/impresion/Comprobante.tsx';

@@ -1,7 +1,7 @@
 import { Badge } from '@mantine/core';
 import { IconCake } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { Cumpleanero } from '#servidor/lib/frecuentes.ts';
+import type { Cumpleanero } from '#servidor/lib/clientes/frecuentes.ts';
 import { dentroDe, enMayuscula, fechaLarga } from '#shared/formato.ts';
 import { type ConfigFrecuentes, FRECUENTES_POR_DEFECTO } from '#shared/frecuentes.ts';
 import { useConsulta } from '@/api/consultas.ts';

@@ -1,8 +1,8 @@
 import { Text, ThemeIcon } from '@mantine/core';
 import { IconCircleCheck, IconPackage, IconShoppingCart } from '@tabler/icons-react';
 import { Link, useLocation } from 'wouter';
-import type { EstadoCaja } from '#servidor/lib/caja.ts';
-import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { enMayuscula, fechaLarga, formatearDinero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';

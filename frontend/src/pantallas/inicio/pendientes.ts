@@ -1,10 +1,10 @@
 import { useQueries } from '@tanstack/react-query';
-import type { Encargo } from '#servidor/lib/encargos.ts';
-import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
-import type { listarPruebas } from '#servidor/lib/pruebas.ts';
-import type { ConfigRecordatorios, Recordatorio } from '#servidor/lib/recordatorios.ts';
-import type { Recuento } from '#servidor/lib/recuentos.ts';
-import type { Sena } from '#servidor/lib/senas.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
+import type { listarPruebas } from '#servidor/lib/catalogo/pruebas.ts';
+import type { Recuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type { ConfigRecordatorios, Recordatorio } from '#servidor/lib/clientes/recordatorios.ts';
+import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
+import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { api } from '@/api/cliente.ts';
 import { pantallaDe } from '@/marco/pantallas.ts';

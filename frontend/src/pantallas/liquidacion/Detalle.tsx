@@ -1,7 +1,7 @@
 import { Group } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { ArticuloLiquidacion, FinLiquidacion, Liquidacion } from '#servidor/lib/liquidacion.ts';
+import type { ArticuloLiquidacion, FinLiquidacion, Liquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { REDONDEOS_LIQUIDACION } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import { useAccion } from '@/api/accion.ts';

@@ -1,7 +1,7 @@
 import { Text } from '@mantine/core';
 import { IconBarcode, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { esRebaja, precioRebajado } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import { decirStock } from '@/catalogo/articulos.ts';

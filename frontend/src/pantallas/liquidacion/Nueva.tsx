@@ -1,7 +1,7 @@
 import { Text, TextInput } from '@mantine/core';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useLocation } from 'wouter';
-import type { Liquidacion, VistaLiquidacion } from '#servidor/lib/liquidacion.ts';
+import type { Liquidacion, VistaLiquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { REDONDEOS_LIQUIDACION } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import { useAccion } from '@/api/accion.ts';

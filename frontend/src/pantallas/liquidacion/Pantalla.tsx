@@ -1,6 +1,6 @@
 import { IconPlus, IconTagMinus } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
-import type { Liquidacion } from '#servidor/lib/liquidacion.ts';
+import type { Liquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -1,6 +1,6 @@
 import { Group, Stack, Text } from '@mantine/core';
 import { IconPlus, IconTagOff, IconX } from '@tabler/icons-react';
-import type { VistaLiquidacion } from '#servidor/lib/liquidacion.ts';
+import type { VistaLiquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { MAXIMO_TRAMOS } from '#shared/liquidacion.ts';
 import type { Consulta } from '@/api/consultas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';

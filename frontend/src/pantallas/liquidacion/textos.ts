@@ -1,4 +1,4 @@
-import type { FinLiquidacion, Liquidacion } from '#servidor/lib/liquidacion.ts';
+import type { FinLiquidacion, Liquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { formatearDia } from '#shared/formato.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { formatearFecha, formatearPorcentaje } from '@/formato.ts';

@@ -2,7 +2,7 @@ import { Group, Text } from '@mantine/core';
 import { IconBan, IconCopy } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
+import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDePresupuesto } from '#shared/papeles.ts';
 import { sumar, totalBase } from '#shared/ventas.ts';

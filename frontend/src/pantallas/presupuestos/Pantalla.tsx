@@ -1,5 +1,5 @@
 import { IconFileDescription } from '@tabler/icons-react';
-import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
+import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDePresupuesto } from '#shared/papeles.ts';
 import { sumar } from '#shared/ventas.ts';

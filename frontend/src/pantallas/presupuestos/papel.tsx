@@ -1,4 +1,4 @@
-import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
+import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';

@@ -1,5 +1,5 @@
 import { useRoute, useSearchParams } from 'wouter';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { SinDatos } from '@/componentes/Estados.tsx';

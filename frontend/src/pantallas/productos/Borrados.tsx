@@ -1,6 +1,6 @@
 import { IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';

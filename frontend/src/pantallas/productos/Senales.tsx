@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearPorcentaje } from '@/formato.ts';
 import { margen } from './ganancia.ts';
 

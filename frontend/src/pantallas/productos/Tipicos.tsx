@@ -1,7 +1,7 @@
 import { Badge, Progress } from '@mantine/core';
 import type { KeyboardEvent } from 'react';
 import { useState } from 'react';
-import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { normalizarBusqueda } from '#shared/formato.ts';
 import { type ArticuloTipico, articulosTipicos } from '#shared/tipicos.ts';
 import { useAccion } from '@/api/accion.ts';

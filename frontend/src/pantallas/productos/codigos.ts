@@ -1,4 +1,4 @@
-import type { Codigo } from '#servidor/lib/codigos.ts';
+import type { Codigo } from '#servidor/lib/catalogo/codigos.ts';
 import { leerCodigoBalanza, type TipoCodigo } from '#shared/productos.ts';
 
 export const NOMBRES_DE_CODIGO: Readonly<Record<TipoCodigo, string>> = {

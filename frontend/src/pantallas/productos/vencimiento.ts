@@ -1,4 +1,4 @@
-import type { Lote } from '#servidor/lib/stock.ts';
+import type { Lote } from '#servidor/lib/catalogo/stock.ts';
 import { formatearDia, redondear } from '#shared/formato.ts';
 import { sumar } from '#shared/ventas.ts';
 import { diasEntre, formatearCuantos } from '@/formato.ts';

@@ -1,6 +1,6 @@
 import { Group, Text, TextInput } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
-import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { type ProductoEnPromo, type Promocion, TIPOS_PROMOCION } from '#shared/promociones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';

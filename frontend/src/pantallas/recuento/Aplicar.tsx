@@ -1,6 +1,6 @@
 import { Checkbox, Text } from '@mantine/core';
 import { useState } from 'react';
-import type { aplicarRecuento, DetalleRecuento } from '#servidor/lib/recuentos.ts';
+import type { aplicarRecuento, DetalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useCelda } from '@/celda.ts';

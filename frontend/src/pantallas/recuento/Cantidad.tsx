@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ItemRecuento } from '#servidor/lib/recuentos.ts';
+import type { ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoCantidad } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';

@@ -9,8 +9,8 @@ import {
 } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { EstadoLectura } from '#servidor/lib/lectura.ts';
-import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/recuentos.ts';
+import type { EstadoLectura } from '#servidor/lib/archivos/lectura.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';

@@ -1,5 +1,5 @@
 import { IconChartBar } from '@tabler/icons-react';
-import type { DiferenciaMensual } from '#servidor/lib/recuentos.ts';
+import type { DiferenciaMensual } from '#servidor/lib/catalogo/recuentos.ts';
 import { enMayuscula, formatearNumero } from '#shared/formato.ts';
 import { sumar } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';

@@ -1,6 +1,6 @@
 import { Alert, Badge, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import type { ItemRecuento, Recuento } from '#servidor/lib/recuentos.ts';
+import type { ItemRecuento, Recuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { useCelda } from '@/celda.ts';
 import { Insignia } from '@/componentes/Insignia.tsx';
 import { formatearCantidad } from '@/formato.ts';

@@ -1,5 +1,5 @@
 import { Route, Switch } from 'wouter';
-import type { DetalleRecuento } from '#servidor/lib/recuentos.ts';
+import type { DetalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { SinDatos } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';

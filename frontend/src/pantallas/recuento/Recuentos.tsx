@@ -2,7 +2,7 @@ import { TextInput } from '@mantine/core';
 import { IconChartBar, IconClipboardCheck, IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { ResumenRecuento } from '#servidor/lib/recuentos.ts';
+import type { ResumenRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';

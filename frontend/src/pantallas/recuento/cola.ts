@@ -1,4 +1,4 @@
-import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/recuentos.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { api, comoRechazo, type ErrorApi } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
 import { esPasajero, insistir } from '@/api/insistir.ts';

@@ -1,4 +1,4 @@
-import type { HojaRecuento } from '#servidor/lib/hojaRecuento.ts';
+import type { HojaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
 import { sufijoUnidad } from '#shared/productos.ts';
 import { useAccion } from '@/api/accion.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';

@@ -1,4 +1,4 @@
-import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/recuentos.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { redondear } from '#shared/formato.ts';
 
 /** Below zero something is missing; 0 also while it isn't counted. */

@@ -1,4 +1,4 @@
-import type { ArticuloLeido, LecturaRecuento, RenglonLeido } from '#servidor/lib/hojaRecuento.ts';
+import type { ArticuloLeido, LecturaRecuento, RenglonLeido } from '#servidor/lib/catalogo/hojaRecuento.ts';
 import { MAXIMO_LECTURA_BYTES } from '#shared/lectura.ts';
 import { type Api, ErrorApi, token } from '@/api/cliente.ts';
 import { celda } from '@/celda.ts';

@@ -1,7 +1,7 @@
 import { Badge } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { Usuario } from '#servidor/lib/usuarios.ts';
+import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
 import { BotonNuevo } from '@/componentes/Boton.tsx';

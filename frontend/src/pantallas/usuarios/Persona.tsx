@@ -1,5 +1,5 @@
 import { Fieldset, Stack, Switch, TextInput } from '@mantine/core';
-import type { Usuario } from '#servidor/lib/usuarios.ts';
+import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoPin, pinConfirmado } from '@/componentes/CampoPin.tsx';

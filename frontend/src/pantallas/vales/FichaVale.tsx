@@ -1,6 +1,6 @@
 import { Group, Text } from '@mantine/core';
 import { IconBan } from '@tabler/icons-react';
-import type { Vale } from '#servidor/lib/vales.ts';
+import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { estadoDeVale, TIPOS_VALE } from '#shared/papeles.ts';
 import { useAccion } from '@/api/accion.ts';

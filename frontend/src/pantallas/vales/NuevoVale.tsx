@@ -1,6 +1,6 @@
 import { TextInput } from '@mantine/core';
-import type { MedioCobro } from '#servidor/lib/cobros.ts';
-import type { Vale } from '#servidor/lib/vales.ts';
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
+import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { TIPOS_VALE, type TipoVale } from '#shared/papeles.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Filtros } from '@/componentes/Barra.tsx';

@@ -1,5 +1,5 @@
 import { IconGift } from '@tabler/icons-react';
-import type { Vale } from '#servidor/lib/vales.ts';
+import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDeVale, TIPOS_VALE } from '#shared/papeles.ts';
 import { sumar } from '#shared/ventas.ts';

@@ -1,4 +1,4 @@
-import type { Vale } from '#servidor/lib/vales.ts';
+import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { TIPOS_VALE } from '#shared/papeles.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea } from '@/impresion/Comprobante.tsx';

@@ -7,7 +7,7 @@ import {
   IconPlayerPlay,
 } from '@tabler/icons-react';
 import { memo } from 'react';
-import type { VentaEnEspera } from '#servidor/lib/mostrador.ts';
+import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { useSesion } from '@/sesion/sesion.ts';

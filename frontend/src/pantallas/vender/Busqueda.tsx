@@ -2,7 +2,7 @@ import { Badge } from '@mantine/core';
 import { useDebouncedValue, useWindowEvent } from '@mantine/hooks';
 import { IconBarcode } from '@tabler/icons-react';
 import { type KeyboardEvent, memo, useRef, useState } from 'react';
-import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { formatearNumero, leerNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { opcionDe } from '@/catalogo/ElegirProducto.tsx';

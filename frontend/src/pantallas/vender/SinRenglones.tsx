@@ -1,6 +1,6 @@
 import { Alert, Group, Text } from '@mantine/core';
 import { IconBarcode } from '@tabler/icons-react';
-import type { EstadoCaja } from '#servidor/lib/caja.ts';
+import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { AbrirCaja } from '@/caja/AbrirCaja.tsx';
 import { Boton } from '@/componentes/Boton.tsx';

@@ -2,7 +2,7 @@ import { Group, Text, UnstyledButton } from '@mantine/core';
 import { IconPencil } from '@tabler/icons-react';
 import { useQuery } from '@tanstack/react-query';
 import { memo, useState } from 'react';
-import type { MasVendido, Tecla as TeclaRapida } from '#servidor/lib/mostrador.ts';
+import type { MasVendido, Tecla as TeclaRapida } from '#servidor/lib/ventas/mostrador.ts';
 import { api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Filtros } from '@/componentes/Barra.tsx';

@@ -1,6 +1,6 @@
 import { NativeSelect } from '@mantine/core';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { Vendedor } from '#servidor/lib/configVentas.ts';
+import type { Vendedor } from '#servidor/lib/ventas/configVentas.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { CON_CUENTA, CON_VALES } from '#shared/funciones.ts';
 import { MEDIOS } from '#shared/ventas.ts';

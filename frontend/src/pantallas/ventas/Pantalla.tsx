@@ -3,7 +3,7 @@ import { useDebouncedValue } from '@mantine/hooks';
 import { IconFilter, IconReceipt, IconSearch } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
-import type { VentaHallada } from '#servidor/lib/historialVentas.ts';
+import type { VentaHallada } from '#servidor/lib/ventas/historialVentas.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { leerProducto } from '@/catalogo/leer.ts';
 import { Buscador, Exportar } from '@/componentes/Barra.tsx';

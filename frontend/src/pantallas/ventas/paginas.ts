@@ -1,6 +1,6 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import type { PaginaVentas } from '#servidor/lib/historialVentas.ts';
+import type { PaginaVentas } from '#servidor/lib/ventas/historialVentas.ts';
 import { api, direccion, type Parametros } from '@/api/cliente.ts';
 
 /** As `useTramo`, for a route that answers by pages: it holds the one or two that are on show. */

@@ -1,7 +1,7 @@
 import { Image, NativeSelect, Text, TextInput } from '@mantine/core';
 import { IconTrash } from '@tabler/icons-react';
-import type { Adjunto } from '#servidor/lib/adjuntos.ts';
-import type { CondicionIva, Comercio as Datos } from '#servidor/lib/comercio.ts';
+import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
+import type { CondicionIva, Comercio as Datos } from '#servidor/lib/nucleo/comercio.ts';
 import { useAccion } from '@/api/accion.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';

@@ -1,5 +1,5 @@
 import { Switch, Text } from '@mantine/core';
-import type { FuncionesComercio } from '#servidor/lib/funciones.ts';
+import type { FuncionesComercio } from '#servidor/lib/nucleo/funciones.ts';
 import { LOCALE } from '#shared/formato.ts';
 import { FUNCIONES, type Funcion, quitarApagadas } from '#shared/funciones.ts';
 import { useAccion } from '@/api/accion.ts';

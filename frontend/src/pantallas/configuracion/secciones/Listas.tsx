@@ -1,5 +1,5 @@
 import { Badge } from '@mantine/core';
-import type { Catalogos } from '#servidor/lib/catalogos.ts';
+import type { Catalogos } from '#servidor/lib/catalogo/catalogos.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Nombres } from '@/componentes/Nombres.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';

@@ -1,4 +1,4 @@
-import type { Recargas as Datos } from '#servidor/lib/cobros.ts';
+import type { Recargas as Datos } from '#servidor/lib/caja/cobros.ts';
 import { EMPRESAS_MAXIMO } from '#shared/ventas.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { CampoPorcentaje } from '@/componentes/Campos.tsx';

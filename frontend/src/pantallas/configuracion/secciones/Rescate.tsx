@@ -1,7 +1,7 @@
 import { Group, Text } from '@mantine/core';
 import { IconRefresh } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { estadoRescate } from '#servidor/lib/rescate.ts';
+import type { estadoRescate } from '#servidor/lib/nucleo/rescate.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CodigoRescate } from '@/arranque/CodigoRescate.tsx';

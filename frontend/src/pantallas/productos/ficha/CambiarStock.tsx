@@ -1,6 +1,6 @@
 import { NativeSelect, Text, TextInput } from '@mantine/core';
 import { useRef, useState } from 'react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDia, redondear } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { articuloDe, type Variante } from '@/catalogo/articulos.ts';

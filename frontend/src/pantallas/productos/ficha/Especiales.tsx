@@ -1,8 +1,8 @@
 import { Alert, Text } from '@mantine/core';
 import { useState } from 'react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
-import type { DetalleKit } from '#servidor/lib/productos/kit.ts';
-import type { DetalleRollo } from '#servidor/lib/productos/rollo.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { DetalleKit } from '#servidor/lib/catalogo/productos/kit.ts';
+import type { DetalleRollo } from '#servidor/lib/catalogo/productos/rollo.ts';
 import { formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Filtros } from '@/componentes/Barra.tsx';

@@ -1,6 +1,6 @@
 import { Badge, Group, Text } from '@mantine/core';
 import { useState } from 'react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
 import { etiquetaVariante, ordenarColores, ordenarTalles } from '#shared/productos.ts';
 import type { Variante } from '@/catalogo/articulos.ts';

@@ -1,6 +1,6 @@
 import { Alert } from '@mantine/core';
 import { IconArrowBackUp, IconPencil, IconTrash } from '@tabler/icons-react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Adjuntos } from '@/componentes/Adjuntos.tsx';
 import { avisar } from '@/componentes/Avisos.tsx';

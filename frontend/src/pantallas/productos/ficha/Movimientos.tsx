@@ -1,8 +1,8 @@
 import { Text } from '@mantine/core';
 import { IconHistory } from '@tabler/icons-react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
-import type { Movimientos as Pagina } from '#servidor/lib/productos/movimientos.ts';
-import type { TipoMovimientoStock } from '#servidor/lib/stock.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { Movimientos as Pagina } from '#servidor/lib/catalogo/productos/movimientos.ts';
+import type { TipoMovimientoStock } from '#servidor/lib/catalogo/stock.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { useTramo } from '@/api/consultas.ts';
 import { Vacio } from '@/componentes/Estados.tsx';

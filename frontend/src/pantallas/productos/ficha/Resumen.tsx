@@ -1,5 +1,5 @@
 import { Group, Image, Stack, Text } from '@mantine/core';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDinero, texto } from '#shared/formato.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';

@@ -1,6 +1,6 @@
 import { TextInput } from '@mantine/core';
 import { useFocusWithin } from '@mantine/hooks';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { enMayuscula } from '#shared/formato.ts';
 import { CampoPorNombre } from '@/catalogo/CampoPorNombre.tsx';
 import { useCatalogos } from '@/catalogo/catalogos.ts';

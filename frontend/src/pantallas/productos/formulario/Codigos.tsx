@@ -1,7 +1,7 @@
 import { NativeSelect, TextInput } from '@mantine/core';
 import { IconBarcode } from '@tabler/icons-react';
-import type { Codigo } from '#servidor/lib/codigos.ts';
-import type { CodigoLeido } from '#servidor/lib/productos/leerCodigo.ts';
+import type { Codigo } from '#servidor/lib/catalogo/codigos.ts';
+import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import { esTipoCodigo, TIPOS_CODIGO } from '#shared/productos.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import type { Formulario } from '@/componentes/formulario.ts';

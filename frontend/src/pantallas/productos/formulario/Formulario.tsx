@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { nombreConocido } from '@/catalogo/CampoPorNombre.tsx';

@@ -1,5 +1,5 @@
 import { Checkbox, Group, SimpleGrid } from '@mantine/core';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { CampoUnidad } from '@/catalogo/CamposCatalogo.tsx';
 import { CampoCantidad, CampoFecha } from '@/componentes/Campos.tsx';
 import type { Formulario } from '@/componentes/formulario.ts';

@@ -1,5 +1,5 @@
 import { Group, Stack, TagsInput, Text } from '@mantine/core';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { etiquetaVariante, limpiarColor, limpiarTalle, ordenarTalles } from '#shared/productos.ts';
 import { Grilla } from '@/catalogo/Grilla.tsx';

@@ -1,6 +1,6 @@
-import type { Codigo } from '#servidor/lib/codigos.ts';
-import type { DatosProducto } from '#servidor/lib/productos/datos.ts';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { Codigo } from '#servidor/lib/catalogo/codigos.ts';
+import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { texto } from '#shared/formato.ts';
 import { ordenarColores, ordenarTalles, type Unidad } from '#shared/productos.ts';
 import { sumar } from '#shared/ventas.ts';

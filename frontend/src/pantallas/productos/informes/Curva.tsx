@@ -1,7 +1,7 @@
 import { Progress } from '@mantine/core';
 import { IconHanger } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { VentaDeTalle } from '#servidor/lib/productos/curva.ts';
+import type { VentaDeTalle } from '#servidor/lib/catalogo/productos/curva.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { ordenarTalles } from '#shared/productos.ts';
 import { sumar } from '#shared/ventas.ts';

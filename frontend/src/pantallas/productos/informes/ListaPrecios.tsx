@@ -1,7 +1,7 @@
 import { Checkbox, NativeSelect, Stack } from '@mantine/core';
 import { IconListDetails } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { PrecioMostrador } from '#servidor/lib/catalogoImpreso.ts';
+import type { PrecioMostrador } from '#servidor/lib/catalogo/catalogoImpreso.ts';
 import { enMayuscula, formatearNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';

@@ -2,7 +2,7 @@ import { Alert, Group, Progress } from '@mantine/core';
 import { IconCoins } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { Agrupacion, Valuacion as Datos } from '#servidor/lib/valuacion.ts';
+import type { Agrupacion, Valuacion as Datos } from '#servidor/lib/catalogo/valuacion.ts';
 import { enMayuscula, formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { decirStock } from '@/catalogo/articulos.ts';

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
-import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { leerFicha } from '@/catalogo/leer.ts';

@@ -1,6 +1,6 @@
 import { Group, NativeSelect, Text } from '@mantine/core';
 import { IconPencil } from '@tabler/icons-react';
-import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import type { Orden } from '@/componentes/Lista.tsx';

@@ -1,8 +1,8 @@
 import { IconTrendingUp } from '@tabler/icons-react';
 import { memo, useState } from 'react';
 import { useLocation } from 'wouter';
-import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
-import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { direccion } from '@/api/cliente.ts';
 import { useTramo } from '@/api/consultas.ts';

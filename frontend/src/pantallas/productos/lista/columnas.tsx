@@ -1,5 +1,5 @@
 import { Badge } from '@mantine/core';
-import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
+import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { dentroDe, enMayuscula, formatearDinero } from '#shared/formato.ts';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';

@@ -1,4 +1,4 @@
-import type { FiltroProductos } from '#servidor/lib/productos/lista.ts';
+import type { FiltroProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { CON_ETIQUETAS, CON_FRACCIONES } from '#shared/funciones.ts';
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { ResumenProducto } from '#servidor/lib/productos/ficha.ts';
-import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
+import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { api, type Parametros } from '@/api/cliente.ts';
 import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
 

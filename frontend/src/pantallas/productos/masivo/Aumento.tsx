@@ -3,7 +3,7 @@ import { IconArrowBackUp, IconLock, IconTag, IconTrendingUp } from '@tabler/icon
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { Aumento as Resultado } from '#servidor/lib/productos/aumento.ts';
+import type { Aumento as Resultado } from '#servidor/lib/catalogo/productos/aumento.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { deshacerCambio, useAccion } from '@/api/accion.ts';

@@ -1,7 +1,7 @@
 import { NativeSelect, Progress, Text, TextInput } from '@mantine/core';
 import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useState } from 'react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { enMayuscula, normalizarEspacios } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';

@@ -1,5 +1,5 @@
-import type { DatosProducto } from '#servidor/lib/productos/datos.ts';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { precioConPorcentaje } from '#shared/redondeos.ts';
 import { decirStock } from '@/catalogo/articulos.ts';

@@ -1,7 +1,7 @@
-import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
-import type { Prueba } from '#servidor/lib/pruebas.ts';
-import type { Sena } from '#servidor/lib/senas.ts';
+import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
+import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
+import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { redondear } from '#shared/formato.ts';
 import { type LecturaBalanza, unidadDe } from '#shared/productos.ts';
 import { precioQueVuelve, sumar, totalRenglon } from '#shared/ventas.ts';

@@ -1,6 +1,6 @@
 import { Autocomplete, TextInput } from '@mantine/core';
 import { useRef } from 'react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { enMayuscula } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
 import type { ArticuloTipico } from '#shared/tipicos.ts';

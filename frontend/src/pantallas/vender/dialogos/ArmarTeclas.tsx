@@ -1,7 +1,7 @@
 import { Group, Text } from '@mantine/core';
 import { IconArrowDown, IconArrowUp, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { MasVendido, Tecla } from '#servidor/lib/mostrador.ts';
+import type { MasVendido, Tecla } from '#servidor/lib/ventas/mostrador.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';

@@ -1,6 +1,6 @@
 import { List, NativeSelect, Text } from '@mantine/core';
 import { useState } from 'react';
-import type { Autoriza } from '#servidor/lib/autorizacion.ts';
+import type { Autoriza } from '#servidor/lib/nucleo/autorizacion.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import type { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';

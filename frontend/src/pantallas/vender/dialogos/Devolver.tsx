@@ -1,6 +1,6 @@
 import { Group, Stack } from '@mantine/core';
 import { useState } from 'react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { varianteSegura } from '@/catalogo/articulos.ts';

@@ -1,6 +1,6 @@
 import { TextInput } from '@mantine/core';
 import { useState } from 'react';
-import type { VentaEnEspera } from '#servidor/lib/mostrador.ts';
+import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';

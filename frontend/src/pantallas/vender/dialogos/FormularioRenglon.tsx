@@ -1,6 +1,6 @@
 import { Group, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { UNIDADES } from '#shared/productos.ts';
 import { totalRenglon } from '#shared/ventas.ts';

@@ -1,7 +1,7 @@
 import { Group, Text, TextInput } from '@mantine/core';
 import { type ChangeEvent, useEffect, useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { Vale } from '#servidor/lib/vales.ts';
+import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';

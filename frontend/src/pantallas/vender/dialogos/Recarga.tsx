@@ -1,5 +1,5 @@
 import { Autocomplete, TextInput } from '@mantine/core';
-import type { Cobro, MedioCobro } from '#servidor/lib/cobros.ts';
+import type { Cobro, MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';

@@ -1,4 +1,4 @@
-import type { Tecla } from '#servidor/lib/mostrador.ts';
+import type { Tecla } from '#servidor/lib/ventas/mostrador.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { puede } from '@/sesion/sesion.ts';

@@ -1,6 +1,6 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { Sena } from '#servidor/lib/senas.ts';
 import type { PrecioSinTicket } from '#servidor/lib/ventas/renglones.ts';
+import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import type { Beneficios } from '#shared/frecuentes.ts';
 import { CON_CLIENTES } from '#shared/funciones.ts';
 import { api } from '@/api/cliente.ts';

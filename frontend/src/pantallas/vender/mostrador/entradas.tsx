@@ -1,8 +1,8 @@
-import type { FichaProducto } from '#servidor/lib/productos/ficha.ts';
-import type { CodigoLeido } from '#servidor/lib/productos/leerCodigo.ts';
-import type { ListaProductos } from '#servidor/lib/productos/lista.ts';
-import type { Vale } from '#servidor/lib/vales.ts';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { redondear } from '#shared/formato.ts';
 import { CON_VALES } from '#shared/funciones.ts';
 import type { LecturaBalanza } from '#shared/productos.ts';

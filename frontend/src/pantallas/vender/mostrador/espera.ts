@@ -1,4 +1,4 @@
-import type { VentaEnEspera } from '#servidor/lib/mostrador.ts';
+import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { api, comoRechazo } from '@/api/cliente.ts';
 import { refrescar } from '@/api/consultas.ts';
 import { avisar } from '@/componentes/Avisos.tsx';

@@ -1,10 +1,10 @@
+import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { Encargo } from '#servidor/lib/encargos.ts';
-import type { Presupuesto } from '#servidor/lib/presupuestos.ts';
-import type { Prueba } from '#servidor/lib/pruebas.ts';
-import type { Sena } from '#servidor/lib/senas.ts';
-import type { Vale } from '#servidor/lib/vales.ts';
+import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
+import type { Sena } from '#servidor/lib/ventas/senas.ts';
+import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { formatearDia, formatearDinero, leerNumero } from '#shared/formato.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import type { ArticuloTraido, Origen } from '@/venta/traer.ts';

@@ -1,0 +1,300 @@
+import { formatearImporte } from '#shared/formato.ts';
+import { type Conteo, sumarConteo } from '#shared/ventas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import {
+  type Campos,
+  campos,
+  centavosDe,
+  estaVacio,
+  idDe,
+  notaOpcional,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
+import { funcionesActivas } from '../nucleo/funciones.ts';
+import { puestoActual } from '../nucleo/pedido.ts';
+import { conteoDe, type ResumenCaja, resumenCaja, resumenesCaja, ultimasCajas } from './resumenCaja.ts';
+
+/**
+ * The till's shifts. Each work-station has its own, and all money of the shop lands in the open one: nobody has to
+ * open the till before selling. A closed shift was counted, so nothing in it changes any more.
+ */
+
+export interface FilaCaja {
+  id: number;
+  abierta: string;
+  cerrada: string | null;
+  inicial_centavos: number;
+  automatica: 0 | 1;
+  puesto_id: number | null;
+}
+
+export function cajaAbierta(db: Base, puesto = puestoActual()): FilaCaja | undefined {
+  return fila<FilaCaja>(
+    db,
+    sql`SELECT id, abierta, cerrada, inicial_centavos, automatica, puesto_id FROM cajas
+        WHERE cerrada IS NULL AND puesto_id IS ${puesto} ORDER BY id DESC LIMIT 1`,
+  );
+}
+
+/** The shift that money lands in, opened on the spot when there is none. Called inside the money's transaction. */
+export function cajaParaVender(db: Base, usuarioId: number | null): number {
+  const abierta = cajaAbierta(db);
+  if (abierta) return abierta.id;
+  return ejecutar(
+    db,
+    sql`INSERT INTO cajas (abierta, usuario_apertura, inicial_centavos, automatica, puesto_id)
+        VALUES (${new Date().toISOString()}, ${usuarioId}, ${dejadoAnterior(db) ?? 0}, 1, ${puestoActual()})`,
+  ).id;
+}
+
+/** What the last shift of this work-station left in the drawer. */
+export function dejadoAnterior(db: Base): number | null {
+  return (
+    dato<number>(
+      db,
+      sql`SELECT dejado_centavos FROM cajas
+          WHERE cerrada IS NOT NULL AND puesto_id IS ${puestoActual()} ORDER BY id DESC LIMIT 1`,
+    ) ?? null
+  );
+}
+
+export interface EstadoCaja {
+  actual: (ResumenCaja & { esperadoOculto?: true }) | null;
+  movimientos: MovimientoCaja[];
+  anteriores: ResumenCaja[];
+  /** The open shifts of the other work-stations; only the owner sees them. */
+  otras: ResumenCaja[];
+  dejado: number | null;
+}
+
+/** The till as this work-station's screen shows it. */
+export function estadoCaja(db: Base, esDueno: boolean): EstadoCaja {
+  const abierta = cajaAbierta(db);
+  const actual = abierta ? resumenCaja(db, abierta.id) : null;
+  const aCiegas = !esDueno && funcionesActivas(db).has('cierre_ciego');
+  return {
+    actual: actual && aCiegas ? sinEsperado(actual) : actual,
+    movimientos: abierta ? listarMovimientos(db, abierta.id) : [],
+    anteriores: ultimasCajas(db, 15).filter((c) => c.cerrada !== null),
+    otras: esDueno
+      ? resumenesCaja(db, sql`WHERE c.cerrada IS NULL AND c.puesto_id IS NOT ${puestoActual()} ORDER BY c.id`)
+      : [],
+    dejado: dejadoAnterior(db),
+  };
+}
+
+/** For whoever counts the drawer without knowing what should be in it. */
+function sinEsperado({ dolares, ...resumen }: ResumenCaja): EstadoCaja['actual'] {
+  const { efectivo, efectivo_usd, ...porMedio } = resumen.porMedio;
+  return {
+    ...resumen,
+    porMedio,
+    efectivoEsperadoCentavos: 0,
+    esperadoOculto: true,
+    ...(dolares && { dolares: { ...dolares, cobradoCentavos: 0, esperadoCentavos: 0 } }),
+  };
+}
+
+/** `datos` is {inicialCentavos, inicialUsdCentavos}: what is in the drawer. */
+export function abrirCaja(db: Base, datos: Campos, autorId: number): ResumenCaja {
+  return transaccion(db, () => {
+    const abierta = cajaAbierta(db);
+    const inicial = importe(datos.inicialCentavos, 'cuánto hay en el cajón');
+    if (abierta?.automatica === 0) {
+      throw new ErrorUsuario('La caja ya está abierta.', 'Para empezar otra, primero cerrá la actual.');
+    }
+    const dolares = importeOpcional(datos.inicialUsdCentavos, 'los dólares del cajón');
+
+    // A shift that a sale opened on the spot goes on, now with the cash that somebody counted.
+    const id = cajaParaVender(db, autorId);
+    ejecutar(
+      db,
+      sql`UPDATE cajas
+          SET automatica = 0, usuario_apertura = ${autorId}, inicial_centavos = ${inicial},
+              recibido_centavos = ${inicial}, inicial_usd_centavos = COALESCE(${dolares}, inicial_usd_centavos)
+          WHERE id = ${id}`,
+    );
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'caja_apertura',
+      entidadId: id,
+      descripcion: `Abrió la caja con ${formatearImporte(inicial)}${compararConAnterior(db, inicial)}`,
+    });
+    return resumenCaja(db, id);
+  });
+}
+
+function compararConAnterior(db: Base, inicial: number): string {
+  const dejado = dejadoAnterior(db);
+  if (dejado === null || dejado === inicial) return '';
+  const diferencia = `${inicial > dejado ? 'sobran' : 'faltan'} ${formatearImporte(inicial - dejado)}`;
+  return ` (el turno anterior dejó ${formatearImporte(dejado)}: ${diferencia})`;
+}
+
+const VERBO_MOVIMIENTO = { ingreso: 'Ingresó', retiro: 'Retiró', gasto: 'Pagó un gasto de' } as const;
+
+type TipoMovimiento = keyof typeof VERBO_MOVIMIENTO;
+
+const esTipoMovimiento = (tipo: unknown): tipo is TipoMovimiento =>
+  typeof tipo === 'string' && Object.hasOwn(VERBO_MOVIMIENTO, tipo);
+
+export interface MovimientoCaja {
+  id: number;
+  fecha: string;
+  tipo: TipoMovimiento;
+  importeCentavos: number;
+  motivo: string | null;
+  usuario: string;
+  moneda?: 'USD';
+}
+
+/** `datos` is {tipo, importeCentavos, motivo, moneda}: cash that goes into the drawer or out of it. */
+export function movimientoCaja(db: Base, datos: Campos, autorId: number): MovimientoCaja {
+  const { tipo } = datos;
+  if (!esTipoMovimiento(tipo)) throw new ErrorUsuario('Elegí si entra o sale plata.');
+  const centavos = importe(datos.importeCentavos, 'el importe', 1);
+  const motivo = textoOpcional(datos.motivo, 120);
+  if (!motivo && tipo !== 'ingreso') {
+    throw new ErrorUsuario(
+      'Escribí el motivo.',
+      'Por ejemplo: "Pago al proveedor de bebidas" o "Retiro del dueño".',
+    );
+  }
+  const moneda = datos.moneda === 'USD' ? 'USD' : 'ARS';
+  const plata = moneda === 'USD' ? enDolares(centavos) : formatearImporte(centavos);
+
+  return transaccion(db, () => {
+    const { id } = ejecutar(
+      db,
+      sql`INSERT INTO caja_movimientos (caja_id, fecha, tipo, importe_centavos, motivo, usuario_id, moneda)
+          VALUES (${cajaParaVender(db, autorId)}, ${new Date().toISOString()}, ${tipo}, ${centavos}, ${motivo},
+                  ${autorId}, ${moneda})`,
+    );
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'caja_movimiento',
+      entidadId: id,
+      descripcion: `${VERBO_MOVIMIENTO[tipo]} ${plata} de la caja${motivo ? ` (${motivo})` : ''}`,
+      antes: { movimientoId: id },
+    });
+    const [movimiento] = leerMovimientos(db, sql`m.id = ${id}`);
+    if (!movimiento) throw new Error(`El movimiento de caja ${id} no se guardó`);
+    return movimiento;
+  });
+}
+
+/** Newest first, without those that were undone. */
+export function listarMovimientos(db: Base, cajaId: number): MovimientoCaja[] {
+  return leerMovimientos(db, sql`m.caja_id = ${cajaId} AND m.activo = 1`);
+}
+
+function leerMovimientos(db: Base, cuales: Sql): MovimientoCaja[] {
+  return filas<MovimientoCaja & { enDolares: 0 | 1 }>(
+    db,
+    sql`SELECT m.id, m.fecha, m.tipo, m.importe_centavos AS importeCentavos, m.motivo,
+               COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario, m.moneda = 'USD' AS enDolares
+        FROM caja_movimientos m LEFT JOIN usuarios u ON u.id = m.usuario_id
+        WHERE ${cuales} ORDER BY m.id DESC`,
+  ).map(({ enDolares, ...movimiento }) => ({ ...movimiento, ...(enDolares && { moneda: 'USD' }) }));
+}
+
+/** Leaves a trace of a drawer that was opened to give change, for instance. */
+export function anotarCajonAbierto(db: Base, autorId: number): void {
+  registrar(db, {
+    usuarioId: autorId,
+    accion: 'modificar',
+    entidad: 'caja_cajon',
+    entidadId: cajaAbierta(db)?.id ?? null,
+    descripcion: 'Abrió el cajón de dinero sin una venta',
+  });
+}
+
+/**
+ * `datos` is {billetes or contadoCentavos, contadoUsdCentavos, dejadoCentavos, notas}. What should be in the drawer
+ * is written down with what was counted, and stays.
+ */
+export function cerrarCaja(db: Base, datos: Campos, autorId: number): ResumenCaja {
+  return transaccion(db, () => {
+    const abierta = cajaAbierta(db);
+    if (!abierta) throw new ErrorUsuario('No hay ninguna caja abierta.');
+    const { contado, detalle } = leerConteo(datos);
+    const contadoUsd = importeOpcional(datos.contadoUsdCentavos, 'los dólares que contaste');
+    const dejado = importeOpcional(datos.dejadoCentavos, 'lo que queda en el cajón');
+    if (dejado !== null && dejado > contado) {
+      throw new ErrorUsuario(
+        'No podés dejar más de lo que contaste.',
+        'Lo que queda en el cajón tiene que ser igual o menor a lo contado.',
+      );
+    }
+
+    const { efectivoEsperadoCentavos, dolares } = resumenCaja(db, abierta.id);
+    const hayDolares = dolares !== undefined || contadoUsd !== null;
+    ejecutar(
+      db,
+      sql`UPDATE cajas
+          SET cerrada = ${new Date().toISOString()}, usuario_cierre = ${autorId},
+              contado_centavos = ${contado}, esperado_centavos = ${efectivoEsperadoCentavos},
+              detalle_conteo = ${detalle && JSON.stringify(detalle)}, notas = ${notaOpcional(datos.notas, 300)},
+              dejado_centavos = ${dejado},
+              contado_usd_centavos = ${hayDolares ? (contadoUsd ?? 0) : null},
+              esperado_usd_centavos = ${hayDolares ? (dolares?.esperadoCentavos ?? 0) : null}
+          WHERE id = ${abierta.id}`,
+    );
+    const cerrada = resumenCaja(db, abierta.id);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'caja_cierre',
+      entidadId: abierta.id,
+      descripcion: `Cerró la caja: ${describirCierre(cerrada)}`,
+    });
+    return cerrada;
+  });
+}
+
+/** `detalle` is null when only the total was typed. */
+function leerConteo(datos: Campos): { contado: number; detalle: Conteo | null } {
+  const billetes = campos(datos.billetes);
+  const porBilletes = billetes === datos.billetes;
+  if (!porBilletes) return { contado: importe(datos.contadoCentavos, 'lo que contaste'), detalle: null };
+
+  const detalle = conteoDe(billetes);
+  return { contado: importe(sumarConteo(detalle), 'lo que contaste'), detalle };
+}
+
+function describirCierre({ diferenciaCentavos, dolares }: ResumenCaja): string {
+  const pesos = diferenciaCentavos ?? 0;
+  const usd = dolares?.diferenciaCentavos ?? 0;
+  const verbo = (diferencia: number) => (diferencia > 0 ? 'sobraron' : 'faltaron');
+  const enPesos = pesos === 0 ? 'coincidió justo' : `${verbo(pesos)} ${formatearImporte(pesos)}`;
+  return usd === 0 ? enPesos : `${enPesos}; en dólares ${verbo(usd)} ${enDolares(usd)}`;
+}
+
+/** "US$ 1.234,50" */
+const enDolares = (centavos: number) => `US${formatearImporte(centavos)}`;
+
+/** An amount that somebody typed; `que` completes "Revisá ". */
+function importe(valor: unknown, que: string, minimo = 0): number {
+  const centavos = estaVacio(valor) ? Number.NaN : centavosDe(valor);
+  if (centavos >= minimo) return centavos;
+  throw new ErrorUsuario(`Revisá ${que}.`, 'Escribí sólo números, por ejemplo 15.000.');
+}
+
+function importeOpcional(valor: unknown, que: string): number | null {
+  return estaVacio(valor) ? null : importe(valor, que);
+}
+
+registrarDeshacedor('caja_movimiento', (db, { antes }) => {
+  const id = idDe(campos(antes).movimientoId);
+  const cerrada = dato<string>(
+    db,
+    sql`SELECT c.cerrada FROM caja_movimientos m JOIN cajas c ON c.id = m.caja_id WHERE m.id = ${id}`,
+  );
+  if (cerrada) throw new ErrorUsuario('No se puede deshacer: esa caja ya se cerró.');
+  ejecutar(db, sql`UPDATE caja_movimientos SET activo = 0 WHERE id = ${id}`);
+});

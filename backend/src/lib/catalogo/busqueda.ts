@@ -1,0 +1,198 @@
+import { normalizarBusqueda, texto } from '#shared/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, sql } from '../../db/sql.ts';
+import { leerJson } from '../nucleo/ajustes.ts';
+import { campos } from '../nucleo/entrada.ts';
+import { crearRespiro } from '../nucleo/respiro.ts';
+import { quienTieneElCodigo } from './codigos.ts';
+
+/** Products by what people type or scan: the code itself, then words, then words with a typing error. */
+export function buscarIds(db: Base, buscado: string, limite = 50): number[] {
+  const escrito = buscado.trim();
+  if (!escrito) return [];
+  const ids = new Set<number>();
+
+  const conEseCodigo = quienTieneElCodigo(db, escrito);
+  if (conEseCodigo?.activo) ids.add(conEseCodigo.productoId);
+
+  const palabras = enPalabras(normalizarBusqueda(escrito));
+  if (palabras.length > 0) {
+    for (const id of porPalabras(db, palabras, limite)) ids.add(id);
+    if (ids.size < limite && palabras.some(admiteError)) agregarParecidos(db, palabras, limite, ids);
+  }
+  return [...ids].slice(0, limite);
+}
+
+/** Rebuilds what a product is found by. Called inside the transaction of every change to it. */
+export function indexarProducto(db: Base, productoId: number): void {
+  ejecutar(db, sql`DELETE FROM productos_busqueda WHERE rowid = ${productoId}`);
+  vocabularios.get(db)?.cambiados.add(productoId);
+  const producto = fila<{
+    nombre: string;
+    marca: string | null;
+    categoria: string | null;
+    proveedor: string | null;
+    atributos: string;
+  }>(
+    db,
+    sql`SELECT p.nombre, p.marca, c.nombre AS categoria, v.nombre AS proveedor, p.atributos
+        FROM productos p
+        LEFT JOIN categorias c ON c.id = p.categoria_id
+        LEFT JOIN proveedores v ON v.id = p.proveedor_id
+        WHERE p.id = ${productoId} AND p.activo = 1`,
+  );
+  if (!producto) return;
+  const codigos = columna<string>(
+    db,
+    sql`SELECT c.codigo FROM variantes v JOIN codigos c ON c.variante_id = v.id AND c.activo = 1
+        WHERE v.producto_id = ${productoId} ORDER BY c.id`,
+  );
+  const variantes = filas<{ talle: string | null; color: string | null }>(
+    db,
+    sql`SELECT talle, color FROM variantes WHERE producto_id = ${productoId} AND activo = 1 ORDER BY id`,
+  );
+  const partes = [
+    producto.nombre,
+    producto.marca,
+    producto.categoria,
+    producto.proveedor,
+    ...codigos,
+    ...variantes.flatMap((v) => [v.talle, v.color]),
+    ...Object.entries(campos(leerJson(producto.atributos)))
+      .flat()
+      .map(texto),
+  ];
+  const indexado = normalizarBusqueda(partes.filter(Boolean).join(' '));
+  ejecutar(db, sql`INSERT INTO productos_busqueda (rowid, texto) VALUES (${productoId}, ${indexado})`);
+}
+
+function enPalabras(normalizado: string): string[] {
+  return normalizado.split(/[^a-z0-9]+/).filter(Boolean);
+}
+
+/** Products that have, for each word, one that begins with it. The best matches come first. */
+function porPalabras(db: Base, palabras: readonly string[], limite: number): number[] {
+  const consulta = palabras.map((palabra) => `"${palabra}"*`).join(' AND ');
+  return columna<number>(
+    db,
+    sql`SELECT rowid FROM productos_busqueda WHERE productos_busqueda MATCH ${consulta}
+        ORDER BY rank LIMIT ${limite}`,
+  );
+}
+
+// --- Words with a typing error -------------------------------------------------------------------
+
+/** Every distinct word of the catalogue, numbered, and which of them each product has. */
+interface Vocabulario {
+  palabras: Map<string, number>;
+  productos: Map<number, readonly number[]>;
+  /** Products to read, or read again, before the next search. */
+  cambiados: Set<number>;
+  /** SQLite's count of what others wrote: a restored backup replaces everything. */
+  version: number | undefined;
+}
+
+// One per database: a connected register searches its own copy of the main PC's.
+const vocabularios = new WeakMap<Base, Vocabulario>();
+
+const admiteError = (palabra: string) => palabra.length >= 4;
+
+function agregarParecidos(db: Base, buscadas: readonly string[], limite: number, ids: Set<number>): void {
+  const { palabras, productos } = vocabularioDe(db);
+  // Each word of the catalogue is compared once, however many products have it.
+  const parecidas = buscadas.map((buscada) =>
+    [...palabras.keys()].map((palabra) => seParece(buscada, palabra)),
+  );
+  const parecidos: number[] = [];
+  for (const [id, suyas] of productos) {
+    if (parecidas.every((vale) => suyas.some((i) => vale[i]))) parecidos.push(id);
+  }
+  for (const id of parecidos.sort((a, b) => a - b)) {
+    if (ids.size >= limite) return;
+    ids.add(id);
+  }
+}
+
+/** Reads the words little by little, so that the first search of the day doesn't wait for them. */
+export async function prepararBusqueda(db: Base): Promise<void> {
+  const respirar = crearRespiro();
+  while (db.open && leerCambiados(db, vocabularioActual(db), 200)) await respirar();
+}
+
+function vocabularioDe(db: Base): Vocabulario {
+  const vocabulario = vocabularioActual(db);
+  leerCambiados(db, vocabulario);
+  return vocabulario;
+}
+
+function vocabularioActual(db: Base): Vocabulario {
+  const conocido = vocabularios.get(db);
+  const version = dato<number>(db, sql`PRAGMA data_version`);
+  if (conocido && conocido.version === version) return conocido;
+  const todos = columna<number>(db, sql`SELECT rowid FROM productos_busqueda`);
+  const nuevo = { palabras: new Map(), productos: new Map(), cambiados: new Set(todos), version };
+  vocabularios.set(db, nuevo);
+  return nuevo;
+}
+
+/** Reads the changed products, or the next few of them. Gives false when there are none. */
+function leerCambiados(db: Base, vocabulario: Vocabulario, cuantos?: number): boolean {
+  const { palabras, productos, cambiados } = vocabulario;
+  const numerar = (palabra: string) => {
+    let numero = palabras.get(palabra);
+    if (numero === undefined) palabras.set(palabra, (numero = palabras.size));
+    return numero;
+  };
+  const ids = [...cambiados].slice(0, cuantos);
+  const textos = filas<{ id: number; texto: string }>(
+    db,
+    sql`SELECT rowid AS id, texto FROM productos_busqueda WHERE rowid IN ${conjunto(ids)}`,
+  );
+  for (const id of ids) {
+    productos.delete(id);
+    cambiados.delete(id);
+  }
+  for (const { id, texto } of textos) {
+    productos.set(id, (texto.match(/[a-z0-9]{3,}/g) ?? []).map(numerar));
+  }
+  return ids.length > 0;
+}
+
+function seParece(buscada: string, palabra: string): boolean {
+  if (palabra.startsWith(buscada)) return true;
+  if (!admiteError(buscada) || empiezaDistinto(buscada, palabra)) return false;
+  return (
+    casiIgual(buscada, palabra) ||
+    (palabra.length > buscada.length && casiIgual(buscada, palabra.slice(0, buscada.length)))
+  );
+}
+
+/** One error can't do this to the first two letters: most words are told apart here. */
+function empiezaDistinto(a: string, b: string): boolean {
+  return a[0] !== b[0] && a[1] !== b[1] && a[0] !== b[1] && a[1] !== b[0];
+}
+
+/** At most one letter missing, extra or changed, or two neighbours swapped. */
+export function casiIgual(a: string, b: string): boolean {
+  if (a === b) return true;
+  if (Math.abs(a.length - b.length) > 1) return false;
+  let i = 0;
+  let j = 0;
+  let diferencias = 0;
+  while (i < a.length && j < b.length) {
+    if (a[i] === b[j]) {
+      i++;
+      j++;
+      continue;
+    }
+    if (++diferencias > 1) return false;
+    if (a.length > b.length) i++;
+    else if (b.length > a.length) j++;
+    else {
+      const cruzadas = a[i + 1] === b[j] && a[i] === b[j + 1];
+      i += cruzadas ? 2 : 1;
+      j += cruzadas ? 2 : 1;
+    }
+  }
+  return diferencias + (a.length - i) + (b.length - j) <= 1;
+}

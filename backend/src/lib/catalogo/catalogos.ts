@@ -1,0 +1,202 @@
+import { cuantos, normalizarEspacios } from '#shared/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { dato, ejecutar, fila, filas, nombre, sql, transaccion } from '../../db/sql.ts';
+import { leerFila, registrar, registrarEntidad } from '../nucleo/auditoria.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+
+/** What products are grouped by, bought from and priced in. */
+
+registrarEntidad('categoria', {
+  nombreVisible: 'la categoría',
+  tabla: 'categorias',
+  columnas: ['nombre', 'activo', 'actualizado'],
+  columnaActivo: 'activo',
+});
+
+registrarEntidad('proveedor', {
+  nombreVisible: 'el proveedor',
+  tabla: 'proveedores',
+  columnas: ['nombre', 'codigo', 'cuit', 'telefono', 'contacto', 'notas', 'activo', 'actualizado'],
+  columnaActivo: 'activo',
+});
+
+export interface Catalogos {
+  categorias: { id: number; nombre: string }[];
+  proveedores: { id: number; nombre: string }[];
+  listas: { id: number; nombre: string; principal: boolean }[];
+}
+
+export function leerCatalogos(db: Base): Catalogos {
+  const porNombre = (tabla: string) =>
+    filas<{ id: number; nombre: string }>(
+      db,
+      sql`SELECT id, nombre FROM ${nombre(tabla)} WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id`,
+    );
+  return {
+    categorias: porNombre('categorias'),
+    proveedores: porNombre('proveedores'),
+    listas: leerListas(db),
+  };
+}
+
+export function leerListas(db: Base): Catalogos['listas'] {
+  return filas<{ id: number; nombre: string; principal: 0 | 1 }>(
+    db,
+    sql`SELECT id, nombre, principal FROM listas_precio WHERE activo = 1 ORDER BY orden, id`,
+  ).map((l) => ({ ...l, principal: l.principal === 1 }));
+}
+
+// --- Found by name, or created on the spot -------------------------------------------------------
+
+export function obtenerOCrearCategoria(db: Base, escrito: unknown, autorId: number): number {
+  return obtenerOCrear(db, 'categorias', 'categoria', 'la categoría', escrito, autorId);
+}
+
+export function obtenerOCrearProveedor(db: Base, escrito: unknown, autorId: number): number {
+  return obtenerOCrear(db, 'proveedores', 'proveedor', 'el proveedor', escrito, autorId);
+}
+
+function obtenerOCrear(
+  db: Base,
+  tabla: 'categorias' | 'proveedores',
+  entidad: 'categoria' | 'proveedor',
+  conArticulo: string,
+  escrito: unknown,
+  autorId: number,
+): number {
+  const suNombre = limpiarNombre(escrito, conArticulo);
+  return transaccion(db, () => {
+    const existente = buscarPorNombre(db, tabla, suNombre);
+    if (existente !== undefined) return existente;
+    const ahora = new Date().toISOString();
+    const { id } = ejecutar(
+      db,
+      sql`INSERT INTO ${nombre(tabla)} (nombre, creado, actualizado) VALUES (${suNombre}, ${ahora}, ${ahora})`,
+    );
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad,
+      entidadId: id,
+      descripcion: `Creó ${conArticulo} ${suNombre}`,
+      despues: leerFila(db, entidad, id),
+    });
+    return id;
+  });
+}
+
+function buscarPorNombre(db: Base, tabla: string, buscado: string, menosId = 0): number | undefined {
+  return dato<number>(
+    db,
+    sql`SELECT id FROM ${nombre(tabla)}
+        WHERE nombre = ${buscado} COLLATE NOCASE AND activo = 1 AND id <> ${menosId} ORDER BY id LIMIT 1`,
+  );
+}
+
+function limpiarNombre(escrito: unknown, conArticulo: string): string {
+  const limpio = normalizarEspacios(escrito).slice(0, 60);
+  if (limpio.length < 2) throw new ErrorUsuario(`Escribí el nombre de ${conArticulo}.`);
+  return limpio;
+}
+
+// --- Categories ----------------------------------------------------------------------------------
+
+export interface CategoriaConUso {
+  id: number;
+  nombre: string;
+  /** How many active products are in it. */
+  productos: number;
+}
+
+export function listarCategorias(db: Base): CategoriaConUso[] {
+  return filas<CategoriaConUso>(
+    db,
+    sql`SELECT c.id, c.nombre, COUNT(p.id) AS productos
+        FROM categorias c LEFT JOIN productos p ON p.categoria_id = c.id AND p.activo = 1
+        WHERE c.activo = 1 GROUP BY c.id ORDER BY c.nombre COLLATE NOCASE, c.id`,
+  );
+}
+
+/** The products keep the old name in their search text until each one is changed. */
+export function renombrarCategoria(db: Base, id: number, escrito: unknown, autorId: number): void {
+  transaccion(db, () => {
+    const { antes, nombre: anterior } = categoriaActiva(db, id);
+    const nuevo = limpiarNombre(escrito, 'la categoría');
+    if (buscarPorNombre(db, 'categorias', nuevo, id) !== undefined) {
+      throw new ErrorUsuario(`Ya existe ${nuevo}.`);
+    }
+    const ahora = new Date().toISOString();
+    ejecutar(db, sql`UPDATE categorias SET nombre = ${nuevo}, actualizado = ${ahora} WHERE id = ${id}`);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'categoria',
+      entidadId: id,
+      descripcion: `Cambió el nombre de ${anterior} a ${nuevo}`,
+      antes,
+      despues: leerFila(db, 'categoria', id),
+    });
+  });
+}
+
+export function borrarCategoria(db: Base, id: number, autorId: number): void {
+  transaccion(db, () => {
+    const { antes, nombre: suNombre } = categoriaActiva(db, id);
+    const enUso =
+      dato<number>(db, sql`SELECT COUNT(*) FROM productos WHERE categoria_id = ${id} AND activo = 1`) ?? 0;
+    if (enUso > 0) {
+      throw new ErrorUsuario(
+        `Todavía se usa en ${cuantos(enUso, 'ficha')}.`,
+        'Cambiá ese dato en cada ficha y después volvé a borrar.',
+      );
+    }
+    const ahora = new Date().toISOString();
+    ejecutar(db, sql`UPDATE categorias SET activo = 0, actualizado = ${ahora} WHERE id = ${id}`);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'borrar',
+      entidad: 'categoria',
+      entidadId: id,
+      descripcion: `Borró la categoría ${suNombre}`,
+      antes,
+      despues: leerFila(db, 'categoria', id),
+    });
+  });
+}
+
+function categoriaActiva(db: Base, id: number) {
+  const antes = leerFila(db, 'categoria', id);
+  if (antes?.activo !== 1) throw noEncontrado('esa categoría');
+  return { antes, nombre: String(antes.nombre) };
+}
+
+// --- Price lists ---------------------------------------------------------------------------------
+
+export function crearListaPrecio(db: Base, escrito: unknown): number {
+  const suNombre = limpiarNombre(escrito, 'la lista');
+  return ejecutar(
+    db,
+    sql`INSERT INTO listas_precio (nombre, orden)
+        SELECT ${suNombre}, COALESCE(MAX(orden), 0) + 1 FROM listas_precio`,
+  ).id;
+}
+
+export function renombrarLista(db: Base, id: number, escrito: unknown): void {
+  const suNombre = limpiarNombre(escrito, 'la lista');
+  const { cambios } = ejecutar(
+    db,
+    sql`UPDATE listas_precio SET nombre = ${suNombre} WHERE id = ${id} AND activo = 1`,
+  );
+  if (cambios === 0) throw noEncontrado('esa lista');
+}
+
+/** Its prices stay where they are, for whoever sold with them. */
+export function borrarLista(db: Base, id: number): void {
+  const lista = fila<{ principal: 0 | 1 }>(
+    db,
+    sql`SELECT principal FROM listas_precio WHERE id = ${id} AND activo = 1`,
+  );
+  if (!lista) throw noEncontrado('esa lista');
+  if (lista.principal) throw new ErrorUsuario('La lista principal no se puede borrar.');
+  ejecutar(db, sql`UPDATE listas_precio SET activo = 0 WHERE id = ${id}`);
+}

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
+import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
+import { obtenerOCrearProveedor } from './catalogos.ts';
+import { limpiarCodigos, ponerCodigo } from './codigos.ts';
+import { leerCodigo } from './productos/leerCodigo.ts';
+
+test('a list of codes keeps each code once, with a kind that the shop uses', () => {
+  const escritos = [
+    { codigo: ' 779 ', tipo: 'proveedor' },
+    { codigo: '779', tipo: 'barras' },
+    { codigo: 'AB-1.x_2', tipo: 'inventado' },
+    { codigo: '' },
+    { codigo: '01234', tipo: 'balanza' },
+    'suelto',
+  ];
+  const sinBalanza = [
+    { codigo: '779', tipo: 'proveedor' },
+    { codigo: 'AB-1.x_2', tipo: 'barras' },
+  ];
+  expect(limpiarCodigos(escritos, new Set())).toEqual(sinBalanza);
+  expect(limpiarCodigos(escritos, TODAS)).toEqual([...sinBalanza, { codigo: '01234', tipo: 'balanza' }]);
+});
+
+test.each(['con espacio', 'ñandú', 'x'.repeat(41), "a'b"])('the code %s is refused', (codigo) => {
+  expect(() => limpiarCodigos([{ codigo }], TODAS)).toThrow(
+    `El código "${codigo.slice(0, 20)}" tiene caracteres raros.`,
+  );
+});
+
+test('a scan finds the product of a label, with or without leading zeros, then that of the whole code', () => {
+  const db = baseConDueno();
+  const queso = producto(db, 'Queso', { unidad: 'kg', codigos: [{ codigo: '1234', tipo: 'balanza' }] });
+  const entero = producto(db, 'Oferta', { codigos: [{ codigo: '2099999010001' }] });
+  const leer = (codigo: string, funciones = TODAS) => {
+    const { producto: leido, balanza } = leerCodigo(db, codigo, funciones);
+    return [leido?.id, balanza && 'cantidad' in balanza ? balanza.cantidad : undefined];
+  };
+  expect(leer('2001234015004')).toEqual([queso.id, 1.5]);
+  expect(leer('2099999010001')).toEqual([entero.id, undefined]);
+  expect(leer('2001234015004', new Set())).toEqual([undefined, undefined]);
+  expect(leer('1234')).toEqual([queso.id, undefined]);
+});
+
+test('suppliers get the next number, or the one that was typed if nobody has it', () => {
+  const db = baseConDueno();
+  const [a = 0, b = 0, c = 0] = ['Norte', 'Sur', 'Este'].map((n) => obtenerOCrearProveedor(db, n, AUTOR));
+  const numeros = () => columna<string>(db, sql`SELECT codigo FROM proveedores ORDER BY id`);
+  expect(numeros()).toEqual(['1000', '1001', '1002']);
+
+  ponerCodigo(db, 'proveedores', a, ' c-0045 ');
+  ponerCodigo(db, 'proveedores', b, '1045');
+  ponerCodigo(db, 'proveedores', c, '');
+  expect(numeros()).toEqual(['C-0045', '1045', '1046']);
+
+  expect(() => ponerCodigo(db, 'proveedores', c, 'C-0045')).toThrow('El número C-0045 ya es de Norte.');
+  expect(() => ponerCodigo(db, 'proveedores', c, '-1')).toThrow('Revisá el número.');
+  ejecutar(db, sql`UPDATE proveedores SET activo = 0 WHERE id = ${a}`);
+  ponerCodigo(db, 'proveedores', c, 'C-0045');
+  expect(dato(db, sql`SELECT codigo FROM proveedores WHERE id = ${c}`)).toBe('C-0045');
+});

@@ -1,0 +1,129 @@
+import { normalizarEspacios, texto } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import {
+  BALANZA_POR_DEFECTO,
+  type Balanza,
+  esTipoCodigo,
+  type LecturaBalanza,
+  leerCodigoBalanza,
+  type TipoCodigo,
+} from '#shared/productos.ts';
+import type { Base } from '../../db/conexion.ts';
+import { siguienteNumero } from '../../db/migraciones/m047-codigo-clientes-proveedores.ts';
+import { dato, ejecutar, fila, nombre, Sql, sql } from '../../db/sql.ts';
+import { leerAjuste } from '../nucleo/ajustes.ts';
+import { campos } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
+
+// --- Codes of products ---------------------------------------------------------------------------
+
+export interface Codigo {
+  codigo: string;
+  tipo: TipoCodigo;
+}
+
+export const ALFABETO_CODIGO = /^[A-Za-z0-9._-]{1,40}$/;
+
+/** The codes of a request, each one once. */
+export function limpiarCodigos(valor: unknown, funciones: ReadonlySet<Funcion>): Codigo[] {
+  const limpios = new Map<string, Codigo>();
+  for (const elemento of Array.isArray(valor) ? valor : []) {
+    const escrito = campos(elemento);
+    const codigo = texto(escrito.codigo).trim();
+    if (!codigo) continue;
+    if (!ALFABETO_CODIGO.test(codigo)) {
+      throw new ErrorUsuario(
+        `El código "${codigo.slice(0, 20)}" tiene caracteres raros.`,
+        'Usá sólo letras, números, guiones o puntos.',
+      );
+    }
+    const tipo = esTipoCodigo(escrito.tipo) ? escrito.tipo : 'barras';
+    if (tipo === 'balanza' && !funciones.has('balanza')) continue;
+    if (!limpios.has(codigo)) limpios.set(codigo, { codigo, tipo });
+  }
+  return [...limpios.values()];
+}
+
+export interface PortadorDelCodigo {
+  productoId: number;
+  varianteId: number;
+  nombre: string;
+  activo: 0 | 1;
+}
+
+/** The one product that has the code. A switched-off product keeps its codes. */
+export function quienTieneElCodigo(db: Base, codigo: string): PortadorDelCodigo | undefined {
+  return fila<PortadorDelCodigo>(
+    db,
+    sql`SELECT p.id AS productoId, v.id AS varianteId, p.nombre, p.activo
+        FROM codigos c JOIN variantes v ON v.id = c.variante_id JOIN productos p ON p.id = v.producto_id
+        WHERE c.codigo = ${codigo} AND c.activo = 1`,
+  );
+}
+
+/** Refuses a code that a product other than `productoId` has. */
+export function verificarCodigoLibre(db: Base, codigo: string, productoId?: number): void {
+  const otro = quienTieneElCodigo(db, codigo);
+  if (!otro || otro.productoId === productoId) return;
+  throw new ErrorUsuario(
+    `El código ${codigo} ya lo tiene "${otro.nombre}"${otro.activo ? '' : ' (borrado)'}.`,
+    otro.activo
+      ? 'Revisá si es el mismo producto o sacáselo al otro primero.'
+      : 'Podés recuperar ese producto desde Actividad, o sacarle el código.',
+  );
+}
+
+/** What the code says if the shop's weighing scale printed it. */
+export function leerEtiquetaBalanza(
+  db: Base,
+  codigo: string,
+  funciones: ReadonlySet<Funcion>,
+): LecturaBalanza | undefined {
+  if (!funciones.has('balanza')) return undefined;
+  const guardada = campos(leerAjuste(db, 'balanza')) as Partial<Balanza>;
+  return leerCodigoBalanza(codigo, { ...BALANZA_POR_DEFECTO, ...guardada });
+}
+
+// --- Numbers of customers and suppliers ----------------------------------------------------------
+
+type Numerada = 'clientes' | 'proveedores';
+
+/** A typed number, or null when it was left empty. */
+export function limpiarCodigo(valor: unknown): string | null {
+  const codigo = normalizarEspacios(valor).toUpperCase();
+  if (!codigo) return null;
+  if (!/^[A-Z0-9Ñ][A-ZÑ0-9 ._/-]{0,19}$/.test(codigo)) {
+    throw new ErrorUsuario(
+      'Revisá el número.',
+      'Puede tener números y letras, hasta 20 caracteres (por ejemplo 1045 o C-0045).',
+    );
+  }
+  return codigo;
+}
+
+/** The number that the next row without one gets. */
+export function siguienteCodigo(db: Base, tabla: Numerada): string {
+  return String(dato<number>(db, new Sql(siguienteNumero(tabla), [])));
+}
+
+export function ponerCodigo(db: Base, tabla: Numerada, id: number, escrito: unknown): void {
+  const codigo = limpiarCodigo(escrito) ?? siguienteCodigo(db, tabla);
+  verificarNumeroLibre(db, tabla, id, codigo, 'Elegí otro, o dejalo vacío para que se asigne solo.');
+  ejecutar(db, sql`UPDATE ${nombre(tabla)} SET codigo = ${codigo} WHERE id = ${id}`);
+}
+
+/** Refuses a number that another one in use has. */
+export function verificarNumeroLibre(
+  db: Base,
+  tabla: Numerada,
+  id: number,
+  codigo: string,
+  comoSeguir: string,
+): void {
+  // Every stored number is in capitals, so that the index finds it.
+  const otro = dato<string>(
+    db,
+    sql`SELECT nombre FROM ${nombre(tabla)} WHERE codigo = ${codigo} AND activo = 1 AND id <> ${id}`,
+  );
+  if (otro !== undefined) throw new ErrorUsuario(`El número ${codigo} ya es de ${otro}.`, comoSeguir);
+}

@@ -1,0 +1,152 @@
+import { expect, test } from 'vitest';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import type { Base } from '../../db/conexion.ts';
+import type { Campos } from '../nucleo/entrada.ts';
+import { cargarLeido, hojaRecuento, resolverRecuento } from './hojaRecuento.ts';
+import { cambiarActivo, modificarProducto } from './productos/guardar.ts';
+import { contar, crearRecuento, detalleRecuento } from './recuentos.ts';
+
+const abrir = (db: Base, pedido: Campos = {}) => crearRecuento(db, pedido, AUTOR).id;
+const renglones = (db: Base, id: number) => hojaRecuento(db, id).renglones.map((r) => [r.numero, r.nombre]);
+const contados = (db: Base, id: number) =>
+  Object.fromEntries(detalleRecuento(db, id).items.map((i) => [i.nombre, i.contado]));
+
+test('printed again, the sheet keeps every number and puts what is new at the end', () => {
+  const db = baseConDueno();
+  const { id: fideos, categoriaId } = producto(db, 'fideos', { categoriaNueva: 'Almacén' });
+  const yerba = producto(db, 'Yerba', { categoriaId, codigos: [{ codigo: '779' }], unidad: 'kg' });
+  producto(db, 'Arroz', { categoriaId });
+  producto(db, 'Jabón', { categoriaNueva: 'Limpieza' });
+  const id = abrir(db, { categoriaId });
+  expect(hojaRecuento(db, id)).toEqual({
+    nombre: 'Almacén',
+    creado: expect.any(String),
+    renglones: [
+      { numero: 1, nombre: 'Arroz', codigo: null, unidad: 'u' },
+      { numero: 2, nombre: 'fideos', codigo: null, unidad: 'u' },
+      { numero: 3, nombre: 'Yerba', codigo: '779', unidad: 'kg' },
+    ],
+  });
+
+  cambiarActivo(db, fideos, false, AUTOR);
+  modificarProducto(db, yerba.id, { nombre: 'Azafrán' }, AUTOR, TODAS);
+  producto(db, 'Aceite', { categoriaId, variantes: [{ talle: 'M' }, { talle: 'L' }] });
+  const reimpresa = [
+    [1, 'Arroz'],
+    [3, 'Azafrán'],
+    [4, 'Aceite · L'],
+    [5, 'Aceite · M'],
+  ];
+  expect(renglones(db, id)).toEqual(reimpresa);
+  expect(renglones(db, id)).toEqual(reimpresa);
+
+  const servicios = producto(db, 'Envío', { categoriaNueva: 'Servicios', controlaStock: false });
+  const vacio = abrir(db, { categoriaId: servicios.categoriaId });
+  expect(() => hojaRecuento(db, vacio)).toThrow('En este sector no hay artículos que controlen stock.');
+});
+
+/** A shop with its printed sheet, and what the same hand meant by "la de siempre" before. */
+function conHoja() {
+  const db = baseConDueno();
+  const variantes = [{ talle: 'M', color: 'Negro', codigos: [{ codigo: '7791' }], stock: 4 }];
+  const remera = unica(producto(db, 'Remera lisa', { variantes }));
+  const cafe = unica(producto(db, 'Café La Morenita 500 g', { codigos: [{ codigo: '7792' }] }));
+  const yerba = unica(producto(db, 'Yerba Playadito 1 kg'));
+  producto(db, 'Envío', { controlaStock: false, codigos: [{ codigo: '7793' }] });
+  const anterior = abrir(db);
+  const recordar = (varianteId: number, texto: string) => ({
+    varianteId,
+    cantidad: 1,
+    texto,
+    recordar: true,
+  });
+  cargarLeido(db, anterior, {
+    renglones: [
+      recordar(yerba, ' LA DE Siémpre'),
+      recordar(yerba, 'x'.repeat(200)),
+      recordar(yerba, 'remera lisa · m · negro'),
+    ],
+  });
+  const id = abrir(db);
+  const numeros = new Map(hojaRecuento(db, id).renglones.map((r) => [r.nombre, r.numero]));
+  const numero = (nombre: string) => numeros.get(nombre);
+  return { db, id, remera, cafe, yerba, numero };
+}
+
+test('a written line is matched by its number, its code, what it meant before, and its name, in that order', async () => {
+  const { db, id, remera, cafe, yerba, numero } = conHoja();
+  const nRemera = numero('Remera lisa · M · Negro');
+  const casos: [Campos, [number, string] | null][] = [
+    [{ numero: nRemera, codigo: '7792' }, [remera, 'numero']],
+    [{ numero: String(nRemera), descripcion: 'remera lisa negra' }, [remera, 'numero']],
+    [{ numero: nRemera, descripcion: 'rem' }, [remera, 'numero']],
+    [{ numero: nRemera, descripcion: 'la de siempre', codigo: '77 92' }, [cafe, 'codigo']],
+    [{ numero: nRemera, descripcion: 'La de siempre', codigo: '99' }, [yerba, 'recordado']],
+    [{ descripcion: 'x'.repeat(200) }, [yerba, 'recordado']],
+    [{ descripcion: 'Remera lisa · M · Negro' }, [yerba, 'recordado']],
+    [{ numero: 99, descripcion: 'CAFE la morenita 500 g' }, [cafe, 'nombre']],
+    [{ descripcion: 'Envío', codigo: '7793' }, null],
+    [{ numero: 99 }, null],
+    [{}, null],
+  ];
+  const leidos = await resolverRecuento(
+    db,
+    id,
+    casos.map(([leido]) => leido),
+  );
+  expect(leidos.map((r) => r.articulo && [r.articulo.varianteId, r.articulo.como])).toEqual(
+    casos.map(([, esperado]) => esperado),
+  );
+  expect(leidos.flatMap((r) => r.sugerencias)).toEqual([]);
+});
+
+test('what nobody recognises comes with the articles it may be, the one of its number first', async () => {
+  const { db, id, remera, numero } = conHoja();
+  for (const sabor of ['suave', 'fuerte', 'torrado', 'molido', 'descafeinado']) producto(db, `Café ${sabor}`);
+  contar(db, id, { varianteId: remera, cantidad: 3 });
+  const [conNumero, sinNumero] = await resolverRecuento(db, id, [
+    { numero: numero('Remera lisa · M · Negro'), descripcion: ' café suelto ', cantidad: '2,5' },
+    { descripcion: 'café molido bueno', cantidad: '??' },
+  ]);
+  expect(conNumero).toMatchObject({ fila: 1, texto: 'café suelto', cantidad: 2.5, articulo: null });
+  expect(conNumero?.sugerencias[0]).toEqual({
+    varianteId: remera,
+    nombre: 'Remera lisa · M · Negro',
+    unidad: 'u',
+    sistema: 4,
+    contado: 3,
+  });
+  const sugeridos = (renglon: typeof conNumero) => renglon?.sugerencias.map((s) => s.nombre);
+  expect(sugeridos(conNumero)?.slice(1)).toEqual(['Café descafeinado', 'Café fuerte', 'Café molido']);
+  expect(sinNumero).toMatchObject({ fila: 2, numero: null, cantidad: null });
+  expect(sugeridos(sinNumero)).toEqual(['Café molido']);
+});
+
+test('loading adds up the lines of an article, replaces what was counted and skips what has no quantity', () => {
+  const { db, id, remera, cafe, yerba } = conHoja();
+  contar(db, id, { varianteId: remera, cantidad: 4 });
+  contar(db, id, { varianteId: yerba, cantidad: 9 });
+  const cargar = (lineas: unknown) => cargarLeido(db, id, { renglones: lineas });
+  const sinCantidad = [undefined, null, '', ' ', 'x', -1, 1_000_001].map((cantidad) => ({
+    varianteId: yerba,
+    cantidad,
+  }));
+  const dos = [
+    { varianteId: remera, cantidad: 2 },
+    { varianteId: remera, cantidad: 3 },
+  ];
+  expect(cargar([...dos, { varianteId: cafe, cantidad: 0 }, { cantidad: 7 }, null, ...sinCantidad])).toEqual({
+    cargados: 2,
+  });
+  const cargado = { 'Remera lisa · M · Negro': 5, 'Café La Morenita 500 g': 0, 'Yerba Playadito 1 kg': 9 };
+  expect(contados(db, id)).toEqual(cargado);
+
+  for (const nada of [undefined, [], sinCantidad]) {
+    expect(() => cargar(nada)).toThrow('No hay nada para cargar.');
+  }
+  const demasiado = { varianteId: yerba, cantidad: 600_000 };
+  expect(() => cargar([{ varianteId: cafe, cantidad: 1 }, demasiado, demasiado])).toThrow(
+    'Revisá la cantidad.',
+  );
+  expect(contados(db, id)).toEqual(cargado);
+});

@@ -1,0 +1,589 @@
+import { cuantos, esDia, fechaLocalISO, formatearDia, leerNumero, redondear } from '#shared/formato.ts';
+import { esRebaja, MAXIMO_TRAMOS, precioRebajado, REDONDEOS_LIQUIDACION } from '#shared/liquidacion.ts';
+import type { Redondeo } from '#shared/redondeos.ts';
+import type { Base } from '../../db/conexion.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { leerJson } from '../nucleo/ajustes.ts';
+import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Campos, campos, estaVacio, idDe, textoOpcional } from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+
+/**
+ * A clearance lowers the sale price of many products at once and puts the former prices back when it ends.
+ * A price changed by hand meanwhile is the shopkeeper's: every step moves a product only while it still costs
+ * what the clearance left.
+ */
+
+type TipoLiquidacion = 'antiguedad' | 'elegidos';
+
+/** What came in `dias` days ago or earlier gets the discount, up to the next tier. */
+export interface Tramo {
+  dias: number;
+  porcentaje: number;
+}
+
+export interface Liquidacion {
+  id: number;
+  nombre: string;
+  tipo: TipoLiquidacion;
+  inicio: string;
+  /** Its last day. */
+  vence: string | null;
+  fin: string | null;
+  tramos: Tramo[];
+  cantidad: number;
+  /** How many products have a price put by hand since; 0 once it ended. */
+  cambiadosAMano: number;
+}
+
+// --- Reading -------------------------------------------------------------------------------------
+
+export function liquidacionesActivas(db: Base): Liquidacion[] {
+  terminarVencidas(db);
+  return leerLiquidaciones(db, sql`SELECT id FROM liquidaciones WHERE fin IS NULL`);
+}
+
+/** The last 20, newest first. */
+export function liquidacionesTerminadas(db: Base): Liquidacion[] {
+  return leerLiquidaciones(
+    db,
+    sql`SELECT id FROM liquidaciones WHERE fin IS NOT NULL ORDER BY id DESC LIMIT 20`,
+  ).reverse();
+}
+
+export function obtenerLiquidacion(db: Base, id: number): Liquidacion {
+  const [liquidacion] = leerLiquidaciones(db, sql`${id}`);
+  if (!liquidacion) throw noEncontrado('esa liquidación');
+  return liquidacion;
+}
+
+function leerLiquidaciones(db: Base, ids: Sql): Liquidacion[] {
+  return filas<Omit<Liquidacion, 'tramos'> & { tramos: string }>(
+    db,
+    sql`SELECT l.id, l.nombre, l.tipo, l.inicio, l.vence, l.fin, l.tramos, COUNT(lp.producto_id) AS cantidad,
+               COUNT(*) FILTER (WHERE p.precio_centavos <> lp.precio_liquidacion) AS cambiadosAMano
+        FROM liquidaciones l
+        LEFT JOIN liquidacion_precios lp ON lp.liquidacion_id = l.id AND lp.quitado IS NULL
+        LEFT JOIN productos p ON p.id = lp.producto_id AND l.fin IS NULL
+        WHERE l.id IN (${ids}) GROUP BY l.id ORDER BY l.id`,
+  ).map((l) => ({ ...l, tramos: leerTramos(leerJson(l.tramos)) }));
+}
+
+export interface ArticuloLiquidacion {
+  productoId: number;
+  nombre: string;
+  antes: number;
+  liquidacion: number;
+  actual: number;
+  porcentaje: number;
+}
+
+export function articulosLiquidacion(db: Base, id: number): ArticuloLiquidacion[] {
+  return filas<ArticuloLiquidacion>(
+    db,
+    sql`SELECT p.id AS productoId, p.nombre, lp.precio_anterior AS antes, lp.precio_liquidacion AS liquidacion,
+               p.precio_centavos AS actual, lp.porcentaje
+        FROM liquidacion_precios lp JOIN productos p ON p.id = lp.producto_id
+        WHERE lp.liquidacion_id = ${id} AND lp.quitado IS NULL ORDER BY p.nombre COLLATE NOCASE, p.id`,
+  );
+}
+
+// --- What a request would take -------------------------------------------------------------------
+
+export interface VistaLiquidacion {
+  tramos: (Tramo & { cantidad: number })[];
+  cantidad: number;
+  /** Old enough, but already in another clearance. */
+  enOtra: number;
+  /** The oldest 50. */
+  ejemplos: Omit<Rebaja, 'tramo'>[];
+}
+
+export function vistaLiquidacion(db: Base, pedido: Campos): VistaLiquidacion {
+  const { tramos, lista, enOtra } = calcular(db, pedido, new Date());
+  return {
+    tramos: tramos.map((tramo) => ({ ...tramo, cantidad: lista.filter((r) => r.tramo === tramo).length })),
+    cantidad: lista.length,
+    enOtra,
+    ejemplos: lista
+      .toSorted((a, b) => b.dias - a.dias)
+      .slice(0, 50)
+      .map(({ tramo: _, ...ejemplo }) => ejemplo),
+  };
+}
+
+/** A product with its price now and in the clearance. */
+export interface Rebaja {
+  id: number;
+  nombre: string;
+  /** Since its goods last came in; 0 for one chosen by hand, whose age nobody looks at. */
+  dias: number;
+  antes: number;
+  despues: number;
+  porcentaje: number;
+  tramo: Tramo | null;
+}
+
+interface Calculo {
+  tipo: TipoLiquidacion;
+  tramos: Tramo[];
+  redondeo: Redondeo;
+  lista: Rebaja[];
+  enOtra: number;
+}
+
+/**
+ * `pedido` is {tipo, redondeo} with {tramos, categoriaId} by age, or {productos: [{productoId, porcentaje}]} by hand.
+ */
+export function calcular(db: Base, pedido: Campos, ahora: Date): Calculo {
+  const redondeo = leerRedondeo(pedido.redondeo);
+  if (pedido.tipo === 'elegidos') {
+    const lista = elegidos(db, leerElegidos(pedido.productos), redondeo, ahora);
+    return { tipo: 'elegidos', tramos: [], redondeo, lista, enOtra: 0 };
+  }
+  const tramos = limpiarTramos(pedido.tramos);
+  return {
+    tipo: 'antiguedad',
+    tramos,
+    redondeo,
+    ...porAntiguedad(db, tramos, pedido.categoriaId, redondeo, ahora),
+  };
+}
+
+function porAntiguedad(
+  db: Base,
+  tramos: readonly Tramo[],
+  categoriaId: unknown,
+  redondeo: Redondeo,
+  ahora: Date,
+): Pick<Calculo, 'lista' | 'enOtra'> {
+  const enCurso = productosEnCurso(db, ahora);
+  const lista: Rebaja[] = [];
+  let enOtra = 0;
+  for (const { id, nombre, antes, entrada } of conStock(db, categoriaId)) {
+    const dias = Math.floor((ahora.getTime() - Date.parse(entrada)) / DIA_MS);
+    const tramo = tramos.findLast((t) => t.dias <= dias);
+    if (!tramo) continue;
+    if (enCurso.has(id)) {
+      enOtra++;
+      continue;
+    }
+    const { porcentaje } = tramo;
+    const despues = precioRebajado(antes, porcentaje, redondeo);
+    if (despues < antes) lista.push({ id, nombre, dias, antes, despues, porcentaje, tramo });
+  }
+  return { lista, enOtra };
+}
+
+const DIA_MS = 86_400_000;
+
+interface ProductoConPrecio {
+  id: number;
+  nombre: string;
+  antes: number;
+}
+
+/** What there is to clear, with the instant when its goods last came in. */
+function conStock(db: Base, categoriaId: unknown): (ProductoConPrecio & { entrada: string })[] {
+  const deCategoria = categoriaId ? sql`AND p.categoria_id = ${idDe(categoriaId)}` : sql``;
+  return filas(
+    db,
+    sql`SELECT p.id, p.nombre, p.precio_centavos AS antes,
+               COALESCE(MAX((SELECT MAX(m.fecha) FROM movimientos_stock m
+                             WHERE m.variante_id = v.id AND m.cantidad > 0
+                               AND m.tipo IN ('inicial', 'compra', 'lote'))), p.creado) AS entrada
+        FROM productos p JOIN variantes v ON v.producto_id = p.id
+        WHERE p.activo = 1 AND p.controla_stock = 1 AND p.precio_centavos > 0 ${deCategoria}
+        GROUP BY p.id HAVING SUM(v.stock) FILTER (WHERE v.activo = 1) > 0
+        ORDER BY p.nombre COLLATE NOCASE, p.id`,
+  );
+}
+
+function elegidos(
+  db: Base,
+  porcentajes: ReadonlyMap<number, number>,
+  redondeo: Redondeo,
+  ahora: Date,
+): Rebaja[] {
+  const enCurso = productosEnCurso(db, ahora);
+  const productos = filas<ProductoConPrecio>(
+    db,
+    sql`SELECT id, nombre, precio_centavos AS antes FROM productos
+        WHERE activo = 1 AND id IN ${conjunto([...porcentajes.keys()])} ORDER BY nombre COLLATE NOCASE, id`,
+  );
+  if (productos.length < porcentajes.size) throw noEncontrado('uno de los artículos');
+  return productos
+    .map((producto) => {
+      const liquidacion = enCurso.get(producto.id);
+      if (liquidacion !== undefined) {
+        throw new ErrorUsuario(
+          `${producto.nombre} ya está en la liquidación "${liquidacion}".`,
+          'Un artículo puede estar en una sola liquidación a la vez. Sacalo de la otra o de esta lista.',
+        );
+      }
+      const porcentaje = porcentajes.get(producto.id) ?? 0;
+      const despues = precioRebajado(producto.antes, porcentaje, redondeo);
+      return { ...producto, dias: 0, despues, porcentaje, tramo: null };
+    })
+    .filter(({ antes, despues }) => despues < antes);
+}
+
+/**
+ * The name of the running clearance of each product that is in one. Asked before the prices are read, since it
+ * ends the clearances whose last day has passed.
+ */
+function productosEnCurso(db: Base, ahora = new Date()): ReadonlyMap<number, string> {
+  terminarVencidas(db, ahora);
+  // CROSS JOIN goes from the few running clearances to their rows, not through the rows of all there ever were.
+  const ocupados = filas<{ id: number; nombre: string }>(
+    db,
+    sql`SELECT lp.producto_id AS id, l.nombre
+        FROM liquidaciones l CROSS JOIN liquidacion_precios lp ON lp.liquidacion_id = l.id
+        WHERE l.fin IS NULL AND lp.quitado IS NULL`,
+  );
+  return new Map(ocupados.map(({ id, nombre }) => [id, nombre]));
+}
+
+function leerRedondeo(valor: unknown): Redondeo {
+  return REDONDEOS_LIQUIDACION.find((redondeo) => redondeo === valor) ?? 'nada';
+}
+
+function limpiarTramos(valor: unknown): Tramo[] {
+  const tramos = leerTramos(valor).toSorted((a, b) => a.dias - b.dias);
+  if (tramos.length === 0) {
+    throw new ErrorUsuario('Cargá al menos un tramo.', 'Por ejemplo: más de 90 días, 20 % menos.');
+  }
+  if (new Set(tramos.map((t) => t.dias)).size < tramos.length) {
+    throw new ErrorUsuario(
+      'Hay dos tramos con los mismos días.',
+      'Cada tramo tiene que empezar en una cantidad de días distinta.',
+    );
+  }
+  return tramos.slice(0, MAXIMO_TRAMOS);
+}
+
+/** The sound ones of a list. */
+function leerTramos(valor: unknown): Tramo[] {
+  return listaDe(valor)
+    .map((tramo) => ({
+      dias: redondear(leerNumero(tramo.dias), 0),
+      porcentaje: redondear(leerNumero(tramo.porcentaje), 1),
+    }))
+    .filter(({ dias, porcentaje }) => dias >= 0 && esRebaja(porcentaje));
+}
+
+/** The percentage of each product; of one that is listed twice, the last. */
+function leerElegidos(valor: unknown): ReadonlyMap<number, number> {
+  const pares = listaDe(valor).map(({ productoId, porcentaje }): [number, number] => [
+    idDe(productoId),
+    redondear(leerNumero(porcentaje), 1),
+  ]);
+  if (pares.length === 0) throw new ErrorUsuario('Elegí los artículos que van a la liquidación.');
+  if (!pares.every(([, porcentaje]) => esRebaja(porcentaje))) {
+    throw new ErrorUsuario('Revisá los porcentajes.', 'Entre 1 % y 89 %.');
+  }
+  return new Map(pares);
+}
+
+const listaDe = (valor: unknown): Campos[] => (Array.isArray(valor) ? valor.map(campos) : []);
+
+// --- Changes -------------------------------------------------------------------------------------
+
+/** `pedido` also has {nombre, vence}. */
+export function aplicarLiquidacion(db: Base, pedido: Campos, autorId: number): Liquidacion {
+  return transaccion(db, () => {
+    const ahora = new Date();
+    const { tipo, tramos, redondeo, lista } = calcular(db, pedido, ahora);
+    if (lista.length === 0) {
+      throw tipo === 'elegidos'
+        ? ningunoBaja()
+        : new ErrorUsuario(
+            'No hay artículos con stock que entren en esos tramos.',
+            'Probá con menos días, con todas las categorías, o elegí los artículos a mano.',
+          );
+    }
+    const nombre = textoOpcional(pedido.nombre, 60) ?? 'Liquidación';
+    const vence = leerVence(pedido.vence, ahora);
+    const { id } = ejecutar(
+      db,
+      sql`INSERT INTO liquidaciones (nombre, tipo, tramos, redondeo, inicio, vence, usuario_id)
+          VALUES (${nombre}, ${tipo}, ${JSON.stringify(tramos)}, ${redondeo}, ${ahora.toISOString()}, ${vence},
+                  ${autorId})`,
+    );
+    sumar(db, id, lista);
+    const hasta = vence ? ` hasta el ${formatearDia(vence)}` : '';
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'liquidacion',
+      entidadId: id,
+      descripcion: `Empezó la liquidación "${nombre}": bajó el precio de ${articulos(lista.length)}${hasta}`,
+      antes: { liquidacionId: id },
+    });
+    return obtenerLiquidacion(db, id);
+  });
+}
+
+function leerVence(valor: unknown, ahora: Date): string | null {
+  if (estaVacio(valor)) return null;
+  if (!esDia(valor)) throw new ErrorUsuario('Revisá la fecha de fin.');
+  if (valor < fechaLocalISO(ahora)) {
+    throw new ErrorUsuario('La fecha de fin ya pasó.', 'Elegí hoy o un día que venga.');
+  }
+  return valor;
+}
+
+/** `pedido` is {productos, redondeo}. */
+export function agregarALiquidacion(db: Base, id: number, pedido: Campos, autorId: number): Liquidacion {
+  terminarVencidas(db);
+  return transaccion(db, () => {
+    const { nombre } = liquidacionEnCurso(db, id);
+    const { productos, redondeo } = pedido;
+    const { lista } = calcular(db, { tipo: 'elegidos', productos, redondeo }, new Date());
+    if (lista.length === 0) throw ningunoBaja();
+    sumar(db, id, lista);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'liquidacion_suma',
+      entidadId: id,
+      descripcion: `Sumó ${articulos(lista.length)} a la liquidación "${nombre}"`,
+      antes: { liquidacionId: id, productos: lista.map((r) => r.id) },
+    });
+    return obtenerLiquidacion(db, id);
+  });
+}
+
+export function quitarDeLiquidacion(db: Base, id: number, productoId: number, autorId: number): Liquidacion {
+  terminarVencidas(db);
+  return transaccion(db, () => {
+    const { nombre } = liquidacionEnCurso(db, id);
+    const producto = fila<{ nombre: string }>(
+      db,
+      sql`SELECT p.nombre FROM liquidacion_precios lp JOIN productos p ON p.id = lp.producto_id
+          WHERE lp.liquidacion_id = ${id} AND lp.producto_id = ${productoId} AND lp.quitado IS NULL`,
+    );
+    if (!producto) throw noEncontrado('ese artículo en la liquidación');
+    const { saltados } = restaurar(db, id, [productoId]);
+    sacar(db, id, [productoId]);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'liquidacion_quita',
+      entidadId: id,
+      descripcion: `Sacó ${producto.nombre} de la liquidación "${nombre}"`,
+      antes: { liquidacionId: id, productoId, ...siHay(saltados) },
+    });
+    return obtenerLiquidacion(db, id);
+  });
+}
+
+export interface FinLiquidacion {
+  restaurados: number;
+  /** Those that keep a price put by hand. */
+  saltados: number;
+}
+
+/** Without an id, the only one there is. */
+export function terminarLiquidacion(db: Base, id: number | null, autorId: number): FinLiquidacion {
+  const activas = liquidacionesActivas(db);
+  const [liquidacion, otra] = id === null ? activas : activas.filter((l) => l.id === id);
+  if (!liquidacion) {
+    throw new ErrorUsuario(id === null ? 'No hay ninguna liquidación en curso.' : YA_TERMINO);
+  }
+  if (otra) throw new ErrorUsuario('Elegí cuál liquidación terminar.');
+  return transaccion(db, () => terminar(db, liquidacion, autorId));
+}
+
+/** Ends by themselves those whose last day has passed. */
+function terminarVencidas(db: Base, ahora = new Date()): void {
+  const vencidas = filas<Pick<Liquidacion, 'id' | 'nombre'>>(
+    db,
+    sql`SELECT id, nombre FROM liquidaciones WHERE fin IS NULL AND vence < ${fechaLocalISO(ahora)} ORDER BY id`,
+  );
+  if (vencidas.length === 0) return;
+  transaccion(db, () => {
+    for (const liquidacion of vencidas) terminar(db, liquidacion, null);
+  });
+}
+
+function terminar(
+  db: Base,
+  { id, nombre }: Pick<Liquidacion, 'id' | 'nombre'>,
+  autorId: number | null,
+): FinLiquidacion {
+  const { restaurados, saltados } = restaurar(db, id);
+  cerrar(db, id);
+  const comoTermino = autorId === null ? 'Terminó sola (llegó su fecha de fin)' : 'Terminó';
+  const aMano = saltados.length > 0 ? ` (${saltados.length} ${QUEDARON_A_MANO})` : '';
+  registrar(db, {
+    usuarioId: autorId,
+    accion: 'modificar',
+    entidad: 'liquidacion_fin',
+    entidadId: id,
+    descripcion: `${comoTermino} la liquidación "${nombre}": ${articulos(restaurados)} volvieron a su precio${aMano}`,
+    antes: { liquidacionId: id, ...siHay(saltados) },
+  });
+  return { restaurados, saltados: saltados.length };
+}
+
+function liquidacionEnCurso(db: Base, id: number): Liquidacion {
+  const liquidacion = obtenerLiquidacion(db, id);
+  if (liquidacion.fin !== null) throw new ErrorUsuario(YA_TERMINO);
+  return liquidacion;
+}
+
+const YA_TERMINO = 'Esa liquidación ya terminó.';
+const QUEDARON_A_MANO = 'quedaron con el precio que se les puso a mano';
+
+const ningunoBaja = () => new ErrorUsuario('Ningún artículo baja de precio con esos porcentajes.');
+
+const articulos = (cantidad: number) => cuantos(cantidad, 'artículo');
+
+/** The log remembers whose price was somebody's, so that the undo leaves it alone too. */
+const siHay = (saltados: readonly number[]) => (saltados.length > 0 ? { saltados } : {});
+
+// --- The rows and the prices, inside the caller's transaction ------------------------------------
+
+/** A product that was taken out comes back with the price it has now. */
+function sumar(db: Base, id: number, lista: readonly Rebaja[]): void {
+  for (const { id: productoId, antes, despues, porcentaje } of lista) {
+    ejecutar(
+      db,
+      sql`INSERT INTO liquidacion_precios
+            (liquidacion_id, producto_id, precio_anterior, precio_liquidacion, porcentaje)
+          VALUES (${id}, ${productoId}, ${antes}, ${despues}, ${porcentaje})
+          ON CONFLICT (liquidacion_id, producto_id) DO UPDATE
+          SET precio_anterior = excluded.precio_anterior, precio_liquidacion = excluded.precio_liquidacion,
+              porcentaje = excluded.porcentaje, quitado = NULL`,
+    );
+  }
+  rebajar(db, id, sql`producto_id IN ${conjunto(lista.map((r) => r.id))}`);
+}
+
+function sacar(db: Base, id: number, productos: readonly number[]): void {
+  ejecutar(
+    db,
+    sql`UPDATE liquidacion_precios SET quitado = ${new Date().toISOString()}
+        WHERE liquidacion_id = ${id} AND quitado IS NULL AND producto_id IN ${conjunto(productos)}`,
+  );
+}
+
+function cerrar(db: Base, id: number): void {
+  ejecutar(db, sql`UPDATE liquidaciones SET fin = ${new Date().toISOString()} WHERE id = ${id}`);
+}
+
+/** Puts the former prices back, of all the products or of some. */
+function restaurar(
+  db: Base,
+  id: number,
+  productos?: readonly number[],
+): { restaurados: number; saltados: number[] } {
+  const cuales = productos ? sql`producto_id IN ${conjunto(productos)}` : sql`TRUE`;
+  const saltados = columna<number>(
+    db,
+    sql`SELECT producto_id FROM liquidacion_precios JOIN productos ON productos.id = producto_id
+        WHERE liquidacion_id = ${id} AND quitado IS NULL AND ${cuales}
+          AND precio_centavos <> precio_liquidacion`,
+  );
+  const restaurados = moverPrecios(db, id, sql`precio_liquidacion`, sql`precio_anterior`, cuales);
+  return { restaurados, saltados };
+}
+
+function rebajar(db: Base, id: number, cuales: Sql): void {
+  moverPrecios(db, id, sql`precio_anterior`, sql`precio_liquidacion`, cuales);
+}
+
+function moverPrecios(db: Base, id: number, desde: Sql, hasta: Sql, cuales: Sql): number {
+  const ahora = new Date().toISOString();
+  return ejecutar(
+    db,
+    sql`UPDATE productos SET precio_centavos = ${hasta}, precio_actualizado = ${ahora}, actualizado = ${ahora}
+        FROM liquidacion_precios
+        WHERE liquidacion_id = ${id} AND quitado IS NULL AND ${cuales}
+          AND productos.id = producto_id AND precio_centavos = ${desde}`,
+  ).cambios;
+}
+
+// --- Undoing -------------------------------------------------------------------------------------
+
+registrarDeshacedor('liquidacion', (db, { antes }) => {
+  const { id } = leerAntes(antes);
+  if (yaTermino(db, id)) return YA_HABIA_TERMINADO;
+  const { saltados } = restaurar(db, id);
+  cerrar(db, id);
+  return saltados.length > 0 ? `${saltados.length} ${QUEDARON_A_MANO}` : undefined;
+});
+
+registrarDeshacedor('liquidacion_fin', (db, { antes }) => {
+  const { id, saltados } = leerAntes(antes);
+  const enCurso = productosEnCurso(db);
+  const otra = columna<number>(
+    db,
+    sql`SELECT producto_id FROM liquidacion_precios WHERE liquidacion_id = ${id} AND quitado IS NULL`,
+  ).find((productoId) => enCurso.has(productoId));
+  if (otra !== undefined) {
+    throw new ErrorUsuario(
+      'No se puede deshacer: algunos artículos ya están en otra liquidación.',
+      `Por ejemplo, en "${enCurso.get(otra)}".`,
+    );
+  }
+  // Somebody who undoes both the start and the end doesn't expect the low prices back.
+  const sinComienzo = dato(
+    db,
+    sql`SELECT 1 FROM auditoria
+        WHERE entidad = 'liquidacion' AND entidad_id = ${id} AND deshecha_por IS NOT NULL`,
+  );
+  if (sinComienzo) {
+    throw new ErrorUsuario('No se puede deshacer: el comienzo de esa liquidación ya se deshizo.');
+  }
+  rebajar(db, id, sql`producto_id NOT IN ${conjunto(saltados)}`);
+  const hoy = fechaLocalISO(new Date());
+  ejecutar(
+    db,
+    sql`UPDATE liquidaciones SET fin = NULL, vence = IIF(vence < ${hoy}, NULL, vence) WHERE id = ${id}`,
+  );
+  return undefined;
+});
+
+registrarDeshacedor('liquidacion_suma', (db, { antes }) => {
+  const { id, productos } = leerAntes(antes);
+  const termino = yaTermino(db, id);
+  if (!termino) restaurar(db, id, productos);
+  sacar(db, id, productos);
+  return termino ? YA_HABIA_TERMINADO : undefined;
+});
+
+registrarDeshacedor('liquidacion_quita', (db, { antes }) => {
+  const { id, productoId, saltados } = leerAntes(antes);
+  if (yaTermino(db, id)) throw new ErrorUsuario('No se puede deshacer: esa liquidación ya terminó.');
+  if (productosEnCurso(db).has(productoId)) {
+    throw new ErrorUsuario('No se puede deshacer: el artículo ya está en otra liquidación.');
+  }
+  ejecutar(
+    db,
+    sql`UPDATE liquidacion_precios SET quitado = NULL
+        WHERE liquidacion_id = ${id} AND producto_id = ${productoId}`,
+  );
+  if (saltados.length === 0) rebajar(db, id, sql`producto_id = ${productoId}`);
+  return undefined;
+});
+
+const YA_HABIA_TERMINADO = 'ya había terminado';
+
+/** An ended clearance has given its prices back, and whatever costs the same now does so for another reason. */
+function yaTermino(db: Base, id: number): boolean {
+  terminarVencidas(db);
+  return obtenerLiquidacion(db, id).fin !== null;
+}
+
+function leerAntes(antes: unknown) {
+  const { liquidacionId, productoId, productos, saltados } = campos(antes);
+  const ids = (valor: unknown) => (Array.isArray(valor) ? valor.map(idDe) : []);
+  return {
+    id: idDe(liquidacionId),
+    productoId: idDe(productoId),
+    productos: ids(productos),
+    saltados: ids(saltados),
+  };
+}

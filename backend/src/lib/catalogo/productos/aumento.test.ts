@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { dato, filas, sql } from '../../../db/sql.ts';
+import { deshacer } from '../../nucleo/auditoria.ts';
+import { aumentoMasivo, type PedidoAumento } from './aumento.ts';
+import { modificarProducto } from './guardar.ts';
+
+const cambiosEnActividad = (db: Base) => dato<number>(db, sql`SELECT COUNT(*) FROM auditoria`);
+const deshacerAumento = (db: Base) =>
+  deshacer(
+    db,
+    dato<number>(db, sql`SELECT MAX(id) FROM auditoria WHERE entidad = 'aumento_precios'`) ?? 0,
+    AUTOR,
+  ).descripcion;
+
+/** {name: [cost, price]} */
+const precios = (db: Base) =>
+  Object.fromEntries(
+    filas<{ nombre: string; costo: number; precio: number }>(
+      db,
+      sql`SELECT nombre, costo_centavos AS costo, precio_centavos AS precio FROM productos`,
+    ).map((p) => [p.nombre, [p.costo, p.precio]]),
+  );
+
+test.each<[number, unknown, unknown, number]>([
+  [123_456, 8, undefined, 133_332],
+  [123_456, 8, 'peso', 133_400],
+  [123_456, 8, 'diez', 134_000],
+  [123_456, '8,5', 'nada', 133_950],
+  [100_500, -10, 'diez', 91_000],
+  // What computers add to a product of decimals must not reach the next step.
+  [100_000, 10, 'diez', 110_000],
+  [50, 15, 'nada', 58],
+  [100, 0.3, 'peso', 100],
+  [123_456, 8, 'mil', 133_332],
+  [0, 50, 'cien', 0],
+])('%d centavos and %s %% rounded to %s are %d', (precioCentavos, porcentaje, redondeo, despues) => {
+  const db = baseConDueno();
+  producto(db, 'Yerba', { precioCentavos });
+  const { ejemplos } = aumentoMasivo(db, { porcentaje, redondeo }, AUTOR, true);
+  expect(ejemplos).toEqual([{ id: 1, nombre: 'Yerba', antes: precioCentavos, despues }]);
+  expect(precios(db)).toEqual({ Yerba: [0, despues] });
+});
+
+test('only what was chosen changes, and a preview changes nothing', () => {
+  const db = baseConDueno();
+  for (let i = 9; i > 0; i--) {
+    producto(db, `Fideos ${i}`, { categoriaNueva: 'Pastas', proveedorNuevo: 'Molino', precioCentavos: 100 });
+  }
+  producto(db, 'Ravioles', { categoriaNueva: 'Pastas', precioCentavos: 100 });
+  producto(db, 'Aceite', { proveedorNuevo: 'Molino', precioCentavos: 100 });
+  const antes = precios(db);
+  const hechos = cambiosEnActividad(db);
+  const cantidad = (pedido: PedidoAumento, aplicar = false) =>
+    aumentoMasivo(db, { porcentaje: 10, ...pedido }, AUTOR, aplicar).cantidad;
+
+  expect(cantidad({})).toBe(11);
+  expect(cantidad({ categoriaId: 1 })).toBe(10);
+  expect(cantidad({ categoriaId: 1, proveedorId: 1 })).toBe(9);
+  expect(cantidad({ categoriaId: 'pastas' }, true)).toBe(0);
+  expect(cantidad({ categoriaId: 77 }, true)).toBe(0);
+  expect(aumentoMasivo(db, { porcentaje: 10 }, AUTOR).ejemplos.map((e) => e.nombre)).toEqual([
+    'Aceite',
+    ...[1, 2, 3, 4, 5, 6, 7].map((i) => `Fideos ${i}`),
+  ]);
+  expect([precios(db), cambiosEnActividad(db)]).toEqual([antes, hechos]);
+
+  cantidad({ categoriaId: 1, proveedorId: 1 }, true);
+  expect(precios(db)).toMatchObject({ 'Fideos 1': [0, 110], Ravioles: [0, 100], Aceite: [0, 100] });
+});
+
+test('the undo puts everything back but what somebody priced since, kits included', () => {
+  const db = baseConDueno();
+  const pan = producto(db, 'Pan', { costoCentavos: 1_005, precioCentavos: 2_000 });
+  const queso = producto(db, 'Queso', { costoCentavos: 5_000, precioCentavos: 9_000 });
+  producto(db, 'Picada', {
+    precioCentavos: 15_000,
+    kit: [
+      { varianteId: unica(pan), cantidad: 3 },
+      { varianteId: unica(queso), cantidad: 1 },
+    ],
+  });
+  const antes = precios(db);
+  const aumentar = () => aumentoMasivo(db, { porcentaje: 10, incluirCosto: true }, AUTOR, true);
+
+  aumentar();
+  expect(precios(db)).toEqual({ Pan: [1_106, 2_200], Queso: [5_500, 9_900], Picada: [8_818, 16_500] });
+  expect(deshacerAumento(db)).toBe('Deshizo: Aumentó un 10 % los precios de 3 productos');
+  expect(precios(db)).toEqual(antes);
+
+  aumentar();
+  modificarProducto(db, queso.id, { costoCentavos: 6_000 }, AUTOR, TODAS);
+  expect(deshacerAumento(db)).toMatch(/ \(1 no se tocaron porque se cambiaron después\)$/);
+  expect(precios(db)).toEqual({ Pan: [1_005, 2_000], Queso: [6_000, 9_900], Picada: [9_015, 15_000] });
+});
+
+test.each([undefined, null, '', 'mucho', 0, -91, 501])('%s is no percentage', (porcentaje) => {
+  expect(() => aumentoMasivo(baseConDueno(), { porcentaje }, AUTOR)).toThrow(
+    'Escribí el porcentaje de aumento.',
+  );
+});
+
+test('a price that would leave the range of prices stops the whole change', () => {
+  const db = baseConDueno();
+  producto(db, 'Pan', { precioCentavos: 2_000 });
+  producto(db, 'Yate', { costoCentavos: 9_000_000_000 });
+  const antes = precios(db);
+  const aumentar = () => aumentoMasivo(db, { porcentaje: 50, incluirCosto: true }, AUTOR, true);
+  expect(aumentar).toThrow('El precio de compra de Yate es demasiado alto.');
+  expect(precios(db)).toEqual(antes);
+});

@@ -1,0 +1,139 @@
+import { cuantos, leerNumero } from '#shared/formato.ts';
+import { esPorcentajeDeAumento, esRedondeo, precioConPorcentaje } from '#shared/redondeos.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { columna, conjunto, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
+import { registrar, registrarDeshacedor } from '../../nucleo/auditoria.ts';
+import { campos, idDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { dinero } from './datos.ts';
+import { actualizarCostoKits } from './kit.ts';
+
+/** What a request for a mass price change says; nobody has checked it. */
+export interface PedidoAumento {
+  /** 8 for 8 % more, -10 for 10 % less. */
+  porcentaje?: unknown;
+  categoriaId?: unknown;
+  proveedorId?: unknown;
+  redondeo?: unknown;
+  incluirCosto?: unknown;
+}
+
+export interface Aumento {
+  cantidad: number;
+  /** The first ones by name, in centavos. */
+  ejemplos: { id: number; nombre: string; antes: number; despues: number }[];
+}
+
+/** Changes many prices by one percentage; without `escribir` it only tells what would come out. */
+export function aumentoMasivo(db: Base, pedido: PedidoAumento, autorId: number, escribir = false): Aumento {
+  const porcentaje = leerPorcentaje(pedido.porcentaje);
+  const redondeo = esRedondeo(pedido.redondeo) ? pedido.redondeo : 'nada';
+  const conCosto = pedido.incluirCosto === true;
+  const cambios = elegirProductos(db, pedido).map((p) => ({
+    ...p,
+    nuevoCosto: conCosto
+      ? dinero(precioConPorcentaje(p.costo, porcentaje), `el precio de compra de ${p.nombre}`)
+      : p.costo,
+    nuevoPrecio: dinero(
+      precioConPorcentaje(p.precio, porcentaje, redondeo),
+      `el precio de venta de ${p.nombre}`,
+    ),
+  }));
+  if (escribir && cambios.length > 0) aplicar(db, cambios, porcentaje, autorId);
+  return {
+    cantidad: cambios.length,
+    ejemplos: cambios
+      .slice(0, 8)
+      .map(({ id, nombre, precio, nuevoPrecio }) => ({ id, nombre, antes: precio, despues: nuevoPrecio })),
+  };
+}
+
+function leerPorcentaje(valor: unknown): number {
+  const porcentaje = leerNumero(valor);
+  if (esPorcentajeDeAumento(porcentaje)) return porcentaje;
+  throw new ErrorUsuario(
+    'Escribí el porcentaje de aumento.',
+    'Por ejemplo 8 para subir un 8 %, o -10 para bajar un 10 %.',
+  );
+}
+
+interface Producto {
+  id: number;
+  nombre: string;
+  costo: number;
+  precio: number;
+}
+
+function elegirProductos(db: Base, { categoriaId, proveedorId }: PedidoAumento): Producto[] {
+  const condiciones: Sql[] = [sql`activo = 1`];
+  // An id that is none matches nothing: a damaged request must not change the whole catalogue.
+  if (categoriaId) condiciones.push(sql`categoria_id = ${idDe(categoriaId)}`);
+  if (proveedorId) condiciones.push(sql`proveedor_id = ${idDe(proveedorId)}`);
+  return filas<Producto>(
+    db,
+    sql`SELECT id, nombre, costo_centavos AS costo, precio_centavos AS precio FROM productos
+        WHERE ${unir(condiciones, ' AND ')} ORDER BY nombre COLLATE NOCASE, id`,
+  );
+}
+
+interface Cambio extends Producto {
+  nuevoCosto: number;
+  nuevoPrecio: number;
+}
+
+function aplicar(db: Base, cambios: readonly Cambio[], porcentaje: number, autorId: number): void {
+  const ids = cambios.map((c) => c.id);
+  transaccion(db, () => {
+    const antes = leerPrecios(db, ids);
+    escribirPrecios(db, Object.fromEntries(cambios.map((c) => [c.id, [c.nuevoCosto, c.nuevoPrecio]])));
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'aumento_precios',
+      descripcion: `${porcentaje > 0 ? 'Aumentó' : 'Bajó'} un ${Math.abs(porcentaje)} % los precios de ${cuantos(ids.length, 'producto')}`,
+      antes: { precios: antes },
+      despues: { precios: leerPrecios(db, ids) },
+    });
+  });
+}
+
+registrarDeshacedor('aumento_precios', (db, { antes, despues }) => {
+  const anteriores = campos(campos(antes).precios);
+  const intactos = siguenIgual(db, campos(campos(despues).precios));
+  escribirPrecios(db, Object.fromEntries(intactos.map((id) => [id, anteriores[id]])));
+  const cambiados = Object.keys(anteriores).length - intactos.length;
+  return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
+});
+
+/** From product id to its cost and price, as the log keeps them. */
+type Precios = Readonly<Record<string, unknown>>;
+
+/** In one statement, however many they are. */
+function escribirPrecios(db: Base, precios: Precios): void {
+  const ahora = new Date().toISOString();
+  ejecutar(
+    db,
+    sql`UPDATE productos
+        SET costo_centavos = par.value ->> 0, precio_centavos = par.value ->> 1,
+            precio_actualizado = ${ahora}, actualizado = ${ahora}
+        FROM json_each(${JSON.stringify(precios)}) par WHERE productos.id = CAST(par.key AS INTEGER)`,
+  );
+  actualizarCostoKits(db);
+}
+
+function leerPrecios(db: Base, ids: readonly number[]): Precios {
+  const productos = filas<{ id: number; costo: number; precio: number }>(
+    db,
+    sql`SELECT id, costo_centavos AS costo, precio_centavos AS precio FROM productos WHERE id IN ${conjunto(ids)}`,
+  );
+  return Object.fromEntries(productos.map((p) => [p.id, [p.costo, p.precio]]));
+}
+
+/** Those that nobody has repriced since. The cost of a kit follows its components, so it says nothing. */
+function siguenIgual(db: Base, precios: Precios): number[] {
+  return columna<number>(
+    db,
+    sql`SELECT p.id FROM json_each(${JSON.stringify(precios)}) par JOIN productos p ON p.id = CAST(par.key AS INTEGER)
+        WHERE p.precio_centavos = par.value ->> 1 AND (p.es_kit = 1 OR p.costo_centavos = par.value ->> 0)`,
+  );
+}

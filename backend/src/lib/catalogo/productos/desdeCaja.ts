@@ -1,0 +1,83 @@
+import { texto } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { esUnidad } from '#shared/productos.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
+import { numeroDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { ALFABETO_CODIGO, leerEtiquetaBalanza, quienTieneElCodigo } from '../codigos.ts';
+import { type FichaProducto, obtenerProducto } from './ficha.ts';
+import { cambiarActivo, crearProducto, modificarProducto } from './guardar.ts';
+
+/** What the cashier typed; nobody has checked it. */
+export interface PedidoDesdeCaja {
+  /** What was scanned or typed, and the catalogue doesn't know. */
+  codigo?: unknown;
+  nombre?: unknown;
+  precioCentavos?: unknown;
+  categoria?: unknown;
+  unidad?: unknown;
+}
+
+type Funciones = ReadonlySet<Funcion>;
+
+/** A product with just what a sale needs, so that the queue moves on; somebody completes it later. */
+export function crearDesdeCaja(
+  db: Base,
+  pedido: PedidoDesdeCaja,
+  autorId: number,
+  funciones: Funciones,
+): FichaProducto {
+  const codigo = leerCodigo(db, pedido.codigo, funciones);
+  const conocido = codigo === undefined ? undefined : quienTieneElCodigo(db, codigo);
+  if (conocido?.activo) return obtenerProducto(db, conocido.productoId);
+
+  const nombre = texto(pedido.nombre).trim();
+  const precioCentavos = leerPrecio(pedido.precioCentavos);
+  return transaccion(db, () => {
+    const { id } = conocido
+      ? recuperar(db, conocido.productoId, nombre, precioCentavos, autorId, funciones)
+      : crearProducto(
+          db,
+          {
+            nombre,
+            precioCentavos,
+            controlaStock: false,
+            codigos: codigo === undefined ? [] : [{ codigo }],
+            categoriaNueva: pedido.categoria,
+            unidad: esUnidad(pedido.unidad) ? pedido.unidad : 'u',
+          },
+          autorId,
+          funciones,
+        );
+    ejecutar(db, sql`UPDATE productos SET para_completar = 1 WHERE id = ${id}`);
+    return obtenerProducto(db, id);
+  });
+}
+
+/** Of what the cashier entered, only what can be the code of a package: no word, and no label of the scale. */
+function leerCodigo(db: Base, valor: unknown, funciones: Funciones): string | undefined {
+  const codigo = texto(valor).trim();
+  const loParece = codigo.length >= 3 && ALFABETO_CODIGO.test(codigo) && /\d/.test(codigo);
+  return loParece && !leerEtiquetaBalanza(db, codigo, funciones) ? codigo : undefined;
+}
+
+function leerPrecio(valor: unknown): number {
+  const centavos = Math.round(numeroDe(valor));
+  if (centavos > 0) return centavos;
+  throw new ErrorUsuario('Escribí el precio.', 'Es lo que le cobrás al cliente.');
+}
+
+/** It was switched off, and here it is again. */
+function recuperar(
+  db: Base,
+  id: number,
+  nombre: string,
+  precioCentavos: number,
+  autorId: number,
+  funciones: Funciones,
+): FichaProducto {
+  cambiarActivo(db, id, true, autorId);
+  const cambios = nombre.length >= 2 ? { nombre, precioCentavos } : { precioCentavos };
+  return modificarProducto(db, id, cambios, autorId, funciones);
+}

@@ -1,0 +1,144 @@
+import { expect, test } from 'vitest';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { dato, sql } from '../../../db/sql.ts';
+import { deshacer } from '../../nucleo/auditoria.ts';
+import { leerStock, moverStock } from '../stock.ts';
+import { abrirBolsa } from './bolsas.ts';
+import { obtenerProducto } from './ficha.ts';
+import { modificarProducto } from './guardar.ts';
+import { componentesKit } from './kit.ts';
+import { pasarARetazo } from './retazos.ts';
+import { rollosConRetazo } from './rollo.ts';
+
+const ultimo = (db: Base) => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
+
+test('a kit costs what its components cost, after every change and every undo', () => {
+  const db = baseConDueno();
+  const a = producto(db, 'Arroz', { costoCentavos: 1000, precioCentavos: 1500, stockInicial: 5 });
+  const b = producto(db, 'Bolsa', {
+    unidad: 'kg',
+    costoCentavos: 333,
+    precioCentavos: 500,
+    stockInicial: 10,
+  });
+  const kit = [
+    { varianteId: unica(a), cantidad: 1 },
+    { varianteId: unica(b), cantidad: 0.5 },
+    { varianteId: unica(a), cantidad: 1 },
+  ];
+  const canasta = producto(db, 'Canasta', { kit, packVarianteId: unica(a), packCantidad: 6 });
+  expect(canasta).toMatchObject({
+    costoCentavos: 2167,
+    controlaStock: false,
+    pack: null,
+    kit: {
+      componentes: [{ nombre: 'Arroz', cantidad: 2 }, { nombre: 'Bolsa' }],
+      disponibles: 2,
+      precioPorSeparadoCentavos: 3250,
+    },
+  });
+
+  const costo = () => obtenerProducto(db, canasta.id).costoCentavos;
+  modificarProducto(db, a.id, { costoCentavos: 2000 }, AUTOR, TODAS);
+  expect(costo()).toBe(4167);
+  deshacer(db, ultimo(db), AUTOR);
+  expect(costo()).toBe(2167);
+
+  // What it is made of comes back with it, so that it goes on moving stock.
+  modificarProducto(db, canasta.id, { kit: null, controlaStock: false }, AUTOR, TODAS);
+  expect(obtenerProducto(db, canasta.id)).toMatchObject({ kit: null, controlaStock: true });
+  deshacer(db, ultimo(db), AUTOR);
+  expect(componentesKit(db, canasta.id)).toEqual([
+    { variante_id: unica(a), cantidad: 2 },
+    { variante_id: unica(b), cantidad: 0.5 },
+  ]);
+  expect(modificarProducto(db, canasta.id, { controlaStock: true }, AUTOR, TODAS).controlaStock).toBe(false);
+});
+
+test('the special kinds refuse what can never work', () => {
+  const db = baseConDueno();
+  const a = unica(producto(db, 'Arroz'));
+  const kit = producto(db, 'Canasta', { kit: [{ varianteId: a, cantidad: 2 }] });
+  const refusadas: [Record<string, unknown>, string][] = [
+    [{ packVarianteId: 99, packCantidad: 6 }, 'No encontramos el producto que trae el pack.'],
+    [{ packVarianteId: a, packCantidad: 1 }, 'Escribí cuántas unidades trae el pack.'],
+    [{ packVarianteId: unica(kit), packCantidad: 6 }, 'Un pack no puede contenerse a sí mismo.'],
+    [{ sueltoDeVarianteId: unica(kit), sueltoCantidad: 6 }, 'El suelto no puede llenarse con sí mismo.'],
+    [{ sueltoDeVarianteId: a, sueltoCantidad: 0.0004 }, 'Escribí cuánto trae cada bolsa.'],
+    [{ kit: [{ varianteId: unica(kit), cantidad: 1 }] }, 'Un kit no puede contenerse a sí mismo.'],
+    [{ kit: [{ varianteId: a, cantidad: 0 }] }, 'Revisá cuánto lleva de Arroz.'],
+    [{ kit: Array(41).fill({ varianteId: a, cantidad: 1 }) }, 'Revisá los artículos del kit.'],
+    [{ rollo: { largo: 0 } }, 'Escribí cuánto trae cada rollo.'],
+    [{ rollo: { largo: 10, retazoMinimo: 10 } }, 'Revisá desde cuánto es un retazo.'],
+  ];
+  for (const [datos, mensaje] of refusadas) {
+    expect(() => modificarProducto(db, kit.id, datos, AUTOR, TODAS), mensaje).toThrow(mensaje);
+  }
+  expect(() => producto(db, 'Otra', { kit: [{ varianteId: unica(kit), cantidad: 1 }] })).toThrow(
+    'Canasta ya es un kit.',
+  );
+  expect(obtenerProducto(db, kit.id)).toEqual(kit);
+});
+
+test('no kit ends inside another, not even by an undo', () => {
+  const db = baseConDueno();
+  const arroz = producto(db, 'Arroz');
+  const canasta = producto(db, 'Canasta', { kit: [{ varianteId: unica(arroz), cantidad: 2 }] });
+  const armarArroz = () =>
+    modificarProducto(db, arroz.id, { kit: [{ varianteId: unica(taza), cantidad: 1 }] }, AUTOR, TODAS);
+  const taza = producto(db, 'Taza');
+  expect(armarArroz).toThrow('Arroz es parte de otro kit.');
+
+  modificarProducto(db, canasta.id, { kit: null }, AUTOR, TODAS);
+  const desarmar = ultimo(db);
+  armarArroz();
+  expect(() => deshacer(db, desarmar, AUTOR)).toThrow('Arroz es parte de otro kit.');
+});
+
+test('what is left of a roll goes to its remnants, and comes back with an undo', () => {
+  const db = baseConDueno();
+  const cable = producto(db, 'Cable', {
+    unidad: 'm',
+    precioCentavos: 1000,
+    ivaAlicuota: 10.5,
+    stockInicial: 250.5,
+    rollo: { largo: 100, retazoMinimo: 60 },
+  });
+  expect(rollosConRetazo(db)).toEqual([cable.id]);
+  const { producto: despues } = pasarARetazo(db, cable.id, {}, AUTOR, TODAS);
+  expect(despues.rollo).toMatchObject({
+    rollosEnteros: 2,
+    empezado: 0,
+    retazos: { stock: 50.5, precioCentavos: 500 },
+  });
+  expect(obtenerProducto(db, despues.rollo?.retazos?.productoId ?? 0).ivaAlicuota).toBe(10.5);
+  expect(dato(db, sql`SELECT descripcion FROM auditoria WHERE id = ${ultimo(db)}`)).toBe(
+    'Pasó a retazos lo que quedaba del rollo de Cable: 50,5 m',
+  );
+  expect(() => pasarARetazo(db, cable.id, {}, AUTOR, TODAS)).toThrow('No hay un rollo empezado.');
+
+  deshacer(db, ultimo(db), AUTOR);
+  expect(obtenerProducto(db, cable.id).rollo).toMatchObject({ empezado: 50.5, retazos: { stock: 0 } });
+  pasarARetazo(db, cable.id, { destino: 'baja' }, AUTOR, TODAS);
+  expect(obtenerProducto(db, cable.id).rollo).toMatchObject({ empezado: 0, retazos: { stock: 0 } });
+});
+
+test('closed bags fill the loose product, as many as there are', () => {
+  const db = baseConDueno();
+  const bolsa = unica(producto(db, 'Alimento 15 kg', { stockInicial: 3 }));
+  const suelto = producto(db, 'Alimento suelto', {
+    unidad: 'kg',
+    sueltoDeVarianteId: bolsa,
+    sueltoCantidad: 15,
+  });
+  expect(() => abrirBolsa(db, suelto.id, 4, AUTOR)).toThrow('Quedan 3 bolsas cerradas.');
+  expect(abrirBolsa(db, suelto.id, 2, AUTOR).producto).toMatchObject({
+    stock: 30,
+    suelto: { bolsasEnStock: 1, nombre: 'Alimento 15 kg' },
+  });
+  moverStock(db, unica(suelto), -20, 'venta', null, AUTOR);
+  deshacer(db, ultimo(db), AUTOR);
+  expect([leerStock(db, bolsa), leerStock(db, unica(suelto))]).toEqual([3, -20]);
+  expect(() => abrirBolsa(db, suelto.id, 0, AUTOR)).toThrow('Elegí cuántas bolsas abrís.');
+});

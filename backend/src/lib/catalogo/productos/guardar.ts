@@ -1,0 +1,445 @@
+import { formatearDia, texto } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { limpiarColor, limpiarTalle, type Unidad, unidadDe } from '#shared/productos.ts';
+import type { Base } from '../../../db/conexion.ts';
+import {
+  columna,
+  conjunto,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  lista,
+  nombre,
+  sql,
+  transaccion,
+  unir,
+  type Valor,
+} from '../../../db/sql.ts';
+import { registrar } from '../../nucleo/auditoria.ts';
+import { campos, textoOpcional } from '../../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
+import { indexarProducto } from '../busqueda.ts';
+import { obtenerOCrearCategoria, obtenerOCrearProveedor } from '../catalogos.ts';
+import { type Codigo, limpiarCodigos, verificarCodigoLibre } from '../codigos.ts';
+import { cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
+import { claveVariante, primeraVariante } from '../variantes.ts';
+import {
+  type DatosProducto,
+  dinero,
+  enlace,
+  limpiarAtributos,
+  limpiarIva,
+  limpiarNombreProducto,
+  limpiarUnidad,
+} from './datos.ts';
+import { type FichaProducto, obtenerProducto } from './ficha.ts';
+import { fotoProducto, guardarPrecioDeLista } from './historia.ts';
+import { actualizarCostoKits, aplicarKit } from './kit.ts';
+import { aplicarPack } from './pack.ts';
+import { aplicarRollo } from './rollo.ts';
+import { aplicarSuelto } from './suelto.ts';
+import { sincronizarTecla } from './teclas.ts';
+
+type Funciones = ReadonlySet<Funcion>;
+
+// --- Creating ------------------------------------------------------------------------------------
+
+/** `registrarCambio` false: the caller writes the change into the log itself. */
+export function crearProducto(
+  db: Base,
+  datos: DatosProducto,
+  autorId: number,
+  funciones: Funciones,
+  registrarCambio = true,
+): FichaProducto {
+  const suNombre = limpiarNombreProducto(datos.nombre);
+  if (suNombre.length < 2) {
+    throw new ErrorUsuario('Escribí el nombre del producto.', 'Ponelo como lo buscarías en la caja.');
+  }
+  const unidad = limpiarUnidad(datos.unidad, funciones);
+  return transaccion(db, () => {
+    const id = insertar(db, suNombre, unidad, datos, autorId, funciones);
+    const lotes = leerLotes(datos, unidad, funciones);
+    for (const variante of variantesIniciales(datos, lotes.length > 0, funciones)) {
+      agregarVariante(db, id, variante, unidad, autorId, funciones);
+    }
+    ingresarLotes(db, id, lotes, autorId);
+    guardarPreciosExtra(db, id, datos.precios);
+    aplicarEspeciales(db, id, datos, funciones);
+    indexarProducto(db, id);
+    sincronizarTecla(db, id);
+    if (registrarCambio) {
+      registrar(db, {
+        usuarioId: autorId,
+        accion: 'crear',
+        entidad: 'producto',
+        entidadId: id,
+        descripcion: `Cargó ${suNombre}`,
+        despues: fotoProducto(db, id),
+      });
+    }
+    return obtenerProducto(db, id);
+  });
+}
+
+function insertar(
+  db: Base,
+  suNombre: string,
+  unidad: Unidad,
+  datos: DatosProducto,
+  autorId: number,
+  funciones: Funciones,
+): number {
+  const ahora = new Date().toISOString();
+  const pedido = {
+    ...datos,
+    controlaStock: datos.controlaStock !== false,
+    controlaVencimiento: datos.controlaVencimiento === true || lotesPedidos(datos, funciones).length > 0,
+  };
+  const columnas = presentes({
+    ...leerColumnas(db, pedido, unidad, autorId, funciones),
+    nombre: suNombre,
+    precio_actualizado: ahora,
+    creado: ahora,
+    actualizado: ahora,
+  });
+  const nombres = columnas.map(([columna]) => nombre(columna));
+  const valores = columnas.map(([, valor]) => valor);
+  return ejecutar(db, sql`INSERT INTO productos (${unir(nombres, ', ')}) VALUES (${lista(valores)})`).id;
+}
+
+type Columnas = Record<string, Valor | undefined>;
+
+const presentes = (columnas: Columnas) =>
+  Object.entries(columnas).filter((par): par is [string, Valor] => par[1] !== undefined);
+
+/** The columns that the present fields give; the name has rules of its own in each case. */
+function leerColumnas(
+  db: Base,
+  datos: DatosProducto,
+  unidad: Unidad,
+  autorId: number,
+  funciones: Funciones,
+): Columnas {
+  const leer = (valor: unknown, limpiar: (valor: unknown) => Valor) =>
+    valor === undefined ? undefined : limpiar(valor);
+  const siONo = (valor: unknown) => (valor === true ? 1 : 0);
+  return {
+    marca: leer(datos.marca, (v) => textoOpcional(v, 60)),
+    categoria_id: texto(datos.categoriaNueva).trim()
+      ? obtenerOCrearCategoria(db, datos.categoriaNueva, autorId)
+      : leer(datos.categoriaId, (v) => enlace(db, 'categorias', v)),
+    proveedor_id: texto(datos.proveedorNuevo).trim()
+      ? obtenerOCrearProveedor(db, datos.proveedorNuevo, autorId)
+      : leer(datos.proveedorId, (v) => enlace(db, 'proveedores', v)),
+    unidad,
+    costo_centavos: leer(datos.costoCentavos, (v) => dinero(v, 'el precio de compra')),
+    precio_centavos: leer(datos.precioCentavos, (v) => dinero(v, 'el precio de venta')),
+    iva_alicuota: leer(datos.ivaAlicuota, limpiarIva),
+    stock_minimo: leer(datos.stockMinimo, (v) => cantidad(v, unidad, 'el stock mínimo')),
+    controla_stock: leer(datos.controlaStock, siONo),
+    controla_vencimiento: funciones.has('vencimientos') ? leer(datos.controlaVencimiento, siONo) : undefined,
+    tecla_rapida: funciones.has('teclas_rapidas') ? leer(datos.teclaRapida, siONo) : undefined,
+    atributos: leer(datos.atributos, limpiarAtributos),
+    notas: leer(datos.notas, (v) => textoOpcional(v, 500)),
+  };
+}
+
+interface VarianteNueva {
+  talle: string | null;
+  color: string | null;
+  stock: unknown;
+  codigos: unknown;
+}
+
+function variantesIniciales(datos: DatosProducto, hayLotes: boolean, funciones: Funciones): VarianteNueva[] {
+  const conTalles = leerVariantes(datos.variantes, funciones);
+  if (conTalles.length > 0) return conTalles;
+  // The lots bring the stock.
+  const stock = hayLotes ? 0 : datos.stockInicial;
+  return [{ talle: null, color: null, stock, codigos: datos.codigos }];
+}
+
+/** The sizes and colours of a request, each pair once. */
+function leerVariantes(valor: unknown, funciones: Funciones): VarianteNueva[] {
+  if (!Array.isArray(valor) || !funciones.has('variantes')) return [];
+  const distintas = new Map<string, VarianteNueva>();
+  for (const elemento of valor) {
+    const { stock, codigos, ...pedida } = campos(elemento);
+    const talle = limpiarTalle(pedida.talle);
+    const color = limpiarColor(pedida.color);
+    const clave = claveVariante(talle, color);
+    if (!distintas.has(clave)) distintas.set(clave, { talle, color, stock, codigos });
+  }
+  return [...distintas.values()];
+}
+
+function agregarVariante(
+  db: Base,
+  productoId: number,
+  { talle, color, stock, codigos }: VarianteNueva,
+  unidad: Unidad,
+  autorId: number,
+  funciones: Funciones,
+): void {
+  const ahora = new Date().toISOString();
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO variantes (producto_id, talle, color, creado, actualizado)
+        VALUES (${productoId}, ${talle}, ${color}, ${ahora}, ${ahora})`,
+  );
+  for (const codigo of limpiarCodigos(codigos, funciones)) {
+    verificarCodigoLibre(db, codigo.codigo);
+    agregarCodigo(db, id, codigo);
+  }
+  const inicial = cantidad(stock ?? 0, unidad, 'el stock');
+  if (inicial !== 0) moverStock(db, id, inicial, 'inicial', 'Stock inicial', autorId);
+}
+
+function agregarCodigo(db: Base, varianteId: number, { codigo, tipo }: Codigo): void {
+  ejecutar(
+    db,
+    sql`INSERT INTO codigos (variante_id, codigo, tipo, creado)
+        VALUES (${varianteId}, ${codigo}, ${tipo}, ${new Date().toISOString()})`,
+  );
+}
+
+const lotesPedidos = ({ lotes }: DatosProducto, funciones: Funciones): readonly unknown[] =>
+  funciones.has('vencimientos') && Array.isArray(lotes) ? lotes : [];
+
+interface LoteNuevo {
+  vencimiento: string;
+  entra: number;
+}
+
+/** The lots that bring something. */
+function leerLotes(datos: DatosProducto, unidad: Unidad, funciones: Funciones): LoteNuevo[] {
+  return lotesPedidos(datos, funciones).flatMap((elemento) => {
+    const lote = campos(elemento);
+    const entra = cantidad(lote.cantidad ?? 0, unidad, 'la cantidad del lote');
+    return entra === 0 ? [] : [{ vencimiento: diaDeVencimiento(lote.vencimiento), entra }];
+  });
+}
+
+function ingresarLotes(db: Base, productoId: number, lotes: readonly LoteNuevo[], autorId: number): void {
+  const primera = primeraVariante(db, productoId);
+  if (primera === undefined) return;
+  for (const { vencimiento, entra } of lotes) {
+    const motivo = `Stock inicial que vence el ${formatearDia(vencimiento)}`;
+    ingresarLote(db, primera, vencimiento, entra, { tipo: 'inicial', motivo, autorId });
+  }
+}
+
+function aplicarEspeciales(db: Base, id: number, datos: DatosProducto, funciones: Funciones): void {
+  aplicarPack(db, id, datos, funciones);
+  aplicarSuelto(db, id, datos, funciones);
+  aplicarKit(db, id, datos, funciones);
+  aplicarRollo(db, id, datos, funciones);
+  // What is inside a pack or a kit has the stock; they never keep one of their own.
+  ejecutar(
+    db,
+    sql`UPDATE productos SET controla_stock = 0
+        WHERE id = ${id} AND controla_stock = 1 AND (es_kit = 1 OR pack_variante_id IS NOT NULL)`,
+  );
+}
+
+/** From list id to centavos. Lists that are switched off, and the principal one, have no prices of their own. */
+export function guardarPreciosExtra(db: Base, productoId: number, precios: unknown): void {
+  const pedidos = Object.entries(campos(precios));
+  if (pedidos.length === 0) return;
+  const listas = new Set(
+    columna<number>(db, sql`SELECT id FROM listas_precio WHERE activo = 1 AND principal = 0`),
+  );
+  for (const [clave, valor] of pedidos) {
+    const listaId = Number(clave);
+    if (listas.has(listaId)) {
+      guardarPrecioDeLista(db, productoId, listaId, dinero(valor, 'el precio de la lista'));
+    }
+  }
+}
+
+// --- Changing ------------------------------------------------------------------------------------
+
+/** Changes only what is present. `codigos` are those of a product without sizes or colours. */
+export function modificarProducto(
+  db: Base,
+  id: number,
+  datos: DatosProducto,
+  autorId: number,
+  funciones: Funciones,
+  registrarCambio = true,
+): FichaProducto {
+  return transaccion(db, () => {
+    const antes = fotoProducto(db, id);
+    if (!antes) throw noEncontrado('ese producto');
+    const partes = [
+      ...cambiarColumnas(db, id, datos, autorId, funciones),
+      ...cambiarCodigos(db, id, datos.codigos, funciones),
+      ...sumarVariantes(db, id, datos.variantes, autorId, funciones),
+    ];
+    guardarPreciosExtra(db, id, datos.precios);
+    aplicarEspeciales(db, id, datos, funciones);
+    if (datos.costoCentavos !== undefined) actualizarCostoKits(db);
+    indexarProducto(db, id);
+    sincronizarTecla(db, id);
+
+    const despues = fotoProducto(db, id);
+    if (registrarCambio && JSON.stringify(antes) !== JSON.stringify(despues)) {
+      registrar(db, {
+        usuarioId: autorId,
+        accion: 'modificar',
+        entidad: 'producto',
+        entidadId: id,
+        descripcion: `${despues?.nombre}: cambió ${partes.join(', ') || 'datos'}`,
+        antes,
+        despues,
+      });
+    }
+    return obtenerProducto(db, id);
+  });
+}
+
+interface Guardado {
+  nombre: string;
+  unidad: string;
+  costo_centavos: number;
+  precio_centavos: number;
+  [columna: string]: Valor;
+}
+
+/** Writes the columns that really change; gives what is worth telling of it. */
+function cambiarColumnas(
+  db: Base,
+  id: number,
+  datos: DatosProducto,
+  autorId: number,
+  funciones: Funciones,
+): string[] {
+  const actual = fila<Guardado>(db, sql`SELECT * FROM productos WHERE id = ${id}`);
+  if (!actual) throw noEncontrado('ese producto');
+  const suNombre = datos.nombre === undefined ? undefined : limpiarNombreProducto(datos.nombre);
+  if (suNombre !== undefined && suNombre.length < 2)
+    throw new ErrorUsuario('El nombre no puede quedar vacío.');
+  const unidad =
+    datos.unidad === undefined ? unidadDe(actual.unidad) : limpiarUnidad(datos.unidad, funciones);
+  const nuevas: Columnas = {
+    nombre: suNombre,
+    ...leerColumnas(db, datos, unidad, autorId, funciones),
+  };
+
+  const cambia = (columna: string) => nuevas[columna] !== undefined && nuevas[columna] !== actual[columna];
+  const ahora = new Date().toISOString();
+  if (cambia('precio_centavos')) nuevas.precio_actualizado = ahora;
+  const distintas = presentes(nuevas).filter(([columna]) => cambia(columna));
+  if (distintas.length > 0) {
+    const asignaciones = distintas.map(([columna, valor]) => sql`${nombre(columna)} = ${valor}`);
+    ejecutar(
+      db,
+      sql`UPDATE productos SET ${unir(asignaciones, ', ')}, actualizado = ${ahora} WHERE id = ${id}`,
+    );
+  }
+  return [
+    ...(cambia('nombre') ? [`nombre: ${nuevas.nombre}`] : []),
+    ...(cambia('costo_centavos') ? ['precio de compra'] : []),
+    ...(cambia('precio_centavos') ? ['precio de venta'] : []),
+  ];
+}
+
+/** The list replaces the codes of the one variant; with more than one, nobody could tell whose they are. */
+function cambiarCodigos(db: Base, id: number, valor: unknown, funciones: Funciones): string[] {
+  const [varianteId, otra] = columna<number>(
+    db,
+    sql`SELECT id FROM variantes WHERE producto_id = ${id} AND activo = 1 ORDER BY id LIMIT 2`,
+  );
+  if (valor === undefined || varianteId === undefined || otra !== undefined) return [];
+
+  const nuevos = limpiarCodigos(valor, funciones);
+  const actuales = filas<{ id: number; codigo: string }>(
+    db,
+    sql`SELECT id, codigo FROM codigos WHERE variante_id = ${varianteId} AND activo = 1`,
+  );
+  const sobran = actuales.filter((actual) => !nuevos.some((nuevo) => nuevo.codigo === actual.codigo));
+  for (const { id: codigoId } of sobran) {
+    ejecutar(db, sql`UPDATE codigos SET activo = 0 WHERE id = ${codigoId}`);
+  }
+  let sumados = 0;
+  for (const nuevo of nuevos) {
+    const suyo = actuales.find((actual) => actual.codigo === nuevo.codigo);
+    if (suyo) {
+      ejecutar(db, sql`UPDATE codigos SET tipo = ${nuevo.tipo} WHERE id = ${suyo.id}`);
+    } else {
+      verificarCodigoLibre(db, nuevo.codigo, id);
+      agregarCodigo(db, varianteId, nuevo);
+      sumados++;
+    }
+  }
+  return sobran.length > 0 || sumados > 0 ? ['códigos'] : [];
+}
+
+/** Adds the sizes and colours that the product doesn't have yet; those it has stay as they are. */
+function sumarVariantes(
+  db: Base,
+  id: number,
+  valor: unknown,
+  autorId: number,
+  funciones: Funciones,
+): string[] {
+  const pedidas = leerVariantes(valor, funciones);
+  if (pedidas.length === 0) return [];
+  const actuales = new Set(
+    filas<{ talle: string | null; color: string | null }>(
+      db,
+      sql`SELECT talle, color FROM variantes WHERE producto_id = ${id} AND activo = 1`,
+    ).map((v) => claveVariante(v.talle, v.color)),
+  );
+  const unidad = unidadDe(dato<string>(db, sql`SELECT unidad FROM productos WHERE id = ${id}`));
+  return pedidas
+    .filter((v) => !actuales.has(claveVariante(v.talle, v.color)))
+    .map((v) => {
+      agregarVariante(db, id, { ...v, codigos: [] }, unidad, autorId, funciones);
+      return `agregó ${[v.talle, v.color].filter(Boolean).join(' ')}`;
+    });
+}
+
+// --- Switching off and back on -------------------------------------------------------------------
+
+/** Its codes stay with it, so that it can come back. */
+export function cambiarActivo(db: Base, id: number, activo: boolean, autorId: number): void {
+  transaccion(db, () => {
+    const antes = fotoProducto(db, id);
+    if (!antes) throw noEncontrado('ese producto');
+    if ((antes.activo === 1) === activo) return;
+    const ahora = new Date().toISOString();
+    ejecutar(
+      db,
+      sql`UPDATE productos SET activo = ${activo ? 1 : 0}, actualizado = ${ahora} WHERE id = ${id}`,
+    );
+    indexarProducto(db, id);
+    sincronizarTecla(db, id);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: activo ? 'restaurar' : 'borrar',
+      entidad: 'producto',
+      entidadId: id,
+      descripcion: `${activo ? 'Recuperó' : 'Borró'} ${antes.nombre}`,
+      antes,
+      despues: fotoProducto(db, id),
+    });
+  });
+}
+
+/** Somebody looked over what was made at the till in a hurry. Nothing of the product itself changes. */
+export function completar(db: Base, id: number): FichaProducto {
+  ejecutar(db, sql`UPDATE productos SET para_completar = 0 WHERE id = ${id}`);
+  return obtenerProducto(db, id);
+}
+
+export function marcarEtiquetasImpresas(db: Base, productoIds: readonly number[]): number {
+  const ahora = new Date().toISOString();
+  return ejecutar(
+    db,
+    sql`UPDATE productos SET etiqueta_impresa = ${ahora}
+        WHERE id IN ${conjunto(productoIds)}`,
+  ).cambios;
+}

@@ -1,0 +1,184 @@
+import type { Base } from '../../../db/conexion.ts';
+import { conjunto, ejecutar, fila, filas, nombre, type Sql, sql, unir, type Valor } from '../../../db/sql.ts';
+import { registrarEntidad } from '../../nucleo/auditoria.ts';
+import type { Campos } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { indexarProducto } from '../busqueda.ts';
+import { quienTieneElCodigo } from '../codigos.ts';
+import { actualizarCostoKits, type ComponenteKit, escribirComponentes } from './kit.ts';
+import { sincronizarTecla } from './teclas.ts';
+
+/**
+ * A product as the activity log keeps it before and after each change. Stock has a ledger of its own.
+ * Only active variants and codes are in it: whatever a snapshot lacks is switched off when it is written back, so that
+ * changes can be undone one after another.
+ */
+export interface FotoProducto {
+  [columna: string]: unknown;
+  variantes: FotoVariante[];
+  codigos: FotoCodigo[];
+  precios: { lista_id: number; precio_centavos: number }[];
+  /** Absent in the log of versions that didn't keep it. */
+  kit?: ComponenteKit[];
+}
+
+interface FotoVariante {
+  id: number;
+  talle: string | null;
+  color: string | null;
+  precio_centavos: number | null;
+  activo: 0 | 1;
+}
+
+interface FotoCodigo {
+  id: number;
+  variante_id: number;
+  codigo: string;
+  tipo: string;
+  activo: 0 | 1;
+}
+
+const COLUMNAS_PRODUCTO = [
+  'nombre',
+  'marca',
+  'categoria_id',
+  'proveedor_id',
+  'unidad',
+  'costo_centavos',
+  'precio_centavos',
+  'iva_alicuota',
+  'stock_minimo',
+  'controla_stock',
+  'controla_vencimiento',
+  'tecla_rapida',
+  'es_kit',
+  'atributos',
+  'notas',
+  'precio_actualizado',
+  'pack_variante_id',
+  'pack_cantidad',
+  'rollo_largo',
+  'retazo_minimo',
+  'activo',
+  'actualizado',
+] as const;
+
+/** Kept since later than the others, so that an older row of the log may lack them. */
+const COLUMNAS_SUELTO = ['suelto_de_variante_id', 'suelto_cantidad'] as const;
+
+registrarEntidad('producto', {
+  nombreVisible: 'el producto',
+  leer: fotoProducto,
+  escribir: (db, id, estado) => escribirFoto(db, id, estado),
+  desactivar: (estado) => ({ ...estado, activo: 0 }),
+  instantes: ['actualizado', 'precio_actualizado'],
+});
+
+export function fotoProducto(db: Base, id: number): FotoProducto | undefined {
+  const columnas = unir([...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO].map(nombre), ', ');
+  const producto = fila<Record<string, Valor>>(db, sql`SELECT ${columnas} FROM productos WHERE id = ${id}`);
+  if (!producto) return undefined;
+  return {
+    ...producto,
+    variantes: filas(
+      db,
+      sql`SELECT id, talle, color, precio_centavos, activo
+          FROM variantes WHERE producto_id = ${id} AND activo = 1 ORDER BY id`,
+    ),
+    codigos: filas(
+      db,
+      sql`SELECT c.id, c.variante_id, c.codigo, c.tipo, c.activo
+          FROM variantes v JOIN codigos c ON c.variante_id = v.id AND c.activo = 1
+          WHERE v.producto_id = ${id} ORDER BY c.id`,
+    ),
+    precios: filas(
+      db,
+      sql`SELECT lista_id, precio_centavos FROM precios WHERE producto_id = ${id} ORDER BY lista_id`,
+    ),
+    kit: filas(
+      db,
+      sql`SELECT variante_id, cantidad FROM kit_componentes WHERE kit_id = ${id} ORDER BY variante_id`,
+    ),
+  };
+}
+
+/** Puts a product back as the log remembers it. */
+export function escribirFoto(db: Base, id: number, estado: Campos): void {
+  const foto = estado as FotoProducto;
+  const conocidas = [...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO.filter((c) => c in foto)];
+  const asignaciones = conocidas.map(
+    (c) => sql`${nombre(c)} = ${c === 'precio_actualizado' ? precioActualizado(foto) : valorDe(foto[c])}`,
+  );
+  ejecutar(db, sql`UPDATE productos SET ${unir(asignaciones, ', ')} WHERE id = ${id}`);
+  escribirVariantes(db, id, foto.variantes);
+  escribirCodigos(db, id, foto.codigos);
+  escribirPrecios(db, id, foto.precios);
+  if (foto.kit) escribirComponentes(db, id, foto.kit);
+  actualizarCostoKits(db);
+  indexarProducto(db, id);
+  sincronizarTecla(db, id);
+}
+
+const valorDe = (valor: unknown) => (valor ?? null) as Valor;
+
+/** A label printed since the change shows the price that goes away now, so it has to be printed again. */
+function precioActualizado(foto: FotoProducto): Sql {
+  return sql`
+    CASE WHEN precio_centavos <> ${valorDe(foto.precio_centavos)} AND etiqueta_impresa > precio_actualizado
+      THEN ${new Date().toISOString()} ELSE ${valorDe(foto.precio_actualizado)} END`;
+}
+
+function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariante[]): void {
+  const ahora = new Date().toISOString();
+  ejecutar(
+    db,
+    sql`UPDATE variantes SET activo = 0, actualizado = ${ahora}
+        WHERE producto_id = ${id} AND activo = 1 AND id NOT IN ${conjunto(variantes.map((v) => v.id))}`,
+  );
+  for (const v of variantes) {
+    ejecutar(
+      db,
+      sql`UPDATE variantes
+          SET talle = ${v.talle}, color = ${v.color}, precio_centavos = ${v.precio_centavos},
+              activo = ${v.activo}, actualizado = ${ahora}
+          WHERE id = ${v.id}`,
+    );
+  }
+}
+
+function escribirCodigos(db: Base, id: number, codigos: readonly FotoCodigo[]): void {
+  ejecutar(
+    db,
+    sql`UPDATE codigos SET activo = 0
+        WHERE activo = 1 AND variante_id IN (SELECT id FROM variantes WHERE producto_id = ${id})
+          AND id NOT IN ${conjunto(codigos.map((c) => c.id))}`,
+  );
+  for (const c of codigos) {
+    const portador = quienTieneElCodigo(db, c.codigo);
+    if (portador && portador.productoId !== id) {
+      throw new ErrorUsuario(
+        `El código ${c.codigo} ahora lo usa otro producto.`,
+        'Sacáselo a ese producto y volvé a intentar.',
+      );
+    }
+    ejecutar(
+      db,
+      sql`UPDATE codigos SET variante_id = ${c.variante_id}, tipo = ${c.tipo}, activo = ${c.activo}
+          WHERE id = ${c.id}`,
+    );
+  }
+}
+
+function escribirPrecios(db: Base, id: number, precios: FotoProducto['precios']): void {
+  const listas = conjunto(precios.map((p) => p.lista_id));
+  ejecutar(db, sql`DELETE FROM precios WHERE producto_id = ${id} AND lista_id NOT IN ${listas}`);
+  for (const p of precios) guardarPrecioDeLista(db, id, p.lista_id, p.precio_centavos);
+}
+
+export function guardarPrecioDeLista(db: Base, productoId: number, listaId: number, centavos: number): void {
+  ejecutar(
+    db,
+    sql`INSERT INTO precios (producto_id, lista_id, precio_centavos) VALUES (${productoId}, ${listaId}, ${centavos})
+        ON CONFLICT (producto_id, lista_id) DO UPDATE SET precio_centavos = excluded.precio_centavos`,
+  );
+}

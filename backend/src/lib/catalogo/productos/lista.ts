@@ -1,0 +1,167 @@
+import { fechaLocalISO, haceDias } from '#shared/formato.ts';
+import { esClaveDe } from '#shared/tablas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { columna, conjunto, dato, Sql, sql, unir } from '../../../db/sql.ts';
+import { enteroEntre } from '../../nucleo/entrada.ts';
+import { buscarIds } from '../busqueda.ts';
+import { margenMinimo } from '../margenMinimo.ts';
+import { leerResumenes, type ResumenProducto, STOCK } from './ficha.ts';
+import { rollosConRetazo } from './rollo.ts';
+
+export interface FiltroProductos {
+  q?: string;
+  categoriaId?: number;
+  pocoStock?: boolean;
+  /** Also what has expired already. */
+  vencenPronto?: boolean;
+  /** The price changed after the label was printed. */
+  etiquetasViejas?: boolean;
+  sinVentas?: boolean;
+  sinVentasDias?: number;
+  margenBajo?: boolean;
+  sinPrecio?: boolean;
+  paraCompletar?: boolean;
+  fraccionados?: boolean;
+  retazos?: boolean;
+  /** One of `ORDENES`; by name when it is another. */
+  orden?: string;
+  dir?: string;
+  limite?: number;
+  desde?: number;
+}
+
+export interface ListaProductos {
+  productos: ResumenProducto[];
+  /** How many match, on all the pages. */
+  total: number;
+  /** In the whole catalogue, whatever the filter. A search doesn't count them. */
+  sinPrecio?: number;
+  paraCompletar?: number;
+}
+
+/** Finds the page by what the filter and the order need, and reads the rest for the products on it alone. */
+export function listarProductos(db: Base, filtro: FiltroProductos = {}): ListaProductos {
+  const limite = enteroEntre(filtro.limite, 1, 500, 100);
+  const desde = enteroEntre(filtro.desde, 0, Number.MAX_SAFE_INTEGER, 0);
+  const condiciones = leerCondiciones(db, filtro);
+  if (filtro.q?.trim()) {
+    const ids = buscar(db, filtro.q, condiciones, filtro);
+    return { productos: leerResumenes(db, ids.slice(desde, desde + limite)), total: ids.length };
+  }
+  const pagina = columna<number>(
+    db,
+    sql`${elegir(sql`p.id`, condiciones)} ORDER BY ${leerOrden(filtro)} LIMIT ${limite} OFFSET ${desde}`,
+  );
+  return {
+    productos: leerResumenes(db, pagina),
+    // A first page that isn't full has them all.
+    total: desde === 0 && pagina.length < limite ? pagina.length : contar(db, condiciones),
+    sinPrecio: contar(db, [SIN_PRECIO]),
+    paraCompletar: contarParaCompletar(db),
+  };
+}
+
+/** The last 500 that were switched off, the latest first. */
+export function listarBorrados(db: Base): ResumenProducto[] {
+  const ids = sql`SELECT id FROM productos WHERE activo = 0 ORDER BY actualizado DESC, id DESC LIMIT 500`;
+  return leerResumenes(db, columna<number>(db, ids));
+}
+
+export function contarSinVentas(db: Base): number {
+  return contar(db, [sinVentas(db)]);
+}
+
+export function contarParaCompletar(db: Base): number {
+  return contar(db, [PARA_COMPLETAR]);
+}
+
+export function contarMargenBajo(db: Base): number {
+  return contar(db, [margenBajo(db)]);
+}
+
+// --- Which ones ----------------------------------------------------------------------------------
+
+const POCO_STOCK = sql`p.controla_stock = 1 AND p.stock_minimo > 0 AND ${STOCK} <= p.stock_minimo`;
+const SIN_PRECIO = sql`p.precio_centavos <= 0`;
+const PARA_COMPLETAR = sql`p.para_completar = 1`;
+
+function leerCondiciones(db: Base, f: FiltroProductos): Sql[] {
+  return [
+    f.categoriaId && sql`p.categoria_id = ${f.categoriaId}`,
+    f.pocoStock && POCO_STOCK,
+    f.vencenPronto && vencenPronto(),
+    f.etiquetasViejas && sql`p.precio_actualizado > p.etiqueta_impresa`,
+    f.sinVentas && sinVentas(db, f.sinVentasDias),
+    f.margenBajo && margenBajo(db),
+    f.sinPrecio && SIN_PRECIO,
+    f.paraCompletar && PARA_COMPLETAR,
+    f.fraccionados && sql`p.unidad <> 'u'`,
+    f.retazos && sql`p.id IN ${conjunto(rollosConRetazo(db))}`,
+  ].filter((condicion) => condicion instanceof Sql);
+}
+
+function vencenPronto(): Sql {
+  const enUnaSemana = new Date();
+  enUnaSemana.setDate(enUnaSemana.getDate() + 7);
+  return sql`p.id IN (
+    SELECT v.producto_id FROM lotes l JOIN variantes v ON v.id = l.variante_id
+    WHERE l.vencimiento <= ${fechaLocalISO(enUnaSemana)} AND l.cantidad > 0)`;
+}
+
+/** In stock, and not sold in the last `dias` days. What came into the catalogue since then has had no time to. */
+function sinVentas(db: Base, dias?: number): Sql {
+  const desde = haceDias(enteroEntre(dias, 1, 730, 30));
+  // CROSS: from the sales of those days to their lines, and not through every line ever sold.
+  const vendidos = columna<number>(
+    db,
+    sql`SELECT DISTINCT i.producto_id FROM ventas v CROSS JOIN venta_items i ON i.venta_id = v.id
+        WHERE v.fecha >= ${desde} AND v.estado = 'cerrada'`,
+  );
+  return sql`p.controla_stock = 1 AND p.creado <= ${desde} AND p.id NOT IN ${conjunto(vendidos)} AND ${STOCK} > 0`;
+}
+
+function margenBajo(db: Base): Sql {
+  return sql`p.precio_centavos > 0 AND p.costo_centavos > 0
+    AND (p.precio_centavos - p.costo_centavos) * 100.0 / p.precio_centavos < ${margenMinimo(db)}`;
+}
+
+function elegir(que: Sql, condiciones: readonly Sql[]): Sql {
+  return sql`SELECT ${que} FROM productos p WHERE ${unir([sql`p.activo = 1`, ...condiciones], ' AND ')}`;
+}
+
+function contar(db: Base, condiciones: readonly Sql[]): number {
+  return dato<number>(db, elegir(sql`COUNT(*)`, condiciones)) ?? 0;
+}
+
+/** The best matches first, unless the filter names an order. */
+function buscar(db: Base, buscado: string, condiciones: readonly Sql[], filtro: FiltroProductos): number[] {
+  const encontrados = buscarIds(db, buscado, 500);
+  const coinciden = columna<number>(
+    db,
+    sql`${elegir(sql`p.id`, [sql`p.id IN ${conjunto(encontrados)}`, ...condiciones])} ORDER BY ${leerOrden(filtro)}`,
+  );
+  if (filtro.orden) return coinciden;
+  const cuales = new Set(coinciden);
+  return encontrados.filter((id) => cuales.has(id));
+}
+
+// --- In which order ------------------------------------------------------------------------------
+
+const CATEGORIA = sql`(SELECT nombre FROM categorias WHERE id = p.categoria_id)`;
+
+const ORDENES = {
+  nombre: (sentido: Sql) => sql`p.nombre COLLATE NOCASE ${sentido}`,
+  categoria: (sentido: Sql) => sql`
+    ${CATEGORIA} COLLATE NOCASE ${sentido} NULLS LAST, p.nombre COLLATE NOCASE`,
+  stock: (sentido: Sql) => sql`p.controla_stock DESC, ${STOCK} ${sentido}, p.nombre COLLATE NOCASE`,
+  precio: (sentido: Sql) => sql`p.precio_centavos ${sentido}, p.nombre COLLATE NOCASE`,
+  ganancia: (sentido: Sql) => sql`
+    p.precio_centavos <= 0 OR p.costo_centavos <= 0,
+    (p.precio_centavos - p.costo_centavos) * 1.0 / p.precio_centavos ${sentido}, p.nombre COLLATE NOCASE`,
+};
+
+function leerOrden({ orden, dir }: FiltroProductos): Sql {
+  const ordenar = ORDENES[esClaveDe(ORDENES, orden) ? orden : 'nombre'];
+  // The id tells apart what is equal in all the rest: no product is on two pages, or on none.
+  return sql`${ordenar(dir === 'desc' ? sql`DESC` : sql`ASC`)}, p.id`;
+}

@@ -1,0 +1,209 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import type { Base } from '../../db/conexion.ts';
+import { filas, sql } from '../../db/sql.ts';
+import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
+import type { Campos } from '../nucleo/entrada.ts';
+import { cargarLeido, hojaRecuento, leerRecuento } from './hojaRecuento.ts';
+import {
+  aplicarRecuento,
+  contar,
+  crearRecuento,
+  descartarRecuento,
+  detalleRecuento,
+  diferenciasPorMes,
+  listarRecuentos,
+  quitarContado,
+} from './recuentos.ts';
+import { leerStock, moverStock } from './stock.ts';
+
+const CERRADO = 'Este control de stock ya está cerrado.';
+
+const abrir = (db: Base, pedido: Campos = {}) => crearRecuento(db, pedido, AUTOR).id;
+const aplicar = (db: Base, id: number, pedido: Campos = {}) => aplicarRecuento(db, id, pedido, AUTOR);
+const ultimoCambio = (db: Base) => listarActividad(db, 1)[0]?.id ?? 0;
+const movimientos = (db: Base) =>
+  filas(
+    db,
+    sql`SELECT cantidad, motivo, referencia FROM movimientos_stock WHERE tipo = 'recuento' ORDER BY id`,
+  );
+
+function enElDia(instante: string) {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(instante) });
+  onTestFinished(() => void vi.useRealTimers());
+}
+
+test('the reader counts one by one, and applying sets the stock to what was counted, once', () => {
+  const db = baseConDueno();
+  const yerba = unica(producto(db, 'Yerba', { stockInicial: 10, codigos: [{ codigo: '779' }] }));
+  const azucar = unica(producto(db, 'Azúcar', { stockInicial: 4 }));
+  const fideos = unica(producto(db, 'Fideos', { stockInicial: 7 }));
+  const id = abrir(db);
+
+  for (const cantidad of [undefined, null, '']) contar(db, id, { codigo: ' 779 ', cantidad });
+  expect(contar(db, id, { codigo: '779', cantidad: 5 })).toMatchObject({ nombre: 'Yerba', contado: 8 });
+  contar(db, id, { varianteId: azucar, cantidad: 4 });
+  expect(contar(db, id, { varianteId: yerba, cantidad: 6, modo: 'fijar' })).toEqual({
+    varianteId: yerba,
+    productoId: expect.any(Number),
+    nombre: 'Yerba',
+    codigo: '779',
+    unidad: 'u',
+    sistema: 10,
+    contado: 6,
+  });
+  const detalle = detalleRecuento(db, id);
+  expect(detalle).toMatchObject({ nombre: 'Todo el local', contados: 2, diferencias: 1, sinContar: 1 });
+  expect(detalle.items.map((i) => [i.nombre, i.contado])).toEqual([
+    ['Yerba', 6],
+    ['Azúcar', 4],
+    ['Fideos', null],
+  ]);
+
+  moverStock(db, yerba, -1, 'venta', null, AUTOR);
+  expect(aplicar(db, id)).toEqual({ ajustados: 1 });
+  expect([yerba, azucar, fideos].map((v) => leerStock(db, v))).toEqual([6, 4, 7]);
+  expect(() => aplicar(db, id)).toThrow(CERRADO);
+  expect(listarActividad(db, 1)[0]?.descripcion).toBe(
+    'Aplicó el control de stock "Todo el local": corrigió el stock de 1 producto',
+  );
+
+  const aplicacion = ultimoCambio(db);
+  deshacer(db, aplicacion, AUTOR);
+  expect(() => deshacer(db, aplicacion, AUTOR)).toThrow('Ese cambio ya se deshizo.');
+  expect([leerStock(db, yerba), detalleRecuento(db, id).estado]).toEqual([9, 'abierto']);
+  quitarContado(db, id, yerba);
+  expect(aplicar(db, id)).toEqual({ ajustados: 0 });
+  expect(listarActividad(db, 1)[0]?.descripcion).toMatch(/: todo coincidía$/);
+  const referencia = `recuento:${id}`;
+  expect(movimientos(db)).toEqual([
+    { cantidad: -3, motivo: 'Recuento: Todo el local', referencia },
+    { cantidad: 3, motivo: 'Deshacer recuento', referencia },
+  ]);
+});
+
+test('what cannot be counted is refused, an empty quantity above all', () => {
+  const db = baseConDueno();
+  const lata = unica(producto(db, 'Lata', { stockInicial: 12 }));
+  producto(db, 'Pack x 6', { packVarianteId: lata, packCantidad: 6, codigos: [{ codigo: '66' }] });
+  const id = abrir(db);
+  contar(db, id, { varianteId: lata, cantidad: 12 });
+
+  const casos: [Campos, string][] = [
+    ...[undefined, null, '', ' '].map((cantidad): [Campos, string] => [
+      { varianteId: lata, cantidad, modo: 'fijar' },
+      'Revisá la cantidad.',
+    ]),
+    ...[-1, 1_000_001, 'doce', Number.NaN, []].map((cantidad): [Campos, string] => [
+      { varianteId: lata, cantidad },
+      'Revisá la cantidad.',
+    ]),
+    [{ codigo: '66' }, 'Pack x 6 no tiene stock propio.'],
+    [{ codigo: '99' }, 'No encontramos el código 99.'],
+    [{ codigo: ' ' }, 'Pasá el lector o elegí el producto.'],
+    [{ varianteId: 999 }, 'No encontramos ese producto.'],
+    [{ varianteId: 'x' }, 'No encontramos eso.'],
+  ];
+  for (const [pedido, mensaje] of casos) expect(() => contar(db, id, pedido)).toThrow(mensaje);
+  expect(detalleRecuento(db, id).items.map((i) => i.contado)).toEqual([12]);
+});
+
+test('halves may add up while counting, but only whole pieces become stock', () => {
+  const db = baseConDueno();
+  const alfajor = unica(producto(db, 'Alfajor', { stockInicial: 3 }));
+  const queso = unica(producto(db, 'Queso', { unidad: 'kg', stockInicial: 1 }));
+  const id = abrir(db);
+  contar(db, id, { varianteId: queso, cantidad: 2.345 });
+  contar(db, id, { varianteId: alfajor, cantidad: 4.5 });
+  expect(() => aplicar(db, id)).toThrow(
+    'La cantidad de Alfajor va sin decimales porque se vende por unidad.',
+  );
+  expect([leerStock(db, queso), movimientos(db)]).toEqual([1, []]);
+
+  contar(db, id, { varianteId: alfajor, cantidad: 0.5 });
+  aplicar(db, id);
+  expect([leerStock(db, alfajor), leerStock(db, queso)]).toEqual([5, 2.345]);
+});
+
+test('only on request what nobody found ends at zero, and only in the sector that was counted', () => {
+  const db = baseConDueno();
+  const bebida = producto(db, 'Agua', { categoriaNueva: 'Bebidas', stockInicial: 5 });
+  const { categoriaId } = bebida;
+  const deudora = unica(producto(db, 'Soda', { categoriaId, stockInicial: 1 }));
+  moverStock(db, deudora, -3, 'venta', null, AUTOR);
+  const servicio = unica(producto(db, 'Envío', { categoriaId, controlaStock: false, stockInicial: 9 }));
+  const yerba = unica(producto(db, 'Yerba', { stockInicial: 8 }));
+
+  const id = abrir(db, { categoriaId });
+  expect(detalleRecuento(db, id)).toMatchObject({ nombre: 'Bebidas', categoriaId, sinContar: 2 });
+  expect(() => aplicar(db, id, { sinContarEnCero: 'true' })).toThrow('Todavía no contaste nada.');
+  expect(aplicar(db, id, { sinContarEnCero: true })).toEqual({ ajustados: 2 });
+  const stock = [unica(bebida), deudora, servicio, yerba].map((v) => leerStock(db, v));
+  expect(stock).toEqual([0, 0, 9, 8]);
+  expect(() => abrir(db, { categoriaId: 99 })).toThrow('No encontramos esa categoría.');
+});
+
+test('a closed count changes no more, and leaves the list after 60 days', async () => {
+  enElDia('2026-03-01T12:00:00Z');
+  const db = baseConDueno();
+  const varianteId = unica(producto(db, 'Yerba', { stockInicial: 8 }));
+  const descartado = abrir(db);
+  const abierto = abrir(db);
+  const nuevo = abrir(db);
+  contar(db, descartado, { varianteId });
+  descartarRecuento(db, descartado);
+  descartarRecuento(db, nuevo);
+  const cambios = [
+    () => contar(db, descartado, { varianteId }),
+    () => quitarContado(db, descartado, varianteId),
+    () => aplicar(db, descartado),
+    () => descartarRecuento(db, descartado),
+    () => hojaRecuento(db, descartado),
+    () => cargarLeido(db, descartado, { renglones: [{ varianteId, cantidad: 1 }] }),
+  ];
+  for (const cambio of cambios) expect(cambio).toThrow(CERRADO);
+  await expect(leerRecuento(db, descartado, { archivo: 'eA==', nombre: 'a.jpg' })).rejects.toThrow(CERRADO);
+  expect([leerStock(db, varianteId), detalleRecuento(db, descartado).contados]).toEqual([8, 1]);
+
+  expect(listarRecuentos(db).map((r) => r.id)).toEqual([abierto, nuevo, descartado]);
+  vi.setSystemTime('2026-05-01T12:00:00Z');
+  expect(listarRecuentos(db).map((r) => r.id)).toEqual([abierto]);
+});
+
+test('what is missing and left over adds up by the month in which the shop closed the count', () => {
+  vi.stubEnv('TZ', 'America/Argentina/Buenos_Aires');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  // Ten at night of the last day of March is April in Greenwich.
+  enElDia('2026-04-01T01:00:00Z');
+  const db = baseConDueno();
+  const queso = unica(producto(db, 'Queso', { unidad: 'kg', stockInicial: 5, costoCentavos: 333 }));
+  const vino = unica(producto(db, 'Vino', { stockInicial: 5, costoCentavos: 1000 }));
+  const contarTodo = (id: number, quesos: number, vinos: number) => {
+    contar(db, id, { varianteId: queso, cantidad: quesos, modo: 'fijar' });
+    contar(db, id, { varianteId: vino, cantidad: vinos, modo: 'fijar' });
+    aplicar(db, id);
+  };
+  const marzo = abrir(db);
+  contarTodo(marzo, 1, 9);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  contarTodo(marzo, 4.5, 7);
+  const deMarzo = {
+    mes: '2026-03',
+    faltantes: 0.5,
+    sobrantes: 2,
+    costoFaltantesCentavos: 167,
+    costoSobrantesCentavos: 2000,
+    recuentos: 1,
+  };
+  expect(diferenciasPorMes(db)).toEqual([deMarzo]);
+
+  vi.setSystemTime('2027-02-10T12:00:00Z');
+  contarTodo(abrir(db), 4.5, 6);
+  contarTodo(abrir(db), 4.5, 4);
+  const deFebrero = { mes: '2027-02', faltantes: 3, sobrantes: 0, recuentos: 2 };
+  expect(diferenciasPorMes(db)).toMatchObject([deFebrero, deMarzo]);
+  vi.setSystemTime('2027-03-01T02:59:00Z');
+  expect(diferenciasPorMes(db)).toHaveLength(2);
+  vi.setSystemTime('2027-03-01T03:00:00Z');
+  expect(diferenciasPorMes(db)).toMatchObject([deFebrero]);
+});

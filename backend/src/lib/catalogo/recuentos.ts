@@ -1,0 +1,400 @@
+import { cuantos, haceDias, redondear, texto } from '#shared/formato.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
+import type { Base } from '../../db/conexion.ts';
+import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Campos, campos, estaVacio, idDelCamino, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { cantidad, moverStock } from './stock.ts';
+
+/** Stock counts ("control de stock"): what is really on the shelves, and then the stock corrected to it. */
+
+export interface Recuento {
+  id: number;
+  nombre: string;
+  /** What is being counted; null: the whole shop. */
+  categoriaId: number | null;
+  estado: 'abierto' | 'aplicado' | 'descartado';
+  creado: string;
+  cerrado: string | null;
+}
+
+export interface ResumenRecuento extends Recuento {
+  contados: number;
+  /** How many of them have another stock. */
+  diferencias: number;
+}
+
+export interface ItemRecuento {
+  varianteId: number;
+  productoId: number;
+  nombre: string;
+  codigo: string | null;
+  unidad: Unidad;
+  /** The stock as the system has it. */
+  sistema: number;
+  contado: number | null;
+}
+
+export interface DetalleRecuento extends ResumenRecuento {
+  /** The counted ones, the last one first, and then some of those still to count. */
+  items: ItemRecuento[];
+  sinContar: number;
+}
+
+// --- Opening and looking -------------------------------------------------------------------------
+
+export function crearRecuento(db: Base, pedido: Campos, autorId: number): ResumenRecuento {
+  const categoriaId = estaVacio(pedido.categoriaId) ? null : idDelCamino(pedido.categoriaId);
+  const sector =
+    categoriaId === null
+      ? 'Todo el local'
+      : dato<string>(db, sql`SELECT nombre FROM categorias WHERE id = ${categoriaId}`);
+  if (sector === undefined) throw noEncontrado('esa categoría');
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO recuentos (nombre, categoria_id, creado, usuario_id)
+        VALUES (${textoOpcional(pedido.nombre, 60) ?? sector}, ${categoriaId}, ${new Date().toISOString()},
+                ${autorId})`,
+  );
+  return leerResumen(db, id);
+}
+
+const DIAS_A_LA_VISTA = 60;
+
+/** The open ones, and what was closed lately. */
+export function listarRecuentos(db: Base): ResumenRecuento[] {
+  const desde = haceDias(DIAS_A_LA_VISTA);
+  return filas(
+    db,
+    sql`${SELECT_RESUMEN} WHERE r.estado = 'abierto' OR r.cerrado >= ${desde}
+        ORDER BY r.estado = 'abierto' DESC, r.id DESC LIMIT 50`,
+  );
+}
+
+export function detalleRecuento(db: Base, id: number): DetalleRecuento {
+  const resumen = leerResumen(db, id);
+  const contados = filas<FilaItem>(
+    db,
+    sql`SELECT ${COLUMNAS_ITEM}, i.contado
+        FROM recuento_items i JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
+        WHERE i.recuento_id = ${id} ORDER BY i.actualizado DESC, i.rowid DESC`,
+  );
+  const faltan = filas<FilaItem>(
+    db,
+    sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado ${sinContar(resumen)} ORDER BY ${ORDEN_DE_GONDOLA} LIMIT 500`,
+  );
+  return {
+    ...resumen,
+    items: [...contados, ...faltan].map(aItem),
+    sinContar: dato<number>(db, sql`SELECT COUNT(*) ${sinContar(resumen)}`) ?? 0,
+  };
+}
+
+/** The count, as long as it can still be changed. */
+export function recuentoAbierto(db: Base, id: number): Recuento {
+  const recuento = fila<Recuento>(
+    db,
+    sql`SELECT id, nombre, categoria_id AS categoriaId, estado, creado, cerrado FROM recuentos WHERE id = ${id}`,
+  );
+  if (!recuento) throw noExiste();
+  if (recuento.estado !== 'abierto') throw new ErrorUsuario('Este control de stock ya está cerrado.');
+  return recuento;
+}
+
+const noExiste = () => noEncontrado('ese control de stock');
+
+const SELECT_RESUMEN = sql`
+  SELECT r.id, r.nombre, r.categoria_id AS categoriaId, r.estado, r.creado, r.cerrado,
+         (SELECT COUNT(*) FROM recuento_items WHERE recuento_id = r.id) AS contados,
+         (SELECT COUNT(*) FROM recuento_items i JOIN variantes v ON v.id = i.variante_id
+          WHERE i.recuento_id = r.id AND ABS(i.contado - v.stock) > 0.0005) AS diferencias
+  FROM recuentos r`;
+
+function leerResumen(db: Base, id: number): ResumenRecuento {
+  const resumen = fila<ResumenRecuento>(db, sql`${SELECT_RESUMEN} WHERE r.id = ${id}`);
+  if (!resumen) throw noExiste();
+  return resumen;
+}
+
+/** Of a variant `v` of the product `p`. */
+export const CODIGO = sql`
+  (SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1 ORDER BY id LIMIT 1) AS codigo`;
+
+const COLUMNAS_ITEM = sql`
+  v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock, ${CODIGO}`;
+
+interface FilaItem {
+  varianteId: number;
+  productoId: number;
+  producto: string;
+  talle: string | null;
+  color: string | null;
+  unidad: string;
+  stock: number;
+  codigo: string | null;
+  contado: number | null;
+}
+
+function aItem(i: FilaItem): ItemRecuento {
+  return {
+    varianteId: i.varianteId,
+    productoId: i.productoId,
+    nombre: etiquetaVariante(i.producto, i.talle, i.color),
+    codigo: i.codigo,
+    unidad: unidadDe(i.unidad),
+    sistema: redondear(i.stock),
+    contado: i.contado,
+  };
+}
+
+/** What has stock that can be counted. */
+export const SE_CUENTA = sql`v.activo = 1 AND p.activo = 1 AND p.controla_stock = 1`;
+
+export const ORDEN_DE_GONDOLA = sql`p.nombre COLLATE NOCASE, v.talle, v.color, v.id`;
+
+/** The articles that a count is about. CROSS JOIN: by way of the products, whose index has them in order. */
+export function delSector({ categoriaId }: Recuento): Sql {
+  const categoria = categoriaId === null ? sql`` : sql`AND p.categoria_id = ${categoriaId}`;
+  return sql`FROM productos p CROSS JOIN variantes v ON v.producto_id = p.id WHERE ${SE_CUENTA} ${categoria}`;
+}
+
+function sinContar(recuento: Recuento): Sql {
+  return sql`${delSector(recuento)}
+    AND v.id NOT IN (SELECT variante_id FROM recuento_items WHERE recuento_id = ${recuento.id})`;
+}
+
+// --- Counting ------------------------------------------------------------------------------------
+
+/** One pass of the reader adds 1; in the mode `fijar` the quantity replaces what was counted. */
+export function contar(db: Base, id: number, pedido: Campos): ItemRecuento {
+  return transaccion(db, () => {
+    recuentoAbierto(db, id);
+    const varianteId =
+      pedido.varianteId == null
+        ? varianteDelCodigo(db, texto(pedido.codigo).trim())
+        : idDelCamino(pedido.varianteId);
+    controlarStockPropio(db, varianteId);
+
+    const fijar = pedido.modo === 'fijar';
+    const cuanto = !fijar && estaVacio(pedido.cantidad) ? 1 : leerContado(pedido.cantidad);
+    if (Number.isNaN(cuanto)) throw new ErrorUsuario('Revisá la cantidad.');
+    const llevaba = fijar ? 0 : (yaContado(db, id, varianteId) ?? 0);
+    // Replaced and not updated: the new row is the newest one even within a millisecond.
+    ejecutar(
+      db,
+      sql`REPLACE INTO recuento_items (recuento_id, variante_id, contado, actualizado)
+          VALUES (${id}, ${varianteId}, ${redondear(llevaba + cuanto)}, ${new Date().toISOString()})`,
+    );
+    return leerItem(db, id, varianteId);
+  });
+}
+
+const MAXIMO_CONTADO = 1_000_000;
+
+/** A counted quantity; NaN when it is none. An empty field is nobody's count, and least of all zero. */
+export function leerContado(valor: unknown): number {
+  const contado = estaVacio(valor) ? Number.NaN : numeroDe(valor);
+  return contado >= 0 && contado <= MAXIMO_CONTADO ? contado : Number.NaN;
+}
+
+function varianteDelCodigo(db: Base, codigo: string): number {
+  if (!codigo) throw new ErrorUsuario('Pasá el lector o elegí el producto.');
+  const varianteId = dato<number>(
+    db,
+    sql`SELECT v.id FROM codigos c JOIN variantes v ON v.id = c.variante_id
+        WHERE c.codigo = ${codigo} AND c.activo = 1 AND v.activo = 1`,
+  );
+  if (varianteId === undefined) {
+    throw new ErrorUsuario(
+      `No encontramos el código ${codigo}.`,
+      'Buscalo por el nombre o cargalo como producto nuevo.',
+      404,
+    );
+  }
+  return varianteId;
+}
+
+/** A case counted as such would end as stock that nobody can sell, and what is inside it as missing. */
+function controlarStockPropio(db: Base, varianteId: number): void {
+  const producto = fila<{ nombre: string; contiene: 0 | 1 }>(
+    db,
+    sql`SELECT p.nombre, p.es_kit = 1 OR p.pack_variante_id IS NOT NULL AS contiene
+        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
+  );
+  if (!producto) throw noEncontrado('ese producto');
+  if (producto.contiene) {
+    throw new ErrorUsuario(`${producto.nombre} no tiene stock propio.`, 'Contá los artículos que trae.');
+  }
+}
+
+function yaContado(db: Base, id: number, varianteId: number): number | undefined {
+  return dato<number>(
+    db,
+    sql`SELECT contado FROM recuento_items WHERE recuento_id = ${id} AND variante_id = ${varianteId}`,
+  );
+}
+
+function leerItem(db: Base, id: number, varianteId: number): ItemRecuento {
+  const item = fila<FilaItem>(
+    db,
+    sql`SELECT ${COLUMNAS_ITEM}, i.contado
+        FROM recuento_items i JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
+        WHERE i.recuento_id = ${id} AND i.variante_id = ${varianteId}`,
+  );
+  if (!item) throw noEncontrado('ese producto');
+  return aItem(item);
+}
+
+export function quitarContado(db: Base, id: number, varianteId: number): void {
+  recuentoAbierto(db, id);
+  ejecutar(db, sql`DELETE FROM recuento_items WHERE recuento_id = ${id} AND variante_id = ${varianteId}`);
+}
+
+// --- Closing -------------------------------------------------------------------------------------
+
+interface CambioDeStock {
+  varianteId: number;
+  delta: number;
+}
+
+/**
+ * Sets the stock to what was counted, whatever was sold in between; `sinContarEnCero` also empties
+ * what nobody found.
+ */
+export function aplicarRecuento(
+  db: Base,
+  id: number,
+  { sinContarEnCero }: Campos,
+  autorId: number,
+): { ajustados: number } {
+  return transaccion(db, () => {
+    const recuento = recuentoAbierto(db, id);
+    const deltas = [
+      ...diferenciasContadas(db, id),
+      ...(sinContarEnCero === true ? loQueNadieEncontro(db, recuento) : []),
+    ];
+    if (deltas.length === 0 && leerResumen(db, id).contados === 0) {
+      throw new ErrorUsuario(
+        'Todavía no contaste nada.',
+        'Pasá el lector por cada producto o escribí la cantidad.',
+      );
+    }
+    for (const { varianteId, delta } of deltas) {
+      const motivo = `Recuento: ${recuento.nombre}`;
+      moverStock(db, varianteId, delta, 'recuento', motivo, autorId, referencia(id));
+    }
+    cerrar(db, id, 'aplicado');
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'recuento',
+      entidadId: id,
+      descripcion: `Aplicó el control de stock "${recuento.nombre}": ${resultado(deltas.length)}`,
+      antes: { recuentoId: id, deltas },
+    });
+    return { ajustados: deltas.length };
+  });
+}
+
+const referencia = (id: number) => `recuento:${id}`;
+
+function resultado(ajustados: number): string {
+  if (ajustados === 0) return 'todo coincidía';
+  return `corrigió el stock de ${cuantos(ajustados, 'producto')}`;
+}
+
+function diferenciasContadas(db: Base, id: number): CambioDeStock[] {
+  return filas<{
+    varianteId: number;
+    producto: string;
+    talle: string | null;
+    color: string | null;
+    unidad: string;
+    stock: number;
+    contado: number;
+  }>(
+    db,
+    sql`SELECT v.id AS varianteId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock, i.contado
+        FROM recuento_items i JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
+        WHERE i.recuento_id = ${id} ORDER BY v.id`,
+  ).flatMap(({ varianteId, producto, talle, color, unidad, stock, contado }) => {
+    const delta = redondear(contado - stock);
+    if (delta === 0) return [];
+    // While counting, halves may add up; what becomes stock is sold whole.
+    cantidad(contado, unidadDe(unidad), `la cantidad de ${etiquetaVariante(producto, talle, color)}`);
+    return [{ varianteId, delta }];
+  });
+}
+
+function loQueNadieEncontro(db: Base, recuento: Recuento): CambioDeStock[] {
+  return filas<CambioDeStock>(
+    db,
+    sql`SELECT v.id AS varianteId, -v.stock AS delta ${sinContar(recuento)} AND v.stock <> 0 ORDER BY v.id`,
+  );
+}
+
+registrarDeshacedor('recuento', (db, { antes }, quien) => {
+  const { recuentoId, deltas } = campos(antes);
+  const id = Number(recuentoId);
+  for (const cambio of Array.isArray(deltas) ? deltas : []) {
+    const { varianteId, delta } = campos(cambio);
+    const vuelve = -Number(delta);
+    moverStock(db, Number(varianteId), vuelve, 'recuento', 'Deshacer recuento', quien, referencia(id));
+  }
+  ejecutar(db, sql`UPDATE recuentos SET estado = 'abierto', cerrado = NULL WHERE id = ${id}`);
+  return undefined;
+});
+
+export function descartarRecuento(db: Base, id: number): void {
+  recuentoAbierto(db, id);
+  cerrar(db, id, 'descartado');
+}
+
+function cerrar(db: Base, id: number, estado: Recuento['estado']): void {
+  ejecutar(
+    db,
+    sql`UPDATE recuentos SET estado = ${estado}, cerrado = ${new Date().toISOString()} WHERE id = ${id}`,
+  );
+}
+
+// --- What counts found, month by month -----------------------------------------------------------
+
+export interface DiferenciaMensual {
+  /** 2026-03 */
+  mes: string;
+  faltantes: number;
+  sobrantes: number;
+  costoFaltantesCentavos: number;
+  costoSobrantesCentavos: number;
+  recuentos: number;
+}
+
+/** This month and the 11 before it, the latest first. */
+export function diferenciasPorMes(db: Base): DiferenciaMensual[] {
+  const hoy = new Date();
+  const desde = new Date(hoy.getFullYear(), hoy.getMonth() - 11, 1).toISOString();
+  // By the net of each article: a count that was undone and applied again stands for its last result.
+  // The month is told once for each count, since asking for the local time costs more than all the sums.
+  return filas(
+    db,
+    sql`WITH aplicados AS MATERIALIZED (
+          SELECT id AS recuento_id, STRFTIME('%Y-%m', cerrado, 'localtime') AS mes
+          FROM recuentos WHERE estado = 'aplicado' AND cerrado >= ${desde}
+        ), netos AS (
+          SELECT CAST(SUBSTR(referencia, 10) AS INTEGER) AS recuento_id, variante_id, SUM(cantidad) AS neto
+          FROM movimientos_stock WHERE tipo = 'recuento' GROUP BY referencia, variante_id
+        )
+        SELECT mes,
+               ROUND(SUM(MAX(-neto, 0)), 3) AS faltantes,
+               ROUND(SUM(MAX(neto, 0)), 3) AS sobrantes,
+               CAST(ROUND(SUM(MAX(-neto, 0) * p.costo_centavos)) AS INTEGER) AS costoFaltantesCentavos,
+               CAST(ROUND(SUM(MAX(neto, 0) * p.costo_centavos)) AS INTEGER) AS costoSobrantesCentavos,
+               COUNT(DISTINCT recuento_id) AS recuentos
+        FROM netos
+        JOIN aplicados USING (recuento_id)
+        JOIN variantes v ON v.id = netos.variante_id
+        JOIN productos p ON p.id = v.producto_id
+        GROUP BY mes ORDER BY mes DESC`,
+  );
+}

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { dato, filas, sql, transaccion } from '../../db/sql.ts';
+import { deshacer } from '../nucleo/auditoria.ts';
+import { obtenerProducto } from './productos/ficha.ts';
+import { agregarLote, ajustarStock, leerStock, moverStock } from './stock.ts';
+
+const ultimoCambio = (db: Parameters<typeof dato>[0]) =>
+  dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
+
+test('the ledger always adds up to the stock, to the gram', () => {
+  const db = baseConDueno();
+  const queso = unica(producto(db, 'Queso', { unidad: 'kg', stockInicial: 0.3 }));
+  transaccion(db, () => {
+    moverStock(db, queso, -0.1, 'venta', 'Venta N.º 1', AUTOR, 'venta:1');
+    moverStock(db, queso, -0.2, 'venta', 'Venta N.º 2', AUTOR, 'venta:2');
+    moverStock(db, queso, -1.0004, 'venta', 'Venta N.º 3', null, 'venta:3');
+  });
+  expect(
+    filas(
+      db,
+      sql`SELECT cantidad, stock_resultante, usuario_id, referencia FROM movimientos_stock ORDER BY id`,
+    ),
+  ).toEqual([
+    { cantidad: 0.3, stock_resultante: 0.3, usuario_id: AUTOR, referencia: null },
+    { cantidad: -0.1, stock_resultante: 0.2, usuario_id: AUTOR, referencia: 'venta:1' },
+    { cantidad: -0.2, stock_resultante: 0, usuario_id: AUTOR, referencia: 'venta:2' },
+    { cantidad: -1, stock_resultante: -1, usuario_id: null, referencia: 'venta:3' },
+  ]);
+  expect(() => moverStock(db, 99, 1, 'ajuste', null, AUTOR)).toThrow('No encontramos esa variante.');
+});
+
+test('an adjustment sets what was counted; its undo leaves later sales counted', () => {
+  const db = baseConDueno();
+  const cola = unica(producto(db, 'Cola', { stockInicial: 10 }));
+  expect(ajustarStock(db, cola, 7, '  se  rompieron ', AUTOR)).toEqual({ stock: 7 });
+  const ajuste = ultimoCambio(db);
+  expect(dato(db, sql`SELECT descripcion FROM auditoria WHERE id = ${ajuste}`)).toBe(
+    'Ajustó el stock de Cola: de 10 a 7 (se rompieron)',
+  );
+  expect(ajustarStock(db, cola, '7', '', AUTOR)).toEqual({ stock: 7 });
+  expect(ultimoCambio(db)).toBe(ajuste);
+
+  moverStock(db, cola, -2, 'venta', null, AUTOR);
+  expect(deshacer(db, ajuste, AUTOR).descripcion).toMatch(/ \(quedan 8\)$/);
+  expect(leerStock(db, cola)).toBe(8);
+});
+
+test.each<[unknown, string]>([
+  ['', 'Revisá la cantidad: tiene que ser un número.'],
+  [' ', 'Revisá la cantidad: tiene que ser un número.'],
+  [null, 'Revisá la cantidad: tiene que ser un número.'],
+  [undefined, 'Revisá la cantidad: tiene que ser un número.'],
+  ['ocho', 'Revisá la cantidad: tiene que ser un número.'],
+  [2.5, 'La cantidad va sin decimales porque se vende por unidad.'],
+])('a count of %o leaves the stock as it was', (contado, mensaje) => {
+  const db = baseConDueno();
+  const cola = unica(producto(db, 'Cola', { stockInicial: 10 }));
+  expect(() => ajustarStock(db, cola, contado, '', AUTOR)).toThrow(mensaje);
+  expect(leerStock(db, cola)).toBe(10);
+});
+
+test('goods with an expiry day come in as a lot, and an undo takes them out', () => {
+  const db = baseConDueno();
+  const leche = producto(db, 'Leche', { stockInicial: 5 });
+  agregarLote(db, unica(leche), '2027-02-28', 12, AUTOR);
+  expect(obtenerProducto(db, leche.id)).toMatchObject({
+    stock: 17,
+    proximoVencimiento: '2027-02-28',
+    controlaVencimiento: true,
+    lotes: [{ vencimiento: '2027-02-28', cantidad: 12 }],
+  });
+  moverStock(db, unica(leche), -14, 'venta', null, AUTOR);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  expect(obtenerProducto(db, leche.id)).toMatchObject({
+    stock: -9,
+    proximoVencimiento: null,
+    controlaVencimiento: false,
+    lotes: [],
+  });
+
+  expect(() => agregarLote(db, unica(leche), '2027-02-29', 1, AUTOR)).toThrow('Revisá la fecha');
+  expect(() => agregarLote(db, unica(leche), '2027-02-28', '', AUTOR)).toThrow('Escribí cuántas');
+});

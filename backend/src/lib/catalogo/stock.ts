@@ -1,0 +1,204 @@
+import { enMayuscula, esDia, formatearDia, redondear } from '#shared/formato.ts';
+import { UNIDADES, type Unidad } from '#shared/productos.ts';
+import type { Base } from '../../db/conexion.ts';
+import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
+import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { campos, estaVacio, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { nombreVariante } from './variantes.ts';
+
+export const TIPOS_MOVIMIENTO_STOCK = [
+  'inicial',
+  'ajuste',
+  'lote',
+  'apertura',
+  'prueba',
+  'vuelve_prueba',
+  'recuento',
+  'venta',
+  'devolucion',
+  'perdida',
+  'anulacion',
+  'apartado',
+  'vuelve_apartado',
+  'compra',
+] as const;
+
+export type TipoMovimientoStock = (typeof TIPOS_MOVIMIENTO_STOCK)[number];
+
+/**
+ * The only writer of stock: changes the variant's and adds the line to the ledger, inside the caller's transaction.
+ * A shop sells what it has in its hands, so the stock may go below zero.
+ * `referencia` is the cause, as a kind and an id: "venta:12".
+ */
+export function moverStock(
+  db: Base,
+  varianteId: number,
+  delta: number,
+  tipo: TipoMovimientoStock,
+  motivo: string | null,
+  usuarioId: number | null,
+  referencia: string | null = null,
+): { movimientoId: number; stock: number } {
+  const stock = redondear(leerStock(db, varianteId) + delta);
+  const ahora = new Date().toISOString();
+  ejecutar(db, sql`UPDATE variantes SET stock = ${stock}, actualizado = ${ahora} WHERE id = ${varianteId}`);
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO movimientos_stock
+          (variante_id, fecha, tipo, cantidad, stock_resultante, motivo, usuario_id, referencia)
+        VALUES
+          (${varianteId}, ${ahora}, ${tipo}, ${redondear(delta)}, ${stock}, ${motivo}, ${usuarioId}, ${referencia})`,
+  );
+  return { movimientoId: id, stock };
+}
+
+export function leerStock(db: Base, varianteId: number): number {
+  const stock = dato<number>(db, sql`SELECT stock FROM variantes WHERE id = ${varianteId}`);
+  if (stock === undefined) throw noEncontrado('esa variante');
+  return stock;
+}
+
+/** A quantity of stock as a request gives it. `que` names the field: "el stock mínimo". */
+export function cantidad(valor: unknown, unidad: Unidad, que: string, permitirNegativo = false): number {
+  const numero = numeroDe(valor);
+  if (!Number.isFinite(numero) || (numero < 0 && !permitirNegativo)) {
+    throw new ErrorUsuario(
+      `Revisá ${que}: tiene que ser un número${permitirNegativo ? '' : ' igual o mayor a cero'}.`,
+    );
+  }
+  const { decimales } = UNIDADES[unidad];
+  if (decimales === 0 && !Number.isInteger(numero)) {
+    throw new ErrorUsuario(
+      `${enMayuscula(que)} va sin decimales porque se vende por unidad.`,
+      'Si se vende por metro o por kilo, cambiá la unidad.',
+    );
+  }
+  return redondear(numero, decimales);
+}
+
+export function diaDeVencimiento(valor: unknown): string {
+  if (!esDia(valor)) throw new ErrorUsuario('Revisá la fecha de vencimiento.');
+  return valor;
+}
+
+/** Sets the stock to what somebody counted. */
+export function ajustarStock(
+  db: Base,
+  varianteId: number,
+  stockReal: unknown,
+  motivo: unknown,
+  autorId: number,
+): { stock: number } {
+  const { etiqueta, unidad } = nombreVariante(db, varianteId);
+  // A field left empty is nobody's count.
+  const escrito = estaVacio(stockReal) ? undefined : stockReal;
+  const real = cantidad(escrito, unidad, 'la cantidad', true);
+  return transaccion(db, () => {
+    const antes = leerStock(db, varianteId);
+    const delta = redondear(real - antes);
+    if (delta === 0) return { stock: antes };
+    const razon = textoOpcional(motivo, 120) ?? 'Ajuste de stock';
+    const { movimientoId, stock } = moverStock(db, varianteId, delta, 'ajuste', razon, autorId);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'ajuste_stock',
+      entidadId: movimientoId,
+      descripcion: `Ajustó el stock de ${etiqueta}: de ${antes} a ${stock} (${razon})`,
+      antes: { varianteId, delta },
+    });
+    return { stock };
+  });
+}
+
+export interface Lote {
+  id: number;
+  varianteId: number;
+  vencimiento: string;
+  cantidad: number;
+}
+
+/** Stock that comes in with its expiry day. */
+export function agregarLote(
+  db: Base,
+  varianteId: number,
+  vencimiento: unknown,
+  cuanto: unknown,
+  autorId: number,
+): Lote {
+  const { etiqueta, productoId, unidad } = nombreVariante(db, varianteId);
+  const dia = diaDeVencimiento(vencimiento);
+  const entra = cantidad(cuanto, unidad, 'la cantidad');
+  if (entra === 0) throw new ErrorUsuario('Escribí cuántas unidades vencen en esa fecha.');
+  return transaccion(db, () => {
+    const id = ingresarLote(db, varianteId, dia, entra, {
+      tipo: 'lote',
+      motivo: `Ingreso con vencimiento ${formatearDia(dia)}`,
+      autorId,
+    });
+    const { cambios } = ejecutar(
+      db,
+      sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${productoId} AND controla_vencimiento = 0`,
+    );
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'lote',
+      entidadId: id,
+      descripcion: `Cargó ${entra} de ${etiqueta} que vencen el ${formatearDia(dia)}`,
+      antes: {
+        loteId: id,
+        varianteId,
+        cantidad: entra,
+        ...(cambios > 0 && { productoSinLotes: productoId }),
+      },
+    });
+    return { id, varianteId, vencimiento: dia, cantidad: entra };
+  });
+}
+
+/** Writes the lot and moves its stock in, inside the caller's transaction. */
+export function ingresarLote(
+  db: Base,
+  varianteId: number,
+  vencimiento: string,
+  entra: number,
+  { tipo, motivo, autorId }: { tipo: TipoMovimientoStock; motivo: string; autorId: number },
+): number {
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado)
+        VALUES (${varianteId}, ${vencimiento}, ${entra}, ${new Date().toISOString()})`,
+  );
+  moverStock(db, varianteId, entra, tipo, motivo, autorId, `lote:${id}`);
+  return id;
+}
+
+registrarDeshacedor('ajuste_stock', (db, { antes }, quien) => {
+  const { varianteId, delta } = campos(antes);
+  const { stock } = moverStock(db, Number(varianteId), -Number(delta), 'ajuste', 'Deshacer ajuste', quien);
+  return `quedan ${stock}`;
+});
+
+registrarDeshacedor('lote', (db, { antes }, quien) => {
+  const { loteId, varianteId, productoSinLotes } = campos(antes);
+  const id = Number(loteId);
+  const queda = dato<number>(db, sql`SELECT cantidad FROM lotes WHERE id = ${id}`) ?? 0;
+  ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id = ${id}`);
+  if (queda > 0) {
+    const motivo = 'Deshacer ingreso con vencimiento';
+    moverStock(db, Number(varianteId), -queda, 'ajuste', motivo, quien, `lote:${id}`);
+  }
+  // As it was before its first lot, so that earlier changes of the product can be undone too.
+  if (typeof productoSinLotes === 'number') {
+    ejecutar(
+      db,
+      sql`UPDATE productos SET controla_vencimiento = 0
+          WHERE id = ${productoSinLotes} AND NOT EXISTS (
+            SELECT 1 FROM variantes v JOIN lotes l ON l.variante_id = v.id AND l.cantidad > 0
+            WHERE v.producto_id = productos.id)`,
+    );
+  }
+  return undefined;
+});

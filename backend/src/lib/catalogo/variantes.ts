@@ -1,0 +1,87 @@
+import { redondear } from '#shared/formato.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
+import type { Base } from '../../db/conexion.ts';
+import { dato, fila, sql } from '../../db/sql.ts';
+import { CANTIDAD_MAXIMA, type Campos, idDe, numeroDe } from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+
+export interface NombreVariante {
+  producto: string;
+  productoId: number;
+  unidad: Unidad;
+  /** The product with its size and colour. */
+  etiqueta: string;
+}
+
+export function nombreVariante(db: Base, varianteId: number): NombreVariante {
+  const variante = fila<{
+    producto: string;
+    productoId: number;
+    unidad: string;
+    talle: string | null;
+    color: string | null;
+  }>(
+    db,
+    sql`SELECT p.nombre AS producto, p.id AS productoId, p.unidad, v.talle, v.color
+        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
+  );
+  if (!variante) throw noEncontrado('ese producto');
+  const { producto, productoId, unidad, talle, color } = variante;
+  return {
+    producto,
+    productoId,
+    unidad: unidadDe(unidad),
+    etiqueta: etiquetaVariante(producto, talle, color),
+  };
+}
+
+export interface ArticuloPedido {
+  varianteId: number;
+  /** The product with its size and colour. */
+  nombre: string;
+  cantidad: number;
+}
+
+/** An article and how much of it, as a layaway or a quote lists them. */
+export function leerArticulo(db: Base, pedido: Campos): ArticuloPedido {
+  const varianteId = idDe(pedido.varianteId);
+  const cantidad = redondear(numeroDe(pedido.cantidad));
+  if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) throw revisarCantidades();
+  const { etiqueta, unidad } = nombreVariante(db, varianteId);
+  if (unidad === 'u' && !Number.isInteger(cantidad)) throw revisarCantidades();
+  return { varianteId, nombre: etiqueta, cantidad };
+}
+
+export const revisarCantidades = () => new ErrorUsuario('Revisá las cantidades.');
+
+export interface VarianteALaVenta {
+  id: number;
+  productoId: number;
+  producto: string;
+  esKit: 0 | 1;
+  precioCentavos: number;
+}
+
+/** An active variant of an active product, as a request names it. */
+export function varianteALaVenta(db: Base, id: unknown): VarianteALaVenta | undefined {
+  return fila<VarianteALaVenta>(
+    db,
+    sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, p.es_kit AS esKit,
+               COALESCE(v.precio_centavos, p.precio_centavos) AS precioCentavos
+        FROM variantes v JOIN productos p ON p.id = v.producto_id
+        WHERE v.id = ${idDe(id)} AND v.activo = 1 AND p.activo = 1`,
+  );
+}
+
+/** The one that stands for the whole product wherever a single variant is needed. */
+export function primeraVariante(db: Base, productoId: number): number | undefined {
+  return dato<number>(
+    db,
+    sql`SELECT id FROM variantes WHERE producto_id = ${productoId} AND activo = 1 ORDER BY id LIMIT 1`,
+  );
+}
+
+/** Two variants of a product are the same one when their keys are equal. */
+export function claveVariante(talle: string | null, color: string | null): string {
+  return `${talle ?? ''}|${color ?? ''}`.toLowerCase();
+}

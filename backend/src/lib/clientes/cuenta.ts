@@ -1,0 +1,205 @@
+import { formatearImporte } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import type { Base } from '../../db/conexion.ts';
+import { dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
+import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
+import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Campos, campos, centavosDe, idDe, notaOpcional } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
+import { type Cliente, obtenerCliente } from './ficha.ts';
+
+/**
+ * What each customer owes the shop: the sum of the active rows of its account. A row is never changed or deleted,
+ * only switched off and on.
+ */
+
+export interface CompraFiada {
+  clienteId: number;
+  importe: number;
+  ventaId: number;
+  numero: number;
+  /** Somebody chose to go over the customer's limit, */
+  superarTope: boolean;
+  /** and may. */
+  puedeSuperar: boolean;
+}
+
+/** Charges a sale to the customer's account, inside the sale's transaction. */
+export function anotarCompraFiada(db: Base, compra: CompraFiada, usuarioId: number): void {
+  const { clienteId, importe, ventaId, numero, superarTope, puedeSuperar } = compra;
+  const { nombre, activo, saldoCentavos: saldo, topeCentavos: tope } = obtenerCliente(db, clienteId);
+  if (!activo) throw new ErrorUsuario(`${nombre} está dado de baja.`);
+  if (tope !== null && saldo + importe > tope) {
+    if (!superarTope) {
+      throw new ErrorUsuario(
+        `Con esta compra, ${nombre} pasa su tope por ${formatearImporte(saldo + importe - tope)}.`,
+        `Debe ${formatearImporte(saldo)} y su tope es ${formatearImporte(tope)}. Cobrá una parte con otro medio, o fiá igual si tenés permiso.`,
+      );
+    }
+    if (!puedeSuperar) {
+      throw new ErrorUsuario(
+        'No tenés permiso para fiar por encima del tope.',
+        'Pedile al dueño que te habilite el fiado con "ver y cambiar".',
+        403,
+      );
+    }
+  }
+  anotar(db, { clienteId, tipo: 'compra', importe, ventaId, detalle: `Venta N.º ${numero}`, usuarioId });
+}
+
+export interface CambioDeCuenta {
+  /** As it is after the change. */
+  cliente: Cliente;
+  cambioId: number;
+}
+
+/** Money that the customer brings, also more than it owes. `datos` is {medio, importeCentavos, detalle}. */
+export function registrarPagoCliente(
+  db: Base,
+  funciones: ReadonlySet<Funcion>,
+  id: number,
+  datos: Campos,
+  usuarioId: number,
+): CambioDeCuenta {
+  const { medio, importe } = validarCobro(db, sinCheques(funciones), datos.medio, datos.importeCentavos);
+  const detalle = notaOpcional(datos.detalle, 120);
+  return transaccion(db, () => {
+    const { nombre } = obtenerCliente(db, id);
+    const cobroId = registrarCobro(
+      db,
+      { tipo: 'fiado', refId: id, concepto: `Pago de ${nombre}`, medio, importe },
+      usuarioId,
+    );
+    const movimientoId = anotar(db, {
+      clienteId: id,
+      tipo: 'pago',
+      importe: -importe,
+      cobroId,
+      detalle,
+      usuarioId,
+    });
+    const cambioId = registrar(db, {
+      usuarioId,
+      accion: 'crear',
+      entidad: 'cuenta_pago',
+      entidadId: movimientoId,
+      descripcion: `${nombre} pagó ${formatearImporte(importe)} en ${textoMedio(medio)}${detalle ? ` (${detalle})` : ''}`,
+      antes: { movimientoId, cobroId },
+    });
+    return { cliente: obtenerCliente(db, id), cambioId };
+  });
+}
+
+/** There is no portfolio to keep a cheque in yet, so an account takes none. */
+function sinCheques(funciones: ReadonlySet<Funcion>): ReadonlySet<Funcion> {
+  return new Set([...funciones].filter((f) => f !== 'cheques'));
+}
+
+/** Corrects what a customer owes. `datos` is {importeCentavos, detalle}; a positive amount is owed. */
+export function ajusteCliente(db: Base, id: number, datos: Campos, usuarioId: number): CambioDeCuenta {
+  const importe = centavosDe(datos.importeCentavos);
+  if (!importe) {
+    throw new ErrorUsuario(
+      'Revisá el importe.',
+      'Positivo si te debe más, negativo si le perdonás o tiene a favor.',
+    );
+  }
+  const detalle = notaOpcional(datos.detalle, 120);
+  if (!detalle) {
+    throw new ErrorUsuario(
+      'Escribí el motivo del ajuste.',
+      'Por ejemplo: "Lo que debía en la libreta de papel".',
+    );
+  }
+  return transaccion(db, () => {
+    const { nombre } = obtenerCliente(db, id);
+    const movimientoId = anotar(db, { clienteId: id, tipo: 'ajuste', importe, detalle, usuarioId });
+    const cambioId = registrar(db, {
+      usuarioId,
+      accion: 'crear',
+      entidad: 'cuenta_ajuste',
+      entidadId: movimientoId,
+      descripcion: `Ajustó la cuenta de ${nombre}: ${importe > 0 ? 'suma' : 'resta'} ${formatearImporte(importe)} (${detalle})`,
+      antes: { movimientoId },
+    });
+    return { cliente: obtenerCliente(db, id), cambioId };
+  });
+}
+
+type TipoMovimiento = 'compra' | 'pago' | 'ajuste';
+
+export interface MovimientoCuenta {
+  id: number;
+  fecha: string;
+  tipo: TipoMovimiento;
+  importeCentavos: number;
+  ventaId: number | null;
+  ventaNumero: number | null;
+  detalle: string | null;
+  usuario: string;
+  /** What the customer owed right after it. */
+  saldoCentavos: number;
+}
+
+/** The whole account, newest first. */
+export function movimientosCliente(db: Base, id: number): MovimientoCuenta[] {
+  return filas<MovimientoCuenta>(
+    db,
+    sql`SELECT m.id, m.fecha, m.tipo, m.importe_centavos AS importeCentavos, m.venta_id AS ventaId,
+               v.numero AS ventaNumero, m.detalle, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario,
+               SUM(m.importe_centavos) OVER (ORDER BY m.fecha, m.id ROWS UNBOUNDED PRECEDING) AS saldoCentavos
+        FROM cuenta_movimientos m
+        LEFT JOIN ventas v ON v.id = m.venta_id
+        LEFT JOIN usuarios u ON u.id = m.usuario_id
+        WHERE m.cliente_id = ${id} AND m.activo = 1
+        ORDER BY m.fecha DESC, m.id DESC`,
+  );
+}
+
+interface MovimientoNuevo {
+  clienteId: number;
+  tipo: TipoMovimiento;
+  importe: number;
+  ventaId?: number;
+  cobroId?: number;
+  detalle: string | null;
+  usuarioId: number;
+}
+
+function anotar(db: Base, movimiento: MovimientoNuevo): number {
+  const { clienteId, tipo, importe, ventaId = null, cobroId = null, detalle, usuarioId } = movimiento;
+  return ejecutar(
+    db,
+    sql`INSERT INTO cuenta_movimientos
+          (cliente_id, fecha, tipo, importe_centavos, venta_id, cobro_id, detalle, usuario_id)
+        VALUES
+          (${clienteId}, ${new Date().toISOString()}, ${tipo}, ${importe}, ${ventaId}, ${cobroId}, ${detalle},
+           ${usuarioId})`,
+  ).id;
+}
+
+registrarDeshacedor('cuenta_pago', (db, { antes }) => {
+  const { movimientoId, cobroId } = campos(antes);
+  activarCobro(db, idDe(cobroId), false);
+  quitar(db, idDe(movimientoId));
+  return undefined;
+});
+
+registrarDeshacedor('cuenta_ajuste', (db, { antes }) => {
+  quitar(db, idDe(campos(antes).movimientoId));
+  return undefined;
+});
+
+function quitar(db: Base, movimientoId: number): void {
+  ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = 0 WHERE id = ${movimientoId}`);
+  const pagadoPor = dato<number>(
+    db,
+    sql`SELECT cliente_id FROM cuenta_movimientos WHERE id = ${movimientoId} AND importe_centavos < 0`,
+  );
+  if (pagadoPor === undefined) return;
+  const { nombre, activo, saldoCentavos } = obtenerCliente(db, pagadoPor);
+  // No list shows what a switched-off customer owes.
+  if (!activo && saldoCentavos > 0) {
+    throw new ErrorUsuario(`No se puede deshacer: ${nombre} está dado de baja.`);
+  }
+}

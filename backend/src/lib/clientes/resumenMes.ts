@@ -1,0 +1,136 @@
+import { fechaLocalISO } from '#shared/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { conjunto, dato, ejecutar, filas, sql } from '../../db/sql.ts';
+import { idDe } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
+import { obtenerCliente } from './ficha.ts';
+
+/** The statement that every customer with an account gets of each month. Months are those of this PC's calendar. */
+
+export interface MovimientoMes {
+  fecha: string;
+  tipo: 'compra' | 'pago' | 'ajuste';
+  /** Positive: the customer owes more. */
+  importeCentavos: number;
+  ventaNumero: number | null;
+  detalle: string | null;
+}
+
+export interface ResumenMes {
+  clienteId: number;
+  nombre: string;
+  telefono: string | null;
+  saldoAnteriorCentavos: number;
+  movimientos: MovimientoMes[];
+  /** Less what came back. */
+  comprasCentavos: number;
+  pagosCentavos: number;
+  ajustesCentavos: number;
+  saldoCierreCentavos: number;
+  /** When the statement was sent. */
+  enviado: string | null;
+}
+
+/** Of whoever owed at the end of the month or had movements in it; last month, when nobody says which. */
+export function resumenMesClientes(db: Base, cual: unknown = mesAnterior(new Date())): ResumenMes[] {
+  const mes = leerMes(cual);
+  const { desde, hasta } = limitesMes(mes);
+  const clientes = filas<Omit<ResumenMes, 'movimientos' | `${'compras' | 'pagos' | 'ajustes'}Centavos`>>(
+    db,
+    sql`SELECT c.id AS clienteId, c.nombre, c.telefono, s.anterior AS saldoAnteriorCentavos,
+               s.cierre AS saldoCierreCentavos, r.enviado
+        FROM (SELECT cliente_id, SUM(importe_centavos) AS cierre, SUM(fecha >= ${desde}) AS delMes,
+                     SUM(CASE WHEN fecha < ${desde} THEN importe_centavos ELSE 0 END) AS anterior
+              FROM cuenta_movimientos WHERE activo = 1 AND fecha < ${hasta}
+              GROUP BY cliente_id HAVING cierre > 0 OR delMes > 0) s
+        JOIN clientes c ON c.id = s.cliente_id
+        LEFT JOIN fiado_resumenes r ON r.cliente_id = c.id AND r.mes = ${mes}
+        WHERE c.activo = 1 ORDER BY c.nombre COLLATE NOCASE, c.id`,
+  );
+  const porCliente = movimientosDelMes(
+    db,
+    clientes.map((c) => c.clienteId),
+    desde,
+    hasta,
+  );
+  return clientes.map((cliente) => {
+    const movimientos = porCliente.get(cliente.clienteId) ?? [];
+    return {
+      ...cliente,
+      movimientos,
+      comprasCentavos: sumar(movimientos, 'compra'),
+      pagosCentavos: 0 - sumar(movimientos, 'pago'),
+      ajustesCentavos: sumar(movimientos, 'ajuste'),
+    };
+  });
+}
+
+export function marcarResumenEnviado(db: Base, clienteId: unknown, cual: unknown, usuarioId: number): void {
+  const mes = leerMes(cual);
+  const { id } = obtenerCliente(db, idDe(clienteId));
+  ejecutar(
+    db,
+    sql`INSERT INTO fiado_resumenes (cliente_id, mes, enviado, usuario_id)
+        VALUES (${id}, ${mes}, ${new Date().toISOString()}, ${usuarioId})
+        ON CONFLICT (cliente_id, mes) DO UPDATE
+          SET enviado = excluded.enviado, usuario_id = excluded.usuario_id`,
+  );
+}
+
+/** How many statements of last month are still to send. Nobody is asked for them after the 10th. */
+export function resumenesPendientes(db: Base, hoy = new Date()): { mes: string; clientes: number } | null {
+  if (hoy.getDate() > 10) return null;
+  const mes = mesAnterior(hoy);
+  const deudores = sql`
+    SELECT cliente_id FROM cuenta_movimientos WHERE activo = 1 AND fecha < ${limitesMes(mes).hasta}
+    GROUP BY cliente_id HAVING SUM(importe_centavos) > 0`;
+  const clientes = dato<number>(
+    db,
+    sql`SELECT COUNT(*) FROM clientes
+        WHERE activo = 1 AND id IN (${deudores})
+          AND id NOT IN (SELECT cliente_id FROM fiado_resumenes WHERE mes = ${mes})`,
+  );
+  return clientes ? { mes, clientes } : null;
+}
+
+/** 2026-02 from any day of March 2026. */
+export function mesAnterior(hoy: Date): string {
+  return fechaLocalISO(new Date(hoy.getFullYear(), hoy.getMonth() - 1, 1)).slice(0, 7);
+}
+
+function leerMes(mes: unknown): string {
+  if (typeof mes === 'string' && /^\d{4}-(0[1-9]|1[0-2])$/.test(mes)) return mes;
+  throw new ErrorUsuario('Elegí el mes.');
+}
+
+/** The instants at which the month begins and the next one does. */
+function limitesMes(mes: string): { desde: string; hasta: string } {
+  const desde = new Date(`${mes}-01T00:00`);
+  const hasta = new Date(desde.getFullYear(), desde.getMonth() + 1, 1);
+  return { desde: desde.toISOString(), hasta: hasta.toISOString() };
+}
+
+function movimientosDelMes(
+  db: Base,
+  clientes: readonly number[],
+  desde: string,
+  hasta: string,
+): ReadonlyMap<number, MovimientoMes[]> {
+  const porCliente = new Map(clientes.map((id): [number, MovimientoMes[]] => [id, []]));
+  for (const { clienteId, ...movimiento } of filas<MovimientoMes & { clienteId: number }>(
+    db,
+    sql`SELECT m.cliente_id AS clienteId, m.fecha, m.tipo, m.importe_centavos AS importeCentavos,
+               v.numero AS ventaNumero, m.detalle
+        FROM cuenta_movimientos m LEFT JOIN ventas v ON v.id = m.venta_id
+        WHERE m.cliente_id IN ${conjunto(clientes)} AND m.activo = 1
+          AND m.fecha >= ${desde} AND m.fecha < ${hasta}
+        ORDER BY m.fecha, m.id`,
+  )) {
+    porCliente.get(clienteId)?.push(movimiento);
+  }
+  return porCliente;
+}
+
+function sumar(movimientos: readonly MovimientoMes[], tipo: MovimientoMes['tipo']): number {
+  return movimientos.filter((m) => m.tipo === tipo).reduce((suma, m) => suma + m.importeCentavos, 0);
+}

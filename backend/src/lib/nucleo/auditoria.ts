@@ -1,0 +1,268 @@
+import { enMayuscula } from '#shared/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { ejecutar, fila, filas, lista, nombre, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
+import { leerJson } from './ajustes.ts';
+import { type Campos, campos } from './entrada.ts';
+import { ErrorUsuario, noEncontrado } from './errores.ts';
+import { anotarCambio } from './pedido.ts';
+
+type Accion = 'crear' | 'modificar' | 'borrar' | 'restaurar' | 'ingresar' | 'deshacer';
+
+interface Cambio {
+  /** null: the system did it by itself, and nobody can undo it. */
+  usuarioId: number | null;
+  accion: Accion;
+  entidad: string;
+  entidadId?: number | null;
+  /** In the past tense, as the activity list shows it. */
+  descripcion: string;
+  antes?: unknown;
+  despues?: unknown;
+  deshaceId?: number;
+}
+
+/** How the log reads an entity and writes it back. */
+export interface Adaptador {
+  /** With its article: "el usuario". */
+  nombreVisible: string;
+  leer(db: Base, id: number): Campos | undefined;
+  escribir(db: Base, id: number, estado: Campos, existe: boolean): void;
+  desactivar?(estado: Campos): Campos;
+  /** Columns that tell when and not what: a later change that was itself undone leaves them different. */
+  instantes?: readonly string[];
+  /** Refuses an undo that would leave `resultado`. */
+  validarDeshacer?(db: Base, resultado: Campos, actual: Campos | undefined, id: number, quien: number): void;
+}
+
+export interface EspecificacionTabla {
+  nombreVisible: string;
+  tabla: string;
+  columnas: readonly string[];
+  columnaActivo?: string;
+  validarDeshacer?: Adaptador['validarDeshacer'];
+}
+
+export interface CambioDeshecho {
+  antes: unknown;
+  despues: unknown;
+  entidadId: number | null;
+  descripcion: string;
+}
+
+/** Reverses its own kind of change, or refuses; the text it gives is shown in parentheses. */
+export type Deshacedor = (db: Base, cambio: CambioDeshecho, quien: number) => string | undefined;
+
+const ADAPTADORES = new Map<string, Adaptador>();
+const DESHACEDORES = new Map<string, Deshacedor>();
+
+export function registrarEntidad(entidad: string, como: EspecificacionTabla | Adaptador): void {
+  ADAPTADORES.set(entidad, 'tabla' in como ? adaptadorTabla(como) : como);
+}
+
+export function registrarDeshacedor(entidad: string, deshacedor: Deshacedor): void {
+  DESHACEDORES.set(entidad, deshacedor);
+}
+
+/** Writes the row of a change. Called inside the change's own transaction, after it. */
+export function registrar(db: Base, cambio: Cambio): number {
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO auditoria
+          (fecha, usuario_id, accion, entidad, entidad_id, descripcion, antes, despues, deshace_id)
+        VALUES
+          (${new Date().toISOString()}, ${cambio.usuarioId}, ${cambio.accion}, ${cambio.entidad},
+           ${cambio.entidadId ?? null}, ${cambio.descripcion}, ${comoJson(cambio.antes)},
+           ${comoJson(cambio.despues)}, ${cambio.deshaceId ?? null})`,
+  );
+  // Whoever happens to ask when the system does something by itself isn't offered to undo it.
+  const esSuyo = cambio.usuarioId !== null && cambio.accion !== 'ingresar' && cambio.accion !== 'deshacer';
+  if (esSuyo) anotarCambio(id);
+  return id;
+}
+
+/** The entity as the log keeps it, for `antes` and `despues`. */
+export function leerFila(db: Base, entidad: string, id: number): Campos | undefined {
+  const adaptador = ADAPTADORES.get(entidad);
+  if (!adaptador) throw new Error(`Entidad sin adaptador de auditoría: ${entidad}`);
+  return adaptador.leer(db, id);
+}
+
+interface FilaAuditoria {
+  id: number;
+  fecha: string;
+  usuario_id: number | null;
+  accion: Accion;
+  entidad: string;
+  entidad_id: number | null;
+  descripcion: string;
+  antes: string | null;
+  despues: string | null;
+  deshecha_por: number | null;
+}
+
+type Deshacible = Pick<FilaAuditoria, 'accion' | 'usuario_id' | 'entidad' | 'entidad_id' | 'antes'>;
+
+export function sePuedeDeshacer({ accion, usuario_id, entidad, entidad_id, antes }: Deshacible): boolean {
+  if (accion === 'deshacer' || accion === 'ingresar' || usuario_id === null) return false;
+  if (DESHACEDORES.has(entidad)) return true;
+  // Only what was created is switched off; any other change needs the state to go back to.
+  const seSabeComoEstaba = antes !== null || accion === 'crear';
+  return seSabeComoEstaba && entidad_id !== null && ADAPTADORES.has(entidad);
+}
+
+export function deshacer(db: Base, auditoriaId: number, quien: number): { id: number; descripcion: string } {
+  return transaccion(db, () => {
+    const cambio = fila<FilaAuditoria>(db, sql`SELECT * FROM auditoria WHERE id = ${auditoriaId}`);
+    if (!cambio) throw noEncontrado('ese cambio');
+    if (cambio.deshecha_por !== null) throw new ErrorUsuario('Ese cambio ya se deshizo.');
+    if (!sePuedeDeshacer(cambio)) {
+      throw new ErrorUsuario(
+        'Ese movimiento no se puede deshacer.',
+        'Si hace falta, hacé el cambio contrario a mano.',
+      );
+    }
+
+    const deshacedor = DESHACEDORES.get(cambio.entidad);
+    const { aclaracion, antes, despues } = deshacedor
+      ? deshacerAMano(db, deshacedor, cambio, quien)
+      : devolverEstado(db, cambio, quien);
+
+    const descripcion = `Deshizo: ${cambio.descripcion}${aclaracion ? ` (${aclaracion})` : ''}`;
+    const id = registrar(db, {
+      usuarioId: quien,
+      accion: 'deshacer',
+      entidad: cambio.entidad,
+      entidadId: cambio.entidad_id,
+      descripcion,
+      antes,
+      despues,
+      deshaceId: cambio.id,
+    });
+    ejecutar(db, sql`UPDATE auditoria SET deshecha_por = ${id} WHERE id = ${cambio.id}`);
+    return { id, descripcion };
+  });
+}
+
+interface Deshecho {
+  aclaracion?: string | undefined;
+  antes?: Campos | undefined;
+  despues?: Campos;
+}
+
+function deshacerAMano(db: Base, deshacedor: Deshacedor, cambio: FilaAuditoria, quien: number): Deshecho {
+  const aclaracion = deshacedor(
+    db,
+    {
+      antes: leerJson(cambio.antes),
+      despues: leerJson(cambio.despues),
+      entidadId: cambio.entidad_id,
+      descripcion: cambio.descripcion,
+    },
+    quien,
+  );
+  return { aclaracion: aclaracion ?? undefined };
+}
+
+/** Puts the entity back as it was, as long as it still is what the change left. */
+function devolverEstado(db: Base, cambio: FilaAuditoria, quien: number): Deshecho {
+  const adaptador = ADAPTADORES.get(cambio.entidad);
+  const id = cambio.entidad_id;
+  if (!adaptador || id === null) throw new Error(`Entidad sin adaptador de auditoría: ${cambio.entidad}`);
+
+  const actual = adaptador.leer(db, id);
+  if (cambio.despues !== null && !sigueIgual(campos(leerJson(cambio.despues)), actual, adaptador.instantes)) {
+    throw new ErrorUsuario(
+      `${enMayuscula(adaptador.nombreVisible)} se cambió después de esto.`,
+      'Para volver atrás, deshacé primero los cambios más nuevos de la lista.',
+    );
+  }
+
+  const resultado =
+    cambio.antes !== null ? campos(leerJson(cambio.antes)) : actual && adaptador.desactivar?.(actual);
+  if (!resultado) throw new ErrorUsuario('Ese movimiento no se puede deshacer.');
+
+  adaptador.validarDeshacer?.(db, resultado, actual, id, quien);
+  adaptador.escribir(db, id, resultado, actual !== undefined);
+  return { antes: actual, despues: resultado };
+}
+
+// Only what the change wrote counts: columns added since then don't spoil an old undo.
+function sigueIgual(despues: Campos, actual: Campos | undefined, instantes: readonly string[] = []): boolean {
+  if (!actual) return false;
+  return Object.keys(despues)
+    .filter((clave) => !instantes.includes(clave))
+    .every((clave) => JSON.stringify(actual[clave] ?? null) === JSON.stringify(despues[clave]));
+}
+
+export interface Actividad {
+  id: number;
+  fecha: string;
+  usuario: string;
+  accion: Accion;
+  entidad: string;
+  entidadId: number | null;
+  descripcion: string;
+  deshecha: boolean;
+  sePuedeDeshacer: boolean;
+  adjuntos: number;
+}
+
+/** Newest first; the next page starts before the smallest id of this one. */
+export function listarActividad(db: Base, limite = 100, antesDeId?: number): Actividad[] {
+  const desde = antesDeId ? sql`WHERE a.id < ${antesDeId}` : sql``;
+  // The snapshots of a count or a price increase weigh hundreds of kilobytes: only whether there is one matters.
+  return filas<Omit<FilaAuditoria, 'despues'> & { usuario: string | null; adjuntos: number }>(
+    db,
+    sql`SELECT a.id, a.fecha, a.usuario_id, a.accion, a.entidad, a.entidad_id, a.descripcion, a.deshecha_por,
+               IIF(a.antes IS NULL, NULL, '') AS antes, u.nombre AS usuario,
+               (SELECT COUNT(*) FROM adjuntos j
+                WHERE j.entidad = 'aumento' AND j.entidad_id = a.id AND j.activo = 1) AS adjuntos
+        FROM auditoria a LEFT JOIN usuarios u ON u.id = a.usuario_id
+        ${desde} ORDER BY a.id DESC LIMIT ${limite}`,
+  ).map((a) => ({
+    id: a.id,
+    fecha: a.fecha,
+    usuario: a.usuario ?? 'AUTOMÁTICO',
+    accion: a.accion,
+    entidad: a.entidad,
+    entidadId: a.entidad_id,
+    descripcion: a.descripcion,
+    deshecha: a.deshecha_por !== null,
+    sePuedeDeshacer: a.deshecha_por === null && sePuedeDeshacer(a),
+    adjuntos: a.adjuntos,
+  }));
+}
+
+export function adaptadorTabla(e: EspecificacionTabla): Adaptador {
+  const tabla = nombre(e.tabla);
+  const columnas = unir(e.columnas.map(nombre), ', ');
+  const activo = e.columnaActivo;
+  if (activo !== undefined) nombre(activo);
+
+  const asignar = (columna: string, estado: Campos) =>
+    sql`${nombre(columna)} = ${comoValor(estado[columna])}`;
+
+  return {
+    nombreVisible: e.nombreVisible,
+    leer: (db, id) => fila<Record<string, Valor>>(db, sql`SELECT ${columnas} FROM ${tabla} WHERE id = ${id}`),
+    escribir(db, id, estado, existe) {
+      if (existe) {
+        const asignaciones = e.columnas.map((c) => asignar(c, estado));
+        ejecutar(db, sql`UPDATE ${tabla} SET ${unir(asignaciones, ', ')} WHERE id = ${id}`);
+      } else {
+        const valores = lista(e.columnas.map((c) => comoValor(estado[c])));
+        ejecutar(db, sql`INSERT INTO ${tabla} (id, ${columnas}) VALUES (${id}, ${valores})`);
+      }
+    },
+    ...(activo !== undefined && { desactivar: (estado: Campos) => ({ ...estado, [activo]: 0 }) }),
+    ...(e.validarDeshacer && { validarDeshacer: e.validarDeshacer }),
+  };
+}
+
+function comoValor(valor: unknown): Valor {
+  return typeof valor === 'string' || typeof valor === 'number' ? valor : null;
+}
+
+function comoJson(valor: unknown): string | null {
+  return valor == null ? null : JSON.stringify(valor);
+}

@@ -1,0 +1,104 @@
+import {
+  esFuncion,
+  FUNCIONES,
+  type Funcion,
+  quitarApagadas,
+  resolverDependencias,
+} from '#shared/funciones.ts';
+import { esRubro, RUBROS, RUBROS_SIN_TIENDA_ONLINE, type Rubro } from '#shared/rubros.ts';
+import type { Base } from '../../db/conexion.ts';
+import { transaccion } from '../../db/sql.ts';
+import { guardarAjuste, leerAjuste } from './ajustes.ts';
+import { registrar, registrarDeshacedor } from './auditoria.ts';
+import { type Campos, campos } from './entrada.ts';
+import { ErrorUsuario } from './errores.ts';
+import type { Usuario } from './usuarios.ts';
+
+/** What every business gets on top of its type's own features. */
+const FUNCIONES_ADICIONALES: readonly Funcion[] = [
+  'factura_electronica',
+  'mercado_pago',
+  'varias_cajas',
+  'lectura_facturas',
+  'panel_celular',
+  'tiendas_online',
+];
+
+registrarDeshacedor('funciones_apagadas', (db, { antes }) => {
+  guardarAjuste(db, 'funciones_apagadas', campos(antes).apagadas ?? []);
+});
+
+/** undefined before the first configuration. */
+export function leerRubro(db: Base): Rubro | undefined {
+  const guardado = leerAjuste(db, 'rubro');
+  return esRubro(guardado) ? guardado : undefined;
+}
+
+export function funcionesActivas(db: Base): ReadonlySet<Funcion> {
+  return quitarApagadas(funcionesDelRubro(db), funcionesApagadas(db));
+}
+
+/** The features of the business before the owner's switches. */
+export function funcionesDelRubro(db: Base): ReadonlySet<Funcion> {
+  return funcionesDe(leerRubro(db));
+}
+
+export function funcionesDe(rubro: Rubro | undefined): ReadonlySet<Funcion> {
+  if (!rubro) return resolverDependencias([]);
+  const adicionales = RUBROS_SIN_TIENDA_ONLINE.includes(rubro)
+    ? FUNCIONES_ADICIONALES.filter((f) => f !== 'tiendas_online')
+    : FUNCIONES_ADICIONALES;
+  return resolverDependencias([...RUBROS[rubro].funciones, ...adicionales]);
+}
+
+export function funcionesApagadas(db: Base): Funcion[] {
+  const guardadas = leerAjuste(db, 'funciones_apagadas');
+  return Array.isArray(guardadas) ? guardadas.filter(esFuncion).filter((f) => f !== 'nucleo') : [];
+}
+
+export interface FuncionesComercio {
+  incluidas: Funcion[];
+  apagadas: Funcion[];
+  /** Off only because something they need is off. */
+  porDependencia: Funcion[];
+}
+
+export function funcionesComercio(db: Base): FuncionesComercio {
+  const delRubro = funcionesDelRubro(db);
+  const apagadas = funcionesApagadas(db).filter((f) => delRubro.has(f));
+  const activas = quitarApagadas(delRubro, apagadas);
+  const incluidas = Object.values(FUNCIONES)
+    .map((f) => f.id)
+    .filter((f) => f !== 'nucleo' && delRubro.has(f));
+  return {
+    incluidas,
+    apagadas,
+    porDependencia: incluidas.filter((f) => !activas.has(f) && !apagadas.includes(f)),
+  };
+}
+
+/** `cambio` is {funcion, usar}. */
+export function cambiarFuncion(db: Base, cambio: Campos, quien: Usuario): FuncionesComercio {
+  if (!quien.esDueno) throw new ErrorUsuario('Esto lo elige el dueño del comercio.', undefined, 403);
+  const { funcion } = cambio;
+  const usar = cambio.usar === true;
+  return transaccion(db, () => {
+    const actual = funcionesComercio(db);
+    if (!esFuncion(funcion) || !actual.incluidas.includes(funcion)) {
+      throw new ErrorUsuario('Esa función no viene con el rubro de tu comercio.');
+    }
+    if (actual.apagadas.includes(funcion) !== usar) return actual;
+
+    const apagadas = usar ? actual.apagadas.filter((f) => f !== funcion) : [...actual.apagadas, funcion];
+    guardarAjuste(db, 'funciones_apagadas', apagadas);
+    const { nombre } = FUNCIONES[funcion];
+    registrar(db, {
+      usuarioId: quien.id,
+      accion: 'modificar',
+      entidad: 'funciones_apagadas',
+      descripcion: usar ? `Volvió a usar "${nombre}"` : `Eligió no usar "${nombre}" (no se borró nada)`,
+      antes: { apagadas: actual.apagadas },
+    });
+    return funcionesComercio(db);
+  });
+}

@@ -1,0 +1,130 @@
+import { createHash, createHmac } from 'node:crypto';
+import { Agent, buildConnector, fetch, type RequestInit, type Response } from 'undici';
+import type { Config } from '../../config.ts';
+import type { Base } from '../../db/conexion.ts';
+import { ETIQUETA_NUMERO, ETIQUETA_PRUEBA } from '../../fabrica.ts';
+import { ALFABETO, enGrupos } from './alfabeto.ts';
+
+type Direcciones = Pick<Config, 'urlServicio' | 'urlsServicioRespaldo'>;
+
+// --- Who may use the service ---------------------------------------------------------------------
+
+const registradas = new WeakMap<Base, Config>();
+
+/** Only the main PC registers. Without an address there is no service, and nothing is registered. */
+export function registrarServicio(db: Base, config: Config): void {
+  if (config.urlServicio) registradas.set(db, config);
+}
+
+export function configServicio(db: Base): Config | undefined {
+  return registradas.get(db);
+}
+
+export function servicioDisponible(db: Base): boolean {
+  return registradas.has(db);
+}
+
+// --- Calling it ----------------------------------------------------------------------------------
+
+const HORAS_PREFERIDA = 6;
+
+/** The address that answered last, once one other than the main address has. */
+const preferidas = new WeakMap<Direcciones, { direccion: string; hasta: number }>();
+
+/** In the order to try them. The first is also the base of the links to the service's pages. */
+export function direccionesServicio(config: Direcciones): string[] {
+  const preferida = preferidas.get(config);
+  const primera = preferida && preferida.hasta > Date.now() ? preferida.direccion : null;
+  const todas = new Set([primera, config.urlServicio, ...config.urlsServicioRespaldo]);
+  return [...todas].filter((direccion): direccion is string => Boolean(direccion));
+}
+
+/**
+ * The service's answer, whatever its status. `armar` builds the request anew for each address, so that each
+ * has its own body and time-out. `sinConexion` recognises the failures that aren't ours.
+ */
+export async function pedirServicio(
+  config: Direcciones,
+  camino: string,
+  armar: () => RequestInit,
+): Promise<Response> {
+  let fallo = new ErrorConexion('Esta PC no tiene configurado el servicio');
+  for (const direccion of direccionesServicio(config)) {
+    try {
+      const respuesta = await fetch(new URL(camino, direccion), { ...armar(), dispatcher: cliente });
+      recordarDireccion(config, direccion);
+      return respuesta;
+    } catch (error) {
+      if (!inalcanzable(error)) {
+        // The service may have done what it was asked, and a charge must not be made twice.
+        throw sinConexion(error)
+          ? new ErrorConexion('El servicio de Torvelo no respondió', { cause: error })
+          : error;
+      }
+      fallo = new ErrorConexion('No hay conexión con el servicio de Torvelo', { cause: error });
+    }
+  }
+  throw fallo;
+}
+
+// A reset connection looks the same before and after the request left: only who connects can tell.
+const fallosAlConectar = new WeakSet<Error>();
+const conectar = buildConnector({});
+
+const cliente = new Agent({
+  // A long reading takes minutes. Only the time-out of `armar` counts.
+  headersTimeout: 0,
+  bodyTimeout: 0,
+  connect: (adonde, listo) =>
+    conectar(adonde, (...resultado) => {
+      if (resultado[0]) fallosAlConectar.add(resultado[0]);
+      listo(...resultado);
+    }),
+});
+
+function recordarDireccion(config: Direcciones, direccion: string): void {
+  if (direccion === config.urlServicio && !preferidas.has(config)) return;
+  preferidas.set(config, { direccion, hasta: Date.now() + HORAS_PREFERIDA * 3_600_000 });
+}
+
+class ErrorConexion extends Error {
+  override readonly name = 'ErrorConexion';
+}
+
+/** Whether a call, or reading its answer, failed on the way: nobody there, no answer in time, or one cut short. */
+export function sinConexion(error: unknown): boolean {
+  if (error instanceof ErrorConexion) return true;
+  if (error instanceof TypeError) return error.cause !== undefined; // A wrong argument of ours has no cause.
+  return error instanceof Error && error.name === 'TimeoutError';
+}
+
+/** Whether the request never left: no such address, nobody there, or no secure channel. */
+function inalcanzable(error: unknown): boolean {
+  if (!(error instanceof TypeError)) return false;
+  if ('code' in error && error.code === 'ERR_INVALID_URL') return true;
+  return error.cause instanceof Error && fallosAlConectar.has(error.cause);
+}
+
+// --- Who calls -----------------------------------------------------------------------------------
+
+/** Short enough to read out to support: ABCDE-FGHJK. */
+export function numeroInstalacion(secreto: string): string {
+  const resumen = createHash('sha256').update(`${ETIQUETA_NUMERO}${secreto}`).digest();
+  const simbolos = Array.from(resumen.subarray(0, 10), (byte) => ALFABETO[byte % ALFABETO.length]);
+  return enGrupos(simbolos.join(''), 5);
+}
+
+/** Shows the service that the caller holds the secret behind the number. */
+export function pruebaInstalacion(secreto: string): string {
+  return createHmac('sha256', secreto).update(ETIQUETA_PRUEBA).digest('hex');
+}
+
+/** The identity as fields of a JSON body. */
+export function identidad({ secreto }: Pick<Config, 'secreto'>) {
+  return { instalacion: numeroInstalacion(secreto), prueba: pruebaInstalacion(secreto) };
+}
+
+/** The identity as headers, for the calls that don't carry it in their body. */
+export function encabezadosIdentidad({ secreto }: Pick<Config, 'secreto'>) {
+  return { 'x-tvl-instalacion': numeroInstalacion(secreto), 'x-tvl-prueba': pruebaInstalacion(secreto) };
+}

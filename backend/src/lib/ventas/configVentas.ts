@@ -1,0 +1,66 @@
+import type { Base } from '../../db/conexion.ts';
+import { filas, sql } from '../../db/sql.ts';
+import { logoComercio } from '../archivos/adjuntos.ts';
+import { leerRecargas } from '../caja/cobros.ts';
+import { leerCuotas } from '../caja/cuotas.ts';
+import { mediosPago } from '../caja/medios.ts';
+import { leerListas } from '../catalogo/catalogos.ts';
+import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
+import { leerComercio } from '../nucleo/comercio.ts';
+import { campos } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
+import { funcionesActivas } from '../nucleo/funciones.ts';
+import { promocionesVigentes } from './promociones.ts';
+import { configTicket } from './ticket.ts';
+
+/** All that a screen needs to sell. `fiscal` and `mercadoPago` stay empty until the service has those areas. */
+export function configVentas(db: Base) {
+  const funciones = funcionesActivas(db);
+  return {
+    medios: mediosPago(db, funciones),
+    cuotas: funciones.has('precio_cuotas') ? leerCuotas(db) : [],
+    ticket: configTicket(db),
+    comercio: leerComercio(db) ?? null,
+    promociones: promocionesVigentes(db, funciones),
+    facturacion: funciones.has('factura_electronica') ? modoFacturacion(db) : null,
+    listas: funciones.has('listas_por_cliente') ? leerListas(db) : [],
+    recargas: funciones.has('recargas_servicios') ? leerRecargas(db) : null,
+    logo: logoComercio(db),
+    fiscal: null,
+    vendedores: filas<Vendedor>(
+      db,
+      sql`SELECT id, nombre FROM usuarios WHERE activo = 1 ORDER BY nombre, id`,
+    ),
+    mercadoPago: null,
+  };
+}
+
+export interface Vendedor {
+  id: number;
+  nombre: string;
+}
+
+/** Whoever has registered a sale, also those who don't work here any more. */
+export function quienesVendieron(db: Base): Vendedor[] {
+  return filas<Vendedor>(
+    db,
+    sql`SELECT id, nombre FROM usuarios WHERE id IN (SELECT usuario_id FROM ventas) ORDER BY nombre, id`,
+  );
+}
+
+/** Whether the screens invoice every sale, ask each time, or never do. */
+const MODOS_FACTURACION = ['siempre', 'preguntar', 'nunca'] as const;
+type ModoFacturacion = (typeof MODOS_FACTURACION)[number];
+
+function modoFacturacion(db: Base): ModoFacturacion {
+  return leerModo(campos(leerAjuste(db, 'facturacion')).modo) ?? 'preguntar';
+}
+
+export function guardarFacturacion(db: Base, valor: unknown): { modo: ModoFacturacion } {
+  const modo = leerModo(valor);
+  if (!modo) throw new ErrorUsuario('Elegí cómo querés facturar.');
+  guardarAjuste(db, 'facturacion', { modo });
+  return { modo };
+}
+
+const leerModo = (valor: unknown) => MODOS_FACTURACION.find((modo) => modo === valor);

@@ -1,0 +1,355 @@
+import { NOMBRE_TIPO_COMPROBANTE, numeroComprobante } from '#shared/arca.ts';
+import { esDia, normalizarBusqueda, texto } from '#shared/formato.ts';
+import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { columna, conjunto, fila, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
+import { type Campos, numeroDe } from '../nucleo/entrada.ts';
+import { leerPorTandas } from '../nucleo/respiro.ts';
+import { deCadaVenta, type Venta } from './ficha.ts';
+
+/** Finding any sale ever made, and taking what was found to a spreadsheet. */
+
+const POR_PAGINA = 50;
+const MAXIMO_EXPORTADO = 200_000;
+
+const ESTADOS = ['cerradas', 'anuladas'] as const;
+const FACTURAS = ['con', 'sin'] as const;
+const ORDENES = ['fecha', 'numero', 'cliente', 'total'] as const;
+const SENTIDOS = ['asc', 'desc'] as const;
+
+interface FiltroHistorialVentas {
+  /** A sale's number, or a part of the name of its customer or of one of its articles. */
+  q?: string | undefined;
+  /** Business days; both count. */
+  desde?: string | undefined;
+  hasta?: string | undefined;
+  medio?: string | undefined;
+  /** Who sold: the salesperson, else the cashier. */
+  usuarioId?: number | undefined;
+  clienteId?: number | undefined;
+  estado?: (typeof ESTADOS)[number] | undefined;
+  factura?: (typeof FACTURAS)[number] | undefined;
+  minimoCentavos?: number | undefined;
+  maximoCentavos?: number | undefined;
+  pagina?: number | undefined;
+  orden?: (typeof ORDENES)[number] | undefined;
+  dir?: (typeof SENTIDOS)[number] | undefined;
+}
+
+/** What doesn't fit is left out: the search widens, and never fails. */
+export function filtroDesdeQuery(query: Campos): FiltroHistorialVentas {
+  const mayorQue = (piso: number, valor: unknown, redondeo: (numero: number) => number) => {
+    const numero = numeroDe(valor);
+    return numero > piso && Number.isFinite(numero) ? redondeo(numero) : undefined;
+  };
+  return {
+    q: texto(query.q).slice(0, 80) || undefined,
+    desde: esDia(query.desde) ? query.desde : undefined,
+    hasta: esDia(query.hasta) ? query.hasta : undefined,
+    medio: texto(query.medio) || undefined,
+    usuarioId: numeroDe(query.usuarioId) || undefined,
+    clienteId: numeroDe(query.clienteId) || undefined,
+    estado: ESTADOS.find((v) => v === query.estado),
+    factura: FACTURAS.find((v) => v === query.factura),
+    minimoCentavos: mayorQue(0, query.minimoCentavos, Math.round),
+    maximoCentavos: mayorQue(0, query.maximoCentavos, Math.round),
+    pagina: mayorQue(1, query.pagina, Math.floor),
+    orden: ORDENES.find((v) => v === query.orden),
+    dir: SENTIDOS.find((v) => v === query.dir),
+  };
+}
+
+/** The first instant of a business day: Argentina is at UTC-3 all year. */
+export const inicioDia = (dia: string) => `${dia}T03:00:00.000Z`;
+
+/** The first instant of the next one. */
+export const finDia = (dia: string) => new Date(Date.parse(inicioDia(dia)) + 86_400_000).toISOString();
+
+export interface PaginaVentas {
+  ventas: VentaHallada[];
+  /** These three are of all that was found, not of the page. */
+  total: number;
+  anuladas: number;
+  /** Without the annulled ones. */
+  totalCentavos: number;
+  porPagina: number;
+}
+
+export interface VentaHallada
+  extends Pick<Venta, 'id' | 'numero' | 'fecha' | 'cliente' | 'estado' | 'totalCentavos' | 'facturar'> {
+  /** Who sold. */
+  usuario: string;
+  medios: string[];
+  /** The first four: "Yerba x 3, Azúcar". */
+  articulos: string;
+  cantidadArticulos: number;
+  comprobante: FacturaDeVenta | null;
+}
+
+interface FacturaDeVenta {
+  id: number;
+  nombre: string;
+  estado: string;
+}
+
+export function buscarVentas(db: Base, filtro: FiltroHistorialVentas = {}): PaginaVentas {
+  const { donde, clave, sentido } = condiciones(filtro);
+  const saltadas = Math.min(((filtro.pagina ?? 1) - 1) * POR_PAGINA, Number.MAX_SAFE_INTEGER);
+  // A text is looked for in every line ever sold, so the totals and the page share one pass.
+  const hallado = fila<Pick<PaginaVentas, 'total' | 'anuladas' | 'totalCentavos'> & { ids: string }>(
+    db,
+    sql`WITH halladas AS MATERIALIZED (
+          SELECT v.id, v.estado = 'anulada' AS anulada, ${IMPORTE} AS importe, ${clave} AS clave
+          FROM ventas v WHERE ${donde})
+        SELECT COUNT(*) AS total, COALESCE(SUM(anulada), 0) AS anuladas,
+               COALESCE(SUM(IIF(anulada, 0, importe)), 0) AS totalCentavos,
+               (SELECT json_group_array(id) FROM (
+                  SELECT id FROM halladas ORDER BY clave ${sentido}, id ${sentido}
+                  LIMIT ${POR_PAGINA} OFFSET ${saltadas})) AS ids
+        FROM halladas`,
+  );
+  if (!hallado) throw new Error('Una suma siempre da una fila');
+  const { ids, ...totales } = hallado;
+  return { ventas: leerVentas(db, JSON.parse(ids)).map(resumir), ...totales, porPagina: POR_PAGINA };
+}
+
+/** The sheets of the sales and of their lines. Read in batches, so that the till goes on selling meanwhile. */
+export async function exportarVentas(
+  db: Base,
+  filtro: FiltroHistorialVentas,
+  conGanancia: boolean,
+): Promise<HojaXlsx[]> {
+  const { donde, clave, sentido } = condiciones(filtro);
+  const ids = columna<number>(
+    db,
+    sql`SELECT v.id FROM ventas v WHERE ${donde}
+        ORDER BY ${clave} ${sentido}, v.id ${sentido} LIMIT ${MAXIMO_EXPORTADO}`,
+  );
+  const columnas = [...COLUMNAS_ARTICULO, ...(conGanancia ? COLUMNAS_GANANCIA : []), COLUMNA_ESTADO];
+  const hojaDeVentas = (ventas: VentaLeida[]) => armarHoja('Ventas', COLUMNAS_VENTA, ventas);
+  const hojaDeArticulos = (ventas: VentaLeida[]) =>
+    armarHoja(
+      'Artículos vendidos',
+      columnas,
+      ventas.flatMap((venta) => venta.renglones.map((renglon) => ({ venta, ...renglon }))),
+    );
+  const tandas = await leerPorTandas(ids, (tanda) => {
+    const ventas = leerVentas(db, tanda);
+    return [{ ventas: hojaDeVentas(ventas), articulos: hojaDeArticulos(ventas) }];
+  });
+  return [
+    continuar(
+      hojaDeVentas([]),
+      tandas.map((t) => t.ventas),
+    ),
+    continuar(
+      hojaDeArticulos([]),
+      tandas.map((t) => t.articulos),
+    ),
+  ];
+}
+
+function continuar(hoja: HojaXlsx, tramos: readonly HojaXlsx[]): HojaXlsx {
+  return { ...hoja, filas: hoja.filas.concat(...tramos.map((tramo) => tramo.filas.slice(1))) };
+}
+
+const IMPORTE = sql`(v.total_centavos + v.recargo_centavos)`;
+const QUIEN_VENDIO = sql`COALESCE(v.vendedor_id, v.usuario_id)`;
+
+/** Of a voucher `c`: the invoice of a whole sale, neither discarded nor cancelled by a whole credit note. */
+export const FACTURA_VIGENTE = sql`
+  c.clase = 'factura' AND c.detalle IS NULL AND c.estado <> 'descartado'
+  AND NOT EXISTS (SELECT 1 FROM comprobantes nota
+                  WHERE nota.asociado_id = c.id AND nota.detalle IS NULL AND nota.estado <> 'descartado')`;
+
+const SU_FACTURA = sql`FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE}`;
+
+const CLAVES = {
+  fecha: sql`v.fecha`,
+  numero: sql`v.numero`,
+  cliente: sql`COALESCE(v.cliente, '')`,
+  total: IMPORTE,
+} as const;
+
+/** Which sales `v`, and in what order. */
+function condiciones(filtro: FiltroHistorialVentas): { donde: Sql; clave: Sql; sentido: Sql } {
+  const { desde, hasta, medio, usuarioId, clienteId, estado, factura, minimoCentavos, maximoCentavos } =
+    filtro;
+  const q = filtro.q?.trim();
+  const todas = [
+    sql`1 = 1`,
+    desde && sql`v.fecha >= ${inicioDia(desde)}`,
+    hasta && sql`v.fecha < ${finDia(hasta)}`,
+    usuarioId && sql`${QUIEN_VENDIO} = ${usuarioId}`,
+    clienteId && sql`v.cliente_id = ${clienteId}`,
+    estado && sql`v.estado = ${estado === 'anuladas' ? 'anulada' : 'cerrada'}`,
+    minimoCentavos !== undefined && sql`${IMPORTE} >= ${minimoCentavos}`,
+    maximoCentavos !== undefined && sql`${IMPORTE} <= ${maximoCentavos}`,
+    medio && sql`EXISTS (SELECT 1 FROM venta_pagos p WHERE p.venta_id = v.id AND p.medio = ${medio})`,
+    factura && sql`EXISTS (SELECT 1 ${SU_FACTURA}) = ${factura === 'con' ? 1 : 0}`,
+    q && porTexto(q, desde !== undefined),
+  ];
+  return {
+    donde: unir(
+      todas.filter((condicion) => typeof condicion === 'object'),
+      ' AND ',
+    ),
+    clave: CLAVES[filtro.orden ?? 'fecha'],
+    sentido: filtro.dir === 'asc' ? sql`ASC` : sql`DESC`,
+  };
+}
+
+function porTexto(q: string, enPeriodo: boolean): Sql {
+  const [, numero] = /^(?:n\.?\s*[º°]?\s*)?(\d{1,9})$/i.exec(q) ?? [];
+  if (numero) return sql`v.numero = ${Number(numero)}`;
+  const patron = `%${normalizarBusqueda(q).replace(/[%_]/g, '')}%`;
+  // `normalizar` is a call out of SQLite, and a name in plain ASCII needs none: LIKE minds no case there.
+  const contiene = (nombre: Sql) =>
+    sql`IIF(length(${nombre}) < octet_length(${nombre}), normalizar(${nombre}), ${nombre}) LIKE ${patron}`;
+  // All the lines are read sooner in one go; those of a period, sale by sale.
+  const enRenglones = enPeriodo
+    ? sql`EXISTS (SELECT 1 FROM venta_items i WHERE i.venta_id = v.id AND ${contiene(sql`i.nombre`)})`
+    : sql`v.id IN (SELECT i.venta_id FROM venta_items i WHERE ${contiene(sql`i.nombre`)})`;
+  return sql`(${contiene(sql`v.cliente`)} OR ${enRenglones})`;
+}
+
+interface FilaVenta
+  extends Pick<VentaHallada, 'id' | 'numero' | 'fecha' | 'usuario' | 'cliente' | 'estado' | 'totalCentavos'> {
+  facturar: 0 | 1;
+  motivo: string | null;
+  subtotal: number;
+  descuentos: number;
+  recargo: number;
+  factura: string | null;
+}
+
+interface Renglon {
+  varianteId: number;
+  nombre: string;
+  unidad: string;
+  cantidad: number;
+  precio: number;
+  descuento: number;
+  total: number;
+  costoUnitario: number;
+}
+
+interface VentaLeida extends FilaVenta {
+  medios: string[];
+  renglones: Renglon[];
+}
+
+/** In the order of `ids`. */
+function leerVentas(db: Base, ids: readonly number[]): VentaLeida[] {
+  const pagos = deCadaVenta<{ medio: string }>(
+    db,
+    sql`SELECT venta_id AS ventaId, medio FROM venta_pagos WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,
+  );
+  const renglones = deCadaVenta<Renglon>(
+    db,
+    sql`SELECT venta_id AS ventaId, variante_id AS varianteId, nombre, unidad, cantidad,
+               precio_unitario_centavos AS precio, descuento_centavos AS descuento, total_centavos AS total,
+               costo_unitario_centavos AS costoUnitario
+        FROM venta_items WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,
+  );
+  return filas<FilaVenta>(
+    db,
+    sql`SELECT v.id, v.numero, v.fecha, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario, v.cliente, v.estado,
+               ${IMPORTE} AS totalCentavos, v.facturar, v.anulada_motivo AS motivo, v.subtotal_centavos AS subtotal,
+               v.promo_centavos + v.descuento_centavos AS descuentos, v.recargo_centavos AS recargo,
+               (SELECT concat_ws('|', c.id, c.tipo, c.punto_venta, COALESCE(c.numero, 0), c.estado)
+                ${SU_FACTURA} ORDER BY c.id DESC LIMIT 1) AS factura
+        FROM json_each(${JSON.stringify(ids)}) pedida
+        JOIN ventas v ON v.id = pedida.value
+        LEFT JOIN usuarios u ON u.id = ${QUIEN_VENDIO}
+        ORDER BY pedida.key`,
+  ).map((venta) => ({
+    ...venta,
+    medios: [...new Set(pagos.get(venta.id)?.map((pago) => pago.medio))],
+    renglones: renglones.get(venta.id) ?? [],
+  }));
+}
+
+function resumir(venta: VentaLeida): VentaHallada {
+  const { id, numero, fecha, usuario, cliente, estado, totalCentavos, medios, factura } = venta;
+  const articulos = nombrarArticulos(venta.renglones);
+  return {
+    id,
+    numero,
+    fecha,
+    usuario,
+    cliente,
+    estado,
+    totalCentavos,
+    medios,
+    articulos: articulos.slice(0, 4).join(', '),
+    cantidadArticulos: articulos.length,
+    facturar: venta.facturar === 1,
+    comprobante: factura ? aComprobante(factura) : null,
+  };
+}
+
+/** An article that was passed twice is named once. */
+function nombrarArticulos(renglones: readonly Renglon[]): string[] {
+  const articulos = new Map<string, Renglon>();
+  for (const renglon of renglones) {
+    const clave = `${renglon.varianteId} ${renglon.nombre}`;
+    articulos.set(clave, { ...renglon, cantidad: renglon.cantidad + (articulos.get(clave)?.cantidad ?? 0) });
+  }
+  return [...articulos.values()].map(({ nombre, unidad, cantidad }) =>
+    unidad === 'u' && cantidad > 1 ? `${nombre} x ${entero(cantidad)}` : nombre,
+  );
+}
+
+/** From "id|type|point of sale|number, or 0|state". */
+function aComprobante(compacto: string): FacturaDeVenta {
+  const [id, tipo, puntoVenta, numero, estado = ''] = compacto.split('|');
+  const clase = NOMBRE_TIPO_COMPROBANTE[Number(tipo)] ?? 'Comprobante';
+  const nombre = Number(numero) ? `${clase} ${numeroComprobante(Number(puntoVenta), Number(numero))}` : clase;
+  return { id: Number(id), nombre, estado };
+}
+
+const nombreEstado = ({ estado }: FilaVenta) => (estado === 'anulada' ? 'Anulada' : 'Cobrada');
+
+function nombreFactura({ factura }: FilaVenta): string | null {
+  if (!factura) return null;
+  const { nombre, estado } = aComprobante(factura);
+  return estado === 'autorizado' ? nombre : `${nombre} (sin autorizar)`;
+}
+
+const COLUMNAS_VENTA: readonly Columna<VentaLeida>[] = [
+  ['N.º', 'numero', 10, (v) => v.numero],
+  ['Fecha', 'fechaHora', 17, (v) => v.fecha],
+  ['Cliente', 'texto', 28, (v) => v.cliente],
+  ['Vendió', 'texto', 20, (v) => v.usuario],
+  ['Medio de pago', 'texto', 22, (v) => v.medios.map((m) => NOMBRE_MEDIO_CAJA[m] ?? m).join(' + ') || null],
+  ['Estado', 'texto', 18, (v) => (v.motivo ? `${nombreEstado(v)}: ${v.motivo}` : nombreEstado(v))],
+  ['Factura', 'texto', 30, nombreFactura],
+  ['Subtotal', 'dinero', 14, (v) => pesosXlsx(v.subtotal)],
+  ['Descuentos', 'dinero', 14, (v) => pesosXlsx(v.descuentos)],
+  ['Recargo', 'dinero', 12, (v) => pesosXlsx(v.recargo)],
+  ['Total', 'dinero', 14, (v) => pesosXlsx(v.totalCentavos)],
+];
+
+type ColumnaArticulo = Columna<Renglon & { venta: FilaVenta }>;
+
+const COLUMNAS_ARTICULO: readonly ColumnaArticulo[] = [
+  ['N.º de venta', 'numero', 12, (r) => r.venta.numero],
+  ['Fecha', 'fechaHora', 17, (r) => r.venta.fecha],
+  ['Artículo', 'texto', 40, (r) => r.nombre],
+  ['Cantidad', 'texto', 10, (r) => r.cantidad],
+  ['Unidad', 'texto', 9, (r) => (r.unidad === 'u' ? 'unidad' : r.unidad)],
+  ['Precio', 'dinero', 13, (r) => pesosXlsx(r.precio)],
+  ['Descuento', 'dinero', 12, (r) => pesosXlsx(r.descuento)],
+  ['Total', 'dinero', 13, (r) => pesosXlsx(r.total)],
+];
+
+const costoDe = ({ costoUnitario, cantidad }: Renglon) => entero(costoUnitario * cantidad);
+
+const COLUMNAS_GANANCIA: readonly ColumnaArticulo[] = [
+  ['Costo', 'dinero', 13, (r) => pesosXlsx(costoDe(r))],
+  ['Ganancia', 'dinero', 13, (r) => pesosXlsx(r.total - costoDe(r))],
+];
+
+const COLUMNA_ESTADO: ColumnaArticulo = ['Estado', 'texto', 11, (r) => nombreEstado(r.venta)];

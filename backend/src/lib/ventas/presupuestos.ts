@@ -1,0 +1,296 @@
+import { dentroDe, fechaLocalISO, formatearImporte, nombrePersona } from '#shared/formato.ts';
+import { type EstadoPresupuesto, estadoDePresupuesto } from '#shared/papeles.ts';
+import { type Unidad, unidadDe } from '#shared/productos.ts';
+import { totalBase, totalRenglon } from '#shared/ventas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import {
+  armarHoja,
+  articulosXlsx,
+  type Columna,
+  type HojaXlsx,
+  pesosXlsx,
+} from '../archivos/planilla/index.ts';
+import { type ArticuloPedido, leerArticulo, revisarCantidades } from '../catalogo/variantes.ts';
+import { obtenerCliente } from '../clientes/ficha.ts';
+import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import {
+  type Campos,
+  campos,
+  centavosDe,
+  diasDe,
+  estaVacio,
+  idDe,
+  notaOpcional,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { siguienteNumero } from '../nucleo/numeros.ts';
+
+/** Quotes: prices that hold for some days, until a sale takes them over. They move neither stock nor money. */
+
+export interface RenglonPresupuesto {
+  id: number;
+  varianteId: number;
+  productoId: number;
+  nombre: string;
+  unidad: Unidad;
+  cantidad: number;
+  precioCentavos: number;
+  descuentoCentavos: number;
+  totalCentavos: number;
+  /** What the same article costs now in the quote's price list. */
+  precioHoyCentavos: number;
+}
+
+interface FilaPresupuesto {
+  id: number;
+  numero: number;
+  fecha: string;
+  vence: string;
+  clienteId: number | null;
+  cliente: string | null;
+  telefono: string | null;
+  listaId: number | null;
+  descuentoCentavos: number;
+  totalCentavos: number;
+  notas: string | null;
+  estado: EstadoPresupuesto;
+  ventaNumero: number | null;
+  usuario: string;
+}
+
+export interface Presupuesto extends FilaPresupuesto {
+  /** Still open, past its last day. It can be sold all the same. */
+  vencido: boolean;
+  items: RenglonPresupuesto[];
+}
+
+/**
+ * `datos` is {items: [{varianteId, cantidad, precioUnitarioCentavos, descuentoCentavos}], clienteId, cliente,
+ * telefono, dias, notas, listaId, descuentoCentavos}.
+ */
+export function crearPresupuesto(
+  db: Base,
+  datos: Campos,
+  autorId: number,
+  cambiaPrecios: boolean,
+): { presupuesto: Presupuesto; cambioId: number } {
+  if (!Array.isArray(datos.items) || datos.items.length === 0) {
+    throw new ErrorUsuario('El presupuesto está vacío.', 'Agregá los artículos como en una venta.');
+  }
+  const pedidos = datos.items.map(campos);
+  const dias = diasDe(datos.dias, 7);
+  if (!(dias >= 1 && dias <= 120)) throw new ErrorUsuario('Revisá la validez.', 'Entre 1 y 120 días.');
+  const listaId = idDe(datos.listaId) || null;
+  const descuentoPedido = centavosDe(datos.descuentoCentavos ?? 0);
+  if (Number.isNaN(descuentoPedido)) throw new ErrorUsuario('Revisá el descuento.');
+  if (!cambiaPrecios && (listaId !== null || descuentoPedido > 0)) throw noCambiaPrecios();
+
+  return transaccion(db, () => {
+    const { clienteId, cliente } = leerCliente(db, datos);
+    const renglones = pedidos.map((pedido) => leerRenglon(db, pedido, cambiaPrecios));
+    const { subtotal, descuento, total } = totalBase(renglones, descuentoPedido);
+    if (Number.isNaN(centavosDe(subtotal))) throw revisarCantidades();
+
+    const numero = siguienteNumero(db, 'presupuestos');
+    const { id } = ejecutar(
+      db,
+      sql`INSERT INTO presupuestos
+            (numero, fecha, vence, cliente_id, cliente, telefono, lista_id, descuento_centavos, total_centavos,
+             notas, usuario_id)
+          VALUES
+            (${numero}, ${new Date().toISOString()}, ${dentroDe(dias)}, ${clienteId}, ${cliente},
+             ${textoOpcional(datos.telefono, 40)}, ${listaId}, ${descuento}, ${total},
+             ${notaOpcional(datos.notas, 400)}, ${autorId})`,
+    );
+    for (const r of renglones) {
+      ejecutar(
+        db,
+        sql`INSERT INTO presupuesto_items
+              (presupuesto_id, variante_id, nombre, cantidad, precio_centavos, descuento_centavos)
+            VALUES (${id}, ${r.varianteId}, ${r.nombre}, ${r.cantidad}, ${r.precio}, ${r.descuento})`,
+      );
+    }
+    const para = cliente ? ` para ${cliente}` : '';
+    const cambioId = registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'presupuesto',
+      entidadId: id,
+      descripcion: `Hizo el presupuesto N.º ${numero}${para} por ${formatearImporte(total)}`,
+      antes: { presupuestoId: id },
+    });
+    return { presupuesto: obtenerPresupuesto(db, id), cambioId };
+  });
+}
+
+/** Gives the id of the change. */
+export function anularPresupuesto(db: Base, id: number, autorId: number): number {
+  return transaccion(db, () => {
+    const { numero, estado } = obtenerPresupuesto(db, id);
+    if (estado !== 'abierto') throw new ErrorUsuario('Ese presupuesto ya está cerrado.');
+    activar(db, id, false);
+    return registrar(db, {
+      usuarioId: autorId,
+      accion: 'borrar',
+      entidad: 'presupuesto_anulado',
+      entidadId: id,
+      descripcion: `Anuló el presupuesto N.º ${numero}`,
+      antes: { presupuestoId: id },
+    });
+  });
+}
+
+export function obtenerPresupuesto(db: Base, id: number): Presupuesto {
+  const [presupuesto] = leerPresupuestos(db, sql`WHERE q.id = ${id}`);
+  if (!presupuesto) throw noEncontrado('ese presupuesto');
+  return presupuesto;
+}
+
+/** The open ones or the sold ones, newest first. Annulled quotes are in neither list. */
+export function listarPresupuestos(db: Base, abiertos = true): Presupuesto[] {
+  const estado = abiertos ? 'abierto' : 'vendido';
+  return leerPresupuestos(db, sql`WHERE q.activo = 1 AND q.estado = ${estado} ORDER BY q.id DESC LIMIT 300`);
+}
+
+/** Called inside the transaction of the sale that takes the quote over, or that stands again after its annulment. */
+export function marcarPresupuestoVendido(db: Base, presupuestoId: number, ventaId: number): void {
+  ejecutar(
+    db,
+    sql`UPDATE presupuestos SET estado = 'vendido', venta_id = ${ventaId} WHERE id = ${presupuestoId}`,
+  );
+}
+
+/** The sale that took it over is annulled. */
+export function reabrirPresupuesto(db: Base, ventaId: number): void {
+  ejecutar(db, sql`UPDATE presupuestos SET estado = 'abierto', venta_id = NULL WHERE venta_id = ${ventaId}`);
+}
+
+/** The same list as a sheet. */
+export function exportarPresupuestos(db: Base, abiertos: boolean): HojaXlsx[] {
+  return [armarHoja('Presupuestos', COLUMNAS, listarPresupuestos(db, abiertos))];
+}
+
+const COLUMNAS: readonly Columna<Presupuesto>[] = [
+  ['N.º', 'numero', 7, (p) => p.numero],
+  ['Fecha', 'fechaHora', 16, (p) => p.fecha],
+  ['Vence', 'fecha', 11, (p) => p.vence],
+  ['Cliente', 'texto', 26, (p) => p.cliente],
+  ['Teléfono', 'texto', 16, (p) => p.telefono],
+  ['Artículos', 'texto', 50, (p) => articulosXlsx(p.items)],
+  ['Total', 'dinero', 14, (p) => pesosXlsx(p.totalCentavos)],
+  ['Estado', 'texto', 11, estadoDePresupuesto],
+  ['Venta', 'numero', 8, (p) => p.ventaNumero],
+  ['Hizo', 'texto', 20, (p) => p.usuario],
+  ['Notas', 'texto', 30, (p) => p.notas],
+];
+
+// --- What a request gives ------------------------------------------------------------------------
+
+/** Somebody with a record, somebody who only left a name, or nobody. */
+function leerCliente(db: Base, datos: Campos): { clienteId: number | null; cliente: string | null } {
+  const escrito = nombrePersona(datos.cliente).slice(0, 80);
+  if (estaVacio(datos.clienteId)) return { clienteId: null, cliente: escrito || null };
+  const { id, nombre } = obtenerCliente(db, idDe(datos.clienteId));
+  return { clienteId: id, cliente: escrito || nombre };
+}
+
+interface RenglonPedido extends ArticuloPedido {
+  precio: number;
+  descuento: number;
+  totalCentavos: number;
+}
+
+function leerRenglon(db: Base, pedido: Campos, cambiaPrecios: boolean): RenglonPedido {
+  const articulo = leerArticulo(db, pedido);
+  const { varianteId, nombre, cantidad } = articulo;
+  const escrito = pedido.precioUnitarioCentavos;
+  const precio = estaVacio(escrito) ? Number.NaN : centavosDe(escrito);
+  if (!(precio >= 0)) throw new ErrorUsuario(`Revisá el precio de ${nombre}.`);
+  const descuento = Math.max(0, centavosDe(pedido.descuentoCentavos ?? 0));
+  if (Number.isNaN(descuento)) throw new ErrorUsuario(`Revisá el descuento de ${nombre}.`);
+  if (!cambiaPrecios && (descuento > 0 || !esDeCatalogo(db, varianteId, precio))) throw noCambiaPrecios();
+
+  return { ...articulo, precio, descuento, totalCentavos: totalRenglon(precio, cantidad, descuento) };
+}
+
+/** An article without a price in the catalogue takes any. */
+function esDeCatalogo(db: Base, varianteId: number, precio: number): boolean {
+  const deCatalogo = dato<number>(
+    db,
+    sql`SELECT COALESCE(v.precio_centavos, p.precio_centavos)
+        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
+  );
+  return deCatalogo === 0 || deCatalogo === precio;
+}
+
+const noCambiaPrecios = () =>
+  new ErrorUsuario(
+    'No tenés permiso para cambiar precios ni hacer descuentos.',
+    'Pedile al dueño que te habilite "Ventas" para modificar, o que haga él el presupuesto.',
+    403,
+  );
+
+// --- Rows ----------------------------------------------------------------------------------------
+
+/** `cuales` is the query's end, from its WHERE on. */
+function leerPresupuestos(db: Base, cuales: Sql): Presupuesto[] {
+  const hoy = fechaLocalISO(new Date());
+  const presupuestos = filas<FilaPresupuesto>(
+    db,
+    sql`SELECT q.id, q.numero, q.fecha, q.vence, q.cliente_id AS clienteId, q.cliente, q.telefono,
+               q.lista_id AS listaId, q.descuento_centavos AS descuentoCentavos,
+               q.total_centavos AS totalCentavos, q.notas,
+               CASE q.activo WHEN 1 THEN q.estado ELSE 'anulado' END AS estado,
+               v.numero AS ventaNumero, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario
+        FROM presupuestos q
+        LEFT JOIN ventas v ON v.id = q.venta_id
+        LEFT JOIN usuarios u ON u.id = q.usuario_id
+        ${cuales}`,
+  ).map((p): Presupuesto => ({ ...p, vencido: p.estado === 'abierto' && p.vence < hoy, items: [] }));
+
+  const porId = new Map(presupuestos.map((p) => [p.id, p]));
+  const items = filas<
+    Omit<RenglonPresupuesto, 'unidad' | 'totalCentavos'> & { presupuestoId: number; unidad: string }
+  >(
+    db,
+    sql`SELECT i.id, i.presupuesto_id AS presupuestoId, i.variante_id AS varianteId, p.id AS productoId,
+               i.nombre, p.unidad, i.cantidad, i.precio_centavos AS precioCentavos,
+               i.descuento_centavos AS descuentoCentavos,
+               COALESCE(l.precio_centavos, v.precio_centavos, p.precio_centavos) AS precioHoyCentavos
+        FROM presupuesto_items i
+        JOIN presupuestos q ON q.id = i.presupuesto_id
+        JOIN variantes v ON v.id = i.variante_id
+        JOIN productos p ON p.id = v.producto_id
+        LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = q.lista_id
+        WHERE i.presupuesto_id IN ${conjunto([...porId.keys()])}
+        ORDER BY i.id`,
+  );
+  for (const { presupuestoId, unidad, ...item } of items) {
+    porId.get(presupuestoId)?.items.push({
+      ...item,
+      unidad: unidadDe(unidad),
+      totalCentavos: totalRenglon(item.precioCentavos, item.cantidad, item.descuentoCentavos),
+    });
+  }
+  return presupuestos;
+}
+
+function activar(db: Base, id: number, activo: boolean): void {
+  ejecutar(db, sql`UPDATE presupuestos SET activo = ${activo ? 1 : 0} WHERE id = ${id}`);
+}
+
+registrarDeshacedor('presupuesto', (db, { antes }) => {
+  const { id, estado } = obtenerPresupuesto(db, idDe(campos(antes).presupuestoId));
+  if (estado === 'vendido') {
+    throw new ErrorUsuario('No se puede deshacer: el presupuesto ya se cobró.');
+  }
+  activar(db, id, false);
+  return undefined;
+});
+
+registrarDeshacedor('presupuesto_anulado', (db, { antes }) => {
+  activar(db, idDe(campos(antes).presupuestoId), true);
+  return undefined;
+});
