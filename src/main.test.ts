@@ -1,6 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
-import { torveloDePrueba } from '#pruebas/torvelo.ts';
+import { torveloDePrueba } from '#pruebas/servicioEnLinea.ts';
 import { equipoDePrueba, PACIENCIA, paginasDe } from './pruebas/equipo.ts';
 
 const hasta = <T>(valor: () => T) => expect.poll(valor, PACIENCIA);

@@ -1,7 +1,7 @@
 /** The desktop program, from its start to its end. */
 import { join } from 'node:path';
 import { ID_APLICACION } from '#servidor/fabrica.ts';
-import { numeroInstalacion } from '#servidor/lib/nucleo/servicio.ts';
+import { numeroInstalacion } from '#servidor/lib/nucleo/servicioEnLinea.ts';
 import { crearServidor, type Servidor } from '#servidor/servidor.ts';
 import { LOCALE } from '#shared/formato.ts';
 import { activarActualizaciones, antesDeCerrar, usarCopiaAntesDeActualizar } from './actualizador.ts';

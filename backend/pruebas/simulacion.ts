@@ -23,7 +23,7 @@ import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { type Campos, idDe } from '#servidor/lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '#servidor/lib/nucleo/errores.ts';
-import { conPuesto } from '#servidor/lib/nucleo/pedido.ts';
+import { conPuesto } from '#servidor/lib/nucleo/peticion.ts';
 import { anularVenta } from '#servidor/lib/ventas/anular.ts';
 import { listaDe, type OpcionesVenta } from '#servidor/lib/ventas/contexto.ts';
 import { borrarEncargo, cambiarEstadoEncargo, guardarEncargo } from '#servidor/lib/ventas/encargos.ts';

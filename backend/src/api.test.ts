@@ -3,7 +3,7 @@ import { get } from 'node:http';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { comercioDePrueba, servicioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba, servicioDePrueba } from '#pruebas/servidor.ts';
 import { registrar } from './lib/nucleo/auditoria.ts';
 import { conModoRestaurando } from './lib/nucleo/restaurando.ts';
 

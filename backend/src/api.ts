@@ -2,7 +2,7 @@ import express, { type Express } from 'express';
 import type { Config } from './config.ts';
 import type { Base } from './db/conexion.ts';
 import { ErrorUsuario } from './lib/nucleo/errores.ts';
-import { conPuesto, PUESTO_DEL_PEDIDO } from './lib/nucleo/pedido.ts';
+import { conPuesto, PUESTO_DEL_PEDIDO } from './lib/nucleo/peticion.ts';
 import type { Sesiones } from './lib/nucleo/sesiones.ts';
 import { manejarErrores } from './middleware/errores.ts';
 import { autenticar } from './middleware/guardias.ts';

@@ -61,7 +61,7 @@ test('killed in the middle of selling, again and again, the service keeps every 
 
 /** The real service in a process of its own. */
 async function arrancar(carpeta: string) {
-  const proceso = spawn(process.execPath, ['--import', 'tsx', join(import.meta.dirname, 'servicio.ts')], {
+  const proceso = spawn(process.execPath, ['--import', 'tsx', join(import.meta.dirname, 'sinVentana.ts')], {
     env: { ...process.env, TVL_DATOS: carpeta, TVL_PUERTO: '0' },
     stdio: ['ignore', 'pipe', 'inherit'],
   });

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { comercioDePrueba, servicioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba, servicioDePrueba } from '#pruebas/servidor.ts';
 import { leerAjuste } from './lib/nucleo/ajustes.ts';
 import { crearServidor } from './servidor.ts';
 
@@ -51,7 +51,7 @@ test('a port in use is an error of the start, and closing still works', async ()
 
 test.each([
   ['SIGTERM', 'npm', ['run', 'servicio']],
-  ['SIGINT', process.execPath, ['scripts/correr.mjs', 'backend/src/servicio.ts']],
+  ['SIGINT', process.execPath, ['scripts/correr.mjs', 'backend/src/sinVentana.ts']],
 ] as const)(
   'the service tells its address, and stops in order on %s to %s',
   async (aviso, comando, argumentos) => {

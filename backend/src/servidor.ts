@@ -11,7 +11,7 @@ import { prepararBusqueda } from './lib/catalogo/busqueda.ts';
 import { borrarAjuste, guardarAjuste } from './lib/nucleo/ajustes.ts';
 import { completarPermisosSumados } from './lib/nucleo/permisosSumados.ts';
 import { registro } from './lib/nucleo/registro.ts';
-import { registrarServicio } from './lib/nucleo/servicio.ts';
+import { registrarServicio } from './lib/nucleo/servicioEnLinea.ts';
 import { Sesiones } from './lib/nucleo/sesiones.ts';
 import { manejarErrores } from './middleware/errores.ts';
 import { soloEquipoLocal } from './middleware/guardias.ts';

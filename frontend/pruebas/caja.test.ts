@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { Persona } from '#pruebas/servicio.ts';
+import type { Persona } from '#pruebas/servidor.ts';
 import { ejecutar, sql } from '#servidor/db/sql.ts';
 import { codigoDeVenta } from '../src/venta/codigo.ts';
 import { abrirPuesto } from './navegador.ts';

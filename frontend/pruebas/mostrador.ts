@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import type { Persona } from '#pruebas/servicio.ts';
+import type { Persona } from '#pruebas/servidor.ts';
 import { dice } from './puesto.ts';
 
 /** An article with 20 in stock and this barcode. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { servicioDePrueba } from '#pruebas/servicio.ts';
+import { servicioDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { dice, puestoDe } from './puesto.ts';
 

@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
-import { type Comercio, comercioDePrueba, type Persona, type Servicio } from '#pruebas/servicio.ts';
+import { type Comercio, comercioDePrueba, type Persona, type Servicio } from '#pruebas/servidor.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { abrirPuesto, type Puesto } from './navegador.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
-import { torveloDePrueba } from '#pruebas/torvelo.ts';
+import { torveloDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { activarLectura } from '#servidor/lib/archivos/lectura.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import { obtenerUsuario } from '#servidor/lib/nucleo/usuarios.ts';

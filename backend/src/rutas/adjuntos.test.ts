@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
+import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { archivoAdjunto } from '../lib/archivos/adjuntos.ts';
 
 afterEach(() => void vi.useRealTimers());

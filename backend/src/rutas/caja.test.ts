@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
-import { type Comercio, comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
+import { type Comercio, comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { vender as venderEn } from '#pruebas/ventas.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { leerXlsx } from '../lib/archivos/planilla/index.ts';
 import { abrirCaja, cerrarCaja, estadoCaja } from '../lib/caja/caja.ts';
 import { registrarCobro } from '../lib/caja/cobros.ts';
 import { guardarAjuste } from '../lib/nucleo/ajustes.ts';
-import { conPuesto } from '../lib/nucleo/pedido.ts';
+import { conPuesto } from '../lib/nucleo/peticion.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
 
 /** A kiosk that sells one thing, at $ 100. */

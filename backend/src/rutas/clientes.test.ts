@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { exportarClientes } from '../lib/clientes/exportar.ts';
 

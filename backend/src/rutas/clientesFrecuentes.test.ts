@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { movimiento } from '#pruebas/clientes.ts';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { mesAnterior } from '../lib/clientes/resumenMes.ts';
 
 test('the benefits of regular customers, as the screens use them', async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { producto, TODAS, unica } from '#pruebas/catalogo.ts';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { vender } from '#pruebas/ventas.ts';
 import { validarCobro } from '../lib/caja/cobros.ts';
 import { guardarAjuste } from '../lib/nucleo/ajustes.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
+import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import type { Rubro } from '#shared/rubros.ts';
 
 const COMPLETO = {

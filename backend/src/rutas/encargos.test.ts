@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, sql } from '../db/sql.ts';
 import { guardarAdjunto } from '../lib/archivos/adjuntos.ts';

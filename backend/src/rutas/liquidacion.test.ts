@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { obtenerProducto } from '../lib/catalogo/productos/ficha.ts';
 
 test('a clearance from its preview to its end, with the undo that the screen offers', async () => {

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { dato, ejecutar, sql } from '../db/sql.ts';
 import { exportarPresupuestos, obtenerPresupuesto } from '../lib/ventas/presupuestos.ts';
 

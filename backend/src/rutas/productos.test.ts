@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { leerXlsx } from '../lib/archivos/planilla/index.ts';
 
 test('the catalogue is loaded, changed, and a change is undone, from the screens', async () => {

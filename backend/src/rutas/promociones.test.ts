@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 
 test('promotions are made, changed, paused and downloaded from the screens', async () => {
   const { dueno, empleado } = await comercioDePrueba('kiosco');

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
-import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
+import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { contarVencidas, venderItemDePrueba, volverAPrueba } from '../lib/catalogo/pruebas.ts';
 import { leerStock } from '../lib/catalogo/stock.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';

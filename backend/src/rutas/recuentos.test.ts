@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
-import { torveloDePrueba } from '#pruebas/torvelo.ts';
+import { torveloDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { activarLectura } from '../lib/archivos/lectura.ts';
 import { leerStock } from '../lib/catalogo/stock.ts';
 import { obtenerUsuario } from '../lib/nucleo/usuarios.ts';

@@ -1,5 +1,5 @@
 import { type Request, type RequestHandler, type Response, Router as RouterExpress } from 'express';
-import { type DESDE_LA_RED, type PUESTO_DEL_PEDIDO, tomarUltimoCambio } from '../lib/nucleo/pedido.ts';
+import { type DESDE_LA_RED, type PUESTO_DEL_PEDIDO, tomarUltimoCambio } from '../lib/nucleo/peticion.ts';
 import type { Usuario } from '../lib/nucleo/usuarios.ts';
 
 /** A request as the routes see it: whatever came from outside is unknown until somebody has read it. */

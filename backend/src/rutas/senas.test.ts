@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto, TODAS, unica } from '#pruebas/catalogo.ts';
-import { comercioDePrueba, type Persona } from '#pruebas/servicio.ts';
+import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { cerrarCaja } from '../lib/caja/caja.ts';
 import { leerStock } from '../lib/catalogo/stock.ts';

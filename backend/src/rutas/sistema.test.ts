@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { comercioDePrueba, type Respuesta, servicioDePrueba } from '#pruebas/servicio.ts';
-import { torveloDePrueba } from '#pruebas/torvelo.ts';
+import { torveloDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba, type Respuesta, servicioDePrueba } from '#pruebas/servidor.ts';
 import { crearSugerencia } from '../lib/nucleo/sugerencias.ts';
 
 const PRIMERA = { comercio: '  Kiosco   La Esquina ', rubro: 'kiosco', dueno: 'ana gómez', pin: '1234' };

@@ -10,7 +10,7 @@ import {
   recuperarConCodigo,
   recuperarConSoporte,
 } from '../lib/nucleo/rescate.ts';
-import { numeroInstalacion } from '../lib/nucleo/servicio.ts';
+import { numeroInstalacion } from '../lib/nucleo/servicioEnLinea.ts';
 import type { Sesiones } from '../lib/nucleo/sesiones.ts';
 import { cambiarRubro, configurar, estadoSistema, ingresar } from '../lib/nucleo/sistema.ts';
 import { crearSugerencia, listarSugerencias, sincronizarSugerencias } from '../lib/nucleo/sugerencias.ts';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 
 afterEach(() => vi.useRealTimers());
 

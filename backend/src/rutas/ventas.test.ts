@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { foto, venta } from '#pruebas/ventas.ts';
 
 /** A kiosk with two things to sell, for $ 10 and $ 20. */

@@ -1,14 +1,19 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { type Contestacion, direccionMuerta, type Llamada, torveloDePrueba } from '#pruebas/torvelo.ts';
+import {
+  type Contestacion,
+  direccionMuerta,
+  type Llamada,
+  torveloDePrueba,
+} from '#pruebas/servicioEnLinea.ts';
 import { MAXIMO_LECTURA_BYTES, MAXIMO_TEXTO_LECTURA } from '#shared/lectura.ts';
 import { cargarConfig } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { listarActividad } from '../nucleo/auditoria.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { identidad, registrarServicio } from '../nucleo/servicio.ts';
+import { identidad, registrarServicio } from '../nucleo/servicioEnLinea.ts';
 import { crearUsuario } from '../nucleo/usuarios.ts';
 import { activarLectura, estadoLectura, pedirLectura, prepararArchivo, type TipoLectura } from './lectura.ts';
 import { crearXlsx } from './planilla/index.ts';

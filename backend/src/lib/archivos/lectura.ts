@@ -17,7 +17,7 @@ import {
   pedirServicio,
   servicioDisponible,
   sinConexion,
-} from '../nucleo/servicio.ts';
+} from '../nucleo/servicioEnLinea.ts';
 import type { Usuario } from '../nucleo/usuarios.ts';
 import { textoDeDocx } from './docx.ts';
 import { type Fila, leerPlanilla } from './planilla/index.ts';

@@ -14,7 +14,7 @@ import {
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { funcionesActivas } from '../nucleo/funciones.ts';
-import { puestoActual } from '../nucleo/pedido.ts';
+import { puestoActual } from '../nucleo/peticion.ts';
 import { conteoDe, type ResumenCaja, resumenCaja, resumenesCaja, ultimasCajas } from './resumenCaja.ts';
 
 /**

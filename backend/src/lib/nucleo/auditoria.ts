@@ -4,7 +4,7 @@ import { ejecutar, fila, filas, lista, nombre, sql, transaccion, unir, type Valo
 import { leerJson } from './ajustes.ts';
 import { type Campos, campos } from './entrada.ts';
 import { ErrorUsuario, noEncontrado } from './errores.ts';
-import { anotarCambio } from './pedido.ts';
+import { anotarCambio } from './peticion.ts';
 
 type Accion = 'crear' | 'modificar' | 'borrar' | 'restaurar' | 'ingresar' | 'deshacer';
 

@@ -15,7 +15,7 @@ import {
   recuperarConSoporte,
   verificarCodigoRescate,
 } from './rescate.ts';
-import { numeroInstalacion } from './servicio.ts';
+import { numeroInstalacion } from './servicioEnLinea.ts';
 import { Sesiones } from './sesiones.ts';
 import { crearUsuario, verificarIngreso } from './usuarios.ts';
 

@@ -10,7 +10,7 @@ import { type Campos, campos, idDe } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 import { hashPin, pinCorrecto, validarPin } from './pin.ts';
 import { registro } from './registro.ts';
-import { numeroInstalacion } from './servicio.ts';
+import { numeroInstalacion } from './servicioEnLinea.ts';
 import { pedirDueno, restablecerPinDueno, type Usuario } from './usuarios.ts';
 
 // --- An owner gets back in -----------------------------------------------------------------------

@@ -12,7 +12,7 @@ import { leerRubro } from './funciones.ts';
 import { darPermisosDelRubroNuevo } from './permisosSumados.ts';
 import { validarPin } from './pin.ts';
 import { generarCodigoRescate } from './rescate.ts';
-import { servicioDisponible } from './servicio.ts';
+import { servicioDisponible } from './servicioEnLinea.ts';
 import { crearUsuario, resumenUsuarios, type Usuario, validarNombre, verificarIngreso } from './usuarios.ts';
 
 /** Whether the shop has a name, a type and somebody who can sign in. */

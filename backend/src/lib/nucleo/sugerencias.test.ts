@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { type Contestacion, direccionMuerta, type Llamada, torveloDePrueba } from '#pruebas/torvelo.ts';
+import {
+  type Contestacion,
+  direccionMuerta,
+  type Llamada,
+  torveloDePrueba,
+} from '#pruebas/servicioEnLinea.ts';
 import { cargarConfig } from '../../config.ts';
-import { identidad, registrarServicio } from './servicio.ts';
+import { identidad, registrarServicio } from './servicioEnLinea.ts';
 import { crearSugerencia, listarSugerencias, sincronizarSugerencias } from './sugerencias.ts';
 
 const ANA = { id: 1, nombre: 'Ana  Gómez' };

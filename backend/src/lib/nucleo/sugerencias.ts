@@ -11,7 +11,7 @@ import { dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
 import { type Campos, campos, idDe } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 import { registro } from './registro.ts';
-import { configServicio, identidad, pedirServicio, sinConexion } from './servicio.ts';
+import { configServicio, identidad, pedirServicio, sinConexion } from './servicioEnLinea.ts';
 import type { Usuario } from './usuarios.ts';
 
 const LARGO_PANTALLA = 80;

@@ -3,8 +3,8 @@ import { venderItemDePrueba } from '../catalogo/pruebas.ts';
 import type { VentaEnCurso } from './contexto.ts';
 import type { VentaAnotada } from './especiales.ts';
 import type { Renglon } from './renglones.ts';
+import { moverSalida, multiplicar, type Salida, salidasDe, salidasDeRenglon } from './salidas.ts';
 import { salidasReservadas } from './senas.ts';
-import { moverSalida, multiplicar, type Salida, salidasDe, salidasDeRenglon } from './stock.ts';
 import type { RenglonDeObra } from './vecinos.ts';
 
 /**

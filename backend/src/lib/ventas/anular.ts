@@ -10,8 +10,8 @@ import { marcarEncargo } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { marcarPresupuestoVendido, reabrirPresupuesto } from './presupuestos.ts';
 import { devueltoDe } from './renglones.ts';
+import { salidasDeVenta } from './salidas.ts';
 import { reabrirSena, retirarPrendas, senaDisponible } from './senas.ts';
-import { salidasDeVenta } from './stock.ts';
 import { vecinos } from './vecinos.ts';
 
 /**

@@ -8,7 +8,7 @@ import { leerStock } from '../catalogo/stock.ts';
 import { guardarCliente } from '../clientes/guardar.ts';
 import { guardarAjuste } from '../nucleo/ajustes.ts';
 import type { Campos } from '../nucleo/entrada.ts';
-import { conPuesto } from '../nucleo/pedido.ts';
+import { conPuesto } from '../nucleo/peticion.ts';
 import { obtenerUsuario } from '../nucleo/usuarios.ts';
 import { listarVentas } from './ficha.ts';
 import { crearPresupuesto } from './presupuestos.ts';

@@ -13,7 +13,7 @@ import { type Campos, campos, centavosDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { funcionesActivas } from '../nucleo/funciones.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
-import { puestoActual } from '../nucleo/pedido.ts';
+import { puestoActual } from '../nucleo/peticion.ts';
 import type { Usuario } from '../nucleo/usuarios.ts';
 import { anotarRenglones } from './anotar.ts';
 import {

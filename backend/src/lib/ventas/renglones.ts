@@ -7,7 +7,7 @@ import { itemAfuera } from '../catalogo/pruebas.ts';
 import { CANTIDAD_MAXIMA, type Campos, centavosDe, estaVacio, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { idPedido, listaDe, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
-import type { ComoSeStockea } from './stock.ts';
+import type { ComoSeStockea } from './salidas.ts';
 import { vecinos } from './vecinos.ts';
 
 const VUELVEN_SIN_TICKET_MAXIMO = 1000;

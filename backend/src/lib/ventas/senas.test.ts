@@ -8,8 +8,8 @@ import { deshacer } from '../nucleo/auditoria.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { anularVenta } from './anular.ts';
 import { registrarVenta } from './registrar.ts';
+import { type Salida, salidasDeStock } from './salidas.ts';
 import { cancelarSena, crearSena, pagarSena, type Sena, senaDisponible, valorQueQueda } from './senas.ts';
-import { type Salida, salidasDeStock } from './stock.ts';
 
 const HABIA = 1000;
 

@@ -31,7 +31,7 @@ import {
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { type Salida, salidasDeStock } from './stock.ts';
+import { type Salida, salidasDeStock } from './salidas.ts';
 
 /**
  * Layaways: garments put aside for a customer who left a deposit. They leave the stock at once, so the sale that takes

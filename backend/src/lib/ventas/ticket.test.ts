@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { TICKET_POR_DEFECTO } from '#shared/ticket.ts';
-import { conPuesto } from '../nucleo/pedido.ts';
+import { conPuesto } from '../nucleo/peticion.ts';
 import { configTicket, guardarTicket } from './ticket.ts';
 
 test('a ticket setting changes only to what makes sense', () => {

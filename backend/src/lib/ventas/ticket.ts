@@ -4,7 +4,7 @@ import type { Base } from '../../db/conexion.ts';
 import { transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { type Campos, campos } from '../nucleo/entrada.ts';
-import { puestoActual } from '../nucleo/pedido.ts';
+import { puestoActual } from '../nucleo/peticion.ts';
 
 export type { ConfigTicket };
 

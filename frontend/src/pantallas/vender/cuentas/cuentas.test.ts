@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { comercioDePrueba } from '#pruebas/servicio.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { MEDIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import { agregar, type Borrador, borradorNuevo, conAnticipo, type RenglonNuevo } from './borrador.ts';
-import { paraAutorizar, pedidoDe } from './pedido.ts';
+import { paraAutorizar, pedidoDe } from './entrada.ts';
 import { anticipoDeSena, deEtiqueta, dePrendas, dePresupuesto, deTicket } from './renglones.ts';
 import { calcularPago, pagarCon, senaQueSobra, sumasDe } from './sumas.ts';
 

@@ -11,7 +11,7 @@ import { abrirCajonTras } from '@/venta/cajon.ts';
 import type { ConfigVentas } from '@/venta/config.ts';
 import { ticketDe } from '@/venta/ticket.tsx';
 import { borradorNuevo } from '../cuentas/borrador.ts';
-import { type Cierre, esLaEnviada, paraAutorizar, pedidoDe } from '../cuentas/pedido.ts';
+import { type Cierre, esLaEnviada, paraAutorizar, pedidoDe } from '../cuentas/entrada.ts';
 import { sumasDe } from '../cuentas/sumas.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro } from '../dialogos/Cobro.tsx';

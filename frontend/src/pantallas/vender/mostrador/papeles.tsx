@@ -9,7 +9,7 @@ import { formatearDia, formatearDinero, leerNumero } from '#shared/formato.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import type { ArticuloTraido, Origen } from '@/venta/traer.ts';
 import { agregar, borradorNuevo, conAnticipo, estaEmpezada, type RenglonNuevo } from '../cuentas/borrador.ts';
-import { presupuestoDe } from '../cuentas/pedido.ts';
+import { presupuestoDe } from '../cuentas/entrada.ts';
 import { anticipoDeSena, dePrendas, dePresupuesto } from '../cuentas/renglones.ts';
 import { Devolver } from '../dialogos/Devolver.tsx';
 import { VentaEmpezada } from '../dialogos/VentaEmpezada.tsx';

@@ -1,13 +1,13 @@
 import type { RequestInit } from 'undici';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { type Contestacion, direccionMuerta, torveloDePrueba } from '#pruebas/torvelo.ts';
+import { type Contestacion, direccionMuerta, torveloDePrueba } from '#pruebas/servicioEnLinea.ts';
 import {
   direccionesServicio,
   numeroInstalacion,
   pedirServicio,
   pruebaInstalacion,
   sinConexion,
-} from './servicio.ts';
+} from './servicioEnLinea.ts';
 
 const cobrar = () => ({ method: 'POST', body: '{"centavos":100}' });
 const fallaDe = (llamada: Promise<unknown>) =>
