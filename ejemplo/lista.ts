@@ -46,10 +46,10 @@ const SURTIDO_MINIMO = 150;
  * Everything on the lists, or as many articles as asked for: fewer are taken from all over the shelves, more are the
  * same goods of other brands.
  */
-export function surtido(estantes: readonly Estante[], pedidos?: number): Articulo[] {
+export function surtido(estantes: readonly Estante[], cantidad?: number): Articulo[] {
   const familias = estantes.flatMap(leerFamilias);
   const propios = familias.flatMap((f) => f.marcas.flatMap((marca, i) => articulosDe(f, marca, i)));
-  const cuantos = pedidos ?? Math.max(propios.length, SURTIDO_MINIMO);
+  const cuantos = cantidad ?? Math.max(propios.length, SURTIDO_MINIMO);
   const salto = propios.length / cuantos;
   if (salto >= 1) return propios.filter((_, i) => Math.floor(i / salto) !== Math.floor((i - 1) / salto));
 

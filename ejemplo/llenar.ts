@@ -23,7 +23,7 @@ if (!esRubro(rubro)) salir(`Elegí un rubro: ${RUBROS_DISPONIBLES.join(', ')}.`)
 const carpeta = resolve(values.carpeta ?? `datos-dev/${rubro}`);
 if (existsSync(resolve(carpeta, 'tvl.db'))) salir(`En ${carpeta} ya hay una base. Elegí otra con --carpeta.`);
 
-const pedido = {
+const opciones = {
   rubro,
   productos: numero('productos'),
   ventas: numero('ventas'),
@@ -36,7 +36,7 @@ const enObra = `${archivoBase}.llenando`;
 for (const resto of ['', '-wal', '-shm']) rmSync(enObra + resto, { force: true });
 const db = abrirBase(enObra);
 correrMigraciones(db);
-const { comercio, personas } = llenarEjemplo(db, pedido);
+const { comercio, personas } = llenarEjemplo(db, opciones);
 db.close();
 renameSync(enObra, archivoBase);
 

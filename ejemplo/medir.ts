@@ -16,7 +16,7 @@ import { listarClientes } from '#servidor/lib/clientes/ficha.ts';
 import { funcionesActivas } from '#servidor/lib/nucleo/funciones.ts';
 import { obtenerUsuario } from '#servidor/lib/nucleo/usuarios.ts';
 import { listarVentas } from '#servidor/lib/ventas/ficha.ts';
-import { registrarVentaDelPedido } from '#servidor/lib/ventas/registrar.ts';
+import { registrarVentaDeCaja } from '#servidor/lib/ventas/registrar.ts';
 import { crearServidor } from '#servidor/servidor.ts';
 import { llenarEjemplo } from './index.ts';
 
@@ -76,7 +76,7 @@ function medidas(db: Base): Medida[] {
   const de = <T>(lista: readonly T[], vez: number) => lista[(vez * 7919) % lista.length] as T;
   const vender = (vez: number) => {
     const items = [0, 1, 2, 3, 4].map((i) => ({ varianteId: de(variantes, vez * 5 + i), cantidad: 1 }));
-    return registrarVentaDelPedido(db, { items }, dueno, undefined);
+    return registrarVentaDeCaja(db, { items }, dueno, undefined);
   };
   const { id: ventaId } = vender(0);
   const palabras = ['gal', 'gall', 'galle', 'agua', 'ja', 'jab', 'jabo', 'le', 'lec', 'ace', 'ye', 'fid'];

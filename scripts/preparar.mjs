@@ -26,9 +26,9 @@ export function preparar() {
 
 function estaInstalado() {
   try {
-    const pedidos = leerPaquetes('package-lock.json');
+    const fijados = leerPaquetes('package-lock.json');
     const instalados = leerPaquetes('node_modules/.package-lock.json');
-    const iguales = Object.entries(pedidos).every(
+    const iguales = Object.entries(fijados).every(
       ([ruta, { version, optional }]) => ruta === '' || optional || instalados[ruta]?.version === version,
     );
     return iguales && abreSqlite();

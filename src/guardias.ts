@@ -27,7 +27,7 @@ export function permisosDe(propio: Propio): Permisos {
     propio(direccion) && (permiso === 'media' || permiso === 'clipboard-sanitized-write');
   return {
     consulta,
-    pedido: (direccion, permiso, medios) => consulta(direccion, permiso) && !medios.includes('audio'),
+    peticion: (direccion, permiso, medios) => consulta(direccion, permiso) && !medios.includes('audio'),
   };
 }
 

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
-import { torveloDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
 import { equipoDePrueba, PACIENCIA, paginasDe } from './pruebas/equipo.ts';
 
 const hasta = <T>(valor: () => T) => expect.poll(valor, PACIENCIA);
@@ -63,7 +63,7 @@ describe.runIf(process.platform === 'linux')('the program, in a real browser', (
   test('keeps its window on its own pages, and hands only https addresses to the system', async () => {
     const equipo = equipoDePrueba();
     const { principal, puente, titulos } = await equipo.abrirDelTodo();
-    const ajeno = await torveloDePrueba();
+    const ajeno = await servicioEnLineaDePrueba();
     const propia = new URL(principal.url());
     const disfrazada = `http://${propia.host}@${new URL(ajeno.url).host}/`;
 
@@ -80,9 +80,9 @@ describe.runIf(process.platform === 'linux')('the program, in a real browser', (
     expect(ajeno.llamadas).toEqual([]);
     expect(await titulos()).toEqual(['Mostrador']);
 
-    const medio = (pedido: string) =>
+    const medio = (peticion: string) =>
       principal.evaluate(
-        `navigator.mediaDevices.getUserMedia({ ${pedido} }).then(() => 'sí', (e) => e.name)`,
+        `navigator.mediaDevices.getUserMedia({ ${peticion} }).then(() => 'sí', (e) => e.name)`,
       );
     expect([await medio('video: true'), await medio('video: true, audio: true')]).toEqual([
       'sí',
@@ -130,8 +130,8 @@ describe.runIf(process.platform === 'linux')('the program, in a real browser', (
 
     const guardada = equipo.ruta('hojas', 'nuevas', 'Comprobante.pdf');
     const enorme = `'${bloques(2, '200mm')}<!--'.padEnd(15e6, '.')`;
-    const pedido = `tvlEscritorio.pdf(${enorme}, { carpeta: '${equipo.ruta('hojas/nuevas')}' })`;
-    expect(await principal.evaluate(pedido)).toEqual({ ok: true, ruta: guardada });
+    const peticion = `tvlEscritorio.pdf(${enorme}, { carpeta: '${equipo.ruta('hojas/nuevas')}' })`;
+    expect(await principal.evaluate(peticion)).toEqual({ ok: true, ruta: guardada });
     expect(paginasDe(equipo.leer('hojas/nuevas/Comprobante.pdf'))).toEqual([A4, A4]);
     expect([await puente('mostrarArchivo', ruta), await puente('mostrarArchivo', guardada)]).toEqual([
       true,
@@ -177,13 +177,13 @@ describe.runIf(process.platform === 'linux')('the program, in a real browser', (
       ['a', false, false],
     ]);
 
-    for (const [pedido, factor] of [
+    for (const [peticion, factor] of [
       [2, 1.3],
       ['grande', 1],
       [1.15, 1.15],
       [0, 1],
     ] as const) {
-      await puente('letra', pedido);
+      await puente('letra', peticion);
       await hasta(() => principal.evaluate('devicePixelRatio')).toBeCloseTo(factor);
     }
   });

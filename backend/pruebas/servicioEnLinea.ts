@@ -13,7 +13,7 @@ export interface Llamada {
 export type Contestacion = { estado?: number; cuerpo?: unknown } | 'silencio' | 'corte' | 'a medias';
 
 /** The online service, played by a server on this PC that remembers its calls. */
-export async function torveloDePrueba(contestar: (llamada: Llamada) => Contestacion = () => ({})) {
+export async function servicioEnLineaDePrueba(contestar: (llamada: Llamada) => Contestacion = () => ({})) {
   const llamadas: Llamada[] = [];
   const { url, cerrar } = await escuchar(async (p, res) => {
     let texto = '';

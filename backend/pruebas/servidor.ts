@@ -29,7 +29,7 @@ export interface Persona {
   delete(camino: string): Promise<Respuesta>;
 }
 
-export interface Servicio extends Servidor {
+export interface ServidorDePrueba extends Servidor {
   url: string;
   carpeta: string;
   /** Somebody who hasn't signed in. */
@@ -38,7 +38,7 @@ export interface Servicio extends Servidor {
 }
 
 /** The real service, listening on a data folder of its own. It closes with the test. */
-export async function servicioDePrueba(opciones: Opciones = {}): Promise<Servicio> {
+export async function servidorDePrueba(opciones: Opciones = {}): Promise<ServidorDePrueba> {
   const carpeta = opciones.carpetaDatos ?? carpetaDePrueba();
   if (!opciones.carpetaDatos) writeFileSync(join(carpeta, 'tvl.db'), baseMigrada());
   const servidor = crearServidor({
@@ -62,7 +62,7 @@ export async function servicioDePrueba(opciones: Opciones = {}): Promise<Servici
   };
 }
 
-export interface Comercio extends Servicio {
+export interface Comercio extends ServidorDePrueba {
   dueno: Persona;
   codigoRescate: string;
   /** Hires somebody with these permissions, and signs them in. */
@@ -71,21 +71,21 @@ export interface Comercio extends Servicio {
 
 /** A configured business with its owner ANA GÓMEZ (PIN 1234) signed in. */
 export async function comercioDePrueba(rubro: Rubro = 'kiosco', opciones: Opciones = {}): Promise<Comercio> {
-  const servicio = await servicioDePrueba(opciones);
-  const { cuerpo } = await servicio.nadie.post('/primera-configuracion', {
+  const servidor = await servidorDePrueba(opciones);
+  const { cuerpo } = await servidor.nadie.post('/primera-configuracion', {
     comercio: 'Kiosco La Esquina',
     rubro,
     dueno: 'Ana Gómez',
     pin: '1234',
   });
-  const dueno = persona(servicio.url, cuerpo.contexto.usuario.id, cuerpo.token);
+  const dueno = persona(servidor.url, cuerpo.contexto.usuario.id, cuerpo.token);
   return {
-    ...servicio,
+    ...servidor,
     dueno,
     codigoRescate: cuerpo.codigoRescate,
     async empleado(permisos, nombre = 'Beto Ruiz') {
       const alta = await dueno.post('/usuarios', { nombre, pin: '5678', permisos });
-      return servicio.entrar(alta.cuerpo.id, '5678');
+      return servidor.entrar(alta.cuerpo.id, '5678');
     },
   };
 }

@@ -528,14 +528,14 @@ function cuantoSale(db: Base, entrada: Campos, opciones: OpcionesVenta): number 
 }
 
 /** Simulates, and tells of a failure with the command that repeats it in as few steps as it could find. */
-export function informar(pedido: {
+export function informar(corrida: {
   semilla: number;
   pasos: number;
   solo?: readonly number[];
   segundosParaAchicar: number;
 }): string | undefined {
-  const { semilla, segundosParaAchicar } = pedido;
-  const pasos = pedido.solo ?? Array.from({ length: pedido.pasos }, (_, i) => i);
+  const { semilla, segundosParaAchicar } = corrida;
+  const pasos = corrida.solo ?? Array.from({ length: corrida.pasos }, (_, i) => i);
   const resultado = simular(semilla, pasos);
   if (!('que' in resultado)) return undefined;
   const hasta = pasos.slice(0, pasos.indexOf(resultado.paso) + 1);

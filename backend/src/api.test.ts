@@ -3,7 +3,7 @@ import { get } from 'node:http';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { comercioDePrueba, servicioDePrueba } from '#pruebas/servidor.ts';
+import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { registrar } from './lib/nucleo/auditoria.ts';
 import { conModoRestaurando } from './lib/nucleo/restaurando.ts';
 
@@ -17,7 +17,7 @@ const pedirConHost = (url: string, host: string, camino = '/api/estado') =>
   });
 
 test('only this PC is answered', async () => {
-  const { url } = await servicioDePrueba();
+  const { url } = await servidorDePrueba();
   const puerto = new URL(url).port;
   const casos = {
     'localhost:1': 200,
@@ -33,7 +33,7 @@ test('only this PC is answered', async () => {
 });
 
 test('what cannot be answered says so in words', async () => {
-  const { url, nadie } = await servicioDePrueba();
+  const { url, nadie } = await servidorDePrueba();
   expect(await nadie.get('/nada')).toMatchObject({
     estado: 404,
     cuerpo: { error: { mensaje: 'Esa función no existe.' } },
@@ -87,7 +87,7 @@ test('the answer names the change that this very request made', async () => {
 });
 
 test('while a backup is being restored every request waits, and not longer', async () => {
-  const { db, nadie } = await servicioDePrueba();
+  const { db, nadie } = await servidorDePrueba();
   const restauracion = conModoRestaurando(db, async () => {
     const { estado, encabezados, cuerpo } = await nadie.get('/estado');
     expect([estado, encabezados.get('tvl-restaurando')]).toEqual([503, '1']);
@@ -103,7 +103,7 @@ test('the screens open at any of their own addresses', async () => {
   mkdirSync(carpetaPantalla);
   writeFileSync(join(carpetaPantalla, 'index.html'), 'INICIO');
   writeFileSync(join(carpetaPantalla, 'app.js'), 'APP');
-  const { url } = await servicioDePrueba({ carpetaPantalla });
+  const { url } = await servidorDePrueba({ carpetaPantalla });
   const leer = async (camino: string) => (await fetch(`${url}${camino}`)).text();
   expect(await leer('/')).toBe('INICIO');
   expect(await leer('/productos/12')).toBe('INICIO');

@@ -21,7 +21,7 @@ import { rutasProductos } from './rutas/productos.ts';
 import { rutasPromociones } from './rutas/promociones.ts';
 import { rutasPruebas } from './rutas/pruebas.ts';
 import { rutasRecuentos } from './rutas/recuentos.ts';
-import { type Pedido, Router } from './rutas/router.ts';
+import { type Peticion, Router } from './rutas/router.ts';
 import { rutasSenas } from './rutas/senas.ts';
 import { rutasSistema } from './rutas/sistema.ts';
 import { rutasUsuarios } from './rutas/usuarios.ts';
@@ -40,7 +40,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   app.disable('x-powered-by');
   app.use(leerCuerpo());
   app.use(frenarSiRestaura(db));
-  app.use((p: Pedido, _res, seguir) => conPuesto(p[PUESTO_DEL_PEDIDO] ?? null, seguir));
+  app.use((p: Peticion, _res, seguir) => conPuesto(p[PUESTO_DEL_PEDIDO] ?? null, seguir));
 
   const entrar = autenticar(db, sesiones);
   const r = Router();

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { comercioDePrueba, servicioDePrueba } from '#pruebas/servidor.ts';
+import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { leerAjuste } from './lib/nucleo/ajustes.ts';
 import { crearServidor } from './servidor.ts';
 
@@ -13,7 +13,7 @@ test('sign-ins and undos outlive a restart', async () => {
   const { cambio } = await antes.dueno.patch('/comercio', { telefono: '341 555' });
   await antes.cerrar();
 
-  const { url } = await servicioDePrueba({ carpetaDatos: antes.carpeta });
+  const { url } = await servidorDePrueba({ carpetaDatos: antes.carpeta });
   const headers = { authorization: `Bearer ${antes.dueno.token}` };
   const deshecho = await fetch(`${url}/api/actividad/${cambio}/deshacer`, { method: 'POST', headers });
   expect(deshecho.status).toBe(200);
@@ -22,7 +22,7 @@ test('sign-ins and undos outlive a restart', async () => {
 });
 
 test('an update may only be installed after a copy', async () => {
-  const { db, config, copiaAntesDeActualizar } = await servicioDePrueba();
+  const { db, config, copiaAntesDeActualizar } = await servidorDePrueba();
   rmSync(config.carpetaCopias, { recursive: true });
   writeFileSync(config.carpetaCopias, 'no es una carpeta');
   expect(copiaAntesDeActualizar()).toBe(false);
@@ -38,7 +38,7 @@ test('an update may only be installed after a copy', async () => {
 });
 
 test('a port in use is an error of the start, and closing still works', async () => {
-  const { url } = await servicioDePrueba();
+  const { url } = await servidorDePrueba();
   const otro = crearServidor({
     carpetaDatos: carpetaDePrueba(),
     puerto: Number(new URL(url).port),

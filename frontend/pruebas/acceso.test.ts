@@ -82,7 +82,7 @@ test('the frame keeps what a person arranged, and says when the service is away'
   await pulsar('Enter');
   await pagina.getByRole('heading', { name: 'Productos' }).waitFor();
 
-  await pagina.route('**/api/**', (pedido) => pedido.abort());
+  await pagina.route('**/api/**', (peticion) => peticion.abort());
   await pulsar('Alt+3');
   await pagina.getByRole('button', { name: 'Probar de nuevo' }).waitFor();
   await pagina.getByText('Seguimos probando').waitFor();
@@ -94,10 +94,10 @@ test('the first page needs under 250 KB of compressed script', async () => {
   const comercio = await comercioConPantallas();
   const { pagina } = await puestoDe(comercio, comercio.nadie);
   await pagina.getByLabel('PIN de ANA GÓMEZ').waitFor();
-  const pedidos = await pagina.evaluate(() => performance.getEntriesByType('resource').map((r) => r.name));
-  const pesos = pedidos
-    .filter((pedido) => pedido.endsWith('.js'))
-    .map((pedido) => gzipSync(readFileSync(join(CARPETA_PANTALLA, new URL(pedido).pathname))).length);
+  const peticiones = await pagina.evaluate(() => performance.getEntriesByType('resource').map((r) => r.name));
+  const pesos = peticiones
+    .filter((peticion) => peticion.endsWith('.js'))
+    .map((peticion) => gzipSync(readFileSync(join(CARPETA_PANTALLA, new URL(peticion).pathname))).length);
   expect(pesos).not.toEqual([]);
   expect(pesos.reduce((suma, peso) => suma + peso)).toBeLessThan(250_000);
 });

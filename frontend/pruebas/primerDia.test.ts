@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { servicioDePrueba } from '#pruebas/servidor.ts';
+import { servidorDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { dice, puestoDe } from './puesto.ts';
 
@@ -10,8 +10,8 @@ const PRODUCTOS = [
 ];
 
 test('the first day: a shop is set up, loads three products and prints their labels', async () => {
-  const servicio = await servicioDePrueba({ carpetaPantalla: CARPETA_PANTALLA });
-  const { pagina, pulsar, teclear, impreso, barreras } = await puestoDe(servicio, servicio.nadie);
+  const servidor = await servidorDePrueba({ carpetaPantalla: CARPETA_PANTALLA });
+  const { pagina, pulsar, teclear, impreso, barreras } = await puestoDe(servidor, servidor.nadie);
 
   await pagina.getByLabel('Nombre del comercio').waitFor();
   await teclear('Lo de Ana');
@@ -57,7 +57,7 @@ test('the first day: a shop is set up, loads three products and prints their lab
   await pagina.getByText('Etiquetas impresas').waitFor();
 
   // What is printed on each label is what the till will find.
-  const ana = await servicio.entrar(1, '4826');
+  const ana = await servidor.entrar(1, '4826');
   const { productos } = (await ana.get('/productos')).cuerpo;
   expect(productos).toMatchObject(
     PRODUCTOS.map(({ nombre, centavos }) => ({ nombre, precioCentavos: centavos })),

@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
-import { type Comercio, comercioDePrueba, type Persona, type Servicio } from '#pruebas/servidor.ts';
+import { type Comercio, comercioDePrueba, type Persona, type ServidorDePrueba } from '#pruebas/servidor.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { abrirPuesto, type Puesto } from './navegador.ts';
@@ -11,12 +11,12 @@ export function comercioConPantallas(rubro?: Rubro): Promise<Comercio> {
 }
 
 /** Somebody who has worked here before, at a screen. The test fails if the page throws. */
-export async function puestoDe(servicio: Servicio, persona: Persona, camino = '/'): Promise<Puesto> {
+export async function puestoDe(servidor: ServidorDePrueba, persona: Persona, camino = '/'): Promise<Puesto> {
   if (persona.token) {
     const { usuario } = (await persona.post('/mi-recorrido')).cuerpo;
     if (usuario.debeCambiarPin) await persona.post('/mi-pin', { pin: '2468' });
   }
-  const puesto = await abrirPuesto(servicio.url + camino, persona.token);
+  const puesto = await abrirPuesto(servidor.url + camino, persona.token);
   onTestFinished(async () => {
     await puesto.cerrar();
     expect(puesto.errores).toEqual([]);

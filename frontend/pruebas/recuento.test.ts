@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
-import { torveloDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { activarLectura } from '#servidor/lib/archivos/lectura.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
@@ -32,9 +32,9 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
   const retenida = new Promise<void>((listo) => {
     soltar = listo;
   });
-  let pedidos = 0;
+  let peticiones = 0;
   await pagina.route('**/contar', async (ruta) => {
-    const cual = ++pedidos;
+    const cual = ++peticiones;
     if (cual === 1) await retenida;
     if (cual === 3) await ruta.fetch();
     await (cual === 3 || cual === 5 ? ruta.abort() : ruta.continue());
@@ -78,7 +78,7 @@ test('a count on paper is typed back and read from its photo', async () => {
   ];
   const cupo = { mes: '2999-01', usadas: 50 };
   const negativas = [{ motivo: 'no-se-pudo', error: 'La foto salió movida.' }];
-  const torvelo = await torveloDePrueba(({ camino, cuerpo }) =>
+  const torvelo = await servicioEnLineaDePrueba(({ camino, cuerpo }) =>
     camino.endsWith('/cupo') || cuerpo.confirmaExtra
       ? { cuerpo: { cupo, renglones } }
       : { estado: 402, cuerpo: negativas.shift() ?? { motivo: 'extra' } },

@@ -165,7 +165,7 @@ export function recargoPago(importeCentavos: number, porcentaje: number): number
   return entero((importeCentavos * porcentaje) / 100);
 }
 
-export interface PagoPedido {
+export interface PagoIndicado {
   medio: string;
   importeCentavos: number;
   /** The cash that the customer handed over. */
@@ -184,7 +184,7 @@ export interface PagoCalculado {
   cuotas: number | null;
 }
 
-export interface PagosCalculados<P extends PagoPedido = PagoPedido> {
+export interface PagosCalculados<P extends PagoIndicado = PagoIndicado> {
   pagos: (PagoCalculado & { medio: P['medio'] })[];
   cubierto: number;
   falta: number;
@@ -193,13 +193,13 @@ export interface PagosCalculados<P extends PagoPedido = PagoPedido> {
   vuelto: number;
 }
 
-export function calcularPagos<P extends PagoPedido>(
+export function calcularPagos<P extends PagoIndicado>(
   total: number,
-  pedidos: readonly P[],
+  indicados: readonly P[],
   medios: readonly { id: string; recargo: number }[],
   planes: readonly PlanCuotas[] = [],
 ): PagosCalculados<P> {
-  const pagos = pedidos.map((pedido) => calcularPago(pedido, medios, planes));
+  const pagos = indicados.map((indicado) => calcularPago(indicado, medios, planes));
   const cubierto = sumar(pagos, (p) => p.importeCentavos);
   const recargos = sumar(pagos, (p) => p.recargoCentavos);
   return {
@@ -212,7 +212,7 @@ export function calcularPagos<P extends PagoPedido>(
   };
 }
 
-function calcularPago<P extends PagoPedido>(
+function calcularPago<P extends PagoIndicado>(
   { medio, importeCentavos, recibidoCentavos, cuotas }: P,
   medios: readonly { id: string; recargo: number }[],
   planes: readonly PlanCuotas[],

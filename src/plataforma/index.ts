@@ -96,7 +96,7 @@ export interface Ventana {
 }
 
 export interface Permisos {
-  pedido(direccion: string, permiso: string, medios: readonly string[]): boolean;
+  peticion(direccion: string, permiso: string, medios: readonly string[]): boolean;
   consulta(origen: string, permiso: string): boolean;
 }
 

@@ -17,7 +17,7 @@ function respuestaPara(error: unknown) {
   if (error instanceof ErrorUsuario) {
     return { estado: error.estado, mensaje: error.message, comoSeguir: error.comoSeguir };
   }
-  if (esPedidoIlegible(error)) {
+  if (esPeticionIlegible(error)) {
     return { estado: 400, mensaje: 'Llegaron datos incompletos.', comoSeguir: 'Probá de nuevo.' };
   }
   registro.error('Error inesperado', error);
@@ -29,6 +29,6 @@ function respuestaPara(error: unknown) {
 }
 
 // The HTTP library marks what it could not read (a broken JSON body or path) with status 400.
-function esPedidoIlegible(error: unknown): boolean {
+function esPeticionIlegible(error: unknown): boolean {
   return error instanceof Error && 'status' in error && error.status === 400;
 }

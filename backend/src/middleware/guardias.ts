@@ -5,7 +5,7 @@ import { ErrorUsuario, noAutorizado, sinPermiso } from '../lib/nucleo/errores.ts
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import type { Sesiones } from '../lib/nucleo/sesiones.ts';
 import { obtenerUsuario, type Usuario } from '../lib/nucleo/usuarios.ts';
-import type { Guardia, Pedido } from '../rutas/router.ts';
+import type { Guardia, Peticion } from '../rutas/router.ts';
 
 /** Turns the request's token into the person whom `usuarioDe` gives. */
 export function autenticar(db: Base, sesiones: Sesiones): Guardia {
@@ -18,7 +18,7 @@ export function autenticar(db: Base, sesiones: Sesiones): Guardia {
   };
 }
 
-export function usuarioDe(p: Pedido): Usuario {
+export function usuarioDe(p: Peticion): Usuario {
   if (!p.sesion) throw noAutorizado();
   return p.sesion.usuario;
 }

@@ -16,7 +16,7 @@ import {
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
-import { creado, type Guardia, hecho, type Pedido, Respuesta, Router } from './router.ts';
+import { creado, type Guardia, hecho, type Peticion, Respuesta, Router } from './router.ts';
 
 export function rutasAdjuntos(db: Base): Router {
   const r = Router();
@@ -32,7 +32,7 @@ export function rutasAdjuntos(db: Base): Router {
 }
 
 /** Sends the file to whoever has its signed link: an image tag can't sign in. */
-export const enviarAdjunto = (db: Base) => (p: Pedido) => {
+export const enviarAdjunto = (db: Base) => (p: Peticion) => {
   const id = idDe(p.params.id);
   const miniatura = p.query.m === '1';
   if (!verificarUrl(id, miniatura, Number(p.query.v), texto(p.query.f))) {
@@ -49,7 +49,7 @@ export const enviarAdjunto = (db: Base) => (p: Pedido) => {
 };
 
 /** Who may do this with an attachment is who may do it with what it belongs to. */
-function permiso(entidad: (p: Pedido) => EntidadConAdjuntos, nivel: Nivel, que: string): Guardia {
+function permiso(entidad: (p: Peticion) => EntidadConAdjuntos, nivel: Nivel, que: string): Guardia {
   return (p) => requiere(ENTIDADES_CON_ADJUNTOS[entidad(p)], nivel, que)(p);
 }
 

@@ -16,7 +16,7 @@ import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { listarVentas } from '../lib/ventas/ficha.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, hecho, type Pedido, Router } from './router.ts';
+import { creado, hecho, type Peticion, Router } from './router.ts';
 
 /** Till shifts: one open per work-station. */
 export function rutasCaja(db: Base): Router {
@@ -26,7 +26,7 @@ export function rutasCaja(db: Base): Router {
   const mover = requiere('caja', 'editar', 'registrar ingresos y retiros');
   const cajon = requiere('caja', 'editar', 'abrir el cajón');
   const cerrar = requiere('caja', 'editar', 'cerrar la caja');
-  const autor = (p: Pedido) => usuarioDe(p).id;
+  const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.get('/', ver, (p) => estadoCaja(db, usuarioDe(p).esDueno));
   r.get('/historial', ver, verHistorial, (p) => historialCajas(db, filtro(p)));
@@ -41,9 +41,9 @@ export function rutasCaja(db: Base): Router {
   return r;
 }
 
-const veReportes = (p: Pedido) => alcanza(usuarioDe(p).permisos.reportes, 'ver');
+const veReportes = (p: Peticion) => alcanza(usuarioDe(p).permisos.reportes, 'ver');
 
-function verHistorial(p: Pedido): void {
+function verHistorial(p: Peticion): void {
   if (veReportes(p)) return;
   throw new ErrorUsuario(
     'El historial de cajas lo ve el dueño.',
@@ -52,13 +52,13 @@ function verHistorial(p: Pedido): void {
   );
 }
 
-const filtro = ({ query }: Pedido): FiltroHistorial => ({
+const filtro = ({ query }: Peticion): FiltroHistorial => ({
   desde: textoOpcional(query.desde, 30),
   hasta: textoOpcional(query.hasta, 30),
   soloDiferencias: query.soloDiferencias === '1',
 });
 
-function detalleCaja(db: Base, p: Pedido) {
+function detalleCaja(db: Base, p: Peticion) {
   const caja = resumenCaja(db, idDelCamino(p.params.id));
   if (caja.cerrada !== null && !veReportes(p)) {
     throw new ErrorUsuario('El detalle de las cajas cerradas lo ve el dueño.', undefined, 403);

@@ -11,9 +11,9 @@ import {
 } from '../lib/catalogo/catalogos.ts';
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
-import { creado, hecho, type Pedido, Router } from './router.ts';
+import { creado, hecho, type Peticion, Router } from './router.ts';
 
-const nombreDe = (p: Pedido) => campos(p.body).nombre;
+const nombreDe = (p: Peticion) => campos(p.body).nombre;
 
 /** What whoever loads products or purchases creates on the way. */
 export function rutasCatalogos(db: Base): Router {
@@ -34,8 +34,8 @@ export function rutasCatalogosAdmin(db: Base): Router {
   const ver = requiere('productos', 'ver', 'ver los productos');
   const categorias = requiere('productos', 'editar', 'cambiar categorías');
   const listas = requiere('configuracion', 'editar', 'cambiar las listas de precios');
-  const id = (p: Pedido) => idDe(p.params.id);
-  const autor = (p: Pedido) => usuarioDe(p).id;
+  const id = (p: Peticion) => idDe(p.params.id);
+  const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.get('/categorias', ver, () => listarCategorias(db));
   r.patch('/categorias/:id', categorias, (p) => renombrarCategoria(db, id(p), nombreDe(p), autor(p)), hecho);

@@ -26,7 +26,7 @@ import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { algunaFuncion, permisoCuenta, requiere, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, etapa, hecho, type Pedido, Router } from './router.ts';
+import { creado, etapa, hecho, type Peticion, Router } from './router.ts';
 
 /** Customers, what they owe and what they get for coming back. Fixed paths come before `/:id`. */
 export function rutasClientes(db: Base): Router {
@@ -37,8 +37,8 @@ export function rutasClientes(db: Base): Router {
   const cambiarCuenta = permisoCuenta(db, 'editar', 'cambiar los clientes');
   const frecuentes = algunaFuncion(db, 'clientes_frecuentes');
   const credito = algunaFuncion(db, ...CON_CUENTA);
-  const id = (p: Pedido) => idDelCamino(p.params.id);
-  const autor = (p: Pedido) => usuarioDe(p).id;
+  const id = (p: Peticion) => idDelCamino(p.params.id);
+  const autor = (p: Peticion) => usuarioDe(p).id;
   const recordatorios = () => ({ config: configRecordatorios(db), lista: recordatoriosPendientes(db) });
 
   r.express.use(etapa(algunaFuncion(db, ...CON_CLIENTES)));
@@ -105,7 +105,7 @@ export function rutasClientes(db: Base): Router {
   return r;
 }
 
-function leerFiltro(query: Pedido['query']): FiltroClientes {
+function leerFiltro(query: Peticion['query']): FiltroClientes {
   return {
     q: texto(query.q),
     conDeuda: query.conDeuda === '1',

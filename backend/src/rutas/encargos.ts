@@ -12,17 +12,17 @@ import {
 } from '../lib/ventas/encargos.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, etapa, hecho, type Pedido, Router } from './router.ts';
+import { creado, etapa, hecho, type Peticion, Router } from './router.ts';
 
 /** What customers asked the shop to get for them. */
 export function rutasEncargos(db: Base): Router {
   const r = Router();
   const ver = requiere('encargos', 'ver', 'ver los encargos');
   const anotar = requiere('encargos', 'editar', 'anotar encargos');
-  const id = (p: Pedido) => idDelCamino(p.params.id);
-  const autor = (p: Pedido) => usuarioDe(p).id;
-  const abiertos = (p: Pedido) => p.query.cerrados !== '1';
-  const guardar = (p: Pedido, cual: number | null) =>
+  const id = (p: Peticion) => idDelCamino(p.params.id);
+  const autor = (p: Peticion) => usuarioDe(p).id;
+  const abiertos = (p: Peticion) => p.query.cerrados !== '1';
+  const guardar = (p: Peticion, cual: number | null) =>
     guardarEncargo(db, cual, campos(p.body), autor(p), funcionesActivas(db));
 
   r.express.use(etapa(requiereFuncion(db, 'encargos')));

@@ -6,10 +6,10 @@ import { obtenerProducto } from '../lib/catalogo/productos/ficha.ts';
 test('a clearance from its preview to its end, with the undo that the screen offers', async () => {
   const { db, dueno } = await comercioDePrueba('ropa');
   const productoId = producto(db, 'Lino', { precioCentavos: 100_000 }).id;
-  const pedido = { tipo: 'elegidos', productos: [{ productoId, porcentaje: 10 }] };
+  const datos = { tipo: 'elegidos', productos: [{ productoId, porcentaje: 10 }] };
 
-  expect((await dueno.post('/liquidacion/vista', pedido)).cuerpo).toMatchObject({ cantidad: 1 });
-  const inicio = await dueno.post('/liquidacion/aplicar', pedido);
+  expect((await dueno.post('/liquidacion/vista', datos)).cuerpo).toMatchObject({ cantidad: 1 });
+  const inicio = await dueno.post('/liquidacion/aplicar', datos);
   const { id } = inicio.cuerpo;
   const liquidacion = { id, cantidad: 1, fin: null };
   expect(inicio).toMatchObject({ estado: 200, cuerpo: liquidacion });
@@ -24,7 +24,7 @@ test('a clearance from its preview to its end, with the undo that the screen off
   });
 
   expect((await dueno.post(`/liquidacion/${id}/quitar`, { productoId })).cuerpo.cantidad).toBe(0);
-  const suma = await dueno.post(`/liquidacion/${id}/agregar`, pedido);
+  const suma = await dueno.post(`/liquidacion/${id}/agregar`, datos);
   expect(suma.cuerpo.cantidad).toBe(1);
   await dueno.post(`/actividad/${suma.cambio}/deshacer`);
   expect(obtenerProducto(db, productoId).precioCentavos).toBe(100_000);
@@ -43,8 +43,8 @@ test('who may see and run a clearance', async () => {
   const mira = await empleado({ temporadas: 'ver' }, 'Carla Paz');
   const cajero = await empleado({ ventas: 'editar' }, 'Beto Ruiz');
   const kiosco = (await comercioDePrueba('kiosco')).dueno;
-  const error = async (pedido: Promise<{ estado: number; cuerpo: { error?: { mensaje: string } } }>) => {
-    const { estado, cuerpo } = await pedido;
+  const error = async (respuesta: Promise<{ estado: number; cuerpo: { error?: { mensaje: string } } }>) => {
+    const { estado, cuerpo } = await respuesta;
     return [estado, cuerpo.error?.mensaje];
   };
 

@@ -12,14 +12,14 @@ import {
 } from '../lib/catalogo/liquidacion.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
-import { etapa, type Pedido, Router } from './router.ts';
+import { etapa, type Peticion, Router } from './router.ts';
 
 export function rutasLiquidacion(db: Base): Router {
   const r = Router();
   const ver = requiere('temporadas', 'ver', 'ver la liquidación');
   const editar = requiere('temporadas', 'editar', 'armar liquidaciones');
-  const id = (p: Pedido) => idDelCamino(p.params.id);
-  const autor = (p: Pedido) => usuarioDe(p).id;
+  const id = (p: Peticion) => idDelCamino(p.params.id);
+  const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'temporadas')));
 

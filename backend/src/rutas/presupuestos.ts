@@ -11,15 +11,15 @@ import {
 } from '../lib/ventas/presupuestos.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, etapa, type Pedido, Router } from './router.ts';
+import { creado, etapa, type Peticion, Router } from './router.ts';
 
 /** Quotes. The sale that takes one over goes through the sales' routes. */
 export function rutasPresupuestos(db: Base): Router {
   const r = Router();
   const ver = requiere('presupuestos', 'ver', 'ver los presupuestos');
   const armar = requiere('presupuestos', 'editar', 'armar presupuestos');
-  const id = (p: Pedido) => idDelCamino(p.params.id);
-  const abiertos = (p: Pedido) => p.query.cerrados !== '1';
+  const id = (p: Peticion) => idDelCamino(p.params.id);
+  const abiertos = (p: Peticion) => p.query.cerrados !== '1';
 
   r.express.use(etapa(requiereFuncion(db, 'presupuestos')));
   r.get('/', ver, (p) => listarPresupuestos(db, abiertos(p)));

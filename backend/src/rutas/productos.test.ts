@@ -44,8 +44,8 @@ test('the catalogue is loaded, changed, and a change is undone, from the screens
 test('whoever only sells can load what the queue is waiting for, and complete it later', async () => {
   const { dueno, empleado } = await comercioDePrueba('kiosco');
   const cajero = await empleado({ ventas: 'ver' });
-  const pedido = { codigo: '779123', nombre: 'Turrón', precioCentavos: 50_000 };
-  const { estado, cuerpo } = await cajero.post('/productos/desde-caja', pedido);
+  const datos = { codigo: '779123', nombre: 'Turrón', precioCentavos: 50_000 };
+  const { estado, cuerpo } = await cajero.post('/productos/desde-caja', datos);
   expect([estado, cuerpo.paraCompletar, cuerpo.controlaStock]).toEqual([201, true, false]);
   expect((await cajero.get('/productos/tipicos?q=alfajor')).cuerpo.length).toBeGreaterThan(0);
   expect((await cajero.get('/productos')).estado).toBe(403);

@@ -35,7 +35,7 @@ import { campos, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas, leerRubro } from '../lib/nucleo/funciones.ts';
 import { requiere, requiereDueno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, hecho, type Pedido, Router } from './router.ts';
+import { creado, hecho, type Peticion, Router } from './router.ts';
 
 /** The catalogue. Fixed paths come before `/:id`. */
 export function rutasProductos(db: Base): Router {
@@ -98,8 +98,8 @@ export function rutasProductos(db: Base): Router {
   }));
 
   r.post('/aumento', editar, (p) => {
-    const pedido = campos(p.body);
-    return aumentoMasivo(db, pedido, usuarioDe(p).id, pedido.aplicar === true);
+    const entrada = campos(p.body);
+    return aumentoMasivo(db, entrada, usuarioDe(p).id, entrada.aplicar === true);
   });
   r.post('/desde-caja', vender, (p) =>
     creado(crearDesdeCaja(db, campos(p.body), usuarioDe(p).id, funcionesActivas(db))),
@@ -138,11 +138,11 @@ export function rutasProductos(db: Base): Router {
 }
 
 const idProducto = (valor: unknown) => idDelCamino(valor, 'ese producto');
-const id = (p: Pedido) => idProducto(p.params.id);
+const id = (p: Peticion) => idProducto(p.params.id);
 
 const idOpcional = (valor: unknown) => (valor ? idDe(valor) : undefined);
 
-function leerFiltro(query: Pedido['query']): FiltroProductos {
+function leerFiltro(query: Peticion['query']): FiltroProductos {
   const si = (clave: string) => query[clave] === '1';
   const numero = (clave: string) => (query[clave] === undefined ? undefined : Number(query[clave]));
   return {

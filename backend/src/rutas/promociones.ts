@@ -10,14 +10,14 @@ import {
 } from '../lib/ventas/promociones.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, etapa, type Pedido, Router } from './router.ts';
+import { creado, etapa, type Peticion, Router } from './router.ts';
 
 export function rutasPromociones(db: Base): Router {
   const r = Router();
   const ver = requiere('productos', 'ver', 'ver las promociones');
   const armar = requiere('productos', 'editar', 'armar promociones');
-  const id = (p: Pedido) => idDelCamino(p.params.id);
-  const guardar = (p: Pedido, cual: number | null) =>
+  const id = (p: Peticion) => idDelCamino(p.params.id);
+  const guardar = (p: Peticion, cual: number | null) =>
     guardarPromocion(db, cual, campos(p.body), usuarioDe(p).id).promocion;
 
   r.express.use(etapa(requiereFuncion(db, 'promociones')));

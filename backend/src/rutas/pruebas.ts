@@ -9,7 +9,7 @@ import {
 } from '../lib/catalogo/pruebas.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
-import { creado, etapa, type Pedido, Router } from './router.ts';
+import { creado, etapa, type Peticion, Router } from './router.ts';
 
 /** Garments that customers take home to try on. */
 export function rutasPruebas(db: Base): Router {
@@ -17,8 +17,8 @@ export function rutasPruebas(db: Base): Router {
   const ver = requiere('a_prueba', 'ver', 'ver las prendas a prueba');
   const anotar = requiere('a_prueba', 'editar', 'anotar prendas a prueba');
   const plazo = requiere('configuracion', 'editar', 'cambiar el plazo');
-  const id = (p: Pedido) => idDelCamino(p.params.id);
-  const autor = (p: Pedido) => usuarioDe(p).id;
+  const id = (p: Peticion) => idDelCamino(p.params.id);
+  const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'a_prueba')));
   r.get('/', ver, () => ({ ...listarPruebas(db), horas: horasPorDefecto(db) }));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
-import { torveloDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { activarLectura } from '../lib/archivos/lectura.ts';
 import { leerStock } from '../lib/catalogo/stock.ts';
@@ -10,7 +10,7 @@ test('a count is opened, read from its photographed sheet, corrected, applied an
   const cupo = { mes: '2999-01', usadas: 1, incluidas: 50 };
   const renglones = [{ numero: 1, descripcion: 'yerba', cantidad: 7 }];
   const contestaciones = [{ renglones: [] }, { renglones }];
-  const torvelo = await torveloDePrueba(({ camino }) => ({
+  const torvelo = await servicioEnLineaDePrueba(({ camino }) => ({
     cuerpo: { cupo, ...(camino === '/api/v1/lectura' && contestaciones.shift()) },
   }));
   const { dueno, db } = await comercioDePrueba('kiosco', { urlServicio: torvelo.url });
@@ -24,8 +24,8 @@ test('a count is opened, read from its photographed sheet, corrected, applied an
   ]);
 
   const foto = { nombre: 'hoja.jpg', archivo: Buffer.from('foto').toString('base64') };
-  const leer = async (pedido: object = foto) => {
-    const { estado, cuerpo } = await dueno.post(`${camino}/leer`, pedido);
+  const leer = async (entrada: object = foto) => {
+    const { estado, cuerpo } = await dueno.post(`${camino}/leer`, entrada);
     return estado === 200 ? cuerpo : [estado, cuerpo.error.mensaje];
   };
   expect(await leer({ nombre: 'hoja.jpg' })).toEqual([400, 'Elegí la foto o el PDF.']);

@@ -13,29 +13,29 @@ import {
 } from '../lib/catalogo/recuentos.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
-import { creado, hecho, type Pedido, Router } from './router.ts';
+import { creado, hecho, type Peticion, Router } from './router.ts';
 
 export function rutasRecuentos(db: Base): Router {
   const r = Router();
   const ver = requiere('productos', 'ver', 'ver los recuentos');
   const editar = requiere('productos', 'editar', 'contar el stock');
-  const id = (p: Pedido) => idDelCamino(p.params.id);
-  const autor = (p: Pedido) => usuarioDe(p).id;
-  const pedido = (p: Pedido) => campos(p.body);
+  const id = (p: Peticion) => idDelCamino(p.params.id);
+  const autor = (p: Peticion) => usuarioDe(p).id;
+  const datos = (p: Peticion) => campos(p.body);
 
   r.get('/', ver, () => listarRecuentos(db));
-  r.post('/', editar, (p) => creado(crearRecuento(db, pedido(p), autor(p))));
+  r.post('/', editar, (p) => creado(crearRecuento(db, datos(p), autor(p))));
   r.get('/diferencias', ver, () => diferenciasPorMes(db));
   r.get('/lectura', ver, () => estadoLectura(db));
 
   r.get('/:id', ver, (p) => detalleRecuento(db, id(p)));
-  r.post('/:id/contar', editar, (p) => contar(db, id(p), pedido(p)));
-  r.post('/:id/quitar', editar, (p) => quitarContado(db, id(p), idDelCamino(pedido(p).varianteId)), hecho);
-  r.post('/:id/aplicar', editar, (p) => aplicarRecuento(db, id(p), pedido(p), autor(p)));
+  r.post('/:id/contar', editar, (p) => contar(db, id(p), datos(p)));
+  r.post('/:id/quitar', editar, (p) => quitarContado(db, id(p), idDelCamino(datos(p).varianteId)), hecho);
+  r.post('/:id/aplicar', editar, (p) => aplicarRecuento(db, id(p), datos(p), autor(p)));
   r.post('/:id/descartar', editar, (p) => descartarRecuento(db, id(p)), hecho);
 
   r.get('/:id/hoja', editar, (p) => hojaRecuento(db, id(p)));
-  r.post('/:id/leer', editar, (p) => leerRecuento(db, id(p), pedido(p)));
-  r.post('/:id/cargar', editar, (p) => cargarLeido(db, id(p), pedido(p)));
+  r.post('/:id/leer', editar, (p) => leerRecuento(db, id(p), datos(p)));
+  r.post('/:id/cargar', editar, (p) => cargarLeido(db, id(p), datos(p)));
   return r;
 }

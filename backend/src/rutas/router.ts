@@ -3,7 +3,7 @@ import { type DESDE_LA_RED, type PUESTO_DEL_PEDIDO, tomarUltimoCambio } from '..
 import type { Usuario } from '../lib/nucleo/usuarios.ts';
 
 /** A request as the routes see it: whatever came from outside is unknown until somebody has read it. */
-export interface Pedido extends Omit<Request, 'body' | 'query'> {
+export interface Peticion extends Omit<Request, 'body' | 'query'> {
   body: unknown;
   query: Readonly<Record<string, unknown>>;
   /** Set by `autenticar`. */
@@ -13,7 +13,7 @@ export interface Pedido extends Omit<Request, 'body' | 'query'> {
 }
 
 /** Refuses by throwing; otherwise the request goes on. */
-export type Guardia = (p: Pedido) => void;
+export type Guardia = (p: Peticion) => void;
 
 /** A guard for everything that comes after it. */
 export function etapa(guardia: Guardia): RequestHandler {
@@ -24,7 +24,7 @@ export function etapa(guardia: Guardia): RequestHandler {
 }
 
 /** The guards of a route and then its operation, whose result is the answer. */
-type Pasos = readonly ((p: Pedido) => unknown)[];
+type Pasos = readonly ((p: Peticion) => unknown)[];
 
 type Ruta = (camino: string, ...pasos: Pasos) => void;
 

@@ -13,7 +13,7 @@ import {
 } from '../lib/ventas/senas.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, etapa, type Pedido, Router } from './router.ts';
+import { creado, etapa, type Peticion, Router } from './router.ts';
 
 /** Layaways. */
 export function rutasSenas(db: Base): Router {
@@ -21,11 +21,11 @@ export function rutasSenas(db: Base): Router {
   const ver = requiere('ventas', 'ver', 'ver las reservas');
   const apartar = requiere('ventas', 'ver', 'apartar prendas');
   const cancelar = requiere('ventas', 'editar', 'cancelar reservas');
-  const id = (p: Pedido) => idDelCamino(p.params.id);
-  const datos = (p: Pedido) => campos(p.body);
-  const autor = (p: Pedido) => usuarioDe(p).id;
+  const id = (p: Peticion) => idDelCamino(p.params.id);
+  const datos = (p: Peticion) => campos(p.body);
+  const autor = (p: Peticion) => usuarioDe(p).id;
   const funciones = () => funcionesActivas(db);
-  const abiertas = (p: Pedido) => p.query.cerradas !== '1';
+  const abiertas = (p: Peticion) => p.query.cerradas !== '1';
 
   r.express.use(etapa(requiereFuncion(db, 'senas_apartados')));
   r.get('/', ver, (p) => listarSenas(db, abiertas(p)));

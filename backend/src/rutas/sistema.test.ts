@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { torveloDePrueba } from '#pruebas/servicioEnLinea.ts';
-import { comercioDePrueba, type Respuesta, servicioDePrueba } from '#pruebas/servidor.ts';
+import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba, type Respuesta, servidorDePrueba } from '#pruebas/servidor.ts';
 import { crearSugerencia } from '../lib/nucleo/sugerencias.ts';
 
 const PRIMERA = { comercio: '  Kiosco   La Esquina ', rubro: 'kiosco', dueno: 'ana gómez', pin: '1234' };
 
 test('the first configuration happens once, whole or not at all', async () => {
-  const { nadie } = await servicioDePrueba();
+  const { nadie } = await servidorDePrueba();
   const vacio = { configurado: false, comercio: null, usuarios: [], copiaNube: false, logo: null };
   expect((await nadie.get('/estado')).cuerpo).toEqual(vacio);
 
@@ -118,11 +118,11 @@ test('an owner who forgot the PIN comes back in with the rescue code', async () 
     pedido: expect.stringMatching(/^\w{4}-\w{4}$/),
   });
 
-  const pedido = { usuarioId: dueno.id, pin: '8642', codigo: codigoRescate.toLowerCase() };
-  const vuelta = await nadie.post('/rescate/codigo', pedido);
+  const datos = { usuarioId: dueno.id, pin: '8642', codigo: codigoRescate.toLowerCase() };
+  const vuelta = await nadie.post('/rescate/codigo', datos);
   expect(vuelta.cuerpo).toMatchObject({ token: expect.any(String), contexto: { usuario: { id: dueno.id } } });
   expect((await dueno.get('/contexto')).estado).toBe(401);
-  expect((await nadie.post('/rescate/codigo', pedido)).estado).toBe(400);
+  expect((await nadie.post('/rescate/codigo', datos)).estado).toBe(400);
 
   const otraVez = await entrar(dueno.id, '8642');
   const { codigo, creado } = (await otraVez.post('/rescate/generar')).cuerpo;
@@ -133,11 +133,11 @@ test('an owner who forgot the PIN comes back in with the rescue code', async () 
 });
 
 test('a service that says nothing holds up nobody who has an idea', async () => {
-  const torvelo = await torveloDePrueba(() => 'silencio');
+  const torvelo = await servicioEnLineaDePrueba(() => 'silencio');
   const { db, dueno } = await comercioDePrueba('kiosco', { urlServicio: torvelo.url });
-  const medir = async (pedido: Promise<Respuesta>) => {
+  const medir = async (respuesta: Promise<Respuesta>) => {
     const desde = performance.now();
-    const { estado, cuerpo } = await pedido;
+    const { estado, cuerpo } = await respuesta;
     return { estado, cuerpo, segundos: Math.round((performance.now() - desde) / 1000) };
   };
   const idea = { texto: 'Que avise cuando falta cambio', pantalla: 'Caja' };

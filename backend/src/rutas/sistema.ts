@@ -23,7 +23,7 @@ import {
   type Usuario,
 } from '../lib/nucleo/usuarios.ts';
 import { autenticar, requiereDueno, usuarioDe } from '../middleware/guardias.ts';
-import { creado, hecho, type Pedido, Router } from './router.ts';
+import { creado, hecho, type Peticion, Router } from './router.ts';
 
 /** What the screens need before and around a sign-in. */
 export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Router {
@@ -39,7 +39,7 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
     token: sesiones.crear(usuario.id),
     contexto: contexto(usuario),
   });
-  const contextoActual = (p: Pedido) => contexto(obtenerUsuario(db, usuarioDe(p).id) ?? usuarioDe(p));
+  const contextoActual = (p: Peticion) => contexto(obtenerUsuario(db, usuarioDe(p).id) ?? usuarioDe(p));
 
   r.get('/estado', () => estadoSistema(db));
   r.post('/primera-configuracion', (p) => {

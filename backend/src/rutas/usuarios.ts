@@ -9,7 +9,7 @@ import {
   obtenerUsuario,
 } from '../lib/nucleo/usuarios.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
-import { creado, type Pedido, Router } from './router.ts';
+import { creado, type Peticion, Router } from './router.ts';
 
 export function rutasUsuarios(db: Base): Router {
   const r = Router();
@@ -24,13 +24,13 @@ export function rutasUsuarios(db: Base): Router {
 }
 
 // Only an owner makes owners, and only an owner touches one.
-function crear(db: Base, p: Pedido) {
+function crear(db: Base, p: Peticion) {
   const autor = usuarioDe(p);
   const { nombre, pin, permisos, esDueno } = campos(p.body);
   return crearUsuario(db, { nombre, pin, permisos, esDueno: autor.esDueno && esDueno === true }, autor.id);
 }
 
-function modificar(db: Base, p: Pedido) {
+function modificar(db: Base, p: Peticion) {
   const autor = usuarioDe(p);
   const id = idDe(p.params.id);
   const { esDueno, ...cambios } = campos(p.body);

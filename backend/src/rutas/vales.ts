@@ -9,7 +9,7 @@ import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { anularVale, emitirVale, exportarVales, listarVales, obtenerVale } from '../lib/ventas/vales.ts';
 import { algunaFuncion, requiere, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, etapa, type Pedido, Router } from './router.ts';
+import { creado, etapa, type Peticion, Router } from './router.ts';
 
 /** Gift cards and exchange vouchers. */
 export function rutasVales(db: Base): Router {
@@ -18,8 +18,8 @@ export function rutasVales(db: Base): Router {
   const consultar = requiere('ventas', 'ver', 'consultar vales');
   const emitir = requiere('ventas', 'ver', 'emitir vales');
   const anular = requiere('ventas', 'editar', 'anular vales');
-  const autor = (p: Pedido) => usuarioDe(p).id;
-  const conSaldo = (p: Pedido) => p.query.todos !== '1';
+  const autor = (p: Peticion) => usuarioDe(p).id;
+  const conSaldo = (p: Peticion) => p.query.todos !== '1';
 
   r.express.use(etapa(algunaFuncion(db, ...CON_VALES)));
   r.get('/', ver, (p) => listarVales(db, conSaldo(p)));
@@ -37,7 +37,7 @@ export function rutasVales(db: Base): Router {
 }
 
 /** A gift card brings its money in; an exchange voucher gives the shop's away. */
-function daCambios(p: Pedido): void {
+function daCambios(p: Peticion): void {
   if (campos(p.body).tipo !== 'cambio' || alcanza(usuarioDe(p).permisos.ventas, 'editar')) return;
   throw new ErrorUsuario(
     'No tenés permiso para dar vales de cambio.',

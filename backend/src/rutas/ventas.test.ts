@@ -58,7 +58,7 @@ test("a supervisor's PIN frees the prices and discounts of one sale, and nothing
     items: [{ varianteId: pan.variante, cantidad: 1, devuelveItemId: vendida.renglones[0].id }],
     reintegro: { medio: 'efectivo' },
   };
-  for (const [pedido, mensaje] of [
+  for (const [entrada, mensaje] of [
     [rebajada, 'No tenés permiso para cambiar el precio de Pan.'],
     [{ ...rebajada, autorizada: true }, 'No tenés permiso para cambiar el precio de Pan.'],
     [{ ...rebajada, autorizacion: { ...autorizacion, pin: '4321' } }, 'El PIN no es correcto.'],
@@ -68,7 +68,7 @@ test("a supervisor's PIN frees the prices and discounts of one sale, and nothing
     ],
     [{ ...devolucion, autorizacion }, 'Devolver la plata lo hace el dueño o quien puede anular ventas.'],
   ] as const) {
-    const { estado, cuerpo } = await cajero.post('/ventas', pedido);
+    const { estado, cuerpo } = await cajero.post('/ventas', entrada);
     expect([estado, cuerpo.error.mensaje]).toEqual([403, mensaje]);
   }
   expect(foto(db)).toBe(antes);

@@ -17,12 +17,12 @@ import {
   retomarEspera,
   teclasRapidas,
 } from '../lib/ventas/mostrador.ts';
-import { registrarVentaDelPedido } from '../lib/ventas/registrar.ts';
+import { registrarVentaDeCaja } from '../lib/ventas/registrar.ts';
 import { precioSinTicket, preciosEnLista, sinCambioSinTicket } from '../lib/ventas/renglones.ts';
 import { guardarTicket } from '../lib/ventas/ticket.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, type Pedido, Router } from './router.ts';
+import { creado, type Peticion, Router } from './router.ts';
 
 export function rutasVentas(db: Base): Router {
   const r = Router();
@@ -33,8 +33,8 @@ export function rutasVentas(db: Base): Router {
   const exportar = requiere('reportes', 'ver', 'exportar ventas');
   const configurar = (que: string) => requiere('configuracion', 'editar', `cambiar ${que}`);
   const armarTeclas = requiere('productos', 'editar', 'armar las teclas rápidas');
-  const id = (p: Pedido) => idDelCamino(p.params.id);
-  const autor = (p: Pedido) => usuarioDe(p).id;
+  const id = (p: Peticion) => idDelCamino(p.params.id);
+  const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.get('/config', vender, () => configVentas(db));
   r.put('/medios', configurar('los medios de pago'), (p) =>
@@ -62,7 +62,7 @@ export function rutasVentas(db: Base): Router {
     return precioSinTicket(db, idDelCamino(p.params.varianteId));
   });
   r.post('/', vender, (p) =>
-    creado(registrarVentaDelPedido(db, campos(p.body), usuarioDe(p), p.get('tvl-id-venta'))),
+    creado(registrarVentaDeCaja(db, campos(p.body), usuarioDe(p), p.get('tvl-id-venta'))),
   );
 
   r.get('/', ver, ({ query: { cajaId, limite } }) =>

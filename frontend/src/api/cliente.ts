@@ -82,15 +82,17 @@ export function direccion(camino: string, parametros: Parametros = {}): string {
   return consulta.size > 0 ? `${camino}?${consulta}` : camino;
 }
 
-async function pedir(camino: string, pedido: RequestInit): Promise<Response> {
+async function pedir(camino: string, peticion: RequestInit): Promise<Response> {
   const usado = token.leer();
-  const headers = new Headers(pedido.headers);
+  const headers = new Headers(peticion.headers);
   if (usado) headers.set('Authorization', `Bearer ${usado}`);
-  const respuesta = await fetch(`/api${camino}`, { ...pedido, headers, cache: 'no-store' }).catch((error) => {
-    if (pedido.signal?.aborted) throw error;
-    conexion.poner('caida');
-    throw new ErrorApi('Torvelo no responde.', 'Esperá unos segundos y probá de nuevo.', 0);
-  });
+  const respuesta = await fetch(`/api${camino}`, { ...peticion, headers, cache: 'no-store' }).catch(
+    (error) => {
+      if (peticion.signal?.aborted) throw error;
+      conexion.poner('caida');
+      throw new ErrorApi('Torvelo no responde.', 'Esperá unos segundos y probá de nuevo.', 0);
+    },
+  );
   conexion.poner(respuesta.headers.has('tvl-restaurando') ? 'restaurando' : 'bien');
   if (respuesta.ok) return respuesta;
 

@@ -74,7 +74,7 @@ export default function Recuperar({ dueno, alEntrar, alVolver }: Props) {
   );
 }
 
-interface Pedido {
+interface Desbloqueo {
   comercio: string;
   instalacion: string;
   pedido: string;
@@ -84,10 +84,10 @@ function PedidoASoporte() {
   // Asking again gives the same request for a day, and the new one once it has run out.
   const consulta = useQuery({
     queryKey: ['/rescate/pedido'],
-    queryFn: () => api.post<Pedido>('/rescate/pedido'),
+    queryFn: () => api.post<Desbloqueo>('/rescate/pedido'),
   });
   const copiar = useAccion(
-    (_api, { comercio, instalacion, pedido }: Pedido) =>
+    (_api, { comercio, instalacion, pedido }: Desbloqueo) =>
       copiarTexto(
         `Necesito recuperar el acceso a Torvelo.\nComercio: ${comercio}\nInstalación: ${instalacion}\nPedido: ${pedido}`,
       ),

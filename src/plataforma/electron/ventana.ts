@@ -43,10 +43,10 @@ export function crearVentana({ titulo, fondo, icono, forma }: OpcionesVentana): 
 
     alPedirVentana: (aviso) => (guardia.alPedirVentana = aviso),
     permitirNavegacion: (permitida) => (guardia.permitida = permitida),
-    permitir({ pedido, consulta }) {
+    permitir({ peticion, consulta }) {
       pagina.session.setPermissionRequestHandler((_, permiso, responder, detalles) => {
         const medios = ('mediaTypes' in detalles && detalles.mediaTypes) || [];
-        responder(pedido(detalles.requestingUrl, permiso, medios));
+        responder(peticion(detalles.requestingUrl, permiso, medios));
       });
       pagina.session.setPermissionCheckHandler((_, permiso, origen) => consulta(origen, permiso));
     },

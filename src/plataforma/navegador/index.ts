@@ -47,7 +47,7 @@ export function plataformaNavegador(ejecutable: string, programa: Programa): Pla
   return {
     programa,
 
-    pedirIdioma: (pedido) => (idioma = pedido),
+    pedirIdioma: (elegido) => (idioma = elegido),
     // The system groups these windows as the browser's.
     identificar: ignorar,
     carpeta: (cual) => carpetas[cual],
@@ -85,15 +85,15 @@ export function plataformaNavegador(ejecutable: string, programa: Programa): Pla
     alQuitarMonitor: (aviso) => visible.extension.alCambiarMonitores(aviso),
 
     async abrirHoja(html, ancho) {
-      const pedido = imprenta.abrirHoja(html, ancho, visible);
-      abiertas.add(pedido);
-      pedido.catch(() => cerrada(pedido));
-      const hoja = await pedido;
+      const abriendo = imprenta.abrirHoja(html, ancho, visible);
+      abiertas.add(abriendo);
+      abriendo.catch(() => cerrada(abriendo));
+      const hoja = await abriendo;
       return {
         ...hoja,
         cerrar() {
           hoja.cerrar();
-          cerrada(pedido);
+          cerrada(abriendo);
         },
       };
     },

@@ -6,7 +6,7 @@ import type { ClicDerecho } from '../index.ts';
 export const ENLACE = 'tvlEnlace';
 
 export type DeLaPagina =
-  | { tipo: 'pedido'; numero: number; canal: string; argumentos: unknown[] }
+  | { tipo: 'peticion'; numero: number; canal: string; argumentos: unknown[] }
   | { tipo: 'letra'; factor: number }
   | { tipo: 'ventana'; direccion: string }
   | { tipo: 'clic'; clic: ClicDerecho; x: number; y: number }

@@ -42,7 +42,7 @@ export async function crearVentana(
 
   oirPagina(marco, async (mensaje, origen, contexto) => {
     switch (mensaje.tipo) {
-      case 'pedido': {
+      case 'peticion': {
         if (tipo !== 'principal') return;
         const sobre = await entorno.responder(mensaje.canal, origen, pagina, mensaje.argumentos);
         return decir(pagina, { tipo: 'respuesta', numero: mensaje.numero, sobre }, contexto);
@@ -133,11 +133,11 @@ async function vigilarNavegacion({ pagina, id }: Enmarcada) {
 }
 
 /** The browser asks nobody: it is told beforehand what an origin may do, and refuses the rest. */
-async function concederPermisos(navegador: Navegador, { pedido }: Permisos, origin: string): Promise<void> {
+async function concederPermisos(navegador: Navegador, { peticion }: Permisos, origin: string): Promise<void> {
   const posibles = [
-    ['videoCapture', pedido(origin, 'media', ['video'])],
-    ['audioCapture', pedido(origin, 'media', ['audio'])],
-    ['clipboardSanitizedWrite', pedido(origin, 'clipboard-sanitized-write', [])],
+    ['videoCapture', peticion(origin, 'media', ['video'])],
+    ['audioCapture', peticion(origin, 'media', ['audio'])],
+    ['clipboardSanitizedWrite', peticion(origin, 'clipboard-sanitized-write', [])],
   ] as const;
   const permissions = posibles.flatMap(([permiso, concedido]) => (concedido ? [permiso] : []));
   await navegador.pedir('Browser.grantPermissions', { origin, permissions });

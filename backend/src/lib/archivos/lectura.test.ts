@@ -5,7 +5,7 @@ import {
   type Contestacion,
   direccionMuerta,
   type Llamada,
-  torveloDePrueba,
+  servicioEnLineaDePrueba,
 } from '#pruebas/servicioEnLinea.ts';
 import { MAXIMO_LECTURA_BYTES, MAXIMO_TEXTO_LECTURA } from '#shared/lectura.ts';
 import { cargarConfig } from '../../config.ts';
@@ -34,12 +34,12 @@ function comercio(urlServicio: string | null) {
 }
 
 async function comercioCon(contestar: (llamada: Llamada) => Contestacion) {
-  const torvelo = await torveloDePrueba(contestar);
+  const torvelo = await servicioEnLineaDePrueba(contestar);
   return { ...comercio(torvelo.url), llamadas: torvelo.llamadas };
 }
 
-const leer = (db: Base, pedido: object = FOTO, tipo: TipoLectura = 'recuento') =>
-  pedirLectura(db, tipo, { ...pedido }, A_MANO);
+const leer = (db: Base, entrada: object = FOTO, tipo: TipoLectura = 'recuento') =>
+  pedirLectura(db, tipo, { ...entrada }, A_MANO);
 
 const rechazoDe = async (intento: Promise<unknown>) => {
   const error = await intento.then(

@@ -188,21 +188,21 @@ const ESPERA_LECTURA_MS = 11 * 60_000;
 const NO_DISPONIBLE = 'El Asistente Torvelo no está disponible en este momento.';
 
 /**
- * Sends a file to be read. `pedido` is {archivo (base64), nombre, confirmaExtra, confirmaLecturas, mudanza}.
+ * Sends a file to be read. `entrada` is {archivo (base64), nombre, confirmaExtra, confirmaLecturas, mudanza}.
  * `aMano` is the way out that a refusal offers: "Cargá la compra a mano".
  */
 export async function pedirLectura(
   db: Base,
   tipo: TipoLectura,
-  pedido: Campos,
+  entrada: Campos,
   aMano: string,
   extra: Campos = {},
 ): Promise<Lectura> {
-  const mudanza = pedido.mudanza === true && (tipo === 'articulos' || tipo === 'personas');
+  const mudanza = entrada.mudanza === true && (tipo === 'articulos' || tipo === 'personas');
   const config = controlarDisponible(db, mudanza, aMano);
   const archivo = await prepararArchivo(
-    Buffer.from(texto(pedido.archivo), 'base64'),
-    texto(pedido.nombre) || 'archivo',
+    Buffer.from(texto(entrada.archivo), 'base64'),
+    texto(entrada.nombre) || 'archivo',
   );
   const respuesta = await llamar(
     config,
@@ -211,8 +211,8 @@ export async function pedirLectura(
       ...extra,
       ...archivo,
       tipo,
-      confirmaExtra: pedido.confirmaExtra === true,
-      confirmaLecturas: pedido.confirmaLecturas === true,
+      confirmaExtra: entrada.confirmaExtra === true,
+      confirmaLecturas: entrada.confirmaLecturas === true,
       ...(mudanza && { mudanza }),
     },
     ESPERA_LECTURA_MS,

@@ -82,8 +82,8 @@ function leerVariantes(
   for (const { productoId, ...variante } of filas<VarianteCatalogo & { productoId: number }>(
     db,
     sql`SELECT p.id AS productoId, v.talle, v.color, v.stock
-        FROM json_each(${JSON.stringify(productoIds)}) pedido
-        JOIN productos p ON p.id = pedido.value
+        FROM json_each(${JSON.stringify(productoIds)}) elegido
+        JOIN productos p ON p.id = elegido.value
         JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
         WHERE (v.talle <> '' OR v.color <> '') ${conStock}
         ORDER BY v.id`,

@@ -6,7 +6,7 @@ import { cargarLeido, hojaRecuento, resolverRecuento } from './hojaRecuento.ts';
 import { cambiarActivo, modificarProducto } from './productos/guardar.ts';
 import { contar, crearRecuento, detalleRecuento } from './recuentos.ts';
 
-const abrir = (db: Base, pedido: Campos = {}) => crearRecuento(db, pedido, AUTOR).id;
+const abrir = (db: Base, datos: Campos = {}) => crearRecuento(db, datos, AUTOR).id;
 const renglones = (db: Base, id: number) => hojaRecuento(db, id).renglones.map((r) => [r.numero, r.nombre]);
 const contados = (db: Base, id: number) =>
   Object.fromEntries(detalleRecuento(db, id).items.map((i) => [i.nombre, i.contado]));

@@ -115,11 +115,11 @@ export interface LecturaRecuento {
   renglones: RenglonLeido[];
 }
 
-/** `pedido` is what `pedirLectura` sends. The count itself doesn't change. */
-export async function leerRecuento(db: Base, id: number, pedido: Campos): Promise<LecturaRecuento> {
-  if (!texto(pedido.archivo) || !texto(pedido.nombre)) throw new ErrorUsuario('Elegí la foto o el PDF.');
+/** `datos` is what `pedirLectura` sends. The count itself doesn't change. */
+export async function leerRecuento(db: Base, id: number, datos: Campos): Promise<LecturaRecuento> {
+  if (!texto(datos.archivo) || !texto(datos.nombre)) throw new ErrorUsuario('Elegí la foto o el PDF.');
   recuentoAbierto(db, id);
-  const { cuerpo, nombre } = await pedirLectura(db, 'recuento', pedido, 'Cargá lo contado a mano');
+  const { cuerpo, nombre } = await pedirLectura(db, 'recuento', datos, 'Cargá lo contado a mano');
   const { renglones, cupo } = cuerpo;
   if (!Array.isArray(renglones) || renglones.length === 0) {
     throw new ErrorUsuario(

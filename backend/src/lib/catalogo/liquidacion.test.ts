@@ -84,11 +84,11 @@ test('by age, each product gets the tier of its last goods that came in', () => 
     { dias: 30, porcentaje: 10 },
     { dias: 60, porcentaje: 90 },
   ];
-  const pedido = { tipo: 'antiguedad', tramos };
+  const entrada = { tipo: 'antiguedad', tramos };
   const ejemplo = (id: number, nombre: string, dias: number, despues: number, porcentaje: number) => ({
     ...{ id, nombre, dias, antes: 100_000, despues, porcentaje },
   });
-  expect(vistaLiquidacion(db, pedido)).toEqual({
+  expect(vistaLiquidacion(db, entrada)).toEqual({
     tramos: [
       { dias: 30, porcentaje: 10, cantidad: 1 },
       { dias: 90, porcentaje: 20, cantidad: 2 },
@@ -102,9 +102,9 @@ test('by age, each product gets the tier of its last goods that came in', () => 
     ],
   });
 
-  const abrigos = { ...pedido, nombre: 'Abrigos', categoriaId: campera.categoriaId };
+  const abrigos = { ...entrada, nombre: 'Abrigos', categoriaId: campera.categoriaId };
   expect(aplicarLiquidacion(db, abrigos, AUTOR)).toMatchObject({ nombre: 'Abrigos', cantidad: 1 });
-  expect(vistaLiquidacion(db, pedido)).toMatchObject({ cantidad: 2, enOtra: 1 });
+  expect(vistaLiquidacion(db, entrada)).toMatchObject({ cantidad: 2, enOtra: 1 });
 });
 
 test.each([
@@ -120,8 +120,8 @@ test.each([
 ])('%d centavos at %d % with rounding "%s" become %s', (precioCentavos, porcentaje, redondeo, despues) => {
   const db = baseConDueno();
   const { id } = producto(db, 'LINO', { precioCentavos });
-  const pedido = { tipo: 'elegidos', redondeo, productos: [{ productoId: id, porcentaje }] };
-  expect(calcular(db, pedido, HOY).lista.map((r) => r.despues)).toEqual(despues === null ? [] : [despues]);
+  const entrada = { tipo: 'elegidos', redondeo, productos: [{ productoId: id, porcentaje }] };
+  expect(calcular(db, entrada, HOY).lista.map((r) => r.despues)).toEqual(despues === null ? [] : [despues]);
 });
 
 test('prices go down for everybody to see, and back up at the end', () => {
@@ -307,8 +307,8 @@ test('a refused start says what is wrong and lowers nothing', () => {
     [{ ...elegidos(10), vence: '31/12/2026' }, 'Revisá la fecha de fin.'],
     [{ ...elegidos(10), vence: '2026-03-30' }, 'La fecha de fin ya pasó.'],
   ];
-  for (const [pedido, mensaje] of casos) {
-    expect(() => aplicarLiquidacion(db, { ...pedido }, AUTOR)).toThrow(mensaje);
+  for (const [entrada, mensaje] of casos) {
+    expect(() => aplicarLiquidacion(db, { ...entrada }, AUTOR)).toThrow(mensaje);
   }
   expect(precios()).toEqual([100_000, 100_000, 100_000]);
   expect(liquidacionesActivas(db)).toEqual([]);

@@ -99,8 +99,8 @@ export interface VistaLiquidacion {
   ejemplos: Omit<Rebaja, 'tramo'>[];
 }
 
-export function vistaLiquidacion(db: Base, pedido: Campos): VistaLiquidacion {
-  const { tramos, lista, enOtra } = calcular(db, pedido, new Date());
+export function vistaLiquidacion(db: Base, datos: Campos): VistaLiquidacion {
+  const { tramos, lista, enOtra } = calcular(db, datos, new Date());
   return {
     tramos: tramos.map((tramo) => ({ ...tramo, cantidad: lista.filter((r) => r.tramo === tramo).length })),
     cantidad: lista.length,
@@ -133,20 +133,20 @@ interface Calculo {
 }
 
 /**
- * `pedido` is {tipo, redondeo} with {tramos, categoriaId} by age, or {productos: [{productoId, porcentaje}]} by hand.
+ * `datos` is {tipo, redondeo} with {tramos, categoriaId} by age, or {productos: [{productoId, porcentaje}]} by hand.
  */
-export function calcular(db: Base, pedido: Campos, ahora: Date): Calculo {
-  const redondeo = leerRedondeo(pedido.redondeo);
-  if (pedido.tipo === 'elegidos') {
-    const lista = elegidos(db, leerElegidos(pedido.productos), redondeo, ahora);
+export function calcular(db: Base, datos: Campos, ahora: Date): Calculo {
+  const redondeo = leerRedondeo(datos.redondeo);
+  if (datos.tipo === 'elegidos') {
+    const lista = elegidos(db, leerElegidos(datos.productos), redondeo, ahora);
     return { tipo: 'elegidos', tramos: [], redondeo, lista, enOtra: 0 };
   }
-  const tramos = limpiarTramos(pedido.tramos);
+  const tramos = limpiarTramos(datos.tramos);
   return {
     tipo: 'antiguedad',
     tramos,
     redondeo,
-    ...porAntiguedad(db, tramos, pedido.categoriaId, redondeo, ahora),
+    ...porAntiguedad(db, tramos, datos.categoriaId, redondeo, ahora),
   };
 }
 
@@ -289,11 +289,11 @@ const listaDe = (valor: unknown): Campos[] => (Array.isArray(valor) ? valor.map(
 
 // --- Changes -------------------------------------------------------------------------------------
 
-/** `pedido` also has {nombre, vence}. */
-export function aplicarLiquidacion(db: Base, pedido: Campos, autorId: number): Liquidacion {
+/** `datos` also has {nombre, vence}. */
+export function aplicarLiquidacion(db: Base, datos: Campos, autorId: number): Liquidacion {
   return transaccion(db, () => {
     const ahora = new Date();
-    const { tipo, tramos, redondeo, lista } = calcular(db, pedido, ahora);
+    const { tipo, tramos, redondeo, lista } = calcular(db, datos, ahora);
     if (lista.length === 0) {
       throw tipo === 'elegidos'
         ? ningunoBaja()
@@ -302,8 +302,8 @@ export function aplicarLiquidacion(db: Base, pedido: Campos, autorId: number): L
             'Probá con menos días, con todas las categorías, o elegí los artículos a mano.',
           );
     }
-    const nombre = textoOpcional(pedido.nombre, 60) ?? 'Liquidación';
-    const vence = leerVence(pedido.vence, ahora);
+    const nombre = textoOpcional(datos.nombre, 60) ?? 'Liquidación';
+    const vence = leerVence(datos.vence, ahora);
     const { id } = ejecutar(
       db,
       sql`INSERT INTO liquidaciones (nombre, tipo, tramos, redondeo, inicio, vence, usuario_id)
@@ -333,12 +333,12 @@ function leerVence(valor: unknown, ahora: Date): string | null {
   return valor;
 }
 
-/** `pedido` is {productos, redondeo}. */
-export function agregarALiquidacion(db: Base, id: number, pedido: Campos, autorId: number): Liquidacion {
+/** `datos` is {productos, redondeo}. */
+export function agregarALiquidacion(db: Base, id: number, datos: Campos, autorId: number): Liquidacion {
   terminarVencidas(db);
   return transaccion(db, () => {
     const { nombre } = liquidacionEnCurso(db, id);
-    const { productos, redondeo } = pedido;
+    const { productos, redondeo } = datos;
     const { lista } = calcular(db, { tipo: 'elegidos', productos, redondeo }, new Date());
     if (lista.length === 0) throw ningunoBaja();
     sumar(db, id, lista);

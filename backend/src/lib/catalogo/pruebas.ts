@@ -205,13 +205,13 @@ export function cerrarSiCorresponde(db: Base, pruebaId: number, instante = new D
   );
 }
 
-interface PrendaPedida {
+interface PrendaIndicada {
   varianteId: number;
   etiqueta: string;
   lleva: number;
 }
 
-function leerPrendas(db: Base, items: unknown): PrendaPedida[] {
+function leerPrendas(db: Base, items: unknown): PrendaIndicada[] {
   if (!Array.isArray(items) || items.length === 0) {
     throw new ErrorUsuario(
       'Agregá al menos una prenda.',
@@ -232,7 +232,7 @@ function leerPrendas(db: Base, items: unknown): PrendaPedida[] {
 
 const faltaCantidad = () => new ErrorUsuario('Revisá las prendas: falta alguna cantidad.');
 
-function verificarStock(db: Base, { varianteId, etiqueta, lleva }: PrendaPedida): void {
+function verificarStock(db: Base, { varianteId, etiqueta, lleva }: PrendaIndicada): void {
   const activa = dato<number>(db, sql`SELECT activo FROM variantes WHERE id = ${varianteId}`) === 1;
   const hay = activa ? leerStock(db, varianteId) : 0;
   if (hay >= lleva) return;

@@ -19,8 +19,8 @@ import { leerStock, moverStock } from './stock.ts';
 
 const CERRADO = 'Este control de stock ya está cerrado.';
 
-const abrir = (db: Base, pedido: Campos = {}) => crearRecuento(db, pedido, AUTOR).id;
-const aplicar = (db: Base, id: number, pedido: Campos = {}) => aplicarRecuento(db, id, pedido, AUTOR);
+const abrir = (db: Base, datos: Campos = {}) => crearRecuento(db, datos, AUTOR).id;
+const aplicar = (db: Base, id: number, datos: Campos = {}) => aplicarRecuento(db, id, datos, AUTOR);
 const ultimoCambio = (db: Base) => listarActividad(db, 1)[0]?.id ?? 0;
 const movimientos = (db: Base) =>
   filas(
@@ -104,7 +104,7 @@ test('what cannot be counted is refused, an empty quantity above all', () => {
     [{ varianteId: 999 }, 'No encontramos ese producto.'],
     [{ varianteId: 'x' }, 'No encontramos eso.'],
   ];
-  for (const [pedido, mensaje] of casos) expect(() => contar(db, id, pedido)).toThrow(mensaje);
+  for (const [datos, mensaje] of casos) expect(() => contar(db, id, datos)).toThrow(mensaje);
   expect(detalleRecuento(db, id).items.map((i) => i.contado)).toEqual([12]);
 });
 

@@ -44,8 +44,8 @@ export interface DetalleRecuento extends ResumenRecuento {
 
 // --- Opening and looking -------------------------------------------------------------------------
 
-export function crearRecuento(db: Base, pedido: Campos, autorId: number): ResumenRecuento {
-  const categoriaId = estaVacio(pedido.categoriaId) ? null : idDelCamino(pedido.categoriaId);
+export function crearRecuento(db: Base, datos: Campos, autorId: number): ResumenRecuento {
+  const categoriaId = estaVacio(datos.categoriaId) ? null : idDelCamino(datos.categoriaId);
   const sector =
     categoriaId === null
       ? 'Todo el local'
@@ -54,7 +54,7 @@ export function crearRecuento(db: Base, pedido: Campos, autorId: number): Resume
   const { id } = ejecutar(
     db,
     sql`INSERT INTO recuentos (nombre, categoria_id, creado, usuario_id)
-        VALUES (${textoOpcional(pedido.nombre, 60) ?? sector}, ${categoriaId}, ${new Date().toISOString()},
+        VALUES (${textoOpcional(datos.nombre, 60) ?? sector}, ${categoriaId}, ${new Date().toISOString()},
                 ${autorId})`,
   );
   return leerResumen(db, id);
@@ -167,17 +167,17 @@ function sinContar(recuento: Recuento): Sql {
 // --- Counting ------------------------------------------------------------------------------------
 
 /** One pass of the reader adds 1; in the mode `fijar` the quantity replaces what was counted. */
-export function contar(db: Base, id: number, pedido: Campos): ItemRecuento {
+export function contar(db: Base, id: number, datos: Campos): ItemRecuento {
   return transaccion(db, () => {
     recuentoAbierto(db, id);
     const varianteId =
-      pedido.varianteId == null
-        ? varianteDelCodigo(db, texto(pedido.codigo).trim())
-        : idDelCamino(pedido.varianteId);
+      datos.varianteId == null
+        ? varianteDelCodigo(db, texto(datos.codigo).trim())
+        : idDelCamino(datos.varianteId);
     controlarStockPropio(db, varianteId);
 
-    const fijar = pedido.modo === 'fijar';
-    const cuanto = !fijar && estaVacio(pedido.cantidad) ? 1 : leerContado(pedido.cantidad);
+    const fijar = datos.modo === 'fijar';
+    const cuanto = !fijar && estaVacio(datos.cantidad) ? 1 : leerContado(datos.cantidad);
     if (Number.isNaN(cuanto)) throw new ErrorUsuario('Revisá la cantidad.');
     const llevaba = fijar ? 0 : (yaContado(db, id, varianteId) ?? 0);
     // Replaced and not updated: the new row is the newest one even within a millisecond.

@@ -35,7 +35,7 @@ export function nombreVariante(db: Base, varianteId: number): NombreVariante {
   };
 }
 
-export interface ArticuloPedido {
+export interface ArticuloIndicado {
   varianteId: number;
   /** The product with its size and colour. */
   nombre: string;
@@ -43,9 +43,9 @@ export interface ArticuloPedido {
 }
 
 /** An article and how much of it, as a layaway or a quote lists them. */
-export function leerArticulo(db: Base, pedido: Campos): ArticuloPedido {
-  const varianteId = idDe(pedido.varianteId);
-  const cantidad = redondear(numeroDe(pedido.cantidad));
+export function leerArticulo(db: Base, datos: Campos): ArticuloIndicado {
+  const varianteId = idDe(datos.varianteId);
+  const cantidad = redondear(numeroDe(datos.cantidad));
   if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) throw revisarCantidades();
   const { etiqueta, unidad } = nombreVariante(db, varianteId);
   if (unidad === 'u' && !Number.isInteger(cantidad)) throw revisarCantidades();

@@ -178,8 +178,8 @@ export function leerClientes(db: Base, ids: readonly number[]): Cliente[] {
                (SELECT COALESCE(SUM(puntos), 0) FROM puntos_movimientos
                 WHERE cliente_id = c.id AND activo = 1) AS puntos,
                ${COMPRAS} AS compras, ${ULTIMA_COMPRA} AS ultima_compra
-        FROM json_each(${JSON.stringify(ids)}) pedido JOIN clientes c ON c.id = pedido.value
-        ORDER BY pedido.key`,
+        FROM json_each(${JSON.stringify(ids)}) buscado JOIN clientes c ON c.id = buscado.value
+        ORDER BY buscado.key`,
   ).map((c) => aCliente(c, mascotas.get(c.id) ?? []));
 }
 

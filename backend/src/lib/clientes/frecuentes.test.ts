@@ -96,8 +96,8 @@ test('the till gives a benefit only to whoever has it', () => {
   const carla = cliente(db, 'CARLA PAZ', { nacimiento: '1990-01-20' });
   const dora = cliente(db, 'DORA SOSA', { nacimiento: '06-20', descuento: 12.5 });
   ajustarPuntos(db, carla, { puntos: 250, detalle: 'Promo' }, AUTOR);
-  const pedir = (quien: number | null, pedido: unknown, base = 100_000) =>
-    validarBeneficio(db, quien, pedido, base);
+  const pedir = (quien: number | null, entrada: unknown, base = 100_000) =>
+    validarBeneficio(db, quien, entrada, base);
 
   expect(pedir(null, undefined)).toBeUndefined();
   expect(pedir(carla, { tipo: 'puntos', canjes: 0 })).toMatchObject({ canjes: 1 });
@@ -127,8 +127,8 @@ test('the till gives a benefit only to whoever has it', () => {
       ['No encontramos ese cliente.', 'Puede que alguien lo haya cambiado. Actualizá la pantalla.', 404],
     ],
   ];
-  for (const [quien, pedido, error] of casos) {
-    expect(() => pedir(quien, pedido)).toThrow(new ErrorUsuario(...error));
+  for (const [quien, entrada, error] of casos) {
+    expect(() => pedir(quien, entrada)).toThrow(new ErrorUsuario(...error));
   }
 });
 

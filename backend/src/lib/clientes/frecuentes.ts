@@ -34,20 +34,20 @@ export interface Beneficio {
 export function validarBeneficio(
   db: Base,
   clienteId: number | null | undefined,
-  pedido: unknown,
+  elegido: unknown,
   base: number,
 ): Beneficio | undefined {
-  const { tipo, canjes } = campos(pedido);
+  const { tipo, canjes } = campos(elegido);
   if (estaVacio(tipo)) return undefined;
   if (!esTipoBeneficio(tipo)) throw new ErrorUsuario('Ese beneficio no existe.');
   if (!clienteId) throw new ErrorUsuario('Para usar un beneficio, elegí el cliente.');
 
   const beneficios = beneficiosCliente(db, clienteId);
-  const pedidos = tipo === 'puntos' ? Math.max(1, Math.round(numeroDe(canjes ?? 1))) : 0;
-  verificarBeneficio(tipo, beneficios, pedidos);
-  const centavos = importeBeneficio(tipo, beneficios, base, pedidos);
+  const cuantos = tipo === 'puntos' ? Math.max(1, Math.round(numeroDe(canjes ?? 1))) : 0;
+  verificarBeneficio(tipo, beneficios, cuantos);
+  const centavos = importeBeneficio(tipo, beneficios, base, cuantos);
   // Nobody spends points, or the discount of the year, on a sale that has nothing to take off.
-  return centavos > 0 ? { tipo, centavos, canjes: pedidos } : undefined;
+  return centavos > 0 ? { tipo, centavos, canjes: cuantos } : undefined;
 }
 
 export interface VentaConPuntos {

@@ -5,12 +5,12 @@ export const PUESTO_DEL_PEDIDO = Symbol('puesto del pedido');
 export const DESDE_LA_RED = Symbol('desde la red');
 
 /** What an operation may ask about the request it runs for, also after waiting. */
-interface ContextoPedido {
+interface ContextoPeticion {
   puesto: number | null;
   ultimoCambio: number | undefined;
 }
 
-const contexto = new AsyncLocalStorage<ContextoPedido>();
+const contexto = new AsyncLocalStorage<ContextoPeticion>();
 
 /** Runs `f`, and all it starts, for a connected register; null is the main PC itself. */
 export function conPuesto<T>(puesto: number | null, f: () => T): T {
@@ -24,13 +24,13 @@ export function puestoActual(): number | null {
 
 /** Remembers the change that the answer will offer to undo. Outside a request there is nobody to offer it to. */
 export function anotarCambio(auditoriaId: number): void {
-  const pedido = contexto.getStore();
-  if (pedido) pedido.ultimoCambio = auditoriaId;
+  const peticion = contexto.getStore();
+  if (peticion) peticion.ultimoCambio = auditoriaId;
 }
 
 export function tomarUltimoCambio(): number | undefined {
-  const pedido = contexto.getStore();
-  const id = pedido?.ultimoCambio;
-  if (pedido) pedido.ultimoCambio = undefined;
+  const peticion = contexto.getStore();
+  const id = peticion?.ultimoCambio;
+  if (peticion) peticion.ultimoCambio = undefined;
   return id;
 }

@@ -1,6 +1,6 @@
 import type { RequestInit } from 'undici';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { type Contestacion, direccionMuerta, torveloDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { type Contestacion, direccionMuerta, servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
 import {
   direccionesServicio,
   numeroInstalacion,
@@ -19,8 +19,8 @@ const fallaDe = (llamada: Promise<unknown>) =>
 test('an address that cannot be reached gives way to the next, which then goes first for six hours', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
-  const respaldo = await torveloDePrueba(() => ({ estado: 201 }));
-  const sinCifrar = (await torveloDePrueba()).url.replace('http:', 'https:');
+  const respaldo = await servicioEnLineaDePrueba(() => ({ estado: 201 }));
+  const sinCifrar = (await servicioEnLineaDePrueba()).url.replace('http:', 'https:');
   for (const urlServicio of [await direccionMuerta(), sinCifrar, 'servicio sin dirección']) {
     respaldo.llamadas.length = 0;
     const config = { urlServicio, urlsServicioRespaldo: [urlServicio, respaldo.url] };
@@ -35,9 +35,9 @@ test('an address that cannot be reached gives way to the next, which then goes f
 });
 
 test('a request that may have arrived is never sent to a second address', async () => {
-  const respaldo = await torveloDePrueba();
+  const respaldo = await servicioEnLineaDePrueba();
   const pedirA = async (contestacion: Contestacion, armar: () => RequestInit = cobrar) => {
-    const { url } = await torveloDePrueba(() => contestacion);
+    const { url } = await servicioEnLineaDePrueba(() => contestacion);
     return pedirServicio({ urlServicio: url, urlsServicioRespaldo: [respaldo.url] }, '/cobros', armar);
   };
   const conPocaPaciencia = () => ({ ...cobrar(), signal: AbortSignal.timeout(100) });
@@ -50,7 +50,7 @@ test('a request that may have arrived is never sent to a second address', async 
 });
 
 test('callers can tell a missing connection from a fault of their own', async () => {
-  const { url } = await torveloDePrueba();
+  const { url } = await servicioEnLineaDePrueba();
   const muerta = await direccionMuerta();
   const pedirA = (urlServicio: string | null, armar = cobrar) =>
     fallaDe(pedirServicio({ urlServicio, urlsServicioRespaldo: [] }, '/', armar));

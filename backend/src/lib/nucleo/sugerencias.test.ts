@@ -5,7 +5,7 @@ import {
   type Contestacion,
   direccionMuerta,
   type Llamada,
-  torveloDePrueba,
+  servicioEnLineaDePrueba,
 } from '#pruebas/servicioEnLinea.ts';
 import { cargarConfig } from '../../config.ts';
 import { identidad, registrarServicio } from './servicioEnLinea.ts';
@@ -38,7 +38,7 @@ test('an idea is kept as written, between 5 and 1500 letters', () => {
 test('ideas go out by fifties, oldest first, and the answers of the maker come back', async () => {
   const cambiado = '2026-03-01T12:00:00.000Z';
   const idsDe = ({ cuerpo }: Llamada): number[] => cuerpo.sugerencias.map((s: { id: number }) => s.id);
-  const { url, llamadas } = await torveloDePrueba((llamada) => {
+  const { url, llamadas } = await servicioEnLineaDePrueba((llamada) => {
     // The service says nothing of the second idea: it didn't keep it.
     const guardadas = idsDe(llamada).filter((id) => id !== 2);
     const estados = guardadas.map((id) => ({ id, estado: 'nueva', cambiado: null }));
@@ -77,7 +77,7 @@ test('ideas go out by fifties, oldest first, and the answers of the maker come b
 
 test('an idea waits while the service cannot take it', async () => {
   const conTorvelo = async (contestacion: Contestacion) =>
-    conServicio((await torveloDePrueba(() => contestacion)).url);
+    conServicio((await servicioEnLineaDePrueba(() => contestacion)).url);
   const bases = [
     { db: baseDePrueba() },
     conServicio(await direccionMuerta()),

@@ -119,10 +119,10 @@ export function permisosEfectivos(f: Pick<FilaUsuario, 'es_dueno' | 'permisos'>)
 }
 
 export function limpiarPermisos(valor: unknown): Permisos {
-  const pedidos = campos(valor);
+  const indicados = campos(valor);
   return Object.fromEntries(
-    TODOS_LOS_MODULOS.filter((m) => Object.hasOwn(pedidos, m))
-      .map((m) => [m, pedidos[m]])
+    TODOS_LOS_MODULOS.filter((m) => Object.hasOwn(indicados, m))
+      .map((m) => [m, indicados[m]])
       .filter(([, nivel]) => nivel === 'ver' || nivel === 'editar'),
   );
 }

@@ -54,10 +54,10 @@ export function prepararVenta(
   opciones: OpcionesVenta,
 ): VentaEnCurso {
   const puedeAnular = alcanza(permisos.ventas, 'editar');
-  const clienteId = idPedido(entrada.clienteId);
-  const listaId = idPedido(entrada.listaId);
-  const presupuesto = leerPresupuestoAbierto(db, idPedido(entrada.presupuestoId));
-  const pedido = leerPedido(db, idPedido(entrada.pedidoId), funciones, opciones);
+  const clienteId = idOpcional(entrada.clienteId);
+  const listaId = idOpcional(entrada.listaId);
+  const presupuesto = leerPresupuestoAbierto(db, idOpcional(entrada.presupuestoId));
+  const pedido = leerPedido(db, idOpcional(entrada.pedidoId), funciones, opciones);
   if (pedido && clienteId !== null && pedido.cliente_id !== clienteId) {
     throw new ErrorUsuario('El pedido es de otro cliente.');
   }
@@ -74,14 +74,14 @@ export function prepararVenta(
     listaId,
     presupuesto,
     pedido,
-    turnoId: vecinos.turnos && funciones.has('turnos_peluqueria') ? idPedido(entrada.turnoId) : null,
-    ordenId: vecinos.ordenes && funciones.has('ordenes_trabajo') ? idPedido(entrada.ordenId) : null,
+    turnoId: vecinos.turnos && funciones.has('turnos_peluqueria') ? idOpcional(entrada.turnoId) : null,
+    ordenId: vecinos.ordenes && funciones.has('ordenes_trabajo') ? idOpcional(entrada.ordenId) : null,
     diferencias: [],
   };
 }
 
 /** The row that a request points to. One that can't exist is still asked for, so that it is missed. */
-export function idPedido(valor: unknown): number | null {
+export function idOpcional(valor: unknown): number | null {
   const id = idDe(valor);
   return estaVacio(valor) || id === 0 ? null : id;
 }

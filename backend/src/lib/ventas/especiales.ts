@@ -6,7 +6,7 @@ import { dato, ejecutar, fila, sql } from '../../db/sql.ts';
 import { anotarCompraFiada } from '../clientes/cuenta.ts';
 import { type Campos, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { idPedido, PEDILE_VENTAS, type VentaEnCurso } from './contexto.ts';
+import { idOpcional, PEDILE_VENTAS, type VentaEnCurso } from './contexto.ts';
 import { senaDelEncargo } from './encargos.ts';
 import type { Renglon } from './renglones.ts';
 import { senaDisponible, valorQueQueda } from './senas.ts';
@@ -32,12 +32,12 @@ interface SenaEnUso {
 
 interface PagoEspecial {
   importeCentavos: number;
-  pedido: Campos;
+  datos: Campos;
 }
 
 interface Especial {
   /** Whether the shop takes it, before anything is written. */
-  controlar?(v: VentaEnCurso, pedido: Campos): void;
+  controlar?(v: VentaEnCurso, datos: Campos): void;
   /** Does what the payment means, and gives the row that it points to. */
   usar(v: VentaEnCurso, venta: VentaAnotada, pago: PagoEspecial): number | null;
 }
@@ -50,8 +50,8 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
         throw new ErrorUsuario('Vender a cuenta del cliente no está disponible.');
       }
     },
-    usar(v, venta, { importeCentavos: importe, pedido }) {
-      const clienteId = idPedido(pedido.refId);
+    usar(v, venta, { importeCentavos: importe, datos }) {
+      const clienteId = idOpcional(datos.refId);
       if (clienteId === null) throw new ErrorUsuario('Elegí a quién le fiás.');
       const yaAcordado = v.opciones.sinConexion === true || clienteId === v.pedido?.cliente_id;
       anotarCompraFiada(
@@ -61,7 +61,7 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
           importe,
           ventaId: venta.id,
           numero: venta.numero,
-          superarTope: yaAcordado || pedido.superarTope === true,
+          superarTope: yaAcordado || datos.superarTope === true,
           puedeSuperar:
             yaAcordado || puedeFiar(v, 'editar') || esAseguradoraDeOrden(v.db, v.ordenId, clienteId),
         },
@@ -77,16 +77,16 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
         throw new ErrorUsuario('Cobrar con vales no está disponible.');
       }
     },
-    usar(v, _venta, { importeCentavos: importe, pedido }) {
-      const codigo = texto(pedido.codigo).trim();
+    usar(v, _venta, { importeCentavos: importe, datos }) {
+      const codigo = texto(datos.codigo).trim();
       if (codigo === '') throw new ErrorUsuario('Escribí el código del vale.');
       return v.opciones.sinConexion ? usarLoQueQuede(v, codigo, importe) : usarVale(v.db, codigo, importe);
     },
   },
 
   sena: {
-    usar(v, { senas }, { importeCentavos: importe, pedido }) {
-      const senaId = idDe(pedido.refId);
+    usar(v, { senas }, { importeCentavos: importe, datos }) {
+      const senaId = idDe(datos.refId);
       const sena = senas.get(senaId);
       if (!sena) {
         oAnotar(
@@ -116,8 +116,8 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
   },
 
   sena_encargo: {
-    usar(v, { fecha }, { importeCentavos: importe, pedido }) {
-      const encargoId = idDe(pedido.refId);
+    usar(v, { fecha }, { importeCentavos: importe, datos }) {
+      const encargoId = idDe(datos.refId);
       const encargo = fila<{ estado: string }>(
         v.db,
         sql`SELECT estado FROM encargos WHERE id = ${encargoId} AND activo = 1`,
@@ -153,35 +153,35 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
   },
 
   usado: {
-    controlar(v, pedido) {
+    controlar(v, datos) {
       if (!vecinos.usadas || !v.funciones.has('bici_usada')) throw noHabilitado();
       // A supervisor who agreed to the prices was told of no bike.
       if (!v.puedeAnular && !v.opciones.desdeTienda) {
         throw new ErrorUsuario('No tenés permiso para tomar una bici usada.', PEDILE_VENTAS, 403);
       }
-      vecinos.usadas.validarUsada(pedido.usado);
+      vecinos.usadas.validarUsada(datos.usado);
     },
-    usar(v, { id: ventaId, numero, clienteId }, { importeCentavos: valor, pedido }) {
+    usar(v, { id: ventaId, numero, clienteId }, { importeCentavos: valor, datos }) {
       if (!vecinos.usadas) return null;
-      const bici = vecinos.usadas.validarUsada(pedido.usado);
+      const bici = vecinos.usadas.validarUsada(datos.usado);
       const toma = { ventaId, numero, clienteId, bici, valor };
       return vecinos.usadas.tomarBiciUsada(v.db, toma, v.usuarioId, v.funciones);
     },
   },
 
   plan: {
-    controlar(v, pedido) {
+    controlar(v, datos) {
       if (!vecinos.planes || !v.funciones.has('cuotas_propias')) throw noHabilitado();
-      if (!idPedido(pedido.refId)) throw faltaQuienPaga();
-      vecinos.planes.validarPlanVenta(pedido.plan, diaDe(v.opciones.fecha));
+      if (!idOpcional(datos.refId)) throw faltaQuienPaga();
+      vecinos.planes.validarPlanVenta(datos.plan, diaDe(v.opciones.fecha));
     },
-    usar(v, { id: ventaId, fecha: instante }, { importeCentavos: capital, pedido }) {
+    usar(v, { id: ventaId, fecha: instante }, { importeCentavos: capital, datos }) {
       if (!vecinos.planes) return null;
-      const clienteId = idDe(pedido.refId);
+      const clienteId = idDe(datos.refId);
       if (dato(v.db, sql`SELECT 1 FROM clientes WHERE id = ${clienteId} AND activo = 1`) === undefined) {
         throw faltaQuienPaga();
       }
-      const plan = vecinos.planes.validarPlanVenta(pedido.plan, diaDe(instante));
+      const plan = vecinos.planes.validarPlanVenta(datos.plan, diaDe(instante));
       return vecinos.planes.crearPlanVenta(v.db, { ventaId, clienteId, capital, plan, instante });
     },
   },
@@ -191,8 +191,8 @@ export const noHabilitado = () => new ErrorUsuario('Ese medio de pago no está h
 const faltaQuienPaga = () => new ErrorUsuario('Elegí el cliente que paga en cuotas.');
 
 /** The customer's account is for whoever handles it; the insurer and a wholesale customer are charged by their papers. */
-export function controlarPermisoFiar(v: VentaEnCurso, pedido: Campos): void {
-  const clienteId = idPedido(pedido.refId);
+export function controlarPermisoFiar(v: VentaEnCurso, datos: Campos): void {
+  const clienteId = idOpcional(datos.refId);
   if (v.opciones.sinConexion || puedeFiar(v, 'ver')) return;
   if (clienteId !== null && clienteId === v.pedido?.cliente_id) return;
   if (esAseguradoraDeOrden(v.db, v.ordenId, clienteId)) return;

@@ -22,53 +22,53 @@ import { vecinos } from './vecinos.ts';
 
 /** How a sale is paid, and how the shop pays when what came back is worth more than what went out. */
 
-interface PagoPedido {
+interface PagoIndicado {
   medio: MedioVenta;
   importeCentavos: number;
   recibidoCentavos: number | undefined;
   cuotas: number;
   /** As the till sent it. */
-  pedido: Campos;
+  datos: Campos;
 }
 
 /** The payments that the till sent, each one allowed. */
-export function leerPagos(v: VentaEnCurso, medios: readonly MedioPago[]): PagoPedido[] {
-  return listaDe(v.entrada.pagos).flatMap((pedido) => {
-    const { medio } = pedido;
-    if (esMedioEspecial(medio)) ESPECIALES[medio].controlar?.(v, pedido);
+export function leerPagos(v: VentaEnCurso, medios: readonly MedioPago[]): PagoIndicado[] {
+  return listaDe(v.entrada.pagos).flatMap((datos) => {
+    const { medio } = datos;
+    if (esMedioEspecial(medio)) ESPECIALES[medio].controlar?.(v, datos);
     else if (!esMedio(medio)) return [];
     else if (!v.opciones.sinConexion && !estaHabilitado(medios, medio)) throw noHabilitado();
 
-    const importeCentavos = centavosDe(pedido.importeCentavos);
-    const recibidoCentavos = estaVacio(pedido.recibidoCentavos)
+    const importeCentavos = centavosDe(datos.importeCentavos);
+    const recibidoCentavos = estaVacio(datos.recibidoCentavos)
       ? undefined
-      : centavosDe(pedido.recibidoCentavos);
+      : centavosDe(datos.recibidoCentavos);
     if (!(importeCentavos >= 0) || Number.isNaN(recibidoCentavos)) {
       throw new ErrorUsuario('Revisá los importes del cobro.');
     }
-    if (medio === 'cuenta') controlarPermisoFiar(v, pedido);
-    return [{ medio, importeCentavos, recibidoCentavos, cuotas: numeroDe(pedido.cuotas ?? 0), pedido }];
+    if (medio === 'cuenta') controlarPermisoFiar(v, datos);
+    return [{ medio, importeCentavos, recibidoCentavos, cuotas: numeroDe(datos.cuotas ?? 0), datos }];
   });
 }
 
 export interface Pago extends PagoCalculado {
   medio: MedioVenta;
-  pedido: Campos;
+  datos: Campos;
 }
 
 /** Surcharges, cash and change. Together the payments make up exactly what there is to charge. */
 export function cobrar(
   v: VentaEnCurso,
   aCobrar: number,
-  pedidos: readonly PagoPedido[],
+  indicados: readonly PagoIndicado[],
   medios: readonly MedioPago[],
 ): { pagos: Pago[]; recargos: number } {
   // A till that says nothing was paid in cash, with the right amount.
-  const enEfectivo = { medio: 'efectivo' as const, importeCentavos: aCobrar, pedido: {} };
-  const elegidos = aCobrar === 0 ? [] : pedidos.length > 0 ? pedidos : [enEfectivo];
+  const enEfectivo = { medio: 'efectivo' as const, importeCentavos: aCobrar, datos: {} };
+  const elegidos = aCobrar === 0 ? [] : indicados.length > 0 ? indicados : [enEfectivo];
   const planes = v.funciones.has('precio_cuotas') ? leerCuotas(v.db) : [];
   const { pagos, cubierto, falta, recargos } = calcularPagos<
-    Pick<PagoPedido, 'medio' | 'importeCentavos'> & Partial<PagoPedido>
+    Pick<PagoIndicado, 'medio' | 'importeCentavos'> & Partial<PagoIndicado>
   >(aCobrar, elegidos, medios, planes);
   if (falta > 0) throw new ErrorUsuario('Falta cobrar una parte.', `Faltan ${formatearImporte(falta)}.`);
   if (cubierto > aCobrar) {
@@ -77,14 +77,14 @@ export function cobrar(
       'Si te pagaron de más en efectivo, ponelo en "Pagó con" y te calculamos el vuelto.',
     );
   }
-  return { pagos: pagos.map((pago, i) => ({ ...pago, pedido: elegidos[i]?.pedido ?? {} })), recargos };
+  return { pagos: pagos.map((pago, i) => ({ ...pago, datos: elegidos[i]?.datos ?? {} })), recargos };
 }
 
 /** An insurer pays a repair, never the part of it that its customer took on. */
 export function controlarFranquicia(
   v: VentaEnCurso,
   aCobrar: number,
-  pedidos: readonly PagoPedido[],
+  indicados: readonly PagoIndicado[],
   renglones: readonly Renglon[],
 ): void {
   if (v.ordenId === null || !v.funciones.has('siniestros')) return;
@@ -95,7 +95,7 @@ export function controlarFranquicia(
   );
   if (!orden) return;
   const franquicia = orden.franquicia ?? 0;
-  const paga = sumaDe(pedidos, orden.aseguradora);
+  const paga = sumaDe(indicados, orden.aseguradora);
   const sinDescuentos = renglones
     .filter((r) => r.cantidad > 0)
     .reduce((total, r) => total + entero(r.precio * r.cantidad), 0);
@@ -112,20 +112,20 @@ export function controlarFranquicia(
 
 /** What is charged to that customer's account. */
 export function sumaDe(
-  pagos: readonly { medio: string; importeCentavos: number; pedido: Campos }[],
+  pagos: readonly { medio: string; importeCentavos: number; datos: Campos }[],
   clienteId: number | null,
 ): number {
   return pagos
-    .filter((p) => p.medio === 'cuenta' && idDe(p.pedido.refId) === clienteId)
+    .filter((p) => p.medio === 'cuenta' && idDe(p.datos.refId) === clienteId)
     .reduce((total, p) => total + p.importeCentavos, 0);
 }
 
 export function anotarPago(v: VentaEnCurso, venta: VentaAnotada, pago: Pago): void {
-  const { medio, pedido } = pago;
+  const { medio, datos } = pago;
   const refId = esMedioEspecial(medio) ? ESPECIALES[medio].usar(v, venta, pago) : null;
   const mp =
-    pedido.mercadoPago && !v.opciones.sinConexion
-      ? vecinos.mercadoPago?.validarPagoMp(v.db, { ...pago, mercadoPago: pedido.mercadoPago })
+    datos.mercadoPago && !v.opciones.sinConexion
+      ? vecinos.mercadoPago?.validarPagoMp(v.db, { ...pago, mercadoPago: datos.mercadoPago })
       : undefined;
   ejecutar(
     v.db,

@@ -11,7 +11,7 @@ import {
   type HojaXlsx,
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
-import { type ArticuloPedido, leerArticulo, revisarCantidades } from '../catalogo/variantes.ts';
+import { type ArticuloIndicado, leerArticulo, revisarCantidades } from '../catalogo/variantes.ts';
 import { obtenerCliente } from '../clientes/ficha.ts';
 import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
 import {
@@ -79,18 +79,18 @@ export function crearPresupuesto(
   if (!Array.isArray(datos.items) || datos.items.length === 0) {
     throw new ErrorUsuario('El presupuesto está vacío.', 'Agregá los artículos como en una venta.');
   }
-  const pedidos = datos.items.map(campos);
+  const indicados = datos.items.map(campos);
   const dias = diasDe(datos.dias, 7);
   if (!(dias >= 1 && dias <= 120)) throw new ErrorUsuario('Revisá la validez.', 'Entre 1 y 120 días.');
   const listaId = idDe(datos.listaId) || null;
-  const descuentoPedido = centavosDe(datos.descuentoCentavos ?? 0);
-  if (Number.isNaN(descuentoPedido)) throw new ErrorUsuario('Revisá el descuento.');
-  if (!cambiaPrecios && (listaId !== null || descuentoPedido > 0)) throw noCambiaPrecios();
+  const descuentoIndicado = centavosDe(datos.descuentoCentavos ?? 0);
+  if (Number.isNaN(descuentoIndicado)) throw new ErrorUsuario('Revisá el descuento.');
+  if (!cambiaPrecios && (listaId !== null || descuentoIndicado > 0)) throw noCambiaPrecios();
 
   return transaccion(db, () => {
     const { clienteId, cliente } = leerCliente(db, datos);
-    const renglones = pedidos.map((pedido) => leerRenglon(db, pedido, cambiaPrecios));
-    const { subtotal, descuento, total } = totalBase(renglones, descuentoPedido);
+    const renglones = indicados.map((indicado) => leerRenglon(db, indicado, cambiaPrecios));
+    const { subtotal, descuento, total } = totalBase(renglones, descuentoIndicado);
     if (Number.isNaN(centavosDe(subtotal))) throw revisarCantidades();
 
     const numero = siguienteNumero(db, 'presupuestos');
@@ -196,19 +196,19 @@ function leerCliente(db: Base, datos: Campos): { clienteId: number | null; clien
   return { clienteId: id, cliente: escrito || nombre };
 }
 
-interface RenglonPedido extends ArticuloPedido {
+interface RenglonIndicado extends ArticuloIndicado {
   precio: number;
   descuento: number;
   totalCentavos: number;
 }
 
-function leerRenglon(db: Base, pedido: Campos, cambiaPrecios: boolean): RenglonPedido {
-  const articulo = leerArticulo(db, pedido);
+function leerRenglon(db: Base, indicado: Campos, cambiaPrecios: boolean): RenglonIndicado {
+  const articulo = leerArticulo(db, indicado);
   const { varianteId, nombre, cantidad } = articulo;
-  const escrito = pedido.precioUnitarioCentavos;
+  const escrito = indicado.precioUnitarioCentavos;
   const precio = estaVacio(escrito) ? Number.NaN : centavosDe(escrito);
   if (!(precio >= 0)) throw new ErrorUsuario(`Revisá el precio de ${nombre}.`);
-  const descuento = Math.max(0, centavosDe(pedido.descuentoCentavos ?? 0));
+  const descuento = Math.max(0, centavosDe(indicado.descuentoCentavos ?? 0));
   if (Number.isNaN(descuento)) throw new ErrorUsuario(`Revisá el descuento de ${nombre}.`);
   if (!cambiaPrecios && (descuento > 0 || !esDeCatalogo(db, varianteId, precio))) throw noCambiaPrecios();
 

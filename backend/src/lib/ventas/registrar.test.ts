@@ -13,7 +13,7 @@ import { obtenerUsuario } from '../nucleo/usuarios.ts';
 import { listarVentas } from './ficha.ts';
 import { crearPresupuesto } from './presupuestos.ts';
 import { guardarPromocion } from './promociones.ts';
-import { registrarVentaDelPedido } from './registrar.ts';
+import { registrarVentaDeCaja } from './registrar.ts';
 
 let db: Base;
 let alfajor: number;
@@ -171,7 +171,7 @@ test('a connected register that sends a sale twice sells once', () => {
   const ana = obtenerUsuario(db, AUTOR);
   if (!ana) throw new Error('Falta la dueña');
   const enviar = () =>
-    registrarVentaDelPedido(db, { items: [{ varianteId: alfajor, cantidad: 1 }] }, ana, 'v-1').numero;
+    registrarVentaDeCaja(db, { items: [{ varianteId: alfajor, cantidad: 1 }] }, ana, 'v-1').numero;
   expect(conPuesto(7, () => [enviar(), enviar()])).toEqual([1, 1]);
   expect([enviar(), enviar()]).toEqual([2, 3]);
   expect(leerStock(db, alfajor)).toBe(7);

@@ -17,7 +17,7 @@ import { puestoActual } from '../nucleo/peticion.ts';
 import type { Usuario } from '../nucleo/usuarios.ts';
 import { anotarRenglones } from './anotar.ts';
 import {
-  idPedido,
+  idOpcional,
   listaDe,
   type OpcionesVenta,
   prepararVenta,
@@ -73,15 +73,15 @@ export function registrarVenta(
 
     // How it is paid, or paid back.
     const medios = mediosPago(db, funciones);
-    const pedidos = leerPagos(v, medios);
+    const indicados = leerPagos(v, medios);
     if (Number.isNaN(descuento)) throw new ErrorUsuario('Revisá el descuento.');
     const reintegro = leerReintegro(v, totales.total, medios);
     const aCobrar = Math.max(0, totales.total);
-    const { pagos, recargos } = cobrar(v, aCobrar, pedidos, medios);
-    controlarFranquicia(v, aCobrar, pedidos, renglones);
+    const { pagos, recargos } = cobrar(v, aCobrar, indicados, medios);
+    controlarFranquicia(v, aCobrar, indicados, renglones);
 
     // The sale itself.
-    const venta = anotarVenta(v, totales, recargos, beneficio, pedidos);
+    const venta = anotarVenta(v, totales, recargos, beneficio, indicados);
     const paraLaObra = anotarRenglones(v, venta, renglones, obra !== undefined);
     if (obra) vecinos.obras?.crearObra(db, venta.id, obra, paraLaObra, usuarioId);
     anotarPromos(db, venta.id, promos);
@@ -112,7 +112,7 @@ export function registrarVenta(
  * A sale that a till sends. A connected register names each of its sales, so that one sent twice, because the answer
  * got lost, is registered once.
  */
-export function registrarVentaDelPedido(
+export function registrarVentaDeCaja(
   db: Base,
   entrada: Campos,
   usuario: Usuario,
@@ -245,14 +245,14 @@ function anotarVenta(
   totales: TotalesVenta,
   recargos: number,
   beneficio: Beneficio | undefined,
-  pedidos: readonly { medio: string; pedido: Campos }[],
+  indicados: readonly { medio: string; datos: Campos }[],
 ): VentaAnotada {
   const { db, entrada, usuarioId, funciones, opciones } = v;
   const fecha = opciones.fecha ?? new Date().toISOString();
   const cajaId = cajaParaVender(db, usuarioId);
   const numero = siguienteNumero(db, 'ventas');
-  const aCuenta = pedidos.find((p) => p.medio === 'cuenta' || p.medio === 'plan');
-  const clienteId = v.clienteId ?? (aCuenta ? idPedido(aCuenta.pedido.refId) : null);
+  const aCuenta = indicados.find((p) => p.medio === 'cuenta' || p.medio === 'plan');
+  const clienteId = v.clienteId ?? (aCuenta ? idOpcional(aCuenta.datos.refId) : null);
   const registrado = clienteId === null ? null : nombreCliente(db, clienteId);
   const cliente = nombrePersona(normalizarEspacios(entrada.cliente).slice(0, 80)) || registrado;
   const { id } = ejecutar(
@@ -279,13 +279,13 @@ function nombreCliente(db: Base, id: number): string {
 }
 
 function otroVendedor({ db, entrada, usuarioId }: VentaEnCurso): number | null {
-  const id = idPedido(entrada.vendedorId);
+  const id = idOpcional(entrada.vendedorId);
   if (id === null || id === usuarioId) return null;
   return dato<number>(db, sql`SELECT id FROM usuarios WHERE id = ${id} AND activo = 1`) ?? null;
 }
 
 function mascotaDe({ db, entrada }: VentaEnCurso, clienteId: number | null): number | null {
-  const id = idPedido(entrada.mascotaId);
+  const id = idOpcional(entrada.mascotaId);
   if (id === null || clienteId === null) return null;
   const suya = sql`SELECT id FROM mascotas WHERE id = ${id} AND cliente_id = ${clienteId} AND activo = 1`;
   return dato<number>(db, suya) ?? null;

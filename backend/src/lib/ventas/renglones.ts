@@ -6,7 +6,7 @@ import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
 import { CANTIDAD_MAXIMA, type Campos, centavosDe, estaVacio, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { idPedido, listaDe, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
+import { idOpcional, listaDe, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
 import type { ComoSeStockea } from './salidas.ts';
 import { vecinos } from './vecinos.ts';
 
@@ -44,28 +44,28 @@ export interface Renglon {
 /** Puts its price on every line that the till sent. */
 export function leerRenglones(v: VentaEnCurso): Renglon[] {
   const renglones: Renglon[] = [];
-  for (const pedido of listaDe(v.entrada.items)) {
-    renglones.push(leerRenglon(v, pedido, renglones));
+  for (const indicado of listaDe(v.entrada.items)) {
+    renglones.push(leerRenglon(v, indicado, renglones));
   }
   return renglones;
 }
 
-function leerRenglon(v: VentaEnCurso, pedido: Campos, anteriores: readonly Renglon[]): Renglon {
-  const variante = leerVariante(v.db, idDe(pedido.varianteId));
-  if (pedido.devuelveItemId) return vuelveConTicket(v, variante, pedido, anteriores);
-  if (pedido.sinTicket) return vuelveSinTicket(v, variante, pedido);
-  if (pedido.ordenItemId) return deUnaOrden(v, variante, pedido);
-  return sale(v, variante, pedido, anteriores);
+function leerRenglon(v: VentaEnCurso, indicado: Campos, anteriores: readonly Renglon[]): Renglon {
+  const variante = leerVariante(v.db, idDe(indicado.varianteId));
+  if (indicado.devuelveItemId) return vuelveConTicket(v, variante, indicado, anteriores);
+  if (indicado.sinTicket) return vuelveSinTicket(v, variante, indicado);
+  if (indicado.ordenItemId) return deUnaOrden(v, variante, indicado);
+  return sale(v, variante, indicado, anteriores);
 }
 
 function sale(
   v: VentaEnCurso,
   variante: VarianteVendida,
-  pedido: Campos,
+  indicado: Campos,
   anteriores: readonly Renglon[],
 ): Renglon {
   const { producto } = variante;
-  let cantidad = cantidadPedida(pedido);
+  let cantidad = cantidadIndicada(indicado);
   if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) {
     throw new ErrorUsuario(`Revisá la cantidad de ${producto}.`);
   }
@@ -75,22 +75,22 @@ function sale(
 
   let lista = precioDeLista(v.db, v.listaId, variante);
   let senaItem: Renglon['senaItem'];
-  if (pedido.senaItemId) {
-    const reservada = leerReservada(v, variante, idDe(pedido.senaItemId), anteriores);
+  if (indicado.senaItemId) {
+    const reservada = leerReservada(v, variante, idDe(indicado.senaItemId), anteriores);
     lista = reservada.precio ?? lista;
     // It was put aside in one piece, whatever the till says.
     cantidad = reservada.cantidad ?? cantidad;
     senaItem = reservada.senaItem;
   }
 
-  const precio = precioPedido(v, variante, pedido, lista);
-  const descuento = descuentoPedido(v, variante, pedido);
+  const precio = precioIndicado(v, variante, indicado, lista);
+  const descuento = descuentoIndicado(v, variante, indicado);
   const total = totalRenglon(precio, cantidad, descuento);
   if (Number.isNaN(centavosDe(total))) throw new ErrorUsuario(`Revisá la cantidad de ${producto}.`);
   // What was put aside left the stock by itself, and can't be out on trial as well.
   const aPrueba =
-    pedido.pruebaItemId && !senaItem
-      ? itemAfuera(v.db, idDe(pedido.pruebaItemId), variante.id, cantidad)
+    indicado.pruebaItemId && !senaItem
+      ? itemAfuera(v.db, idDe(indicado.pruebaItemId), variante.id, cantidad)
       : undefined;
   return {
     variante,
@@ -106,9 +106,9 @@ function sale(
 }
 
 /** The list price, or the one that somebody typed and may charge. */
-function precioPedido(v: VentaEnCurso, variante: VarianteVendida, pedido: Campos, lista: number): number {
-  if (estaVacio(pedido.precioUnitarioCentavos)) return lista;
-  const precio = centavosDe(pedido.precioUnitarioCentavos);
+function precioIndicado(v: VentaEnCurso, variante: VarianteVendida, indicado: Campos, lista: number): number {
+  if (estaVacio(indicado.precioUnitarioCentavos)) return lista;
+  const precio = centavosDe(indicado.precioUnitarioCentavos);
   if (precio === lista) return lista;
   if (!v.puedeCambiarPrecios && lista !== 0 && !estaAcordado(v, variante.id, precio)) {
     throw new ErrorUsuario(
@@ -133,8 +133,8 @@ function estaAcordado(v: VentaEnCurso, varianteId: number, precio: number): bool
   );
 }
 
-function descuentoPedido(v: VentaEnCurso, { producto }: VarianteVendida, pedido: Campos): number {
-  const descuento = centavosDe(pedido.descuentoCentavos ?? 0);
+function descuentoIndicado(v: VentaEnCurso, { producto }: VarianteVendida, indicado: Campos): number {
+  const descuento = centavosDe(indicado.descuentoCentavos ?? 0);
   if (Number.isNaN(descuento)) throw new ErrorUsuario(`Revisá el descuento de ${producto}.`);
   if (descuento > 0 && !v.puedeCambiarPrecios) throw new ErrorUsuario(SIN_DESCUENTOS, PEDILE_VENTAS, 403);
   return Math.max(0, descuento);
@@ -175,30 +175,30 @@ function leerReservada(
   return item ? { precio: item.precio } : {};
 }
 
-function deUnaOrden(v: VentaEnCurso, variante: VarianteVendida, pedido: Campos): Renglon {
+function deUnaOrden(v: VentaEnCurso, variante: VarianteVendida, indicado: Campos): Renglon {
   if (v.ordenId === null || !vecinos.ordenes) {
     throw new ErrorUsuario('Un renglón es de una orden de trabajo que no se está cobrando.');
   }
-  const ordenItemId = idDe(pedido.ordenItemId);
+  const ordenItemId = idDe(indicado.ordenItemId);
   let renglon: { cantidad: number; precio: number; nombre: string };
   try {
     renglon = vecinos.ordenes.renglonDeOrden(v.db, v.ordenId, ordenItemId, variante.id);
   } catch (error) {
     if (!v.opciones.sinConexion || !(error instanceof ErrorUsuario)) throw error;
     // The customer has paid it and gone: it stands as it was charged.
-    const precio = estaVacio(pedido.precioUnitarioCentavos)
+    const precio = estaVacio(indicado.precioUnitarioCentavos)
       ? variante.precio
-      : centavosDe(pedido.precioUnitarioCentavos);
-    renglon = { cantidad: cantidadPedida(pedido), precio, nombre: variante.producto };
+      : centavosDe(indicado.precioUnitarioCentavos);
+    renglon = { cantidad: cantidadIndicada(indicado), precio, nombre: variante.producto };
   }
   const { cantidad, precio, nombre } = renglon;
   const total = totalRenglon(precio, cantidad);
   return { variante, cantidad, precio, descuento: 0, total, nombre, sinPromo: true, ordenItemId };
 }
 
-function vuelveSinTicket(v: VentaEnCurso, variante: VarianteVendida, pedido: Campos): Renglon {
+function vuelveSinTicket(v: VentaEnCurso, variante: VarianteVendida, indicado: Campos): Renglon {
   if (!v.funciones.has('cambio_sin_ticket')) throw sinCambioSinTicket();
-  const vuelven = Math.abs(cantidadPedida(pedido));
+  const vuelven = Math.abs(cantidadIndicada(indicado));
   if (!(vuelven > 0 && vuelven <= VUELVEN_SIN_TICKET_MAXIMO)) {
     throw new ErrorUsuario(`Revisá la cantidad de ${variante.etiqueta} que vuelve.`);
   }
@@ -232,10 +232,10 @@ interface Vendido {
 function vuelveConTicket(
   v: VentaEnCurso,
   variante: VarianteVendida,
-  pedido: Campos,
+  indicado: Campos,
   anteriores: readonly Renglon[],
 ): Renglon {
-  const vendido = leerVendido(v.db, idDe(pedido.devuelveItemId));
+  const vendido = leerVendido(v.db, idDe(indicado.devuelveItemId));
   if (vendido?.varianteId !== variante.id || vendido.cantidad <= 0) {
     throw new ErrorUsuario(`No encontramos ${variante.etiqueta} en la venta original.`);
   }
@@ -243,11 +243,11 @@ function vuelveConTicket(
     .filter((r) => r.vendido?.itemId === vendido.itemId)
     .reduce((total, r) => total - r.cantidad, 0);
   const quedan = redondear(vendido.cantidad - vendido.devuelto - yaVuelven);
-  const vuelven = Math.abs(cantidadPedida(pedido));
+  const vuelven = Math.abs(cantidadIndicada(indicado));
   if (!(vuelven > 0 && vuelven <= quedan)) {
     throw new ErrorUsuario(`De ${variante.etiqueta} se pueden cambiar hasta ${Math.max(0, quedan)}.`);
   }
-  const perdida = normalizarEspacios(pedido.perdida).slice(0, 80) || null;
+  const perdida = normalizarEspacios(indicado.perdida).slice(0, 80) || null;
   if (perdida && !v.puedeAnular && !v.pedido) {
     throw new ErrorUsuario(
       'Anotar una pérdida lo hace el dueño o quien puede anular ventas.',
@@ -374,12 +374,12 @@ export function preciosEnLista(db: Base, datos: Campos): Record<string, number> 
     sql`SELECT v.id, COALESCE(l.precio_centavos, v.precio_centavos, p.precio_centavos) AS precio
         FROM variantes v
         JOIN productos p ON p.id = v.producto_id
-        LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = ${idPedido(datos.listaId)}
+        LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = ${idOpcional(datos.listaId)}
         WHERE v.id IN ${conjunto(pedidas.filter((id) => id > 0).slice(0, 300))}`,
   );
   return Object.fromEntries(precios.map(({ id, precio }) => [id, precio]));
 }
 
-function cantidadPedida({ cantidad }: Campos): number {
+function cantidadIndicada({ cantidad }: Campos): number {
   return redondear(numeroDe(cantidad));
 }

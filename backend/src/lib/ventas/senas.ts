@@ -14,7 +14,7 @@ import {
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import { moverStock } from '../catalogo/stock.ts';
 import {
-  type ArticuloPedido,
+  type ArticuloIndicado,
   leerArticulo,
   revisarCantidades,
   varianteALaVenta,
@@ -101,7 +101,7 @@ export function crearSena(
     throw new ErrorUsuario('Agregá al menos una prenda.');
   }
   const { medio, importe } = validarCobro(db, funciones, datos.medio, datos.senaCentavos);
-  const prendas = datos.items.map((item) => leerPedida(db, campos(item)));
+  const prendas = datos.items.map((item) => leerIndicada(db, campos(item)));
   const total = valor(prendas);
   if (Number.isNaN(centavosDe(total))) throw revisarCantidades();
   if (importe > total) {
@@ -317,11 +317,11 @@ export function salidasReservadas(db: Base, senaItemId: number): Salida[] {
 
 // --- Garments and the stock ----------------------------------------------------------------------
 
-interface PrendaPedida extends ArticuloPedido {
+interface PrendaIndicada extends ArticuloIndicado {
   precioCentavos: number;
 }
 
-function leerPedida(db: Base, item: Campos): PrendaPedida {
+function leerIndicada(db: Base, item: Campos): PrendaIndicada {
   const articulo = leerArticulo(db, { ...item, cantidad: item.cantidad ?? 1 });
   const aLaVenta = varianteALaVenta(db, articulo.varianteId);
   if (!aLaVenta) throw noEncontrado('esa prenda');
@@ -336,7 +336,7 @@ function valor(prendas: readonly { precioCentavos: number; cantidad: number }[])
 function apartar(
   db: Base,
   { id: senaId, cliente }: { id: number; cliente: string },
-  { varianteId, nombre, cantidad, precioCentavos }: PrendaPedida,
+  { varianteId, nombre, cantidad, precioCentavos }: PrendaIndicada,
   quien: number,
 ): void {
   const { id } = ejecutar(

@@ -16,9 +16,9 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { CampoMedio } from '@/venta/CampoMedio.tsx';
 import { abrirCajonTras } from '@/venta/cajon.ts';
 
-type DelPedido = 'descripcion' | 'cantidad' | 'productoId' | 'producto' | 'proveedorId' | 'llega' | 'notas';
+type DelEncargo = 'descripcion' | 'cantidad' | 'productoId' | 'producto' | 'proveedorId' | 'llega' | 'notas';
 
-interface Datos extends Pick<Encargo, DelPedido> {
+interface Datos extends Pick<Encargo, DelEncargo> {
   persona: Persona;
   /** Of a new one only: a deposit grows by a collection of its own. */
   sena: number | null;

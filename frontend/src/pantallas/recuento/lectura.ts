@@ -41,13 +41,13 @@ export async function leerArchivo(api: Api, recuentoId: number, archivo: File): 
   if (archivo.size > MAXIMO_LECTURA_BYTES) {
     throw new ErrorApi(`${archivo.name} es muy grande.`, 'Mandá una foto por cada hoja.');
   }
-  const leer = (pedido: object): Promise<LecturaRecuento | undefined> =>
-    api.post<LecturaRecuento>(`/recuentos/${recuentoId}/leer`, pedido).catch(async (error) => {
+  const leer = (cuerpo: object): Promise<LecturaRecuento | undefined> =>
+    api.post<LecturaRecuento>(`/recuentos/${recuentoId}/leer`, cuerpo).catch(async (error) => {
       const pregunta = error instanceof ErrorApi && CONFIRMACIONES[error.estado];
-      if (!pregunta || pregunta.campo in pedido) throw error;
+      if (!pregunta || pregunta.campo in cuerpo) throw error;
       const texto = [error.message, error.comoSeguir].filter(Boolean).join(' ');
       const si = await confirmar({ titulo: pregunta.titulo, texto, boton: 'Leer igual' });
-      return si ? leer({ ...pedido, [pregunta.campo]: true }) : undefined;
+      return si ? leer({ ...cuerpo, [pregunta.campo]: true }) : undefined;
     });
   const lectura = await leer({ nombre: archivo.name, archivo: await enBase64(archivo) });
   const nuevos = lectura?.renglones.map((r) => ({ ...r, clave: ++ultimaClave, recuentoId, recordar: false }));

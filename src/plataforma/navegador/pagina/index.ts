@@ -39,7 +39,7 @@ function ofrecerPuente(decir: Decir, oir: Oir): void {
     (canal, argumentos) =>
       new Promise((listo) => {
         pendientes.set(++numero, listo);
-        decir({ tipo: 'pedido', numero, canal, argumentos });
+        decir({ tipo: 'peticion', numero, canal, argumentos });
       }),
     (factor) => decir({ tipo: 'letra', factor }),
   );

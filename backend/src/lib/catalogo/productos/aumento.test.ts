@@ -3,7 +3,7 @@ import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.t
 import type { Base } from '../../../db/conexion.ts';
 import { dato, filas, sql } from '../../../db/sql.ts';
 import { deshacer } from '../../nucleo/auditoria.ts';
-import { aumentoMasivo, type PedidoAumento } from './aumento.ts';
+import { aumentoMasivo, type DatosAumento } from './aumento.ts';
 import { modificarProducto } from './guardar.ts';
 
 const cambiosEnActividad = (db: Base) => dato<number>(db, sql`SELECT COUNT(*) FROM auditoria`);
@@ -52,8 +52,8 @@ test('only what was chosen changes, and a preview changes nothing', () => {
   producto(db, 'Aceite', { proveedorNuevo: 'Molino', precioCentavos: 100 });
   const antes = precios(db);
   const hechos = cambiosEnActividad(db);
-  const cantidad = (pedido: PedidoAumento, aplicar = false) =>
-    aumentoMasivo(db, { porcentaje: 10, ...pedido }, AUTOR, aplicar).cantidad;
+  const cantidad = (datos: DatosAumento, aplicar = false) =>
+    aumentoMasivo(db, { porcentaje: 10, ...datos }, AUTOR, aplicar).cantidad;
 
   expect(cantidad({})).toBe(11);
   expect(cantidad({ categoriaId: 1 })).toBe(10);

@@ -9,7 +9,7 @@ import { dinero } from './datos.ts';
 import { actualizarCostoKits } from './kit.ts';
 
 /** What a request for a mass price change says; nobody has checked it. */
-export interface PedidoAumento {
+export interface DatosAumento {
   /** 8 for 8 % more, -10 for 10 % less. */
   porcentaje?: unknown;
   categoriaId?: unknown;
@@ -25,11 +25,11 @@ export interface Aumento {
 }
 
 /** Changes many prices by one percentage; without `escribir` it only tells what would come out. */
-export function aumentoMasivo(db: Base, pedido: PedidoAumento, autorId: number, escribir = false): Aumento {
-  const porcentaje = leerPorcentaje(pedido.porcentaje);
-  const redondeo = esRedondeo(pedido.redondeo) ? pedido.redondeo : 'nada';
-  const conCosto = pedido.incluirCosto === true;
-  const cambios = elegirProductos(db, pedido).map((p) => ({
+export function aumentoMasivo(db: Base, datos: DatosAumento, autorId: number, escribir = false): Aumento {
+  const porcentaje = leerPorcentaje(datos.porcentaje);
+  const redondeo = esRedondeo(datos.redondeo) ? datos.redondeo : 'nada';
+  const conCosto = datos.incluirCosto === true;
+  const cambios = elegirProductos(db, datos).map((p) => ({
     ...p,
     nuevoCosto: conCosto
       ? dinero(precioConPorcentaje(p.costo, porcentaje), `el precio de compra de ${p.nombre}`)
@@ -64,7 +64,7 @@ interface Producto {
   precio: number;
 }
 
-function elegirProductos(db: Base, { categoriaId, proveedorId }: PedidoAumento): Producto[] {
+function elegirProductos(db: Base, { categoriaId, proveedorId }: DatosAumento): Producto[] {
   const condiciones: Sql[] = [sql`activo = 1`];
   // An id that is none matches nothing: a damaged request must not change the whole catalogue.
   if (categoriaId) condiciones.push(sql`categoria_id = ${idDe(categoriaId)}`);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
 import { columna, dato, sql } from '../../../db/sql.ts';
-import { crearDesdeCaja, type PedidoDesdeCaja } from './desdeCaja.ts';
+import { crearDesdeCaja, type DatosDesdeCaja } from './desdeCaja.ts';
 import { cambiarActivo } from './guardar.ts';
 
 test('what the catalogue does not know is sold at once and completed later', () => {
@@ -69,13 +69,13 @@ test('a product that was switched off comes back at the price of today', () => {
   ]);
 });
 
-test.each<[PedidoDesdeCaja, string]>([
+test.each<[DatosDesdeCaja, string]>([
   [{ nombre: 'Pila' }, 'Escribí el precio.'],
   [{ nombre: 'Pila', precioCentavos: 0.4 }, 'Escribí el precio.'],
   [{ nombre: ' ', precioCentavos: 100 }, 'Escribí el nombre del producto.'],
   [{ nombre: 'Pila', precioCentavos: 100, categoria: 'x' }, 'Escribí el nombre de la categoría.'],
-])('%o is refused and leaves nothing', (pedido, mensaje) => {
+])('%o is refused and leaves nothing', (entrada, mensaje) => {
   const db = baseConDueno();
-  expect(() => crearDesdeCaja(db, pedido, AUTOR, TODAS)).toThrow(mensaje);
+  expect(() => crearDesdeCaja(db, entrada, AUTOR, TODAS)).toThrow(mensaje);
   expect(dato(db, sql`SELECT COUNT(*) FROM productos`)).toBe(0);
 });

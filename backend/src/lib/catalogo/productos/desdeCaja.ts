@@ -10,7 +10,7 @@ import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { cambiarActivo, crearProducto, modificarProducto } from './guardar.ts';
 
 /** What the cashier typed; nobody has checked it. */
-export interface PedidoDesdeCaja {
+export interface DatosDesdeCaja {
   /** What was scanned or typed, and the catalogue doesn't know. */
   codigo?: unknown;
   nombre?: unknown;
@@ -24,16 +24,16 @@ type Funciones = ReadonlySet<Funcion>;
 /** A product with just what a sale needs, so that the queue moves on; somebody completes it later. */
 export function crearDesdeCaja(
   db: Base,
-  pedido: PedidoDesdeCaja,
+  datos: DatosDesdeCaja,
   autorId: number,
   funciones: Funciones,
 ): FichaProducto {
-  const codigo = leerCodigo(db, pedido.codigo, funciones);
+  const codigo = leerCodigo(db, datos.codigo, funciones);
   const conocido = codigo === undefined ? undefined : quienTieneElCodigo(db, codigo);
   if (conocido?.activo) return obtenerProducto(db, conocido.productoId);
 
-  const nombre = texto(pedido.nombre).trim();
-  const precioCentavos = leerPrecio(pedido.precioCentavos);
+  const nombre = texto(datos.nombre).trim();
+  const precioCentavos = leerPrecio(datos.precioCentavos);
   return transaccion(db, () => {
     const { id } = conocido
       ? recuperar(db, conocido.productoId, nombre, precioCentavos, autorId, funciones)
@@ -44,8 +44,8 @@ export function crearDesdeCaja(
             precioCentavos,
             controlaStock: false,
             codigos: codigo === undefined ? [] : [{ codigo }],
-            categoriaNueva: pedido.categoria,
-            unidad: esUnidad(pedido.unidad) ? pedido.unidad : 'u',
+            categoriaNueva: datos.categoria,
+            unidad: esUnidad(datos.unidad) ? datos.unidad : 'u',
           },
           autorId,
           funciones,

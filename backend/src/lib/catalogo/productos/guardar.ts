@@ -92,13 +92,13 @@ function insertar(
   funciones: Funciones,
 ): number {
   const ahora = new Date().toISOString();
-  const pedido = {
+  const indicado = {
     ...datos,
     controlaStock: datos.controlaStock !== false,
-    controlaVencimiento: datos.controlaVencimiento === true || lotesPedidos(datos, funciones).length > 0,
+    controlaVencimiento: datos.controlaVencimiento === true || lotesIndicados(datos, funciones).length > 0,
   };
   const columnas = presentes({
-    ...leerColumnas(db, pedido, unidad, autorId, funciones),
+    ...leerColumnas(db, indicado, unidad, autorId, funciones),
     nombre: suNombre,
     precio_actualizado: ahora,
     creado: ahora,
@@ -205,7 +205,7 @@ function agregarCodigo(db: Base, varianteId: number, { codigo, tipo }: Codigo): 
   );
 }
 
-const lotesPedidos = ({ lotes }: DatosProducto, funciones: Funciones): readonly unknown[] =>
+const lotesIndicados = ({ lotes }: DatosProducto, funciones: Funciones): readonly unknown[] =>
   funciones.has('vencimientos') && Array.isArray(lotes) ? lotes : [];
 
 interface LoteNuevo {
@@ -215,7 +215,7 @@ interface LoteNuevo {
 
 /** The lots that bring something. */
 function leerLotes(datos: DatosProducto, unidad: Unidad, funciones: Funciones): LoteNuevo[] {
-  return lotesPedidos(datos, funciones).flatMap((elemento) => {
+  return lotesIndicados(datos, funciones).flatMap((elemento) => {
     const lote = campos(elemento);
     const entra = cantidad(lote.cantidad ?? 0, unidad, 'la cantidad del lote');
     return entra === 0 ? [] : [{ vencimiento: diaDeVencimiento(lote.vencimiento), entra }];
@@ -246,12 +246,12 @@ function aplicarEspeciales(db: Base, id: number, datos: DatosProducto, funciones
 
 /** From list id to centavos. Lists that are switched off, and the principal one, have no prices of their own. */
 export function guardarPreciosExtra(db: Base, productoId: number, precios: unknown): void {
-  const pedidos = Object.entries(campos(precios));
-  if (pedidos.length === 0) return;
+  const indicados = Object.entries(campos(precios));
+  if (indicados.length === 0) return;
   const listas = new Set(
     columna<number>(db, sql`SELECT id FROM listas_precio WHERE activo = 1 AND principal = 0`),
   );
-  for (const [clave, valor] of pedidos) {
+  for (const [clave, valor] of indicados) {
     const listaId = Number(clave);
     if (listas.has(listaId)) {
       guardarPrecioDeLista(db, productoId, listaId, dinero(valor, 'el precio de la lista'));

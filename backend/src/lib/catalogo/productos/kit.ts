@@ -150,8 +150,8 @@ function leerComponentes(db: Base, kitId: number, kit: unknown): ComponenteKit[]
   if (!Array.isArray(kit) || kit.length > 40) throw new ErrorUsuario('Revisá los artículos del kit.');
   const componentes = new Map<number, number>();
   for (const elemento of kit) {
-    const pedido = campos(elemento);
-    const variante = varianteALaVenta(db, pedido.varianteId);
+    const indicado = campos(elemento);
+    const variante = varianteALaVenta(db, indicado.varianteId);
     if (!variante) {
       throw new ErrorUsuario('No encontramos uno de los artículos del kit.', 'Buscalo de nuevo en la lista.');
     }
@@ -160,7 +160,7 @@ function leerComponentes(db: Base, kitId: number, kit: unknown): ComponenteKit[]
     if (variante.esKit) {
       throw new ErrorUsuario(`${producto} ya es un kit.`, 'Agregá sus artículos uno por uno.');
     }
-    const cantidad = medida(pedido.cantidad);
+    const cantidad = medida(indicado.cantidad);
     if (!(cantidad > 0 && cantidad <= 10_000)) throw new ErrorUsuario(`Revisá cuánto lleva de ${producto}.`);
     componentes.set(id, redondear((componentes.get(id) ?? 0) + cantidad));
   }

@@ -78,7 +78,7 @@ export function pasarARetazo(
 function varianteDeRetazos(
   db: Base,
   rollo: FilaRollo,
-  precioPedido: unknown,
+  precioIndicado: unknown,
   autorId: number,
   funciones: ReadonlySet<Funcion>,
 ): number {
@@ -89,7 +89,7 @@ function varianteDeRetazos(
   );
   if (existente) return existente;
 
-  const precio = Math.round(precioPedido == null ? rollo.precio_centavos / 2 : numeroDe(precioPedido));
+  const precio = Math.round(precioIndicado == null ? rollo.precio_centavos / 2 : numeroDe(precioIndicado));
   if (!(precio > 0)) throw new ErrorUsuario('Escribí el precio de los retazos.');
   const { id, variantes } = crearProducto(
     db,

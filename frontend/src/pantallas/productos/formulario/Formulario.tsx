@@ -15,10 +15,10 @@ import { ANCHO_FICHA } from '../Seccion.tsx';
 import {
   type Borrador,
   borradorDe,
+  datosDeAlta,
+  datosDeCambio,
   elSiguiente,
   llevaStock,
-  pedidoDeAlta,
-  pedidoDeCambio,
   VACIO,
 } from './borrador.ts';
 import { Campos } from './Campos.tsx';
@@ -36,7 +36,7 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
 
   const seguir = useRef(false);
 
-  const guardar = useAccion((api) => api.post<FichaProducto>('/productos', pedidoDeAlta(revisar(f.datos))), {
+  const guardar = useAccion((api) => api.post<FichaProducto>('/productos', datosDeAlta(revisar(f.datos))), {
     aviso: ({ nombre }) => `Se cargó ${nombre}`,
     enFormulario: true,
     alTerminar() {
@@ -87,8 +87,8 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
   const guardar = useAccion(
     async (api) => {
       const b = revisar(f.datos);
-      const pedido = { ...pedidoDeCambio(b, antes), completado: true };
-      const { variantes } = await api.patch<FichaProducto>(`/productos/${producto.id}`, pedido);
+      const cuerpo = { ...datosDeCambio(b, antes), completado: true };
+      const { variantes } = await api.patch<FichaProducto>(`/productos/${producto.id}`, cuerpo);
       if (!empieza || !llevaStock(b) || b.stock === null || variantes.length > 1) return;
       await api.post(`/productos/variantes/${variantes[0]?.id}/ajuste`, {
         stock: b.stock,

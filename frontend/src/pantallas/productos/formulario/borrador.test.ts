@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Borrador, pedidoDeAlta, pedidoDeCambio, VACIO } from './borrador.ts';
+import { type Borrador, datosDeAlta, datosDeCambio, VACIO } from './borrador.ts';
 
 const REMERA: Borrador = {
   ...VACIO,
@@ -35,8 +35,8 @@ test.each<[string, Borrador, Partial<Borrador>, object]>([
     { forma: 'comun' },
     { packVarianteId: null, packCantidad: null, controlaStock: true },
   ],
-])('a change sends %s', (_caso, antes, cambios, pedido) => {
-  expect(pedidoDeCambio({ ...antes, ...cambios }, antes)).toEqual(pedido);
+])('a change sends %s', (_caso, antes, cambios, cuerpo) => {
+  expect(datosDeCambio({ ...antes, ...cambios }, antes)).toEqual(cuerpo);
 });
 
 test.each<[string, Partial<Borrador>, object]>([
@@ -48,7 +48,7 @@ test.each<[string, Partial<Borrador>, object]>([
     { stockInicial: 0, lotes: [] },
   ],
   ['nowhere if it is a pack', { forma: 'pack' }, { stockInicial: 0, lotes: [] }],
-])('the stock of a new product goes in %s', (_caso, cambios, pedido) => {
+])('the stock of a new product goes in %s', (_caso, cambios, cuerpo) => {
   const lotes = [{ vencimiento: '2027-01-31', cantidad: 3 }];
-  expect(pedidoDeAlta({ ...VACIO, stock: 5, lotes, ...cambios })).toMatchObject(pedido);
+  expect(datosDeAlta({ ...VACIO, stock: 5, lotes, ...cambios })).toMatchObject(cuerpo);
 });

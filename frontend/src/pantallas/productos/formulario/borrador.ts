@@ -136,7 +136,7 @@ export function combinaciones(b: Borrador): { talle: string; color: string }[] {
 /** The lots of a new product all go to its first article, so one with sizes gets them later, from its record. */
 export const conLotes = (b: Borrador) => llevaStock(b) && b.controlaVencimiento && !conVariantes(b);
 
-export function pedidoDeAlta(b: Borrador): DatosProducto {
+export function datosDeAlta(b: Borrador): DatosProducto {
   return Object.assign({}, ...grupos(b), {
     stockInicial: llevaStock(b) && !conLotes(b) ? (b.stock ?? 0) : 0,
     variantes: variantesNuevas(b, VACIO),
@@ -145,7 +145,7 @@ export function pedidoDeAlta(b: Borrador): DatosProducto {
 }
 
 /** Only what was changed: the rest may have been changed by somebody else while the form was open. */
-export function pedidoDeCambio(b: Borrador, antes: Borrador): DatosProducto {
+export function datosDeCambio(b: Borrador, antes: Borrador): DatosProducto {
   const estaban = new Set(grupos(antes).map((grupo) => JSON.stringify(grupo)));
   const cambiados = grupos(b).filter((grupo) => !estaban.has(JSON.stringify(grupo)));
   const variantes = variantesNuevas(b, antes);

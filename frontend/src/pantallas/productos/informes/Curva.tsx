@@ -12,7 +12,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { formatearPorcentaje } from '@/formato.ts';
-import { repartirPedido } from './curva.ts';
+import { repartirPrendas } from './curva.ts';
 
 export default function Curva() {
   const [categoriaId, setCategoriaId] = useState<number | null>(null);
@@ -26,7 +26,7 @@ export default function Curva() {
   const enOrden = ordenarTalles(ventas.map((v) => v.talle)).flatMap((talle) =>
     ventas.filter((v) => v.talle === talle),
   );
-  const pedido = repartirPedido(
+  const aPedir = repartirPrendas(
     prendas ?? 0,
     enOrden.map((v) => v.proporcion),
   );
@@ -40,7 +40,7 @@ export default function Curva() {
       <Lista
         nombre="Ventas por talle"
         consulta={consulta}
-        filas={consulta.data && enOrden.map((venta, lugar) => ({ ...venta, pedir: pedido[lugar] }))}
+        filas={consulta.data && enOrden.map((venta, lugar) => ({ ...venta, pedir: aPedir[lugar] }))}
         filtro={String(categoriaId)}
         clave={(v) => v.talle}
         barra={

@@ -1,6 +1,6 @@
 import { sumar } from '#shared/ventas.ts';
 /** Whole garments by each share. What rounding leaves over goes to those that came closest to one more. */
-export function repartirPedido(prendas: number, proporciones: readonly number[]): number[] {
+export function repartirPrendas(prendas: number, proporciones: readonly number[]): number[] {
   const exactas = proporciones.map((proporcion) => prendas * proporcion);
   const sobran = prendas - sumar(exactas, Math.floor);
   const conUnaMas = exactas

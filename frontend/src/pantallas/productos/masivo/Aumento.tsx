@@ -75,15 +75,15 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
   });
   const { listas } = useCatalogos();
   const { cambio, campos } = usePorcentaje();
-  const pedido = cambio && { ...cuales.datos, ...cambio };
+  const cuerpo = cambio && { ...cuales.datos, ...cambio };
   const vista = useQuery({
-    queryKey: ['aumento', pedido],
-    queryFn: () => api.post<Resultado>('/productos/aumento', pedido),
-    enabled: pedido !== null,
+    queryKey: ['aumento', cuerpo],
+    queryFn: () => api.post<Resultado>('/productos/aumento', cuerpo),
+    enabled: cuerpo !== null,
     placeholderData: keepPreviousData,
     gcTime: 0,
   });
-  const resultado = pedido === null ? NINGUNO : vista.error ? undefined : vista.data;
+  const resultado = cuerpo === null ? NINGUNO : vista.error ? undefined : vista.data;
   const { cantidad, ejemplos } = resultado ?? NINGUNO;
   const boton = cambio && cambio.porcentaje < 0 ? 'Bajar' : 'Aumentar';
 
@@ -93,7 +93,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
       const conCambio = crearApi((id) => {
         cambioId = id;
       });
-      const resultado = await conCambio.post<Resultado>('/productos/aumento', { ...pedido, aplicar: true });
+      const resultado = await conCambio.post<Resultado>('/productos/aumento', { ...cuerpo, aplicar: true });
       return { ...resultado, porcentaje, cambioId };
     },
     {
@@ -151,7 +151,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
           </>
         }
         vacio={
-          pedido ? (
+          cuerpo ? (
             <Vacio titulo={decir('Ahí no hay {productos}')} texto="Probá con otra selección." />
           ) : (
             <Vacio

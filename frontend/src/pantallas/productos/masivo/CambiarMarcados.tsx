@@ -37,17 +37,17 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
     gcTime: 0,
   });
   const renglones = consulta.data?.map((p) => {
-    const { despues = '', pedido } = cambio.hacer(p) ?? {};
-    return { id: p.id, nombre: p.nombre, antes: cambio.antes(p), despues, pedido };
+    const { despues = '', cuerpo } = cambio.hacer(p) ?? {};
+    return { id: p.id, nombre: p.nombre, antes: cambio.antes(p), despues, cuerpo };
   });
-  const cambian = renglones?.filter((r) => r.pedido) ?? [];
+  const cambian = renglones?.filter((r) => r.cuerpo) ?? [];
   const boton = `${borra ? 'Borrar' : 'Cambiar'} ${cuantosProductos(cambian.length)}`;
 
   const { avance, recorrer } = useTanda();
   const aplicar = useAccion(
     (api) =>
-      recorrer(cambian, ({ id, pedido }) =>
-        pedido === 'borrar' ? api.post(`/productos/${id}/borrar`) : api.patch(`/productos/${id}`, pedido),
+      recorrer(cambian, ({ id, cuerpo }) =>
+        cuerpo === 'borrar' ? api.post(`/productos/${id}/borrar`) : api.patch(`/productos/${id}`, cuerpo),
       ),
     {
       aviso: ({ hechos }) => `${borra ? 'Borraste' : 'Cambiaste'} ${cuantosProductos(hechos)}`,

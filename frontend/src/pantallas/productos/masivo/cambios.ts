@@ -11,7 +11,7 @@ export interface Cambio {
   /** What it is about, as the product has it now. */
   antes(p: FichaProducto): string;
   /** Nothing while the form doesn't say it yet, and for a product that it leaves as it is. */
-  hacer(p: FichaProducto): { despues: string; pedido: DatosProducto | 'borrar' } | undefined;
+  hacer(p: FichaProducto): { despues: string; cuerpo: DatosProducto | 'borrar' } | undefined;
 }
 
 const NADA = '—';
@@ -27,7 +27,7 @@ export function porPorcentaje(cambio: PorPorcentaje | null): Cambio {
       // A kit's cost follows its parts.
       const costo = incluirCosto &&
         !p.kit && { costoCentavos: precioConPorcentaje(p.costoCentavos, porcentaje) };
-      return { despues: formatearDinero(precioCentavos), pedido: { precioCentavos, ...costo } };
+      return { despues: formatearDinero(precioCentavos), cuerpo: { precioCentavos, ...costo } };
     },
   };
 }
@@ -38,7 +38,7 @@ export function mismoPrecio(precioCentavos: number | null): Cambio {
     hacer: (p) =>
       precioCentavos === null || precioCentavos === p.precioCentavos
         ? undefined
-        : { despues: formatearDinero(precioCentavos), pedido: { precioCentavos } },
+        : { despues: formatearDinero(precioCentavos), cuerpo: { precioCentavos } },
   };
 }
 
@@ -47,7 +47,7 @@ export function mismoNombre(de: 'categoria' | 'proveedor' | 'marca', nombre: str
   return {
     antes: (p) => p[de] ?? NADA,
     hacer: (p) =>
-      nombre === '' || nombre === p[de] ? undefined : { despues: nombre, pedido: { [campo]: nombre } },
+      nombre === '' || nombre === p[de] ? undefined : { despues: nombre, cuerpo: { [campo]: nombre } },
   };
 }
 
@@ -57,11 +57,11 @@ export function mismoMinimo(stockMinimo: number | null): Cambio {
     hacer: (p) =>
       stockMinimo === null || !p.controlaStock || stockMinimo === p.stockMinimo
         ? undefined
-        : { despues: formatearCantidad(stockMinimo, p.unidad), pedido: { stockMinimo } },
+        : { despues: formatearCantidad(stockMinimo, p.unidad), cuerpo: { stockMinimo } },
   };
 }
 
 export const borrarlos: Cambio = {
   antes: (p) => (p.controlaStock ? decirStock(p) : NADA),
-  hacer: (p) => (p.activo ? { despues: 'Borrado', pedido: 'borrar' } : undefined),
+  hacer: (p) => (p.activo ? { despues: 'Borrado', cuerpo: 'borrar' } : undefined),
 };

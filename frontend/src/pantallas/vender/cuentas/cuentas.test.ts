@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { MEDIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import { agregar, type Borrador, borradorNuevo, conAnticipo, type RenglonNuevo } from './borrador.ts';
-import { paraAutorizar, pedidoDe } from './entrada.ts';
+import { entradaDe, paraAutorizar } from './entrada.ts';
 import { anticipoDeSena, deEtiqueta, dePrendas, dePresupuesto, deTicket } from './renglones.ts';
 import { calcularPago, pagarCon, senaQueSobra, sumasDe } from './sumas.ts';
 
@@ -98,11 +98,11 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
   ];
   for (const [caso, venta, falta, conPin = false] of casos) {
     const sumas = sumasDe(venta, tarifas);
-    const pedido = pedidoDe(venta, tarifas, {
+    const entrada = entradaDe(venta, tarifas, {
       pago: { medio: 'efectivo', importeCentavos: sumas.faltaCentavos },
     });
-    const solo = await cajero.post('/ventas', pedido);
-    const { cuerpo } = conPin ? await dueno.post('/ventas', pedido) : solo;
+    const solo = await cajero.post('/ventas', entrada);
+    const { cuerpo } = conPin ? await dueno.post('/ventas', entrada) : solo;
     expect([sumas.faltaCentavos, cuerpo.totalCentavos], caso).toEqual([falta, sumas.totalCentavos]);
     expect([paraAutorizar(venta, sumas).length > 0, solo.estado], caso).toEqual([conPin, conPin ? 403 : 201]);
   }

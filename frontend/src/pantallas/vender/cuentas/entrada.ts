@@ -11,7 +11,7 @@ export interface Cierre {
   reintegro?: Pago['medio'];
 }
 
-export function pedidoDe(b: Borrador, tarifas: Tarifas, { pago, reintegro }: Cierre) {
+export function entradaDe(b: Borrador, tarifas: Tarifas, { pago, reintegro }: Cierre) {
   const sumas = sumasDe(b, tarifas);
   const recargos = sumas.recargoCentavos + (pago ? calcularPago(pago, tarifas).recargoCentavos : 0);
   // An order is handed over by the payment that names it, also where it had no deposit.

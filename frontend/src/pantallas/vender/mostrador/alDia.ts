@@ -73,14 +73,14 @@ export async function leerPrecioSinTicket(varianteId: number): Promise<number> {
   return (await leer<PrecioSinTicket>(`/ventas/sin-ticket/${varianteId}`)).precioCentavos;
 }
 
-const PRECIOS_POR_PEDIDO = 300;
+const PRECIOS_POR_PETICION = 300;
 
 /** From variant to centavos. */
 export async function leerPrecios(renglones: readonly Renglon[], listaId: number | null) {
   const faltan = renglones.map((r) => r.varianteId);
   const precios: Record<number, number> = {};
   while (faltan.length > 0) {
-    const variantes = faltan.splice(0, PRECIOS_POR_PEDIDO);
+    const variantes = faltan.splice(0, PRECIOS_POR_PETICION);
     Object.assign(precios, await insistir(() => api.post('/ventas/precios', { listaId, variantes })));
   }
   return precios;

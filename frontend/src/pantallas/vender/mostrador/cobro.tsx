@@ -11,7 +11,7 @@ import { abrirCajonTras } from '@/venta/cajon.ts';
 import type { ConfigVentas } from '@/venta/config.ts';
 import { ticketDe } from '@/venta/ticket.tsx';
 import { borradorNuevo } from '../cuentas/borrador.ts';
-import { type Cierre, esLaEnviada, paraAutorizar, pedidoDe } from '../cuentas/entrada.ts';
+import { type Cierre, entradaDe, esLaEnviada, paraAutorizar } from '../cuentas/entrada.ts';
 import { sumasDe } from '../cuentas/sumas.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro } from '../dialogos/Cobro.tsx';
@@ -84,9 +84,9 @@ const cambioElTotal = (antes: number) =>
 /** The PIN is asked last, for the sale as it is charged, and goes nowhere but into that request. */
 async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<Venta | undefined> {
   const sumas = sumasDe(borrador.leer(), config);
-  const pedido = pedidoDe(borrador.leer(), config, cierre);
+  const cuerpo = entradaDe(borrador.leer(), config, cierre);
   const motivos = puede('ventas', 'editar') ? [] : paraAutorizar(borrador.leer(), sumas);
-  if (motivos.length === 0) return enviar(pedido);
+  if (motivos.length === 0) return enviar(cuerpo);
 
   let anterior: { usuarioId: number; rechazo: ErrorApi } | undefined;
   for (;;) {
@@ -95,7 +95,7 @@ async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<V
     ));
     if (!autorizacion) return undefined;
     try {
-      return await enviar({ ...pedido, autorizacion });
+      return await enviar({ ...cuerpo, autorizacion });
     } catch (error) {
       if (!(error instanceof ErrorApi && [403, 429].includes(error.estado))) throw error;
       anterior = { usuarioId: autorizacion.usuarioId, rechazo: error };
@@ -103,12 +103,12 @@ async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<V
   }
 }
 
-async function enviar(pedido: object): Promise<Venta> {
+async function enviar(cuerpo: object): Promise<Venta> {
   const envio = { instante: new Date().toISOString(), usuario: contexto.leer()?.usuario.nombre ?? '' };
   cambiar((b) => ({ ...b, envio }));
   registro.poner('enviando');
   try {
-    return await api.post<Venta>('/ventas', pedido, { 'tvl-id-venta': borrador.leer().id });
+    return await api.post<Venta>('/ventas', cuerpo, { 'tvl-id-venta': borrador.leer().id });
   } catch (error) {
     const laRechazo = error instanceof ErrorApi && error.estado >= 400 && error.estado < 500;
     if (laRechazo) {
