@@ -1,3 +1,4 @@
+import { unirAlas } from '#servidor/alas.ts';
 import type { Base } from '#servidor/db/conexion.ts';
 import { fechaLocalISO } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
@@ -63,6 +64,7 @@ const DIAS = 120;
  */
 export function llenarEjemplo(db: Base, opciones: OpcionesEjemplo): Ejemplo {
   const { rubro, productos, semilla = 1, hasta = new Date() } = opciones;
+  unirAlas(db);
   const negocio = NEGOCIOS[rubro];
   const azar = crearAzar(semilla);
   const dias = planear(negocio, azar, hasta.getTime(), opciones.ventas ?? negocio.ventasPorDia * DIAS);

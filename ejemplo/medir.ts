@@ -1,9 +1,11 @@
 /** npm run medir [-- --productos N --ventas N]: how long what people feel takes in a large shop, beside its floor. */
+
 import { cpSync, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import Database from 'better-sqlite3';
+import { unirAlas } from '#servidor/alas.ts';
 import { abrirBase, type Base } from '#servidor/db/conexion.ts';
 import { correrMigraciones } from '#servidor/db/migraciones.ts';
 import { columna, dato, sql } from '#servidor/db/sql.ts';
@@ -37,6 +39,7 @@ const carpeta = mkdtempSync(join(tmpdir(), 'medir-'));
 try {
   cpSync(negocio(Number(values.productos), Number(values.ventas)), join(carpeta, 'tvl.db'));
   const db = abrirBase(join(carpeta, 'tvl.db'));
+  unirAlas(db);
   await prepararBusqueda(db);
   console.log('\n                                           mediana     peor     piso   veces el piso');
   for (const medida of medidas(db)) await medir(medida);

@@ -1,4 +1,5 @@
 import Database from 'better-sqlite3';
+import { unirAlas } from '#servidor/alas.ts';
 import { type Base, registrarFunciones } from '#servidor/db/conexion.ts';
 import { correrMigraciones } from '#servidor/db/migraciones.ts';
 
@@ -21,5 +22,6 @@ export function baseDePrueba(): Base {
   const db = new Database(baseMigrada());
   db.pragma('foreign_keys = ON');
   registrarFunciones(db);
+  unirAlas(db);
   return db;
 }

@@ -3,6 +3,7 @@ import { closeSync, mkdtempSync, openSync, readSync, rmSync, writeFileSync } fro
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
+import { unirAlas } from '#servidor/alas.ts';
 import { type Base, registrarFunciones } from '#servidor/db/conexion.ts';
 import { columna, dato, filas, type Sql, sql, transaccion } from '#servidor/db/sql.ts';
 import { abrirCaja, cerrarCaja, movimientoCaja } from '#servidor/lib/caja/caja.ts';
@@ -82,6 +83,7 @@ function abrir(archivo: string): Negocio {
   db.pragma('synchronous = OFF');
   db.pragma('foreign_keys = ON');
   registrarFunciones(db);
+  unirAlas(db);
   guardarAjuste(db, 'clientes_frecuentes', { puntos: { activo: true }, descuentoFijo: { activo: true } });
   guardarAjuste(db, 'medios_pago', [
     { id: 'efectivo', recargo: -7.5 },

@@ -1,13 +1,13 @@
 import { existsSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import express, { type Express } from 'express';
+import { programarTrabajos, unirAlas } from './alas.ts';
 import { armarApi, leerCuerpo } from './api.ts';
 import { type Config, cargarConfig, type Opciones } from './config.ts';
 import { abrirBase, type Base } from './db/conexion.ts';
 import { copiarBaseSincronico } from './db/copias.ts';
 import { correrMigraciones } from './db/migraciones.ts';
 import { configurarAdjuntos } from './lib/archivos/adjuntos.ts';
-import { prepararBusqueda } from './lib/catalogo/busqueda.ts';
 import { borrarAjuste, guardarAjuste } from './lib/nucleo/ajustes.ts';
 import { completarPermisosSumados } from './lib/nucleo/permisosSumados.ts';
 import { registro } from './lib/nucleo/registro.ts';
@@ -36,10 +36,12 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
   const config = cargarConfig(opciones);
   const db = abrirBase(config.archivoBase);
   actualizarBase(db, config);
+  unirAlas(db);
   completarPermisosSumados(db);
   const sesiones = new Sesiones(db, config.secreto);
   configurarAdjuntos(config.carpetaAdjuntos, config.secreto);
   registrarServicio(db, config);
+  const detenerTrabajos = programarTrabajos(db, config);
   const app = armarAplicacion(config, armarApi(db, config, sesiones));
   let http: Server | undefined;
 
@@ -54,10 +56,10 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
       const puerto = typeof direccion === 'object' && direccion ? direccion.port : config.puerto;
       const url = `http://${config.host}:${puerto}`;
       registro.info(`Servidor local listo en ${url}`);
-      prepararBusqueda(db).catch((error) => registro.error('No se pudo preparar la búsqueda', error));
       return { puerto, url };
     },
     async cerrar() {
+      detenerTrabajos();
       if (http) await dejarDeEscuchar(http);
       cerrarBase(db);
     },

@@ -1,5 +1,6 @@
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
+import { logoComercio } from '../lib/archivos/adjuntos.ts';
 import { leerComercio } from '../lib/nucleo/comercio.ts';
 import { armarContexto } from '../lib/nucleo/contexto.ts';
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
@@ -41,7 +42,7 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
   });
   const contextoActual = (p: Peticion) => contexto(obtenerUsuario(db, usuarioDe(p).id) ?? usuarioDe(p));
 
-  r.get('/estado', () => estadoSistema(db));
+  r.get('/estado', () => estadoSistema(db, logoComercio(db)));
   r.post('/primera-configuracion', (p) => {
     const { dueno, codigoRescate } = configurar(db, campos(p.body));
     return creado({ ...abrirSesion(dueno), codigoRescate });

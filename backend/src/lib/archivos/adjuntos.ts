@@ -13,7 +13,7 @@ import { texto } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
-import { adaptadorTabla, leerFila, registrar, registrarEntidad } from '../nucleo/auditoria.ts';
+import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import { idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
@@ -68,14 +68,14 @@ const FILA = adaptadorTabla({
   columnaActivo: 'activo',
 });
 
-registrarEntidad('adjunto', {
+export const ENTIDAD_ADJUNTO: Adaptador = {
   ...FILA,
   escribir(db, id, estado, existe) {
     FILA.escribir(db, id, estado, existe);
     const preferida = estado.principal === 1 ? id : idDe(estado.principal_anterior);
     acomodarPrincipal(db, adjuntoPorId(db, id), preferida);
   },
-});
+};
 
 // --- Reading -------------------------------------------------------------------------------------
 

@@ -2,7 +2,7 @@ import { formatearImporte } from '#shared/formato.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
@@ -289,7 +289,7 @@ function importeOpcional(valor: unknown, que: string): number | null {
   return estaVacio(valor) ? null : importe(valor, que);
 }
 
-registrarDeshacedor('caja_movimiento', (db, { antes }) => {
+export const deshacerMovimiento: Deshacedor = (db, { antes }) => {
   const id = idDe(campos(antes).movimientoId);
   const cerrada = dato<string>(
     db,
@@ -297,4 +297,4 @@ registrarDeshacedor('caja_movimiento', (db, { antes }) => {
   );
   if (cerrada) throw new ErrorUsuario('No se puede deshacer: esa caja ya se cerró.');
   ejecutar(db, sql`UPDATE caja_movimientos SET activo = 0 WHERE id = ${id}`);
-});
+};

@@ -4,10 +4,9 @@ import { comisionDe, EMPRESAS_MAXIMO, type Medio, NOMBRE_COBRO, NOMBRE_MEDIO } f
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type CambioDeshecho, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, centavosDe, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { senaDisponible } from '../ventas/senas.ts';
 import { cajaParaVender } from './caja.ts';
 import { mediosPago } from './medios.ts';
 
@@ -198,12 +197,19 @@ export function guardarRecargas(db: Base, datos: Campos): Recargas {
   return recargas;
 }
 
+/** What is left of a layaway's deposit, which only sales know. */
+export type SenaDisponible = (db: Base, senaId: number) => number;
+
 /** Top-ups, and the payments of a layaway. */
-registrarDeshacedor('cobro', (db, { antes }) => {
+export function deshacerCobro(
+  db: Base,
+  { antes }: CambioDeshecho,
+  senaDisponible: SenaDisponible,
+): undefined {
   const id = idDe(campos(antes).cobroId);
   activarCobro(db, id, false);
   const senaId = dato<number>(db, sql`SELECT ref_id FROM cobros WHERE id = ${id} AND tipo = 'sena'`);
   if (senaId && senaDisponible(db, senaId) < 0) {
     throw new ErrorUsuario('No se puede deshacer: esa seña ya se usó o se devolvió.');
   }
-});
+}

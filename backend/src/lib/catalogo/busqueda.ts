@@ -3,6 +3,7 @@ import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql } from '../../db/sql.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { campos } from '../nucleo/entrada.ts';
+import { registro } from '../nucleo/registro.ts';
 import { crearRespiro } from '../nucleo/respiro.ts';
 import { quienTieneElCodigo } from './codigos.ts';
 
@@ -111,6 +112,14 @@ function agregarParecidos(db: Base, buscadas: readonly string[], limite: number,
     if (ids.size >= limite) return;
     ids.add(id);
   }
+}
+
+/** Starts reading the words once the service is up. The reading ends by itself when the database closes. */
+export function programarBusqueda(db: Base): () => void {
+  const espera = setTimeout(() => {
+    prepararBusqueda(db).catch((error) => registro.error('No se pudo preparar la búsqueda', error));
+  }).unref();
+  return () => clearTimeout(espera);
 }
 
 /** Reads the words little by little, so that the first search of the day doesn't wait for them. */

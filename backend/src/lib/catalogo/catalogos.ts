@@ -1,24 +1,24 @@
 import { cuantos, normalizarEspacios } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, nombre, sql, transaccion } from '../../db/sql.ts';
-import { leerFila, registrar, registrarEntidad } from '../nucleo/auditoria.ts';
+import { type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /** What products are grouped by, bought from and priced in. */
 
-registrarEntidad('categoria', {
+export const ENTIDAD_CATEGORIA: EspecificacionTabla = {
   nombreVisible: 'la categoría',
   tabla: 'categorias',
   columnas: ['nombre', 'activo', 'actualizado'],
   columnaActivo: 'activo',
-});
+};
 
-registrarEntidad('proveedor', {
+export const ENTIDAD_PROVEEDOR: EspecificacionTabla = {
   nombreVisible: 'el proveedor',
   tabla: 'proveedores',
   columnas: ['nombre', 'codigo', 'cuit', 'telefono', 'contacto', 'notas', 'activo', 'actualizado'],
   columnaActivo: 'activo',
-});
+};
 
 export interface Catalogos {
   categorias: { id: number; nombre: string }[];

@@ -4,7 +4,7 @@ import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
@@ -507,15 +507,15 @@ function moverPrecios(db: Base, id: number, desde: Sql, hasta: Sql, cuales: Sql)
 
 // --- Undoing -------------------------------------------------------------------------------------
 
-registrarDeshacedor('liquidacion', (db, { antes }) => {
+export const deshacerLiquidacion: Deshacedor = (db, { antes }) => {
   const { id } = leerAntes(antes);
   if (yaTermino(db, id)) return YA_HABIA_TERMINADO;
   const { saltados } = restaurar(db, id);
   cerrar(db, id);
   return saltados.length > 0 ? `${saltados.length} ${QUEDARON_A_MANO}` : undefined;
-});
+};
 
-registrarDeshacedor('liquidacion_fin', (db, { antes }) => {
+export const deshacerFinLiquidacion: Deshacedor = (db, { antes }) => {
   const { id, saltados } = leerAntes(antes);
   const enCurso = productosEnCurso(db);
   const otra = columna<number>(
@@ -544,17 +544,17 @@ registrarDeshacedor('liquidacion_fin', (db, { antes }) => {
     sql`UPDATE liquidaciones SET fin = NULL, vence = IIF(vence < ${hoy}, NULL, vence) WHERE id = ${id}`,
   );
   return undefined;
-});
+};
 
-registrarDeshacedor('liquidacion_suma', (db, { antes }) => {
+export const deshacerSumaLiquidacion: Deshacedor = (db, { antes }) => {
   const { id, productos } = leerAntes(antes);
   const termino = yaTermino(db, id);
   if (!termino) restaurar(db, id, productos);
   sacar(db, id, productos);
   return termino ? YA_HABIA_TERMINADO : undefined;
-});
+};
 
-registrarDeshacedor('liquidacion_quita', (db, { antes }) => {
+export const deshacerQuitaLiquidacion: Deshacedor = (db, { antes }) => {
   const { id, productoId, saltados } = leerAntes(antes);
   if (yaTermino(db, id)) throw new ErrorUsuario('No se puede deshacer: esa liquidación ya terminó.');
   if (productosEnCurso(db).has(productoId)) {
@@ -567,7 +567,7 @@ registrarDeshacedor('liquidacion_quita', (db, { antes }) => {
   );
   if (saltados.length === 0) rebajar(db, id, sql`producto_id = ${productoId}`);
   return undefined;
-});
+};
 
 const YA_HABIA_TERMINADO = 'ya había terminado';
 

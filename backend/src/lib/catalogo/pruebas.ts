@@ -3,7 +3,7 @@ import { etiquetaVariante } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { cantidad, leerStock, moverStock } from './stock.ts';
@@ -320,7 +320,7 @@ function leerPruebas(db: Base, cuales: Sql): Prueba[] {
   return pruebas;
 }
 
-registrarDeshacedor('prueba', (db, { antes }, quien) => {
+export const deshacerPrueba: Deshacedor = (db, { antes }, quien) => {
   const { id, items } = leerPrueba(db, idDe(campos(antes).pruebaId));
   if (items.some((i) => i.estado !== 'afuera')) {
     throw new ErrorUsuario(
@@ -336,9 +336,9 @@ registrarDeshacedor('prueba', (db, { antes }, quien) => {
   }
   cerrarSiCorresponde(db, id, ahora);
   return undefined;
-});
+};
 
-registrarDeshacedor('prueba_item', (db, { antes }, quien) => {
+export const deshacerItemPrueba: Deshacedor = (db, { antes }, quien) => {
   const { itemId, estado } = campos(antes);
   const item = itemSinCambios(db, idDe(itemId), estado);
   cambiarEstado(db, item, 'afuera');
@@ -347,13 +347,13 @@ registrarDeshacedor('prueba_item', (db, { antes }, quien) => {
     moverStock(db, item.varianteId, -item.cantidad, 'prueba', motivo, quien, `prueba:${item.pruebaId}`);
   }
   return undefined;
-});
+};
 
-registrarDeshacedor('prueba_plazo', (db, { antes }) => {
+export const deshacerPlazoPrueba: Deshacedor = (db, { antes }) => {
   const { pruebaId, vence, nuevo } = campos(antes);
   ejecutar(
     db,
     sql`UPDATE pruebas SET vence = ${texto(vence)} WHERE id = ${idDe(pruebaId)} AND vence = ${texto(nuevo)}`,
   );
   return undefined;
-});
+};

@@ -2,7 +2,7 @@ import { cuantos, haceDias, redondear, texto } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDelCamino, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { cantidad, moverStock } from './stock.ts';
@@ -334,7 +334,7 @@ function loQueNadieEncontro(db: Base, recuento: Recuento): CambioDeStock[] {
   );
 }
 
-registrarDeshacedor('recuento', (db, { antes }, quien) => {
+export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {
   const { recuentoId, deltas } = campos(antes);
   const id = Number(recuentoId);
   for (const cambio of Array.isArray(deltas) ? deltas : []) {
@@ -344,7 +344,7 @@ registrarDeshacedor('recuento', (db, { antes }, quien) => {
   }
   ejecutar(db, sql`UPDATE recuentos SET estado = 'abierto', cerrado = NULL WHERE id = ${id}`);
   return undefined;
-});
+};
 
 export function descartarRecuento(db: Base, id: number): void {
   recuentoAbierto(db, id);

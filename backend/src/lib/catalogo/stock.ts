@@ -2,7 +2,7 @@ import { enMayuscula, esDia, formatearDia, redondear } from '#shared/formato.ts'
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, estaVacio, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { nombreVariante } from './variantes.ts';
@@ -175,13 +175,13 @@ export function ingresarLote(
   return id;
 }
 
-registrarDeshacedor('ajuste_stock', (db, { antes }, quien) => {
+export const deshacerAjusteStock: Deshacedor = (db, { antes }, quien) => {
   const { varianteId, delta } = campos(antes);
   const { stock } = moverStock(db, Number(varianteId), -Number(delta), 'ajuste', 'Deshacer ajuste', quien);
   return `quedan ${stock}`;
-});
+};
 
-registrarDeshacedor('lote', (db, { antes }, quien) => {
+export const deshacerLote: Deshacedor = (db, { antes }, quien) => {
   const { loteId, varianteId, productoSinLotes } = campos(antes);
   const id = Number(loteId);
   const queda = dato<number>(db, sql`SELECT cantidad FROM lotes WHERE id = ${id}`) ?? 0;
@@ -201,4 +201,4 @@ registrarDeshacedor('lote', (db, { antes }, quien) => {
     );
   }
   return undefined;
-});
+};

@@ -3,7 +3,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, centavosDe, idDe, notaOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { type Cliente, obtenerCliente } from './ficha.ts';
@@ -178,17 +178,17 @@ function anotar(db: Base, movimiento: MovimientoNuevo): number {
   ).id;
 }
 
-registrarDeshacedor('cuenta_pago', (db, { antes }) => {
+export const deshacerPagoCliente: Deshacedor = (db, { antes }) => {
   const { movimientoId, cobroId } = campos(antes);
   activarCobro(db, idDe(cobroId), false);
   quitar(db, idDe(movimientoId));
   return undefined;
-});
+};
 
-registrarDeshacedor('cuenta_ajuste', (db, { antes }) => {
+export const deshacerAjusteCliente: Deshacedor = (db, { antes }) => {
   quitar(db, idDe(campos(antes).movimientoId));
   return undefined;
-});
+};
 
 function quitar(db: Base, movimientoId: number): void {
   ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = 0 WHERE id = ${movimientoId}`);

@@ -11,7 +11,7 @@ import {
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
@@ -319,12 +319,12 @@ function numero(clave: keyof typeof LIMITES, nuevos: Campos, antes: number): num
   return redondeado;
 }
 
-registrarDeshacedor('puntos_ajuste', (db, { antes }) => {
+export const deshacerAjustePuntos: Deshacedor = (db, { antes }) => {
   ejecutar(db, sql`UPDATE puntos_movimientos SET activo = 0 WHERE id = ${idDe(campos(antes).id)}`);
   return undefined;
-});
+};
 
-registrarDeshacedor('config_frecuentes', (db, { antes }) => {
+export const deshacerConfigFrecuentes: Deshacedor = (db, { antes }) => {
   guardarAjuste(db, AJUSTE, campos(antes).config);
   return undefined;
-});
+};

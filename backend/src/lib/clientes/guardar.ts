@@ -3,7 +3,7 @@ import { formatearImporte, nombrePersona, redondear, soloDigitos, texto } from '
 import type { Base } from '../../db/conexion.ts';
 import { nombre as columna, dato, ejecutar, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
 import { ponerCodigo, verificarNumeroLibre } from '../catalogo/codigos.ts';
-import { leerFila, registrar, registrarEntidad } from '../nucleo/auditoria.ts';
+import { type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   centavosDe,
@@ -265,7 +265,7 @@ function leerDiasVisita(valor: unknown): string | null {
 
 // --- Undoing -------------------------------------------------------------------------------------
 
-registrarEntidad('cliente', {
+export const ENTIDAD_CLIENTE: EspecificacionTabla = {
   nombreVisible: 'el cliente',
   tabla: 'clientes',
   columnas: [
@@ -298,4 +298,4 @@ registrarEntidad('cliente', {
     const codigo = texto(resultado.codigo);
     verificarNumeroLibre(db, 'clientes', id, codigo, 'Cambiale el número a ese cliente y volvé a deshacer.');
   },
-});
+};

@@ -1,7 +1,7 @@
 import { cuitValido, formatearCuit, soloDigitos } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, sql, transaccion } from '../../db/sql.ts';
-import { leerFila, registrar, registrarEntidad } from './auditoria.ts';
+import { type EspecificacionTabla, leerFila, registrar } from './auditoria.ts';
 import { type Campos, textoOpcional } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 
@@ -19,11 +19,11 @@ export interface Comercio {
   telefono: string | null;
 }
 
-registrarEntidad('comercio', {
+export const ENTIDAD_COMERCIO: EspecificacionTabla = {
   nombreVisible: 'los datos del comercio',
   tabla: 'comercio',
   columnas: ['nombre', 'cuit', 'condicion_iva', 'domicilio', 'telefono', 'actualizado'],
-});
+};
 
 /** The table holds this one row. */
 const ID = 1;

@@ -9,7 +9,7 @@ import { esRubro, RUBROS, RUBROS_SIN_TIENDA_ONLINE, type Rubro } from '#shared/r
 import type { Base } from '../../db/conexion.ts';
 import { transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
-import { registrar, registrarDeshacedor } from './auditoria.ts';
+import { type Deshacedor, registrar } from './auditoria.ts';
 import { type Campos, campos } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 import type { Usuario } from './usuarios.ts';
@@ -24,9 +24,9 @@ const FUNCIONES_ADICIONALES: readonly Funcion[] = [
   'tiendas_online',
 ];
 
-registrarDeshacedor('funciones_apagadas', (db, { antes }) => {
+export const deshacerFuncionesApagadas: Deshacedor = (db, { antes }) => {
   guardarAjuste(db, 'funciones_apagadas', campos(antes).apagadas ?? []);
-});
+};
 
 /** undefined before the first configuration. */
 export function leerRubro(db: Base): Rubro | undefined {

@@ -2,7 +2,6 @@ import { nombrePersona } from '#shared/formato.ts';
 import { esRubro, RUBROS, type Rubro } from '#shared/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
 import { transaccion } from '../../db/sql.ts';
-import { logoComercio } from '../archivos/adjuntos.ts';
 import { guardarAjuste } from './ajustes.ts';
 import { registrar } from './auditoria.ts';
 import { guardarComercio, leerComercio, validarNombreComercio } from './comercio.ts';
@@ -23,13 +22,13 @@ export function configurado(db: Base): boolean {
 export type EstadoSistema = ReturnType<typeof estadoSistema>;
 
 /** The first thing that the screens ask, before anybody signs in. */
-export function estadoSistema(db: Base) {
+export function estadoSistema(db: Base, logo: string | null) {
   return {
     configurado: configurado(db),
     comercio: leerComercio(db)?.nombre ?? null,
     usuarios: resumenUsuarios(db),
     copiaNube: servicioDisponible(db),
-    logo: logoComercio(db),
+    logo,
   };
 }
 

@@ -5,7 +5,7 @@ import type { Permisos } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { leerJson } from './ajustes.ts';
-import { adaptadorTabla, leerFila, registrar, registrarEntidad } from './auditoria.ts';
+import { type Adaptador, adaptadorTabla, leerFila, registrar } from './auditoria.ts';
 import { type Campos, campos } from './entrada.ts';
 import { ErrorUsuario, noEncontrado, sinPermiso } from './errores.ts';
 import { hashPin, pinCorrecto, validarPin } from './pin.ts';
@@ -58,13 +58,13 @@ const FILA = adaptadorTabla({
   },
 });
 
-registrarEntidad('usuario', {
+export const ENTIDAD_USUARIO: Adaptador = {
   ...FILA,
   escribir(db, id, estado, existe) {
     FILA.escribir(db, id, estado, existe);
     if (estado.activo !== 1) cerrarSesionesDe(db, id);
   },
-});
+};
 
 /** What somebody who is no owner has no permission for. */
 export const CAMBIAR_A_UN_DUENO = 'cambiar los datos de un dueño';

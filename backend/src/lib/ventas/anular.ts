@@ -3,7 +3,7 @@ import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacerVolverAPrueba, volverAPrueba } from '../catalogo/pruebas.ts';
 import { moverStock } from '../catalogo/stock.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { marcarEncargo } from './especiales.ts';
@@ -12,13 +12,14 @@ import { marcarPresupuestoVendido, reabrirPresupuesto } from './presupuestos.ts'
 import { devueltoDe } from './renglones.ts';
 import { salidasDeVenta } from './salidas.ts';
 import { reabrirSena, retirarPrendas, senaDisponible } from './senas.ts';
-import { vecinos } from './vecinos.ts';
+import { vecinosDe } from './vecinos.ts';
 
 /**
  * A sale is never deleted: it is annulled, which takes back everything that it did, and the annulment can be undone.
  * The till counts sales in force only, so neither moves money; that is why both need the sale's shift to be open.
  */
 export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioId: number): Venta {
+  const vecinos = vecinosDe(db);
   const anulada = transaccion(db, () => {
     const venta = obtenerVenta(db, ventaId);
     controlarAnulacion(db, venta);
@@ -52,7 +53,8 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
   return anulada;
 }
 
-registrarDeshacedor('venta_anulada', (db, { antes }, quien) => {
+export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
+  const vecinos = vecinosDe(db);
   const { ventaId, vales } = campos(antes);
   const venta = obtenerVenta(db, idDe(ventaId));
   if (venta.estado !== 'anulada') return undefined;
@@ -73,7 +75,7 @@ registrarDeshacedor('venta_anulada', (db, { antes }, quien) => {
   vecinos.obras?.alReaplicarVentaObra(db, venta.id);
   vecinos.facturacion?.avisarNuevaFactura(db);
   return undefined;
-});
+};
 
 function controlarAnulacion(db: Base, { id, estado, cajaCerrada }: Venta): void {
   if (estado === 'anulada') throw new ErrorUsuario('Esa venta ya está anulada.');
@@ -188,6 +190,7 @@ export function deshacerPagosEspeciales(
   reaplicar: boolean,
   usuarioId: number,
 ): void {
+  const vecinos = vecinosDe(db);
   ejecutar(db, sql`UPDATE puntos_movimientos SET activo = ${reaplicar ? 1 : 0} WHERE venta_id = ${ventaId}`);
   vecinos.planes?.planesAlAnular(db, ventaId, reaplicar);
   vecinos.usadas?.usadasAlAnular(db, ventaId, reaplicar, usuarioId);
@@ -277,6 +280,7 @@ function moverEncargo(db: Base, { refId }: PagoConReferencia, reaplicar: boolean
 
 /** What the sale closed is open again. */
 function soltar(db: Base, ventaId: number, usuarioId: number): void {
+  const vecinos = vecinosDe(db);
   reabrirSena(db, ventaId, usuarioId);
   reabrirPresupuesto(db, ventaId);
   vecinos.pedidos?.reabrirPedidoDeVenta(db, ventaId);
@@ -286,6 +290,7 @@ function soltar(db: Base, ventaId: number, usuarioId: number): void {
 
 /** Closes it again, unless somebody else did in the meantime. */
 function volverAAtar(db: Base, ventaId: number): void {
+  const vecinos = vecinosDe(db);
   volverARetirar(db, ventaId);
   const venta = fila<{
     presupuesto: number | null;

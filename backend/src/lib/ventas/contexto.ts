@@ -4,7 +4,7 @@ import type { Base } from '../../db/conexion.ts';
 import { fila, sql } from '../../db/sql.ts';
 import { type Campos, campos, estaVacio, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { vecinos } from './vecinos.ts';
+import { type Vecinos, vecinosDe } from './vecinos.ts';
 
 /** Given by the callers, never by a request. */
 export interface OpcionesVenta {
@@ -21,6 +21,7 @@ export interface OpcionesVenta {
 /** A sale while it is being registered. */
 export interface VentaEnCurso {
   db: Base;
+  vecinos: Vecinos;
   entrada: Campos;
   usuarioId: number;
   permisos: Permisos;
@@ -53,6 +54,7 @@ export function prepararVenta(
   funciones: ReadonlySet<Funcion>,
   opciones: OpcionesVenta,
 ): VentaEnCurso {
+  const vecinos = vecinosDe(db);
   const puedeAnular = alcanza(permisos.ventas, 'editar');
   const clienteId = idOpcional(entrada.clienteId);
   const listaId = idOpcional(entrada.listaId);
@@ -63,6 +65,7 @@ export function prepararVenta(
   }
   return {
     db,
+    vecinos,
     entrada,
     usuarioId,
     permisos,
@@ -111,7 +114,7 @@ function leerPedido(
 ): Pedido | undefined {
   if (id === null) return undefined;
   const pedido =
-    vecinos.pedidos && funciones.has('pedidos')
+    vecinosDe(db).pedidos && funciones.has('pedidos')
       ? fila<Pedido>(
           db,
           sql`SELECT id, cliente_id, lista_id FROM pedidos

@@ -7,7 +7,7 @@ import { dato, ejecutar, filas, nombre, type Sql, sql, transaccion } from '../..
 import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
-import { adaptadorTabla, leerFila, registrar, registrarEntidad } from '../nucleo/auditoria.ts';
+import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, estaVacio, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
@@ -42,7 +42,7 @@ export interface Encargo extends FilaEncargo {
   foto: string | null;
 }
 
-registrarEntidad('encargo', {
+export const ENTIDAD_ENCARGO: Adaptador = {
   ...adaptadorTabla({
     nombreVisible: 'el encargo',
     tabla: 'encargos',
@@ -73,7 +73,7 @@ registrarEntidad('encargo', {
     },
   }),
   instantes: ['actualizado'],
-});
+};
 
 // --- Reading -------------------------------------------------------------------------------------
 

@@ -11,7 +11,6 @@ import { senaDelEncargo } from './encargos.ts';
 import type { Renglon } from './renglones.ts';
 import { senaDisponible, valorQueQueda } from './senas.ts';
 import { normalizarCodigoVale, usarVale } from './vales.ts';
-import { vecinos } from './vecinos.ts';
 
 /** The sale's row, as soon as it stands. */
 export interface VentaAnotada {
@@ -154,35 +153,35 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
 
   usado: {
     controlar(v, datos) {
-      if (!vecinos.usadas || !v.funciones.has('bici_usada')) throw noHabilitado();
+      if (!v.vecinos.usadas || !v.funciones.has('bici_usada')) throw noHabilitado();
       // A supervisor who agreed to the prices was told of no bike.
       if (!v.puedeAnular && !v.opciones.desdeTienda) {
         throw new ErrorUsuario('No tenés permiso para tomar una bici usada.', PEDILE_VENTAS, 403);
       }
-      vecinos.usadas.validarUsada(datos.usado);
+      v.vecinos.usadas.validarUsada(datos.usado);
     },
     usar(v, { id: ventaId, numero, clienteId }, { importeCentavos: valor, datos }) {
-      if (!vecinos.usadas) return null;
-      const bici = vecinos.usadas.validarUsada(datos.usado);
+      if (!v.vecinos.usadas) return null;
+      const bici = v.vecinos.usadas.validarUsada(datos.usado);
       const toma = { ventaId, numero, clienteId, bici, valor };
-      return vecinos.usadas.tomarBiciUsada(v.db, toma, v.usuarioId, v.funciones);
+      return v.vecinos.usadas.tomarBiciUsada(v.db, toma, v.usuarioId, v.funciones);
     },
   },
 
   plan: {
     controlar(v, datos) {
-      if (!vecinos.planes || !v.funciones.has('cuotas_propias')) throw noHabilitado();
+      if (!v.vecinos.planes || !v.funciones.has('cuotas_propias')) throw noHabilitado();
       if (!idOpcional(datos.refId)) throw faltaQuienPaga();
-      vecinos.planes.validarPlanVenta(datos.plan, diaDe(v.opciones.fecha));
+      v.vecinos.planes.validarPlanVenta(datos.plan, diaDe(v.opciones.fecha));
     },
     usar(v, { id: ventaId, fecha: instante }, { importeCentavos: capital, datos }) {
-      if (!vecinos.planes) return null;
+      if (!v.vecinos.planes) return null;
       const clienteId = idDe(datos.refId);
       if (dato(v.db, sql`SELECT 1 FROM clientes WHERE id = ${clienteId} AND activo = 1`) === undefined) {
         throw faltaQuienPaga();
       }
-      const plan = vecinos.planes.validarPlanVenta(datos.plan, diaDe(instante));
-      return vecinos.planes.crearPlanVenta(v.db, { ventaId, clienteId, capital, plan, instante });
+      const plan = v.vecinos.planes.validarPlanVenta(datos.plan, diaDe(instante));
+      return v.vecinos.planes.crearPlanVenta(v.db, { ventaId, clienteId, capital, plan, instante });
     },
   },
 };

@@ -8,7 +8,7 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { campos, enteroEntre } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 import { devueltoDe } from './renglones.ts';
-import { vecinos } from './vecinos.ts';
+import { vecinosDe } from './vecinos.ts';
 
 /** A sale as everybody reads it. */
 export interface Venta {
@@ -159,6 +159,7 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
     sql`SELECT venta_id AS ventaId, codigo, importe_centavos AS importeCentavos
         FROM vales WHERE venta_id IN ${conjunto(ids)} AND tipo = 'cambio' AND activo = 1`,
   );
+  const vecinos = vecinosDe(db);
   const obras = vecinos.obras?.obrasDeVentas(db, ids);
   const comprobantes = vecinos.facturacion?.comprobantesDeVentas(db, ids);
 

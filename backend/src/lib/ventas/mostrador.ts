@@ -5,7 +5,7 @@ import { ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { leerTeclas, ponerTeclas } from '../catalogo/productos/teclas.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, enteroEntre, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
@@ -50,11 +50,11 @@ export function guardarTeclas(db: Base, variantes: unknown, autorId: number): Te
   });
 }
 
-registrarDeshacedor('teclas_rapidas', (db, { antes }) => {
+export const deshacerTeclas: Deshacedor = (db, { antes }) => {
   const { ids } = campos(antes);
   ponerTeclas(db, Array.isArray(ids) ? ids : []);
   return undefined;
-});
+};
 
 export interface MasVendido extends Tecla {
   cantidad: number;

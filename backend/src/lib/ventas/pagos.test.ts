@@ -11,7 +11,7 @@ import { guardarAjuste } from '../nucleo/ajustes.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { cambiarEstadoEncargo, guardarEncargo } from './encargos.ts';
 import { emitirVale, obtenerVale } from './vales.ts';
-import { vecinos } from './vecinos.ts';
+import { presentarVecinos, vecinosDe } from './vecinos.ts';
 
 let db: Base;
 let remera: number;
@@ -139,34 +139,31 @@ test('an insurer doesn’t pay what its customer took on', () => {
         VALUES (1, 1, ${aseguradora}, ${aseguradora}, 30000, ${ahora}, ${ahora})`,
   );
   const nada = () => {};
-  vecinos.ordenes = {
+  const ordenes = {
     renglonDeOrden: () => ({ cantidad: 1, precio: 1000_00, nombre: 'Pintura' }),
     controlarOrdenCompleta: nada,
     marcarOrdenCobrada: nada,
     desmarcarOrdenCobrada: nada,
   };
-  try {
-    const cobrar = (importeCentavos: number) =>
-      vender(
-        db,
-        {
-          ordenId,
-          items: [{ varianteId: remera, ordenItemId: 1 }],
-          pagos: [
-            { medio: 'cuenta', refId: aseguradora, importeCentavos },
-            { medio: 'efectivo', importeCentavos: 1000_00 - importeCentavos },
-          ],
-        },
-        { permisos: CAJERO },
-      );
-    expect(rechazo(() => cobrar(700_01))).toBe(
-      'La aseguradora no paga la franquicia. La franquicia de $ 300,00 la paga el cliente.',
+  presentarVecinos(db, { ...vecinosDe(db), ordenes });
+  const cobrar = (importeCentavos: number) =>
+    vender(
+      db,
+      {
+        ordenId,
+        items: [{ varianteId: remera, ordenItemId: 1 }],
+        pagos: [
+          { medio: 'cuenta', refId: aseguradora, importeCentavos },
+          { medio: 'efectivo', importeCentavos: 1000_00 - importeCentavos },
+        ],
+      },
+      { permisos: CAJERO },
     );
-    expect(cobrar(700_00).renglones).toMatchObject([{ nombre: 'Pintura' }]);
-    // A cheap repair is the customer's alone.
-    ejecutar(db, sql`UPDATE ordenes_trabajo SET franquicia_centavos = 500000`);
-    cobrar(0);
-  } finally {
-    delete vecinos.ordenes;
-  }
+  expect(rechazo(() => cobrar(700_01))).toBe(
+    'La aseguradora no paga la franquicia. La franquicia de $ 300,00 la paga el cliente.',
+  );
+  expect(cobrar(700_00).renglones).toMatchObject([{ nombre: 'Pintura' }]);
+  // A cheap repair is the customer's alone.
+  ejecutar(db, sql`UPDATE ordenes_trabajo SET franquicia_centavos = 500000`);
+  cobrar(0);
 });

@@ -18,7 +18,6 @@ import { listaDe, type VentaEnCurso } from './contexto.ts';
 import { controlarPermisoFiar, ESPECIALES, noHabilitado, type VentaAnotada } from './especiales.ts';
 import type { Renglon } from './renglones.ts';
 import { valeDeCambio } from './vales.ts';
-import { vecinos } from './vecinos.ts';
 
 /** How a sale is paid, and how the shop pays when what came back is worth more than what went out. */
 
@@ -125,7 +124,7 @@ export function anotarPago(v: VentaEnCurso, venta: VentaAnotada, pago: Pago): vo
   const refId = esMedioEspecial(medio) ? ESPECIALES[medio].usar(v, venta, pago) : null;
   const mp =
     datos.mercadoPago && !v.opciones.sinConexion
-      ? vecinos.mercadoPago?.validarPagoMp(v.db, { ...pago, mercadoPago: datos.mercadoPago })
+      ? v.vecinos.mercadoPago?.validarPagoMp(v.db, { ...pago, mercadoPago: datos.mercadoPago })
       : undefined;
   ejecutar(
     v.db,
@@ -136,7 +135,7 @@ export function anotarPago(v: VentaEnCurso, venta: VentaAnotada, pago: Pago): vo
           (${venta.id}, ${medio}, ${pago.importeCentavos}, ${pago.recargoCentavos}, ${pago.recibidoCentavos},
            ${pago.vueltoCentavos}, ${pago.cuotas}, ${refId}, ${mp?.cobroId ?? null}, ${mp?.marca ?? null})`,
   );
-  if (mp?.cobroId != null) vecinos.mercadoPago?.atarCobroMp(v.db, mp.cobroId, venta.id);
+  if (mp?.cobroId != null) v.vecinos.mercadoPago?.atarCobroMp(v.db, mp.cobroId, venta.id);
 }
 
 /** Where the money goes that the shop owes; null is an exchange voucher. */

@@ -13,7 +13,7 @@ import {
 } from '../archivos/planilla/index.ts';
 import { type ArticuloIndicado, leerArticulo, revisarCantidades } from '../catalogo/variantes.ts';
 import { obtenerCliente } from '../clientes/ficha.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
@@ -281,16 +281,16 @@ function activar(db: Base, id: number, activo: boolean): void {
   ejecutar(db, sql`UPDATE presupuestos SET activo = ${activo ? 1 : 0} WHERE id = ${id}`);
 }
 
-registrarDeshacedor('presupuesto', (db, { antes }) => {
+export const deshacerPresupuesto: Deshacedor = (db, { antes }) => {
   const { id, estado } = obtenerPresupuesto(db, idDe(campos(antes).presupuestoId));
   if (estado === 'vendido') {
     throw new ErrorUsuario('No se puede deshacer: el presupuesto ya se cobró.');
   }
   activar(db, id, false);
   return undefined;
-});
+};
 
-registrarDeshacedor('presupuesto_anulado', (db, { antes }) => {
+export const deshacerPresupuestoAnulado: Deshacedor = (db, { antes }) => {
   activar(db, idDe(campos(antes).presupuestoId), true);
   return undefined;
-});
+};

@@ -13,13 +13,7 @@ import {
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx } from '../archivos/planilla/index.ts';
-import {
-  type Adaptador,
-  adaptadorTabla,
-  leerFila,
-  registrar,
-  registrarEntidad,
-} from '../nucleo/auditoria.ts';
+import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, centavosDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
@@ -31,7 +25,7 @@ const FILA = adaptadorTabla({
   columnas: ['nombre', 'tipo', 'lleva', 'paga', 'porcentaje', 'precio_centavos', 'desde', 'hasta', 'activa'],
 });
 
-const PROMOCION: Adaptador = {
+export const ENTIDAD_PROMOCION: Adaptador = {
   ...FILA,
   leer(db, id) {
     const columnas = FILA.leer(db, id);
@@ -47,8 +41,6 @@ const PROMOCION: Adaptador = {
     );
   },
 };
-
-registrarEntidad('promocion', PROMOCION);
 
 /** A product's id, and how many units of it. */
 type Par = readonly [number, number];
@@ -137,7 +129,7 @@ export function guardarPromocion(
     const antes = id === null ? undefined : leerExistente(db, id);
     verificarProductos(db, estado.productos);
     const suId = id ?? insertar(db, estado, autorId);
-    PROMOCION.escribir(db, suId, estado, true);
+    ENTIDAD_PROMOCION.escribir(db, suId, estado, true);
     const cambioId = registrar(db, {
       usuarioId: autorId,
       accion: antes ? 'modificar' : 'crear',

@@ -40,7 +40,7 @@ import { marcarPresupuestoVendido } from './presupuestos.ts';
 import { promocionesVigentes } from './promociones.ts';
 import { leerRenglones, type Renglon } from './renglones.ts';
 import { retirarPrendas } from './senas.ts';
-import { type Obra, vecinos } from './vecinos.ts';
+import { type Obra, vecinosDe } from './vecinos.ts';
 
 /**
  * Registers a sale: the only way in which one comes to be. Everything is priced and checked again on the shop's own
@@ -61,6 +61,7 @@ export function registrarVenta(
     throw new ErrorUsuario('La venta está vacía.', 'Pasá el lector por un producto o buscalo por el nombre.');
   }
   const v = prepararVenta(db, entrada, usuarioId, permisos, funciones, opciones);
+  const { vecinos } = v;
   controlarLista(v);
   const obra = leerObra(v);
 
@@ -137,7 +138,7 @@ export function registrarVentaDeCaja(
     }
     return nueva;
   });
-  if (venta.comprobantes.length > 0) vecinos.facturacion?.avisarNuevaFactura(db);
+  if (venta.comprobantes.length > 0) vecinosDe(db).facturacion?.avisarNuevaFactura(db);
   return venta;
 }
 
@@ -189,7 +190,7 @@ function controlarLista(v: VentaEnCurso): void {
 }
 
 /** The goods are delivered later and in parts, and leave the stock then. */
-function leerObra({ entrada, funciones }: VentaEnCurso): Obra | undefined {
+function leerObra({ vecinos, entrada, funciones }: VentaEnCurso): Obra | undefined {
   if (!entrada.obra || !vecinos.obras || !funciones.has('presupuesto_obra')) return undefined;
   const obra = vecinos.obras.validarObra(entrada.obra);
   if (listaDe(entrada.items).some((i) => i.devuelveItemId || i.sinTicket)) {
@@ -305,26 +306,26 @@ function cobrarTurno(v: VentaEnCurso, { id }: VentaAnotada): void {
   const { turnoId } = v;
   if (turnoId === null) return;
   tolerar(v, 'Turno', () => {
-    vecinos.turnos?.marcarTurnoCobrado(v.db, turnoId, id);
+    v.vecinos.turnos?.marcarTurnoCobrado(v.db, turnoId, id);
     ejecutar(v.db, sql`UPDATE ventas SET turno_id = ${turnoId} WHERE id = ${id}`);
   });
 }
 
 function crearAbonos(v: VentaEnCurso, { id, clienteId }: VentaAnotada): void {
   if (!v.funciones.has('abonos_lavado')) return;
-  tolerar(v, 'Abono', () => vecinos.abonos?.crearAbonosDeVenta(v.db, id, clienteId));
+  tolerar(v, 'Abono', () => v.vecinos.abonos?.crearAbonosDeVenta(v.db, id, clienteId));
 }
 
 function cobrarOrden(v: VentaEnCurso, { id }: VentaAnotada, renglones: readonly Renglon[]): void {
   const { ordenId } = v;
   if (ordenId === null) return;
   tolerar(v, 'Orden de trabajo', () => {
-    vecinos.ordenes?.controlarOrdenCompleta(
+    v.vecinos.ordenes?.controlarOrdenCompleta(
       v.db,
       ordenId,
       renglones.flatMap((r) => r.ordenItemId ?? []),
     );
-    vecinos.ordenes?.marcarOrdenCobrada(v.db, ordenId, id);
+    v.vecinos.ordenes?.marcarOrdenCobrada(v.db, ordenId, id);
     ejecutar(v.db, sql`UPDATE ventas SET orden_id = ${ordenId} WHERE id = ${id}`);
   });
 }
@@ -382,7 +383,7 @@ function sumarPuntos(
 
 /** Credit notes for what came back of invoiced sales, and the sale's own invoice. */
 function facturar(
-  { db, entrada, usuarioId, funciones }: VentaEnCurso,
+  { db, vecinos, entrada, usuarioId, funciones }: VentaEnCurso,
   { id }: VentaAnotada,
   renglones: readonly Renglon[],
 ): void {

@@ -8,7 +8,6 @@ import { CANTIDAD_MAXIMA, type Campos, centavosDe, estaVacio, idDe, numeroDe } f
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { idOpcional, listaDe, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
 import type { ComoSeStockea } from './salidas.ts';
-import { vecinos } from './vecinos.ts';
 
 const VUELVEN_SIN_TICKET_MAXIMO = 1000;
 
@@ -176,13 +175,13 @@ function leerReservada(
 }
 
 function deUnaOrden(v: VentaEnCurso, variante: VarianteVendida, indicado: Campos): Renglon {
-  if (v.ordenId === null || !vecinos.ordenes) {
+  if (v.ordenId === null || !v.vecinos.ordenes) {
     throw new ErrorUsuario('Un renglón es de una orden de trabajo que no se está cobrando.');
   }
   const ordenItemId = idDe(indicado.ordenItemId);
   let renglon: { cantidad: number; precio: number; nombre: string };
   try {
-    renglon = vecinos.ordenes.renglonDeOrden(v.db, v.ordenId, ordenItemId, variante.id);
+    renglon = v.vecinos.ordenes.renglonDeOrden(v.db, v.ordenId, ordenItemId, variante.id);
   } catch (error) {
     if (!v.opciones.sinConexion || !(error instanceof ErrorUsuario)) throw error;
     // The customer has paid it and gone: it stands as it was charged.

@@ -19,7 +19,7 @@ import {
   revisarCantidades,
   varianteALaVenta,
 } from '../catalogo/variantes.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
@@ -504,7 +504,7 @@ function cerrar(db: Base, id: number): void {
 
 // --- Undo ----------------------------------------------------------------------------------------
 
-registrarDeshacedor('sena', (db, { antes }, quien) => {
+export const deshacerSena: Deshacedor = (db, { antes }, quien) => {
   const id = idDe(campos(antes).senaId);
   const { estado, retiradas } = obtenerSena(db, id);
   if (estado !== 'apartada') throw new ErrorUsuario('No se puede deshacer: la reserva ya se cerró.');
@@ -516,9 +516,9 @@ registrarDeshacedor('sena', (db, { antes }, quien) => {
   moverPrendas(db, reservadas(db, id), 'vuelve_apartado', 'Deshacer reserva', quien);
   cerrar(db, id);
   return undefined;
-});
+};
 
-registrarDeshacedor('sena_plazo', (db, { antes }) => {
+export const deshacerPlazoSena: Deshacedor = (db, { antes }) => {
   const { senaId, vence, nuevo } = campos(antes);
   const { cambios } = ejecutar(
     db,
@@ -531,9 +531,9 @@ registrarDeshacedor('sena_plazo', (db, { antes }) => {
     );
   }
   return undefined;
-});
+};
 
-registrarDeshacedor('sena_cancelada', (db, { antes }, quien) => {
+export const deshacerSenaCancelada: Deshacedor = (db, { antes }, quien) => {
   const { senaId, cobroId } = campos(antes);
   const id = idDe(senaId);
   if (obtenerSena(db, id).estado !== 'cancelada') return undefined;
@@ -541,4 +541,4 @@ registrarDeshacedor('sena_cancelada', (db, { antes }, quien) => {
   moverPrendas(db, reservadas(db, id), 'apartado', 'Deshacer cancelación de la reserva', quien);
   ejecutar(db, sql`UPDATE senas SET estado = 'apartada', cerrada = NULL WHERE id = ${id}`);
   return undefined;
-});
+};

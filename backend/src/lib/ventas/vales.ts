@@ -6,7 +6,7 @@ import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import { codigoAlAzar, enGrupos, normalizarCodigo } from '../nucleo/alfabeto.ts';
-import { registrar, registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, centavosDe, idDe, notaOpcional, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
@@ -254,16 +254,16 @@ function activar(db: Base, id: number, cobroId: number | null, activo: boolean):
   ejecutar(db, sql`UPDATE vales SET activo = ${activo ? 1 : 0} WHERE id = ${id}`);
 }
 
-registrarDeshacedor('vale', (db, { antes }) => {
+export const deshacerVale: Deshacedor = (db, { antes }) => {
   const { id, cobroId } = leerAntes(antes);
   const { activo, saldoCentavos, importeCentavos } = obtenerVale(db, id);
   if (saldoCentavos !== importeCentavos) throw new ErrorUsuario('No se puede deshacer: el vale ya se usó.');
   if (!activo) throw yaAnulado();
   activar(db, id, cobroId, false);
   return undefined;
-});
+};
 
-registrarDeshacedor('vale_anulado', (db, { antes }) => {
+export const deshacerValeAnulado: Deshacedor = (db, { antes }) => {
   const { id, cobroId } = leerAntes(antes);
   // It is worth what came back in its sale.
   const ventaAnulada = sql`SELECT 1 FROM vales t JOIN ventas v ON v.id = t.venta_id
@@ -273,7 +273,7 @@ registrarDeshacedor('vale_anulado', (db, { antes }) => {
   }
   activar(db, id, cobroId, true);
   return undefined;
-});
+};
 
 function leerAntes(antes: unknown): { id: number; cobroId: number | null } {
   const { valeId, cobroId } = campos(antes);

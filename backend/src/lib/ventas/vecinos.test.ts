@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import Database from 'better-sqlite3';
+import { beforeEach, expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { DUENO, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -8,7 +9,7 @@ import { deshacer } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { anularVenta } from './anular.ts';
 import { listaDe } from './contexto.ts';
-import { vecinos } from './vecinos.ts';
+import { presentarVecinos, vecinosDe } from './vecinos.ts';
 
 let db: Base;
 let entrada: Campos;
@@ -40,20 +41,6 @@ const queAnota = () =>
     },
   );
 
-const VECINOS = [
-  'ordenes',
-  'turnos',
-  'abonos',
-  'bicis',
-  'usadas',
-  'planes',
-  'obras',
-  'envases',
-  'pedidos',
-  'mercadoPago',
-  'facturacion',
-] as const;
-
 const tomarPasos = () => pasos.splice(0);
 
 beforeEach(() => {
@@ -81,12 +68,8 @@ beforeEach(() => {
     obra: { nombre: 'Casa' },
     facturar: true,
   };
-  Object.assign(vecinos, Object.fromEntries(VECINOS.map((v) => [v, queAnota()])));
+  presentarVecinos(db, new Proxy(vecinosDe(db), { get: queAnota }));
   pasos = [];
-});
-
-afterEach(() => {
-  for (const vecino of VECINOS) delete vecinos[vecino];
 });
 
 test('the areas around the counter join a sale, its annulment and its undo in their order', () => {
@@ -150,4 +133,9 @@ test('nobody is asked whose feature is off', () => {
 test("a supervisor's consent to prices takes in no used bike", () => {
   const permisos = { ...DUENO, ventas: 'ver' } as const;
   expect(() => vender(db, entrada, { permisos, autorizada: true })).toThrow('tomar una bici usada');
+});
+
+test('a database whose neighbours nobody named sells nothing, rather than sell without them', () => {
+  const suelta = new Database(db.serialize());
+  expect(() => vender(suelta, entrada)).toThrow('no tienen vecinos');
 });

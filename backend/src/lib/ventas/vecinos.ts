@@ -2,13 +2,26 @@ import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../db/conexion.ts';
 
 /**
- * The areas that join a sale from outside the counter. Each one puts its functions here when it starts, and
+ * The areas that join a sale from the wings above. `alas.ts` names each one, null while the system lacks it, and
  * `registrar.ts` and `anular.ts` call them at their place. They run inside the sale's transaction: what they refuse
  * refuses the sale. `reaplicar` takes an annulment back.
  */
-export const vecinos: Partial<Vecinos> = {};
+export type Vecinos = { readonly [Area in keyof Areas]: Areas[Area] | null };
 
-export interface Vecinos {
+const presentados = new WeakMap<Base, Vecinos>();
+
+export function presentarVecinos(db: Base, vecinos: Vecinos): void {
+  presentados.set(db, vecinos);
+}
+
+/** Fails rather than let a sale go by without its invoice or its work order. */
+export function vecinosDe(db: Base): Vecinos {
+  const vecinos = presentados.get(db);
+  if (!vecinos) throw new Error('Esta base no pasó por unirAlas: sus ventas no tienen vecinos');
+  return vecinos;
+}
+
+interface Areas {
   ordenes: {
     /** The line as the work order has it. */
     renglonDeOrden(db: Base, ordenId: number, ordenItemId: number, varianteId: number): RenglonDeOrden;

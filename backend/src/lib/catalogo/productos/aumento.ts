@@ -2,7 +2,7 @@ import { cuantos, leerNumero } from '#shared/formato.ts';
 import { esPorcentajeDeAumento, esRedondeo, precioConPorcentaje } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
-import { registrar, registrarDeshacedor } from '../../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { dinero } from './datos.ts';
@@ -97,13 +97,13 @@ function aplicar(db: Base, cambios: readonly Cambio[], porcentaje: number, autor
   });
 }
 
-registrarDeshacedor('aumento_precios', (db, { antes, despues }) => {
+export const deshacerAumento: Deshacedor = (db, { antes, despues }) => {
   const anteriores = campos(campos(antes).precios);
   const intactos = siguenIgual(db, campos(campos(despues).precios));
   escribirPrecios(db, Object.fromEntries(intactos.map((id) => [id, anteriores[id]])));
   const cambiados = Object.keys(anteriores).length - intactos.length;
   return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
-});
+};
 
 /** From product id to its cost and price, as the log keeps them. */
 type Precios = Readonly<Record<string, unknown>>;

@@ -2,7 +2,7 @@ import { formatearNumero, redondear } from '#shared/formato.ts';
 import { sufijoUnidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { fila, sql, transaccion } from '../../../db/sql.ts';
-import { registrar, registrarDeshacedor } from '../../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { leerStock, moverStock } from '../stock.ts';
@@ -63,10 +63,10 @@ function verificarBolsas(hay: number, bolsas: number): void {
   );
 }
 
-registrarDeshacedor('apertura_bolsa', (db, { antes }, quien) => {
+export const deshacerAperturaBolsa: Deshacedor = (db, { antes }, quien) => {
   const { bolsa, suelta, bolsas, kilos } = campos(antes);
   const motivo = 'Deshacer apertura de bolsa';
   moverStock(db, Number(suelta), -Number(kilos), 'apertura', motivo, quien);
   moverStock(db, Number(bolsa), Number(bolsas), 'apertura', motivo, quien);
   return undefined;
-});
+};

@@ -1,6 +1,6 @@
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, ejecutar, fila, filas, nombre, type Sql, sql, unir, type Valor } from '../../../db/sql.ts';
-import { registrarEntidad } from '../../nucleo/auditoria.ts';
+import type { Adaptador } from '../../nucleo/auditoria.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
@@ -66,13 +66,13 @@ const COLUMNAS_PRODUCTO = [
 /** Kept since later than the others, so that an older row of the log may lack them. */
 const COLUMNAS_SUELTO = ['suelto_de_variante_id', 'suelto_cantidad'] as const;
 
-registrarEntidad('producto', {
+export const ENTIDAD_PRODUCTO: Adaptador = {
   nombreVisible: 'el producto',
   leer: fotoProducto,
   escribir: (db, id, estado) => escribirFoto(db, id, estado),
   desactivar: (estado) => ({ ...estado, activo: 0 }),
   instantes: ['actualizado', 'precio_actualizado'],
-});
+};
 
 export function fotoProducto(db: Base, id: number): FotoProducto | undefined {
   const columnas = unir([...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO].map(nombre), ', ');

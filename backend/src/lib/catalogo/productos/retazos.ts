@@ -3,7 +3,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import { partirRollos, sufijoUnidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
-import { registrar, registrarDeshacedor } from '../../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { leerStock, moverStock } from '../stock.ts';
@@ -112,11 +112,11 @@ function varianteDeRetazos(
   return primera.id;
 }
 
-registrarDeshacedor('retazo', (db, { antes }, quien) => {
+export const deshacerRetazo: Deshacedor = (db, { antes }, quien) => {
   const { variante, cantidad, retazos } = campos(antes);
   moverStock(db, Number(variante), Number(cantidad), 'ajuste', 'Deshacer retazo', quien);
   if (typeof retazos === 'number') {
     moverStock(db, retazos, -Number(cantidad), 'ajuste', 'Deshacer retazo', quien);
   }
   return undefined;
-});
+};

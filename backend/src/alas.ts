@@ -1,0 +1,53 @@
+/**
+ * Where the wings of `lib/` are put together. No module does anything by being imported: what a wing needs of those
+ * above it, what it can undo and what it does by itself is named here, a line each.
+ */
+import type { Config } from './config.ts';
+import type { Base } from './db/conexion.ts';
+import { registrarDeshacerArchivos } from './lib/archivos/deshacer.ts';
+import { registrarDeshacerCaja } from './lib/caja/deshacer.ts';
+import { programarBusqueda } from './lib/catalogo/busqueda.ts';
+import { registrarDeshacerCatalogo } from './lib/catalogo/deshacer.ts';
+import { registrarDeshacerClientes } from './lib/clientes/deshacer.ts';
+import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
+import { registrarDeshacerVentas } from './lib/ventas/deshacer.ts';
+import { senaDisponible } from './lib/ventas/senas.ts';
+import { presentarVecinos, type Vecinos } from './lib/ventas/vecinos.ts';
+
+/** Who joins a sale. null: the system has no such area. */
+const VECINOS: Vecinos = {
+  ordenes: null,
+  turnos: null,
+  abonos: null,
+  bicis: null,
+  usadas: null,
+  planes: null,
+  obras: null,
+  envases: null,
+  pedidos: null,
+  mercadoPago: null,
+  facturacion: null,
+};
+
+/** Makes a database ready for the business: the service's, an example's, the simulation's or a test's. */
+export function unirAlas(db: Base): void {
+  presentarVecinos(db, VECINOS);
+  registrarDeshacerNucleo();
+  registrarDeshacerArchivos();
+  registrarDeshacerCatalogo();
+  registrarDeshacerCaja(senaDisponible);
+  registrarDeshacerClientes();
+  registrarDeshacerVentas();
+}
+
+type Detener = () => void;
+
+/** What the service does by itself, in the order in which it starts and stops. */
+const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [programarBusqueda];
+
+export function programarTrabajos(db: Base, config: Config): Detener {
+  const enMarcha = TRABAJOS.map((programar) => programar(db, config));
+  return () => {
+    for (const detener of enMarcha) detener();
+  };
+}
