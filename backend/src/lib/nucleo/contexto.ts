@@ -3,9 +3,10 @@ import { alcanza } from '#shared/permisos.ts';
 import { conVocabulario, RUBROS } from '#shared/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, type Sql, sql } from '../../db/sql.ts';
+import { leerAjuste } from './ajustes.ts';
 import { leerComercio } from './comercio.ts';
+import { campos } from './entrada.ts';
 import { funcionesActivas, leerRubro } from './funciones.ts';
-import { tiendasEnUso } from './tiendas.ts';
 import type { Usuario } from './usuarios.ts';
 
 /** An agency sells units first; its counter sales take a second place and say so. */
@@ -58,6 +59,13 @@ export function ocultasEnAgencia(db: Base): Set<string> {
   if (!hay(db, sql`SELECT 1 FROM recuentos LIMIT 1`)) ocultas.add('recuento');
   if (!hay(db, sql`SELECT 1 FROM proveedor_listas LIMIT 1`)) ocultas.add('listas');
   return ocultas;
+}
+
+/** Is an online store connected, or was one, so that there are orders to see? */
+export function tiendasEnUso(db: Base): boolean {
+  const estados = Object.values(campos(campos(leerAjuste(db, 'tiendas')).ultimo));
+  if (estados.some((estado) => campos(estado).conectada === true)) return true;
+  return hay(db, sql`SELECT 1 FROM ventas_online LIMIT 1`);
 }
 
 const hay = (db: Base, consulta: Sql) => dato(db, consulta) !== undefined;
