@@ -51,12 +51,10 @@ test('only who has the permission may consent, and a refusal for that counts as 
 });
 
 test('the fifth wrong PIN in a row locks for everybody', () => {
-  const { zoe, carla, autorizar, equivocar, pasan } = comercio();
+  const { carla, autorizar, equivocar, pasan } = comercio();
   expect([equivocar(), equivocar(carla), equivocar()]).toEqual(
     [4, 3, 2].map((n) => quedan(`Te quedan ${n} intentos.`)),
   );
-  autorizar(zoe);
-  for (let i = 0; i < 3; i++) equivocar();
   expect([equivocar(), equivocar()]).toEqual([quedan('Te quedan 1 intento.'), BLOQUEA]);
   expect(rechazo(() => autorizar(carla))).toBe('Demasiados PIN equivocados. Probá de nuevo en 5 minutos.');
   pasan(4.2);
@@ -65,6 +63,27 @@ test('the fifth wrong PIN in a row locks for everybody', () => {
   expect(equivocar()).toBe(BLOQUEA);
   pasan(5);
   expect(autorizar(carla)).toMatchObject({ id: carla });
+});
+
+test('a right PIN clears the misses against that person, and no others', () => {
+  const { zoe, carla, autorizar, equivocar, pasan } = comercio();
+  for (const persona of [carla, zoe, zoe]) equivocar(persona);
+  autorizar(zoe);
+
+  // Zoe goes on guessing Carla's, with her own in between.
+  const adivinar = () => {
+    autorizar(zoe);
+    return equivocar(carla);
+  };
+  expect([adivinar(), adivinar(), adivinar(), adivinar()]).toEqual([
+    ...['3 intentos', '2 intentos', '1 intento'].map((n) => quedan(`Te quedan ${n}.`)),
+    BLOQUEA,
+  ]);
+  pasan(5);
+  expect(adivinar()).toBe(BLOQUEA);
+  pasan(5);
+  autorizar(carla);
+  expect(equivocar()).toBe(quedan('Te quedan 4 intentos.'));
 });
 
 test('an old wrong PIN is forgotten', () => {

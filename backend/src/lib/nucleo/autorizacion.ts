@@ -41,35 +41,46 @@ export function verificarAutorizacion(
       403,
     );
   }
-  if (!pinCorrecto(texto(consentimiento.pin), persona.pin_hash)) throw pinEquivocado(db);
-  EQUIVOCADOS.delete(db);
+  if (!pinCorrecto(texto(consentimiento.pin), persona.pin_hash)) throw pinEquivocado(db, id);
+  // Only theirs: else anybody could go on guessing the owner's PIN by typing their own in between.
+  EQUIVOCADOS.set(
+    db,
+    equivocados(db).filter((e) => e.usuarioId !== id),
+  );
   return { id, nombre };
 }
 
 const INTENTOS = 5;
 const BLOQUEO_MS = 5 * 60_000;
 
-/**
- * Wrong PINs in a row, whoever's they were, and until when they lock. In memory: the operation that asked is rolled
- * back, and the count must outlive it.
- */
-const EQUIVOCADOS = new WeakMap<Base, { n: number; hasta: number }>();
+interface Equivocado {
+  /** Whose PIN it was meant to be. */
+  usuarioId: number;
+  /** Until when it locks, if there are enough of them. */
+  hasta: number;
+}
+
+/** In memory: the operation that asked is rolled back, and the count must outlive it. */
+const EQUIVOCADOS = new WeakMap<Base, readonly Equivocado[]>();
+
+/** The wrong PINs that still count, whoever's they were. They outlast a lock, so that one more locks again. */
+function equivocados(db: Base): readonly Equivocado[] {
+  const todos = EQUIVOCADOS.get(db) ?? [];
+  return Date.now() < (todos.at(-1)?.hasta ?? 0) + BLOQUEO_MS ? todos : [];
+}
 
 function verificarBloqueo(db: Base): void {
-  const previos = EQUIVOCADOS.get(db);
-  const falta = (previos?.hasta ?? 0) - Date.now();
-  if (!previos || previos.n < INTENTOS || falta <= 0) return;
+  const previos = equivocados(db);
+  const falta = (previos.at(-1)?.hasta ?? 0) - Date.now();
+  if (previos.length < INTENTOS || falta <= 0) return;
   const minutos = cuantos(Math.ceil(falta / 60_000), 'minuto');
   throw new ErrorUsuario('Demasiados PIN equivocados.', `Probá de nuevo en ${minutos}.`, 429);
 }
 
-function pinEquivocado(db: Base): ErrorUsuario {
-  const ahora = Date.now();
-  const previos = EQUIVOCADOS.get(db);
-  // After a lock, one more locks again, unless some time has gone by.
-  const n = previos && ahora < previos.hasta + BLOQUEO_MS ? previos.n + 1 : 1;
-  EQUIVOCADOS.set(db, { n, hasta: ahora + BLOQUEO_MS });
-  const comoSeguir =
-    n >= INTENTOS ? 'Se bloqueó por 5 minutos.' : `Te quedan ${cuantos(INTENTOS - n, 'intento')}.`;
+function pinEquivocado(db: Base, usuarioId: number): ErrorUsuario {
+  const todos = [...equivocados(db), { usuarioId, hasta: Date.now() + BLOQUEO_MS }];
+  EQUIVOCADOS.set(db, todos);
+  const quedan = INTENTOS - todos.length;
+  const comoSeguir = quedan > 0 ? `Te quedan ${cuantos(quedan, 'intento')}.` : 'Se bloqueó por 5 minutos.';
   return new ErrorUsuario('El PIN no es correcto.', comoSeguir, 403);
 }
