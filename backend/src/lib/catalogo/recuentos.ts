@@ -5,7 +5,7 @@ import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../d
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDelCamino, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { cantidad, moverStock } from './stock.ts';
+import { cantidad, controlarStockMaximo, fijarStock, moverStock } from './stock.ts';
 
 /** Stock counts ("control de stock"): what is really on the shelves, and then the stock corrected to it. */
 
@@ -178,18 +178,22 @@ export function contar(db: Base, id: number, datos: Campos): ItemRecuento {
 
     const fijar = datos.modo === 'fijar';
     const cuanto = !fijar && estaVacio(datos.cantidad) ? 1 : leerContado(datos.cantidad);
-    if (Number.isNaN(cuanto)) throw new ErrorUsuario('Revisá la cantidad.');
-    const llevaba = fijar ? 0 : (yaContado(db, id, varianteId) ?? 0);
+    if (Number.isNaN(cuanto)) throw new ErrorUsuario(REVISAR_CONTADO);
+    const contado = redondear(cuanto + (fijar ? 0 : (yaContado(db, id, varianteId) ?? 0)));
+    controlarStockMaximo(contado, REVISAR_CONTADO);
     // Replaced and not updated: the new row is the newest one even within a millisecond.
     ejecutar(
       db,
       sql`REPLACE INTO recuento_items (recuento_id, variante_id, contado, actualizado)
-          VALUES (${id}, ${varianteId}, ${redondear(llevaba + cuanto)}, ${new Date().toISOString()})`,
+          VALUES (${id}, ${varianteId}, ${contado}, ${new Date().toISOString()})`,
     );
     return leerItem(db, id, varianteId);
   });
 }
 
+export const REVISAR_CONTADO = 'Revisá la cantidad.';
+
+/** At one go. */
 const MAXIMO_CONTADO = 1_000_000;
 
 /** A counted quantity; NaN when it is none. An empty field is nobody's count, and least of all zero. */
@@ -253,9 +257,9 @@ export function quitarContado(db: Base, id: number, varianteId: number): void {
 
 // --- Closing -------------------------------------------------------------------------------------
 
-interface CambioDeStock {
+interface Correccion {
   varianteId: number;
-  delta: number;
+  real: number;
 }
 
 /**
@@ -270,20 +274,22 @@ export function aplicarRecuento(
 ): { ajustados: number } {
   return transaccion(db, () => {
     const recuento = recuentoAbierto(db, id);
-    const deltas = [
+    const correcciones = [
       ...diferenciasContadas(db, id),
       ...(sinContarEnCero === true ? loQueNadieEncontro(db, recuento) : []),
     ];
-    if (deltas.length === 0 && leerResumen(db, id).contados === 0) {
+    if (correcciones.length === 0 && leerResumen(db, id).contados === 0) {
       throw new ErrorUsuario(
         'Todavía no contaste nada.',
         'Pasá el lector por cada producto o escribí la cantidad.',
       );
     }
-    for (const { varianteId, delta } of deltas) {
-      const motivo = `Recuento: ${recuento.nombre}`;
-      moverStock(db, varianteId, delta, 'recuento', motivo, autorId, referencia(id));
-    }
+    const motivo = `Recuento: ${recuento.nombre}`;
+    const causa = { tipo: 'recuento', motivo, usuarioId: autorId, referencia: referencia(id) } as const;
+    const deltas = correcciones.flatMap(({ varianteId, real }) => {
+      const movido = fijarStock(db, varianteId, real, causa);
+      return movido ? [{ varianteId, delta: movido.delta }] : [];
+    });
     cerrar(db, id, 'aplicado');
     registrar(db, {
       usuarioId: autorId,
@@ -304,7 +310,7 @@ function resultado(ajustados: number): string {
   return `corrigió el stock de ${cuantos(ajustados, 'producto')}`;
 }
 
-function diferenciasContadas(db: Base, id: number): CambioDeStock[] {
+function diferenciasContadas(db: Base, id: number): Correccion[] {
   return filas<{
     varianteId: number;
     producto: string;
@@ -319,18 +325,17 @@ function diferenciasContadas(db: Base, id: number): CambioDeStock[] {
         FROM recuento_items i JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
         WHERE i.recuento_id = ${id} ORDER BY v.id`,
   ).flatMap(({ varianteId, producto, talle, color, unidad, stock, contado }) => {
-    const delta = redondear(contado - stock);
-    if (delta === 0) return [];
+    if (redondear(contado - stock) === 0) return [];
     // While counting, halves may add up; what becomes stock is sold whole.
     cantidad(contado, unidadDe(unidad), `la cantidad de ${etiquetaVariante(producto, talle, color)}`);
-    return [{ varianteId, delta }];
+    return [{ varianteId, real: contado }];
   });
 }
 
-function loQueNadieEncontro(db: Base, recuento: Recuento): CambioDeStock[] {
-  return filas<CambioDeStock>(
+function loQueNadieEncontro(db: Base, recuento: Recuento): Correccion[] {
+  return filas<Correccion>(
     db,
-    sql`SELECT v.id AS varianteId, -v.stock AS delta ${sinContar(recuento)} AND v.stock <> 0 ORDER BY v.id`,
+    sql`SELECT v.id AS varianteId, 0 AS real ${sinContar(recuento)} AND v.stock <> 0 ORDER BY v.id`,
   );
 }
 

@@ -28,6 +28,10 @@ test('the ledger always adds up to the stock, to the gram', () => {
     { cantidad: -1, stock_resultante: -1, usuario_id: null, referencia: 'venta:3' },
   ]);
   expect(() => moverStock(db, 99, 1, 'ajuste', null, AUTOR)).toThrow('No encontramos esa variante.');
+  for (const delta of [1e308, Number.NaN]) {
+    expect(() => moverStock(db, queso, delta, 'compra', null, AUTOR)).toThrow('no puede moverse');
+  }
+  expect(leerStock(db, queso)).toBe(-1);
 });
 
 test('an adjustment sets what was counted; its undo leaves later sales counted', () => {

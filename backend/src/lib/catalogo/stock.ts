@@ -1,4 +1,4 @@
-import { enMayuscula, esDia, formatearDia, redondear } from '#shared/formato.ts';
+import { enMayuscula, esDia, formatearDia, formatearNumero, redondear } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
@@ -27,7 +27,7 @@ export const TIPOS_MOVIMIENTO_STOCK = [
 export type TipoMovimientoStock = (typeof TIPOS_MOVIMIENTO_STOCK)[number];
 
 /**
- * The only writer of stock: changes the variant's and adds the line to the ledger, inside the caller's transaction.
+ * Changes the variant's stock and adds the line to the ledger, inside the caller's transaction.
  * A shop sells what it has in its hands, so the stock may go below zero.
  * `referencia` is the cause, as a kind and an id: "venta:12".
  */
@@ -40,17 +40,52 @@ export function moverStock(
   usuarioId: number | null,
   referencia: string | null = null,
 ): { movimientoId: number; stock: number } {
-  const stock = redondear(leerStock(db, varianteId) + delta);
+  const stock = redondear(partida(leerStock(db, varianteId)) + delta);
+  const causa = { tipo, motivo, usuarioId, referencia };
+  return { movimientoId: anotar(db, varianteId, redondear(delta), stock, causa), stock };
+}
+
+interface Causa {
+  tipo: TipoMovimientoStock;
+  motivo: string | null;
+  usuarioId: number | null;
+  referencia: string | null;
+}
+
+/**
+ * Moves the stock to exactly `real`, which adding the difference to an absurd one would miss.
+ * Undefined when it is there already.
+ */
+export function fijarStock(
+  db: Base,
+  varianteId: number,
+  real: number,
+  causa: Causa,
+): { movimientoId: number; antes: number; delta: number } | undefined {
+  const guardado = leerStock(db, varianteId);
+  if (redondear(real - guardado) === 0) return undefined;
+  const antes = partida(guardado);
+  const delta = redondear(real - antes);
+  return { movimientoId: anotar(db, varianteId, delta, real, causa), antes, delta };
+}
+
+/** A stock that was once stored as infinite starts again from zero: it must not keep its article from selling. */
+const partida = (stock: number) => (Number.isFinite(stock) ? stock : 0);
+
+/** The only writer of stock. Gives the id of the ledger's line. */
+function anotar(db: Base, varianteId: number, delta: number, stock: number, causa: Causa): number {
+  if (!Number.isFinite(delta) || !Number.isFinite(stock)) {
+    throw new Error(`El stock de la variante ${varianteId} no puede moverse ${delta} y quedar en ${stock}`);
+  }
+  const { tipo, motivo, usuarioId, referencia } = causa;
   const ahora = new Date().toISOString();
   ejecutar(db, sql`UPDATE variantes SET stock = ${stock}, actualizado = ${ahora} WHERE id = ${varianteId}`);
-  const { id } = ejecutar(
+  return ejecutar(
     db,
     sql`INSERT INTO movimientos_stock
           (variante_id, fecha, tipo, cantidad, stock_resultante, motivo, usuario_id, referencia)
-        VALUES
-          (${varianteId}, ${ahora}, ${tipo}, ${redondear(delta)}, ${stock}, ${motivo}, ${usuarioId}, ${referencia})`,
-  );
-  return { movimientoId: id, stock };
+        VALUES (${varianteId}, ${ahora}, ${tipo}, ${delta}, ${stock}, ${motivo}, ${usuarioId}, ${referencia})`,
+  ).id;
 }
 
 export function leerStock(db: Base, varianteId: number): number {
@@ -59,14 +94,24 @@ export function leerStock(db: Base, varianteId: number): number {
   return stock;
 }
 
+const STOCK_MAXIMO = 1_000_000_000;
+
+/** Refuses, with the sentence of its field, more than any shop has or owes of one article. */
+export function controlarStockMaximo(numero: number, frase: string): void {
+  if (Math.abs(numero) > STOCK_MAXIMO) {
+    throw new ErrorUsuario(
+      frase,
+      `El máximo es ${formatearNumero(STOCK_MAXIMO)}. Fijate que no sea un código de barras.`,
+    );
+  }
+}
+
 /** A quantity of stock as a request gives it. `que` names the field: "el stock mínimo". */
 export function cantidad(valor: unknown, unidad: Unidad, que: string, permitirNegativo = false): number {
   const numero = numeroDe(valor);
-  if (!Number.isFinite(numero) || (numero < 0 && !permitirNegativo)) {
-    throw new ErrorUsuario(
-      `Revisá ${que}: tiene que ser un número${permitirNegativo ? '' : ' igual o mayor a cero'}.`,
-    );
-  }
+  const revisar = `Revisá ${que}: tiene que ser un número${permitirNegativo ? '' : ' igual o mayor a cero'}.`;
+  controlarStockMaximo(numero, revisar);
+  if (Number.isNaN(numero) || (numero < 0 && !permitirNegativo)) throw new ErrorUsuario(revisar);
   const { decimales } = UNIDADES[unidad];
   if (decimales === 0 && !Number.isInteger(numero)) {
     throw new ErrorUsuario(
@@ -94,22 +139,25 @@ export function ajustarStock(
   // A field left empty is nobody's count.
   const escrito = estaVacio(stockReal) ? undefined : stockReal;
   const real = cantidad(escrito, unidad, 'la cantidad', true);
-  return transaccion(db, () => {
-    const antes = leerStock(db, varianteId);
-    const delta = redondear(real - antes);
-    if (delta === 0) return { stock: antes };
-    const razon = textoOpcional(motivo, 120) ?? 'Ajuste de stock';
-    const { movimientoId, stock } = moverStock(db, varianteId, delta, 'ajuste', razon, autorId);
+  const razon = textoOpcional(motivo, 120) ?? 'Ajuste de stock';
+  transaccion(db, () => {
+    const movido = fijarStock(db, varianteId, real, {
+      tipo: 'ajuste',
+      motivo: razon,
+      usuarioId: autorId,
+      referencia: null,
+    });
+    if (!movido) return;
     registrar(db, {
       usuarioId: autorId,
       accion: 'modificar',
       entidad: 'ajuste_stock',
-      entidadId: movimientoId,
-      descripcion: `Ajustó el stock de ${etiqueta}: de ${antes} a ${stock} (${razon})`,
-      antes: { varianteId, delta },
+      entidadId: movido.movimientoId,
+      descripcion: `Ajustó el stock de ${etiqueta}: de ${movido.antes} a ${real} (${razon})`,
+      antes: { varianteId, delta: movido.delta },
     });
-    return { stock };
   });
+  return { stock: real };
 }
 
 export interface Lote {

@@ -2,6 +2,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { controlarStockMaximo } from '../stock.ts';
 import { varianteALaVenta } from '../variantes.ts';
 import { type DatosProducto, medida } from './datos.ts';
 
@@ -25,9 +26,9 @@ export function aplicarPack(
     throw new ErrorUsuario('Un pack no puede contenerse a sí mismo.');
   }
   const cantidad = medida(packCantidad);
-  if (!(cantidad > 1 && cantidad < Number.POSITIVE_INFINITY)) {
-    throw new ErrorUsuario('Escribí cuántas unidades trae el pack.', 'Por ejemplo 6 para un pack x 6.');
-  }
+  const escribir = 'Escribí cuántas unidades trae el pack.';
+  controlarStockMaximo(cantidad, escribir);
+  if (!(cantidad > 1)) throw new ErrorUsuario(escribir, 'Por ejemplo 6 para un pack x 6.');
   guardar(db, productoId, contenido.id, cantidad);
 }
 
