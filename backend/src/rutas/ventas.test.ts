@@ -252,6 +252,21 @@ test('a sale put aside is taken back once, by anybody', async () => {
   );
 });
 
+test('a held sale nested thousands deep is too large, also where it could just be written', async () => {
+  const { url, dueno } = await comercioDePrueba('kiosco');
+  for (const niveles of [2000, 30_000]) {
+    const respuesta = await fetch(`${url}/api/ventas/espera`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${dueno.token}`, 'content-type': 'application/json' },
+      body: `{"datos":${'{"":['.repeat(niveles / 2)}${']}'.repeat(niveles / 2)}}`,
+    });
+    expect([respuesta.status, await respuesta.json()]).toEqual([
+      400,
+      { error: { mensaje: 'La venta es demasiado grande para dejarla en espera.' } },
+    ]);
+  }
+});
+
 test('every path has its guard', async () => {
   const { dueno, empleado } = await comercioDePrueba('ropa');
   const nadie = await empleado({ clientes: 'ver' }, 'Carla Paz');

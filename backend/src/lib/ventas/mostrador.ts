@@ -113,11 +113,13 @@ function leerArticulos(
 // --- Held sales ----------------------------------------------------------------------------------
 
 const ESPERA_MAXIMO = 200_000;
+/** Far from where writing JSON runs out of stack: a sale that barely got in would break the list of all. */
+const ESPERA_NIVELES = 500;
 
 /** Puts a sale aside as the screen has it. Any PC of the shop may take it back. */
 export function guardarEspera(db: Base, nombre: unknown, datos: unknown, usuarioId: number): number {
-  const json = JSON.stringify(datos ?? {});
-  if (json.length > ESPERA_MAXIMO) {
+  const json = cabeEnNiveles(datos, ESPERA_NIVELES) && JSON.stringify(datos ?? {});
+  if (!json || json.length > ESPERA_MAXIMO) {
     throw new ErrorUsuario('La venta es demasiado grande para dejarla en espera.');
   }
   return ejecutar(
@@ -126,6 +128,11 @@ export function guardarEspera(db: Base, nombre: unknown, datos: unknown, usuario
         VALUES (${normalizarEspacios(nombre).slice(0, 40) || 'Venta en espera'}, ${json},
                 ${new Date().toISOString()}, ${usuarioId})`,
   ).id;
+}
+
+function cabeEnNiveles(valor: unknown, niveles: number): boolean {
+  if (typeof valor !== 'object' || valor === null) return true;
+  return niveles > 0 && Object.values(valor).every((parte) => cabeEnNiveles(parte, niveles - 1));
 }
 
 export interface VentaEnEspera {
