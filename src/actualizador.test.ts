@@ -37,7 +37,7 @@ async function programa({
       salirEInstalar: () => (visto.instalo = true),
     },
   });
-  actualizador.activarActualizaciones(url, 'ABCDE-23456', ['https://dos', 'https://tres']);
+  actualizador.activarActualizaciones(() => true, url, 'ABCDE-23456', ['https://dos', 'https://tres']);
   actualizador.usarCopiaAntesDeActualizar(() => ++visto.copias > 0 && visto.copiaSale);
   const pasos = {
     avanza: () => eventos?.progreso(41.6),

@@ -1,6 +1,6 @@
 /** Keeps the installed program up to date. No update is installed unless the database was copied in the same run. */
 import type { Actualizacion } from '#shared/escritorio.ts';
-import { atender } from './canales.ts';
+import { atender, type Propio } from './canales.ts';
 import { type ClienteActualizaciones, type EventosActualizacion, plataforma } from './plataforma/index.ts';
 
 const PRIMERA_REVISION = 20_000;
@@ -15,13 +15,14 @@ let cambiarDireccion = () => false;
 let instalando = false;
 
 export function activarActualizaciones(
+  propio: Propio,
   urlServicio: string | null | undefined,
   instalacion: string,
   respaldo: readonly string[] = [],
 ): void {
-  atender('tvl:actualizacion', () => estado);
-  atender('tvl:buscarActualizacion', buscar);
-  atender('tvl:instalarActualizacion', instalar);
+  atender('tvl:actualizacion', propio, () => estado);
+  atender('tvl:buscarActualizacion', propio, buscar);
+  atender('tvl:instalarActualizacion', propio, instalar);
 
   const elegida = process.env.TVL_ACTUALIZACIONES_URL;
   const base = elegida || urlServicio;

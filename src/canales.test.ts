@@ -2,6 +2,7 @@ import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { activarActualizaciones } from './actualizador.ts';
 import { origenesPropios } from './guardias.ts';
 import { activarImpresion } from './impresion.ts';
 import { activarPantallaCliente, direccionPantallaCliente } from './pantallaCliente.ts';
@@ -30,6 +31,7 @@ const pedir = plataformaDePrueba({
 activarImpresion(propio);
 activarSoporteRemoto(propio);
 activarPantallaCliente(() => PROPIA, propio);
+activarActualizaciones(propio, null, '');
 
 test.each([
   ['tvl:pdf', AJENA, '<p>', { fallo: 'Pedido de impresión de una página ajena' }],
@@ -40,6 +42,9 @@ test.each([
     { fallo: 'Pedido de impresión de una página ajena' },
   ],
   ['tvl:pantallaCliente', 'data:text/html,', true, { fallo: 'No permitido' }],
+  ['tvl:actualizacion', AJENA, null, { fallo: 'No permitido' }],
+  ['tvl:buscarActualizacion', AJENA, null, { fallo: 'No permitido' }],
+  ['tvl:instalarActualizacion', AJENA, null, { fallo: 'No permitido' }],
   ['tvl:ayudaRemota', 'no es una dirección', null, { ok: false, error: 'No permitido.' }],
   ['tvl:ayudaRemota', PROPIA, null, { ok: false, error: 'Funciona en el programa instalado en Windows.' }],
   ['tvl:imprimir', PROPIA, 7, { ok: false, error: 'Ticket inválido' }],

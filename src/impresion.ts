@@ -5,7 +5,7 @@ import { dirname, join, resolve } from 'node:path';
 import { campos } from '#servidor/lib/nucleo/entrada.ts';
 import type { OpcionesImpresion, OpcionesPdf, Resultado, ResultadoPdf } from '#shared/escritorio.ts';
 import { texto } from '#shared/formato.ts';
-import { atender, type Manejador, type Propio } from './canales.ts';
+import { atender, fallar, type Manejador, type Propio } from './canales.ts';
 import {
   ANCHO_A4_MM,
   ANCHO_ROLLO_MM,
@@ -27,10 +27,7 @@ const paraMandar = new Set<string>();
 
 export function activarImpresion(esPropio: Propio, desarrollo = false): void {
   const canal = <Canal extends keyof Respuestas>(nombre: Canal, manejador: Manejador<Canal>) =>
-    atender(nombre, (remitente, ...argumentos) => {
-      if (!esPropio(remitente.direccion)) throw new Error('Pedido de impresión de una página ajena');
-      return manejador(remitente, ...argumentos);
-    });
+    atender(nombre, esPropio, manejador, fallar('Pedido de impresión de una página ajena'));
 
   canal('tvl:impresoras', (remitente) => remitente.impresoras());
   canal('tvl:imprimir', (_, html, opciones) => imprimir(html, leerOpcionesImpresion(opciones)));

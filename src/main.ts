@@ -57,11 +57,12 @@ async function abrir(): Promise<void> {
 
   const desarrollo = RAIZ_DESARROLLO ? elegirBase(RAIZ_DESARROLLO) : undefined;
   const { url, config } = await reabrir(desarrollo?.base.carpeta ?? carpetaDatos());
-  activarActualizaciones(config.urlServicio, numeroInstalacion(config.secreto), config.urlsServicioRespaldo);
-  usarCopiaAntesDeActualizar(() => servidor?.copiaAntesDeActualizar() ?? false);
-
   const pantallas = URL_PANTALLA_DEV ?? url;
   const propio = origenesPropios(url, URL_PANTALLA_DEV);
+  const instalacion = numeroInstalacion(config.secreto);
+  activarActualizaciones(propio, config.urlServicio, instalacion, config.urlsServicioRespaldo);
+  usarCopiaAntesDeActualizar(() => servidor?.copiaAntesDeActualizar() ?? false);
+
   ventana = await crearVentanaPrincipal();
   plataforma.alTerminar(terminar);
   activarMenuContextual(ventana);

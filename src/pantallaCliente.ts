@@ -10,8 +10,7 @@ let registrada = false;
 export function activarPantallaCliente(base: () => string, propio: Propio): void {
   if (registrada) return;
   registrada = true;
-  atender('tvl:pantallaCliente', (remitente, activa) => {
-    if (!propio(remitente.direccion)) throw new Error('No permitido');
+  atender('tvl:pantallaCliente', propio, (_, activa) => {
     if (activa === true) return abrirPantallaCliente(direccionPantallaCliente(base()));
     cerrarPantallaCliente();
     return { ok: true };

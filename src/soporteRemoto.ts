@@ -6,9 +6,7 @@ import { plataforma } from './plataforma/index.ts';
 import { esWindows, salioBien, soltar } from './plataforma/sistema.ts';
 
 export function activarSoporteRemoto(propio: Propio): void {
-  atender('tvl:ayudaRemota', ({ direccion }) =>
-    propio(direccion) ? abrirAyuda() : { ok: false, error: 'No permitido.' },
-  );
+  atender('tvl:ayudaRemota', propio, abrirAyuda, () => ({ ok: false, error: 'No permitido.' }));
 }
 
 async function abrirAyuda(): Promise<Resultado> {
