@@ -25,6 +25,7 @@ const programa = { instalado: true, version: '1.0.0', carpeta: '' };
 const enlaces: string[] = [];
 const pedir = plataformaDePrueba({
   programa,
+  actualizaciones: undefined,
   alQuitarMonitor() {},
   abrirEnlace: async (direccion) => void enlaces.push(direccion),
 });
