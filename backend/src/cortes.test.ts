@@ -5,7 +5,7 @@ import { createInterface } from 'node:readline';
 import { expect, onTestFinished, test } from 'vitest';
 import { eleccion } from '#pruebas/azar.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { desordenes } from '#pruebas/orden.ts';
+import { desordenes } from '#pruebas/simulacion/orden.ts';
 import { abrirBase } from './db/conexion.ts';
 import { filas, sql } from './db/sql.ts';
 

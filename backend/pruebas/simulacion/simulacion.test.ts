@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { informar } from './simulacion.ts';
+import { informar } from './corrida.ts';
 
 test('whatever people do at the till, in the stockroom and with their customers, the books agree', () => {
   expect(informar({ semilla: 31_032_026, pasos: 1500, segundosParaAchicar: 20 })).toBeUndefined();

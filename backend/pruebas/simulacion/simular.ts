@@ -1,6 +1,6 @@
 /** npm run simular -- [--semilla N] [--pasos N] [--corridas N] [--solo 3,17,42] */
 import { parseArgs } from 'node:util';
-import { informar } from './simulacion.ts';
+import { informar } from './corrida.ts';
 
 const { values } = parseArgs({
   options: {

@@ -32,10 +32,10 @@ import { crearPresupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { guardarPromocion } from '#servidor/lib/ventas/promociones.ts';
 import { cancelarSena, crearSena, pagarSena } from '#servidor/lib/ventas/senas.ts';
 import { anularVale, emitirVale } from '#servidor/lib/ventas/vales.ts';
-import { eleccion } from './azar.ts';
-import { AUTOR, baseConDueno, TODAS } from './catalogo.ts';
+import { eleccion } from '../azar.ts';
+import { AUTOR, baseConDueno, TODAS } from '../catalogo.ts';
+import { CAJERO, DUENO, loQueHay, vender } from '../ventas.ts';
 import { desordenes } from './orden.ts';
-import { CAJERO, DUENO, loQueHay, vender } from './ventas.ts';
 
 /** A shop in which people do anything at any time, through the real operations, the same way for every seed. */
 
