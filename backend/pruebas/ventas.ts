@@ -53,26 +53,6 @@ export function rechazo(hacer: () => unknown): string {
   throw new Error('No lo rechazó');
 }
 
-/** What shelves, drawers and customers have, without the history of how it came to be. */
-export function loQueHay(db: Base): unknown[] {
-  return filas(
-    db,
-    sql`SELECT * FROM (
-          SELECT 'stock' AS que, id, stock AS cuanto FROM variantes
-          UNION ALL SELECT 'vale', id, saldo_centavos * activo FROM vales
-          UNION ALL SELECT 'cuenta', cliente_id, SUM(importe_centavos) FROM cuenta_movimientos
-                    WHERE activo = 1 GROUP BY cliente_id
-          UNION ALL SELECT 'puntos', cliente_id, SUM(puntos) FROM puntos_movimientos WHERE activo = 1 GROUP BY cliente_id
-          UNION ALL SELECT medio, caja_id, SUM(importe_centavos + p.recargo_centavos)
-                    FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id WHERE estado = 'cerrada' GROUP BY caja_id, medio
-          UNION ALL SELECT 'prenda retirada', id, retirado_venta_id FROM sena_items
-          UNION ALL SELECT 'reserva ' || estado, id, total_centavos FROM senas
-          UNION ALL SELECT 'a prueba ' || estado, id, cantidad FROM prueba_items
-          UNION ALL SELECT 'presupuesto ' || estado, id, numero FROM presupuestos)
-        WHERE cuanto <> 0 ORDER BY que, id`,
-  );
-}
-
 /** Everything that a refused operation must leave as it was. */
 export function foto(db: Base): string {
   const tablas = columna<string>(

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
-import { foto, loQueHay, rechazo, vender } from '#pruebas/ventas.ts';
+import { loQueHay } from '#pruebas/simulacion/orden.ts';
+import { foto, rechazo, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, sql } from '../../db/sql.ts';
 import { cerrarCaja } from '../caja/caja.ts';

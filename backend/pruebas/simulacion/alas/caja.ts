@@ -1,0 +1,73 @@
+import { sql } from '#servidor/db/sql.ts';
+import { abrirCaja, cerrarCaja, movimientoCaja } from '#servidor/lib/caja/caja.ts';
+import { cobrarRecarga } from '#servidor/lib/caja/cobros.ts';
+import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
+import { AUTOR, TODAS } from '../../catalogo.ts';
+import type { Ala } from '../ala.ts';
+import { importe, medio } from '../elegir.ts';
+
+export const CAJA: Ala = {
+  preparar(db) {
+    guardarAjuste(db, 'medios_pago', [
+      { id: 'efectivo', recargo: -7.5 },
+      { id: 'credito', recargo: 12.5 },
+    ]);
+  },
+
+  pasos: [
+    {
+      nombre: 'abrir la caja',
+      peso: 1,
+      hacer: ({ db, uno }) => abrirCaja(db, { inicialCentavos: importe(uno) }, AUTOR),
+    },
+    {
+      nombre: 'cerrar la caja',
+      peso: 1,
+      hacer: ({ db, uno }) =>
+        cerrarCaja(db, { contadoCentavos: importe(uno), dejadoCentavos: uno([0, 1, 12_345]) }, AUTOR),
+    },
+    {
+      nombre: 'poner o sacar efectivo',
+      peso: 1,
+      hacer({ db, uno }) {
+        const tipo = uno(['ingreso', 'retiro', 'gasto']);
+        movimientoCaja(db, { tipo, importeCentavos: importe(uno), motivo: 'Cambio' }, AUTOR);
+      },
+    },
+    {
+      nombre: 'cobrar una recarga',
+      peso: 1,
+      hacer: ({ db, uno }) =>
+        cobrarRecarga(db, TODAS, { empresa: 'Luz', medio: medio(uno), importeCentavos: importe(uno) }, AUTOR),
+    },
+  ],
+
+  enLaVenta: {
+    pagos: [{ peso: 2, elegir: ({ uno }) => ({ medio: medio(uno) }) }],
+  },
+
+  hay: {
+    cobrado: sql`
+      SELECT caja_id AS id, medio, SUM(importe_centavos + p.recargo_centavos) AS cuanto
+      FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id WHERE estado = 'cerrada' GROUP BY caja_id, medio`,
+  },
+
+  invariantes: {
+    'ningún puesto tiene dos cajas abiertas': sql`
+      SELECT puesto_id, COUNT(*) AS abiertas FROM cajas
+      WHERE cerrada IS NULL GROUP BY puesto_id HAVING COUNT(*) > 1`,
+    'ninguna venta se anula después de cerrada su caja': sql`
+      SELECT v.id FROM ventas v JOIN cajas c ON c.id = v.caja_id
+      WHERE v.anulada_fecha > c.cerrada`,
+    'lo que se esperaba en una caja cerrada es lo que todavía suman sus filas': sql`
+      SELECT c.id, c.esperado_centavos FROM cajas c
+      WHERE cerrada IS NOT NULL AND esperado_centavos <> inicial_centavos
+        + (SELECT COALESCE(SUM(p.importe_centavos + p.recargo_centavos), 0)
+           FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
+           WHERE v.caja_id = c.id AND v.estado = 'cerrada' AND p.medio = 'efectivo')
+        + (SELECT COALESCE(SUM(importe_centavos), 0) FROM cobros
+           WHERE caja_id = c.id AND activo = 1 AND medio = 'efectivo' AND moneda = 'ARS')
+        + (SELECT COALESCE(SUM(CASE tipo WHEN 'ingreso' THEN importe_centavos ELSE -importe_centavos END), 0)
+           FROM caja_movimientos WHERE caja_id = c.id AND activo = 1 AND moneda = 'ARS')`,
+  },
+};

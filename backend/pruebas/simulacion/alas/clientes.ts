@@ -1,0 +1,107 @@
+import type { Base } from '#servidor/db/conexion.ts';
+import { sql } from '#servidor/db/sql.ts';
+import { ajusteCliente, registrarPagoCliente } from '#servidor/lib/clientes/cuenta.ts';
+import { ajustarPuntos } from '#servidor/lib/clientes/frecuentes.ts';
+import { bajaCliente, guardarCliente } from '#servidor/lib/clientes/guardar.ts';
+import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
+import { AUTOR, TODAS } from '../../catalogo.ts';
+import type { Ala } from '../ala.ts';
+import { clientes, ids, importe, medio, persona } from '../elegir.ts';
+import { usadoEn } from '../usado.ts';
+
+const activos = (db: Base) => ids(db, sql`clientes WHERE activo = 1`);
+
+export const CLIENTES: Ala = {
+  preparar(db) {
+    guardarAjuste(db, 'clientes_frecuentes', { puntos: { activo: true }, descuentoFijo: { activo: true } });
+  },
+
+  pasos: [
+    {
+      nombre: 'anotar un cliente',
+      peso: 1,
+      hacer({ db, uno }) {
+        const datos = {
+          nombre: persona(uno),
+          topeCentavos: uno([null, 50_000, 500_000]),
+          descuentoPorcentaje: uno([null, 12.5]),
+        };
+        guardarCliente(db, null, datos, AUTOR);
+      },
+    },
+    {
+      nombre: 'dar de baja un cliente',
+      peso: 2,
+      hacer: ({ db, uno }) => bajaCliente(db, uno(activos(db)), AUTOR),
+    },
+    {
+      nombre: 'cobrar una deuda',
+      peso: 1,
+      hacer({ db, uno }) {
+        const id = uno(clientes(db));
+        registrarPagoCliente(db, TODAS, id, { medio: medio(uno), importeCentavos: importe(uno) }, AUTOR);
+      },
+    },
+    {
+      nombre: 'ajustar una cuenta',
+      peso: 1,
+      hacer({ db, uno }) {
+        const id = uno(activos(db));
+        ajusteCliente(db, id, { importeCentavos: uno([1, -1]) * importe(uno), detalle: 'Cuaderno' }, AUTOR);
+      },
+    },
+    {
+      nombre: 'ajustar los puntos de un cliente',
+      peso: 1,
+      hacer: ({ db, uno }) =>
+        ajustarPuntos(db, uno(clientes(db)), { puntos: uno([500, -50]), detalle: 'Tarjeta' }, AUTOR),
+    },
+  ],
+
+  enLaVenta: {
+    campos({ db, uno }) {
+      const beneficio = uno([null, null, null, null, { tipo: 'puntos', canjes: 1 }, { tipo: 'fijo' }]);
+      return { beneficio, clienteId: uno([beneficio ? 1 : null, ...clientes(db)]) };
+    },
+    pagos: [
+      {
+        peso: 1,
+        elegir: ({ db, uno }) => ({
+          medio: 'cuenta',
+          refId: uno(clientes(db)),
+          superarTope: uno([true, false]),
+        }),
+      },
+    ],
+  },
+
+  hay: {
+    cuenta: sql`
+      SELECT cliente_id AS id, SUM(importe_centavos) AS cuanto FROM cuenta_movimientos
+      WHERE activo = 1 GROUP BY cliente_id`,
+    puntos: sql`
+      SELECT cliente_id AS id, SUM(puntos) AS cuanto FROM puntos_movimientos
+      WHERE activo = 1 GROUP BY cliente_id`,
+  },
+
+  invariantes: {
+    // No list would show it.
+    'ningún cliente dado de baja debe': sql`
+      SELECT c.id, SUM(m.importe_centavos) AS debe
+      FROM clientes c JOIN cuenta_movimientos m ON m.cliente_id = c.id AND m.activo = 1
+      WHERE c.activo = 0 GROUP BY c.id HAVING debe > 0`,
+    'una cuenta dice lo que le cargaron las ventas y lo que se cobró por ella': sql`
+      SELECT c.id, c.nombre FROM clientes c
+      WHERE (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
+             WHERE cliente_id = c.id AND activo = 1 AND tipo = 'compra') <> ${usadoEn('cuenta', sql`c.id`)}
+         OR (SELECT COALESCE(SUM(-importe_centavos), 0) FROM cuenta_movimientos
+             WHERE cliente_id = c.id AND activo = 1 AND tipo = 'pago')
+            <> (SELECT COALESCE(SUM(importe_centavos), 0) FROM cobros
+                WHERE ref_id = c.id AND tipo = 'fiado' AND activo = 1)`,
+    'los puntos de una venta valen mientras vale la venta': sql`
+      SELECT m.id, v.estado FROM puntos_movimientos m JOIN ventas v ON v.id = m.venta_id
+      WHERE m.activo <> (v.estado = 'cerrada')`,
+    'dos clientes activos no comparten su número': sql`
+      SELECT codigo FROM clientes WHERE activo = 1 GROUP BY UPPER(codigo) HAVING COUNT(*) > 1`,
+  },
+};

@@ -1,0 +1,16 @@
+import type { Ala } from '../ala.ts';
+import { CAJA } from './caja.ts';
+import { CATALOGO } from './catalogo.ts';
+import { CLIENTES } from './clientes.ts';
+import { NUCLEO } from './nucleo.ts';
+import { VENTAS } from './ventas.ts';
+
+/** From the bottom up. */
+// biome-ignore format: one to a line, so that each wing adds its own
+export const ALAS: readonly Ala[] = [
+  NUCLEO,
+  CATALOGO,
+  CAJA,
+  CLIENTES,
+  VENTAS,
+];

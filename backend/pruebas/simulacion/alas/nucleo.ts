@@ -1,0 +1,17 @@
+import { sql } from '#servidor/db/sql.ts';
+import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
+import { AUTOR } from '../../catalogo.ts';
+import type { Ala } from '../ala.ts';
+import { ultimos } from '../elegir.ts';
+
+export const NUCLEO: Ala = {
+  pasos: [
+    {
+      // Of any wing: whatever is audited with a way back gets tried.
+      nombre: 'deshacer algo reciente',
+      peso: 6,
+      hacer: ({ db, uno }) =>
+        deshacer(db, uno(ultimos(db, sql`auditoria WHERE accion <> 'deshacer'`, 12)), AUTOR),
+    },
+  ],
+};
