@@ -2,6 +2,7 @@ import { unirAlas } from '#servidor/alas.ts';
 import type { Base } from '#servidor/db/conexion.ts';
 import { fechaLocalISO } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
+import { ALAS } from './alas/index.ts';
 import { type Azar, crearAzar } from './azar.ts';
 import { type Dia, type Tramo, vivirDia } from './dia.ts';
 import type { Negocio } from './negocio.ts';
@@ -70,7 +71,7 @@ export function llenarEjemplo(db: Base, opciones: OpcionesEjemplo): Ejemplo {
   const dias = planear(negocio, azar, hasta.getTime(), opciones.ventas ?? negocio.ventasPorDia * DIAS);
   return conReloj((ponerReloj) => {
     ponerReloj((dias[0]?.abre ?? hasta.getTime()) - 3_600_000);
-    const tienda = abrirTienda(db, rubro, negocio, azar, productos);
+    const tienda = abrirTienda(db, ALAS, rubro, negocio, azar, productos);
     for (const dia of dias) vivirDia(tienda, dia, ponerReloj);
     return {
       comercio: negocio.comercio,

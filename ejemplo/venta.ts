@@ -1,5 +1,4 @@
 import { fila, sql } from '#servidor/db/sql.ts';
-import { leerCuotas } from '#servidor/lib/caja/cuotas.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
@@ -35,8 +34,11 @@ export function vender(t: Tienda): void {
   });
 }
 
-export function registrar({ db, funciones }: Tienda, quien: Usuario, entrada: Campos): Venta {
-  return registrarVenta(db, entrada, quien.id, quien.permisos, funciones);
+/** Every sale of the example is charged here, with what each wing adds to it. */
+export function registrar(t: Tienda, quien: Usuario, entrada: Campos): Venta {
+  const completa = { ...entrada };
+  for (const ala of t.alas) Object.assign(completa, ala.enLaVenta?.(t, completa));
+  return registrarVenta(t.db, completa, quien.id, quien.permisos, t.funciones);
 }
 
 /** The owner is less at the counter than the rest. Not everybody may sell on credit or give a discount. */
@@ -93,23 +95,31 @@ export function leerPrecio(
 }
 
 function pagar(t: Tienda, total: number, medio: Medio | 'cuenta', clienteId: number | undefined): Campos[] {
-  const { azar, db, funciones } = t;
   if (medio === 'efectivo')
     return [{ medio, importeCentavos: total, recibidoCentavos: conBilletes(t, total) }];
   if (medio === 'cuenta') return [{ medio, importeCentavos: total, refId: clienteId, superarTope: true }];
-  if (azar.pasa(0.04)) {
+  if (t.azar.pasa(0.04)) {
     const mitad = Math.round(total / 2);
     return [
       { medio: 'efectivo', importeCentavos: mitad },
       { medio, importeCentavos: total - mitad },
     ];
   }
-  const enCuotas = medio === 'credito' && funciones.has('precio_cuotas') && azar.pasa(0.6);
-  return [{ medio, importeCentavos: total, ...(enCuotas && { cuotas: azar.elegir(leerCuotas(db)).cuotas }) }];
+  return [{ medio, importeCentavos: total }];
 }
 
 /** The exact amount, or what round banknotes make of it. */
 function conBilletes({ azar }: Tienda, total: number): number {
   const paso = azar.elegir([1, 1, 100_000, 200_000, 1_000_000, 2_000_000]);
   return Math.ceil(total / paso) * paso;
+}
+
+/** A payment that covers what it can, and cash for the rest. */
+export function conParte(total: number, pago: Campos & { importeCentavos: number }): Campos[] {
+  const importeCentavos = Math.min(total, pago.importeCentavos);
+  const pagos = [
+    { ...pago, importeCentavos },
+    { medio: 'efectivo', importeCentavos: total - importeCentavos },
+  ];
+  return pagos.filter((p) => p.importeCentavos > 0);
 }

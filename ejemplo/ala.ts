@@ -1,0 +1,27 @@
+import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import type { Tienda } from './tienda.ts';
+
+/** What a wing brings to the life of an example business. */
+export interface Ala {
+  /** Before the first day, once the shop has its people, its goods and its customers. */
+  preparar?(t: Tienda): void;
+  alAbrir?(t: Tienda): void;
+  sucesos: readonly Suceso[];
+  /** The fields that it sets in a sale that is about to be charged, whoever put that sale together. */
+  enLaVenta?(t: Tienda, entrada: Campos): Campos;
+  /** Not on the last day, if the example ends in the middle of it. */
+  alCerrar?(t: Tienda): void;
+}
+
+/** What happens in a day besides selling. */
+export interface Suceso {
+  hacer: (t: Tienda) => void;
+  /** How often: on an average day, for each sale, */
+  porDia?: number;
+  porVenta?: number;
+  /** or for each sale on credit. */
+  porFiado?: number;
+  /** Only in shops that have it. */
+  si?: Funcion;
+}

@@ -1,0 +1,14 @@
+import type { Ala } from '../ala.ts';
+import { CAJA } from './caja.ts';
+import { CATALOGO } from './catalogo.ts';
+import { CLIENTES } from './clientes.ts';
+import { VENTAS } from './ventas.ts';
+
+/** From the bottom up. */
+// biome-ignore format: one to a line, so that each wing adds its own
+export const ALAS: readonly Ala[] = [
+  CATALOGO,
+  CAJA,
+  CLIENTES,
+  VENTAS,
+];
