@@ -166,7 +166,7 @@ export const CATALOGO: Ala = {
     'la búsqueda tiene los productos activos, con su nombre de hoy': sql`
       SELECT p.id, p.nombre, b.texto
       FROM productos p LEFT JOIN productos_busqueda b ON b.rowid = p.id
-      WHERE p.activo <> (b.rowid IS NOT NULL) OR b.texto NOT LIKE LOWER(p.nombre) || '%'`,
+      WHERE p.activo <> (b.rowid IS NOT NULL) OR b.texto NOT LIKE normalizar(p.nombre) || '%'`,
     'las teclas rápidas son las de los productos activos que piden una': teclasErradas,
     'ningún producto está en dos liquidaciones': sql`
       SELECT producto_id FROM liquidacion_precios lp
