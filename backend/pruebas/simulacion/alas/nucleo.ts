@@ -14,4 +14,10 @@ export const NUCLEO: Ala = {
         deshacer(db, uno(ultimos(db, sql`auditoria WHERE accion <> 'deshacer'`, 12)), AUTOR),
     },
   ],
+
+  invariantes: {
+    'un cambio se deshace una sola vez, y queda marcado': sql`
+      SELECT c.id, c.descripcion, c.deshecha_por, d.id AS deshizo
+      FROM auditoria d JOIN auditoria c ON c.id = d.deshace_id WHERE c.deshecha_por IS NOT d.id`,
+  },
 };
