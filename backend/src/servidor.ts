@@ -15,6 +15,7 @@ import { registrarServicio } from './lib/nucleo/servicioEnLinea.ts';
 import { Sesiones } from './lib/nucleo/sesiones.ts';
 import { manejarErrores } from './middleware/errores.ts';
 import { soloEquipoLocal } from './middleware/guardias.ts';
+import { ponerPolitica } from './middleware/politica.ts';
 import { etapa } from './rutas/router.ts';
 
 /** Holds the instant of a failed copy before an update; the owner's home screen warns while it is there. */
@@ -76,6 +77,7 @@ function actualizarBase(db: Base, config: Config): void {
 function armarAplicacion(config: Config, api: Express): Express {
   const app = express();
   app.disable('x-powered-by');
+  app.use(ponerPolitica);
   app.use(etapa(soloEquipoLocal()));
   app.use(leerCuerpo());
   app.use((p, res, seguir) => (/^\/api(\/|$)/.test(p.path) ? api(p, res, seguir) : seguir()));

@@ -1,8 +1,7 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Persona } from '#pruebas/servidor.ts';
 import { ejecutar, sql } from '#servidor/db/sql.ts';
 import { codigoDeVenta } from '../src/venta/codigo.ts';
-import { abrirPuesto } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 /** A kiosk with 50 packets of yerba at $ 1.237, a price that shows in no other sum by chance. */
@@ -130,8 +129,8 @@ test('the owner finds a sale by its amount, reprints it, annuls it and takes tha
 });
 
 test('an evening shift stands on its own day in the history', async () => {
-  const { db, url, dueno } = await comercioConPantallas();
-  await dueno.post('/mi-recorrido');
+  const comercio = await comercioConPantallas();
+  const { db, dueno } = comercio;
   for (const [abierta, contadoCentavos] of [
     ['2026-03-30T22:30-03:00', 100],
     ['2026-03-31T22:30-03:00', 200],
@@ -141,10 +140,9 @@ test('an evening shift stands on its own day in the history', async () => {
     await dueno.post('/caja/cerrar', { contadoCentavos });
     ejecutar(db, sql`UPDATE cajas SET abierta = ${new Date(abierta).toISOString()} WHERE id = ${id}`);
   }
-  const { pagina, cerrar } = await abrirPuesto(`${url}/caja/historial`, dueno.token, {
+  const { pagina } = await puestoDe(comercio, dueno, '/caja/historial', {
     timezoneId: 'America/Argentina/Buenos_Aires',
   });
-  onTestFinished(cerrar);
   await pagina.getByLabel('Período').selectOption('Entre fechas');
   for (const extremo of ['Desde', 'Hasta']) await pagina.getByLabel(extremo).fill('31/3/26');
   await dice(pagina.getByRole('main')).toMatch(/31\/03\/2026 22:30.*1 cierre.*Sobraron \$ 2,00/s);

@@ -4,7 +4,7 @@ import { buscarNavegador } from '../../src/plataforma/navegador/buscar.ts';
 
 export interface Puesto {
   pagina: Page;
-  /** What the page threw and nobody caught. */
+  /** What the page threw and nobody caught, and what the content policy refused it. */
   errores: string[];
   /** Keys one after the other, as a person presses them: "F2", "Control+k", "Enter". */
   pulsar(...teclas: string[]): Promise<void>;
@@ -41,6 +41,8 @@ export async function abrirPuesto(
   pagina.setDefaultTimeout(15_000);
   const errores: string[] = [];
   pagina.on('pageerror', (error) => errores.push(error.stack ?? error.message));
+  // From the console, which also hears the frames that run no script.
+  pagina.on('console', (linea) => /Content.Security.Policy/.test(linea.text()) && errores.push(linea.text()));
   if (token) {
     await pagina.addInitScript(
       `if (!sessionStorage.entro) Object.assign(sessionStorage, { entro: 1, token: '${token}' })`,

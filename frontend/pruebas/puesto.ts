@@ -1,4 +1,4 @@
-import type { Locator } from 'playwright-core';
+import type { BrowserContextOptions, Locator } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import { type Comercio, comercioDePrueba, type Persona, type ServidorDePrueba } from '#pruebas/servidor.ts';
 import type { Rubro } from '#shared/rubros.ts';
@@ -10,13 +10,18 @@ export function comercioConPantallas(rubro?: Rubro): Promise<Comercio> {
   return comercioDePrueba(rubro, { carpetaPantalla: CARPETA_PANTALLA });
 }
 
-/** Somebody who has worked here before, at a screen. The test fails if the page throws. */
-export async function puestoDe(servidor: ServidorDePrueba, persona: Persona, camino = '/'): Promise<Puesto> {
+/** Somebody who has worked here before, at a screen. The test fails if the page throws or breaks its policy. */
+export async function puestoDe(
+  servidor: ServidorDePrueba,
+  persona: Persona,
+  camino = '/',
+  opciones?: BrowserContextOptions,
+): Promise<Puesto> {
   if (persona.token) {
     const { usuario } = (await persona.post('/mi-recorrido')).cuerpo;
     if (usuario.debeCambiarPin) await persona.post('/mi-pin', { pin: '2468' });
   }
-  const puesto = await abrirPuesto(servidor.url + camino, persona.token);
+  const puesto = await abrirPuesto(servidor.url + camino, persona.token, opciones);
   onTestFinished(async () => {
     await puesto.cerrar();
     expect(puesto.errores).toEqual([]);

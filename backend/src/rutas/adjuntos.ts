@@ -16,6 +16,7 @@ import {
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
+import { POLITICA_DE_ADJUNTOS } from '../middleware/politica.ts';
 import { creado, type Guardia, hecho, type Peticion, Respuesta, Router } from './router.ts';
 
 export function rutasAdjuntos(db: Base): Router {
@@ -43,8 +44,7 @@ export const enviarAdjunto = (db: Base) => (p: Peticion) => {
     'Content-Type': tipo,
     'Cache-Control': 'private, max-age=3600',
     'Content-Disposition': `inline; filename*=UTF-8''${encodeURIComponent(nombre)}`,
-    // Else a text file could be loaded as a script of the screens.
-    'X-Content-Type-Options': 'nosniff',
+    'Content-Security-Policy': POLITICA_DE_ADJUNTOS,
   });
 };
 

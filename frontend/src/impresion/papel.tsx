@@ -76,7 +76,9 @@ function reglaDePagina({ anchoMm, altoMm, sinMargenes }: Papel): string {
 }
 
 async function incrustar(imagen: HTMLImageElement): Promise<void> {
-  const respuesta = await fetch(imagen.getAttribute('src') ?? '').catch(() => null);
+  const origen = imagen.getAttribute('src') ?? '';
+  if (origen.startsWith('data:')) return;
+  const respuesta = await fetch(origen).catch(() => null);
   // A ticket without its logo is still a ticket.
   if (!respuesta?.ok) return imagen.remove();
   imagen.src = await comoDataUrl(await respuesta.blob());
