@@ -110,3 +110,24 @@ test('the screens open at any of their own addresses', async () => {
   expect(await leer('/app.js')).toBe('APP');
   expect(await leer('/api/nada')).toContain('Esa función no existe.');
 });
+
+test("a part that a file doesn't have, or a file that isn't the one expected, is refused as such", async () => {
+  const carpetaPantalla = carpetaDePrueba();
+  for (const archivo of ['index.html', 'app.js']) writeFileSync(join(carpetaPantalla, archivo), 'ABCDEF');
+  const { url, dueno } = await comercioDePrueba('kiosco', { carpetaPantalla });
+  const pdf = { entidad: 'producto', entidadId: 1, tipo: 'application/pdf', datos: btoa('ABCDEF') };
+  const adjunto = (await dueno.post('/adjuntos', pdf)).cuerpo.url;
+
+  for (const camino of ['/', '/app.js', adjunto]) {
+    const pedir = (headers: Record<string, string>) => fetch(url + camino, { headers });
+    expect(await (await pedir({ range: 'bytes=4-' })).text()).toBe('EF');
+    for (const [condicion, estado, rango] of [
+      [{ range: 'bytes=6-' }, 416, 'bytes */6'],
+      [{ 'if-match': '"otro"' }, 412, null],
+    ] as const) {
+      const { status, headers } = await pedir(condicion);
+      const dice = ['content-range', 'content-type', 'cache-control'].map((cual) => headers.get(cual));
+      expect([status, ...dice], camino).toEqual([estado, rango, 'application/json; charset=utf-8', null]);
+    }
+  }
+});

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { llenarDisco } from '#pruebas/disco.ts';
 import { codigoDeVenta } from '@/venta/codigo.ts';
 import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
@@ -99,6 +100,22 @@ test('a charge without an answer is registered once, and a ticket that fails is 
   await dice(pagina.getByRole('alert')).toContain('La venta N.º 4 quedó cobrada, pero el ticket no salió.');
   await registrada(4);
   expect([await vendido(dueno), await pan.stock()]).toEqual([Array(4).fill('1 Pan'), 16]);
+});
+
+test('with a full disk the cashier is told, and the sale waits on the till until there is room', async () => {
+  const { db, dueno, pagina, escanear, pulsar, total, registrada, pan } = await kiosco();
+  await escanear(pan.codigo, pan.codigo);
+  await total('$ 200,00');
+  const liberar = llenarDisco(db);
+  await pulsar('F9');
+  await pagina.getByText('El disco está lleno: esta operación no se guardó.').waitFor();
+  await total('$ 200,00');
+  expect([await vendido(dueno), await pan.stock()]).toEqual([[], 20]);
+
+  liberar();
+  await pulsar('Enter');
+  await registrada(1);
+  expect([await vendido(dueno), await pan.stock()]).toEqual([['2 Pan'], 18]);
 });
 
 test('what is booked is what was on the screen, whatever the owner changed meanwhile', async () => {

@@ -69,7 +69,10 @@ export function filas<Fila>(db: Base, consulta: Sql): Fila[] {
 }
 
 export function fila<Fila>(db: Base, consulta: Sql): Fila | undefined {
-  return preparar(db, consulta).get(...consulta.valores) as Fila | undefined;
+  const sentencia = preparar(db, consulta);
+  // A write with RETURNING is run to its end: stopped at its first row, a commit that fails would go unheard.
+  if (!sentencia.readonly) return filas<Fila>(db, consulta)[0];
+  return sentencia.get(...consulta.valores) as Fila | undefined;
 }
 
 /** The first column of the first row. */

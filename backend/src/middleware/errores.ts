@@ -1,4 +1,5 @@
-import type { ErrorRequestHandler } from 'express';
+import type { ErrorRequestHandler, Response } from 'express';
+import { campos } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { registro } from '../lib/nucleo/registro.ts';
 
@@ -9,26 +10,50 @@ export const manejarErrores: ErrorRequestHandler = (error, _p, res, seguir) => {
     seguir(error);
     return;
   }
-  const { estado, mensaje, comoSeguir } = respuestaPara(error);
+  const { estado, message: mensaje, comoSeguir } = comoRechazo(error) ?? anotarFalla(error);
+  olvidarArchivo(res, estado);
   res.status(estado).json({ error: { mensaje, comoSeguir } });
 };
 
-function respuestaPara(error: unknown) {
-  if (error instanceof ErrorUsuario) {
-    return { estado: error.estado, mensaje: error.message, comoSeguir: error.comoSeguir };
+/** Ours, or the HTTP library's, which marks with a status what was wrong with the request itself. */
+export function comoRechazo(error: unknown): ErrorUsuario | undefined {
+  if (error instanceof ErrorUsuario) return error;
+  switch (campos(error).status) {
+    case 400:
+      return new ErrorUsuario('Llegaron datos incompletos.', 'Probá de nuevo.');
+    case 412:
+      return new ErrorUsuario('El archivo cambió.', 'Actualizá la pantalla.', 412);
+    case 416:
+      return new ErrorUsuario('El archivo no tiene esa parte.', 'Actualizá la pantalla.', 416);
   }
-  if (esPeticionIlegible(error)) {
-    return { estado: 400, mensaje: 'Llegaron datos incompletos.', comoSeguir: 'Probá de nuevo.' };
-  }
-  registro.error('Error inesperado', error);
-  return {
-    estado: 500,
-    mensaje: 'Algo no salió bien.',
-    comoSeguir: 'Probá de nuevo. Si vuelve a pasar, tocá "Pedir ayuda" y lo revisamos.',
-  };
 }
 
-// The HTTP library marks what it could not read (a broken JSON body or path) with status 400.
-function esPeticionIlegible(error: unknown): boolean {
-  return error instanceof Error && 'status' in error && error.status === 400;
+/** SQLite's, also where it is the index of its journal that can't grow, and those of any other file. */
+const SIN_LUGAR: readonly unknown[] = ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'];
+
+function anotarFalla(error: unknown): ErrorUsuario {
+  if (SIN_LUGAR.includes(campos(error).code)) {
+    registro.error('El disco está lleno', error);
+    return new ErrorUsuario(
+      'El disco está lleno: esta operación no se guardó.',
+      'Lo anterior está a salvo. Sin cerrar Torvelo, liberá espacio (vaciá la papelera, borrá descargas o ' +
+        'videos) y probá de nuevo.',
+      507,
+    );
+  }
+  registro.error('Error inesperado', error);
+  return new ErrorUsuario(
+    'Algo no salió bien.',
+    'Probá de nuevo. Si vuelve a pasar, tocá "Pedir ayuda" y lo revisamos.',
+    500,
+  );
+}
+
+const DE_UN_ARCHIVO = ['Content-Type', 'Content-Disposition', 'Cache-Control', 'ETag', 'Last-Modified'];
+
+/** A file's headers may be set by now: the browser must not take the refusal for it, nor keep it for an hour. */
+function olvidarArchivo(res: Response, estado: number): void {
+  for (const encabezado of DE_UN_ARCHIVO) res.removeHeader(encabezado);
+  // With a 416 it tells how long the file is.
+  if (estado !== 416) res.removeHeader('Content-Range');
 }

@@ -15,6 +15,7 @@ import {
 } from '../lib/archivos/adjuntos.ts';
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
+import { comoRechazo } from '../middleware/errores.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { POLITICA_DE_ADJUNTOS } from '../middleware/politica.ts';
 import { creado, type Guardia, hecho, type Peticion, Respuesta, Router } from './router.ts';
@@ -75,11 +76,12 @@ function enviarArchivo(ruta: string, headers: Record<string, string>): Respuesta
         res.sendFile(ruta, { headers, dotfiles: 'allow' }, (error) => {
           if (!error || res.headersSent) return listo();
           fallo(
-            new ErrorUsuario(
-              'No encontramos el archivo en esta PC.',
-              'Puede recuperarse desde una copia de seguridad.',
-              404,
-            ),
+            comoRechazo(error) ??
+              new ErrorUsuario(
+                'No encontramos el archivo en esta PC.',
+                'Puede recuperarse desde una copia de seguridad.',
+                404,
+              ),
           );
         });
       }),

@@ -13,6 +13,10 @@ export class ErrorApi extends Error {
   }
 }
 
+/** The service said no, or had no room on its disk: nothing was written. After any other failure, nobody knows. */
+export const noSeGuardo = (error: unknown): boolean =>
+  error instanceof ErrorApi && ((error.estado >= 400 && error.estado < 500) || error.estado === 507);
+
 /** Of the address: `true` travels as 1, lists with commas, and what is empty or false not at all. */
 export type Parametros = Readonly<
   Record<string, string | number | boolean | readonly (string | number)[] | null | undefined>

@@ -17,6 +17,7 @@ let carpetaRegistros: string | undefined;
 /** From here on lines also go to a file a day; files older than 30 days are deleted. */
 export function iniciarRegistro(carpeta: string): void {
   carpetaRegistros = carpeta;
+  for (const consola of [process.stdout, process.stderr]) consola.off('error', seguir).on('error', seguir);
   const limite = Date.now() - DIAS_GUARDADOS * MS_POR_DIA;
   try {
     for (const archivo of readdirSync(carpeta)) {
@@ -27,6 +28,9 @@ export function iniciarRegistro(carpeta: string): void {
     // What could not be deleted now is tried again at the next start.
   }
 }
+
+/** The console may be a file on a full disk, and a failed write that nobody listens for ends the process. */
+function seguir(): void {}
 
 function medianoche(dia: string): number {
   const instante = new Date(`${dia}T00:00:00.000Z`);

@@ -1,6 +1,6 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
+import { api, comoRechazo, ErrorApi, noSeGuardo } from '@/api/cliente.ts';
 import { refrescar } from '@/api/consultas.ts';
 import { insistir } from '@/api/insistir.ts';
 import { celda } from '@/celda.ts';
@@ -110,8 +110,7 @@ async function enviar(cuerpo: object): Promise<Venta> {
   try {
     return await api.post<Venta>('/ventas', cuerpo, { 'tvl-id-venta': borrador.leer().id });
   } catch (error) {
-    const laRechazo = error instanceof ErrorApi && error.estado >= 400 && error.estado < 500;
-    if (laRechazo) {
+    if (noSeGuardo(error)) {
       cambiar((b) => ({ ...b, envio: undefined }));
       throw error;
     }
