@@ -11,7 +11,11 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'servidor', include: ['{backend,shared,ejemplo}/**/*.test.ts'], testTimeout: 30_000 },
+        test: {
+          name: 'servidor',
+          include: ['{backend,shared,ejemplo,scripts}/**/*.test.ts'],
+          testTimeout: 30_000,
+        },
       },
       {
         extends: true,

@@ -21,7 +21,7 @@ export async function construirPantallas(): Promise<void> {
   const construidas = statSync(join(CARPETA_PANTALLA, 'index.html'), { throwIfNoEntry: false })?.mtimeMs ?? 0;
   if (FUENTES.every((fuente) => ultimoCambio(join(FRONTEND, fuente)) < construidas)) return;
 
-  console.log('Armando las pantallas...');
+  console.log('Armando las pantallas: tarda unos segundos...');
   // In a process of its own: the build must not inherit the mode of whoever asks, nor leave its memory behind.
   const vite = join(dirname(createRequire(import.meta.url).resolve('vite/package.json')), 'bin/vite.js');
   const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], {

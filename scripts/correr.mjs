@@ -6,8 +6,8 @@ import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { preparar } from './preparar.mjs';
 
-preparar();
 if (process.env.npm_lifecycle_event) terminarConNpm();
+await preparar();
 const { register } = await import('tsx/esm/api');
 register();
 process.argv.splice(1, 1);

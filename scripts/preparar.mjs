@@ -2,26 +2,29 @@
  * Makes a fresh clone ready to run: installs the dependencies when they are missing or aren't those of the lock file.
  * Plain JavaScript without dependencies, since it runs before there are any.
  */
-import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { fileURLToPath } from 'node:url';
+import { acompanar } from './acompanar.mjs';
 
 const RAIZ = new URL('../', import.meta.url);
 const NODE_MINIMO = [20, 19];
 
-export function preparar() {
+export async function preparar() {
   controlarNode();
   if (estaInstalado()) return;
-  console.log('Instalando lo que falta...');
-  const cwd = fileURLToPath(RAIZ);
-  const { status } = spawnSync('npm ci --no-audit --no-fund', { cwd, stdio: 'inherit', shell: true });
-  if (status !== 0 || !estaInstalado()) {
+  console.log('Hay que instalar lo que Torvelo necesita: tarda unos 2 o 3 minutos y usa internet.');
+  console.log('Las próximas veces no hace falta esperar.');
+  const orden = 'npm ci --no-audit --no-fund --loglevel=error';
+  const { bien, salida } = await acompanar('Instalando', orden, fileURLToPath(RAIZ));
+  if (!bien || !estaInstalado()) {
+    console.error(salida);
     salir(
       'No se pudo instalar. Hace falta internet y, si no hay un SQLite ya compilado para este equipo, ' +
         'también Python 3, make y un compilador de C++.',
     );
   }
+  console.log('Quedó instalado.');
 }
 
 function estaInstalado() {

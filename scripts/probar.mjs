@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { preparar } from './preparar.mjs';
 
-preparar();
+await preparar();
 const revisiones = [
   ['Formato y estilo', 'biome check'],
   ['Tipos', 'tsc -p .'],
