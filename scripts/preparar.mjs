@@ -13,7 +13,7 @@ const NODE_MINIMO = [20, 19];
 export async function preparar() {
   controlarNode();
   if (estaInstalado()) return;
-  console.log('Hay que instalar lo que Torvelo necesita: tarda unos 2 o 3 minutos y usa internet.');
+  console.log('Hay que instalar lo que Torvelo necesita: tarda unos 2 minutos y usa internet.');
   console.log('Las próximas veces no hace falta esperar.');
   const orden = 'npm ci --no-audit --no-fund --loglevel=error';
   const { bien, salida } = await acompanar('Instalando', orden, fileURLToPath(RAIZ));
