@@ -45,7 +45,7 @@ export async function abrirPuesto(
   pagina.on('console', (linea) => /Content.Security.Policy/.test(linea.text()) && errores.push(linea.text()));
   if (token) {
     await pagina.addInitScript(
-      `if (!sessionStorage.entro) Object.assign(sessionStorage, { entro: 1, token: '${token}' })`,
+      `if (window === top && !sessionStorage.entro) Object.assign(sessionStorage, { entro: 1, token: '${token}' })`,
     );
   }
   await pagina.goto(direccion);
