@@ -23,6 +23,7 @@ export interface Paso {
   nombre: string;
   /** How often, compared with the steps of all wings. */
   peso: number;
+  /** The next step waits for one that gives a promise. */
   hacer(tienda: Tienda): unknown;
 }
 

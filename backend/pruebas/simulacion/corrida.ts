@@ -17,19 +17,19 @@ interface Falla {
 }
 
 /** Simulates, and tells of a failure with the command that repeats it in as few steps as it could find. */
-export function informar(corrida: {
+export async function informar(corrida: {
   semilla: number;
   pasos: number;
   solo?: readonly number[];
   segundosParaAchicar: number;
-}): string | undefined {
+}): Promise<string | undefined> {
   const { semilla, segundosParaAchicar } = corrida;
   const numeros = corrida.solo ?? Array.from({ length: corrida.pasos }, (_, i) => i);
-  const falla = simular(semilla, numeros, 20);
+  const falla = await simular(semilla, numeros, 20);
   if (!falla) return undefined;
   const hastaLaFalla = numeros.slice(0, numeros.indexOf(falla.numero) + 1);
-  const pocos = achicar(semilla, hastaLaFalla, Date.now() + segundosParaAchicar * 1000);
-  const { numero, nombre, que } = simular(semilla, pocos, 1) ?? falla;
+  const pocos = await achicar(semilla, hastaLaFalla, Date.now() + segundosParaAchicar * 1000);
+  const { numero, nombre, que } = (await simular(semilla, pocos, 1)) ?? falla;
   return [
     `Falló la simulación con la semilla ${semilla}.`,
     `En el paso ${numero}, al ${nombre}:`,
@@ -42,7 +42,11 @@ export function informar(corrida: {
  * Runs those steps of the seed, and looks at the books after every so many and after the last. A step's choices
  * depend on its own number and on what it finds, so any of them can be left out and the rest still runs.
  */
-function simular(semilla: number, numeros: readonly number[], cadaCuanto: number): Falla | undefined {
+async function simular(
+  semilla: number,
+  numeros: readonly number[],
+  cadaCuanto: number,
+): Promise<Falla | undefined> {
   const tienda = abrirTienda();
   try {
     for (const [i, numero] of numeros.entries()) {
@@ -50,7 +54,7 @@ function simular(semilla: number, numeros: readonly number[], cadaCuanto: number
       const paso = segunPeso(uno, PASOS);
       const tocaRevisar = i % cadaCuanto === 0 || i === numeros.length - 1;
       const que =
-        intentar(tienda, () => darPaso(tienda.db, uno, paso)) ||
+        (await intentar(tienda, () => darPaso(tienda.db, uno, paso))) ||
         (tocaRevisar && desordenes(tienda.db).map(describir).join('\n'));
       if (que) return { numero, nombre: paso.nombre, que };
     }
@@ -61,10 +65,10 @@ function simular(semilla: number, numeros: readonly number[], cadaCuanto: number
 }
 
 /** What went wrong, if anything did: a refusal that wrote nothing is no fault. */
-function intentar({ escrituras }: TiendaAbierta, hacer: () => void): string | undefined {
+async function intentar({ escrituras }: TiendaAbierta, hacer: () => unknown): Promise<string | undefined> {
   const antes = escrituras();
   try {
-    hacer();
+    await hacer();
   } catch (error) {
     if (!(error instanceof ErrorUsuario)) return (error instanceof Error && error.stack) || String(error);
     if (escrituras() !== antes) return `Rechazó y dejó algo escrito: ${error.message}`;
@@ -77,12 +81,16 @@ function describir({ invariante, contradicen }: Desorden): string {
 }
 
 /** Leaves out whatever the failure doesn't need: halves, quarters... of the steps, as long as it still fails. */
-function achicar(semilla: number, numeros: readonly number[], hasta: number): readonly number[] {
+async function achicar(
+  semilla: number,
+  numeros: readonly number[],
+  hasta: number,
+): Promise<readonly number[]> {
   let quedan = numeros;
   for (let tramo = Math.ceil(quedan.length / 2); tramo >= 1; tramo = tramo === 1 ? 0 : Math.ceil(tramo / 2)) {
     for (let desde = 0; desde < quedan.length && Date.now() < hasta; ) {
       const sin = [...quedan.slice(0, desde), ...quedan.slice(desde + tramo)];
-      if (sin.length > 0 && simular(semilla, sin, sin.length)) quedan = sin;
+      if (sin.length > 0 && (await simular(semilla, sin, sin.length))) quedan = sin;
       else desde += tramo;
     }
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { informar } from './corrida.ts';
 
-test('whatever people do at the till, in the stockroom and with their customers, the books agree', () => {
-  expect(informar({ semilla: 31_032_026, pasos: 1500, segundosParaAchicar: 20 })).toBeUndefined();
+test('whatever people do at the till, in the stockroom and with their customers, the books agree', async () => {
+  expect(await informar({ semilla: 31_032_026, pasos: 1500, segundosParaAchicar: 20 })).toBeUndefined();
 });

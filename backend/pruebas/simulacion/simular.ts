@@ -15,7 +15,7 @@ const primera = values.semilla === undefined ? Date.now() % 1_000_000 : Number(v
 const corridas = solo ? 1 : Number(values.corridas);
 
 for (let semilla = primera; semilla < primera + corridas; semilla++) {
-  const falla = informar({
+  const falla = await informar({
     semilla,
     pasos: Number(values.pasos),
     ...(solo && { solo }),

@@ -52,14 +52,14 @@ export function abrirTienda(): TiendaAbierta {
 }
 
 /** Somebody does it, mostly at the main PC. */
-export function darPaso(db: Base, uno: Uno, paso: Paso): void {
+export function darPaso(db: Base, uno: Uno, paso: Paso): unknown {
   const tienda: Tienda = {
     db,
     uno,
     vender: (opciones) => venderAlAzar(tienda, opciones?.sinConexion),
     idaYVuelta: (ida, vuelta) => idaYVuelta(db, ida, vuelta),
   };
-  conPuesto(uno([null, null, null, OTRA_CAJA]), () => paso.hacer(tienda));
+  return conPuesto(uno([null, null, null, OTRA_CAJA]), () => paso.hacer(tienda));
 }
 
 /** Nobody misses it if the power goes. */
