@@ -1,0 +1,15 @@
+import type { Ala } from './ala.ts';
+import { CAJA } from './caja.ts';
+import { CATALOGO } from './catalogo.ts';
+import { CLIENTES } from './clientes.ts';
+import { NUCLEO } from './nucleo.ts';
+import { VENTAS } from './ventas.ts';
+
+/** Every wing that is measured, under the name that `--ala` takes. */
+export const ALAS = {
+  ventas: VENTAS,
+  clientes: CLIENTES,
+  caja: CAJA,
+  catalogo: CATALOGO,
+  nucleo: NUCLEO,
+} satisfies Record<string, Ala>;

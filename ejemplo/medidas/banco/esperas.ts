@@ -1,0 +1,56 @@
+import { leerRubro } from '#servidor/lib/nucleo/funciones.ts';
+import { Sesiones } from '#servidor/lib/nucleo/sesiones.ts';
+import { cambiarRubro } from '#servidor/lib/nucleo/sistema.ts';
+import { crearServidor } from '#servidor/servidor.ts';
+import type { Ala, Tarea } from '../ala.ts';
+import { codigosDe, duenoDe } from '../comun.ts';
+import { duenoPorHttp } from './dueno.ts';
+import { encenderLector, type Lector } from './lector.ts';
+import { mediana, mostrar, ms, renglon } from './tabla.ts';
+
+const VECES = 3;
+const TOLERADO_MS = 100;
+
+export const TITULOS_ESPERAS = [
+  `La peor espera de un código que pasa por el lector, en cada una de ${VECES} veces`,
+  renglon('durante', 'mediana', 'peor', 'tarda'),
+].join('\n');
+
+/** Against the real service, which has this process's thread to itself while a job lasts. */
+export async function medirEsperas(ala: Ala, carpetaDatos: string): Promise<void> {
+  const servidor = crearServidor({ carpetaDatos, urlServicio: null, modo: 'desarrollo', puerto: 0 });
+  const { db, config } = servidor;
+  let lector: Lector | undefined;
+  try {
+    const dueno = duenoDe(db);
+    const suRubro = leerRubro(db);
+    const { url } = await servidor.iniciar();
+    const acceso = { url, token: new Sesiones(db, config.secreto).crear(dueno.id) };
+    const tareas = ala.tareas(db, duenoPorHttp(dueno.id, acceso));
+    lector = await encenderLector(acceso, codigosDe(db));
+    for (const tarea of tareas) {
+      cambiarRubro(db, tarea.rubro ?? suRubro, dueno);
+      await medir(tarea, lector);
+    }
+  } finally {
+    lector?.apagar();
+    await servidor.cerrar();
+  }
+}
+
+async function medir({ que, deUnaVez, preparar, hacer }: Tarea, lector: Lector): Promise<void> {
+  const esperas: number[] = [];
+  const duraciones: number[] = [];
+  for (let vez = 0; vez < VECES; vez++) {
+    preparar?.();
+    await lector.empezar();
+    const antes = performance.now();
+    const fruto = await hacer();
+    duraciones.push(performance.now() - antes);
+    esperas.push(await lector.parar());
+    if (!((await fruto()) > 0)) throw new Error(`${que}: no dio nada, y así no se mide`);
+  }
+  const peor = Math.max(...esperas);
+  const nota = deUnaVez ? '   una sola transacción' : peor >= TOLERADO_MS ? '   FRENA LA CAJA' : '';
+  mostrar(renglon(que, ms(mediana(esperas)), ms(peor), ms(mediana(duraciones))) + nota);
+}

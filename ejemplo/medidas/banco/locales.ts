@@ -1,0 +1,39 @@
+import { cpSync, mkdirSync, mkdtempSync, renameSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import { abrirBase } from '#servidor/db/conexion.ts';
+import { correrMigraciones } from '#servidor/db/migraciones.ts';
+import type { Local } from '../ala.ts';
+import { mostrar } from './tabla.ts';
+
+/** In an older shop, "the last 30 days" would be ever less work. */
+const VIGENCIA_MS = 7 * 86_400_000;
+
+/** Gives the shop's file, which is kept: it takes minutes to live through. */
+export function llenarUnaVez({ nombre, descripcion, llenar }: Local): string {
+  const archivo = resolve(`datos-dev/medir/${nombre}.db`);
+  const llenado = statSync(archivo, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  if (Date.now() - llenado < VIGENCIA_MS) return archivo;
+  mostrar(`${descripcion}: se llena ahora y sirve por una semana.`);
+  mkdirSync(dirname(archivo), { recursive: true });
+  const enObra = `${archivo}.llenando`;
+  rmSync(enObra, { force: true });
+  const db = abrirBase(enObra);
+  correrMigraciones(db);
+  llenar(db);
+  db.pragma('journal_mode = DELETE');
+  db.close();
+  renameSync(enObra, archivo);
+  return archivo;
+}
+
+/** Lends a data folder with a copy of the shop. */
+export async function enUnaCopia(archivo: string, usar: (carpeta: string) => Promise<void>): Promise<void> {
+  const carpeta = mkdtempSync(join(tmpdir(), 'medir-'));
+  try {
+    cpSync(archivo, join(carpeta, 'tvl.db'));
+    await usar(carpeta);
+  } finally {
+    rmSync(carpeta, { recursive: true });
+  }
+}

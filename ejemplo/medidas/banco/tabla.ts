@@ -1,0 +1,13 @@
+export function mostrar(texto: string): void {
+  process.stdout.write(`${texto}\n`);
+}
+
+export function renglon(que: string, ...cifras: readonly string[]): string {
+  return que.padEnd(54) + cifras.map((cifra) => cifra.padStart(10)).join('');
+}
+
+export const ms = (tiempo: number) => `${tiempo.toFixed(tiempo < 10 ? 2 : 0)} ms`;
+
+export function mediana(tiempos: readonly number[]): number {
+  return tiempos.toSorted((a, b) => a - b)[Math.floor(tiempos.length / 2)] ?? 0;
+}

@@ -1,0 +1,39 @@
+import { join } from 'node:path';
+import { unirAlas } from '#servidor/alas.ts';
+import { abrirBase } from '#servidor/db/conexion.ts';
+import type { Ala, Medida } from '../ala.ts';
+import { mediana, mostrar, ms, renglon } from './tabla.ts';
+
+export const TITULOS_TIEMPOS = `${renglon('', 'mediana', 'peor', 'piso')}   veces el piso`;
+
+export async function medirTiempos(ala: Ala, carpeta: string): Promise<void> {
+  const db = abrirBase(join(carpeta, 'tvl.db'));
+  try {
+    unirAlas(db);
+    for (const medida of await ala.tiempos(db)) await medir(medida);
+  } finally {
+    db.close();
+  }
+}
+
+async function medir({ que, veces, preparar, hacer, piso }: Medida): Promise<void> {
+  const tiempos = await cronometrar(veces, hacer, preparar);
+  const elPiso = mediana(await cronometrar(veces, piso));
+  const habitual = mediana(tiempos);
+  mostrar(renglon(que, ms(habitual), ms(Math.max(...tiempos)), ms(elPiso), (habitual / elPiso).toFixed(1)));
+}
+
+async function cronometrar(
+  veces: number,
+  hacer: (vez: number) => unknown,
+  preparar?: () => void,
+): Promise<number[]> {
+  const tiempos: number[] = [];
+  for (let vez = 1; vez <= veces; vez++) {
+    preparar?.();
+    const antes = performance.now();
+    await hacer(vez);
+    tiempos.push(performance.now() - antes);
+  }
+  return tiempos;
+}
