@@ -1,5 +1,4 @@
 import { Readable } from 'node:stream';
-import { buffer } from 'node:stream/consumers';
 import { crc32 } from 'node:zlib';
 import { type Entry, fromBufferPromise, type ZipFile as ZipLeido } from 'yauzl';
 import { ZipFile } from 'yazl';
@@ -69,5 +68,17 @@ export async function crearZip(partes: readonly (readonly [string, Iterable<stri
     }
   });
   zip.end();
-  return Promise.race([buffer(zip.outputStream), fallo]);
+  return juntar(await Promise.race([Readable.from(zip.outputStream).toArray(), fallo]));
+}
+
+/** In turns: the sales of a year are tens of megabytes. */
+async function juntar(trozos: readonly Buffer[]): Promise<Buffer> {
+  const respirar = crearRespiro();
+  const todo = Buffer.alloc(trozos.reduce((largo, trozo) => largo + trozo.length, 0));
+  let escrito = 0;
+  for (const trozo of trozos) {
+    escrito += trozo.copy(todo, escrito);
+    await respirar();
+  }
+  return todo;
 }
