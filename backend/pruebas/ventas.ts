@@ -25,6 +25,17 @@ export function venta(db: Base, varianteId: number, dias: number, cantidad = 1, 
   );
 }
 
+/** Many sales without lines, one at each instant. Their totals and customers repeat, in no order. */
+export function ventasEn(db: Base, fechas: readonly string[]): void {
+  ejecutar(
+    db,
+    sql`INSERT INTO ventas (numero, fecha, cliente, subtotal_centavos, total_centavos)
+        SELECT (SELECT COUNT(*) FROM ventas) + key + 1, value, json_array(NULL, 'ZOE', 'ÑATO', 'ANA') ->> (key % 4),
+               0, key * 37 % 101
+        FROM json_each(${JSON.stringify(fechas)})`,
+  );
+}
+
 export const DUENO: Permisos = { ventas: 'editar', fiado: 'editar', cuenta_corriente: 'editar' };
 export const CAJERO: Permisos = { ventas: 'ver' };
 

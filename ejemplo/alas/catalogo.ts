@@ -2,7 +2,13 @@ import { dato, fila, filas, sql } from '#servidor/db/sql.ts';
 import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
 import { abrirBolsa } from '#servidor/lib/catalogo/productos/bolsas.ts';
 import { crearPrueba, listarPruebas, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
-import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import {
+  aplicarRecuento,
+  contar,
+  crearRecuento,
+  delSector,
+  ORDEN_DE_GONDOLA,
+} from '#servidor/lib/catalogo/recuentos.ts';
 import { agregarLote, ajustarStock, leerStock } from '#servidor/lib/catalogo/stock.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import type { Ala } from '../ala.ts';
@@ -67,8 +73,12 @@ function contarEstante(t: Tienda): void {
   const { azar, db } = t;
   const { id: categoriaId } = azar.elegir(filas<{ id: number }>(db, sql`SELECT id FROM categorias`));
   const { id: quien } = quienPuede(t, 'productos');
-  const { id } = crearRecuento(db, { categoriaId }, quien);
-  const aContar = detalleRecuento(db, id).items.slice(0, 40);
+  const recuento = crearRecuento(db, { categoriaId }, quien);
+  const { id } = recuento;
+  const aContar = filas<{ varianteId: number; sistema: number }>(
+    db,
+    sql`SELECT v.id AS varianteId, v.stock AS sistema ${delSector(recuento)} ORDER BY ${ORDEN_DE_GONDOLA} LIMIT 40`,
+  );
   for (const { varianteId, sistema } of aContar) {
     const hay = Math.max(0, sistema - (azar.pasa(0.12) ? azar.entre(1, 2) : 0));
     contar(db, id, { varianteId, cantidad: hay, modo: 'fijar' });

@@ -31,7 +31,7 @@ export function rutasCaja(db: Base): Router {
   r.get('/', ver, (p) => estadoCaja(db, usuarioDe(p).esDueno));
   r.get('/historial', ver, verHistorial, (p) => historialCajas(db, filtro(p)));
   r.get('/historial/exportar', ver, verHistorial, async (p) =>
-    enviarXlsx('Historial de cajas', await crearLibro(exportarHistorialCajas(db, filtro(p)))),
+    enviarXlsx('Historial de cajas', await crearLibro(await exportarHistorialCajas(db, filtro(p)))),
   );
   r.get('/:id', ver, (p) => detalleCaja(db, p));
   r.post('/abrir', abrir, (p) => abrirCaja(db, campos(p.body), autor(p)));

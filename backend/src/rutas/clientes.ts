@@ -39,7 +39,10 @@ export function rutasClientes(db: Base): Router {
   const credito = algunaFuncion(db, ...CON_CUENTA);
   const id = (p: Peticion) => idDelCamino(p.params.id);
   const autor = (p: Peticion) => usuarioDe(p).id;
-  const recordatorios = () => ({ config: configRecordatorios(db), lista: recordatoriosPendientes(db) });
+  const recordatorios = async () => ({
+    config: configRecordatorios(db),
+    lista: await recordatoriosPendientes(db),
+  });
 
   r.express.use(etapa(algunaFuncion(db, ...CON_CLIENTES)));
   r.get('/', vender('buscar clientes'), (p) => listarClientes(db, leerFiltro(p.query)));

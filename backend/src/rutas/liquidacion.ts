@@ -33,9 +33,9 @@ export function rutasLiquidacion(db: Base): Router {
     const elegida = campos(p.body).id;
     return terminarLiquidacion(db, elegida == null ? null : idDelCamino(elegida), autor(p));
   });
-  r.get('/:id', ver, (p) => ({
+  r.get('/:id', ver, async (p) => ({
     liquidacion: obtenerLiquidacion(db, id(p)),
-    articulos: articulosLiquidacion(db, id(p)),
+    articulos: await articulosLiquidacion(db, id(p)),
   }));
   r.post('/:id/terminar', editar, (p) => terminarLiquidacion(db, id(p), autor(p)));
   r.post('/:id/agregar', editar, (p) => agregarALiquidacion(db, id(p), campos(p.body), autor(p)));

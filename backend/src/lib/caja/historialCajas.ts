@@ -1,8 +1,9 @@
 import { aPesos } from '#shared/formato.ts';
 import { NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { sql } from '../../db/sql.ts';
+import { columna, conjunto, sql } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
+import { leerPorTandas } from '../nucleo/respiro.ts';
 import { type ResumenCaja, resumenesCaja } from './resumenCaja.ts';
 
 /** The closed shifts, with what was missing or left over in each, and who counted. */
@@ -29,15 +30,23 @@ export interface HistorialCajas {
   porPersona: CierresDePersona[];
 }
 
-export function historialCajas(db: Base, filtro: FiltroHistorial = {}): HistorialCajas {
+/** A shift is added up from all its sales. */
+const CAJAS_POR_TANDA = 4;
+
+export async function historialCajas(db: Base, filtro: FiltroHistorial = {}): Promise<HistorialCajas> {
   const { desde, hasta, soloDiferencias } = filtro;
-  const cajas = resumenesCaja(
+  const ids = columna<number>(
     db,
-    sql`WHERE c.cerrada IS NOT NULL
+    sql`SELECT c.id FROM cajas c WHERE c.cerrada IS NOT NULL
         ${desde ? sql`AND c.abierta >= ${desde}` : sql``}
         ${hasta ? sql`AND c.abierta < ${hasta}` : sql``}
         ${soloDiferencias ? sql`AND c.contado_centavos <> c.esperado_centavos` : sql``}
         ORDER BY c.id DESC LIMIT 400`,
+  );
+  const cajas = await leerPorTandas(
+    ids,
+    (tanda) => resumenesCaja(db, sql`WHERE c.id IN ${conjunto(tanda)} ORDER BY c.id DESC`),
+    CAJAS_POR_TANDA,
   );
   const diferencias = cajas.map((c) => c.diferenciaCentavos ?? 0);
   return {
@@ -64,8 +73,8 @@ function sumarPorPersona(cajas: readonly ResumenCaja[]): CierresDePersona[] {
 }
 
 /** The same as the sheets of a workbook. */
-export function exportarHistorialCajas(db: Base, filtro: FiltroHistorial = {}): HojaXlsx[] {
-  const { cajas, porPersona } = historialCajas(db, filtro);
+export async function exportarHistorialCajas(db: Base, filtro: FiltroHistorial = {}): Promise<HojaXlsx[]> {
+  const { cajas, porPersona } = await historialCajas(db, filtro);
   return [
     armarHoja('Cajas', columnasDeCajas(cajas), cajas),
     armarHoja('Por persona', COLUMNAS_PERSONA, porPersona),

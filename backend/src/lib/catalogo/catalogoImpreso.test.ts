@@ -62,7 +62,7 @@ test('a product comes with its photo and its sizes, and only with those there ar
   ]);
 });
 
-test('the catalogue and the price list choose and order by category', () => {
+test('the catalogue and the price list choose and order by category', async () => {
   const db = baseConDueno();
   const precioCentavos = 100;
   const cola = producto(db, 'cola', { categoriaNueva: 'bebidas', precioCentavos });
@@ -78,12 +78,12 @@ test('the catalogue and the price list choose and order by category', () => {
   expect(nombres(db, { categoriaId: bebidas, ids: [vaso.id, 999] })).toEqual(['Vaso']);
   expect(nombres(db, { categoriaId: Number.NaN })).toEqual([]);
 
-  const lista = (categorias: number[], sinCategoria: boolean) =>
-    listaMostrador(db, { categorias, sinCategoria }).map((p) => p.nombre);
-  expect(lista([], true)).toEqual(['Agua', 'cola', 'Pack de cola', 'Vaso']);
-  expect(lista([bebidas], false)).toEqual(['Agua', 'cola']);
-  expect(lista([bebidas], true)).toEqual(['Agua', 'cola', 'Pack de cola', 'Vaso']);
-  expect(listaMostrador(db, { categorias: [bebidas], sinCategoria: false })[1]).toEqual({
+  const lista = async (categorias: number[], sinCategoria: boolean) =>
+    (await listaMostrador(db, { categorias, sinCategoria })).map((p) => p.nombre);
+  expect(await lista([], true)).toEqual(['Agua', 'cola', 'Pack de cola', 'Vaso']);
+  expect(await lista([bebidas], false)).toEqual(['Agua', 'cola']);
+  expect(await lista([bebidas], true)).toEqual(['Agua', 'cola', 'Pack de cola', 'Vaso']);
+  expect((await listaMostrador(db, { categorias: [bebidas], sinCategoria: false }))[1]).toEqual({
     id: cola.id,
     nombre: 'cola',
     unidad: 'u',

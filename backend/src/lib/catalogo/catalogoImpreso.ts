@@ -1,7 +1,8 @@
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { columna, conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
 import { fotoPrincipal } from '../archivos/adjuntos.ts';
+import { leerPorTandas } from '../nucleo/respiro.ts';
 import { STOCK } from './productos/ficha.ts';
 
 /** What customers choose from: the catalogue with photos, and the price list of the counter. */
@@ -108,19 +109,24 @@ export interface PrecioMostrador {
 export function listaMostrador(
   db: Base,
   { categorias, sinCategoria }: { categorias: readonly number[]; sinCategoria: boolean },
-): PrecioMostrador[] {
+): Promise<PrecioMostrador[]> {
   const deEllas = sql`AND (p.categoria_id IN ${conjunto(categorias)}${sinCategoria ? sql` OR p.categoria_id IS NULL` : sql``})`;
+  const enOrden = columna<number>(
+    db,
+    sql`SELECT p.id FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id
+        WHERE p.activo = 1 ${categorias.length > 0 ? deEllas : sql``}
+        ORDER BY c.nombre COLLATE NOCASE NULLS LAST, p.nombre COLLATE NOCASE, p.id`,
+  );
+  return leerPorTandas(enOrden, (ids) => leerPrecios(db, ids));
+}
+
+/** In the order of the ids. */
+function leerPrecios(db: Base, ids: readonly number[]): PrecioMostrador[] {
   return filas<PrecioMostrador>(
     db,
     sql`SELECT p.id, p.nombre, p.unidad, p.precio_centavos AS precio, c.nombre AS categoria
-        FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id
-        WHERE p.activo = 1 AND p.precio_centavos > 0 ${categorias.length > 0 ? deEllas : sql``}
-        ORDER BY c.nombre COLLATE NOCASE NULLS LAST, p.nombre COLLATE NOCASE, p.id`,
-  ).map(({ id, nombre, unidad, precio, categoria }) => ({
-    id,
-    nombre,
-    unidad: unidadDe(unidad),
-    precio,
-    categoria,
-  }));
+        FROM json_each(${JSON.stringify(ids)}) elegido
+        JOIN productos p ON p.id = elegido.value LEFT JOIN categorias c ON c.id = p.categoria_id
+        WHERE p.precio_centavos > 0 ORDER BY elegido.key`,
+  ).map((producto) => ({ ...producto, unidad: unidadDe(producto.unidad) }));
 }

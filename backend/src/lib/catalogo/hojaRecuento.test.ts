@@ -8,8 +8,8 @@ import { contar, crearRecuento, detalleRecuento } from './recuentos.ts';
 
 const abrir = (db: Base, datos: Campos = {}) => crearRecuento(db, datos, AUTOR).id;
 const renglones = (db: Base, id: number) => hojaRecuento(db, id).renglones.map((r) => [r.numero, r.nombre]);
-const contados = (db: Base, id: number) =>
-  Object.fromEntries(detalleRecuento(db, id).items.map((i) => [i.nombre, i.contado]));
+const contados = async (db: Base, id: number) =>
+  Object.fromEntries((await detalleRecuento(db, id)).items.map((i) => [i.nombre, i.contado]));
 
 test('printed again, the sheet keeps every number and puts what is new at the end', () => {
   const db = baseConDueno();
@@ -122,7 +122,7 @@ test('what nobody recognises comes with the articles it may be, the one of its n
   expect(sugeridos(sinNumero)).toEqual(['Café molido']);
 });
 
-test('loading adds up the lines of an article, replaces what was counted and skips what has no quantity', () => {
+test('loading adds up the lines of an article, replaces what was counted and skips what has no quantity', async () => {
   const { db, id, remera, cafe, yerba } = conHoja();
   contar(db, id, { varianteId: remera, cantidad: 4 });
   contar(db, id, { varianteId: yerba, cantidad: 9 });
@@ -139,7 +139,7 @@ test('loading adds up the lines of an article, replaces what was counted and ski
     cargados: 2,
   });
   const cargado = { 'Remera lisa · M · Negro': 5, 'Café La Morenita 500 g': 0, 'Yerba Playadito 1 kg': 9 };
-  expect(contados(db, id)).toEqual(cargado);
+  expect(await contados(db, id)).toEqual(cargado);
 
   for (const nada of [undefined, [], sinCantidad]) {
     expect(() => cargar(nada)).toThrow('No hay nada para cargar.');
@@ -148,5 +148,5 @@ test('loading adds up the lines of an article, replaces what was counted and ski
   expect(() => cargar([{ varianteId: cafe, cantidad: 1 }, demasiado, demasiado])).toThrow(
     'Revisá la cantidad.',
   );
-  expect(contados(db, id)).toEqual(cargado);
+  expect(await contados(db, id)).toEqual(cargado);
 });

@@ -8,8 +8,8 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { crearRespiro, type Respiro } from '../nucleo/respiro.ts';
 import { PARECIDO_MINIMO, parecido, parecidoEntre, prepararTexto, type TextoPreparado } from './parecido.ts';
 import {
+  anotarContado,
   CODIGO,
-  contar,
   delSector,
   leerContado,
   ORDEN_DE_GONDOLA,
@@ -316,7 +316,7 @@ export function cargarLeido(db: Base, recuentoId: number, { renglones }: Campos)
       throw new ErrorUsuario('No hay nada para cargar.', 'Elegí el artículo y la cantidad de cada renglón.');
     }
     for (const [varianteId, cantidad] of totales) {
-      contar(db, recuentoId, { varianteId, cantidad, modo: 'fijar' });
+      anotarContado(db, recuentoId, varianteId, { cantidad, modo: 'fijar' });
     }
     for (const [clave, varianteId] of recordados) {
       ejecutar(

@@ -57,7 +57,7 @@ function preparar() {
   return { db, lino, jean, gorra, liquidar, sumar, precios };
 }
 
-test('by age, each product gets the tier of its last goods that came in', () => {
+test('by age, each product gets the tier of its last goods that came in', async () => {
   const db = baseConDueno();
   const cargar = (nombre: string, dias: number, datos = {}) => {
     hace(dias);
@@ -88,7 +88,7 @@ test('by age, each product gets the tier of its last goods that came in', () => 
   const ejemplo = (id: number, nombre: string, dias: number, despues: number, porcentaje: number) => ({
     ...{ id, nombre, dias, antes: 100_000, despues, porcentaje },
   });
-  expect(vistaLiquidacion(db, entrada)).toEqual({
+  expect(await vistaLiquidacion(db, entrada)).toEqual({
     tramos: [
       { dias: 30, porcentaje: 10, cantidad: 1 },
       { dias: 90, porcentaje: 20, cantidad: 2 },
@@ -104,7 +104,7 @@ test('by age, each product gets the tier of its last goods that came in', () => 
 
   const abrigos = { ...entrada, nombre: 'Abrigos', categoriaId: campera.categoriaId };
   expect(aplicarLiquidacion(db, abrigos, AUTOR)).toMatchObject({ nombre: 'Abrigos', cantidad: 1 });
-  expect(vistaLiquidacion(db, entrada)).toMatchObject({ cantidad: 2, enOtra: 1 });
+  expect(await vistaLiquidacion(db, entrada)).toMatchObject({ cantidad: 2, enOtra: 1 });
 });
 
 test.each([
@@ -207,7 +207,7 @@ test('the undo of an end after its last day leaves the clearance without one', (
   expect(precios()).toEqual([90_000, 100_000, 100_000]);
 });
 
-test('a product goes out and comes back in, and each step can be undone', () => {
+test('a product goes out and comes back in, and each step can be undone', async () => {
   const { db, lino, jean, gorra, liquidar, sumar, precios } = preparar();
   const id = liquidar([lino, jean], { nombre: 'Verano' });
   const inicio = ultimoCambio(db).id;
@@ -225,7 +225,7 @@ test('a product goes out and comes back in, and each step can be undone', () => 
   sumar(id, lino);
   const suma = ultimoCambio(db);
   expect(suma.descripcion).toBe('Sumó 1 artículo a la liquidación "Verano"');
-  expect(articulosLiquidacion(db, id)).toMatchObject([
+  expect(await articulosLiquidacion(db, id)).toMatchObject([
     { productoId: jean, antes: 100_000 },
     { productoId: lino, antes: 200_000, liquidacion: 180_000, actual: 180_000, porcentaje: 10 },
   ]);

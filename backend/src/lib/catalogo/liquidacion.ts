@@ -7,6 +7,7 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { leerPorTandas } from '../nucleo/respiro.ts';
 
 /**
  * A clearance lowers the sale price of many products at once and puts the former prices back when it ends.
@@ -78,15 +79,23 @@ export interface ArticuloLiquidacion {
   porcentaje: number;
 }
 
-export function articulosLiquidacion(db: Base, id: number): ArticuloLiquidacion[] {
-  return filas<ArticuloLiquidacion>(
-    db,
-    sql`SELECT p.id AS productoId, p.nombre, lp.precio_anterior AS antes, lp.precio_liquidacion AS liquidacion,
-               p.precio_centavos AS actual, lp.porcentaje
-        FROM liquidacion_precios lp JOIN productos p ON p.id = lp.producto_id
-        WHERE lp.liquidacion_id = ${id} AND lp.quitado IS NULL ORDER BY p.nombre COLLATE NOCASE, p.id`,
+/** Those that it has when this is called, by name. */
+export function articulosLiquidacion(db: Base, id: number): Promise<ArticuloLiquidacion[]> {
+  const suyos = sql`
+    FROM liquidacion_precios lp JOIN productos p ON p.id = lp.producto_id WHERE lp.liquidacion_id = ${id}`;
+  return leerPorTandas(
+    columna<number>(db, sql`SELECT p.id ${suyos} AND lp.quitado IS NULL ${POR_NOMBRE}`),
+    (ids) =>
+      filas<ArticuloLiquidacion>(
+        db,
+        sql`SELECT p.id AS productoId, p.nombre, lp.precio_anterior AS antes, lp.precio_liquidacion AS liquidacion,
+                 p.precio_centavos AS actual, lp.porcentaje
+          ${suyos} AND lp.producto_id IN ${conjunto(ids)} ${POR_NOMBRE}`,
+      ),
   );
 }
+
+const POR_NOMBRE = sql`ORDER BY p.nombre COLLATE NOCASE, p.id`;
 
 // --- What a request would take -------------------------------------------------------------------
 
@@ -99,8 +108,9 @@ export interface VistaLiquidacion {
   ejemplos: Omit<Rebaja, 'tramo'>[];
 }
 
-export function vistaLiquidacion(db: Base, datos: Campos): VistaLiquidacion {
-  const { tramos, lista, enOtra } = calcular(db, datos, new Date());
+export async function vistaLiquidacion(db: Base, datos: Campos): Promise<VistaLiquidacion> {
+  const leidos = datos.tipo === 'elegidos' ? undefined : await conStockSinFrenar(db, datos.categoriaId);
+  const { tramos, lista, enOtra } = calcular(db, datos, new Date(), leidos);
   return {
     tramos: tramos.map((tramo) => ({ ...tramo, cantidad: lista.filter((r) => r.tramo === tramo).length })),
     cantidad: lista.length,
@@ -134,33 +144,40 @@ interface Calculo {
 
 /**
  * `datos` is {tipo, redondeo} with {tramos, categoriaId} by age, or {productos: [{productoId, porcentaje}]} by hand.
+ * `leidos` is what there is to clear, from whoever has read it in turns.
  */
-export function calcular(db: Base, datos: Campos, ahora: Date): Calculo {
+export function calcular(
+  db: Base,
+  datos: Campos,
+  ahora: Date,
+  leidos?: readonly ProductoConStock[],
+): Calculo {
   const redondeo = leerRedondeo(datos.redondeo);
   if (datos.tipo === 'elegidos') {
     const lista = elegidos(db, leerElegidos(datos.productos), redondeo, ahora);
     return { tipo: 'elegidos', tramos: [], redondeo, lista, enOtra: 0 };
   }
   const tramos = limpiarTramos(datos.tramos);
+  const enCurso = productosEnCurso(db, ahora);
+  const productos = leidos ?? conStock(db, deCategoria(datos.categoriaId));
   return {
     tipo: 'antiguedad',
     tramos,
     redondeo,
-    ...porAntiguedad(db, tramos, datos.categoriaId, redondeo, ahora),
+    ...porAntiguedad(productos, enCurso, tramos, redondeo, ahora),
   };
 }
 
 function porAntiguedad(
-  db: Base,
+  productos: readonly ProductoConStock[],
+  enCurso: ReadonlyMap<number, string>,
   tramos: readonly Tramo[],
-  categoriaId: unknown,
   redondeo: Redondeo,
   ahora: Date,
 ): Pick<Calculo, 'lista' | 'enOtra'> {
-  const enCurso = productosEnCurso(db, ahora);
   const lista: Rebaja[] = [];
   let enOtra = 0;
-  for (const { id, nombre, antes, entrada } of conStock(db, categoriaId)) {
+  for (const { id, nombre, antes, entrada } of productos) {
     const dias = Math.floor((ahora.getTime() - Date.parse(entrada)) / DIA_MS);
     const tramo = tramos.findLast((t) => t.dias <= dias);
     if (!tramo) continue;
@@ -183,9 +200,24 @@ interface ProductoConPrecio {
   antes: number;
 }
 
-/** What there is to clear, with the instant when its goods last came in. */
-function conStock(db: Base, categoriaId: unknown): (ProductoConPrecio & { entrada: string })[] {
-  const deCategoria = categoriaId ? sql`AND p.categoria_id = ${idDe(categoriaId)}` : sql``;
+interface ProductoConStock extends ProductoConPrecio {
+  /** The instant when its goods last came in. */
+  entrada: string;
+}
+
+const deCategoria = (id: unknown) => (id ? sql`p.categoria_id = ${idDe(id)}` : sql`TRUE`);
+
+function conStockSinFrenar(db: Base, categoriaId: unknown): Promise<ProductoConStock[]> {
+  terminarVencidas(db);
+  const ids = columna<number>(
+    db,
+    sql`SELECT p.id FROM productos p WHERE p.activo = 1 AND ${deCategoria(categoriaId)} ${POR_NOMBRE}`,
+  );
+  return leerPorTandas(ids, (tanda) => conStock(db, sql`p.id IN ${conjunto(tanda)}`));
+}
+
+/** What there is to clear among the products `p` that meet `cuales`. */
+function conStock(db: Base, cuales: Sql): ProductoConStock[] {
   return filas(
     db,
     sql`SELECT p.id, p.nombre, p.precio_centavos AS antes,
@@ -193,9 +225,8 @@ function conStock(db: Base, categoriaId: unknown): (ProductoConPrecio & { entrad
                              WHERE m.variante_id = v.id AND m.cantidad > 0
                                AND m.tipo IN ('inicial', 'compra', 'lote'))), p.creado) AS entrada
         FROM productos p JOIN variantes v ON v.producto_id = p.id
-        WHERE p.activo = 1 AND p.controla_stock = 1 AND p.precio_centavos > 0 ${deCategoria}
-        GROUP BY p.id HAVING SUM(v.stock) FILTER (WHERE v.activo = 1) > 0
-        ORDER BY p.nombre COLLATE NOCASE, p.id`,
+        WHERE p.activo = 1 AND p.controla_stock = 1 AND p.precio_centavos > 0 AND ${cuales}
+        GROUP BY p.id HAVING SUM(v.stock) FILTER (WHERE v.activo = 1) > 0 ${POR_NOMBRE}`,
   );
 }
 

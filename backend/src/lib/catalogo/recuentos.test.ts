@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { enCadaRespiro } from '#pruebas/respiro.ts';
 import type { Base } from '../../db/conexion.ts';
 import { filas, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
@@ -33,7 +34,7 @@ function enElDia(instante: string) {
   onTestFinished(() => void vi.useRealTimers());
 }
 
-test('the reader counts one by one, and applying sets the stock to what was counted, once', () => {
+test('the reader counts one by one, and applying sets the stock to what was counted, once', async () => {
   const db = baseConDueno();
   const yerba = unica(producto(db, 'Yerba', { stockInicial: 10, codigos: [{ codigo: '779' }] }));
   const azucar = unica(producto(db, 'Azúcar', { stockInicial: 4 }));
@@ -52,7 +53,7 @@ test('the reader counts one by one, and applying sets the stock to what was coun
     sistema: 10,
     contado: 6,
   });
-  const detalle = detalleRecuento(db, id);
+  const detalle = await detalleRecuento(db, id);
   expect(detalle).toMatchObject({ nombre: 'Todo el local', contados: 2, diferencias: 1, sinContar: 1 });
   expect(detalle.items.map((i) => [i.nombre, i.contado])).toEqual([
     ['Yerba', 6],
@@ -71,7 +72,7 @@ test('the reader counts one by one, and applying sets the stock to what was coun
   const aplicacion = ultimoCambio(db);
   deshacer(db, aplicacion, AUTOR);
   expect(() => deshacer(db, aplicacion, AUTOR)).toThrow('Ese cambio ya se deshizo.');
-  expect([leerStock(db, yerba), detalleRecuento(db, id).estado]).toEqual([9, 'abierto']);
+  expect([leerStock(db, yerba), (await detalleRecuento(db, id)).estado]).toEqual([9, 'abierto']);
   quitarContado(db, id, yerba);
   expect(aplicar(db, id)).toEqual({ ajustados: 0 });
   expect(listarActividad(db, 1)[0]?.descripcion).toMatch(/: todo coincidía$/);
@@ -82,7 +83,7 @@ test('the reader counts one by one, and applying sets the stock to what was coun
   ]);
 });
 
-test('what cannot be counted is refused, an empty quantity above all', () => {
+test('what cannot be counted is refused, an empty quantity above all', async () => {
   const db = baseConDueno();
   const lata = unica(producto(db, 'Lata', { stockInicial: 12 }));
   producto(db, 'Pack x 6', { packVarianteId: lata, packCantidad: 6, codigos: [{ codigo: '66' }] });
@@ -105,7 +106,7 @@ test('what cannot be counted is refused, an empty quantity above all', () => {
     [{ varianteId: 'x' }, 'No encontramos eso.'],
   ];
   for (const [datos, mensaje] of casos) expect(() => contar(db, id, datos)).toThrow(mensaje);
-  expect(detalleRecuento(db, id).items.map((i) => i.contado)).toEqual([12]);
+  expect((await detalleRecuento(db, id)).items.map((i) => i.contado)).toEqual([12]);
 });
 
 test('halves may add up while counting, but only whole pieces become stock', () => {
@@ -125,7 +126,7 @@ test('halves may add up while counting, but only whole pieces become stock', () 
   expect([leerStock(db, alfajor), leerStock(db, queso)]).toEqual([5, 2.345]);
 });
 
-test('only on request what nobody found ends at zero, and only in the sector that was counted', () => {
+test('only on request what nobody found ends at zero, and only in the sector that was counted', async () => {
   const db = baseConDueno();
   const bebida = producto(db, 'Agua', { categoriaNueva: 'Bebidas', stockInicial: 5 });
   const { categoriaId } = bebida;
@@ -135,7 +136,7 @@ test('only on request what nobody found ends at zero, and only in the sector tha
   const yerba = unica(producto(db, 'Yerba', { stockInicial: 8 }));
 
   const id = abrir(db, { categoriaId });
-  expect(detalleRecuento(db, id)).toMatchObject({ nombre: 'Bebidas', categoriaId, sinContar: 2 });
+  expect(await detalleRecuento(db, id)).toMatchObject({ nombre: 'Bebidas', categoriaId, sinContar: 2 });
   expect(() => aplicar(db, id, { sinContarEnCero: 'true' })).toThrow('Todavía no contaste nada.');
   expect(aplicar(db, id, { sinContarEnCero: true })).toEqual({ ajustados: 2 });
   const stock = [unica(bebida), deudora, servicio, yerba].map((v) => leerStock(db, v));
@@ -163,14 +164,14 @@ test('a closed count changes no more, and leaves the list after 60 days', async 
   ];
   for (const cambio of cambios) expect(cambio).toThrow(CERRADO);
   await expect(leerRecuento(db, descartado, { archivo: 'eA==', nombre: 'a.jpg' })).rejects.toThrow(CERRADO);
-  expect([leerStock(db, varianteId), detalleRecuento(db, descartado).contados]).toEqual([8, 1]);
+  expect([leerStock(db, varianteId), (await detalleRecuento(db, descartado)).contados]).toEqual([8, 1]);
 
   expect(listarRecuentos(db).map((r) => r.id)).toEqual([abierto, nuevo, descartado]);
   vi.setSystemTime('2026-05-01T12:00:00Z');
   expect(listarRecuentos(db).map((r) => r.id)).toEqual([abierto]);
 });
 
-test('what is missing and left over adds up by the month in which the shop closed the count', () => {
+test('what is missing and left over adds up by the month in which the shop closed the count', async () => {
   vi.stubEnv('TZ', 'America/Argentina/Buenos_Aires');
   onTestFinished(() => void vi.unstubAllEnvs());
   // Ten at night of the last day of March is April in Greenwich.
@@ -195,15 +196,57 @@ test('what is missing and left over adds up by the month in which the shop close
     costoSobrantesCentavos: 2000,
     recuentos: 1,
   };
-  expect(diferenciasPorMes(db)).toEqual([deMarzo]);
+  expect(await diferenciasPorMes(db)).toEqual([deMarzo]);
 
   vi.setSystemTime('2027-02-10T12:00:00Z');
   contarTodo(abrir(db), 4.5, 6);
   contarTodo(abrir(db), 4.5, 4);
   const deFebrero = { mes: '2027-02', faltantes: 3, sobrantes: 0, recuentos: 2 };
-  expect(diferenciasPorMes(db)).toMatchObject([deFebrero, deMarzo]);
+  expect(await diferenciasPorMes(db)).toMatchObject([deFebrero, deMarzo]);
   vi.setSystemTime('2027-03-01T02:59:00Z');
-  expect(diferenciasPorMes(db)).toHaveLength(2);
+  expect(await diferenciasPorMes(db)).toHaveLength(2);
   vi.setSystemTime('2027-03-01T03:00:00Z');
-  expect(diferenciasPorMes(db)).toMatchObject([deFebrero]);
+  expect(await diferenciasPorMes(db)).toMatchObject([deFebrero]);
+});
+
+/** 600 articles with 2 in stock at $ 1; of the first 450, 1 was counted. */
+function aMedioContar() {
+  const db = baseConDueno();
+  const articulos = Array.from({ length: 600 }, (_, i) =>
+    unica(producto(db, `Tornillo ${i}`, { stockInicial: 2, costoCentavos: 100 })),
+  );
+  const id = abrir(db);
+  for (const varianteId of articulos.slice(0, 450)) contar(db, id, { varianteId });
+  return { db, id, articulos };
+}
+
+test('a count that is read while people go on counting has each article once, and figures that agree', async () => {
+  const { db, id, articulos } = aMedioContar();
+  const { items, ...cifras } = await enCadaRespiro(
+    () => detalleRecuento(db, id),
+    (vez) => {
+      if (vez > 1) return;
+      contar(db, id, { varianteId: articulos[599] });
+      contar(db, id, { varianteId: articulos[1] });
+      quitarContado(db, id, articulos[0] ?? 0);
+    },
+  );
+  expect(items.map((i) => i.varianteId).sort((a, b) => a - b)).toEqual(articulos);
+  expect(items.slice(0, 449).map((i) => i.varianteId)).toEqual(articulos.slice(1, 450).reverse());
+  expect(cifras).toMatchObject({ contados: 449, diferencias: 448, sinContar: 151 });
+});
+
+test('a count that is undone while the months are added up counts whole', async () => {
+  // All its movements are of one instant.
+  enElDia('2026-03-10T15:00:00Z');
+  const { db, id } = aMedioContar();
+  aplicar(db, id, { sinContarEnCero: true });
+  const meses = await enCadaRespiro(
+    () => diferenciasPorMes(db),
+    (vez) => vez === 1 && deshacer(db, ultimoCambio(db), AUTOR),
+  );
+  expect(meses).toMatchObject([
+    { faltantes: 750, sobrantes: 0, costoFaltantesCentavos: 75_000, recuentos: 1 },
+  ]);
+  expect(await diferenciasPorMes(db)).toEqual([]);
 });

@@ -1,10 +1,11 @@
 import { cuantos, haceDias, redondear, texto } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDelCamino, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { crearRespiro, leerPorTandas } from '../nucleo/respiro.ts';
 import { cantidad, controlarStockMaximo, fijarStock, moverStock } from './stock.ts';
 
 /** Stock counts ("control de stock"): what is really on the shelves, and then the stock corrected to it. */
@@ -72,33 +73,57 @@ export function listarRecuentos(db: Base): ResumenRecuento[] {
   );
 }
 
-export function detalleRecuento(db: Base, id: number): DetalleRecuento {
-  const resumen = leerResumen(db, id);
-  const contados = filas<FilaItem>(
+/** A whole shop's is read in turns while people go on counting, so its figures are taken from its own items. */
+export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecuento> {
+  const recuento = leerRecuento(db, id);
+  const ultimosPrimero = columna<number>(
     db,
-    sql`SELECT ${COLUMNAS_ITEM}, i.contado
-        FROM recuento_items i JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
-        WHERE i.recuento_id = ${id} ORDER BY i.actualizado DESC, i.rowid DESC`,
+    sql`SELECT variante_id FROM recuento_items WHERE recuento_id = ${id} ORDER BY actualizado DESC, rowid DESC`,
   );
-  const faltan = filas<FilaItem>(
-    db,
-    sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado ${sinContar(resumen)} ORDER BY ${ORDEN_DE_GONDOLA} LIMIT 500`,
-  );
+  const contados = await leerPorTandas(ultimosPrimero, (ids) => leerItems(db, id, ids));
+  const respirar = crearRespiro();
+  const { primeros, cuantos: sinContar } = losDemas(db, recuento, contados);
+  await respirar();
   return {
-    ...resumen,
-    items: [...contados, ...faltan].map(aItem),
-    sinContar: dato<number>(db, sql`SELECT COUNT(*) ${sinContar(resumen)}`) ?? 0,
+    ...recuento,
+    contados: contados.length,
+    diferencias: contados.filter((i) => Math.abs((i.contado ?? 0) - i.sistema) > TOLERANCIA).length,
+    items: contados.concat(primeros),
+    sinContar,
   };
 }
 
+function losDemas(db: Base, recuento: Recuento, contados: readonly ItemRecuento[]) {
+  const faltan = sql`${delSector(recuento)} AND v.id NOT IN ${conjunto(contados.map((i) => i.varianteId))}`;
+  const primeros = filas<FilaItem>(
+    db,
+    sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado ${faltan} ORDER BY ${ORDEN_DE_GONDOLA} LIMIT ${FALTAN_A_LA_VISTA}`,
+  ).map(aItem);
+  const sonTodos = primeros.length < FALTAN_A_LA_VISTA;
+  return {
+    primeros,
+    cuantos: sonTodos ? primeros.length : (dato<number>(db, sql`SELECT COUNT(*) ${faltan}`) ?? 0),
+  };
+}
+
+const FALTAN_A_LA_VISTA = 500;
+
+/** Half of the least quantity that is kept. */
+const TOLERANCIA = 0.0005;
+
 /** The count, as long as it can still be changed. */
 export function recuentoAbierto(db: Base, id: number): Recuento {
+  const recuento = leerRecuento(db, id);
+  if (recuento.estado !== 'abierto') throw new ErrorUsuario('Este control de stock ya está cerrado.');
+  return recuento;
+}
+
+function leerRecuento(db: Base, id: number): Recuento {
   const recuento = fila<Recuento>(
     db,
     sql`SELECT id, nombre, categoria_id AS categoriaId, estado, creado, cerrado FROM recuentos WHERE id = ${id}`,
   );
   if (!recuento) throw noExiste();
-  if (recuento.estado !== 'abierto') throw new ErrorUsuario('Este control de stock ya está cerrado.');
   return recuento;
 }
 
@@ -108,7 +133,7 @@ const SELECT_RESUMEN = sql`
   SELECT r.id, r.nombre, r.categoria_id AS categoriaId, r.estado, r.creado, r.cerrado,
          (SELECT COUNT(*) FROM recuento_items WHERE recuento_id = r.id) AS contados,
          (SELECT COUNT(*) FROM recuento_items i JOIN variantes v ON v.id = i.variante_id
-          WHERE i.recuento_id = r.id AND ABS(i.contado - v.stock) > 0.0005) AS diferencias
+          WHERE i.recuento_id = r.id AND ABS(i.contado - v.stock) > ${TOLERANCIA}) AS diferencias
   FROM recuentos r`;
 
 function leerResumen(db: Base, id: number): ResumenRecuento {
@@ -134,6 +159,18 @@ interface FilaItem {
   stock: number;
   codigo: string | null;
   contado: number | null;
+}
+
+/** Those of the variants that the count has, in that order. */
+function leerItems(db: Base, id: number, varianteIds: readonly number[]): ItemRecuento[] {
+  return filas<FilaItem>(
+    db,
+    sql`SELECT ${COLUMNAS_ITEM}, i.contado
+        FROM json_each(${JSON.stringify(varianteIds)}) buscada
+        CROSS JOIN recuento_items i ON i.recuento_id = ${id} AND i.variante_id = buscada.value
+        JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
+        ORDER BY buscada.key`,
+  ).map(aItem);
 }
 
 function aItem(i: FilaItem): ItemRecuento {
@@ -174,21 +211,25 @@ export function contar(db: Base, id: number, datos: Campos): ItemRecuento {
       datos.varianteId == null
         ? varianteDelCodigo(db, texto(datos.codigo).trim())
         : idDelCamino(datos.varianteId);
-    controlarStockPropio(db, varianteId);
-
-    const fijar = datos.modo === 'fijar';
-    const cuanto = !fijar && estaVacio(datos.cantidad) ? 1 : leerContado(datos.cantidad);
-    if (Number.isNaN(cuanto)) throw new ErrorUsuario(REVISAR_CONTADO);
-    const contado = redondear(cuanto + (fijar ? 0 : (yaContado(db, id, varianteId) ?? 0)));
-    controlarStockMaximo(contado, REVISAR_CONTADO);
-    // Replaced and not updated: the new row is the newest one even within a millisecond.
-    ejecutar(
-      db,
-      sql`REPLACE INTO recuento_items (recuento_id, variante_id, contado, actualizado)
-          VALUES (${id}, ${varianteId}, ${contado}, ${new Date().toISOString()})`,
-    );
+    anotarContado(db, id, varianteId, datos);
     return leerItem(db, id, varianteId);
   });
+}
+
+/** In a count that is open, inside the caller's transaction. `datos` is {cantidad, modo}. */
+export function anotarContado(db: Base, id: number, varianteId: number, datos: Campos): void {
+  controlarStockPropio(db, varianteId);
+  const fijar = datos.modo === 'fijar';
+  const cuanto = !fijar && estaVacio(datos.cantidad) ? 1 : leerContado(datos.cantidad);
+  if (Number.isNaN(cuanto)) throw new ErrorUsuario(REVISAR_CONTADO);
+  const contado = redondear(cuanto + (fijar ? 0 : (yaContado(db, id, varianteId) ?? 0)));
+  controlarStockMaximo(contado, REVISAR_CONTADO);
+  // Replaced and not updated: the new row is the newest one even within a millisecond.
+  ejecutar(
+    db,
+    sql`REPLACE INTO recuento_items (recuento_id, variante_id, contado, actualizado)
+        VALUES (${id}, ${varianteId}, ${contado}, ${new Date().toISOString()})`,
+  );
 }
 
 export const REVISAR_CONTADO = 'Revisá la cantidad.';
@@ -240,14 +281,9 @@ function yaContado(db: Base, id: number, varianteId: number): number | undefined
 }
 
 function leerItem(db: Base, id: number, varianteId: number): ItemRecuento {
-  const item = fila<FilaItem>(
-    db,
-    sql`SELECT ${COLUMNAS_ITEM}, i.contado
-        FROM recuento_items i JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
-        WHERE i.recuento_id = ${id} AND i.variante_id = ${varianteId}`,
-  );
+  const [item] = leerItems(db, id, [varianteId]);
   if (!item) throw noEncontrado('ese producto');
-  return aItem(item);
+  return item;
 }
 
 export function quitarContado(db: Base, id: number, varianteId: number): void {
@@ -376,30 +412,84 @@ export interface DiferenciaMensual {
 }
 
 /** This month and the 11 before it, the latest first. */
-export function diferenciasPorMes(db: Base): DiferenciaMensual[] {
+export async function diferenciasPorMes(db: Base): Promise<DiferenciaMensual[]> {
   const hoy = new Date();
   const desde = new Date(hoy.getFullYear(), hoy.getMonth() - 11, 1).toISOString();
-  // By the net of each article: a count that was undone and applied again stands for its last result.
-  // The month is told once for each count, since asking for the local time costs more than all the sums.
-  return filas(
+  const aplicados = filas<{ id: number; mes: string }>(
     db,
-    sql`WITH aplicados AS MATERIALIZED (
-          SELECT id AS recuento_id, STRFTIME('%Y-%m', cerrado, 'localtime') AS mes
-          FROM recuentos WHERE estado = 'aplicado' AND cerrado >= ${desde}
-        ), netos AS (
-          SELECT CAST(SUBSTR(referencia, 10) AS INTEGER) AS recuento_id, variante_id, SUM(cantidad) AS neto
-          FROM movimientos_stock WHERE tipo = 'recuento' GROUP BY referencia, variante_id
-        )
-        SELECT mes,
-               ROUND(SUM(MAX(-neto, 0)), 3) AS faltantes,
-               ROUND(SUM(MAX(neto, 0)), 3) AS sobrantes,
-               CAST(ROUND(SUM(MAX(-neto, 0) * p.costo_centavos)) AS INTEGER) AS costoFaltantesCentavos,
-               CAST(ROUND(SUM(MAX(neto, 0) * p.costo_centavos)) AS INTEGER) AS costoSobrantesCentavos,
-               COUNT(DISTINCT recuento_id) AS recuentos
-        FROM netos
-        JOIN aplicados USING (recuento_id)
-        JOIN variantes v ON v.id = netos.variante_id
-        JOIN productos p ON p.id = v.producto_id
-        GROUP BY mes ORDER BY mes DESC`,
+    sql`SELECT id, STRFTIME('%Y-%m', cerrado, 'localtime') AS mes
+        FROM recuentos WHERE estado = 'aplicado' AND cerrado >= ${desde} ORDER BY mes DESC`,
   );
+  const netos = await netosDe(db, aplicados);
+  return [...new Set(aplicados.map((r) => r.mes))].flatMap((mes) => {
+    const delMes = aplicados
+      .filter((r) => r.mes === mes)
+      .map((r) => [...(netos.get(referencia(r.id))?.values() ?? [])]);
+    const recuentos = delMes.filter((suyos) => suyos.length > 0).length;
+    if (recuentos === 0) return [];
+    const [faltan, sobran] = [sumarNetos(delMes, -1), sumarNetos(delMes, 1)];
+    return {
+      mes,
+      faltantes: faltan.cantidad,
+      sobrantes: sobran.cantidad,
+      costoFaltantesCentavos: faltan.centavos,
+      costoSobrantesCentavos: sobran.centavos,
+      recuentos,
+    };
+  });
+}
+
+interface Neto {
+  cantidad: number;
+  costo: number;
+}
+
+interface MovimientoDeRecuento extends Neto {
+  id: number;
+  fecha: string;
+  de: string;
+  varianteId: number;
+}
+
+/** By reference and variant. By its net, a count that was undone and applied again stands for its last result. */
+async function netosDe(
+  db: Base,
+  recuentos: readonly { id: number }[],
+): Promise<Map<string, Map<number, Neto>>> {
+  const netos = new Map(recuentos.map(({ id }) => [referencia(id), new Map<number, Neto>()]));
+  // Not what is undone or applied meanwhile: half of it would be read.
+  const tope = dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0;
+  const respirar = crearRespiro();
+  let ultimo: { fecha: string; id: number } | undefined = { fecha: '', id: 0 };
+  while (ultimo) {
+    const tanda: MovimientoDeRecuento[] = filas(
+      db,
+      sql`SELECT m.id, m.fecha, m.referencia AS de, v.id AS varianteId, m.cantidad, p.costo_centavos AS costo
+          FROM movimientos_stock m JOIN variantes v ON v.id = m.variante_id JOIN productos p ON p.id = v.producto_id
+          WHERE m.tipo = 'recuento' AND (m.fecha, m.id) > (${ultimo.fecha}, ${ultimo.id}) AND m.id <= ${tope}
+          ORDER BY m.fecha, m.id LIMIT 500`,
+    );
+    for (const { de, varianteId, cantidad, costo } of tanda) {
+      const suyos = netos.get(de);
+      suyos?.set(varianteId, { cantidad: cantidad + (suyos.get(varianteId)?.cantidad ?? 0), costo });
+    }
+    ultimo = tanda.at(-1);
+    await respirar();
+  }
+  return netos;
+}
+
+/** What was missing (-1), or what was left over (1). */
+function sumarNetos(deCadaRecuento: readonly (readonly Neto[])[], signo: -1 | 1) {
+  // In thousandths, so that thousands of weights add up exactly.
+  let milesimas = 0;
+  let valor = 0;
+  for (const netos of deCadaRecuento) {
+    for (const { cantidad, costo } of netos) {
+      const suyas = Math.max(Math.round(cantidad * signo * 1000), 0);
+      milesimas += suyas;
+      valor += suyas * costo;
+    }
+  }
+  return { cantidad: milesimas / 1000, centavos: Math.round(valor / 1000) };
 }

@@ -85,7 +85,7 @@ export function clientesCelularSinRevisar(db: Base): number {
 
 // Of a customer `c`.
 const NOMBRE = sql`c.nombre COLLATE NOCASE, c.id`;
-const SALDO = sql`
+export const SALDO = sql`
   (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos WHERE cliente_id = c.id AND activo = 1)`;
 const ULTIMO_MOVIMIENTO = sql`
   (SELECT MAX(fecha) FROM cuenta_movimientos WHERE cliente_id = c.id AND activo = 1)`;

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
 import { cliente, movimiento } from '#pruebas/clientes.ts';
+import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { leerAjuste } from '../nucleo/ajustes.ts';
 import {
   contarRecordatorios,
@@ -19,7 +20,7 @@ function reloj(): (dias: number) => void {
   return (dias) => vi.setSystemTime(AHORA + dias * 86_400_000);
 }
 
-test('who has owed for a month is reminded once a week', () => {
+test('who has owed for a month is reminded once a week', async () => {
   const pasan = reloj();
   const db = baseConDueno();
   const ana = cliente(db, 'ANA SOSA');
@@ -31,9 +32,9 @@ test('who has owed for a month is reminded once a week', () => {
   movimiento(db, carla, haceDias(90), 50_000);
   movimiento(db, carla, haceDias(35), -50_000);
   movimiento(db, carla, haceDias(5), 50_000);
-  const lista = () => recordatoriosPendientes(db).map((r) => [r.nombre, r.dias]);
+  const lista = async () => (await recordatoriosPendientes(db)).map((r) => [r.nombre, r.dias]);
 
-  expect(recordatoriosPendientes(db)).toEqual([
+  expect(await recordatoriosPendientes(db)).toEqual([
     {
       clienteId: ana,
       nombre: 'ANA SOSA',
@@ -46,9 +47,9 @@ test('who has owed for a month is reminded once a week', () => {
   ]);
   marcarRecordado(db, ana);
   pasan(6.9);
-  expect(lista()).toEqual([['BETO RUIZ', 36]]);
+  expect(await lista()).toEqual([['BETO RUIZ', 36]]);
   pasan(7);
-  expect(lista()).toEqual([
+  expect(await lista()).toEqual([
     ['ANA SOSA', 37],
     ['BETO RUIZ', 36],
   ]);
@@ -60,17 +61,29 @@ test('who has owed for a month is reminded once a week', () => {
   expect(() => marcarRecordado(db, 99)).toThrow('No encontramos ese cliente.');
 });
 
-test('reminders that are off are listed but not counted', () => {
+test('whoever pays while a long list is made is not reminded', async () => {
+  reloj();
+  const db = baseConDueno();
+  const deudores = Array.from({ length: 250 }, (_, i) => cliente(db, `CLIENTE ${i}`));
+  for (const [i, id] of deudores.entries()) movimiento(db, id, haceDias(40), 1000 - i);
+  const lista = await enCadaRespiro(
+    () => recordatoriosPendientes(db),
+    (vez) => vez === 1 && movimiento(db, deudores[249] ?? 0, new Date(), -751),
+  );
+  expect(lista.map((r) => r.clienteId)).toEqual(deudores.slice(0, 249));
+});
+
+test('reminders that are off are listed but not counted', async () => {
   reloj();
   const db = baseConDueno();
   movimiento(db, cliente(db, 'ANA SOSA'), haceDias(10), 100_000);
-  expect(contarRecordatorios(db)).toBe(0);
+  expect(await contarRecordatorios(db)).toBe(0);
   const guardar = (datos: Record<string, unknown>) => guardarConfigRecordatorios(db, datos, AUTOR);
   expect(guardar({ activo: true, dias: 10.4, cada: 3 })).toEqual({ activo: true, dias: 10, cada: 3 });
-  expect(contarRecordatorios(db)).toBe(1);
+  expect(await contarRecordatorios(db)).toBe(1);
   guardar({ activo: false, dias: 10, cada: 3 });
-  expect(contarRecordatorios(db)).toBe(0);
-  expect(recordatoriosPendientes(db)).toHaveLength(1);
+  expect(await contarRecordatorios(db)).toBe(0);
+  expect(await recordatoriosPendientes(db)).toHaveLength(1);
 
   expect(() => guardar({ activo: false })).toThrow('Revisá los días de deuda.');
   expect(() => guardar({ dias: 366, cada: 1 })).toThrow('Revisá los días de deuda.');

@@ -1,11 +1,12 @@
 import { RECORDATORIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { columna, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { debenDesde, obtenerCliente } from './ficha.ts';
+import { leerPorTandas } from '../nucleo/respiro.ts';
+import { debenDesde, obtenerCliente, SALDO } from './ficha.ts';
 
 /** Whom the shop reminds of their debt, and how much is owed to it in all. */
 
@@ -34,11 +35,12 @@ export interface Recordatorio {
 }
 
 /** The oldest debt first, whether the reminders are on or not. */
-export function recordatoriosPendientes(db: Base, ahora = new Date()): Recordatorio[] {
+export async function recordatoriosPendientes(db: Base, ahora = new Date()): Promise<Recordatorio[]> {
+  const deudores = await leerPorTandas(quienesDeben(db), (ids) => leerDeudores(db, ids));
   const { dias, cada } = configRecordatorios(db);
   const recordados = leerRecordados(db);
   const pasaron = (desde: string) => (ahora.getTime() - Date.parse(desde)) / DIA;
-  return deudores(db)
+  return deudores
     .map((deudor) => ({
       ...deudor,
       dias: Math.floor(pasaron(deudor.debeDesde)),
@@ -48,15 +50,15 @@ export function recordatoriosPendientes(db: Base, ahora = new Date()): Recordato
     .sort((a, b) => b.dias - a.dias);
 }
 
-export function contarRecordatorios(db: Base): number {
-  return configRecordatorios(db).activo ? recordatoriosPendientes(db).length : 0;
+export async function contarRecordatorios(db: Base): Promise<number> {
+  return configRecordatorios(db).activo ? (await recordatoriosPendientes(db)).length : 0;
 }
 
 /** Whoever stopped owing is forgotten: a new debt starts without a reminder. */
 export function marcarRecordado(db: Base, clienteId: number): void {
   transaccion(db, () => {
     const { id } = obtenerCliente(db, clienteId);
-    const deben = new Set(deudores(db).map((d) => d.clienteId));
+    const deben = new Set(quienesDeben(db));
     const siguen = [...leerRecordados(db)].filter(([cliente]) => deben.has(cliente));
     guardarAjuste(db, RECORDADOS, { ...Object.fromEntries(siguen), [id]: new Date().toISOString() });
   });
@@ -113,19 +115,25 @@ const DEUDAS = sql`(
 
 type Deudor = Pick<Recordatorio, 'clienteId' | 'nombre' | 'telefono' | 'saldoCentavos' | 'debeDesde'>;
 
-/** The largest debts first. The home screen counts them, so nothing more of each customer is read. */
-function deudores(db: Base): Deudor[] {
-  const clientes = filas<Omit<Deudor, 'debeDesde'>>(
+/** The largest debts first. */
+function quienesDeben(db: Base): number[] {
+  return columna<number>(
     db,
-    sql`SELECT c.id AS clienteId, c.nombre, c.telefono, d.saldo AS saldoCentavos
-        FROM ${DEUDAS} d JOIN clientes c ON c.id = d.cliente_id WHERE c.activo = 1
+    sql`SELECT c.id FROM ${DEUDAS} d JOIN clientes c ON c.id = d.cliente_id WHERE c.activo = 1
         ORDER BY d.saldo DESC, c.nombre COLLATE NOCASE, c.id LIMIT 3000`,
   );
-  const desde = debenDesde(
+}
+
+/** In that order, without whoever has paid meanwhile. The home screen counts them, so nothing more of each is read. */
+function leerDeudores(db: Base, ids: readonly number[]): Deudor[] {
+  const desde = debenDesde(db, ids);
+  return filas<Omit<Deudor, 'debeDesde'>>(
     db,
-    clientes.map((c) => c.clienteId),
-  );
-  return clientes.map((c) => ({ ...c, debeDesde: desde.get(c.clienteId) ?? '' }));
+    sql`SELECT c.id AS clienteId, c.nombre, c.telefono, ${SALDO} AS saldoCentavos
+        FROM json_each(${JSON.stringify(ids)}) deudor JOIN clientes c ON c.id = deudor.value ORDER BY deudor.key`,
+  )
+    .filter((c) => c.saldoCentavos > 0)
+    .map((c) => ({ ...c, debeDesde: desde.get(c.clienteId) ?? '' }));
 }
 
 /** When each customer was last reminded. */

@@ -10,7 +10,7 @@ function en(cuando: string): Date {
   return new Date(cuando);
 }
 
-test('the statements of a month', () => {
+test('the statements of a month', async () => {
   const db = baseConDueno();
   const [zoe, ana, beto, carla, dora] = ['ZOE', 'ana', 'BETO', 'CARLA', 'DORA'].map((n) => cliente(db, n));
   if (!zoe || !ana || !beto || !carla || !dora) throw new Error();
@@ -27,7 +27,7 @@ test('the statements of a month', () => {
   movimiento(db, carla, en('2026-01-03T10:00'), -1000);
   movimiento(db, dora, en('2026-03-03T10:00'), 1000);
 
-  const [deAna, deBeto, deZoe, ...otros] = resumenMesClientes(db, '2026-02');
+  const [deAna, deBeto, deZoe, ...otros] = await resumenMesClientes(db, '2026-02');
   expect(otros).toEqual([]);
   expect(deAna).toMatchObject({ nombre: 'ana', movimientos: [], saldoCierreCentavos: 1000 });
   expect(deBeto).toMatchObject({ nombre: 'BETO', pagosCentavos: 1000, saldoCierreCentavos: 0 });
@@ -53,7 +53,7 @@ test('the statements of a month', () => {
   }
 });
 
-test('the statements of last month wait until the 10th', () => {
+test('the statements of last month wait until the 10th', async () => {
   const db = baseConDueno();
   const ana = cliente(db, 'ANA');
   movimiento(db, ana, en('2025-12-31T23:00'), 1000);
@@ -67,7 +67,7 @@ test('the statements of last month wait until the 10th', () => {
   marcarResumenEnviado(db, ana, '2025-12', AUTOR);
   marcarResumenEnviado(db, ana, '2025-12', AUTOR);
   expect(resumenesPendientes(db, diez)).toEqual({ mes: '2025-12', clientes: 1 });
-  const enviados = resumenMesClientes(db, '2025-12').map((r) => r.enviado !== null);
+  const enviados = (await resumenMesClientes(db, '2025-12')).map((r) => r.enviado !== null);
   expect(enviados).toEqual([true, false]);
   expect(() => marcarResumenEnviado(db, 99, '2025-12', AUTOR)).toThrow('No encontramos ese cliente.');
   expect(() => marcarResumenEnviado(db, ana, 'diciembre', AUTOR)).toThrow('Elegí el mes.');

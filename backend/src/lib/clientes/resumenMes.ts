@@ -1,8 +1,9 @@
 import { fechaLocalISO } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, ejecutar, filas, sql } from '../../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, filas, sql } from '../../db/sql.ts';
 import { idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
+import { leerPorTandas } from '../nucleo/respiro.ts';
 import { obtenerCliente } from './ficha.ts';
 
 /** The statement that every customer with an account gets of each month. Months are those of this PC's calendar. */
@@ -32,8 +33,17 @@ export interface ResumenMes {
 }
 
 /** Of whoever owed at the end of the month or had movements in it; last month, when nobody says which. */
-export function resumenMesClientes(db: Base, cual: unknown = mesAnterior(new Date())): ResumenMes[] {
+export function resumenMesClientes(db: Base, cual: unknown = mesAnterior(new Date())): Promise<ResumenMes[]> {
   const mes = leerMes(cual);
+  const porNombre = columna<number>(
+    db,
+    sql`SELECT id FROM clientes WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id`,
+  );
+  return leerPorTandas(porNombre, (ids) => leerResumenes(db, mes, ids));
+}
+
+/** A customer's balances and movements are read in the same turn, so that each statement adds up. */
+function leerResumenes(db: Base, mes: string, ids: readonly number[]): ResumenMes[] {
   const { desde, hasta } = limitesMes(mes);
   const clientes = filas<Omit<ResumenMes, 'movimientos' | `${'compras' | 'pagos' | 'ajustes'}Centavos`>>(
     db,
@@ -41,11 +51,11 @@ export function resumenMesClientes(db: Base, cual: unknown = mesAnterior(new Dat
                s.cierre AS saldoCierreCentavos, r.enviado
         FROM (SELECT cliente_id, SUM(importe_centavos) AS cierre, SUM(fecha >= ${desde}) AS delMes,
                      SUM(CASE WHEN fecha < ${desde} THEN importe_centavos ELSE 0 END) AS anterior
-              FROM cuenta_movimientos WHERE activo = 1 AND fecha < ${hasta}
+              FROM cuenta_movimientos WHERE activo = 1 AND cliente_id IN ${conjunto(ids)} AND fecha < ${hasta}
               GROUP BY cliente_id HAVING cierre > 0 OR delMes > 0) s
         JOIN clientes c ON c.id = s.cliente_id
         LEFT JOIN fiado_resumenes r ON r.cliente_id = c.id AND r.mes = ${mes}
-        WHERE c.activo = 1 ORDER BY c.nombre COLLATE NOCASE, c.id`,
+        ORDER BY c.nombre COLLATE NOCASE, c.id`,
   );
   const porCliente = movimientosDelMes(
     db,

@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
-import { vender } from '#pruebas/ventas.ts';
-import { ejecutar, sql } from '../../db/sql.ts';
+import { enCadaRespiro } from '#pruebas/respiro.ts';
+import { vender, ventasEn } from '#pruebas/ventas.ts';
+import { columna, ejecutar, sql } from '../../db/sql.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { anularVenta } from './anular.ts';
 import { buscarVentas, exportarVentas, filtroDesdeQuery } from './historialVentas.ts';
@@ -70,7 +71,7 @@ function almacen() {
   return { db, cobrar, yerba };
 }
 
-test('a sale is found by whatever is known of it, and what makes no sense widens the search', () => {
+test('a sale is found by whatever is known of it, and what makes no sense widens the search', async () => {
   const { db } = almacen();
   const casos: Record<string, number[]> = {
     '': [3, 2, 1],
@@ -108,15 +109,15 @@ test('a sale is found by whatever is known of it, and what makes no sense widens
   for (const [query, numeros] of Object.entries(casos)) {
     const filtro = filtroDesdeQuery(Object.fromEntries(new URLSearchParams(query)));
     expect(
-      buscarVentas(db, filtro).ventas.map((v) => v.numero),
+      (await buscarVentas(db, filtro)).ventas.map((v) => v.numero),
       query,
     ).toEqual(numeros);
   }
 });
 
-test('each sale says what it held, who sold it and how it was paid and invoiced', () => {
+test('each sale says what it held, who sold it and how it was paid and invoiced', async () => {
   const { db } = almacen();
-  const [anulada, queso, primera] = buscarVentas(db).ventas;
+  const [anulada, queso, primera] = (await buscarVentas(db)).ventas;
   expect(primera).toEqual({
     id: 1,
     numero: 1,
@@ -138,7 +139,7 @@ test('each sale says what it held, who sold it and how it was paid and invoiced'
 test('pages and batches lose no sale, and the totals are of all that was found', async () => {
   const { db, cobrar, yerba } = almacen();
   for (let i = 0; i < 202; i++) cobrar('2026-05-01T12:00:00Z', [[yerba, 1]], { efectivo: 10_000 });
-  const paginas = [1, 2, 3, 4, 5, 6].map((pagina) => buscarVentas(db, { pagina }));
+  const paginas = await Promise.all([1, 2, 3, 4, 5, 6].map((pagina) => buscarVentas(db, { pagina })));
   const numeros = Array.from({ length: 205 }, (_, i) => 205 - i);
   expect(paginas.flatMap((p) => p.ventas.map((v) => v.numero))).toEqual(numeros);
   expect(paginas.at(-1)).toEqual({
@@ -151,8 +152,58 @@ test('pages and batches lose no sale, and the totals are of all that was found',
   const [ventas] = await exportarVentas(db, { pagina: 2 }, true);
   expect(ventas?.filas.map(([numero]) => numero)).toEqual(['N.º', ...numeros]);
 
-  expect(buscarVentas(db, { q: 'nada' })).toMatchObject({ total: 0, anuladas: 0, totalCentavos: 0 });
+  expect(await buscarVentas(db, { q: 'nada' })).toMatchObject({ total: 0, anuladas: 0, totalCentavos: 0 });
   expect((await exportarVentas(db, { q: 'nada' }, true)).map((h) => h.filas.length)).toEqual([1, 1]);
+});
+
+/** More than two stretches, written in another order than that of their instants. */
+const MUCHAS = Array.from({ length: 2300 }, (_, i) =>
+  new Date(Date.UTC(2026, 0, 1, 0, (i * 7) % 1150)).toISOString(),
+);
+
+test('a long history comes in one order, whatever stretch each sale was read in', async () => {
+  const db = baseConDueno();
+  ventasEn(db, MUCHAS);
+  for (const [filtro, orden] of [
+    [{}, sql`fecha DESC, id DESC`],
+    [{ orden: 'numero', dir: 'asc' }, sql`numero`],
+    [{ orden: 'total' }, sql`total_centavos DESC, id DESC`],
+    [{ orden: 'cliente', dir: 'asc' }, sql`cliente, id`],
+  ] as const) {
+    const numeros = columna(db, sql`SELECT numero FROM ventas ORDER BY ${orden}`);
+    for (const pagina of [1, 21, 46]) {
+      const { ventas, total } = await buscarVentas(db, { ...filtro, pagina });
+      expect([total, ventas.map((v) => v.numero)]).toEqual([
+        2300,
+        numeros.slice(pagina * 50 - 50, pagina * 50),
+      ]);
+    }
+    const [hoja] = await exportarVentas(db, filtro, false);
+    expect(hoja?.filas.slice(1).map(([numero]) => numero)).toEqual(numeros);
+  }
+});
+
+test('what the till sells or annuls during a search is on its page as it is in its totals', async () => {
+  const db = baseConDueno();
+  ventasEn(db, MUCHAS);
+  ejecutar(db, sql`UPDATE ventas SET total_centavos = 1000 WHERE id = 1`);
+  ejecutar(db, sql`UPDATE ventas SET total_centavos = 2000 WHERE id = 2300`);
+  const yerba = unica(producto(db, 'Yerba', { precioCentavos: 4000 }));
+  const { ventas, ...totales } = await enCadaRespiro(
+    () => buscarVentas(db, { minimoCentavos: 1000, dir: 'asc' }),
+    (vez) => {
+      if (vez > 1) return;
+      ejecutar(db, sql`UPDATE ventas SET estado = 'anulada' WHERE total_centavos >= 1000`);
+      vender(db, { items: [{ varianteId: yerba, cantidad: 1 }] });
+    },
+  );
+  // The first had been counted when both were annulled.
+  expect(ventas.map((v) => [v.totalCentavos, v.estado])).toEqual([
+    [1000, 'cerrada'],
+    [2000, 'anulada'],
+    [4000, 'cerrada'],
+  ]);
+  expect(totales).toMatchObject({ total: 3, anuladas: 1, totalCentavos: 5000 });
 });
 
 test('the workbook has the sales and their lines, with what each line left only when asked', async () => {

@@ -2,10 +2,10 @@ import { NOMBRE_TIPO_COMPROBANTE, numeroComprobante } from '#shared/arca.ts';
 import { esDia, normalizarBusqueda, texto } from '#shared/formato.ts';
 import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, fila, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { conjunto, fila, filas, type Sql, sql, unir } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { type Campos, numeroDe } from '../nucleo/entrada.ts';
-import { leerPorTandas } from '../nucleo/respiro.ts';
+import { enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
 import { deCadaVenta, type Venta } from './ficha.ts';
 
 /** Finding any sale ever made, and taking what was found to a spreadsheet. */
@@ -93,25 +93,16 @@ interface FacturaDeVenta {
   estado: string;
 }
 
-export function buscarVentas(db: Base, filtro: FiltroHistorialVentas = {}): PaginaVentas {
-  const { donde, clave, sentido } = condiciones(filtro);
-  const saltadas = Math.min(((filtro.pagina ?? 1) - 1) * POR_PAGINA, Number.MAX_SAFE_INTEGER);
-  // A text is looked for in every line ever sold, so the totals and the page share one pass.
-  const hallado = fila<Pick<PaginaVentas, 'total' | 'anuladas' | 'totalCentavos'> & { ids: string }>(
-    db,
-    sql`WITH halladas AS MATERIALIZED (
-          SELECT v.id, v.estado = 'anulada' AS anulada, ${IMPORTE} AS importe, ${clave} AS clave
-          FROM ventas v WHERE ${donde})
-        SELECT COUNT(*) AS total, COALESCE(SUM(anulada), 0) AS anuladas,
-               COALESCE(SUM(IIF(anulada, 0, importe)), 0) AS totalCentavos,
-               (SELECT json_group_array(id) FROM (
-                  SELECT id FROM halladas ORDER BY clave ${sentido}, id ${sentido}
-                  LIMIT ${POR_PAGINA} OFFSET ${saltadas})) AS ids
-        FROM halladas`,
-  );
-  if (!hallado) throw new Error('Una suma siempre da una fila');
-  const { ids, ...totales } = hallado;
-  return { ventas: leerVentas(db, JSON.parse(ids)).map(resumir), ...totales, porPagina: POR_PAGINA };
+export async function buscarVentas(db: Base, filtro: FiltroHistorialVentas = {}): Promise<PaginaVentas> {
+  const saltadas = Math.min(((filtro.pagina ?? 1) - 1) * POR_PAGINA, Number.MAX_SAFE_INTEGER - POR_PAGINA);
+  const { primeras, ...totales } = await hallar(db, filtro, saltadas + POR_PAGINA);
+  const estados = new Map(primeras.slice(saltadas).map(({ id, estado }) => [id, estado]));
+  // One that was annulled a moment ago shows as the totals counted it.
+  const ventas = leerVentas(db, [...estados.keys()]).map((v) => ({
+    ...v,
+    estado: estados.get(v.id) ?? v.estado,
+  }));
+  return { ventas: ventas.map(resumir), ...totales, porPagina: POR_PAGINA };
 }
 
 /** The sheets of the sales and of their lines. Read in batches, so that the till goes on selling meanwhile. */
@@ -120,12 +111,7 @@ export async function exportarVentas(
   filtro: FiltroHistorialVentas,
   conGanancia: boolean,
 ): Promise<HojaXlsx[]> {
-  const { donde, clave, sentido } = condiciones(filtro);
-  const ids = columna<number>(
-    db,
-    sql`SELECT v.id FROM ventas v WHERE ${donde}
-        ORDER BY ${clave} ${sentido}, v.id ${sentido} LIMIT ${MAXIMO_EXPORTADO}`,
-  );
+  const { primeras } = await hallar(db, filtro, MAXIMO_EXPORTADO);
   const columnas = [...COLUMNAS_ARTICULO, ...(conGanancia ? COLUMNAS_GANANCIA : []), COLUMNA_ESTADO];
   const hojaDeVentas = (ventas: VentaLeida[]) => armarHoja('Ventas', COLUMNAS_VENTA, ventas);
   const hojaDeArticulos = (ventas: VentaLeida[]) =>
@@ -134,24 +120,68 @@ export async function exportarVentas(
       columnas,
       ventas.flatMap((venta) => venta.renglones.map((renglon) => ({ venta, ...renglon }))),
     );
-  const tandas = await leerPorTandas(ids, (tanda) => {
+  const [deVentas, deArticulos] = [hojaDeVentas([]), hojaDeArticulos([])];
+  const [filasDeVentas, filasDeArticulos] = [[...deVentas.filas], [...deArticulos.filas]];
+  for await (const tanda of enTandas(primeras.map((v) => v.id))) {
     const ventas = leerVentas(db, tanda);
-    return [{ ventas: hojaDeVentas(ventas), articulos: hojaDeArticulos(ventas) }];
-  });
+    filasDeVentas.push(...hojaDeVentas(ventas).filas.slice(1));
+    filasDeArticulos.push(...hojaDeArticulos(ventas).filas.slice(1));
+  }
   return [
-    continuar(
-      hojaDeVentas([]),
-      tandas.map((t) => t.ventas),
-    ),
-    continuar(
-      hojaDeArticulos([]),
-      tandas.map((t) => t.articulos),
-    ),
+    { ...deVentas, filas: filasDeVentas },
+    { ...deArticulos, filas: filasDeArticulos },
   ];
 }
 
-function continuar(hoja: HojaXlsx, tramos: readonly HojaXlsx[]): HojaXlsx {
-  return { ...hoja, filas: hoja.filas.concat(...tramos.map((tramo) => tramo.filas.slice(1))) };
+type Totales = Pick<PaginaVentas, 'total' | 'anuladas' | 'totalCentavos'>;
+
+interface Hallada extends Pick<Venta, 'id' | 'estado'> {
+  clave: string | number;
+}
+
+/** Goes through the sales in turns, each of them once: adds up all that match, and keeps the first ones in order. */
+async function hallar(
+  db: Base,
+  filtro: FiltroHistorialVentas,
+  cuantas: number,
+): Promise<Totales & { primeras: Hallada[] }> {
+  const { donde, clave, sentido } = condiciones(filtro);
+  const enOrden = filtro.dir === 'asc' ? comparar : (a: Hallada, b: Hallada) => comparar(b, a);
+  const totales = { total: 0, anuladas: 0, totalCentavos: 0 };
+  let primeras: Hallada[] = [];
+  for await (const { desde, hasta } of tramosDe(db, filtro)) {
+    // A text is looked for in every line, so the totals and the first ones share one pass.
+    const tramo = fila<Totales & { primeras: string }>(
+      db,
+      sql`WITH halladas AS MATERIALIZED (
+            SELECT v.id, v.estado, ${IMPORTE} AS importe, ${clave} AS clave
+            FROM ventas v WHERE v.fecha >= ${desde} AND v.fecha < ${hasta} AND ${donde})
+          SELECT COUNT(*) AS total, COUNT(*) FILTER (WHERE estado = 'anulada') AS anuladas,
+                 COALESCE(SUM(IIF(estado = 'anulada', 0, importe)), 0) AS totalCentavos,
+                 (SELECT json_group_array(json_object('id', id, 'estado', estado, 'clave', clave))
+                  FROM (SELECT * FROM halladas ORDER BY clave ${sentido}, id ${sentido} LIMIT ${cuantas})) AS primeras
+          FROM halladas`,
+    );
+    if (!tramo) throw new Error('Una suma siempre da una fila');
+    totales.total += tramo.total;
+    totales.anuladas += tramo.anuladas;
+    totales.totalCentavos += tramo.totalCentavos;
+    // Two runs that are in order already: sorting only merges them.
+    primeras = primeras.concat(JSON.parse(tramo.primeras)).sort(enOrden).slice(0, cuantas);
+  }
+  return { ...totales, primeras };
+}
+
+const comparar = (a: Hallada, b: Hallada) => (a.clave === b.clave ? a.id - b.id : a.clave < b.clave ? -1 : 1);
+
+/** A number or a customer has an index of its own, which leads straight to its few sales. */
+function tramosDe(db: Base, filtro: FiltroHistorialVentas): Periodo[] | AsyncIterable<Periodo> {
+  const { desde, hasta, clienteId, q } = filtro;
+  const periodo = {
+    desde: desde ? inicioDia(desde) : SIEMPRE.desde,
+    hasta: hasta ? finDia(hasta) : SIEMPRE.hasta,
+  };
+  return clienteId || numeroBuscado(q) ? [periodo] : tramosDeVentas(db, periodo);
 }
 
 const IMPORTE = sql`(v.total_centavos + v.recargo_centavos)`;
@@ -168,19 +198,17 @@ const SU_FACTURA = sql`FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA
 const CLAVES = {
   fecha: sql`v.fecha`,
   numero: sql`v.numero`,
-  cliente: sql`COALESCE(v.cliente, '')`,
+  // As its bytes, which SQLite and JavaScript put in the same order.
+  cliente: sql`hex(v.cliente)`,
   total: IMPORTE,
 } as const;
 
-/** Which sales `v`, and in what order. */
+/** Which sales `v` of the period, and in what order. */
 function condiciones(filtro: FiltroHistorialVentas): { donde: Sql; clave: Sql; sentido: Sql } {
-  const { desde, hasta, medio, usuarioId, clienteId, estado, factura, minimoCentavos, maximoCentavos } =
-    filtro;
+  const { medio, usuarioId, clienteId, estado, factura, minimoCentavos, maximoCentavos } = filtro;
   const q = filtro.q?.trim();
   const todas = [
     sql`1 = 1`,
-    desde && sql`v.fecha >= ${inicioDia(desde)}`,
-    hasta && sql`v.fecha < ${finDia(hasta)}`,
     usuarioId && sql`${QUIEN_VENDIO} = ${usuarioId}`,
     clienteId && sql`v.cliente_id = ${clienteId}`,
     estado && sql`v.estado = ${estado === 'anuladas' ? 'anulada' : 'cerrada'}`,
@@ -188,7 +216,7 @@ function condiciones(filtro: FiltroHistorialVentas): { donde: Sql; clave: Sql; s
     maximoCentavos !== undefined && sql`${IMPORTE} <= ${maximoCentavos}`,
     medio && sql`EXISTS (SELECT 1 FROM venta_pagos p WHERE p.venta_id = v.id AND p.medio = ${medio})`,
     factura && sql`EXISTS (SELECT 1 ${SU_FACTURA}) = ${factura === 'con' ? 1 : 0}`,
-    q && porTexto(q, desde !== undefined),
+    q && porTexto(q),
   ];
   return {
     donde: unir(
@@ -200,18 +228,17 @@ function condiciones(filtro: FiltroHistorialVentas): { donde: Sql; clave: Sql; s
   };
 }
 
-function porTexto(q: string, enPeriodo: boolean): Sql {
-  const [, numero] = /^(?:n\.?\s*[º°]?\s*)?(\d{1,9})$/i.exec(q) ?? [];
+const numeroBuscado = (q = '') => /^(?:n\.?\s*[º°]?\s*)?(\d{1,9})$/i.exec(q.trim())?.[1];
+
+function porTexto(q: string): Sql {
+  const numero = numeroBuscado(q);
   if (numero) return sql`v.numero = ${Number(numero)}`;
   const patron = `%${normalizarBusqueda(q).replace(/[%_]/g, '')}%`;
   // `normalizar` is a call out of SQLite, and a name in plain ASCII needs none: LIKE minds no case there.
   const contiene = (nombre: Sql) =>
     sql`IIF(length(${nombre}) < octet_length(${nombre}), normalizar(${nombre}), ${nombre}) LIKE ${patron}`;
-  // All the lines are read sooner in one go; those of a period, sale by sale.
-  const enRenglones = enPeriodo
-    ? sql`EXISTS (SELECT 1 FROM venta_items i WHERE i.venta_id = v.id AND ${contiene(sql`i.nombre`)})`
-    : sql`v.id IN (SELECT i.venta_id FROM venta_items i WHERE ${contiene(sql`i.nombre`)})`;
-  return sql`(${contiene(sql`v.cliente`)} OR ${enRenglones})`;
+  return sql`(${contiene(sql`v.cliente`)}
+    OR EXISTS (SELECT 1 FROM venta_items i WHERE i.venta_id = v.id AND ${contiene(sql`i.nombre`)}))`;
 }
 
 interface FilaVenta

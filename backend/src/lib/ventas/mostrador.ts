@@ -4,6 +4,7 @@ import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { leerTeclas, ponerTeclas } from '../catalogo/productos/teclas.ts';
+import { vendidoPorVariante } from '../catalogo/vendido.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, enteroEntre, idDe } from '../nucleo/entrada.ts';
@@ -61,17 +62,14 @@ export interface MasVendido extends Tecla {
 }
 
 /** To fill the quick keys with. */
-export function masVendidos(db: Base, dias: unknown, limite: number): MasVendido[] {
+export async function masVendidos(db: Base, dias: unknown, limite: number): Promise<MasVendido[]> {
   const desde = haceDias(enteroEntre(dias, -1, 90, 30) || 30);
-  const ventas = filas<{ varianteId: number; cantidad: number }>(
-    db,
-    // CROSS: from the sales of those days to their lines, not through every line ever sold.
-    sql`SELECT i.variante_id AS varianteId, SUM(i.cantidad) AS cantidad
-        FROM ventas v CROSS JOIN venta_items i ON i.venta_id = v.id
-        WHERE v.fecha >= ${desde} AND v.estado = 'cerrada' AND i.cantidad > 0
-        GROUP BY i.variante_id ORDER BY cantidad DESC, i.variante_id LIMIT ${limite * 2}`,
-  );
-  const vendidas = new Map(ventas.map((v) => [v.varianteId, redondear(v.cantidad)]));
+  const ventas = Array.from(await vendidoPorVariante(db, desde, sql`i.cantidad > 0`), ([id, cantidad]) => ({
+    id,
+    cantidad: redondear(cantidad),
+  }));
+  const primeras = ventas.sort((a, b) => b.cantidad - a.cantidad || a.id - b.id).slice(0, limite * 2);
+  const vendidas = new Map(primeras.map((v) => [v.id, v.cantidad]));
   return leerArticulos(db, [...vendidas.keys()])
     .slice(0, limite)
     .map(({ fotoId: _, ...articulo }) => ({

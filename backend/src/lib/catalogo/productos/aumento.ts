@@ -30,7 +30,7 @@ export function aumentoMasivo(db: Base, datos: DatosAumento, autorId: number, es
   const redondeo = esRedondeo(datos.redondeo) ? datos.redondeo : 'nada';
   const conCosto = datos.incluirCosto === true;
   const cambios = elegirProductos(db, datos).map((p) => ({
-    ...p,
+    producto: p,
     nuevoCosto: conCosto
       ? dinero(precioConPorcentaje(p.costo, porcentaje), `el precio de compra de ${p.nombre}`)
       : p.costo,
@@ -42,9 +42,12 @@ export function aumentoMasivo(db: Base, datos: DatosAumento, autorId: number, es
   if (escribir && cambios.length > 0) aplicar(db, cambios, porcentaje, autorId);
   return {
     cantidad: cambios.length,
-    ejemplos: cambios
-      .slice(0, 8)
-      .map(({ id, nombre, precio, nuevoPrecio }) => ({ id, nombre, antes: precio, despues: nuevoPrecio })),
+    ejemplos: cambios.slice(0, 8).map(({ producto: { id, nombre, precio }, nuevoPrecio }) => ({
+      id,
+      nombre,
+      antes: precio,
+      despues: nuevoPrecio,
+    })),
   };
 }
 
@@ -76,16 +79,20 @@ function elegirProductos(db: Base, { categoriaId, proveedorId }: DatosAumento): 
   );
 }
 
-interface Cambio extends Producto {
+interface Cambio {
+  producto: Producto;
   nuevoCosto: number;
   nuevoPrecio: number;
 }
 
 function aplicar(db: Base, cambios: readonly Cambio[], porcentaje: number, autorId: number): void {
-  const ids = cambios.map((c) => c.id);
+  const ids = cambios.map((c) => c.producto.id);
   transaccion(db, () => {
-    const antes = leerPrecios(db, ids);
-    escribirPrecios(db, Object.fromEntries(cambios.map((c) => [c.id, [c.nuevoCosto, c.nuevoPrecio]])));
+    const antes = Object.fromEntries(cambios.map(({ producto: p }) => [p.id, [p.costo, p.precio]]));
+    escribirPrecios(
+      db,
+      Object.fromEntries(cambios.map((c) => [c.producto.id, [c.nuevoCosto, c.nuevoPrecio]])),
+    );
     registrar(db, {
       usuarioId: autorId,
       accion: 'modificar',

@@ -3,7 +3,7 @@ import { baseConDueno, producto } from '#pruebas/catalogo.ts';
 import { venta } from '#pruebas/ventas.ts';
 import { curvaTalles } from './curva.ts';
 
-test('the size curve counts what stayed sold in the last 180 days', () => {
+test('the size curve counts what stayed sold in the last 180 days', async () => {
   const db = baseConDueno();
   const [s, m, l] = producto(db, 'Remera', {
     categoriaNueva: 'Remeras',
@@ -18,7 +18,7 @@ test('the size curve counts what stayed sold in the last 180 days', () => {
   venta(db, m, 1, 50, 'anulada');
   venta(db, l, 1, -2);
   venta(db, gorro, 1, 50);
-  expect(curvaTalles(db)).toEqual([]);
+  expect(await curvaTalles(db)).toEqual([]);
 
   venta(db, s, 179, 1);
   const curva = [
@@ -27,7 +27,7 @@ test('the size curve counts what stayed sold in the last 180 days', () => {
     // More came back than was sold: nobody orders less than none.
     { talle: 'L', vendidas: 0, proporcion: 0 },
   ];
-  expect(curvaTalles(db)).toEqual(curva);
-  expect(curvaTalles(db, 1)).toEqual(curva);
-  expect(curvaTalles(db, 2)).toEqual([]);
+  expect(await curvaTalles(db)).toEqual(curva);
+  expect(await curvaTalles(db, 1)).toEqual(curva);
+  expect(await curvaTalles(db, 2)).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { haceDias, redondear } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
+import { vendidoPorVariante } from '../vendido.ts';
 
 export interface VentaDeTalle {
   talle: string;
@@ -15,22 +16,18 @@ const DIAS = 180;
 const MINIMO_VENDIDAS = 5;
 
 /** How the sales of the last months are spread over the sizes, to order by it. */
-export function curvaTalles(db: Base, categoriaId?: number): VentaDeTalle[] {
-  const desde = haceDias(DIAS);
-  const deLaCategoria = categoriaId
-    ? sql`AND i.producto_id IN (SELECT id FROM productos WHERE categoria_id = ${categoriaId})`
-    : sql``;
+export async function curvaTalles(db: Base, categoriaId?: number): Promise<VentaDeTalle[]> {
+  const cuales = categoriaId
+    ? sql`(SELECT categoria_id FROM productos WHERE id = i.producto_id) = ${categoriaId}`
+    : sql`TRUE`;
+  const vendido = await vendidoPorVariante(db, haceDias(DIAS), cuales);
   const talles = filas<{ talle: string; vendidas: number }>(
     db,
-    // By article first: its size is looked up once, and not for every line.
-    sql`SELECT va.talle, MAX(SUM(vendida.cantidad), 0) AS vendidas
-        FROM (SELECT i.variante_id, SUM(i.cantidad) AS cantidad
-              FROM ventas v CROSS JOIN venta_items i ON i.venta_id = v.id
-              WHERE v.fecha >= ${desde} AND v.estado = 'cerrada' ${deLaCategoria}
-              GROUP BY i.variante_id) vendida
-        JOIN variantes va ON va.id = vendida.variante_id
-        WHERE va.talle <> ''
-        GROUP BY va.talle ORDER BY vendidas DESC, va.talle`,
+    sql`SELECT v.talle, MAX(SUM(vendida.value), 0) AS vendidas
+        FROM json_each(${JSON.stringify(Object.fromEntries(vendido))}) vendida
+        CROSS JOIN variantes v ON v.id = CAST(vendida.key AS INTEGER)
+        WHERE v.talle <> ''
+        GROUP BY v.talle ORDER BY vendidas DESC, v.talle`,
   );
   const total = talles.reduce((suma, t) => suma + t.vendidas, 0);
   if (total < MINIMO_VENDIDAS) return [];

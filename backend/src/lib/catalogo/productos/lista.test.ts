@@ -15,10 +15,8 @@ import {
 
 const dia = (dias: number) => new Date(Date.now() + dias * 86_400_000).toISOString().slice(0, 10);
 
-const nombres = (db: Base, filtro: FiltroProductos) =>
-  listarProductos(db, filtro)
-    .productos.map((p) => p.nombre)
-    .join(', ');
+const nombres = async (db: Base, filtro: FiltroProductos) =>
+  (await listarProductos(db, filtro)).productos.map((p) => p.nombre).join(', ');
 
 /** A small shop with something for each filter. */
 function comercio(): Base {
@@ -80,7 +78,7 @@ function comercio(): Base {
   return db;
 }
 
-test('each filter shows what it says, and together they narrow it down', () => {
+test('each filter shows what it says, and together they narrow it down', async () => {
   const db = comercio();
   const muestra: [FiltroProductos, string][] = [
     [{}, 'azúcar, Bondiola, Cable, Dulce, Enduido'],
@@ -100,17 +98,17 @@ test('each filter shows what it says, and together they narrow it down', () => {
     [{ q: 'fernet' }, ''],
   ];
   for (const [filtro, esperados] of muestra) {
-    expect(nombres(db, filtro), JSON.stringify(filtro)).toBe(esperados);
-    expect(listarProductos(db, { ...filtro, limite: 1 }).total).toBe(
+    expect(await nombres(db, filtro), JSON.stringify(filtro)).toBe(esperados);
+    expect((await listarProductos(db, { ...filtro, limite: 1 })).total).toBe(
       esperados.split(', ').filter(Boolean).length,
     );
   }
   expect([contarMargenBajo(db), contarParaCompletar(db)]).toEqual([1, 1]);
   guardarMargenMinimo(db, 60);
-  expect([nombres(db, { margenBajo: true }), contarMargenBajo(db)]).toEqual(['azúcar, Bondiola', 2]);
+  expect([await nombres(db, { margenBajo: true }), contarMargenBajo(db)]).toEqual(['azúcar, Bondiola', 2]);
 });
 
-test('the orders put what cannot be compared last', () => {
+test('the orders put what cannot be compared last', async () => {
   const db = comercio();
   const ordena: [string, string, string][] = [
     ['nombre', 'desc', 'Enduido, Dulce, Cable, Bondiola, azúcar'],
@@ -124,38 +122,41 @@ test('the orders put what cannot be compared last', () => {
     ['constructor', 'asc', 'azúcar, Bondiola, Cable, Dulce, Enduido'],
   ];
   for (const [orden, dir, esperados] of ordena) {
-    expect(nombres(db, { orden, dir }), `${orden} ${dir}`).toBe(esperados);
+    expect(await nombres(db, { orden, dir }), `${orden} ${dir}`).toBe(esperados);
   }
 });
 
-test('a search gives the best matches first, unless an order is asked for', () => {
+test('a search gives the best matches first, unless an order is asked for', async () => {
   const db = baseConDueno();
   producto(db, 'Cola de pegar para madera y cartón', { precioCentavos: 100 });
   producto(db, 'Cola', { precioCentavos: 300 });
   producto(db, 'Gaseosa cola', { precioCentavos: 200 });
   producto(db, 'Pan');
-  expect(nombres(db, { q: 'cola' })).toBe('Cola, Gaseosa cola, Cola de pegar para madera y cartón');
-  expect(nombres(db, { q: 'cola', orden: 'precio' })).toBe(
+  expect(await nombres(db, { q: 'cola' })).toBe('Cola, Gaseosa cola, Cola de pegar para madera y cartón');
+  expect(await nombres(db, { q: 'cola', orden: 'precio' })).toBe(
     'Cola de pegar para madera y cartón, Gaseosa cola, Cola',
   );
-  expect(nombres(db, { q: 'cola', limite: 1, desde: 1 })).toBe('Gaseosa cola');
-  expect(listarProductos(db, { q: 'zapato' })).toEqual({ productos: [], total: 0 });
-  expect(listarProductos(db, { q: '  ' })).toMatchObject({ total: 4, sinPrecio: 1, paraCompletar: 0 });
+  expect(await nombres(db, { q: 'cola', limite: 1, desde: 1 })).toBe('Gaseosa cola');
+  expect(await listarProductos(db, { q: 'zapato' })).toEqual({ productos: [], total: 0 });
+  expect(await listarProductos(db, { q: '  ' })).toMatchObject({ total: 4, sinPrecio: 1, paraCompletar: 0 });
 });
 
-test('pages hold what was asked for, each product on one of them', () => {
+test('pages hold what was asked for, each product on one of them', async () => {
   const db = baseConDueno();
   for (let i = 0; i < 7; i++) producto(db, 'Clavo', { precioCentavos: i % 2 });
-  const pagina = (filtro: FiltroProductos) => listarProductos(db, filtro).productos.map((p) => p.id);
+  const pagina = async (filtro: FiltroProductos) =>
+    (await listarProductos(db, filtro)).productos.map((p) => p.id);
   for (const orden of ['nombre', 'precio', 'ganancia']) {
-    const paginas = [0, 3, 6].flatMap((desde) => pagina({ orden, dir: 'desc', limite: 3, desde }));
-    expect(new Set(paginas).size, orden).toBe(7);
+    const paginas = await Promise.all(
+      [0, 3, 6].map((desde) => pagina({ orden, dir: 'desc', limite: 3, desde })),
+    );
+    expect(new Set(paginas.flat()).size, orden).toBe(7);
   }
-  expect(pagina({ limite: 0, desde: -5 })).toEqual([1]);
-  expect(pagina({ limite: Number.NaN, desde: Number.NaN })).toHaveLength(7);
+  expect(await pagina({ limite: 0, desde: -5 })).toEqual([1]);
+  expect(await pagina({ limite: Number.NaN, desde: Number.NaN })).toHaveLength(7);
 });
 
-test('what has not been sold for a while', () => {
+test('what has not been sold for a while', async () => {
   const db = baseConDueno();
   const creado = new Date(Date.now() - 100 * 86_400_000).toISOString();
   const articulo = (nombre: string, datos = {}) => unica(producto(db, nombre, { stockInicial: 5, ...datos }));
@@ -170,9 +171,9 @@ test('what has not been sold for a while', () => {
   articulo('Recién llegado');
 
   const sinVentas = (sinVentasDias?: number) => nombres(db, { sinVentas: true, sinVentasDias });
-  expect(sinVentas()).toBe('Anulada, Hace 40, Nunca');
-  expect(contarSinVentas(db)).toBe(3);
-  expect(sinVentas(60)).toBe('Anulada, Nunca');
-  expect(sinVentas(0)).toBe('Anulada, Devuelto, Hace 3, Hace 40, Nunca');
-  expect(sinVentas(200)).toBe('');
+  expect(await sinVentas()).toBe('Anulada, Hace 40, Nunca');
+  expect(await contarSinVentas(db)).toBe(3);
+  expect(await sinVentas(60)).toBe('Anulada, Nunca');
+  expect(await sinVentas(0)).toBe('Anulada, Devuelto, Hace 3, Hace 40, Nunca');
+  expect(await sinVentas(200)).toBe('');
 });

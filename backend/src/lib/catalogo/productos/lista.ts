@@ -3,8 +3,9 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, Sql, sql, unir } from '../../../db/sql.ts';
 import { enteroEntre } from '../../nucleo/entrada.ts';
-import { buscarIds } from '../busqueda.ts';
+import { buscarIds, prepararBusqueda } from '../busqueda.ts';
 import { margenMinimo } from '../margenMinimo.ts';
+import { noVendidos } from '../vendido.ts';
 import { leerResumenes, type ResumenProducto, STOCK } from './ficha.ts';
 import { rollosConRetazo } from './rollo.ts';
 
@@ -40,11 +41,12 @@ export interface ListaProductos {
 }
 
 /** Finds the page by what the filter and the order need, and reads the rest for the products on it alone. */
-export function listarProductos(db: Base, filtro: FiltroProductos = {}): ListaProductos {
+export async function listarProductos(db: Base, filtro: FiltroProductos = {}): Promise<ListaProductos> {
   const limite = enteroEntre(filtro.limite, 1, 500, 100);
   const desde = enteroEntre(filtro.desde, 0, Number.MAX_SAFE_INTEGER, 0);
-  const condiciones = leerCondiciones(db, filtro);
+  const condiciones = await leerCondiciones(db, filtro);
   if (filtro.q?.trim()) {
+    await prepararBusqueda(db);
     const ids = buscar(db, filtro.q, condiciones, filtro);
     return { productos: leerResumenes(db, ids.slice(desde, desde + limite)), total: ids.length };
   }
@@ -67,8 +69,8 @@ export function listarBorrados(db: Base): ResumenProducto[] {
   return leerResumenes(db, columna<number>(db, ids));
 }
 
-export function contarSinVentas(db: Base): number {
-  return contar(db, [sinVentas(db)]);
+export async function contarSinVentas(db: Base): Promise<number> {
+  return contar(db, [await sinVentas(db)]);
 }
 
 export function contarParaCompletar(db: Base): number {
@@ -85,13 +87,13 @@ const POCO_STOCK = sql`p.controla_stock = 1 AND p.stock_minimo > 0 AND ${STOCK} 
 const SIN_PRECIO = sql`p.precio_centavos <= 0`;
 const PARA_COMPLETAR = sql`p.para_completar = 1`;
 
-function leerCondiciones(db: Base, f: FiltroProductos): Sql[] {
+async function leerCondiciones(db: Base, f: FiltroProductos): Promise<Sql[]> {
   return [
     f.categoriaId && sql`p.categoria_id = ${f.categoriaId}`,
     f.pocoStock && POCO_STOCK,
     f.vencenPronto && vencenPronto(),
     f.etiquetasViejas && sql`p.precio_actualizado > p.etiqueta_impresa`,
-    f.sinVentas && sinVentas(db, f.sinVentasDias),
+    f.sinVentas && (await sinVentas(db, f.sinVentasDias)),
     f.margenBajo && margenBajo(db),
     f.sinPrecio && SIN_PRECIO,
     f.paraCompletar && PARA_COMPLETAR,
@@ -109,15 +111,13 @@ function vencenPronto(): Sql {
 }
 
 /** In stock, and not sold in the last `dias` days. What came into the catalogue since then has had no time to. */
-function sinVentas(db: Base, dias?: number): Sql {
+async function sinVentas(db: Base, dias?: number): Promise<Sql> {
   const desde = haceDias(enteroEntre(dias, 1, 730, 30));
-  // CROSS: from the sales of those days to their lines, and not through every line ever sold.
-  const vendidos = columna<number>(
+  const conTiempo = columna<number>(
     db,
-    sql`SELECT DISTINCT i.producto_id FROM ventas v CROSS JOIN venta_items i ON i.venta_id = v.id
-        WHERE v.fecha >= ${desde} AND v.estado = 'cerrada'`,
+    elegir(sql`p.id`, [sql`p.controla_stock = 1 AND p.creado <= ${desde}`]),
   );
-  return sql`p.controla_stock = 1 AND p.creado <= ${desde} AND p.id NOT IN ${conjunto(vendidos)} AND ${STOCK} > 0`;
+  return sql`p.id IN ${conjunto(await noVendidos(db, desde, conTiempo))} AND ${STOCK} > 0`;
 }
 
 function margenBajo(db: Base): Sql {
