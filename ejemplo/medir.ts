@@ -4,7 +4,7 @@
  */
 import { parseArgs } from 'node:util';
 import { esClaveDe } from '#shared/tablas.ts';
-import { ALAS } from './medidas/alas.ts';
+import { ALAS } from './medidas/alas/index.ts';
 import { medirEsperas, TITULOS_ESPERAS } from './medidas/banco/esperas.ts';
 import { enUnaCopia, llenarUnaVez } from './medidas/banco/locales.ts';
 import { mostrar } from './medidas/banco/tabla.ts';

@@ -9,8 +9,8 @@ import { crearSena } from '#servidor/lib/ventas/senas.ts';
 import { emitirVale } from '#servidor/lib/ventas/vales.ts';
 import { dentroDe } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
-import type { Ala, Dueno, Medida, Tarea } from './ala.ts';
-import { canastos, duenoDe, filasDe, supermercado } from './comun.ts';
+import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
+import { canastos, duenoDe, filasDe, supermercado } from '../comun.ts';
 
 export const VENTAS: Ala = {
   local: supermercado,

@@ -3,10 +3,10 @@ import { dato, ejecutar, sql, transaccion } from '#servidor/db/sql.ts';
 import { listarClientes } from '#servidor/lib/clientes/ficha.ts';
 import { guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { haceDias } from '#shared/formato.ts';
-import { crearAzar } from '../azar.ts';
-import { persona } from '../gente.ts';
-import type { Ala, Dueno, Medida, Tarea } from './ala.ts';
-import { filasDe, supermercado } from './comun.ts';
+import { crearAzar } from '../../azar.ts';
+import { persona } from '../../gente.ts';
+import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
+import { filasDe, supermercado } from '../comun.ts';
 
 export const CLIENTES: Ala = { local: supermercado, tiempos, tareas };
 

@@ -1,9 +1,9 @@
 import { dirname } from 'node:path';
 import Database from 'better-sqlite3';
 import { crearServidor } from '#servidor/servidor.ts';
-import { PIN_DUENO } from '../tienda.ts';
-import type { Ala } from './ala.ts';
-import { supermercado } from './comun.ts';
+import { PIN_DUENO } from '../../tienda.ts';
+import type { Ala } from '../ala.ts';
+import { supermercado } from '../comun.ts';
 
 export const NUCLEO: Ala = {
   local: supermercado,

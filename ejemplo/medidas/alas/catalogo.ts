@@ -16,8 +16,8 @@ import { crearPrueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento, crearRecuento, SE_CUENTA } from '#servidor/lib/catalogo/recuentos.ts';
 import { funcionesActivas } from '#servidor/lib/nucleo/funciones.ts';
 import { haceDias } from '#shared/formato.ts';
-import type { Ala, Dueno, Medida, Tarea } from './ala.ts';
-import { codigosDe, filasDe, salteado, supermercado } from './comun.ts';
+import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
+import { codigosDe, filasDe, salteado, supermercado } from '../comun.ts';
 
 export const CATALOGO: Ala = {
   local: supermercado,

@@ -1,8 +1,8 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { dato, sql } from '#servidor/db/sql.ts';
 import { cajaParaVender, cerrarCaja } from '#servidor/lib/caja/caja.ts';
-import type { Ala, Dueno, Medida, Tarea } from './ala.ts';
-import { duenoDe, supermercado } from './comun.ts';
+import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
+import { duenoDe, supermercado } from '../comun.ts';
 
 export const CAJA: Ala = { local: supermercado, tiempos, tareas };
 

@@ -1,4 +1,4 @@
-import type { Ala } from './ala.ts';
+import type { Ala } from '../ala.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
