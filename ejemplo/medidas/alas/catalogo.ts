@@ -14,8 +14,9 @@ import { leerCodigo } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import { listarProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { crearPrueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento, crearRecuento, SE_CUENTA } from '#servidor/lib/catalogo/recuentos.ts';
+import { agregarLote } from '#servidor/lib/catalogo/stock.ts';
 import { funcionesActivas } from '#servidor/lib/nucleo/funciones.ts';
-import { haceDias } from '#shared/formato.ts';
+import { dentroDe, haceDias } from '#shared/formato.ts';
 import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
 import { codigosDe, filasDe, salteado, supermercado } from '../comun.ts';
 
@@ -78,7 +79,7 @@ async function tiempos(db: Base): Promise<Medida[]> {
   ];
 }
 
-/** What a supermarket of four months lacks, so that every filter finds something: years, sizes, rolls, loose ends. */
+/** What a young supermarket lacks, so that every filter finds something: years, sizes, rolls, loose ends. */
 function darleDeTodo(db: Base, autorId: number): void {
   transaccion(db, () => {
     for (const cambio of [
@@ -92,8 +93,9 @@ function darleDeTodo(db: Base, autorId: number): void {
     ]) {
       ejecutar(db, cambio);
     }
-    const prendas = columna<number>(db, sql`SELECT v.id ${CON_STOCK} AND p.unidad = 'u' LIMIT 300`);
-    for (const varianteId of prendas) {
+    const articulos = columna<number>(db, sql`SELECT v.id ${CON_STOCK} AND p.unidad = 'u' LIMIT 300`);
+    for (const varianteId of articulos) {
+      agregarLote(db, varianteId, dentroDe(3), 1, autorId);
       crearPrueba(db, { cliente: 'Marta Ledesma', items: [{ varianteId, cantidad: 1 }] }, autorId);
     }
   });
