@@ -280,7 +280,6 @@ function recuentos(db: Base, dueno: Dueno): Tarea[] {
     },
     {
       que: 'Cargar una hoja entera en un recuento',
-      deUnaVez: true,
       preparar: abrir,
       hacer: () => dueno.post(`/recuentos/${id}/cargar`, { renglones: leidos }, 'cargados'),
     },

@@ -83,15 +83,14 @@ export interface ArticuloLiquidacion {
 export function articulosLiquidacion(db: Base, id: number): Promise<ArticuloLiquidacion[]> {
   const suyos = sql`
     FROM liquidacion_precios lp JOIN productos p ON p.id = lp.producto_id WHERE lp.liquidacion_id = ${id}`;
-  return leerPorTandas(
-    columna<number>(db, sql`SELECT p.id ${suyos} AND lp.quitado IS NULL ${POR_NOMBRE}`),
-    (ids) =>
-      filas<ArticuloLiquidacion>(
-        db,
-        sql`SELECT p.id AS productoId, p.nombre, lp.precio_anterior AS antes, lp.precio_liquidacion AS liquidacion,
+  const ids = columna<number>(db, sql`SELECT p.id ${suyos} AND lp.quitado IS NULL ${POR_NOMBRE}`);
+  return leerPorTandas(ids, (tanda) =>
+    filas<ArticuloLiquidacion>(
+      db,
+      sql`SELECT p.id AS productoId, p.nombre, lp.precio_anterior AS antes, lp.precio_liquidacion AS liquidacion,
                  p.precio_centavos AS actual, lp.porcentaje
-          ${suyos} AND lp.producto_id IN ${conjunto(ids)} ${POR_NOMBRE}`,
-      ),
+          ${suyos} AND lp.producto_id IN ${conjunto(tanda)} ${POR_NOMBRE}`,
+    ),
   );
 }
 
