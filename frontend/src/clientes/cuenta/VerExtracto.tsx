@@ -6,9 +6,9 @@ import { formatearFecha } from '@/formato.ts';
 import { Bloque, type Comprobante, Importe, Linea } from '@/impresion/Comprobante.tsx';
 import { Entregar } from '@/impresion/Entregar.tsx';
 import { VistaComprobante } from '@/impresion/VistaComprobante.tsx';
-import { Saldo } from '../Recibo.tsx';
 import estilo from './extracto.css?inline';
 import { conceptoDe, type Extracto, totalesDe } from './extracto.ts';
+import { Saldo } from './Recibo.tsx';
 
 interface Props {
   titulo: string;

@@ -11,16 +11,16 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { Cargado, SinDatos } from '@/componentes/Estados.tsx';
 import { Solapas } from '@/componentes/Solapas.tsx';
+import { Puntos } from '@/pantallas/frecuentes/Solapa.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { direccionVender } from '@/venta/traer.ts';
-import { CobrarCuenta } from '../CobrarCuenta.tsx';
+import { CobrarCuenta } from '../cuenta/CobrarCuenta.tsx';
+import { Cuenta } from '../cuenta/Solapa.tsx';
 import { senasDe } from '../datos.ts';
 import { puedeCuenta } from '../direccion.ts';
 import { FormularioCliente } from '../FormularioCliente.tsx';
-import { Cuenta } from './Cuenta.tsx';
 import { Datos } from './Datos.tsx';
 import { Historial } from './Historial.tsx';
-import { Puntos } from './Puntos.tsx';
 
 const ANCHO = 48;
 

@@ -5,11 +5,11 @@ import { estadoDeSena } from '#shared/papeles.ts';
 import { sumar } from '#shared/ventas.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
-import { NuevoApartado } from '@/papeles/NuevoApartado.tsx';
 import { Papeles, todas } from '@/papeles/Papeles.tsx';
 import { enUnaLinea } from '@/papeles/textos.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { FichaApartado } from './FichaApartado.tsx';
+import { NuevoApartado } from './NuevoApartado.tsx';
 
 export default function Apartados() {
   const { decir } = useSesion();

@@ -17,16 +17,16 @@ import {
 import type { ComponentType } from 'react';
 import { Categorias } from '@/catalogo/Categorias.tsx';
 import { diferido } from '@/componentes/diferido.tsx';
+import { Frecuentes } from '@/pantallas/frecuentes/Seccion.tsx';
+import { Recargas } from '@/recargas/Seccion.tsx';
 import type { Sesion } from '@/sesion/sesion.ts';
 import { Comercio } from './secciones/Comercio.tsx';
 import { Facturacion } from './secciones/Facturacion.tsx';
-import { Frecuentes } from './secciones/Frecuentes.tsx';
 import { Funciones } from './secciones/Funciones.tsx';
 import { Listas } from './secciones/Listas.tsx';
 import { Medios } from './secciones/Medios.tsx';
 import { Monitor } from './secciones/Monitor.tsx';
 import { Precios } from './secciones/Precios.tsx';
-import { Recargas } from './secciones/Recargas.tsx';
 import { Rescate } from './secciones/Rescate.tsx';
 import { Rubro } from './secciones/Rubro.tsx';
 

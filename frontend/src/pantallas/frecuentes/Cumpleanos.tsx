@@ -6,13 +6,13 @@ import { dentroDe, enMayuscula, fechaLarga } from '#shared/formato.ts';
 import { type ConfigFrecuentes, FRECUENTES_POR_DEFECTO } from '#shared/frecuentes.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { BotonMandar, Destinatario } from '@/clientes/envios.tsx';
-import { useConfigFrecuentes } from '@/clientes/frecuentes.ts';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { formatearPorcentaje, nombreAmable } from '@/formato.ts';
 import { Mandar } from '@/impresion/Mandar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { useConfigFrecuentes } from './config.ts';
 
 /** The service lists no more than these. */
 const MAXIMO = 20;

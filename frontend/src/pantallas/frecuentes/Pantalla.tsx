@@ -3,7 +3,6 @@ import { Route, Switch, useLocation } from 'wouter';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { CON_CUENTA } from '#shared/funciones.ts';
-import { useConfigFrecuentes } from '@/clientes/frecuentes.ts';
 import { ListaClientes, NuevoCliente } from '@/clientes/ListaClientes.tsx';
 import { SaldoCliente } from '@/clientes/SaldoCliente.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -13,6 +12,7 @@ import { Pagina } from '@/componentes/Pagina.tsx';
 import { haceCuanto } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Cumpleanos, useCumpleanos } from './Cumpleanos.tsx';
+import { useConfigFrecuentes } from './config.ts';
 
 export default function Frecuentes() {
   return (

@@ -19,13 +19,13 @@ import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { cuando } from '@/formato.ts';
 import { EnlaceVenta, Ficha, FilaArticulo, Filas, Leida, Notas } from '@/papeles/Ficha.tsx';
-import { NuevoPresupuesto, type PresupuestoInicial } from '@/papeles/NuevoPresupuesto.tsx';
 import type { PropsFicha } from '@/papeles/Papeles.tsx';
 import { renglonDe } from '@/papeles/renglones.ts';
 import { comoImpreso, importeDe } from '@/papeles/textos.ts';
 import { preferencia } from '@/preferencias.ts';
 import { puede, useSesion } from '@/sesion/sesion.ts';
 import { abrirEnVender } from '@/venta/traer.ts';
+import { NuevoPresupuesto, type PresupuestoInicial } from './NuevoPresupuesto.tsx';
 import { comprobanteDe, mensajeDe, tituloDe } from './papel.tsx';
 
 const enHoja = preferencia('presupuesto-en-hoja', [true, false]);

@@ -6,11 +6,11 @@ import { sumar } from '#shared/ventas.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { formatearFecha } from '@/formato.ts';
-import { NuevoPresupuesto } from '@/papeles/NuevoPresupuesto.tsx';
 import { Papeles, todas } from '@/papeles/Papeles.tsx';
 import { enUnaLinea } from '@/papeles/textos.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { FichaPresupuesto } from './FichaPresupuesto.tsx';
+import { NuevoPresupuesto } from './NuevoPresupuesto.tsx';
 
 export default function Presupuestos() {
   const { puede, decir } = useSesion();

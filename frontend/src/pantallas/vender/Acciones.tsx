@@ -10,12 +10,12 @@ import { memo } from 'react';
 import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
+import { Recarga } from '@/recargas/Recarga.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Cambio } from './dialogos/Cambio.tsx';
 import { Descuento } from './dialogos/Descuento.tsx';
 import { DejarEnEspera, Retomar } from './dialogos/Espera.tsx';
 import { Mas } from './dialogos/Mas.tsx';
-import { Recarga } from './dialogos/Recarga.tsx';
 import { abrir } from './mostrador/dialogo.ts';
 import clases from './Vender.module.css';
 

@@ -5,13 +5,13 @@ import type { CondicionIva, Comercio as Datos } from '#servidor/lib/nucleo/comer
 import { useAccion } from '@/api/accion.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { Ajustes } from '@/componentes/Ajustes.tsx';
 import { Receptor } from '@/componentes/adjuntos/Receptor.tsx';
 import { esFoto, subir } from '@/componentes/adjuntos/subir.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Columnas, Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { Ajustes } from '../Ajustes.tsx';
 
 export function Comercio() {
   const consulta = useConsulta<{ comercio: Datos; condicionesIva: CondicionIva[] }>('/comercio');

@@ -13,6 +13,7 @@ import {
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { Ajustes } from '@/componentes/Ajustes.tsx';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { CampoNumero, CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
@@ -21,7 +22,6 @@ import { useFormulario } from '@/componentes/formulario.ts';
 import { Doble } from '@/componentes/Lista.tsx';
 import { Columnas, Tarjeta } from '@/componentes/Pagina.tsx';
 import { formatearPorcentaje } from '@/formato.ts';
-import { Ajustes } from '../Ajustes.tsx';
 import clases from '../Configuracion.module.css';
 
 /** In centavos: what a percentage is explained with. */

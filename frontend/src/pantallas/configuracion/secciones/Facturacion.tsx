@@ -1,10 +1,10 @@
 import { Alert } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
+import { Ajustes } from '@/componentes/Ajustes.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { useConfigVentas } from '@/venta/config.ts';
-import { Ajustes } from '../Ajustes.tsx';
 
 export function Facturacion() {
   return (

@@ -3,13 +3,13 @@ import { IconFolder, IconX } from '@tabler/icons-react';
 import type { Escritorio } from '#shared/escritorio.ts';
 import type { ConfigTicket } from '#shared/ticket.ts';
 import { useAccion } from '@/api/accion.ts';
+import type { Borrador } from '@/componentes/Ajustes.tsx';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { escritorio } from '@/escritorio.ts';
 import { CampoImpresora } from '@/impresion/CampoImpresora.tsx';
 import { abrirCajon } from '@/venta/cajon.ts';
-import type { Borrador } from '../Ajustes.tsx';
 
 type Props = Borrador<ConfigTicket>;
 

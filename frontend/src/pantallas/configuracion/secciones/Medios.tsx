@@ -1,12 +1,12 @@
 import { Switch, Text } from '@mantine/core';
 import { formatearDinero } from '#shared/formato.ts';
 import { type MedioPago, recargoPago } from '#shared/ventas.ts';
+import { Ajustes } from '@/componentes/Ajustes.tsx';
 import { CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigVentas } from '@/venta/config.ts';
-import { Ajustes } from '../Ajustes.tsx';
 import clases from '../Configuracion.module.css';
 import { Cuotas, VENTA_DE_EJEMPLO } from './Cuotas.tsx';
 

@@ -3,13 +3,13 @@ import { formatearDinero } from '#shared/formato.ts';
 import { REDONDEOS, type Redondeo, redondearPrecio } from '#shared/redondeos.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { TODOS_LOS_REDONDEOS } from '@/catalogo/Redondeo.tsx';
+import { Ajustes } from '@/componentes/Ajustes.tsx';
 import { CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { Ajustes } from '../Ajustes.tsx';
 
 const PRECIO_DE_EJEMPLO = 123_240;
 const COSTO_DE_EJEMPLO = 100_000;

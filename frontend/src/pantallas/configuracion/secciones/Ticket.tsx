@@ -1,6 +1,7 @@
 import { Group, Input, Stack, Switch, Textarea, TextInput } from '@mantine/core';
 import type { ConfigTicket } from '#shared/ticket.ts';
 import { useAccion } from '@/api/accion.ts';
+import { Ajustes, type Borrador } from '@/componentes/Ajustes.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoCelular } from '@/componentes/Campos.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
@@ -11,7 +12,6 @@ import { imprimir } from '@/impresion/papel.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { type Membrete, useConfigVentas } from '@/venta/config.ts';
 import { ticketDe } from '@/venta/ticket.tsx';
-import { Ajustes, type Borrador } from '../Ajustes.tsx';
 import clases from '../Configuracion.module.css';
 import { Impresora } from './Impresora.tsx';
 import { ventaDePrueba } from './ventaDePrueba.ts';

@@ -2,7 +2,7 @@ import { Text } from '@mantine/core';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { CON_CUENTA } from '#shared/funciones.ts';
-import { CobrarCuenta } from '@/clientes/CobrarCuenta.tsx';
+import { CobrarCuenta } from '@/clientes/cuenta/CobrarCuenta.tsx';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { FormularioCliente } from '@/clientes/FormularioCliente.tsx';
 import { decirSaldo } from '@/clientes/saldo.ts';

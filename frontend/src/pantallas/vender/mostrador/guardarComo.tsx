@@ -1,6 +1,6 @@
 import { navigate } from 'wouter/use-browser-location';
-import { NuevoApartado } from '@/papeles/NuevoApartado.tsx';
-import { NuevoPresupuesto, type PresupuestoInicial } from '@/papeles/NuevoPresupuesto.tsx';
+import { NuevoApartado } from '@/pantallas/apartados/NuevoApartado.tsx';
+import { NuevoPresupuesto, type PresupuestoInicial } from '@/pantallas/presupuestos/NuevoPresupuesto.tsx';
 import { type Borrador, borradorNuevo } from '../cuentas/borrador.ts';
 import { descuentoDe, sumasDe } from '../cuentas/sumas.ts';
 import { leerConfig, leerPrecios } from './alDia.ts';

@@ -1,13 +1,13 @@
 import type { Recargas as Datos } from '#servidor/lib/caja/cobros.ts';
 import { EMPRESAS_MAXIMO } from '#shared/ventas.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
+import { Ajustes } from '@/componentes/Ajustes.tsx';
 import { CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Cargado, Vacio } from '@/componentes/Estados.tsx';
 import { Nombres } from '@/componentes/Nombres.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { type ConfigVentas, useConfigVentas } from '@/venta/config.ts';
-import { Ajustes } from '../Ajustes.tsx';
 
 /** The service takes both at once, and the other one may have been saved an instant ago. */
 async function guardar(api: Api, cambios: object) {

@@ -10,8 +10,8 @@ import { useFormulario } from '@/componentes/formulario.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { CampoMedio } from '@/venta/CampoMedio.tsx';
 import { abrirCajonTras } from '@/venta/cajon.ts';
+import { decirDespues, decirSaldo } from '../saldo.ts';
 import { type Pago, Recibo } from './Recibo.tsx';
-import { decirDespues, decirSaldo } from './saldo.ts';
 
 interface Props {
   cliente: Pick<Cliente, 'id' | 'nombre' | 'telefono' | 'saldoCentavos'>;

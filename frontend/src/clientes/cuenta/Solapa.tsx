@@ -10,15 +10,15 @@ import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { DetalleVenta } from '@/venta/DetalleVenta.tsx';
-import { conceptoDe } from '../cuenta/extracto.ts';
-import { palabrasDe } from '../cuenta/palabras.ts';
-import { ResumenDeCuenta } from '../cuenta/ResumenDeCuenta.tsx';
 import { puedeCuenta } from '../direccion.ts';
 import { FormularioCliente } from '../FormularioCliente.tsx';
-import { Recibo } from '../Recibo.tsx';
+import { Ajuste } from '../ficha/Ajuste.tsx';
+import { Resumen } from '../ficha/Resumen.tsx';
 import { decirDespues, decirSaldo, decirTope, pasaSuTope } from '../saldo.ts';
-import { Ajuste } from './Ajuste.tsx';
-import { Resumen } from './Resumen.tsx';
+import { conceptoDe } from './extracto.ts';
+import { palabrasDe } from './palabras.ts';
+import { Recibo } from './Recibo.tsx';
+import { ResumenDeCuenta } from './ResumenDeCuenta.tsx';
 
 const COLUMNAS: readonly Columna<MovimientoCuenta>[] = [
   { titulo: 'Fecha', ancho: 9.5, celda: (m) => cuando(m.fecha) },

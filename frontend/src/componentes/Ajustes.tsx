@@ -3,12 +3,12 @@ import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } fro
 import { useAccion } from '@/api/accion.ts';
 import { type Api, token } from '@/api/cliente.ts';
 import { refrescar } from '@/api/consultas.ts';
-import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
-import { Rechazo } from '@/componentes/Estados.tsx';
-import { atarCampos, type Formulario } from '@/componentes/formulario.ts';
+import clases from '@/pantallas/configuracion/Configuracion.module.css';
 import { useSesion } from '@/sesion/sesion.ts';
-import clases from './Configuracion.module.css';
+import { avisar, avisarFalla } from './Avisos.tsx';
+import { Boton } from './Boton.tsx';
+import { Rechazo } from './Estados.tsx';
+import { atarCampos, type Formulario } from './formulario.ts';
 
 export interface Borrador<Datos extends object> extends Formulario<Datos> {
   /** Changes and saves in one step, for what a button chooses. */

@@ -9,7 +9,7 @@ import { Entregar } from '@/impresion/Entregar.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
-import { decirleSaldo, tituloSaldo } from './saldo.ts';
+import { decirleSaldo, tituloSaldo } from '../saldo.ts';
 
 export interface Pago {
   fecha: string;

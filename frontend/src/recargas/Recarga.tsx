@@ -6,11 +6,11 @@ import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import type { Cerrable } from '@/pantallas/vender/mostrador/dialogo.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { CampoMedio } from '@/venta/CampoMedio.tsx';
 import { abrirCajonTras } from '@/venta/cajon.ts';
 import { useConfigVentas } from '@/venta/config.ts';
-import type { Cerrable } from '../mostrador/dialogo.ts';
 
 interface Datos {
   empresa: string;

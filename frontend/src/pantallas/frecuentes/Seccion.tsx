@@ -2,12 +2,12 @@ import { Switch, Text, Textarea } from '@mantine/core';
 import type { ConfigFrecuentes } from '#shared/frecuentes.ts';
 import type { Api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { Ajustes, type Borrador } from '@/componentes/Ajustes.tsx';
 import { CampoDinero, CampoNumero, CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Columnas, Tarjeta } from '@/componentes/Pagina.tsx';
 import { formatearPorcentaje } from '@/formato.ts';
-import { Ajustes, type Borrador } from '../Ajustes.tsx';
 
 const CAMINO = '/clientes/frecuentes/config';
 

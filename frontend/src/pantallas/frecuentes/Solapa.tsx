@@ -6,15 +6,15 @@ import type { MovimientoPuntos } from '#servidor/lib/clientes/frecuentes.ts';
 import { formatearDinero, formatearNumero } from '#shared/formato.ts';
 import type { Beneficios } from '#shared/frecuentes.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { Ajuste } from '@/clientes/ficha/Ajuste.tsx';
+import { Resumen } from '@/clientes/ficha/Resumen.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoNumero } from '@/componentes/Campos.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando, formatearCuantos, formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { useConfigFrecuentes } from '../frecuentes.ts';
-import { Ajuste } from './Ajuste.tsx';
-import { Resumen } from './Resumen.tsx';
+import { useConfigFrecuentes } from './config.ts';
 
 const COLUMNAS: readonly Columna<MovimientoPuntos>[] = [
   { titulo: 'Fecha', ancho: 9.5, celda: (m) => cuando(m.fecha) },

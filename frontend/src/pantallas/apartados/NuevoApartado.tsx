@@ -4,12 +4,12 @@ import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
+import { CampoDias, CampoNotas } from '@/papeles/Campos.tsx';
+import { datosDe } from '@/papeles/CamposCliente.tsx';
+import { type Inicial, type PropsNuevo, Redaccion, useBorrador } from '@/papeles/Redaccion.tsx';
+import { deAUna, subtotalDe } from '@/papeles/renglones.ts';
 import { CampoMedio } from '@/venta/CampoMedio.tsx';
 import { abrirCajonTras } from '@/venta/cajon.ts';
-import { CampoDias, CampoNotas } from './Campos.tsx';
-import { datosDe } from './CamposCliente.tsx';
-import { type Inicial, type PropsNuevo, Redaccion, useBorrador } from './Redaccion.tsx';
-import { deAUna, subtotalDe } from './renglones.ts';
 
 interface Datos {
   senaCentavos: number | null;

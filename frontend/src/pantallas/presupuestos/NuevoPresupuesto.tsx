@@ -6,11 +6,11 @@ import { useAccion } from '@/api/accion.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { comoOpciones, useFormulario } from '@/componentes/formulario.ts';
+import { CampoDias, CampoNotas } from '@/papeles/Campos.tsx';
+import { datosDe } from '@/papeles/CamposCliente.tsx';
+import { type Inicial, type PropsNuevo, Redaccion, useBorrador } from '@/papeles/Redaccion.tsx';
+import { precioDe, subtotalDe } from '@/papeles/renglones.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { CampoDias, CampoNotas } from './Campos.tsx';
-import { datosDe } from './CamposCliente.tsx';
-import { type Inicial, type PropsNuevo, Redaccion, useBorrador } from './Redaccion.tsx';
-import { precioDe, subtotalDe } from './renglones.ts';
 
 export interface PresupuestoInicial extends Inicial {
   listaId?: number | null;
