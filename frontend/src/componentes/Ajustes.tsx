@@ -3,8 +3,8 @@ import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } fro
 import { useAccion } from '@/api/accion.ts';
 import { type Api, token } from '@/api/cliente.ts';
 import { refrescar } from '@/api/consultas.ts';
-import clases from '@/pantallas/configuracion/Configuracion.module.css';
 import { useSesion } from '@/sesion/sesion.ts';
+import clases from './Ajustes.module.css';
 import { avisar, avisarFalla } from './Avisos.tsx';
 import { Boton } from './Boton.tsx';
 import { Rechazo } from './Estados.tsx';

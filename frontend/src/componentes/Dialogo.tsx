@@ -8,6 +8,15 @@ import { todoLegible } from './Campos.tsx';
 import clases from './Dialogo.module.css';
 import { Rechazo } from './Estados.tsx';
 
+export interface Enviar {
+  texto: string;
+  hacer(): unknown;
+  ocupada?: boolean;
+  error?: ErrorApi | null;
+  deshabilitado?: boolean;
+  peligro?: boolean;
+}
+
 interface Props {
   titulo: ReactNode;
   subtitulo?: ReactNode;
@@ -15,14 +24,7 @@ interface Props {
   /** In rem. */
   ancho?: number;
   /** Makes it a form: Enter in a field, or its button, sends it. An action from `useAccion` fits here, spread. */
-  enviar?: {
-    texto: string;
-    hacer(): unknown;
-    ocupada?: boolean;
-    error?: ErrorApi | null;
-    deshabilitado?: boolean;
-    peligro?: boolean;
-  };
+  enviar?: Enviar;
   /** Further buttons, always in sight. */
   pie?: ReactNode;
   children?: ReactNode;

@@ -19,6 +19,9 @@ export interface PropsNuevo<T> {
 export interface Inicial {
   renglones?: readonly Renglon[];
   cliente?: Persona | null;
+  listaId?: number | null;
+  descuentoCentavos?: number;
+  notas?: string | null;
 }
 
 export function useBorrador(inicial: Inicial = {}) {

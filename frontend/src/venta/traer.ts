@@ -1,11 +1,11 @@
 import { navigate } from 'wouter/use-browser-location';
 import { celda } from '@/celda.ts';
+import type { OrigenDePapel } from '@/pantallas/vender/pasos.ts';
 
 /** How other screens hand things to the till. The sale in progress is never dropped to make room for them. */
 
-/** A quote, a layaway, a customer's order, garments on trial, the sale of an exchange, or just the customer. */
-export const ORIGENES = ['presupuesto', 'sena', 'encargo', 'prueba', 'cambio', 'cliente'] as const;
-export type Origen = (typeof ORIGENES)[number];
+/** An area's paper, the sale of an exchange, or just the customer. */
+type Origen = OrigenDePapel | 'cambio' | 'cliente';
 
 export const direccionVender = (origen: Origen, id: number) => `/vender?${origen}=${id}`;
 

@@ -2,13 +2,15 @@ import { IconFileText, IconNotebook } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { MovimientoCuenta } from '#servidor/lib/clientes/cuenta.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { CON_CUENTA } from '#shared/funciones.ts';
+import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { Cargado, Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando } from '@/formato.ts';
-import { useSesion } from '@/sesion/sesion.ts';
+import { type Sesion, useSesion } from '@/sesion/sesion.ts';
 import { DetalleVenta } from '@/venta/DetalleVenta.tsx';
 import { puedeCuenta } from '../direccion.ts';
 import { FormularioCliente } from '../FormularioCliente.tsx';
@@ -32,7 +34,21 @@ const COLUMNAS: readonly Columna<MovimientoCuenta>[] = [
   { titulo: 'Saldo', ancho: 9, numero: true, celda: (m) => <Dinero centavos={m.saldoCentavos} fw={550} /> },
 ];
 
-export function Cuenta({ cliente, movimientos }: { cliente: Cliente; movimientos: MovimientoCuenta[] }) {
+/** A debt outlives the feature that made it. */
+export const veSuCuenta = (sesion: Sesion, cliente: Cliente) =>
+  puedeCuenta(sesion) && (sesion.tiene(...CON_CUENTA) || cliente.ultimoMovimiento !== null);
+
+interface ConMovimientos {
+  cliente: Cliente;
+  movimientos: MovimientoCuenta[];
+}
+
+export function Cuenta({ cliente }: { cliente: Cliente }) {
+  const consulta = useConsulta<ConMovimientos>(`/clientes/${cliente.id}`);
+  return <Cargado consulta={consulta}>{(cuenta) => <Movimientos {...cuenta} />}</Cargado>;
+}
+
+function Movimientos({ cliente, movimientos }: ConMovimientos) {
   const sesion = useSesion();
   const palabras = palabrasDe(sesion);
   const [tarea, setTarea] = useState<'tope' | 'ajuste' | 'resumen'>();

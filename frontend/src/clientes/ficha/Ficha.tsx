@@ -2,25 +2,21 @@ import { Badge, Group } from '@mantine/core';
 import { IconCash, IconPencil, IconShoppingCart } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { MovimientoCuenta } from '#servidor/lib/clientes/cuenta.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { CON_CUENTA } from '#shared/funciones.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { Adjuntos } from '@/componentes/Adjuntos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
-import { Cargado, SinDatos } from '@/componentes/Estados.tsx';
+import { SinDatos } from '@/componentes/Estados.tsx';
 import { Solapas } from '@/componentes/Solapas.tsx';
-import { Puntos } from '@/pantallas/frecuentes/Solapa.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { direccionVender } from '@/venta/traer.ts';
 import { CobrarCuenta } from '../cuenta/CobrarCuenta.tsx';
-import { Cuenta } from '../cuenta/Solapa.tsx';
+import { veSuCuenta } from '../cuenta/Solapa.tsx';
 import { senasDe } from '../datos.ts';
 import { puedeCuenta } from '../direccion.ts';
 import { FormularioCliente } from '../FormularioCliente.tsx';
 import { Datos } from './Datos.tsx';
-import { Historial } from './Historial.tsx';
+import { SOLAPAS } from './solapas.ts';
 
 const ANCHO = 48;
 
@@ -35,12 +31,11 @@ interface Props {
 /** A customer's record. Each tab asks for a permission of its own, and is there for those who have it. */
 export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
   const sesion = useSesion();
-  const { puede, tiene } = sesion;
+  const { puede } = sesion;
   const [, ir] = useLocation();
   const [tarea, setTarea] = useState<'editar' | 'cobrar'>();
-  const veCuenta = puedeCuenta(sesion);
-  const consulta = useConsulta<{ cliente: Cliente; movimientos: MovimientoCuenta[] }>(
-    veCuenta || !conocido ? `/clientes/${id}` : null,
+  const consulta = useConsulta<{ cliente: Cliente }>(
+    puedeCuenta(sesion) || !conocido ? `/clientes/${id}` : null,
   );
   const cliente = consulta.data?.cliente ?? conocido;
   if (!cliente) {
@@ -51,8 +46,11 @@ export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
     );
   }
 
-  // A debt outlives the feature that made it.
-  const conCuenta = veCuenta && (tiene(...CON_CUENTA) || cliente.ultimoMovimiento !== null);
+  const conCuenta = veSuCuenta(sesion, cliente);
+  const solapas = SOLAPAS.map(({ titulo, Contenido, seOfrece }) => [
+    titulo,
+    seOfrece(sesion, cliente) && <Contenido key={titulo} cliente={cliente} />,
+  ]);
   return (
     <Panel
       titulo={cliente.nombre}
@@ -84,10 +82,7 @@ export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
         primera={enLaCuenta && conCuenta ? 'Cuenta' : 'Datos'}
         solapas={{
           Datos: <Datos cliente={cliente} alDarDeBaja={alCerrar} />,
-          Cuenta: conCuenta && <Cargado consulta={consulta}>{(cuenta) => <Cuenta {...cuenta} />}</Cargado>,
-          Historial: veCuenta && <Historial cliente={cliente} />,
-          Puntos: tiene('clientes_frecuentes') && puede('clientes') && <Puntos cliente={cliente} />,
-          Archivos: puede('clientes') && <Adjuntos entidad="cliente" id={id} />,
+          ...Object.fromEntries(solapas),
         }}
       />
       {tarea === 'editar' && <FormularioCliente cliente={cliente} alCerrar={() => setTarea(undefined)} />}

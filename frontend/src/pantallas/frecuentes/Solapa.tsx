@@ -13,7 +13,7 @@ import { CampoNumero } from '@/componentes/Campos.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando, formatearCuantos, formatearPorcentaje } from '@/formato.ts';
-import { useSesion } from '@/sesion/sesion.ts';
+import { type Sesion, useSesion } from '@/sesion/sesion.ts';
 import { useConfigFrecuentes } from './config.ts';
 
 const COLUMNAS: readonly Columna<MovimientoPuntos>[] = [
@@ -26,6 +26,8 @@ const COLUMNAS: readonly Columna<MovimientoPuntos>[] = [
     celda: (m) => `${m.puntos > 0 ? '+' : ''}${formatearNumero(m.puntos)}`,
   },
 ];
+
+export const vePuntos = ({ tiene, puede }: Sesion) => tiene('clientes_frecuentes') && puede('clientes');
 
 export function Puntos({ cliente: { id, nombre, puntos } }: { cliente: Cliente }) {
   const { puede } = useSesion();

@@ -20,12 +20,13 @@ import { Columnas } from '@/componentes/Pagina.tsx';
 import { cuando } from '@/formato.ts';
 import { EnlaceVenta, Ficha, FilaArticulo, Filas, Leida, Notas } from '@/papeles/Ficha.tsx';
 import type { PropsFicha } from '@/papeles/Papeles.tsx';
+import type { Inicial } from '@/papeles/Redaccion.tsx';
 import { renglonDe } from '@/papeles/renglones.ts';
 import { comoImpreso, importeDe } from '@/papeles/textos.ts';
 import { preferencia } from '@/preferencias.ts';
 import { puede, useSesion } from '@/sesion/sesion.ts';
 import { abrirEnVender } from '@/venta/traer.ts';
-import { NuevoPresupuesto, type PresupuestoInicial } from './NuevoPresupuesto.tsx';
+import { NuevoPresupuesto } from './NuevoPresupuesto.tsx';
 import { comprobanteDe, mensajeDe, tituloDe } from './papel.tsx';
 
 const enHoja = preferencia('presupuesto-en-hoja', [true, false]);
@@ -122,7 +123,7 @@ function Detalle({ presupuesto, alCerrar }: { presupuesto: Presupuesto; alCerrar
 function Acciones({ presupuesto }: { presupuesto: Presupuesto }) {
   const { id, numero, estado } = presupuesto;
   const [, ir] = useLocation();
-  const [copia, setCopia] = useState<PresupuestoInicial | null>(null);
+  const [copia, setCopia] = useState<Inicial | null>(null);
   const copiar = useAccion(() => copiaDe(presupuesto), { alTerminar: setCopia });
   const anular = useAccion((api) => api.post(`/presupuestos/${id}/anular`), {
     aviso: `Presupuesto N.º ${numero} anulado`,
@@ -164,7 +165,7 @@ function totalDeHoy({ items, descuentoCentavos }: Presupuesto): number {
 }
 
 /** A quote never changes: one that ran out, or needs mending, is the start of another. */
-async function copiaDe(presupuesto: Presupuesto): Promise<PresupuestoInicial> {
+async function copiaDe(presupuesto: Presupuesto): Promise<Inicial> {
   const { items, clienteId, cliente, telefono, listaId, descuentoCentavos, notas } = presupuesto;
   const leidos = await Promise.all(
     items.map(async (item) => {

@@ -12,12 +12,6 @@ import { type Inicial, type PropsNuevo, Redaccion, useBorrador } from '@/papeles
 import { precioDe, subtotalDe } from '@/papeles/renglones.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 
-export interface PresupuestoInicial extends Inicial {
-  listaId?: number | null;
-  descuentoCentavos?: number;
-  notas?: string | null;
-}
-
 interface Datos {
   dias: number | null;
   listaId: number | null;
@@ -31,7 +25,7 @@ export function NuevoPresupuesto({
   inicial = {},
   alCrear,
   alCerrar,
-}: PropsNuevo<Presupuesto> & { inicial?: PresupuestoInicial }) {
+}: PropsNuevo<Presupuesto> & { inicial?: Inicial }) {
   const { puede, tiene } = useSesion();
   const libres = puede('ventas', 'editar');
   const { listas } = useCatalogos();

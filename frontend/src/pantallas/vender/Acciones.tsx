@@ -1,6 +1,5 @@
 import {
   IconArrowsExchange,
-  IconDeviceMobile,
   IconDiscount,
   IconDots,
   IconPlayerPause,
@@ -10,13 +9,13 @@ import { memo } from 'react';
 import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
-import { Recarga } from '@/recargas/Recarga.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Cambio } from './dialogos/Cambio.tsx';
 import { Descuento } from './dialogos/Descuento.tsx';
 import { DejarEnEspera, Retomar } from './dialogos/Espera.tsx';
 import { Mas } from './dialogos/Mas.tsx';
 import { abrir } from './mostrador/dialogo.ts';
+import { partesEn } from './pasos.ts';
 import clases from './Vender.module.css';
 
 /** What can be done to the sale as a whole. */
@@ -35,11 +34,7 @@ export const Acciones = memo(({ empezada }: { empezada: boolean }) => {
           Cambio
         </Boton>
       )}
-      {tiene('recargas_servicios') && (
-        <Boton icono={IconDeviceMobile} tecla="Alt+R" onClick={() => abrir(Recarga)}>
-          Recarga
-        </Boton>
-      )}
+      {partesEn('acciones', {})}
       <Boton icono={IconPlayerPause} tecla="F7" disabled={!empezada} onClick={() => abrir(DejarEnEspera)}>
         En espera
       </Boton>

@@ -1,6 +1,5 @@
-import { Alert, Group, Stack, Text, ThemeIcon, Title } from '@mantine/core';
+import { Group, Stack, Text, ThemeIcon, Title } from '@mantine/core';
 import { IconCheck } from '@tabler/icons-react';
-import { formatearCuantos } from '@/formato.ts';
 import { Entregar } from '@/impresion/Entregar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigVentas } from '@/venta/config.ts';
@@ -8,12 +7,12 @@ import { pagosDe, tituloVenta, totalDe } from '@/venta/cuentas.ts';
 import { Importes } from '@/venta/Importes.tsx';
 import { mensajeDeVenta, ticketDe } from '@/venta/ticket.tsx';
 import type { Cobrada as Props } from './mostrador/estado.ts';
+import { partesEn } from './pasos.ts';
 import clases from './Vender.module.css';
 
 /** No dialog to close: the next scan takes its place. */
 export function Cobrada({ venta, telefono }: Props) {
   const { comercio } = useSesion();
-  const { valeEmitido, puntosGanados, cliente } = venta;
   const imprimir = useConfigVentas().data?.ticket.imprimir;
   return (
     <section className={`tarjeta ${clases.cobrada}`} aria-label="Venta cobrada">
@@ -24,19 +23,11 @@ export function Cobrada({ venta, telefono }: Props) {
           </ThemeIcon>
           <Title order={2}>{tituloVenta(venta)} registrada</Title>
         </Group>
-        {puntosGanados > 0 && (
-          <Text size="sm">
-            {cliente} sumó {formatearCuantos(puntosGanados, 'punto')}.
-          </Text>
-        )}
+        {partesEn('sobreLoCobrado', { venta })}
         <div className={clases.resumen}>
           <Importes cuentas={[totalDe(venta), ...pagosDe(venta)]} />
         </div>
-        {valeEmitido && (
-          <Alert p="xs" ta="center">
-            Su vale es el <b>{valeEmitido.codigo}</b>. Va en el ticket: dáselo al cliente.
-          </Alert>
-        )}
+        {partesEn('bajoLoCobrado', { venta })}
         {imprimir === 'preguntar' && <Text fw={600}>¿Lleva el ticket?</Text>}
         <Group gap="xs" justify="center">
           <Entregar

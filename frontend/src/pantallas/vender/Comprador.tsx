@@ -1,33 +1,27 @@
 import { Text, UnstyledButton } from '@mantine/core';
 import { IconUser } from '@tabler/icons-react';
-import { CON_CUENTA } from '#shared/funciones.ts';
-import { decirSaldo } from '@/clientes/saldo.ts';
 import { Tecla } from '@/componentes/Boton.tsx';
-import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import type { ConfigVentas } from '@/venta/config.ts';
 import type { Borrador } from './cuentas/borrador.ts';
-import { beneficioSinUsar } from './cuentas/textos.ts';
 import { DatosDeLaVenta } from './dialogos/DatosDeLaVenta.tsx';
 import { ElegirComprador } from './dialogos/ElegirComprador.tsx';
 import { hayClientes } from './mostrador/alDia.ts';
 import { abrir } from './mostrador/dialogo.ts';
+import { PASOS, partesEn } from './pasos.ts';
 import clases from './Vender.module.css';
 
 /** Who is buying, what they owe and what they have earned. */
 export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVentas }) {
   const { cliente, nombre, listaId, vendedorId, notas } = venta;
-  const { tiene } = useSesion();
+  const sesion = useSesion();
   const elegir = () => abrir(hayClientes() ? ElegirComprador : DatosDeLaVenta);
   useAtajos({ F3: elegir });
-  const puntos = cliente?.beneficios?.puntos;
   const lista = config.listas.find(({ id }) => id === listaId);
   const vendedor = config.vendedores.find(({ id }) => id === vendedorId);
-  const beneficio = beneficioSinUsar(venta);
   const detalle = [
-    cliente && tiene(...CON_CUENTA) && decirSaldo(cliente.saldoCentavos),
-    puntos && formatearCuantos(puntos, 'punto'),
+    ...PASOS.map(({ decir }) => decir?.(venta, sesion)),
     cliente?.talle && `Talle ${cliente.talle}`,
     lista && `Precios: ${lista.nombre}`,
     vendedor && `Vende ${vendedor.nombre}`,
@@ -43,11 +37,7 @@ export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVe
         <Text span size="xs" c="dimmed" lineClamp={2}>
           {detalle.join(' · ')}
         </Text>
-        {beneficio && (
-          <Text span display="block" size="xs" c="green" fw={600}>
-            {beneficio}: usalo con F4
-          </Text>
-        )}
+        {partesEn('comprador', { venta })}
       </span>
       <Tecla>F3</Tecla>
     </UnstyledButton>

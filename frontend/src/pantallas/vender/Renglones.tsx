@@ -11,7 +11,7 @@ import { formatearCantidad, formatearCuantos } from '@/formato.ts';
 import { tiene } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { Importes } from '@/venta/Importes.tsx';
-import { type Borrador, type Renglon, sumarAlActual, vuelve } from './cuentas/borrador.ts';
+import { type Borrador, type Renglon, reglaDelRenglon, sumarAlActual, vuelve } from './cuentas/borrador.ts';
 import { descuentoDe, precioDe, type Sumas, totalDelRenglon } from './cuentas/sumas.ts';
 import { desgloseDe } from './cuentas/textos.ts';
 import { cambiarActual, quitarRenglonActual } from './mostrador/acciones.tsx';
@@ -89,21 +89,14 @@ const Fila = memo(({ renglon, actual }: { renglon: Renglon; actual: boolean }) =
   );
 });
 
-const ORIGENES = {
-  presupuesto: 'Del presupuesto',
-  sena: 'Reservado',
-  prueba: 'Estaba a prueba',
-  sinTicket: 'Vuelve sin ticket',
-} as const;
-
 function detalleDe(renglon: Renglon): string {
   const { unidad, listaCentavos, origen } = renglon;
   const precio = precioDe(renglon);
   const descuento = descuentoDe(renglon);
   return [
-    origen?.tipo === 'ticket'
-      ? `Vuelve de la venta N.º ${origen.ventaNumero}`
-      : origen && ORIGENES[origen.tipo],
+    reglaDelRenglon(renglon).detalle,
+    origen?.tipo === 'sinTicket' && 'Vuelve sin ticket',
+    origen?.tipo === 'ticket' && `Vuelve de la venta N.º ${origen.ventaNumero}`,
     origen?.tipo === 'ticket' && origen.perdida,
     `${formatearDinero(precio)} ${unidad === 'u' ? 'c/u' : `por${sufijoUnidad(unidad)}`}`,
     precio !== listaCentavos && listaCentavos > 0 && `Lista: ${formatearDinero(listaCentavos)}`,

@@ -1,11 +1,21 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { redondear } from '#shared/formato.ts';
-import type { Beneficios, TipoBeneficio } from '#shared/frecuentes.ts';
 import type { Unidad } from '#shared/productos.ts';
-import type { Medio } from '#shared/ventas.ts';
+import { esClaveDe } from '#shared/tablas.ts';
+import type { MedioVenta } from '#shared/ventas.ts';
+import {
+  A_CARGO_DEL_CLIENTE,
+  ANTICIPOS,
+  type CamposDeLaVenta,
+  type CamposDelComprador,
+  EN_LA_VENTA,
+  RENGLONES,
+  type ReglaDeAnticipo,
+  type ReglaDeRenglon,
+} from './reglas.ts';
 
 /** A sale until it is charged. Plain data: it is kept through a reload, and travels whole when it is put on hold. */
-export interface Borrador {
+export interface Borrador extends CamposDeLaVenta {
   formato: 1;
   id: string;
   renglones: readonly Renglon[];
@@ -17,8 +27,6 @@ export interface Borrador {
   telefono?: string;
   listaId: number | null;
   rebaja?: Rebaja;
-  beneficio?: { tipo: TipoBeneficio; canjes: number };
-  presupuesto?: { id: number; numero: number; listaId: number | null };
   anticipos: readonly Anticipo[];
   /** The parts that are paid already, when it is paid in several ways. */
   pagos: readonly Pago[];
@@ -49,35 +57,36 @@ export interface Renglon {
 export type RenglonNuevo = Omit<Renglon, 'clave'>;
 
 type Origen =
-  | { tipo: 'presupuesto'; itemId: number; precioCentavos: number }
-  | { tipo: 'sena' | 'prueba'; itemId: number }
+  // `precioCentavos`: the price that the paper agreed, which needs nobody's consent.
+  | { tipo: keyof typeof RENGLONES; itemId: number; precioCentavos?: number }
   | { tipo: 'ticket'; itemId: number; ventaNumero: number; maximo: number; perdida?: string }
   | { tipo: 'sinTicket'; itemId?: undefined };
 
 export type Rebaja = { porcentaje: number } | { centavos: number };
 
-export interface Comprador
-  extends Pick<
+export type Comprador = CamposDelComprador &
+  Pick<
     Cliente,
     'id' | 'nombre' | 'telefono' | 'saldoCentavos' | 'topeCentavos' | 'listaId' | 'talle' | 'notas'
-  > {
-  beneficios: Beneficios | null;
-}
+  >;
 
 /** Money that the shop has already. It pays as much of the sale as it can. */
-export type Anticipo = { nombre: string; saldoCentavos: number } & (
-  | { medio: 'vale'; codigo: string; refId?: undefined }
-  | { medio: 'sena_encargo'; refId: number }
-  | { medio: 'sena'; refId: number; prendas: readonly { id: number; valorCentavos: number }[] }
-);
+export interface Anticipo {
+  medio: keyof typeof ANTICIPOS;
+  /** The service knows it by one of the two. */
+  refId?: number;
+  codigo?: string;
+  nombre: string;
+  saldoCentavos: number;
+}
 
+/** It is sent whole, with any field of its own that a way to pay gives it. */
 export interface Pago {
-  medio: Medio | 'cuenta';
+  medio: MedioVenta;
   /** Its part of the total, without the surcharge. */
   importeCentavos: number;
   recibidoCentavos?: number;
   cuotas?: number;
-  superarTope?: boolean;
 }
 
 export function borradorNuevo(): Borrador {
@@ -94,10 +103,15 @@ export const estaEmpezada = (b: Borrador) => b.renglones.length + b.anticipos.le
 
 export const vuelve = ({ origen }: RenglonNuevo) => origen?.tipo === 'ticket' || origen?.tipo === 'sinTicket';
 
-/** What was put aside, or went out on trial, is sold as it left the stock. */
-export const vaEntero = ({ origen }: RenglonNuevo) => origen?.tipo === 'sena' || origen?.tipo === 'prueba';
+/** That of the paper that a line comes from. */
+export const reglaDelRenglon = ({ origen }: RenglonNuevo): Partial<ReglaDeRenglon> =>
+  esClaveDe(RENGLONES, origen?.tipo) ? RENGLONES[origen.tipo] : {};
 
-const sigueLaLista = (renglon: Renglon) => !vuelve(renglon) && renglon.origen?.tipo !== 'sena';
+export const reglaDelAnticipo = ({ medio }: Anticipo): ReglaDeAnticipo => ANTICIPOS[medio];
+
+export const vaEntero = (r: RenglonNuevo) => reglaDelRenglon(r).entero === true;
+
+export const sigueLaLista = (r: RenglonNuevo) => !vuelve(r) && !reglaDelRenglon(r).conSuPrecio;
 
 export const maximoDe = ({ origen }: RenglonNuevo) => (origen?.tipo === 'ticket' ? origen.maximo : Infinity);
 
@@ -155,23 +169,26 @@ export function conPrecios(b: Borrador, precios: Readonly<Record<string, number>
   return { ...b, renglones: b.renglones.map((r) => (sigueLaLista(r) ? alDia(r) : r)) };
 }
 
-/** What belonged to the customer before goes with them. A fixed discount costs the new one nothing: it is applied. */
+/** What belonged to the customer before goes with them. */
 export function conCliente(b: Borrador, cliente: Comprador | undefined): Borrador {
   if (cliente && cliente.id === b.cliente?.id) return { ...b, cliente };
-  return {
+  const deOtro: Borrador = {
     ...b,
     cliente,
     nombre: undefined,
     telefono: undefined,
-    listaId: b.presupuesto ? b.listaId : (cliente?.listaId ?? (b.cliente?.listaId ? null : b.listaId)),
-    beneficio: cliente?.beneficios?.descuentoFijo ? { tipo: 'fijo', canjes: 0 } : undefined,
-    pagos: b.pagos.filter((pago) => pago.medio !== 'cuenta'),
+    listaId: cliente?.listaId ?? (b.cliente?.listaId ? null : b.listaId),
+    pagos: b.pagos.filter((pago) => !A_CARGO_DEL_CLIENTE.includes(pago.medio)),
   };
+  return Object.assign(deOtro, ...EN_LA_VENTA.map((regla) => regla.conCliente?.(b, cliente)));
 }
 
-/** Each deposit and each voucher counts once. Deposits are used up before vouchers, which keep. */
+/** Each one counts once. Those that would be lost are used up before those that keep. */
 export function conAnticipo(b: Borrador, nuevo: Anticipo): Borrador {
-  const cual = (a: Anticipo) => (a.medio === 'vale' ? a.codigo : `${a.medio} ${a.refId}`);
+  const cual = (a: Anticipo) => `${a.medio} ${a.codigo ?? a.refId}`;
   const otros = b.anticipos.filter((a) => cual(a) !== cual(nuevo));
-  return { ...b, anticipos: nuevo.medio === 'vale' ? [...otros, nuevo] : [nuevo, ...otros] };
+  return { ...b, anticipos: reglaDelAnticipo(nuevo).seCierra ? [nuevo, ...otros] : [...otros, nuevo] };
 }
+
+export const tieneAnticipo = (b: Borrador, medio: Anticipo['medio'], refId: number) =>
+  b.anticipos.some((a) => a.medio === medio && a.refId === refId);

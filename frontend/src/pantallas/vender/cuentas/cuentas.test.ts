@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { MEDIOS_POR_DEFECTO } from '#shared/ventas.ts';
+import { anticipoDeSena } from '@/pantallas/apartados/reglas.ts';
+import { dePresupuesto } from '@/pantallas/presupuestos/reglas.ts';
 import { agregar, type Borrador, borradorNuevo, conAnticipo, type RenglonNuevo } from './borrador.ts';
 import { entradaDe, paraAutorizar } from './entrada.ts';
-import { anticipoDeSena, deEtiqueta, dePrendas, dePresupuesto, deTicket } from './renglones.ts';
+import { deEtiqueta, dePrendas, deTicket } from './renglones.ts';
 import { calcularPago, pagarCon, senaQueSobra, sumasDe } from './sumas.ts';
 
 const con = (renglones: RenglonNuevo[], resto: Partial<Borrador> = {}): Borrador => ({

@@ -1,44 +1,52 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { type Borrador, type Pago, type Renglon, vuelve } from './borrador.ts';
+import {
+  type Borrador,
+  type Pago,
+  type Renglon,
+  reglaDelAnticipo,
+  reglaDelRenglon,
+  vuelve,
+} from './borrador.ts';
+import { A_CARGO_DEL_CLIENTE, EN_LA_VENTA } from './reglas.ts';
 import { calcularPago, descuentoDe, precioDe, type Sumas, sumasDe, type Tarifas } from './sumas.ts';
 
 /** The sale as the service takes it. */
 
-/** How it ends: what is still due is paid, or what the shop owes goes back. With neither, a voucher does. */
+/** How it ends: what is still due is paid, or what the shop owes goes back. Neither, when nothing is left. */
 export interface Cierre {
   pago?: Pago;
   reintegro?: Pago['medio'];
 }
 
-export function entradaDe(b: Borrador, tarifas: Tarifas, { pago, reintegro }: Cierre) {
+export function entradaDe(b: Borrador, tarifas: Tarifas, { pago, reintegro }: Cierre): object {
   const sumas = sumasDe(b, tarifas);
   const recargos = sumas.recargoCentavos + (pago ? calcularPago(pago, tarifas).recargoCentavos : 0);
-  // An order is handed over by the payment that names it, also where it had no deposit.
   const anticipos = sumas.anticipos
-    .filter(({ anticipo, importeCentavos }) => importeCentavos > 0 || anticipo.medio === 'sena_encargo')
-    .map(({ anticipo: a, importeCentavos }) =>
-      a.medio === 'vale'
-        ? { medio: a.medio, importeCentavos, codigo: a.codigo }
-        : { medio: a.medio, importeCentavos, refId: a.refId },
-    );
+    .filter(({ anticipo, importeCentavos }) => importeCentavos > 0 || reglaDelAnticipo(anticipo).aunEnCero)
+    .map(({ anticipo: { medio, refId, codigo }, importeCentavos }) => ({
+      medio,
+      importeCentavos,
+      refId,
+      codigo,
+    }));
   const pagos = [...b.pagos, ...(pago ? [pago] : [])].map((p) =>
-    p.medio === 'cuenta' ? { ...p, refId: b.cliente?.id } : p,
+    A_CARGO_DEL_CLIENTE.includes(p.medio) ? { ...p, refId: b.cliente?.id } : p,
   );
-  return {
+  const entrada = {
     items: b.renglones.map(itemDe),
     pagos: [...anticipos, ...pagos],
     totalMostradoCentavos: sumas.totalCentavos + recargos,
-    reintegro: reintegro && { medio: reintegro },
+    // The service gives a voucher unless it is told another way.
+    reintegro: reintegro && reintegro !== 'vale' ? { medio: reintegro } : undefined,
     clienteId: b.cliente?.id,
     cliente: b.nombre,
     listaId: b.listaId,
     descuentoCentavos: sumas.descuentoCentavos,
-    beneficio: sumas.beneficio,
-    presupuestoId: presupuestoDe(b)?.id,
     vendedorId: b.vendedorId,
     notas: b.notas,
   };
+  return Object.assign(entrada, ...EN_LA_VENTA.map((regla) => regla.entrada?.(b, sumas)));
 }
 
 function itemDe(renglon: Renglon) {
@@ -46,24 +54,21 @@ function itemDe(renglon: Renglon) {
   if (origen?.tipo === 'sinTicket') return { varianteId, cantidad, sinTicket: true };
   if (origen?.tipo === 'ticket')
     return { varianteId, cantidad, devuelveItemId: origen.itemId, perdida: origen.perdida };
+  const { campo } = reglaDelRenglon(renglon);
   return {
     varianteId,
     cantidad,
     precioUnitarioCentavos: precioCentavos,
     descuentoCentavos: descuentoDe(renglon),
-    senaItemId: origen?.tipo === 'sena' ? origen.itemId : undefined,
-    pruebaItemId: origen?.tipo === 'prueba' ? origen.itemId : undefined,
+    ...(campo && { [campo]: origen?.itemId }),
   };
 }
-
-/** A quote counts as sold only while something of it is in the sale. */
-export const presupuestoDe = (b: Borrador) =>
-  b.renglones.some((r) => r.origen?.tipo === 'presupuesto') ? b.presupuesto : undefined;
 
 /** What the service will refuse to a seller who may not change prices, in words for whoever has to agree to it. */
 export function paraAutorizar(b: Borrador, sumas: Sumas): string[] {
   const deLaVenta = sumas.descuentoCentavos - (sumas.beneficio?.centavos ?? 0);
-  const listaAjena = ![null, b.cliente?.listaId, presupuestoDe(b)?.listaId].includes(b.listaId);
+  const acordadas = EN_LA_VENTA.map((regla) => regla.listaAcordada?.(b));
+  const listaAjena = ![null, b.cliente?.listaId, ...acordadas].includes(b.listaId);
   return [
     ...b.renglones.flatMap((r) => [
       tienePrecioPropio(r) &&
@@ -76,7 +81,7 @@ export function paraAutorizar(b: Borrador, sumas: Sumas): string[] {
 }
 
 function tienePrecioPropio(r: Renglon): boolean {
-  const acordado = r.origen?.tipo === 'presupuesto' ? r.origen.precioCentavos : undefined;
+  const acordado = r.origen && 'precioCentavos' in r.origen ? r.origen.precioCentavos : undefined;
   return r.listaCentavos !== 0 && precioDe(r) !== r.listaCentavos && precioDe(r) !== acordado;
 }
 

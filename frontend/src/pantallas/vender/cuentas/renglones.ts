@@ -1,12 +1,10 @@
-import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
-import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
-import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { redondear } from '#shared/formato.ts';
 import { type LecturaBalanza, unidadDe } from '#shared/productos.ts';
-import { precioQueVuelve, sumar, totalRenglon } from '#shared/ventas.ts';
+import { precioQueVuelve, sumar } from '#shared/ventas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
-import type { Anticipo, RenglonNuevo } from './borrador.ts';
+import type { RenglonNuevo } from './borrador.ts';
+import type { RENGLONES } from './reglas.ts';
 
 /** The lines that articles, labels and papers become. */
 
@@ -38,23 +36,13 @@ export function deEtiqueta(
   return sirve ? { cantidad } : { cantidad: 1, precioCentavos: importeCentavos };
 }
 
-export function dePresupuesto({ items }: Presupuesto): RenglonNuevo[] {
-  return items.map(
-    ({ id: itemId, productoId, varianteId, nombre, unidad, cantidad, precioCentavos, ...item }) => ({
-      productoId,
-      varianteId,
-      nombre,
-      unidad,
-      cantidad,
-      listaCentavos: item.precioHoyCentavos,
-      precioCentavos,
-      rebaja: item.descuentoCentavos > 0 ? { centavos: item.descuentoCentavos } : undefined,
-      origen: { tipo: 'presupuesto', itemId, precioCentavos },
-    }),
-  );
+interface Prenda extends Pick<RenglonNuevo, 'productoId' | 'varianteId' | 'nombre' | 'cantidad'> {
+  id: number;
+  precioCentavos: number;
 }
 
-export function dePrendas(tipo: 'sena' | 'prueba', prendas: Sena['items'] | Prueba['items']): RenglonNuevo[] {
+/** The lines of a paper whose goods go by the unit. */
+export function dePrendas(tipo: keyof typeof RENGLONES, prendas: readonly Prenda[]): RenglonNuevo[] {
   return prendas.map(({ id: itemId, productoId, varianteId, nombre, cantidad, precioCentavos }) => ({
     productoId,
     varianteId,
@@ -64,16 +52,6 @@ export function dePrendas(tipo: 'sena' | 'prueba', prendas: Sena['items'] | Prue
     listaCentavos: precioCentavos,
     origen: { tipo, itemId },
   }));
-}
-
-export function anticipoDeSena({ id, cliente, pagadoCentavos, items }: Sena): Anticipo {
-  return {
-    medio: 'sena',
-    refId: id,
-    nombre: `Seña de ${cliente}`,
-    saldoCentavos: pagadoCentavos,
-    prendas: items.map((p) => ({ id: p.id, valorCentavos: totalRenglon(p.precioCentavos, p.cantidad) })),
-  };
 }
 
 /** How much of a sold line hasn't come back yet. */

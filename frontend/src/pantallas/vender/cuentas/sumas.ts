@@ -1,5 +1,4 @@
 import { dentroDe } from '#shared/formato.ts';
-import { importeBeneficio } from '#shared/frecuentes.ts';
 import {
   aplicarPromociones,
   calcularPagos,
@@ -11,12 +10,14 @@ import {
   totalBase,
   totalRenglon,
 } from '#shared/ventas.ts';
+import { beneficioSobre } from '@/pantallas/frecuentes/reglas.ts';
 import {
-  type Anticipo,
   type Borrador,
   type Pago,
   type Rebaja,
   type RenglonNuevo,
+  reglaDelAnticipo,
+  sigueLaLista,
   vuelve,
 } from './borrador.ts';
 
@@ -82,24 +83,15 @@ function rebajar(rebaja: Rebaja | undefined, base: number): number {
 }
 
 function paraPromos(r: RenglonNuevo) {
-  const sinPromo =
-    vuelve(r) || r.origen?.tipo === 'sena' || precioDe(r) !== r.listaCentavos || descuentoDe(r) > 0;
+  const sinPromo = !sigueLaLista(r) || precioDe(r) !== r.listaCentavos || descuentoDe(r) > 0;
   return { productoId: r.productoId, cantidad: r.cantidad, precioUnitario: precioDe(r), sinPromo };
-}
-
-function beneficioSobre({ beneficio, cliente }: Borrador, base: number) {
-  const suyos = cliente?.beneficios;
-  if (!beneficio || !suyos) return null;
-  // No more points are spent than the sale can use.
-  const canjes = Math.min(beneficio.canjes, suyos.canjesPosibles, Math.ceil(base / suyos.valorCanjeCentavos));
-  const centavos = importeBeneficio(beneficio.tipo, suyos, base, canjes);
-  return centavos > 0 ? { tipo: beneficio.tipo, canjes, centavos } : null;
 }
 
 function usarAnticipos(b: Borrador, falta: number) {
   let resto = falta;
   return b.anticipos.flatMap((anticipo) => {
-    const usable = usableDe(b, anticipo);
+    const regla = reglaDelAnticipo(anticipo);
+    const usable = regla.usable ? regla.usable(anticipo, b) : anticipo.saldoCentavos;
     if (usable === undefined) return [];
     const importeCentavos = Math.min(resto, usable);
     resto -= importeCentavos;
@@ -107,27 +99,12 @@ function usarAnticipos(b: Borrador, falta: number) {
   });
 }
 
-/** A layaway's deposit goes on covering the garments that stay, and pays no sale that takes none of them. */
-function usableDe(b: Borrador, anticipo: Anticipo): number | undefined {
-  if (anticipo.medio !== 'sena') return anticipo.saldoCentavos;
-  const quedan = sinRetirar(b, anticipo.prendas);
-  if (quedan.length === anticipo.prendas.length) return undefined;
-  return Math.max(0, anticipo.saldoCentavos - sumar(quedan, (p) => p.valorCentavos));
-}
-
-function sinRetirar<Prenda extends { id: number }>({ renglones }: Borrador, prendas: readonly Prenda[]) {
-  return prendas.filter(
-    ({ id }) => !renglones.some(({ origen }) => origen?.tipo === 'sena' && origen.itemId === id),
-  );
-}
-
 /** What is left of the deposits whose paper this sale closes. Unlike a voucher's balance, it isn't kept. */
 export function senaQueSobra(b: Borrador, { anticipos, totalCentavos }: Sumas): number {
-  // An order is handed over by its payment, and a sale with nothing to charge has none.
-  const seCierra = (a: Anticipo) =>
-    a.medio === 'sena' ? sinRetirar(b, a.prendas).length === 0 : a.medio !== 'vale' && totalCentavos > 0;
   return sumar(anticipos, ({ anticipo, importeCentavos }) =>
-    seCierra(anticipo) ? anticipo.saldoCentavos - importeCentavos : 0,
+    reglaDelAnticipo(anticipo).seCierra?.(anticipo, b, totalCentavos)
+      ? anticipo.saldoCentavos - importeCentavos
+      : 0,
   );
 }
 

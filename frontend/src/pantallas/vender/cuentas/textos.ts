@@ -1,8 +1,5 @@
-import { formatearDinero } from '#shared/formato.ts';
-import { formatearPorcentaje } from '@/formato.ts';
 import { nombrePago } from '@/venta/config.ts';
 import { ajustesDe, type Cuenta } from '@/venta/cuentas.ts';
-import type { Borrador } from './borrador.ts';
 import type { Sumas } from './sumas.ts';
 
 /** A sale in progress in the words that the till and the customer's display both use. */
@@ -22,13 +19,4 @@ export function desgloseDe(sumas: Sumas): Cuenta[] {
 export function importeDe({ totalCentavos, faltaCentavos }: Sumas): Cuenta {
   if (totalCentavos < 0) return { titulo: 'A favor del cliente', centavos: -totalCentavos };
   return { titulo: faltaCentavos < totalCentavos ? 'Falta cobrar' : 'Total', centavos: faltaCentavos };
-}
-
-/** What the customer has a right to, and the cashier should offer. */
-export function beneficioSinUsar({ cliente, beneficio }: Borrador): string | undefined {
-  const suyos = cliente?.beneficios;
-  if (!suyos || (beneficio && beneficio.tipo !== 'fijo')) return undefined;
-  if (suyos.cumpleanos) return `Tiene ${formatearPorcentaje(suyos.cumpleanos.porcentaje)} por su cumpleaños`;
-  const canjeable = suyos.canjesPosibles * suyos.valorCanjeCentavos;
-  return canjeable > 0 ? `Tiene ${formatearDinero(canjeable)} en puntos` : undefined;
 }

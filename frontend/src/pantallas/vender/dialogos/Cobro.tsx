@@ -5,12 +5,11 @@ import { ErrorApi } from '@/api/cliente.ts';
 import { useCelda } from '@/celda.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { nombreMedio } from '@/venta/config.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
 import type { Cierre } from '../cuentas/entrada.ts';
-import { formasDeReintegro } from '../cuentas/formas.ts';
 import { type Sumas, senaQueSobra, sumasDe, type Tarifas } from '../cuentas/sumas.ts';
 import { importeDe } from '../cuentas/textos.ts';
+import { formasDeReintegro } from '../formas.ts';
 import { Importe } from '../Importe.tsx';
 import type { Respuesta } from '../mostrador/cola.ts';
 import { borrador } from '../mostrador/estado.ts';
@@ -41,31 +40,26 @@ export function Cobro(props: Props) {
 
 function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }: PropsCobro) {
   const formas = formasDeReintegro(venta, tarifas, useSesion());
-  const [forma, setForma] = useState(rechazado?.cierre.reintegro ?? formas[0]);
+  const [medio, setMedio] = useState(rechazado?.cierre.reintegro ?? formas[0]?.medio);
+  const forma = formas.find((una) => una.medio === medio);
   return (
     <Dialogo
       titulo="¿Cómo se lo devolvés?"
       ancho={38}
       alCerrar={alCerrar}
       enviar={{
-        texto: forma === 'vale' ? 'Darle el vale' : 'Devolver',
-        hacer: () => alResponder({ reintegro: forma === 'vale' ? undefined : forma }),
+        texto: forma?.boton ?? 'Devolver',
+        hacer: () => alResponder({ reintegro: medio }),
         deshabilitado: !forma,
         error: rechazado?.rechazo,
       }}
     >
       <div className={clases.cobro}>
-        <Formas formas={formas} elegida={forma} alElegir={setForma} />
+        <Formas formas={formas} elegida={medio} alElegir={setMedio} />
         <div className={clases.cuenta}>
           <Importe {...importeDe(sumas)} color="orange" />
           <Text size="sm" c="dimmed">
-            {!forma
-              ? 'Devolver la plata lo hace el dueño o quien puede anular ventas.'
-              : forma === 'vale'
-                ? 'Se lleva un vale por ese importe, para usar en otra compra.'
-                : forma === 'cuenta'
-                  ? `Se descuenta de la cuenta de ${venta.cliente?.nombre}.`
-                  : `Sale de la caja, como ${nombreMedio(forma)}.`}
+            {forma?.explicacion ?? 'Devolver la plata lo hace el dueño o quien puede anular ventas.'}
           </Text>
           <SenaQueSobra centavos={senaQueSobra(venta, sumas)} />
         </div>

@@ -1,31 +1,26 @@
 import { Text } from '@mantine/core';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { formatearDinero } from '#shared/formato.ts';
-import { CON_CUENTA } from '#shared/funciones.ts';
-import { CobrarCuenta } from '@/clientes/cuenta/CobrarCuenta.tsx';
+import { useCelda } from '@/celda.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { FormularioCliente } from '@/clientes/FormularioCliente.tsx';
-import { decirSaldo } from '@/clientes/saldo.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dato } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { useSesion } from '@/sesion/sesion.ts';
 import { ponerAlDia, ponerCliente } from '../mostrador/alDia.ts';
 import { enOrden } from '../mostrador/cola.ts';
 import { abrir, type Cerrable } from '../mostrador/dialogo.ts';
 import { borrador } from '../mostrador/estado.ts';
+import { partesEn } from '../pasos.ts';
 
 const poner = (cliente: Cliente | undefined) => enOrden(() => ponerCliente(cliente));
+const releer = () => enOrden(ponerAlDia);
 
 export function ElegirComprador({ alCerrar }: Cerrable) {
-  const { puede, tiene } = useSesion();
-  const { cliente, nombre } = borrador.leer();
+  const { cliente, nombre } = useCelda(borrador);
   const elegir = (elegido: Cliente | null) => {
     alCerrar();
     poner(elegido ?? undefined);
   };
-  const conCuenta = tiene(...CON_CUENTA);
-  const debe = conCuenta && cliente && cliente.saldoCentavos > 0;
   return (
     <Dialogo
       titulo="Cliente de la venta"
@@ -33,11 +28,7 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
       alCerrar={alCerrar}
       pie={
         <>
-          {debe && puede('caja', 'editar') && (
-            <Boton tecla="F4" onClick={() => abrir(CobrarDeuda)}>
-              Cobrar lo que debe
-            </Boton>
-          )}
+          {cliente && partesEn('botonesDelCliente', { cliente, releer })}
           {(cliente || nombre) && (
             <Boton tecla="Delete" onClick={() => elegir(null)}>
               Sin cliente
@@ -58,11 +49,7 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
       {cliente && (
         <div>
           <Text fw={650}>{cliente.nombre}</Text>
-          <Dato titulo="Cuenta">{conCuenta && decirSaldo(cliente.saldoCentavos)}</Dato>
-          <Dato titulo="Tope">
-            {conCuenta && cliente.topeCentavos !== null && formatearDinero(cliente.topeCentavos)}
-          </Dato>
-          <Dato titulo="Puntos">{cliente.beneficios?.puntos || null}</Dato>
+          {partesEn('datosDelCliente', { cliente })}
           <Dato titulo="Notas">{cliente.notas}</Dato>
         </div>
       )}
@@ -72,11 +59,4 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
 
 function ClienteNuevo({ alCerrar }: Cerrable) {
   return <FormularioCliente alGuardar={poner} alCerrar={alCerrar} />;
-}
-
-function CobrarDeuda({ alCerrar }: Cerrable) {
-  const { cliente } = borrador.leer();
-  return (
-    cliente && <CobrarCuenta cliente={cliente} alCobrar={() => enOrden(ponerAlDia)} alCerrar={alCerrar} />
-  );
 }

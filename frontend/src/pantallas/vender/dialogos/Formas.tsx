@@ -1,45 +1,47 @@
 import { UnstyledButton } from '@mantine/core';
 import type { ReactNode } from 'react';
+import type { MedioVenta } from '#shared/ventas.ts';
 import { Tecla } from '@/componentes/Boton.tsx';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { nombreMedio } from '@/venta/config.ts';
-import { type Forma, TECLA_DE } from '../cuentas/formas.ts';
+import type { Forma } from '../formas.ts';
 import clases from './Cobro.module.css';
 
 interface Props {
   formas: readonly Forma[];
-  elegida: Forma | undefined;
-  alElegir(forma: Forma): void;
+  elegida: MedioVenta | undefined;
+  alElegir(medio: MedioVenta): void;
   /** Beside each name. */
-  detalle?(forma: Forma): ReactNode;
+  detalle?(medio: MedioVenta): ReactNode;
 }
 
 /** Chosen by its letter or with the arrows, while the focus stays on the amount. */
 export function Formas({ formas, elegida, alElegir, detalle }: Props) {
   const vecina = (paso: number) => () => {
-    const forma = elegida && formas.at((formas.indexOf(elegida) + paso) % formas.length);
-    if (forma) alElegir(forma);
+    const forma =
+      elegida && formas.at((formas.findIndex(({ medio }) => medio === elegida) + paso) % formas.length);
+    if (forma) alElegir(forma.medio);
   };
   useAtajos({
     ArrowDown: vecina(1),
     ArrowUp: vecina(-1),
-    ...Object.fromEntries(formas.map((forma) => [TECLA_DE[forma], () => alElegir(forma)])),
+    ...Object.fromEntries(formas.map(({ medio, tecla }) => [tecla, () => alElegir(medio)])),
   });
   return (
     <div role="radiogroup" aria-label="Medio de pago" className={clases.formas}>
-      {formas.map((forma) => (
+      {formas.map(({ medio, tecla }) => (
         <UnstyledButton
-          key={forma}
+          key={medio}
           role="radio"
-          aria-checked={forma === elegida}
-          aria-keyshortcuts={TECLA_DE[forma]}
+          aria-checked={medio === elegida}
+          aria-keyshortcuts={tecla}
           tabIndex={-1}
           onMouseDown={(evento) => evento.preventDefault()}
-          onClick={() => alElegir(forma)}
+          onClick={() => alElegir(medio)}
         >
-          <Tecla>{TECLA_DE[forma]}</Tecla>
-          <b>{nombreMedio(forma)}</b>
-          <small className="cifra">{detalle?.(forma)}</small>
+          <Tecla>{tecla}</Tecla>
+          <b>{nombreMedio(medio)}</b>
+          <small className="cifra">{detalle?.(medio)}</small>
         </UnstyledButton>
       ))}
     </div>

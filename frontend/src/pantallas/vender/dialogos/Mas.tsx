@@ -8,23 +8,16 @@ import { estaEmpezada } from '../cuentas/borrador.ts';
 import { vaciar } from '../mostrador/acciones.tsx';
 import { abrir, type Cerrable } from '../mostrador/dialogo.ts';
 import { borrador, cobrada, guardarCobrada } from '../mostrador/estado.ts';
-import { guardarComo, sePuedeGuardar } from '../mostrador/guardarComo.tsx';
+import { PASOS } from '../pasos.ts';
 import { ArmarTeclas } from './ArmarTeclas.tsx';
 import { DatosDeLaVenta } from './DatosDeLaVenta.tsx';
 
-/** The screens that hand their papers to the till. */
-const PAPELES = [
-  { pantalla: 'presupuestos', tecla: 'P', texto: 'Cobrar un presupuesto' },
-  { pantalla: 'apartados', tecla: 'R', texto: 'Entregar una reserva' },
-  { pantalla: 'encargos', tecla: 'E', texto: 'Entregar un encargo' },
-  { pantalla: 'a-prueba', tecla: 'A', texto: 'Cobrar prendas a prueba' },
-] as const;
-
 /** What isn't needed in every sale. */
 export function Mas({ alCerrar }: Cerrable) {
-  const { tiene, puede, abre } = useSesion();
+  const sesion = useSesion();
+  const { tiene, puede, abre } = sesion;
   const [, ir] = useLocation();
-  const guardable = sePuedeGuardar(borrador.leer());
+  const venta = borrador.leer();
   const opciones = [
     {
       tecla: 'V',
@@ -39,25 +32,9 @@ export function Mas({ alCerrar }: Cerrable) {
         abrir(UltimaVenta);
       },
     },
-    guardable &&
-      abre('presupuestos') &&
-      puede('presupuestos', 'editar') && {
-        tecla: 'G',
-        texto: 'Guardar como presupuesto',
-        hacer: () => guardarComo('presupuestos'),
-      },
-    guardable &&
-      abre('apartados') && {
-        tecla: 'S',
-        texto: 'Reservar con una seña',
-        hacer: () => guardarComo('apartados'),
-      },
-    ...PAPELES.map(
-      (papel) =>
-        abre(papel.pantalla) && {
-          ...papel,
-          hacer: () => ir(`/${papel.pantalla}`),
-        },
+    ...PASOS.map(({ opcion }) => opcion?.(venta, sesion)),
+    ...PASOS.map(
+      ({ papel }) => papel && abre(papel.pantalla) && { ...papel, hacer: () => ir(`/${papel.pantalla}`) },
     ),
     tiene('teclas_rapidas') &&
       puede('productos', 'editar') && {
@@ -65,8 +42,8 @@ export function Mas({ alCerrar }: Cerrable) {
         texto: 'Armar las teclas rápidas',
         hacer: () => abrir(ArmarTeclas),
       },
-    estaEmpezada(borrador.leer()) && { tecla: 'X', texto: 'Cancelar la venta', hacer: vaciar },
-  ].filter((opcion) => opcion !== false);
+    estaEmpezada(venta) && { tecla: 'X', texto: 'Cancelar la venta', hacer: vaciar },
+  ].filter((opcion) => opcion !== false && opcion !== undefined);
   return (
     <Dialogo titulo="Más opciones" ancho={40} alCerrar={alCerrar}>
       <Columnas minimo={17}>

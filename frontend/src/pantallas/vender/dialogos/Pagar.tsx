@@ -1,27 +1,20 @@
-import { Group, Text, TextInput } from '@mantine/core';
-import { type ChangeEvent, useEffect, useState } from 'react';
-import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import type { Vale } from '#servidor/lib/ventas/vales.ts';
+import { Group, Text } from '@mantine/core';
+import { useEffect, useState } from 'react';
 import { formatearDinero } from '#shared/formato.ts';
-import { useAccion } from '@/api/accion.ts';
-import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
-import { decirSaldo } from '@/clientes/saldo.ts';
+import type { MedioVenta } from '#shared/ventas.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { useSesion } from '@/sesion/sesion.ts';
-import { useLector } from '@/teclado/lector.ts';
+import { Dialogo, type Enviar } from '@/componentes/Dialogo.tsx';
 import { nombrePago } from '@/venta/config.ts';
-import type { Borrador, Pago } from '../cuentas/borrador.ts';
-import { type Forma, formasDePago, puedeFiar, sobreElTope, TECLA_DE } from '../cuentas/formas.ts';
+import type { Pago } from '../cuentas/borrador.ts';
 import { billetesPara, calcularPago, pagarCon, type Tarifas } from '../cuentas/sumas.ts';
-import { beneficioSinUsar, importeDe } from '../cuentas/textos.ts';
+import { importeDe } from '../cuentas/textos.ts';
+import { useFormasDePago } from '../formas.ts';
 import { Importe } from '../Importe.tsx';
-import { ponerCliente } from '../mostrador/alDia.ts';
 import { cambiar } from '../mostrador/estado.ts';
-import { usarVale } from '../mostrador/papeles.tsx';
 import { recargoALaVista } from '../mostrador/visor.ts';
+import { partesEn } from '../pasos.ts';
 import clases from './Cobro.module.css';
 import type { PropsCobro } from './Cobro.tsx';
 import { Formas } from './Formas.tsx';
@@ -30,50 +23,38 @@ import { Pagado } from './Pagado.tsx';
 /** More than this is a code typed into the wrong field. */
 const VUELTO_MAXIMO = 100_000_000;
 
-const LETRAS = Object.values(TECLA_DE).join('');
-
 /** Enter takes all that is due in the chosen way. A smaller amount is one part, and the dialog asks for the rest. */
 export function Pagar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }: PropsCobro) {
-  const sesion = useSesion();
   const anterior = rechazado?.cierre.pago;
-  const [forma, setForma] = useState<Forma>(anterior?.medio ?? 'efectivo');
+  const [medio, setMedio] = useState(anterior?.medio ?? 'efectivo');
   const [cuotas, setCuotas] = useState(anterior?.cuotas);
   const [entregado, setEntregado] = useState(anterior?.recibidoCentavos ?? null);
-  const vale = useVale(forma === 'vale', () => elegir('efectivo'));
 
-  const todo: Pago = {
-    medio: forma === 'vale' ? 'efectivo' : forma,
-    importeCentavos: sumas.faltaCentavos,
-    cuotas,
-  };
+  const todo: Pago = { medio, importeCentavos: sumas.faltaCentavos, cuotas };
   const debido = calcularPago(todo, tarifas);
   const pago = pagarCon(todo, entregado, tarifas);
   const resta = todo.importeCentavos - pago.importeCentavos;
-  const deMas = (entregado ?? 0) > debido.cobradoCentavos + (forma === 'efectivo' ? VUELTO_MAXIMO : 0);
-  const sinCliente = forma === 'cuenta' && !venta.cliente;
-  const pasado = forma === 'cuenta' ? sobreElTope(venta, pago.importeCentavos) : 0;
-  const recargo = forma === 'vale' ? 0 : debido.recargoCentavos;
+  const deMas = (entregado ?? 0) > debido.cobradoCentavos + (medio === 'efectivo' ? VUELTO_MAXIMO : 0);
+  const recargo = debido.recargoCentavos;
   const porMedio = `${recargo > 0 ? 'Recargo' : 'Descuento'} con ${nombrePago(todo)}`;
-  const beneficio = beneficioSinUsar(venta);
+  const formas = useFormasDePago({ venta, pago, botonDe, seguir: () => elegir('efectivo') }, tarifas);
+  const elegida = formas.find((forma) => forma.medio === medio);
 
   useEffect(() => {
     recargoALaVista.poner(recargo === 0 ? null : { titulo: porMedio, centavos: recargo });
     return () => recargoALaVista.poner(null);
   }, [porMedio, recargo]);
 
-  const fiarle = useAccion((_, cliente: Cliente) => ponerCliente(cliente));
-
-  function elegir(nueva: Forma): void {
+  function elegir(nuevo: MedioVenta): void {
     // Its letter once more goes on to the next instalment plan.
-    const planes = nueva === 'credito' && forma === nueva ? tarifas.cuotas : [];
+    const planes = nuevo === 'credito' && medio === nuevo ? tarifas.cuotas : [];
     setCuotas(planes.find((plan) => plan.cuotas > (cuotas ?? 1))?.cuotas);
-    setForma(nueva);
+    setMedio(nuevo);
     // A part is a part in any way; a banknote is not.
     if (resta === 0) setEntregado(null);
   }
 
-  function pagar(): void {
-    const hecho = { ...pago, superarTope: pasado > 0 || undefined };
+  function pagar(hecho: Pago): void {
     if (resta === 0) {
       alResponder({ pago: hecho });
       return;
@@ -83,32 +64,28 @@ export function Pagar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar 
     setEntregado(null);
   }
 
-  const trabado =
-    deMas || sinCliente || pago.importeCentavos === 0 || (pasado > 0 && !puedeFiar(sesion, 'editar'));
-  const verbo = forma !== 'cuenta' ? 'Cobrar' : pasado > 0 ? 'Fiar igual' : 'Fiar';
+  function botonDe(verbo: string, hecho: Pago): Enviar {
+    return {
+      texto: resta > 0 ? `${verbo} esta parte` : verbo,
+      hacer: () => pagar(hecho),
+      deshabilitado: deMas || hecho.importeCentavos === 0,
+      error: rechazado?.rechazo,
+    };
+  }
+
   return (
     <Dialogo
       titulo="¿Cómo paga?"
       ancho={42}
       alCerrar={alCerrar}
-      enviar={
-        forma === 'vale'
-          ? { texto: 'Usar el vale', ...vale.usar }
-          : {
-              texto: resta > 0 ? `${verbo} esta parte` : verbo,
-              hacer: pagar,
-              deshabilitado: trabado,
-              ocupada: fiarle.ocupada,
-              error: rechazado?.rechazo,
-            }
-      }
+      enviar={elegida?.enviar ?? botonDe('Cobrar', pago)}
     >
       <div className={clases.cobro}>
         <Formas
-          formas={formasDePago(tarifas, sesion)}
-          elegida={forma}
+          formas={formas}
+          elegida={medio}
           alElegir={elegir}
-          detalle={(medio) => medio !== 'vale' && conRecargo({ ...todo, medio }, tarifas)}
+          detalle={(otro) => conRecargo({ ...todo, medio: otro }, tarifas)}
         />
         <div className={clases.cuenta}>
           <Importe titulo={importeDe(sumas).titulo} centavos={todo.importeCentavos + recargo} />
@@ -118,77 +95,33 @@ export function Pagar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar 
             </Text>
           )}
           <Pagado sumas={sumas} />
-          {forma === 'credito' && <Cuotas todo={todo} tarifas={tarifas} alElegir={setCuotas} />}
-          {sinCliente ? (
-            <ElegirCliente
-              label="A quién"
-              autoFocus
-              conAlta
-              valor={null}
-              alCambiar={(c) => c && fiarle.hacer(c)}
-            />
-          ) : forma === 'vale' ? (
-            <TextInput
-              label="Código del vale"
-              description="Escribilo, o pasá el vale por el lector."
-              size="md"
-              autoFocus
-              {...vale.campo}
-            />
-          ) : (
+          {medio === 'credito' && <Cuotas todo={todo} tarifas={tarifas} alElegir={setCuotas} />}
+          {elegida?.campo || (
             <CampoDinero
-              label={forma === 'efectivo' ? 'Pagó con' : 'Importe, si es sólo una parte'}
+              label={medio === 'efectivo' ? 'Pagó con' : 'Importe, si es sólo una parte'}
               size="md"
               autoFocus
               data-autofocus
-              data-cede={LETRAS}
-              placeholder={forma === 'efectivo' ? 'Justo' : 'Todo'}
+              data-cede={formas.map(({ tecla }) => tecla).join('')}
+              placeholder={medio === 'efectivo' ? 'Justo' : 'Todo'}
               error={deMas && 'Es más de lo que hay que cobrar.'}
               valor={entregado}
               alCambiar={setEntregado}
             />
           )}
-          {forma === 'efectivo' && entregado === null && (
+          {medio === 'efectivo' && entregado === null && (
             <Billetes centavos={debido.cobradoCentavos} alElegir={setEntregado} />
           )}
-          {forma === 'cuenta' && <Cuenta venta={venta} pasado={pasado} />}
+          {elegida?.nota}
           {resta > 0 && <Resultado titulo="Falta" centavos={resta} color="orange" />}
           {pago.recibidoCentavos !== undefined && (
             <Resultado titulo="Vuelto" centavos={calcularPago(pago, tarifas).vueltoCentavos} color="green" />
           )}
-          {beneficio && (
-            <Text size="xs" c="green" fw={600}>
-              {beneficio}: para usarlo, volvé y apretá F4.
-            </Text>
-          )}
+          {partesEn('cobro', { venta })}
         </div>
       </div>
     </Dialogo>
   );
-}
-
-/** A voucher is looked up first; then it pays as much as it can. */
-function useVale(elegido: boolean, alUsar: () => void) {
-  const [codigo, setCodigo] = useState('');
-  const usar = useAccion(
-    async (api, cual: string) =>
-      usarVale(await api.get<Vale>(`/vales/consultar/${encodeURIComponent(cual)}`)),
-    {
-      enFormulario: true,
-      alTerminar() {
-        setCodigo('');
-        alUsar();
-      },
-    },
-  );
-  useLector(elegido ? usar.hacer : null);
-  return {
-    campo: {
-      value: codigo,
-      onChange: (evento: ChangeEvent<HTMLInputElement>) => setCodigo(evento.currentTarget.value),
-    },
-    usar: { ...usar, hacer: () => usar.hacer(codigo), deshabilitado: codigo.trim() === '' },
-  };
 }
 
 /** What it comes to, where that isn't the total. */
@@ -240,20 +173,6 @@ function Billetes({ centavos, alElegir }: { centavos: number; alElegir(centavos:
         Si escribís menos, el resto se cobra con otro medio.
       </Text>
     </>
-  );
-}
-
-function Cuenta({ venta: { cliente }, pasado }: { venta: Borrador; pasado: number }) {
-  if (!cliente) return null;
-  return (
-    <Text size="sm">
-      <b>{cliente.nombre}</b> · {decirSaldo(cliente.saldoCentavos)}
-      {pasado > 0 && (
-        <Text span inherit display="block" c="red" fw={600}>
-          Con esta compra pasa su tope por {formatearDinero(pasado)}.
-        </Text>
-      )}
-    </Text>
   );
 }
 

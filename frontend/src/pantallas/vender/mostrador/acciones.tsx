@@ -2,7 +2,6 @@ import type { Tecla } from '#servidor/lib/ventas/mostrador.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { puede } from '@/sesion/sesion.ts';
-import type { Origen } from '@/venta/traer.ts';
 import {
   agregar,
   borradorNuevo,
@@ -14,12 +13,13 @@ import {
 } from '../cuentas/borrador.ts';
 import { deArticulo } from '../cuentas/renglones.ts';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
-import { leerPrecioSinTicket, ponerPrecios } from './alDia.ts';
+import { ponerPrecios } from './alDia.ts';
 import { editar, enOrden, preguntar } from './cola.ts';
 import { agregarCompleto, entrar, multiplo } from './entradas.tsx';
 import { dejarEnEspera } from './espera.ts';
 import { borrador, cambiar } from './estado.ts';
-import { TRAER } from './papeles.tsx';
+import { traerDe } from './papeles.tsx';
+import { leerPrecioSinTicket } from './tarifas.ts';
 
 /** What the till's keys do to the sale. Each waits for the scans before it, which decide the line it means. */
 
@@ -57,9 +57,9 @@ export function vaciar(): void {
   });
 }
 
-export function traer(origen: Origen, id: number): void {
+export function traer(origen: string, id: number): void {
   enOrden(async () => {
-    const articulo = await TRAER[origen](id);
+    const articulo = await traerDe(origen, id);
     if (articulo) entrar(articulo);
   });
 }

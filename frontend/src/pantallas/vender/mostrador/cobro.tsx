@@ -15,9 +15,10 @@ import { type Cierre, entradaDe, esLaEnviada, paraAutorizar } from '../cuentas/e
 import { sumasDe } from '../cuentas/sumas.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro } from '../dialogos/Cobro.tsx';
-import { leerConfig, ponerAlDia } from './alDia.ts';
+import { ponerAlDia } from './alDia.ts';
 import { enOrden, hayTarea, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, cobrada } from './estado.ts';
+import { leerConfig } from './tarifas.ts';
 
 /** From "Cobrar" to the registered sale. It holds the queue, so whatever is scanned meanwhile is the next sale's. */
 

@@ -2,9 +2,7 @@ import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
-import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { redondear } from '#shared/formato.ts';
-import { CON_VALES } from '#shared/funciones.ts';
 import type { LecturaBalanza } from '#shared/productos.ts';
 import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
 import { insistir } from '@/api/insistir.ts';
@@ -13,16 +11,17 @@ import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
 import { celda } from '@/celda.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
-import { puede, tiene } from '@/sesion/sesion.ts';
+import { puede } from '@/sesion/sesion.ts';
 import { ventaDelCodigo } from '@/venta/codigo.ts';
 import { agregar, type RenglonNuevo } from '../cuentas/borrador.ts';
 import { deArticulo, deEtiqueta } from '../cuentas/renglones.ts';
 import { precioDe } from '../cuentas/sumas.ts';
 import { AltaEnCaja } from '../dialogos/AltaEnCaja.tsx';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
-import { enOrden, leer, pregunta, preguntar, siNoEsta } from './cola.ts';
+import { PASOS } from '../pasos.ts';
+import { enOrden, leer, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, celdaGuardada } from './estado.ts';
-import { devolverDe, usarVale } from './papeles.tsx';
+import { devolverDe } from './papeles.tsx';
 
 /** What the cashier scans, types or touches, on its way to being a line. */
 export interface Entrada {
@@ -91,10 +90,7 @@ async function resolver(entrada: Entrada): Promise<void> {
   const ventaId = ventaDelCodigo(codigo);
   if (ventaId) return devolverDe(await leer<Venta>(`/ventas/${ventaId}`));
 
-  const pareceVale = tiene(...CON_VALES) && /^[a-z\d]{4}[-']?[a-z\d]{4}$/i.test(codigo);
-  const vale =
-    pareceVale && (await leer<Vale>(`/vales/consultar/${codigo.replace("'", '')}`).catch(siNoEsta));
-  if (vale) return usarVale(vale);
+  for (const pasos of PASOS) if (await pasos.tomarCodigo?.(codigo)) return;
 
   const [hallado] = buscar
     ? (await leer<ListaProductos>('/productos', { q: codigo, limite: 1 })).productos

@@ -1,22 +1,22 @@
+import type { ComponentType } from 'react';
 import { navigate } from 'wouter/use-browser-location';
-import { NuevoApartado } from '@/pantallas/apartados/NuevoApartado.tsx';
-import { NuevoPresupuesto, type PresupuestoInicial } from '@/pantallas/presupuestos/NuevoPresupuesto.tsx';
+import type { Inicial, PropsNuevo } from '@/papeles/Redaccion.tsx';
 import { type Borrador, borradorNuevo } from '../cuentas/borrador.ts';
 import { descuentoDe, sumasDe } from '../cuentas/sumas.ts';
-import { leerConfig, leerPrecios } from './alDia.ts';
 import { enOrden, preguntar } from './cola.ts';
 import { borrador, cambiar } from './estado.ts';
+import { leerConfig, leerPrecios } from './tarifas.ts';
 
-/** The customer won't pay it today: the sale becomes a quote or a layaway, and that opens to be printed. */
-
-const FORMULARIOS = { presupuestos: NuevoPresupuesto, apartados: NuevoApartado };
+/** The customer won't pay it today: the sale becomes a paper, and that opens to be printed. */
 
 /** What was paid, or came from another paper, has no place in a new one. */
 export const sePuedeGuardar = ({ renglones, anticipos, pagos }: Borrador) =>
   renglones.length > 0 && renglones.every((r) => !r.origen) && anticipos.length + pagos.length === 0;
 
-export function guardarComo(pantalla: keyof typeof FORMULARIOS): void {
-  const Formulario = FORMULARIOS[pantalla];
+export function guardarComo(
+  pantalla: string,
+  Formulario: ComponentType<PropsNuevo<{ id: number }> & { inicial: Inicial }>,
+): void {
   enOrden(async () => {
     const inicial = await inicialDe(borrador.leer());
     const papel = await preguntar<{ id: number }>(({ alResponder, alCerrar }) => (
@@ -28,12 +28,12 @@ export function guardarComo(pantalla: keyof typeof FORMULARIOS): void {
   });
 }
 
-async function inicialDe(venta: Borrador): Promise<PresupuestoInicial> {
+async function inicialDe(venta: Borrador): Promise<Inicial> {
   const { renglones, cliente, nombre = '', telefono = null, listaId, notas } = venta;
   const config = await leerConfig();
   const { descuentoCentavos } = sumasDe(venta, config);
   const catalogo = await leerPrecios(renglones, null);
-  // The quote may still go to any other list.
+  // The paper may still go to any other list.
   const listas = await Promise.all(
     config.listas.map(async ({ id }) => ({ id, precios: await leerPrecios(renglones, id) })),
   );

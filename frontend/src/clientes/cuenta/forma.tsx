@@ -1,0 +1,66 @@
+import { Text } from '@mantine/core';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { CON_CUENTA } from '#shared/funciones.ts';
+import type { Nivel } from '#shared/permisos.ts';
+import { sumar } from '#shared/ventas.ts';
+import { useAccion } from '@/api/accion.ts';
+import type { Borrador, Comprador } from '@/pantallas/vender/cuentas/borrador.ts';
+import type { Cobrando, FormaDePago, FormaDeReintegro } from '@/pantallas/vender/formas.ts';
+import { ponerCliente } from '@/pantallas/vender/mostrador/alDia.ts';
+import { type Sesion, useSesion } from '@/sesion/sesion.ts';
+import { ElegirCliente } from '../ElegirCliente.tsx';
+import { decirSaldo } from '../saldo.ts';
+
+const CUENTA = { medio: 'cuenta', tecla: 'F' } as const;
+
+/** On account. It asks for the customer first, and passes their limit only for whoever may. */
+export function useFiar({ venta, pago, botonDe }: Cobrando): FormaDePago | false {
+  const { tiene, puede } = useSesion();
+  const fiarle = useAccion((_, cliente: Cliente) => ponerCliente(cliente));
+  const puedeFiar = (nivel: Nivel) => puede('fiado', nivel) || puede('cuenta_corriente', nivel);
+  if (!tiene(...CON_CUENTA) || !puedeFiar('ver')) return false;
+
+  const { cliente } = venta;
+  const pasado = sobreElTope(venta, pago.importeCentavos);
+  const fiado = { ...pago, superarTope: pasado > 0 || undefined };
+  const boton = botonDe(pasado > 0 ? 'Fiar igual' : 'Fiar', fiado);
+  return {
+    ...CUENTA,
+    campo: !cliente && (
+      <ElegirCliente label="A quién" autoFocus conAlta valor={null} alCambiar={(c) => c && fiarle.hacer(c)} />
+    ),
+    nota: cliente && <Saldo cliente={cliente} pasado={pasado} />,
+    enviar: {
+      ...boton,
+      ocupada: fiarle.ocupada,
+      deshabilitado: boton.deshabilitado || !cliente || (pasado > 0 && !puedeFiar('editar')),
+    },
+  };
+}
+
+export function reintegroEnCuenta({ cliente }: Borrador, { tiene, puede }: Sesion): FormaDeReintegro | false {
+  const acredita = puede('ventas', 'editar') || puede('cuenta_corriente', 'editar');
+  if (!cliente || !tiene('cuenta_corriente') || !acredita) return false;
+  return { ...CUENTA, explicacion: `Se descuenta de la cuenta de ${cliente.nombre}.` };
+}
+
+/** By how much a payment on account takes the customer past their limit. */
+function sobreElTope({ cliente, pagos }: Borrador, importeCentavos: number): number {
+  if (!cliente || cliente.topeCentavos === null) return 0;
+  const yaFiado = sumar(pagos, (p) => (p.medio === 'cuenta' ? p.importeCentavos : 0));
+  return Math.max(0, cliente.saldoCentavos + yaFiado + importeCentavos - cliente.topeCentavos);
+}
+
+function Saldo({ cliente, pasado }: { cliente: Comprador; pasado: number }) {
+  return (
+    <Text size="sm">
+      <b>{cliente.nombre}</b> · {decirSaldo(cliente.saldoCentavos)}
+      {pasado > 0 && (
+        <Text span inherit display="block" c="red" fw={600}>
+          Con esta compra pasa su tope por {formatearDinero(pasado)}.
+        </Text>
+      )}
+    </Text>
+  );
+}

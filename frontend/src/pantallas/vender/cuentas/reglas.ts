@@ -1,0 +1,75 @@
+import type { MedioVenta } from '#shared/ventas.ts';
+import * as pruebas from '@/pantallas/a-prueba/reglas.ts';
+import * as apartados from '@/pantallas/apartados/reglas.ts';
+import * as encargos from '@/pantallas/encargos/reglas.ts';
+import * as frecuentes from '@/pantallas/frecuentes/reglas.ts';
+import * as presupuestos from '@/pantallas/presupuestos/reglas.ts';
+import * as vales from '@/pantallas/vales/reglas.ts';
+import type { Anticipo, Borrador, Comprador } from './borrador.ts';
+import type { Sumas } from './sumas.ts';
+
+/**
+ * What the areas put into a sale, and what that means for its sums and for the request that registers it. It is
+ * the half of their steps (`../pasos.ts`) that needs no browser. Stored sales hold these names: they never change.
+ */
+
+/** Lines that come from a paper, by `origen.tipo`. */
+export const RENGLONES = {
+  presupuesto: presupuestos.RENGLON,
+  sena: apartados.RENGLON,
+  prueba: pruebas.RENGLON,
+};
+
+/** Money that the shop has already, by `medio`. */
+export const ANTICIPOS = {
+  sena: apartados.ANTICIPO,
+  sena_encargo: encargos.ANTICIPO,
+  vale: vales.ANTICIPO,
+};
+
+/** Payments that the sale's customer will owe: they name that customer, and don't pass to another. */
+export const A_CARGO_DEL_CLIENTE: readonly MedioVenta[] = ['cuenta'];
+
+// biome-ignore format: one area to a line
+export const EN_LA_VENTA: readonly ReglaDeVenta[] = [
+  presupuestos.VENTA,
+  frecuentes.VENTA,
+];
+
+/** The fields that they keep in the draft. */
+// biome-ignore format: one area to a line
+export type CamposDeLaVenta =
+  & presupuestos.EnLaVenta
+  & frecuentes.EnLaVenta;
+
+/** And those that they keep of its customer. */
+export type CamposDelComprador = frecuentes.EnElComprador;
+
+export interface ReglaDeRenglon {
+  /** Under the line's name. */
+  detalle: string;
+  /** The field of the request's line that takes `origen.itemId`. */
+  campo?: string;
+  /** Its quantity can't be changed. */
+  entero?: boolean;
+  /** It follows no price list and earns no promotion. */
+  conSuPrecio?: boolean;
+}
+
+export interface ReglaDeAnticipo<Suyo extends Anticipo = Anticipo> {
+  /** How much of it this sale may use, if not all. undefined: it has no part in this sale. */
+  usable?(anticipo: Suyo, b: Borrador): number | undefined;
+  /** Whether this sale closes its paper. Absent where what is left is kept, which is why that is used last. */
+  seCierra?(anticipo: Suyo, b: Borrador, totalCentavos: number): boolean;
+  /** It is sent also when it pays nothing. */
+  aunEnCero?: boolean;
+}
+
+export interface ReglaDeVenta {
+  /** Its fields of the request. */
+  entrada?(b: Borrador, sumas: Sumas): object;
+  /** What changes, or must stay, when the sale passes to another customer or to none. */
+  conCliente?(antes: Borrador, cliente: Comprador | undefined): Partial<Borrador>;
+  /** A price list that was agreed, and so needs nobody's consent. */
+  listaAcordada?(b: Borrador): number | null | undefined;
+}

@@ -1,0 +1,77 @@
+import type { ReactNode } from 'react';
+import type { Medio, MedioVenta } from '#shared/ventas.ts';
+import { reintegroEnCuenta, useFiar } from '@/clientes/cuenta/forma.tsx';
+import type { Enviar } from '@/componentes/Dialogo.tsx';
+import { reintegroEnVale, useVale } from '@/pantallas/vales/forma.tsx';
+import type { Sesion } from '@/sesion/sesion.ts';
+import { nombreMedio } from '@/venta/config.ts';
+import { mediosOfrecidos } from '@/venta/medios.ts';
+import type { Borrador, Pago } from './cuentas/borrador.ts';
+import type { Tarifas } from './cuentas/sumas.ts';
+
+/**
+ * The ways to pay that this person may offer in this shop: its own methods, and then those of the areas. Each of
+ * these is a hook, so that it keeps its own state within the one dialog, and gives false where it isn't offered.
+ */
+export function useFormasDePago(cobro: Cobrando, tarifas: Tarifas): FormaDePago[] {
+  // biome-ignore format: one area to a line
+  const deLasAreas = [
+    useFiar(cobro),
+    useVale(cobro),
+  ];
+  return [...delComercio(tarifas), ...deLasAreas].filter((forma) => forma !== false);
+}
+
+/** Money leaves the till only with the right to it. */
+export function formasDeReintegro(venta: Borrador, tarifas: Tarifas, sesion: Sesion): FormaDeReintegro[] {
+  const deLaCaja = (sesion.puede('ventas', 'editar') ? delComercio(tarifas) : []).map((forma) => ({
+    ...forma,
+    explicacion: `Sale de la caja, como ${nombreMedio(forma.medio)}.`,
+  }));
+  return [reintegroEnVale(sesion), ...deLaCaja, reintegroEnCuenta(venta, sesion)].filter(
+    (forma) => forma !== false,
+  );
+}
+
+export interface Forma {
+  medio: MedioVenta;
+  tecla: string;
+}
+
+/** What it changes in the dialog while it is the chosen one. */
+export interface FormaDePago extends Forma {
+  /** In place of the amount's field. */
+  campo?: ReactNode;
+  /** Under the field. */
+  nota?: ReactNode;
+  /** In place of "Cobrar". */
+  enviar?: Enviar;
+}
+
+export interface Cobrando {
+  venta: Borrador;
+  /** In the chosen way: all that is due, or the part that was typed. */
+  pago: Pago;
+  /** The button that takes a payment: "Fiar", or "Fiar esta parte". */
+  botonDe(verbo: string, pago: Pago): Enviar;
+  /** For a way that paid by changing the sale itself: the dialog goes on to what is still due. */
+  seguir(): void;
+}
+
+export interface FormaDeReintegro extends Forma {
+  explicacion: string;
+  /** In place of "Devolver". */
+  boton?: string;
+}
+
+const TECLA_DE: Readonly<Record<Medio, string>> = {
+  efectivo: 'E',
+  debito: 'D',
+  credito: 'C',
+  transferencia: 'T',
+  qr: 'Q',
+  qr_otro: 'O',
+};
+
+const delComercio = ({ medios }: Tarifas): Forma[] =>
+  mediosOfrecidos(medios).map((medio) => ({ medio, tecla: TECLA_DE[medio] }));
