@@ -7,7 +7,7 @@ import { avisarFalla } from '@/componentes/Avisos.tsx';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { Elegir, type PropsDelCampo } from '@/componentes/Elegir.tsx';
+import { Elegir, type Opcion, type PropsDelCampo } from '@/componentes/Elegir.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';
@@ -35,13 +35,10 @@ export function ElegirProducto({ alElegir, conLector, ...campo }: Props<ResumenP
     { q, limite: 20 },
     { conservar: true },
   );
-  const opciones = (consulta.data?.productos ?? []).map((producto) => ({
-    ...opcionDe(producto),
-    elegir() {
-      setBuscado('');
-      alElegir(producto, q);
-    },
-  }));
+  const opciones = opcionesDe(consulta.data, (producto) => {
+    setBuscado('');
+    alElegir(producto, q);
+  });
   return (
     <Elegir
       aria-label={campo.label ? undefined : decir('Buscar un {producto}')}
@@ -56,13 +53,18 @@ export function ElegirProducto({ alElegir, conLector, ...campo }: Props<ResumenP
   );
 }
 
-export function opcionDe(producto: ResumenProducto) {
-  return {
+export function opcionesDe(
+  lista: ListaProductos | undefined,
+  elegir: (producto: ResumenProducto) => void,
+): Opcion[] {
+  return (lista?.productos ?? []).map((producto) => ({
     clave: String(producto.id),
     titulo: producto.nombre,
     detalle: [producto.marca, producto.controlaStock && decirStock(producto)].filter(Boolean).join(' · '),
     cifra: <Dinero centavos={producto.precioCentavos} />,
-  };
+    parecida: lista?.parecidos?.includes(producto.id),
+    elegir: () => elegir(producto),
+  }));
 }
 
 /** Finds one article, asking for its size and colour if need be. */

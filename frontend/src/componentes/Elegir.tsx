@@ -1,6 +1,23 @@
-import { CloseButton, Combobox, Group, TextInput, type TextInputProps, useCombobox } from '@mantine/core';
-import { IconSearch } from '@tabler/icons-react';
-import { type ReactNode, type Ref, useEffect, useEffectEvent, useState } from 'react';
+import {
+  Badge,
+  CloseButton,
+  Combobox,
+  Group,
+  Text,
+  TextInput,
+  type TextInputProps,
+  useCombobox,
+} from '@mantine/core';
+import { IconHelp, IconSearch } from '@tabler/icons-react';
+import {
+  Fragment,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useState,
+} from 'react';
 import { comoRechazo } from '@/api/cliente.ts';
 import { Doble } from './Lista.tsx';
 
@@ -10,6 +27,8 @@ export interface Opcion {
   detalle?: ReactNode;
   /** At the right: a price, a debt. */
   cifra?: ReactNode;
+  /** It isn't what was typed, only like it. These stand after those that are. */
+  parecida?: boolean;
   elegir(): void;
 }
 
@@ -29,7 +48,12 @@ interface Props extends PropsDelCampo {
   /** What is chosen now: shown in the field until something else is typed. */
   elegido?: string;
   alQuitar?(): void;
+  /** Enter came before a guess could be read, and took nothing. */
+  alApurarse?(): void;
 }
+
+/** A guess is marked only after this long on show: an Enter that was already on its way doesn't take it. */
+const PARA_LEERLA_MS = 600;
 
 /** A field that searches as one types. Enter takes the marked option, and waits for it if it came too soon. */
 export function Elegir({
@@ -41,6 +65,7 @@ export function Elegir({
   callado,
   elegido,
   alQuitar,
+  alApurarse,
   ...campo
 }: Props) {
   const combo = useCombobox();
@@ -48,16 +73,27 @@ export function Elegir({
   const abierto = combo.dropdownOpened && buscado !== '' && !callado;
   const claves = opciones.map((o) => o.clave).join();
 
+  const primeraParecida = opciones.findIndex((o) => o.parecida);
+  const adivina = primeraParecida === 0;
+  const sinMarcar = () => combo.getSelectedOptionIndex() === -1;
+
+  // Before the next key can find the earlier text's mark on a guess.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
+  useLayoutEffect(() => {
+    if (adivina) combo.resetSelectedOption();
+  }, [atrasadas, claves, adivina, abierto]);
+
   const alLlegar = useEffectEvent(() => {
-    combo.selectFirstOption();
-    if (!enterPendiente) return;
     setEnterPendiente(false);
-    opciones[0]?.elegir();
+    if (adivina) {
+      const reloj = setTimeout(() => sinMarcar() && combo.selectFirstOption(), PARA_LEERLA_MS);
+      return () => clearTimeout(reloj);
+    }
+    combo.selectFirstOption();
+    if (enterPendiente) opciones[0]?.elegir();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
-  useEffect(() => {
-    if (!atrasadas) alLlegar();
-  }, [atrasadas, claves, abierto]);
+  useEffect(() => (atrasadas ? undefined : alLlegar()), [atrasadas, claves, adivina, abierto]);
 
   return (
     <Combobox
@@ -81,6 +117,7 @@ export function Elegir({
             if (evento.key === 'Escape') alBuscar('');
             else if (evento.key === 'Enter' && (atrasadas || opciones.length === 0))
               setEnterPendiente(atrasadas);
+            else if (evento.key === 'Enter' && adivina && sinMarcar()) alApurarse?.();
             else return;
             evento.preventDefault();
             evento.stopPropagation();
@@ -92,13 +129,17 @@ export function Elegir({
       </Combobox.Target>
       <Combobox.Dropdown miw="20rem">
         <Combobox.Options mah="min(20rem, 45vh)" style={{ overflowY: 'auto' }} aria-label="Resultados">
-          {opciones.map(({ clave, titulo, detalle, cifra }) => (
-            <Combobox.Option key={clave} value={clave}>
-              <Group justify="space-between" wrap="nowrap">
-                <Doble detalle={detalle}>{titulo}</Doble>
-                <span className="cifra">{cifra}</span>
-              </Group>
-            </Combobox.Option>
+          {opciones.map((opcion, lugar) => (
+            <Fragment key={opcion.clave}>
+              {lugar === primeraParecida && (
+                <Text size="sm" fw={650} c="orange" px="0.625rem" py="0.375rem" aria-hidden>
+                  {adivina ? `No hay nada con «${buscado.trim()}». ¿Quisiste decir…?` : '¿O quisiste decir…?'}
+                </Text>
+              )}
+              <Combobox.Option value={opcion.clave}>
+                <VerOpcion {...opcion} />
+              </Combobox.Option>
+            </Fragment>
           ))}
         </Combobox.Options>
         {opciones.length === 0 && (
@@ -108,5 +149,21 @@ export function Elegir({
         )}
       </Combobox.Dropdown>
     </Combobox>
+  );
+}
+
+export function VerOpcion({ titulo, detalle, cifra, parecida }: Omit<Opcion, 'elegir'>) {
+  return (
+    <Group wrap="nowrap" gap="xs">
+      {parecida && (
+        <Badge color="orange" flex="none" leftSection={<IconHelp size="0.875rem" aria-hidden />}>
+          Parecido
+        </Badge>
+      )}
+      <Doble detalle={detalle}>{titulo}</Doble>
+      <Text span inherit ml="auto" className="cifra">
+        {cifra}
+      </Text>
+    </Group>
   );
 }

@@ -9,19 +9,28 @@ import { quienTieneElCodigo } from './codigos.ts';
 
 /** Products by what people type or scan: the code itself, then words, then words with a typing error. */
 export function buscarIds(db: Base, buscado: string, limite = 50): number[] {
+  return buscarProductos(db, buscado, limite).ids;
+}
+
+/** The same, telling apart those that are only a guess: they come last. */
+export function buscarProductos(
+  db: Base,
+  buscado: string,
+  limite: number,
+): { ids: number[]; parecidos: number[] } {
   const escrito = buscado.trim();
-  if (!escrito) return [];
+  if (!escrito) return { ids: [], parecidos: [] };
   const ids = new Set<number>();
 
   const conEseCodigo = quienTieneElCodigo(db, escrito);
   if (conEseCodigo?.activo) ids.add(conEseCodigo.productoId);
 
   const palabras = enPalabras(normalizarBusqueda(escrito));
-  if (palabras.length > 0) {
-    for (const id of porPalabras(db, palabras, limite)) ids.add(id);
-    if (ids.size < limite && palabras.some(admiteError)) agregarParecidos(db, palabras, limite, ids);
-  }
-  return [...ids].slice(0, limite);
+  if (palabras.length > 0) for (const id of porPalabras(db, palabras, limite)) ids.add(id);
+  const coinciden = ids.size;
+  if (coinciden < limite && palabras.some(admiteError)) agregarParecidos(db, palabras, limite, ids);
+  const hallados = [...ids].slice(0, limite);
+  return { ids: hallados, parecidos: hallados.slice(coinciden) };
 }
 
 /** Rebuilds what a product is found by. Called inside the transaction of every change to it. */

@@ -5,7 +5,7 @@ import { type KeyboardEvent, memo, useRef, useState } from 'react';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { formatearNumero, leerNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { opcionDe } from '@/catalogo/ElegirProducto.tsx';
+import { opcionesDe } from '@/catalogo/ElegirProducto.tsx';
 import { useCelda } from '@/celda.ts';
 import { Elegir, type Opcion } from '@/componentes/Elegir.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -44,6 +44,8 @@ export const Busqueda = memo(() => {
     entrar({ codigo, ...entrada });
   }
 
+  const tomarSinMirar = () => tomar({ buscar: puede('productos') && !/^\d+$/.test(codigo) });
+
   function alEscribir(texto: string): void {
     const cuantos =
       /^[\d.,]+\*$/.test(texto) && leerNumero(texto.slice(0, -1).replace('.', ',').replace(/^,/, '0,'));
@@ -56,8 +58,7 @@ export const Busqueda = memo(() => {
     const paso = PASOS[key];
     // The search forgives a wrong key, which in a barcode would sell another article.
     const esCodigo = /^\d{8,}$/.test(codigo);
-    if (codigo && key === 'Enter' && (atrasadas || esCodigo))
-      tomar({ buscar: puede('productos') && !/^\d+$/.test(codigo) });
+    if (codigo && key === 'Enter' && (atrasadas || esCodigo)) tomarSinMirar();
     else if (!codigo && paso) editar((b) => moverActual(b, paso));
     else if (!codigo && veces && (key === 'Escape' || key === 'Backspace')) multiplo.poner(undefined);
     else return;
@@ -66,10 +67,7 @@ export const Busqueda = memo(() => {
   }
 
   const opciones: Opcion[] = [
-    ...(consulta.data?.productos ?? []).map((p) => ({
-      ...opcionDe(p),
-      elegir: () => tomar({ productoId: p.id }),
-    })),
+    ...opcionesDe(consulta.data, ({ id }) => tomar({ productoId: id })),
     {
       clave: 'nuevo',
       titulo: `Vender «${codigo}»`,
@@ -104,6 +102,7 @@ export const Busqueda = memo(() => {
         alBuscar={alEscribir}
         opciones={consulta.error ? [] : opciones}
         atrasadas={atrasadas}
+        alApurarse={tomarSinMirar}
         falla={consulta.error}
         callado={!q || consulta.isPending}
       />

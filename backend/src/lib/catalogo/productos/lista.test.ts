@@ -141,6 +141,25 @@ test('a search gives the best matches first, unless an order is asked for', asyn
   expect(await listarProductos(db, { q: '  ' })).toMatchObject({ total: 4, sinPrecio: 1, paraCompletar: 0 });
 });
 
+test('a search says which products it only guessed from a typing error', async () => {
+  const db = baseConDueno();
+  const pasta = producto(db, 'Pasta dental', { precioCentavos: 100, codigos: [{ codigo: '45010' }] }).id;
+  const pasas = producto(db, 'Pasas de uva', { precioCentavos: 200 }).id;
+  const casos: [FiltroProductos, hallados: number[], parecidos?: number[]][] = [
+    [{ q: 'pasas' }, [pasas]],
+    [{ q: 'pasa' }, [pasas, pasta], [pasta]],
+    [{ q: 'pasa', orden: 'precio' }, [pasta, pasas], [pasta]],
+    [{ q: 'pasa', limite: 1 }, [pasas]],
+    [{ q: 'pasta dentla' }, [pasta], [pasta]],
+    [{ q: '45010' }, [pasta]],
+    [{ q: '45011' }, [pasta], [pasta]],
+  ];
+  for (const [filtro, hallados, parecidos] of casos) {
+    const lista = await listarProductos(db, filtro);
+    expect([lista.productos.map((p) => p.id), lista.parecidos], filtro.q).toEqual([hallados, parecidos]);
+  }
+});
+
 test('pages hold what was asked for, each product on one of them', async () => {
   const db = baseConDueno();
   for (let i = 0; i < 7; i++) producto(db, 'Clavo', { precioCentavos: i % 2 });

@@ -3,7 +3,7 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, Sql, sql, unir } from '../../../db/sql.ts';
 import { enteroEntre } from '../../nucleo/entrada.ts';
-import { buscarIds, prepararBusqueda } from '../busqueda.ts';
+import { buscarProductos, prepararBusqueda } from '../busqueda.ts';
 import { margenMinimo } from '../margenMinimo.ts';
 import { noVendidos } from '../vendido.ts';
 import { leerResumenes, type ResumenProducto, STOCK } from './ficha.ts';
@@ -35,6 +35,8 @@ export interface ListaProductos {
   productos: ResumenProducto[];
   /** How many match, on all the pages. */
   total: number;
+  /** The ids of those on this page that a search only guessed from a typing error, if there are any. */
+  parecidos?: number[];
   /** In the whole catalogue, whatever the filter. A search doesn't count them. */
   sinPrecio?: number;
   paraCompletar?: number;
@@ -47,8 +49,15 @@ export async function listarProductos(db: Base, filtro: FiltroProductos = {}): P
   const condiciones = await leerCondiciones(db, filtro);
   if (filtro.q?.trim()) {
     await prepararBusqueda(db);
-    const ids = buscar(db, filtro.q, condiciones, filtro);
-    return { productos: leerResumenes(db, ids.slice(desde, desde + limite)), total: ids.length };
+    const hallados = buscarProductos(db, filtro.q, 500);
+    const ids = filtrar(db, hallados.ids, condiciones, filtro);
+    const pagina = ids.slice(desde, desde + limite);
+    const parecidos = pagina.filter((id) => hallados.parecidos.includes(id));
+    return {
+      productos: leerResumenes(db, pagina),
+      total: ids.length,
+      ...(parecidos.length > 0 && { parecidos }),
+    };
   }
   const pagina = columna<number>(
     db,
@@ -134,8 +143,12 @@ function contar(db: Base, condiciones: readonly Sql[]): number {
 }
 
 /** The best matches first, unless the filter names an order. */
-function buscar(db: Base, buscado: string, condiciones: readonly Sql[], filtro: FiltroProductos): number[] {
-  const encontrados = buscarIds(db, buscado, 500);
+function filtrar(
+  db: Base,
+  encontrados: number[],
+  condiciones: readonly Sql[],
+  filtro: FiltroProductos,
+): number[] {
   const coinciden = columna<number>(
     db,
     sql`${elegir(sql`p.id`, [sql`p.id IN ${conjunto(encontrados)}`, ...condiciones])} ORDER BY ${leerOrden(filtro)}`,

@@ -18,6 +18,7 @@ import { deArticulo, deEtiqueta } from '../cuentas/renglones.ts';
 import { precioDe } from '../cuentas/sumas.ts';
 import { AltaEnCaja } from '../dialogos/AltaEnCaja.tsx';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
+import { Parecidos } from '../dialogos/Parecidos.tsx';
 import { PASOS } from '../pasos.ts';
 import { enOrden, leer, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, celdaGuardada } from './estado.ts';
@@ -27,7 +28,7 @@ import { devolverDe } from './papeles.tsx';
 export interface Entrada {
   /** As it was scanned or typed. */
   codigo?: string;
-  /** If it is nobody's code, the first product that it finds. */
+  /** If it is nobody's code, the first product that it matches; a guess is asked about. */
   buscar?: boolean;
   productoId?: number;
   varianteId?: number;
@@ -92,13 +93,21 @@ async function resolver(entrada: Entrada): Promise<void> {
 
   for (const pasos of PASOS) if (await pasos.tomarCodigo?.(codigo)) return;
 
-  const [hallado] = buscar
-    ? (await leer<ListaProductos>('/productos', { q: codigo, limite: 1 })).productos
-    : [];
-  if (hallado) return resolver({ ...entrada, productoId: hallado.id });
+  const hallado = buscar ? await buscarPorNombre(codigo) : 'nuevo';
+  if (hallado === undefined) return;
+  if (hallado !== 'nuevo') return resolver({ ...entrada, productoId: hallado });
 
   const nuevo = await preguntar<FichaProducto>((r) => <AltaEnCaja escrito={codigo} {...r} />);
   if (nuevo) await vender(nuevo, entrada);
+}
+
+/** The product's id; undefined when the cashier wanted none of the guesses. */
+async function buscarPorNombre(escrito: string): Promise<number | 'nuevo' | undefined> {
+  const lista = await leer<ListaProductos>('/productos', { q: escrito, limite: 5 });
+  const [primero] = lista.productos;
+  if (!primero) return 'nuevo';
+  if (!lista.parecidos?.includes(primero.id)) return primero.id;
+  return preguntar<number | 'nuevo'>((r) => <Parecidos escrito={escrito} lista={lista} {...r} />);
 }
 
 async function leerCodigo(codigo: string): Promise<CodigoLeido> {
