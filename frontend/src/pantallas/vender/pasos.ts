@@ -42,6 +42,8 @@ export interface Pasos<Origen extends string = never> {
   ponerAlDia?(venta: Borrador): Promise<void>;
   /** What it keeps of the customer who was just chosen. */
   leerComprador?(cliente: Cliente): Promise<Partial<Comprador>>;
+  /** Asks for what it lacks of this sale, if anything, before "¿Cómo paga?". false: back to the sale. */
+  antesDeCobrar?(venta: Borrador): Promise<boolean>;
   /** A few words under the customer's name. */
   decir?(venta: Borrador, sesion: Sesion): string | false;
   partes?: Partes;

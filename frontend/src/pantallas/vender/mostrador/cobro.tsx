@@ -15,6 +15,7 @@ import { type Cierre, entradaDe, esLaEnviada, paraAutorizar } from '../cuentas/e
 import { sumasDe } from '../cuentas/sumas.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro } from '../dialogos/Cobro.tsx';
+import { PASOS } from '../pasos.ts';
 import { ponerAlDia } from './alDia.ts';
 import { enOrden, hayTarea, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, cobrada } from './estado.ts';
@@ -50,6 +51,9 @@ async function yaSeRegistro(): Promise<boolean> {
 
 async function cerrarVenta(justo: boolean): Promise<void> {
   if (borrador.leer().renglones.length === 0 || (await yaSeRegistro())) return;
+  for (const { antesDeCobrar } of PASOS) {
+    if (antesDeCobrar && !(await antesDeCobrar(borrador.leer()))) return;
+  }
   let config = await leerConfig();
   const { faltaCentavos: importeCentavos } = sumasDe(borrador.leer(), config);
   let cierre: Cierre | undefined =
