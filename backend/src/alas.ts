@@ -40,14 +40,15 @@ export function unirAlas(db: Base): void {
   registrarDeshacerVentas();
 }
 
-type Detener = () => void;
+/** A job that must finish something first gives a promise, which never fails. */
+type Detener = () => void | Promise<void>;
 
 /** What the service does by itself, in the order in which it starts and stops. */
 const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [programarBusqueda];
 
-export function programarTrabajos(db: Base, config: Config): Detener {
+export function programarTrabajos(db: Base, config: Config): () => Promise<void> {
   const enMarcha = TRABAJOS.map((programar) => programar(db, config));
-  return () => {
-    for (const detener of enMarcha) detener();
+  return async () => {
+    await Promise.all(enMarcha.map((detener) => detener()));
   };
 }

@@ -60,7 +60,7 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
       return { puerto, url };
     },
     async cerrar() {
-      detenerTrabajos();
+      await detenerTrabajos();
       if (http) await dejarDeEscuchar(http);
       cerrarBase(db);
     },

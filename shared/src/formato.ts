@@ -105,6 +105,21 @@ export function diaArgentino(instante: Date): string {
   return new Date(instante.getTime() - 3 * 3_600_000).toISOString().slice(0, 10);
 }
 
+/** The first instant of a business day. */
+export function inicioDia(dia: string): string {
+  return `${dia}T03:00:00.000Z`;
+}
+
+/** The first instant of the next one. */
+export function finDia(dia: string): string {
+  return inicioDia(sumarDias(dia, 1));
+}
+
+/** The calendar day that many days after another. */
+export function sumarDias(dia: string, dias: number): string {
+  return new Date(Date.parse(dia) + dias * 86_400_000).toISOString().slice(0, 10);
+}
+
 /** The instant that many days ago, as the tables keep it. */
 export function haceDias(dias: number): string {
   return new Date(Date.now() - dias * 86_400_000).toISOString();

@@ -1,5 +1,5 @@
 import { NOMBRE_TIPO_COMPROBANTE, numeroComprobante } from '#shared/arca.ts';
-import { esDia, normalizarBusqueda, texto } from '#shared/formato.ts';
+import { esDia, finDia, inicioDia, normalizarBusqueda, texto } from '#shared/formato.ts';
 import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, fila, filas, type Sql, sql, unir } from '../../db/sql.ts';
@@ -59,12 +59,6 @@ export function filtroDesdeQuery(query: Campos): FiltroHistorialVentas {
     dir: SENTIDOS.find((v) => v === query.dir),
   };
 }
-
-/** The first instant of a business day: Argentina is at UTC-3 all year. */
-export const inicioDia = (dia: string) => `${dia}T03:00:00.000Z`;
-
-/** The first instant of the next one. */
-export const finDia = (dia: string) => new Date(Date.parse(inicioDia(dia)) + 86_400_000).toISOString();
 
 export interface PaginaVentas {
   ventas: VentaHallada[];
