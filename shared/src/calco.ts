@@ -1,0 +1,31 @@
+/**
+ * The page behind a vehicle's QR decal, which the shop leaves sealed at the online service.
+ * The label and the AAD text may never change once released: printed decals depend on them.
+ */
+
+export const MINUTOS_CALCOS = 10;
+export const CALCO_VISITAS_MAX = 30;
+/** The pages of one upload. */
+export const CALCOS_POR_TANDA = 200;
+
+export const CALCO_ETIQUETA_CIFRAR = 'tvl-calco-datos-v1';
+
+export const calcoAad = (calcoId: string) => `tvl-calco:${calcoId}`;
+
+/** It names no price and no owner: whoever passes by the vehicle can read it. */
+export interface DatosCalco {
+  comercio: { nombre: string; domicilio: string | null; telefono: string | null; whatsapp: string | null };
+  vehiculo: {
+    marca: string | null;
+    modelo: string | null;
+    anio: number | null;
+    patente: string | null;
+    color: string | null;
+  };
+  km: number | null;
+  proximo: { km: number | null; fecha: string | null; detalle: string | null } | null;
+  /** Newest first. */
+  visitas: { fecha: string; km: number | null; trabajos: string[] }[];
+  proximoNombre: 'service' | 'turno';
+  generado: string;
+}
