@@ -9,6 +9,7 @@ import { registrarDeshacerCaja } from './lib/caja/deshacer.ts';
 import { programarBusqueda } from './lib/catalogo/busqueda.ts';
 import { registrarDeshacerCatalogo } from './lib/catalogo/deshacer.ts';
 import { registrarDeshacerClientes } from './lib/clientes/deshacer.ts';
+import { registrarDeshacerCompras } from './lib/compras/deshacer.ts';
 import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
 import { registrarDeshacerVentas } from './lib/ventas/deshacer.ts';
 import { senaDisponible } from './lib/ventas/senas.ts';
@@ -38,6 +39,7 @@ export function unirAlas(db: Base): void {
   registrarDeshacerCaja(senaDisponible);
   registrarDeshacerClientes();
   registrarDeshacerVentas();
+  registrarDeshacerCompras();
 }
 
 /** A job that must finish something first gives a promise, which never fails. */

@@ -19,6 +19,7 @@ import { rutasLiquidacion } from './rutas/liquidacion.ts';
 import { rutasPresupuestos } from './rutas/presupuestos.ts';
 import { rutasProductos } from './rutas/productos.ts';
 import { rutasPromociones } from './rutas/promociones.ts';
+import { rutasProveedores } from './rutas/proveedores.ts';
 import { rutasPruebas } from './rutas/pruebas.ts';
 import { rutasRecuentos } from './rutas/recuentos.ts';
 import { type Peticion, Router } from './rutas/router.ts';
@@ -64,6 +65,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/vales', entrar, rutasVales(db));
   r.usar('/promociones', entrar, rutasPromociones(db));
   r.usar('/presupuestos', entrar, rutasPresupuestos(db));
+  r.usar('/proveedores', entrar, rutasProveedores(db));
   r.get('/adjuntos/:id/archivo', enviarAdjunto(db));
   r.usar('/adjuntos', entrar, rutasAdjuntos(db));
 

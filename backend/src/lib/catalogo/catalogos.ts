@@ -1,8 +1,15 @@
-import { cuantos, normalizarEspacios } from '#shared/formato.ts';
+import { cuantos, normalizarEspacios, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, nombre, sql, transaccion } from '../../db/sql.ts';
-import { type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
+import {
+  type Adaptador,
+  adaptadorTabla,
+  type EspecificacionTabla,
+  leerFila,
+  registrar,
+} from '../nucleo/auditoria.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { verificarNumeroLibre } from './codigos.ts';
 
 /** What products are grouped by, bought from and priced in. */
 
@@ -13,11 +20,20 @@ export const ENTIDAD_CATEGORIA: EspecificacionTabla = {
   columnaActivo: 'activo',
 };
 
-export const ENTIDAD_PROVEEDOR: EspecificacionTabla = {
-  nombreVisible: 'el proveedor',
-  tabla: 'proveedores',
-  columnas: ['nombre', 'codigo', 'cuit', 'telefono', 'contacto', 'notas', 'activo', 'actualizado'],
-  columnaActivo: 'activo',
+export const ENTIDAD_PROVEEDOR: Adaptador = {
+  ...adaptadorTabla({
+    nombreVisible: 'el proveedor',
+    tabla: 'proveedores',
+    columnas: ['nombre', 'codigo', 'cuit', 'telefono', 'contacto', 'notas', 'activo', 'actualizado'],
+    columnaActivo: 'activo',
+  }),
+  instantes: ['actualizado'],
+  validarDeshacer(db, { activo, nombre: suNombre, codigo }, _actual, id) {
+    if (!activo) return;
+    const cambiale = (que: string) => `Cambiale el ${que} a ese proveedor y volvé a deshacer.`;
+    verificarNombreDeProveedor(db, id, texto(suNombre), cambiale('nombre'));
+    verificarNumeroLibre(db, 'proveedores', id, texto(codigo), cambiale('número'));
+  },
 };
 
 export interface Catalogos {
@@ -93,7 +109,18 @@ function buscarPorNombre(db: Base, tabla: string, buscado: string, menosId = 0):
   );
 }
 
-function limpiarNombre(escrito: unknown, conArticulo: string): string {
+/** Refuses a name that another supplier in use has. */
+export function verificarNombreDeProveedor(
+  db: Base,
+  id: number,
+  suNombre: string,
+  comoSeguir?: string,
+): void {
+  if (buscarPorNombre(db, 'proveedores', suNombre, id) === undefined) return;
+  throw new ErrorUsuario(`Ya hay un proveedor llamado ${suNombre}.`, comoSeguir);
+}
+
+export function limpiarNombre(escrito: unknown, conArticulo: string): string {
   const limpio = normalizarEspacios(escrito).slice(0, 60);
   if (limpio.length < 2) throw new ErrorUsuario(`Escribí el nombre de ${conArticulo}.`);
   return limpio;

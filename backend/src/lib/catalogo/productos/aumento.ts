@@ -1,12 +1,13 @@
 import { cuantos, leerNumero } from '#shared/formato.ts';
 import { esPorcentajeDeAumento, esRedondeo, precioConPorcentaje } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
+import { ejecutar, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { dinero } from './datos.ts';
 import { actualizarCostoKits } from './kit.ts';
+import { leerPrecios, type Precios, siguenIgual } from './precios.ts';
 
 /** What a request for a mass price change says; nobody has checked it. */
 export interface DatosAumento {
@@ -112,9 +113,6 @@ export const deshacerAumento: Deshacedor = (db, { antes, despues }) => {
   return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
 };
 
-/** From product id to its cost and price, as the log keeps them. */
-type Precios = Readonly<Record<string, unknown>>;
-
 /** In one statement, however many they are. */
 function escribirPrecios(db: Base, precios: Precios): void {
   const ahora = new Date().toISOString();
@@ -126,21 +124,4 @@ function escribirPrecios(db: Base, precios: Precios): void {
         FROM json_each(${JSON.stringify(precios)}) par WHERE productos.id = CAST(par.key AS INTEGER)`,
   );
   actualizarCostoKits(db);
-}
-
-function leerPrecios(db: Base, ids: readonly number[]): Precios {
-  const productos = filas<{ id: number; costo: number; precio: number }>(
-    db,
-    sql`SELECT id, costo_centavos AS costo, precio_centavos AS precio FROM productos WHERE id IN ${conjunto(ids)}`,
-  );
-  return Object.fromEntries(productos.map((p) => [p.id, [p.costo, p.precio]]));
-}
-
-/** Those that nobody has repriced since. The cost of a kit follows its components, so it says nothing. */
-function siguenIgual(db: Base, precios: Precios): number[] {
-  return columna<number>(
-    db,
-    sql`SELECT p.id FROM json_each(${JSON.stringify(precios)}) par JOIN productos p ON p.id = CAST(par.key AS INTEGER)
-        WHERE p.precio_centavos = par.value ->> 1 AND (p.es_kit = 1 OR p.costo_centavos = par.value ->> 0)`,
-  );
 }

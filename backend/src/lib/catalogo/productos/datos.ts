@@ -52,7 +52,7 @@ export interface DatosProducto {
 }
 
 /** More centavos than any article of a shop costs. */
-const MAXIMO_CENTAVOS = 9_999_999_999;
+export const MAXIMO_CENTAVOS = 9_999_999_999;
 
 /** `que` names the field: "el precio de venta". */
 export function dinero(valor: unknown, que: string): number {

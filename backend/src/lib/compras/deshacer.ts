@@ -1,0 +1,2 @@
+/** A supplier's own record is undone with the catalogue, whose table it is. */
+export function registrarDeshacerCompras(): void {}

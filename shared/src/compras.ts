@@ -1,0 +1,190 @@
+import { LOCALE } from './formato.ts';
+import type { Unidad } from './productos.ts';
+import { type Redondeo, redondearPrecio } from './redondeos.ts';
+import { esClaveDe } from './tablas.ts';
+
+/** The words and the small sums of buying: the screens work them out exactly as the service does. */
+
+// --- What the supplier hands over with the goods -------------------------------------------------
+
+export const TIPOS_COMPROBANTE_COMPRA = ['A', 'B', 'C', 'M', 'ticket', 'remito', 'otro'] as const;
+
+export type TipoComprobanteCompra = (typeof TIPOS_COMPROBANTE_COMPRA)[number];
+
+export const NOMBRE_COMPROBANTE_COMPRA: Readonly<Record<TipoComprobanteCompra, string>> = {
+  A: 'Factura A',
+  B: 'Factura B',
+  C: 'Factura C',
+  M: 'Factura M',
+  ticket: 'Ticket',
+  remito: 'Remito',
+  otro: 'Otro',
+};
+
+export function esTipoComprobanteCompra(valor: unknown): valor is TipoComprobanteCompra {
+  return esClaveDe(NOMBRE_COMPROBANTE_COMPRA, valor);
+}
+
+export function conIvaDiscriminado(tipo: TipoComprobanteCompra | null): boolean {
+  return tipo === 'A' || tipo === 'M';
+}
+
+/** The amounts are for the accountant, and are kept only of a voucher that itemises VAT. */
+export interface FacturaCompra {
+  tipo: TipoComprobanteCompra | null;
+  neto21Centavos: number;
+  iva21Centavos: number;
+  neto105Centavos: number;
+  iva105Centavos: number;
+  /** Perceptions and other taxes. */
+  otrosCentavos: number;
+  exentoCentavos: number;
+}
+
+export const FACTURA_COMPRA_VACIA: Readonly<FacturaCompra> = {
+  tipo: null,
+  neto21Centavos: 0,
+  iva21Centavos: 0,
+  neto105Centavos: 0,
+  iva105Centavos: 0,
+  otrosCentavos: 0,
+  exentoCentavos: 0,
+};
+
+/** What the supplier's paper says, which need not be what its lines add up to. */
+export function totalFacturaCompra(factura: FacturaCompra, totalCentavos: number): number {
+  const { tipo, ...importes } = factura;
+  return conIvaDiscriminado(tipo) ? Object.values(importes).reduce((suma, i) => suma + i, 0) : totalCentavos;
+}
+
+/** What a column of a supplier's sheet may hold. */
+export const CAMPOS_COMPRA_IMPORTADA = {
+  codigoBarras: 'Código de barras',
+  codigoProveedor: 'Código del proveedor',
+  descripcion: 'Descripción',
+  talle: 'Talle',
+  color: 'Color',
+  vencimiento: 'Vencimiento',
+  cantidad: 'Cantidad',
+  costo: 'Precio unitario',
+  subtotal: 'Importe del renglón',
+  descuento: 'Descuento (%)',
+  sugerido: 'Precio sugerido al público',
+} as const;
+
+export type CampoCompraImportada = keyof typeof CAMPOS_COMPRA_IMPORTADA;
+
+// --- Sums ----------------------------------------------------------------------------------------
+
+export const MAXIMO_RENGLONES_COMPRA = 500;
+
+interface Comprado {
+  cantidad: number;
+  costoCentavos: number;
+}
+
+export function importeComprado({ cantidad, costoCentavos }: Comprado): number {
+  return Math.round(cantidad * costoCentavos);
+}
+
+/** Each line is rounded by itself, as on the supplier's paper. */
+export function totalComprado(renglones: readonly Comprado[]): number {
+  return renglones.reduce((total, renglon) => total + importeComprado(renglon), 0);
+}
+
+/** The sale price that keeps the product's margin at its new cost. */
+export function precioSugeridoPorCosto(
+  costoAnterior: number,
+  precioActual: number,
+  costoNuevo: number,
+  redondeo: Redondeo = 'peso',
+): number {
+  if (costoAnterior <= 0 || precioActual <= 0) return precioActual;
+  return redondearPrecio(Math.round((precioActual * costoNuevo) / costoAnterior), redondeo);
+}
+
+/** Enough to sell as much again and stay at the minimum; of what didn't sell, up to twice the minimum. */
+export function cantidadSugerida(stock: number, minimo: number, vendido: number): number {
+  const objetivo = vendido > 0 ? vendido + minimo : 2 * minimo;
+  // 2.2 + 1.1 - 0.3 is a hair above 3.
+  return Math.max(1, Math.ceil(objetivo - Math.max(stock, 0) - 1e-9));
+}
+
+// --- How suppliers describe their articles -------------------------------------------------------
+
+const porMedida = (palabras: string) =>
+  new RegExp(String.raw`(?<![\p{L}\d])x\s*(\d{1,4}(?:[.,]\d{1,3})?)\s*(?:${palabras})(?![\p{L}\d])`, 'iu');
+
+const MEDIDAS: Readonly<Partial<Record<Unidad, RegExp>>> = {
+  m: porMedida('m|mts?|metros?'),
+  kg: porMedida('kgs?|kilos?'),
+  l: porMedida('l|lts?|litros?'),
+};
+
+/** How many metres, kilos or litres one article brings: 100 for "CABLE X 100 MTS". */
+export function medidaQueTrae(descripcion: string, unidad: Unidad): number {
+  const medida = Number(MEDIDAS[unidad]?.exec(descripcion)?.[1]?.replace(',', '.'));
+  return medida > 1 && medida <= 5000 ? medida : 1;
+}
+
+/** How a product made from a supplier's row would be sold. */
+export function unidadSugerida(descripcion: string, multiplicador: number): Unidad {
+  const dice = descripcion.toLocaleLowerCase(LOCALE);
+  const porMetro =
+    /\b(rollo|bobina)\b.*\b\d+\s*(m|mts?|metros)\b|\bx\s*(m|mts?|metro)\b|\bpor metro\b/.test(dice) ||
+    (multiplicador >= 50 && /\bcable\b/.test(dice));
+  if (porMetro) return 'm';
+  return /\bx\s*(kg|kilo)\b|\bpor kilo\b|\ba granel\b/.test(dice) ? 'kg' : 'u';
+}
+
+const ENVASE =
+  /\b(rollo|bobina|caja|cja|pack|bolsa|bulto|display|blister|paquete|pqte|bidon|fardo)\s*(de|x)?\s*\d+([.,]\d+)?\s*(u|un|unid|unidades|mts?|metros|kgs?|kilos|l|lts?|litros)?\.?(?=\s|$)/gi;
+const CANTIDAD_AL_FINAL = /\sx\s*\d+\s*(u|un|unid|unidades)?\.?\s*$/i;
+
+/** "ALFAJOR TRIPLE" from "CAJA X 12 ALFAJOR TRIPLE". */
+export function sinEnvase(descripcion: string): string {
+  const queda = descripcion
+    .replace(ENVASE, ' ')
+    .replace(CANTIDAD_AL_FINAL, ' ')
+    .replace(/\s{2,}/g, ' ')
+    .trim();
+  return queda.length >= 3 ? queda : descripcion;
+}
+
+// --- Ways of paying. Only cash touches the till. -------------------------------------------------
+
+export const MEDIOS = ['efectivo', 'transferencia', 'cheque', 'otro'] as const;
+
+export type MedioProveedor = (typeof MEDIOS)[number];
+
+/** They complete "pagada en ". */
+export const NOMBRE_MEDIO: Readonly<Record<MedioProveedor, string>> = {
+  efectivo: 'efectivo de la caja',
+  transferencia: 'transferencia',
+  cheque: 'cheque',
+  otro: 'otro medio',
+};
+
+export function esMedioProveedor(valor: unknown): valor is MedioProveedor {
+  return esClaveDe(NOMBRE_MEDIO, valor);
+}
+
+export const MEDIOS_GASTO = {
+  efectivo: 'Efectivo de la caja',
+  transferencia: 'Transferencia o débito',
+  tarjeta: 'Tarjeta',
+  otro: 'Otro',
+} as const;
+
+export type MedioGasto = keyof typeof MEDIOS_GASTO;
+
+// --- How a purchase stands -----------------------------------------------------------------------
+
+export type EstadoCompra = 'pedida' | 'recibida' | 'anulada';
+
+/** A cancelled order and an annulled purchase share their state: only the second was ever received. */
+export function nombreEstadoCompra(compra: { estado: EstadoCompra; recibida: string | null }): string {
+  if (compra.estado === 'pedida') return 'Pedido sin recibir';
+  if (compra.estado === 'recibida') return 'Recibida';
+  return compra.recibida ? 'Anulada' : 'Pedido cancelado';
+}
