@@ -115,6 +115,11 @@ export function finDia(dia: string): string {
   return inicioDia(sumarDias(dia, 1));
 }
 
+/** The first instant of a calendar day on this PC's clock. */
+export function inicioDiaLocal(dia: string): string {
+  return new Date(`${dia}T00:00:00`).toISOString();
+}
+
 /** The calendar day that many days after another. */
 export function sumarDias(dia: string, dias: number): string {
   return new Date(Date.parse(dia) + dias * 86_400_000).toISOString().slice(0, 10);

@@ -3,7 +3,7 @@ import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, lista, nombre, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
 import { leerJson } from './ajustes.ts';
 import { type Campos, campos } from './entrada.ts';
-import { ErrorUsuario, noEncontrado } from './errores.ts';
+import { cambiadoDespues, ErrorUsuario, noEncontrado } from './errores.ts';
 import { anotarCambio } from './peticion.ts';
 
 type Accion = 'crear' | 'modificar' | 'borrar' | 'restaurar' | 'ingresar' | 'deshacer';
@@ -171,10 +171,7 @@ function devolverEstado(db: Base, cambio: FilaAuditoria, quien: number): Deshech
 
   const actual = adaptador.leer(db, id);
   if (cambio.despues !== null && !sigueIgual(campos(leerJson(cambio.despues)), actual, adaptador.instantes)) {
-    throw new ErrorUsuario(
-      `${enMayuscula(adaptador.nombreVisible)} se cambió después de esto.`,
-      'Para volver atrás, deshacé primero los cambios más nuevos de la lista.',
-    );
+    throw cambiadoDespues(enMayuscula(adaptador.nombreVisible));
   }
 
   const resultado =

@@ -34,6 +34,17 @@ export function numeroDe(valor: unknown): number {
   return typeof valor === 'number' || typeof valor === 'string' ? Number(valor) : Number.NaN;
 }
 
+/** The same rounded to a whole one, which may stand for an id; 0, which matches no row, when it is none. */
+export function enteroDe(valor: unknown): number {
+  const entero = Math.round(numeroDe(valor)) + 0;
+  return Number.isSafeInteger(entero) ? entero : 0;
+}
+
+/** A rate or a weight, which people type with a decimal comma and never with thousands dots. */
+export function decimalDe(valor: unknown): number {
+  return numeroDe(typeof valor === 'string' ? valor.replace(',', '.') : valor);
+}
+
 /** A thousand million pesos: more than that is a slip of the keyboard. */
 const MAXIMO_CENTAVOS = 100_000_000_000;
 

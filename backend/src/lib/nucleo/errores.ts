@@ -24,3 +24,10 @@ export const noEncontrado = (que: string) =>
     'Puede que alguien lo haya cambiado. Actualizá la pantalla.',
     404,
   );
+
+/** An undo that would write over later work. `que` opens the sentence: "La orden". */
+export const cambiadoDespues = (que: string) =>
+  new ErrorUsuario(
+    `${que} se cambió después de esto.`,
+    'Para volver atrás, deshacé primero los cambios más nuevos de la lista.',
+  );
