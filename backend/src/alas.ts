@@ -11,6 +11,10 @@ import { registrarDeshacerCatalogo } from './lib/catalogo/deshacer.ts';
 import { registrarDeshacerClientes } from './lib/clientes/deshacer.ts';
 import { registrarDeshacerCompras } from './lib/compras/deshacer.ts';
 import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
+import { tomarBiciUsada, usadasAlAnular, validarUsada } from './lib/oficios/bicis/usadas.ts';
+import { bicisAlAnular, bicisDeVenta } from './lib/oficios/bicis/vendidas.ts';
+import { crearPlanVenta, planesAlAnular, validarPlanVenta } from './lib/oficios/cuotasPropias/venta.ts';
+import { registrarDeshacerOficios } from './lib/oficios/deshacer.ts';
 import { registrarDeshacerVentas } from './lib/ventas/deshacer.ts';
 import { senaDisponible } from './lib/ventas/senas.ts';
 import { presentarVecinos, type Vecinos } from './lib/ventas/vecinos.ts';
@@ -20,9 +24,9 @@ const VECINOS: Vecinos = {
   ordenes: null,
   turnos: null,
   abonos: null,
-  bicis: null,
-  usadas: null,
-  planes: null,
+  bicis: { bicisDeVenta, bicisAlAnular },
+  usadas: { validarUsada, tomarBiciUsada, usadasAlAnular },
+  planes: { validarPlanVenta, crearPlanVenta, planesAlAnular },
   obras: null,
   envases: null,
   pedidos: null,
@@ -40,6 +44,7 @@ export function unirAlas(db: Base): void {
   registrarDeshacerClientes();
   registrarDeshacerVentas();
   registrarDeshacerCompras();
+  registrarDeshacerOficios();
 }
 
 /** A job that must finish something first gives a promise, which never fails. */

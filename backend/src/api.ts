@@ -9,6 +9,7 @@ import { autenticar } from './middleware/guardias.ts';
 import { frenarSiRestaura } from './middleware/restaurando.ts';
 import { rutasActividad } from './rutas/actividad.ts';
 import { enviarAdjunto, rutasAdjuntos } from './rutas/adjuntos.ts';
+import { rutasBicis } from './rutas/bicis.ts';
 import { rutasCaja } from './rutas/caja.ts';
 import { rutasCatalogos, rutasCatalogosAdmin } from './rutas/catalogos.ts';
 import { rutasClientes } from './rutas/clientes.ts';
@@ -16,6 +17,7 @@ import { rutasCobros } from './rutas/cobros.ts';
 import { rutasComercio } from './rutas/comercio.ts';
 import { rutasEncargos } from './rutas/encargos.ts';
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
+import { rutasMascotas } from './rutas/mascotas.ts';
 import { rutasPresupuestos } from './rutas/presupuestos.ts';
 import { rutasProductos } from './rutas/productos.ts';
 import { rutasPromociones } from './rutas/promociones.ts';
@@ -66,6 +68,8 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/promociones', entrar, rutasPromociones(db));
   r.usar('/presupuestos', entrar, rutasPresupuestos(db));
   r.usar('/proveedores', entrar, rutasProveedores(db));
+  r.usar('/mascotas', entrar, rutasMascotas(db));
+  r.usar('/bicis', entrar, rutasBicis(db));
   r.get('/adjuntos/:id/archivo', enviarAdjunto(db));
   r.usar('/adjuntos', entrar, rutasAdjuntos(db));
 

@@ -160,10 +160,10 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
       }
       v.vecinos.usadas.validarUsada(datos.usado);
     },
-    usar(v, { id: ventaId, numero, clienteId }, { importeCentavos: valor, datos }) {
+    usar(v, { id: ventaId, numero, clienteId }, { importeCentavos: valorCentavos, datos }) {
       if (!v.vecinos.usadas) return null;
-      const bici = v.vecinos.usadas.validarUsada(datos.usado);
-      const toma = { ventaId, numero, clienteId, bici, valor };
+      const usada = v.vecinos.usadas.validarUsada(datos.usado);
+      const toma = { ventaId, numero, clienteId, usada, valorCentavos };
       return v.vecinos.usadas.tomarBiciUsada(v.db, toma, v.usuarioId, v.funciones);
     },
   },
@@ -174,14 +174,20 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
       if (!idOpcional(datos.refId)) throw faltaQuienPaga();
       v.vecinos.planes.validarPlanVenta(datos.plan, diaDe(v.opciones.fecha));
     },
-    usar(v, { id: ventaId, fecha: instante }, { importeCentavos: capital, datos }) {
+    usar(v, { id: ventaId, fecha }, { importeCentavos: capitalCentavos, datos }) {
       if (!v.vecinos.planes) return null;
       const clienteId = idDe(datos.refId);
       if (dato(v.db, sql`SELECT 1 FROM clientes WHERE id = ${clienteId} AND activo = 1`) === undefined) {
         throw faltaQuienPaga();
       }
-      const plan = v.vecinos.planes.validarPlanVenta(datos.plan, diaDe(instante));
-      return v.vecinos.planes.crearPlanVenta(v.db, { ventaId, clienteId, capital, plan, instante });
+      const plan = v.vecinos.planes.validarPlanVenta(datos.plan, diaDe(fecha));
+      return v.vecinos.planes.crearPlanVenta(v.db, {
+        ventaId,
+        clienteId,
+        capitalCentavos,
+        datos: plan,
+        fecha,
+      });
     },
   },
 };

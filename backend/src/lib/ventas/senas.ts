@@ -30,7 +30,7 @@ import {
   notaOpcional,
   textoOpcional,
 } from '../nucleo/entrada.ts';
-import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { type Salida, salidasDeStock } from './salidas.ts';
 
 /**
@@ -525,10 +525,7 @@ export const deshacerPlazoSena: Deshacedor = (db, { antes }) => {
     sql`UPDATE senas SET vence = ${texto(vence)} WHERE id = ${idDe(senaId)} AND vence = ${texto(nuevo)}`,
   );
   if (cambios === 0) {
-    throw new ErrorUsuario(
-      'El plazo de la reserva se cambió después de esto.',
-      'Para volver atrás, deshacé primero los cambios más nuevos de la lista.',
-    );
+    throw cambiadoDespues('El plazo de la reserva');
   }
   return undefined;
 };

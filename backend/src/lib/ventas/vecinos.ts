@@ -1,3 +1,4 @@
+import type { PlanVenta } from '#shared/bicis.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../db/conexion.ts';
 
@@ -44,21 +45,13 @@ interface Areas {
   usadas: {
     validarUsada(datos: unknown): BiciUsada;
     /** Gives the id that the payment points to. */
-    tomarBiciUsada(
-      db: Base,
-      toma: { ventaId: number; numero: number; clienteId: number | null; bici: BiciUsada; valor: number },
-      usuarioId: number,
-      funciones: ReadonlySet<Funcion>,
-    ): number;
+    tomarBiciUsada(db: Base, toma: TomaDeUsada, usuarioId: number, funciones: ReadonlySet<Funcion>): number;
     usadasAlAnular(db: Base, ventaId: number, reaplicar: boolean, usuarioId: number): void;
   };
   planes: {
     validarPlanVenta(datos: unknown, dia: string): PlanVenta;
     /** Gives the id that the payment points to. */
-    crearPlanVenta(
-      db: Base,
-      plan: { ventaId: number; clienteId: number; capital: number; plan: PlanVenta; instante: string },
-    ): number;
+    crearPlanVenta(db: Base, plan: PlanDeUnaVenta): number;
     planesAlAnular(db: Base, ventaId: number, reaplicar: boolean): void;
   };
   obras: {
@@ -114,11 +107,20 @@ export interface BiciUsada {
   cuadro: string | null;
 }
 
-export interface PlanVenta {
-  cuotas: number;
-  frecuencia: string;
-  primerVencimiento: string;
-  interesMensual: number;
+export interface TomaDeUsada {
+  ventaId: number;
+  numero: number;
+  clienteId: number | null;
+  usada: BiciUsada;
+  valorCentavos: number;
+}
+
+export interface PlanDeUnaVenta {
+  ventaId: number;
+  clienteId: number;
+  capitalCentavos: number;
+  datos: PlanVenta;
+  fecha: string;
 }
 
 export interface Obra {

@@ -410,13 +410,7 @@ export function cambiarActivo(db: Base, id: number, activo: boolean, autorId: nu
     const antes = fotoProducto(db, id);
     if (!antes) throw noEncontrado('ese producto');
     if ((antes.activo === 1) === activo) return;
-    const ahora = new Date().toISOString();
-    ejecutar(
-      db,
-      sql`UPDATE productos SET activo = ${activo ? 1 : 0}, actualizado = ${ahora} WHERE id = ${id}`,
-    );
-    indexarProducto(db, id);
-    sincronizarTecla(db, id);
+    activarProducto(db, id, activo);
     registrar(db, {
       usuarioId: autorId,
       accion: activo ? 'restaurar' : 'borrar',
@@ -427,6 +421,14 @@ export function cambiarActivo(db: Base, id: number, activo: boolean, autorId: nu
       despues: fotoProducto(db, id),
     });
   });
+}
+
+/** The same for a caller that has its own row in the log. The search and the quick keys follow. */
+export function activarProducto(db: Base, id: number, activo: boolean): void {
+  const ahora = new Date().toISOString();
+  ejecutar(db, sql`UPDATE productos SET activo = ${activo ? 1 : 0}, actualizado = ${ahora} WHERE id = ${id}`);
+  indexarProducto(db, id);
+  sincronizarTecla(db, id);
 }
 
 /** Somebody looked over what was made at the till in a hurry. Nothing of the product itself changes. */

@@ -1,0 +1,230 @@
+import {
+  BICIS_POR_LISTA,
+  bicisDelRenglon,
+  type ConfigBicis,
+  DIAS_VENTANA_SERVICE,
+  type ModoBici,
+  numeroDeCuadro,
+} from '#shared/bicis.ts';
+import { diasEntreFechas } from '#shared/financiacion.ts';
+import {
+  fechaLocalISO,
+  inicioDiaLocal,
+  normalizarBusqueda,
+  normalizarEspacios,
+  sumarDias,
+} from '#shared/formato.ts';
+import { agruparPor, esClaveDe } from '#shared/tablas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import {
+  columna,
+  conjunto,
+  dato,
+  ejecutar,
+  filas,
+  type Sql,
+  sql,
+  transaccion,
+  unir,
+} from '../../../db/sql.ts';
+import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { campos, enteroDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
+import { enTandas } from '../../nucleo/respiro.ts';
+import { leerConfigBicis } from './config.ts';
+
+/** One record for each bike sold: to find it by its frame number, and to call it in for its free service. */
+
+export type EstadoService = 'sin_service' | 'falta' | 'avisar' | 'avisado' | 'hecho' | 'vencido';
+
+export interface BiciVendida {
+  id: number;
+  ventaId: number;
+  ventaNumero: number;
+  fecha: string;
+  clienteId: number | null;
+  cliente: string | null;
+  telefono: string | null;
+  productoId: number;
+  articulo: string;
+  conCuadro: boolean;
+  cuadro: string | null;
+  serviceDesde: string | null;
+  serviceAvisado: string | null;
+  serviceHecho: string | null;
+  estadoService: EstadoService;
+}
+
+/** `cuadros` is the sale's list of {varianteId, cuadro}, one for each unit. What it lacks is written down later. */
+export function bicisDeVenta(db: Base, ventaId: number, clienteId: number | null, cuadros: unknown): void {
+  const colas = agruparPor(Array.isArray(cuadros) ? cuadros.map(campos) : [], (c) => enteroDe(c.varianteId));
+  const renglones = filas<{ id: number; varianteId: number; cantidad: number; modo: ModoBici }>(
+    db,
+    sql`SELECT i.id, i.variante_id AS varianteId, i.cantidad, p.bici AS modo
+        FROM venta_items i JOIN productos p ON p.id = i.producto_id
+        WHERE i.venta_id = ${ventaId} AND i.cantidad > 0 AND p.bici IN ('si', 'cuadro') ORDER BY i.id`,
+  );
+  const ahora = new Date().toISOString();
+  for (const { id, varianteId, cantidad, modo } of renglones) {
+    for (let unidad = 0; unidad < bicisDelRenglon(cantidad); unidad++) {
+      const cuadro = modo === 'cuadro' ? numeroDeCuadro(colas.get(varianteId)?.shift()?.cuadro) : null;
+      ejecutar(
+        db,
+        sql`INSERT INTO bicis_vendidas (venta_id, venta_item_id, producto_id, variante_id, articulo, con_cuadro,
+                                        cuadro, cliente_id, fecha, creado, actualizado)
+            SELECT v.id, i.id, i.producto_id, i.variante_id, i.nombre, ${modo === 'cuadro' ? 1 : 0},
+                   ${cuadro}, ${clienteId}, v.fecha, ${ahora}, ${ahora}
+            FROM venta_items i JOIN ventas v ON v.id = i.venta_id WHERE i.id = ${id}`,
+      );
+    }
+  }
+}
+
+export function bicisAlAnular(db: Base, ventaId: number, reaplicar: boolean): void {
+  ejecutar(
+    db,
+    sql`UPDATE bicis_vendidas SET activo = ${reaplicar ? 1 : 0}, actualizado = ${new Date().toISOString()}
+        WHERE venta_id = ${ventaId}`,
+  );
+}
+
+export interface FiltroBicis {
+  /** A frame number, a customer, a phone, an article or a sale's number. */
+  q?: string;
+  /** `sin_cuadro` or `avisar`. */
+  filtro?: string;
+  clienteId?: number;
+}
+
+/** The newest that match, out of every bike ever sold. */
+export async function listarBicis(
+  db: Base,
+  { q = '', filtro, clienteId }: FiltroBicis = {},
+): Promise<BiciVendida[]> {
+  const buscado = normalizarBusqueda(normalizarEspacios(q));
+  const condiciones = [
+    sql`b.activo = 1`,
+    ...(clienteId ? [sql`b.cliente_id = ${clienteId}`] : []),
+    ...(filtro === 'sin_cuadro' ? [SIN_CUADRO] : []),
+    ...(filtro === 'avisar' ? [porAvisar(db)] : []),
+  ];
+  const ids = columna<number>(
+    db,
+    sql`SELECT id FROM bicis_vendidas b WHERE ${unir(condiciones, ' AND ')}
+        ORDER BY fecha DESC, id DESC LIMIT ${buscado ? -1 : BICIS_POR_LISTA}`,
+  );
+  const halladas: BiciVendida[] = [];
+  for await (const tanda of enTandas(ids, 1000)) {
+    halladas.push(...leerBicis(db, sql`b.id IN ${conjunto(tanda)} ${buscado ? coincide(buscado) : sql``}`));
+    if (halladas.length >= BICIS_POR_LISTA) break;
+  }
+  return halladas.slice(0, BICIS_POR_LISTA);
+}
+
+export function obtenerBici(db: Base, id: number): BiciVendida {
+  const [bici] = leerBicis(db, sql`b.id = ${id}`);
+  if (!bici) throw noEncontrado('esa bici');
+  return bici;
+}
+
+export function resumenBicis(db: Base): { servicePorAvisar: number; sinCuadro: number } {
+  const contar = (cuales: Sql) =>
+    dato<number>(db, sql`SELECT COUNT(*) FROM bicis_vendidas b WHERE b.activo = 1 AND ${cuales}`) ?? 0;
+  return { servicePorAvisar: contar(porAvisar(db)), sinCuadro: contar(SIN_CUADRO) };
+}
+
+export function guardarCuadro(db: Base, id: number, escrito: unknown, usuarioId: number): BiciVendida {
+  return transaccion(db, () => {
+    const { articulo, ventaNumero, cuadro: anterior } = obtenerBici(db, id);
+    const cuadro = numeroDeCuadro(escrito);
+    cambiar(db, id, sql`cuadro = ${cuadro}, con_cuadro = MAX(con_cuadro, ${cuadro ? 1 : 0})`);
+    const que = cuadro ? `Anotó el número de cuadro ${cuadro}` : 'Borró el número de cuadro';
+    registrar(db, {
+      usuarioId,
+      accion: 'modificar',
+      entidad: 'bici_cuadro',
+      entidadId: id,
+      descripcion: `${que} de ${articulo} (venta N.º ${ventaNumero})`,
+      antes: { cuadro: anterior },
+    });
+    return obtenerBici(db, id);
+  });
+}
+
+export const deshacerCuadro: Deshacedor = (db, { antes, entidadId }) => {
+  cambiar(db, entidadId, sql`cuadro = ${numeroDeCuadro(campos(antes).cuadro)}`);
+  return undefined;
+};
+
+const MARCAS = {
+  avisado: (ahora: string) => sql`service_avisado = ${ahora}`,
+  hecho: (ahora: string) => sql`service_hecho = ${ahora}`,
+  deshacer: () => sql`service_avisado = NULL, service_hecho = NULL`,
+};
+
+export type MarcaService = keyof typeof MARCAS;
+
+export function marcarService(db: Base, id: number, que: unknown): BiciVendida {
+  obtenerBici(db, id);
+  if (!esClaveDe(MARCAS, que)) throw new ErrorUsuario('No entendimos qué marcar.');
+  cambiar(db, id, MARCAS[que](new Date().toISOString()));
+  return obtenerBici(db, id);
+}
+
+export function estadoService(
+  bici: Pick<BiciVendida, 'fecha' | 'clienteId' | 'serviceAvisado' | 'serviceHecho'>,
+  { service }: ConfigBicis,
+  hoy: string,
+): { estado: EstadoService; desde: string | null } {
+  if (!service.activo) return { estado: 'sin_service', desde: null };
+  const desde = sumarDias(fechaLocalISO(new Date(bici.fecha)), service.dias);
+  if (bici.serviceHecho) return { estado: 'hecho', desde };
+  if (bici.serviceAvisado) return { estado: 'avisado', desde };
+  if (diasEntreFechas(desde, hoy) > DIAS_VENTANA_SERVICE) return { estado: 'vencido', desde };
+  return { estado: hoy >= desde && bici.clienteId !== null ? 'avisar' : 'falta', desde };
+}
+
+const SIN_CUADRO = sql`b.con_cuadro = 1 AND COALESCE(b.cuadro, '') = ''`;
+
+/** The bikes in state `avisar`, told by the day on which they were sold. */
+function porAvisar(db: Base): Sql {
+  const { service } = leerConfigBicis(db);
+  const ultimoDia = sumarDias(fechaLocalISO(new Date()), -service.dias);
+  return sql`${service.activo ? 1 : 0} AND b.cliente_id IS NOT NULL
+    AND b.service_avisado IS NULL AND b.service_hecho IS NULL
+    AND b.fecha >= ${inicioDiaLocal(sumarDias(ultimoDia, -DIAS_VENTANA_SERVICE))}
+    AND b.fecha < ${inicioDiaLocal(sumarDias(ultimoDia, 1))}`;
+}
+
+/** A frame number is found however its groups are spaced. */
+function coincide(buscado: string): Sql {
+  return sql`AND (
+    instr(replace(normalizar(b.cuadro), ' ', ''), ${buscado.replaceAll(' ', '')})
+    OR instr(normalizar(concat(c.nombre, ' ', b.articulo, ' ', c.telefono)), ${buscado})
+    OR CAST(v.numero AS TEXT) = ${buscado})`;
+}
+
+type FilaBici = Omit<BiciVendida, 'conCuadro' | 'serviceDesde' | 'estadoService'> & { conCuadro: 0 | 1 };
+
+function leerBicis(db: Base, cuales: Sql): BiciVendida[] {
+  const config = leerConfigBicis(db);
+  const hoy = fechaLocalISO(new Date());
+  return filas<FilaBici>(
+    db,
+    sql`SELECT b.id, b.venta_id AS ventaId, v.numero AS ventaNumero, b.fecha, b.cliente_id AS clienteId,
+               c.nombre AS cliente, c.telefono, b.producto_id AS productoId, b.articulo, b.con_cuadro AS conCuadro,
+               b.cuadro, b.service_avisado AS serviceAvisado, b.service_hecho AS serviceHecho
+        FROM bicis_vendidas b JOIN ventas v ON v.id = b.venta_id LEFT JOIN clientes c ON c.id = b.cliente_id
+        WHERE b.activo = 1 AND ${cuales} ORDER BY b.fecha DESC, b.id DESC`,
+  ).map((bici) => {
+    const { estado, desde } = estadoService(bici, config, hoy);
+    return { ...bici, conCuadro: bici.conCuadro === 1, serviceDesde: desde, estadoService: estado };
+  });
+}
+
+function cambiar(db: Base, id: number | null, cambios: Sql): void {
+  ejecutar(
+    db,
+    sql`UPDATE bicis_vendidas SET ${cambios}, actualizado = ${new Date().toISOString()} WHERE id = ${id}`,
+  );
+}

@@ -1,0 +1,230 @@
+import { PLANES_POR_LISTA } from '#shared/bicis.ts';
+import { calcularMora, diasEntreFechas, type Frecuencia } from '#shared/financiacion.ts';
+import { fechaLocalISO, formatearNumero, normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
+import { agruparPor, sumarPor } from '#shared/tablas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { columna, conjunto, filas, sql, unir } from '../../../db/sql.ts';
+import type { MedioCobro } from '../../caja/cobros.ts';
+import { leerJson } from '../../nucleo/ajustes.ts';
+import { campos, numeroDe } from '../../nucleo/entrada.ts';
+import { noEncontrado } from '../../nucleo/errores.ts';
+import { leerPorTandas } from '../../nucleo/respiro.ts';
+
+/** The shop's own instalment plans as they stand today. What is late, and its interest, is never stored. */
+
+const ESTADOS = ['vigente', 'pagado', 'anulado'] as const;
+export type EstadoPlanPropio = (typeof ESTADOS)[number];
+
+interface FilaPlan {
+  id: number;
+  numero: number;
+  ventaId: number;
+  ventaNumero: number;
+  fecha: string;
+  clienteId: number;
+  cliente: string;
+  telefono: string | null;
+  documento: string | null;
+  domicilio: string | null;
+  capitalCentavos: number;
+  interesCentavos: number;
+  totalCentavos: number;
+  cuotas: number;
+  cuotaCentavos: number;
+  frecuencia: Frecuencia;
+  interesMensual: number;
+  moraDiaria: number;
+  estado: EstadoPlanPropio;
+}
+
+interface PlanConCuadro extends FilaPlan {
+  /** What was sold, in a line. */
+  articulos: string;
+  pagadoCentavos: number;
+  saldoCentavos: number;
+  atrasadoCentavos: number;
+  cuotasPagadas: number;
+  proximoVencimiento: string | null;
+  diasAtraso: number;
+  /** The late interest that is proposed; whoever collects decides. */
+  moraCentavos: number;
+  cuadro: CuotaPropia[];
+}
+
+export type ResumenPlanPropio = Omit<PlanConCuadro, 'documento' | 'domicilio' | 'moraDiaria' | 'cuadro'>;
+
+export interface PlanPropio extends PlanConCuadro {
+  /** The newest first. */
+  pagos: PagoDeCuotas[];
+}
+
+export interface FilaCuota {
+  id: number;
+  planId: number;
+  numero: number;
+  vencimiento: string;
+  importeCentavos: number;
+  pagadoCentavos: number;
+  ultimoAviso: string | null;
+}
+
+export interface CuotaPropia extends FilaCuota {
+  saldoCentavos: number;
+  diasAtraso: number;
+  estado: 'pendiente' | 'parcial' | 'vencida' | 'pagada';
+  moraCentavos: number;
+}
+
+export interface Imputacion {
+  numero: number;
+  importeCentavos: number;
+}
+
+export interface PagoDeCuotas {
+  id: number;
+  fecha: string;
+  medio: MedioCobro;
+  importeCentavos: number;
+  moraCentavos: number;
+  usuario: string;
+  aCuotas: Imputacion[];
+  deshacible: boolean;
+}
+
+export interface FiltroPlanes {
+  estado?: string;
+  /** A customer's name, phone or document, or the number of the plan or of its sale. */
+  q?: string;
+  clienteId?: number;
+}
+
+/** By the day of their next instalment, which puts the late ones first however old they are. */
+export async function listarPlanesPropios(db: Base, filtro: FiltroPlanes = {}): Promise<ResumenPlanPropio[]> {
+  const estado = ESTADOS.find((e) => e === filtro.estado);
+  const buscado = normalizarBusqueda(normalizarEspacios(filtro.q));
+  const coincide = sql`(
+    (SELECT instr(normalizar(concat(nombre, ' ', telefono, ' ', documento)), ${buscado})
+     FROM clientes WHERE id = p.cliente_id)
+    OR CAST(p.numero AS TEXT) = ${buscado}
+    OR (SELECT CAST(numero AS TEXT) FROM ventas WHERE id = p.venta_id) = ${buscado})`;
+  const condiciones = [
+    estado ? sql`p.estado = ${estado}` : sql`1`,
+    ...(filtro.clienteId ? [sql`p.cliente_id = ${filtro.clienteId}`] : []),
+    ...(buscado ? [coincide] : []),
+  ];
+  const ids = columna<number>(
+    db,
+    sql`SELECT p.id FROM cuotas_planes p WHERE ${unir(condiciones, ' AND ')}
+        ORDER BY IIF(p.estado = 'vigente', (
+          SELECT vencimiento FROM cuotas_plan_cuotas
+          WHERE plan_id = p.id AND pagado_centavos < importe_centavos ORDER BY numero LIMIT 1), NULL) NULLS LAST,
+          p.id DESC
+        LIMIT ${PLANES_POR_LISTA}`,
+  );
+  const planes = await leerPorTandas(ids, (tanda) => leerPlanes(db, tanda));
+  return planes.map(({ documento, domicilio, moraDiaria, cuadro, ...resumen }) => resumen);
+}
+
+export function obtenerPlanPropio(db: Base, id: number): PlanPropio {
+  const [plan] = leerPlanes(db, [id]);
+  if (!plan) throw noEncontrado('ese plan de cuotas');
+  return { ...plan, pagos: pagosDe(db, id) };
+}
+
+export const COLUMNAS_CUOTA = sql`
+  k.id, k.plan_id AS planId, k.numero, k.vencimiento, k.importe_centavos AS importeCentavos,
+  k.pagado_centavos AS pagadoCentavos, k.ultimo_aviso AS ultimoAviso`;
+
+/** Late interest always counts from the due day, on what is still owed. */
+export function aCuota(cuota: FilaCuota, moraDiaria: number, hoy: string): CuotaPropia {
+  const saldoCentavos = Math.max(0, cuota.importeCentavos - cuota.pagadoCentavos);
+  const diasAtraso =
+    saldoCentavos > 0 && cuota.vencimiento < hoy ? diasEntreFechas(cuota.vencimiento, hoy) : 0;
+  const alDia = cuota.pagadoCentavos > 0 ? 'parcial' : 'pendiente';
+  return {
+    ...cuota,
+    saldoCentavos,
+    diasAtraso,
+    estado: saldoCentavos === 0 ? 'pagada' : diasAtraso > 0 ? 'vencida' : alDia,
+    moraCentavos: calcularMora(saldoCentavos, moraDiaria, diasAtraso),
+  };
+}
+
+/** In the order of the ids. */
+function leerPlanes(db: Base, ids: readonly number[]): PlanConCuadro[] {
+  const planes = filas<FilaPlan>(
+    db,
+    sql`SELECT p.id, p.numero, p.venta_id AS ventaId, v.numero AS ventaNumero, p.fecha, p.cliente_id AS clienteId,
+               c.nombre AS cliente, c.telefono, c.documento, c.direccion AS domicilio,
+               p.capital_centavos AS capitalCentavos, p.interes_centavos AS interesCentavos,
+               p.total_centavos AS totalCentavos, p.cuotas, p.cuota_centavos AS cuotaCentavos, p.frecuencia,
+               p.interes_mensual AS interesMensual, p.mora_diaria AS moraDiaria, p.estado
+        FROM json_each(${JSON.stringify(ids)}) j JOIN cuotas_planes p ON p.id = j.value
+        JOIN ventas v ON v.id = p.venta_id JOIN clientes c ON c.id = p.cliente_id ORDER BY j.key`,
+  );
+  const cuotas = agruparPor(
+    filas<FilaCuota>(
+      db,
+      sql`SELECT ${COLUMNAS_CUOTA} FROM cuotas_plan_cuotas k WHERE plan_id IN ${conjunto(ids)} ORDER BY plan_id, numero`,
+    ),
+    (cuota) => cuota.planId,
+  );
+  const vendido = agruparPor(
+    filas<{ ventaId: number; nombre: string; cantidad: number }>(
+      db,
+      sql`SELECT venta_id AS ventaId, nombre, cantidad FROM venta_items
+          WHERE venta_id IN ${conjunto(planes.map((p) => p.ventaId))} AND cantidad > 0
+          ORDER BY total_centavos DESC, id`,
+    ),
+    (renglon) => renglon.ventaId,
+  );
+  const hoy = fechaLocalISO(new Date());
+  return planes.map((plan) => ({
+    ...plan,
+    ...comoVa(plan, cuotas.get(plan.id) ?? [], hoy),
+    articulos: (vendido.get(plan.ventaId) ?? [])
+      .slice(0, 3)
+      .map(({ nombre, cantidad }) => (cantidad === 1 ? nombre : `${formatearNumero(cantidad)} × ${nombre}`))
+      .join(', '),
+  }));
+}
+
+function comoVa({ estado, moraDiaria }: FilaPlan, cuotas: readonly FilaCuota[], hoy: string) {
+  const vigente = estado === 'vigente';
+  const cuadro = cuotas.map((cuota) => aCuota(cuota, vigente ? moraDiaria : 0, hoy));
+  const debidas = vigente ? cuadro.filter((c) => c.saldoCentavos > 0) : [];
+  return {
+    cuadro,
+    pagadoCentavos: sumarPor(cuadro, (c) => c.pagadoCentavos),
+    cuotasPagadas: cuadro.filter((c) => c.estado === 'pagada').length,
+    saldoCentavos: sumarPor(debidas, (c) => c.saldoCentavos),
+    atrasadoCentavos: sumarPor(debidas, (c) => (c.diasAtraso > 0 ? c.saldoCentavos : 0)),
+    moraCentavos: sumarPor(debidas, (c) => c.moraCentavos),
+    proximoVencimiento: debidas[0]?.vencimiento ?? null,
+    diasAtraso: debidas[0]?.diasAtraso ?? 0,
+  };
+}
+
+function pagosDe(db: Base, planId: number): PagoDeCuotas[] {
+  return filas<Omit<PagoDeCuotas, 'aCuotas' | 'deshacible'> & { aCuotas: string; cerrada: string | null }>(
+    db,
+    sql`SELECT p.id, p.fecha, p.medio, p.importe_centavos AS importeCentavos, p.mora_centavos AS moraCentavos,
+               COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario, p.a_cuotas AS aCuotas, caja.cerrada
+        FROM cuotas_pagos p
+        LEFT JOIN usuarios u ON u.id = p.usuario_id
+        LEFT JOIN cobros c ON c.id = p.cobro_id LEFT JOIN cajas caja ON caja.id = c.caja_id
+        WHERE p.plan_id = ${planId} AND p.activo = 1 ORDER BY p.id DESC`,
+  ).map(({ cerrada, aCuotas, ...pago }, lugar) => ({
+    ...pago,
+    aCuotas: leerImputaciones(aCuotas),
+    deshacible: lugar === 0 && cerrada === null,
+  }));
+}
+
+function leerImputaciones(guardadas: string): Imputacion[] {
+  const lista = leerJson(guardadas);
+  return (Array.isArray(lista) ? lista.map(campos) : []).map((i) => ({
+    numero: numeroDe(i.numero),
+    importeCentavos: numeroDe(i.importeCentavos),
+  }));
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { cliente } from '#pruebas/clientes.ts';
+import { vender } from '#pruebas/ventas.ts';
+import { fechaLocalISO, haceDias, sumarDias } from '#shared/formato.ts';
+import { ejecutar, sql } from '../../../db/sql.ts';
+import { anularVenta } from '../../ventas/anular.ts';
+import { guardarMascota } from './mascotas.ts';
+import { avisoRecompra, recompras, resumenAvisosMascotas } from './recompra.ts';
+import { crearRecordatorio } from './recordatorios.ts';
+
+function petshop(datos = {}) {
+  const db = baseConDueno();
+  const clienteId = cliente(db, 'MARÍA');
+  const alimento = (nombre: string, suyos = {}) =>
+    producto(db, nombre, { categoriaNueva: 'ALIMENTOS de perro', precioCentavos: 100, ...suyos });
+  const bolsa = alimento('Bolsa', datos);
+  const comprar = (hace: number, cual = bolsa) =>
+    vender(db, { clienteId, items: [{ varianteId: unica(cual), cantidad: 1 }] }, { fecha: haceDias(hace) });
+  return { db, clienteId, bolsa, alimento, comprar };
+}
+
+test.each<[string, number[], object, { cadaDias: number | null; faltan: number } | undefined]>([
+  ['its rhythm, a week before', [83, 53, 23], {}, { cadaDias: 30, faltan: 7 }],
+  ['not eight days before', [82, 52, 22], {}, undefined],
+  ['three weeks after', [111, 81, 51], {}, { cadaDias: 30, faltan: -21 }],
+  ['no longer than that', [112, 82, 52], {}, undefined],
+  ['a day counts once', [40, 20, 20], {}, { cadaDias: 20, faltan: 0 }],
+  ['never under five days', [5, 3, 0], {}, { cadaDias: 5, faltan: 5 }],
+  ['by the last six purchases', [300, 60, 50, 40, 30, 20, 10], {}, { cadaDias: 10, faltan: 0 }],
+  ['within four hundred days', [401, 30], {}, { cadaDias: null, faltan: 0 }],
+  ['by what the bag says', [45], { atributos: { Dura: '45 días' } }, { cadaDias: null, faltan: 0 }],
+  ['unless that is absurd', [30], { atributos: { dura: '500' } }, { cadaDias: null, faltan: 0 }],
+  ['loose food is no bag', [30], { unidad: 'kg' }, undefined],
+  ['a toy is no food', [30], { categoriaNueva: 'Juguetes' }, undefined],
+])('when a bag runs out: %s', async (_, compras, datos, esperado) => {
+  const { db, comprar } = petshop(datos);
+  for (const hace of compras) comprar(hace);
+  const hoy = fechaLocalISO(new Date());
+  expect(await recompras(db)).toMatchObject(
+    esperado ? [{ cadaDias: esperado.cadaDias, seTermina: sumarDias(hoy, esperado.faltan) }] : [],
+  );
+});
+
+test('a notice holds until the next purchase, and another food ends the old one', async () => {
+  const { db, clienteId, bolsa, alimento, comprar } = petshop();
+  const { id: mascotaId } = guardarMascota(db, null, { clienteId, nombre: 'Toby' }, AUTOR);
+  crearRecordatorio(db, { mascotaId, proxima: '2020-01-01' }, AUTOR);
+  comprar(29);
+  expect(await resumenAvisosMascotas(db)).toEqual({ recordatorios: 1, recompras: 1 });
+  avisoRecompra(db, clienteId, bolsa.id);
+  expect(await resumenAvisosMascotas(db)).toEqual({ recordatorios: 1, recompras: 0 });
+  ejecutar(db, sql`UPDATE recompra_avisos SET avisado = ${haceDias(30)}`);
+  expect(await recompras(db)).toMatchObject([{ cliente: 'MARÍA', mascotas: ['TOBY'], avisado: null }]);
+
+  const otra = comprar(2, alimento('Otra bolsa'));
+  expect(await recompras(db)).toEqual([]);
+  anularVenta(db, otra.id, '', AUTOR);
+  expect(await recompras(db)).toHaveLength(1);
+  ejecutar(db, sql`UPDATE clientes SET activo = 0`);
+  expect(await recompras(db)).toEqual([]);
+});
