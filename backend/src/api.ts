@@ -15,7 +15,9 @@ import { rutasCatalogos, rutasCatalogosAdmin } from './rutas/catalogos.ts';
 import { rutasClientes } from './rutas/clientes.ts';
 import { rutasCobros } from './rutas/cobros.ts';
 import { rutasComercio } from './rutas/comercio.ts';
+import { rutasCompras } from './rutas/compras.ts';
 import { rutasEncargos } from './rutas/encargos.ts';
+import { rutasGastos } from './rutas/gastos.ts';
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
 import { rutasMascotas } from './rutas/mascotas.ts';
 import { rutasPresupuestos } from './rutas/presupuestos.ts';
@@ -70,6 +72,8 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/proveedores', entrar, rutasProveedores(db));
   r.usar('/mascotas', entrar, rutasMascotas(db));
   r.usar('/bicis', entrar, rutasBicis(db));
+  r.usar('/compras', entrar, rutasCompras(db));
+  r.usar('/gastos', entrar, rutasGastos(db));
   r.get('/adjuntos/:id/archivo', enviarAdjunto(db));
   r.usar('/adjuntos', entrar, rutasAdjuntos(db));
 

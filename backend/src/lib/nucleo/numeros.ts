@@ -2,6 +2,9 @@ import type { Base } from '../../db/conexion.ts';
 import { dato, nombre, sql } from '../../db/sql.ts';
 
 /** The number of the next document, one sequence for the whole shop. Called inside the transaction that writes it. */
-export function siguienteNumero(db: Base, tabla: 'ventas' | 'presupuestos' | 'cuotas_planes'): number {
+export function siguienteNumero(
+  db: Base,
+  tabla: 'ventas' | 'presupuestos' | 'compras' | 'cuotas_planes',
+): number {
   return (dato<number>(db, sql`SELECT MAX(numero) FROM ${nombre(tabla)}`) ?? 0) + 1;
 }

@@ -14,6 +14,8 @@ interface MovimientoStock {
   stockResultante: number;
   motivo: string | null;
   usuario: string;
+  /** The purchase that brought it, or whose annulment took it out. */
+  compraId: number | null;
 }
 
 export interface Movimientos {
@@ -32,7 +34,8 @@ export function listarMovimientos(db: Base, productoId: number, pagina: Campos =
     movimientos: filas(
       db,
       sql`SELECT m.id, m.fecha, m.tipo, v.talle, v.color, m.cantidad, m.stock_resultante AS stockResultante,
-                 m.motivo, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario
+                 m.motivo, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario,
+                 IIF(m.referencia GLOB 'compra:*', CAST(substr(m.referencia, 8) AS INTEGER), NULL) AS compraId
           FROM movimientos_stock m
           JOIN variantes v ON v.id = m.variante_id
           LEFT JOIN usuarios u ON u.id = m.usuario_id

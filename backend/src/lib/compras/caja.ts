@@ -1,0 +1,48 @@
+import type { Base } from '../../db/conexion.ts';
+import { ejecutar, fila, sql } from '../../db/sql.ts';
+import { cajaParaVender } from '../caja/caja.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
+
+/** Cash that leaves the drawer for a supplier or an expense. It has no line of its own in the activity. */
+
+export const LARGO_MOTIVO = 120;
+
+/** Gives the id of the till's movement. Called inside the payment's transaction. */
+export function salidaDeCaja(db: Base, centavos: number, motivo: string, autorId: number): number {
+  return ejecutar(
+    db,
+    sql`INSERT INTO caja_movimientos (caja_id, fecha, tipo, importe_centavos, motivo, usuario_id)
+        VALUES (${cajaParaVender(db, autorId)}, ${new Date().toISOString()}, 'gasto', ${centavos},
+                ${motivo.slice(0, LARGO_MOTIVO)}, ${autorId})`,
+  ).id;
+}
+
+export interface SalidaDeCaja {
+  id: number;
+  activo: 0 | 1;
+  importeCentavos: number;
+  /** Its shift was counted, so it changes no more. */
+  cerrada: 0 | 1;
+}
+
+export function leerSalida(db: Base, id: number | null): SalidaDeCaja | undefined {
+  return fila<SalidaDeCaja>(
+    db,
+    sql`SELECT m.id, m.activo, m.importe_centavos AS importeCentavos, c.cerrada IS NOT NULL AS cerrada
+        FROM caja_movimientos m JOIN cajas c ON c.id = m.caja_id WHERE m.id = ${id}`,
+  );
+}
+
+export function apagarSalida(db: Base, id: number): void {
+  ejecutar(db, sql`UPDATE caja_movimientos SET activo = 0 WHERE id = ${id}`);
+}
+
+/** For an undo: the cash of a payment, if it took any, counts in the till again. */
+export function devolverALaCaja(db: Base, id: number | null, comoSeguir?: string): void {
+  const salida = leerSalida(db, id);
+  if (!salida) return;
+  if (salida.cerrada) {
+    throw new ErrorUsuario('No se puede deshacer: el pago salió de una caja que ya se cerró.', comoSeguir);
+  }
+  apagarSalida(db, salida.id);
+}

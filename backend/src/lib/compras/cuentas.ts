@@ -1,0 +1,219 @@
+import { esMedioProveedor, type MedioProveedor, NOMBRE_MEDIO } from '#shared/compras.ts';
+import { fechaLocalISO, formatearImporte } from '#shared/formato.ts';
+import { agruparPor } from '#shared/tablas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { conjunto, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { type Campos, campos, centavosDe, idDe, textoOpcional } from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { devolverALaCaja, salidaDeCaja } from './caja.ts';
+import { importe } from './entrada.ts';
+import { type Proveedor, proveedorActivo } from './proveedores.ts';
+
+/** Each supplier's account. Its entries are never changed or deleted, only switched off. */
+
+export interface CuentaProveedor {
+  proveedorId: number;
+  nombre: string;
+  telefono: string | null;
+  /** Positive: the shop owes. */
+  saldoCentavos: number;
+  vencidoCentavos: number;
+  /** The nearest due day that hasn't passed. */
+  proximoVence: string | null;
+}
+
+export interface MovimientoProveedor {
+  id: number;
+  fecha: string;
+  tipo: 'compra' | 'pago' | 'ajuste';
+  importeCentavos: number;
+  compraId: number | null;
+  compraNumero: number | null;
+  medio: MedioProveedor | null;
+  detalle: string | null;
+  usuario: string;
+}
+
+export interface EstadoDeCuenta {
+  cuenta: CuentaProveedor;
+  /** The newest 300. */
+  movimientos: MovimientoProveedor[];
+}
+
+/** Every account that isn't even, also of a deleted supplier: the largest debt first. */
+export function cuentasProveedores(db: Base): CuentaProveedor[] {
+  return leerCuentas(db, sql`saldoCentavos <> 0`);
+}
+
+export function cuentaProveedor(db: Base, id: number): EstadoDeCuenta {
+  return {
+    cuenta: resumenDeCuenta(db, id),
+    movimientos: filas(
+      db,
+      sql`SELECT m.id, m.fecha, m.tipo, m.importe_centavos AS importeCentavos, m.compra_id AS compraId,
+                 c.numero AS compraNumero, m.medio, m.detalle, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario
+          FROM proveedor_movimientos m
+          LEFT JOIN compras c ON c.id = m.compra_id
+          LEFT JOIN usuarios u ON u.id = m.usuario_id
+          WHERE m.proveedor_id = ${id} AND m.activo = 1 ORDER BY m.id DESC LIMIT 300`,
+    ),
+  };
+}
+
+export function saldoProveedor(db: Base, id: number): number {
+  return resumenDeCuenta(db, id).saldoCentavos;
+}
+
+interface CambioDeCuenta {
+  cuenta: CuentaProveedor;
+  cambioId: number;
+}
+
+/** `datos` is {importeCentavos, medio, detalle}. It is tied to no purchase, and may be more than is owed. */
+export function pagarProveedor(db: Base, id: number, datos: Campos, autorId: number): CambioDeCuenta {
+  return transaccion(db, () => {
+    const { nombre } = proveedorEnUso(db, id);
+    const centavos = importe(datos.importeCentavos, 'el importe del pago');
+    const { medio } = datos;
+    if (!esMedioProveedor(medio)) throw new ErrorUsuario('Elegí cómo le pagás.');
+    const detalle = textoOpcional(datos.detalle, 120);
+    const porQue = detalle ? ` (${detalle})` : '';
+
+    const cajaMovimientoId =
+      medio === 'efectivo' ? salidaDeCaja(db, centavos, `Pago a ${nombre}${porQue}`, autorId) : null;
+    const pago = { importeCentavos: -centavos, medio, cajaMovimientoId, detalle };
+    const movimientoId = anotarEnCuenta(db, id, { tipo: 'pago', ...pago }, autorId);
+    const cambioId = registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'proveedor_pago',
+      entidadId: movimientoId,
+      descripcion: `Le pagó ${formatearImporte(centavos)} a ${nombre} en ${NOMBRE_MEDIO[medio]}${porQue}`,
+      antes: { movimientoId, cajaMovimientoId },
+    });
+    return { cuenta: resumenDeCuenta(db, id), cambioId };
+  });
+}
+
+/** `datos` is {importeCentavos, detalle}: an opening balance, a credit note. */
+export function ajusteProveedor(db: Base, id: number, datos: Campos, autorId: number): CambioDeCuenta {
+  return transaccion(db, () => {
+    const { nombre } = proveedorEnUso(db, id);
+    const importeCentavos = centavosDe(datos.importeCentavos);
+    if (!importeCentavos) {
+      throw new ErrorUsuario(
+        'Revisá el importe.',
+        'Positivo si le debés más, negativo si te hizo una nota de crédito.',
+      );
+    }
+    const detalle = textoOpcional(datos.detalle, 120);
+    if (!detalle) {
+      throw new ErrorUsuario(
+        'Escribí el motivo.',
+        'Por ejemplo: "Lo que le debía antes de usar el sistema".',
+      );
+    }
+    const movimientoId = anotarEnCuenta(db, id, { tipo: 'ajuste', importeCentavos, detalle }, autorId);
+    const cuanto = `${importeCentavos > 0 ? 'suma' : 'resta'} ${formatearImporte(importeCentavos)}`;
+    const cambioId = registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'proveedor_ajuste',
+      entidadId: movimientoId,
+      descripcion: `Ajustó la cuenta de ${nombre}: ${cuanto} (${detalle})`,
+      antes: { movimientoId },
+    });
+    return { cuenta: resumenDeCuenta(db, id), cambioId };
+  });
+}
+
+interface Asiento {
+  tipo: MovimientoProveedor['tipo'];
+  /** What the shop owes more: a payment is negative. */
+  importeCentavos: number;
+  detalle: string | null;
+  compraId?: number;
+  medio?: MedioProveedor;
+  cajaMovimientoId?: number | null;
+}
+
+/** The one writer of the account, inside the caller's transaction. Gives the id of the entry. */
+export function anotarEnCuenta(db: Base, proveedorId: number, asiento: Asiento, autorId: number): number {
+  const { tipo, importeCentavos, detalle, compraId = null, medio = null, cajaMovimientoId = null } = asiento;
+  return ejecutar(
+    db,
+    sql`INSERT INTO proveedor_movimientos
+          (proveedor_id, fecha, tipo, importe_centavos, compra_id, medio, caja_movimiento_id, detalle, usuario_id)
+        VALUES (${proveedorId}, ${new Date().toISOString()}, ${tipo}, ${importeCentavos}, ${compraId}, ${medio},
+                ${cajaMovimientoId}, ${detalle}, ${autorId})`,
+  ).id;
+}
+
+export function apagarAsiento(db: Base, movimientoId: number): void {
+  ejecutar(db, sql`UPDATE proveedor_movimientos SET activo = 0 WHERE id = ${movimientoId}`);
+}
+
+/** Of a payment or an adjustment. */
+export const deshacerAsiento: Deshacedor = (db, { antes }) => {
+  const { movimientoId, cajaMovimientoId } = campos(antes);
+  devolverALaCaja(db, idDe(cajaMovimientoId));
+  apagarAsiento(db, idDe(movimientoId));
+};
+
+function proveedorEnUso(db: Base, id: number): Proveedor {
+  const proveedor = proveedorActivo(db, id);
+  if (!proveedor) throw noEncontrado('ese proveedor');
+  return proveedor;
+}
+
+function resumenDeCuenta(db: Base, id: number): CuentaProveedor {
+  const [cuenta] = leerCuentas(db, sql`p.id = ${id}`);
+  if (!cuenta) throw noEncontrado('ese proveedor');
+  return cuenta;
+}
+
+type Vencimientos = Pick<CuentaProveedor, 'vencidoCentavos' | 'proximoVence'>;
+
+interface Deuda {
+  proveedorId: number;
+  totalCentavos: number;
+  vence: string | null;
+}
+
+function leerCuentas(db: Base, cuales: Sql): CuentaProveedor[] {
+  const cuentas = filas<Omit<CuentaProveedor, keyof Vencimientos>>(
+    db,
+    sql`SELECT p.id AS proveedorId, p.nombre, p.telefono, COALESCE(SUM(m.importe_centavos), 0) AS saldoCentavos
+        FROM proveedores p LEFT JOIN proveedor_movimientos m ON m.proveedor_id = p.id AND m.activo = 1
+        GROUP BY p.id HAVING ${cuales} ORDER BY saldoCentavos DESC, p.nombre COLLATE NOCASE`,
+  );
+  const acreedores = cuentas.filter((c) => c.saldoCentavos > 0).map((c) => c.proveedorId);
+  // The + keeps SQLite on the suppliers' index: nearly every purchase is in that state.
+  const compras = agruparPor(
+    filas<Deuda>(
+      db,
+      sql`SELECT proveedor_id AS proveedorId, total_centavos AS totalCentavos, vence FROM compras
+          WHERE proveedor_id IN ${conjunto(acreedores)} AND +estado = 'recibida' ORDER BY id DESC`,
+    ),
+    (compra) => compra.proveedorId,
+  );
+  return cuentas.map((c) => ({ ...c, ...vencimientos(compras.get(c.proveedorId) ?? [], c.saldoCentavos) }));
+}
+
+/** Payments settle the oldest purchases first, so the balance is made of the newest, which come first here. */
+function vencimientos(compras: readonly Deuda[], saldoCentavos: number): Vencimientos {
+  const hoy = fechaLocalISO(new Date());
+  let resto = saldoCentavos;
+  let vencidoCentavos = 0;
+  let proximoVence: string | null = null;
+  for (const { totalCentavos, vence } of compras) {
+    if (resto <= 0) break;
+    const parte = Math.min(resto, totalCentavos);
+    resto -= parte;
+    if (vence === null) continue;
+    if (vence < hoy) vencidoCentavos += parte;
+    else if (proximoVence === null || vence < proximoVence) proximoVence = vence;
+  }
+  return { vencidoCentavos, proximoVence };
+}

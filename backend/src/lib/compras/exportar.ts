@@ -1,0 +1,96 @@
+import { importeComprado, NOMBRE_COMPROBANTE_COMPRA, nombreEstadoCompra } from '#shared/compras.ts';
+import { agruparPor } from '#shared/tablas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { columna, sql } from '../../db/sql.ts';
+import { armarHoja, type Columna, type Fila, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
+import { enTandas } from '../nucleo/respiro.ts';
+import { cuentasProveedores } from './cuentas.ts';
+import {
+  COMPRAS,
+  condicionesCompras,
+  type FiltroCompras,
+  leerRenglones,
+  leerResumenes,
+  type RenglonCompra,
+  type ResumenCompra,
+} from './ficha.ts';
+
+/** All that the filter selects, and their articles. Read in turns: a purchase may have hundreds of lines. */
+export async function exportarCompras(db: Base, filtro: FiltroCompras): Promise<HojaXlsx[]> {
+  const ids = columna<number>(
+    db,
+    sql`SELECT c.id FROM ${COMPRAS} ${condicionesCompras(filtro)} LIMIT 200000`,
+  );
+  const compras: Fila[] = [];
+  const articulos: Fila[] = [];
+  for await (const tanda of enTandas(ids, 20)) {
+    const renglones = agruparPor(leerRenglones(db, tanda), (r) => r.compraId);
+    const enOrden = sql`JOIN json_each(${JSON.stringify(tanda)}) pedida ON pedida.value = c.id ORDER BY pedida.key`;
+    for (const compra of leerResumenes(db, enOrden)) {
+      compras.push(celdas(COLUMNAS_COMPRA, compra));
+      for (const renglon of renglones.get(compra.id) ?? []) {
+        articulos.push(celdas(COLUMNAS_ARTICULO, { compra, renglon }));
+      }
+    }
+  }
+  return [
+    hoja('Compras', COLUMNAS_COMPRA, compras),
+    hoja('Artículos comprados', COLUMNAS_ARTICULO, articulos),
+  ];
+}
+
+export function exportarCuentasProveedores(db: Base): HojaXlsx[] {
+  return [
+    armarHoja(
+      'A pagar',
+      [
+        ['Proveedor', 'texto', 30, (c) => c.nombre],
+        ['Teléfono', 'texto', 16, (c) => c.telefono],
+        ['Saldo', 'dinero', 14, (c) => pesosXlsx(c.saldoCentavos)],
+        ['Vencido', 'dinero', 14, (c) => pesosXlsx(c.vencidoCentavos)],
+        ['Próximo vencimiento', 'fecha', 18, (c) => c.proximoVence],
+      ],
+      cuentasProveedores(db),
+    ),
+  ];
+}
+
+const celdas = <T>(columnas: readonly Columna<T>[], registro: T): Fila =>
+  columnas.map(([, , , valor]) => valor(registro) ?? null);
+
+function hoja<T>(nombre: string, columnas: readonly Columna<T>[], filas: readonly Fila[]): HojaXlsx {
+  const titulos = armarHoja(nombre, columnas, []);
+  return { ...titulos, filas: titulos.filas.concat(filas) };
+}
+
+const deQuien = (compra: ResumenCompra) => compra.proveedor ?? 'Sin proveedor';
+
+const siSeRecibio = ({ estado }: ResumenCompra, centavos: number) =>
+  estado === 'recibida' ? pesosXlsx(centavos) : null;
+
+const COLUMNAS_COMPRA: readonly Columna<ResumenCompra>[] = [
+  ['N.º', 'numero', 8, (c) => c.numero],
+  ['Fecha', 'fecha', 12, (c) => c.fecha],
+  ['Proveedor', 'texto', 28, deQuien],
+  ['Comprobante', 'texto', 14, (c) => c.factura.tipo && NOMBRE_COMPROBANTE_COMPRA[c.factura.tipo]],
+  ['Número', 'texto', 18, (c) => c.remito],
+  ['Estado', 'texto', 18, nombreEstadoCompra],
+  ['Artículos', 'numero', 10, (c) => c.cantidadRenglones],
+  ['Total', 'dinero', 14, (c) => pesosXlsx(c.totalCentavos)],
+  ['Pagado', 'dinero', 14, (c) => siSeRecibio(c, c.pagadoCentavos)],
+  ['Falta pagar', 'dinero', 14, (c) => siSeRecibio(c, Math.max(0, c.totalCentavos - c.pagadoCentavos))],
+  ['Vence', 'fecha', 12, (c) => c.vence],
+  ['Cargó', 'texto', 18, (c) => c.usuario],
+  ['Notas', 'texto', 30, (c) => c.notas],
+];
+
+const COLUMNAS_ARTICULO: readonly Columna<{ compra: ResumenCompra; renglon: RenglonCompra }>[] = [
+  ['N.º de compra', 'numero', 12, (a) => a.compra.numero],
+  ['Fecha', 'fecha', 12, (a) => a.compra.fecha],
+  ['Proveedor', 'texto', 28, (a) => deQuien(a.compra)],
+  ['Artículo', 'texto', 40, (a) => a.renglon.nombre],
+  ['Cantidad', 'numero', 10, (a) => a.renglon.cantidad],
+  ['Costo', 'dinero', 13, (a) => pesosXlsx(a.renglon.costoCentavos)],
+  ['Total', 'dinero', 14, (a) => pesosXlsx(importeComprado(a.renglon))],
+  ['Estado', 'texto', 18, (a) => nombreEstadoCompra(a.compra)],
+];

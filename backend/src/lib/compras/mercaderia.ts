@@ -1,0 +1,130 @@
+import { redondear } from '#shared/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { ejecutar, fila, filas, sql } from '../../db/sql.ts';
+import { actualizarCostoKits } from '../catalogo/productos/kit.ts';
+import { leerPrecios, type Precios } from '../catalogo/productos/precios.ts';
+import { controlarStockMaximo, moverStock } from '../catalogo/stock.ts';
+import { type Salida, salidasDeStock } from '../ventas/salidas.ts';
+import type { RenglonValido } from './renglones.ts';
+
+/** What a receipt does to the catalogue: stock, lots, costs and prices. All inside the receipt's transaction. */
+
+/** How the stock ledger tells of it. */
+interface Causa {
+  compraId: number;
+  motivo: string;
+  autorId: number;
+}
+
+const referenciaDe = (compraId: number) => `compra:${compraId}`;
+
+/** Puts the line's goods where a sale takes them from. Gives the lot that it made, if any. */
+export function ingresarRenglon(db: Base, renglon: RenglonValido, causa: Causa): number | null {
+  const { varianteId, cantidad, vencimiento, compuesto, nombre } = renglon;
+  const entradas = compuesto ? salidasDeStock(db, varianteId, cantidad) : [{ varianteId, cantidad }];
+  for (const entra of entradas) {
+    controlarStockMaximo(entra.cantidad, `Revisá la cantidad de ${nombre}.`);
+    const { compraId, motivo, autorId } = causa;
+    moverStock(db, entra.varianteId, entra.cantidad, 'compra', motivo, autorId, referenciaDe(compraId));
+  }
+  const [entra] = entradas;
+  const suelto = vencimiento && entra && articuloSuelto(db, renglon);
+  if (!suelto) return null;
+  ejecutar(db, sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${suelto.productoId}`);
+  return ejecutar(
+    db,
+    sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado)
+        VALUES (${entra.varianteId}, ${vencimiento}, ${entra.cantidad}, ${new Date().toISOString()})`,
+  ).id;
+}
+
+/** Takes out what the ledger says that the purchase put in: its packs and kits may hold something else by now. */
+export function retirarMercaderia(db: Base, { compraId, motivo, autorId }: Causa): void {
+  const referencia = referenciaDe(compraId);
+  for (const entro of filas<Salida>(
+    db,
+    sql`SELECT variante_id AS varianteId, SUM(cantidad) AS cantidad FROM movimientos_stock
+        WHERE referencia = ${referencia} AND tipo IN ('compra', 'anulacion') GROUP BY variante_id ORDER BY MIN(id)`,
+  )) {
+    const sale = redondear(entro.cantidad);
+    if (sale !== 0) moverStock(db, entro.varianteId, -sale, 'anulacion', motivo, autorId, referencia);
+  }
+  ejecutar(
+    db,
+    sql`UPDATE lotes SET cantidad = 0 WHERE id IN (SELECT lote_id FROM compra_items WHERE compra_id = ${compraId})`,
+  );
+}
+
+export interface CambioDePrecios {
+  /** Only of the products that changed. */
+  antes: Precios;
+  despues: Precios;
+  preciosDeVenta: number;
+}
+
+/** A product costs what its latest purchase did, and goods that came free say nothing. `precios` is by product. */
+export function actualizarPrecios(
+  db: Base,
+  renglones: readonly RenglonValido[],
+  precios: ReadonlyMap<number, number>,
+): CambioDePrecios {
+  const costos = costosNuevos(db, renglones);
+  const ids = [...new Set([...costos.keys(), ...precios.keys()])];
+  const antes = leerPrecios(db, ids);
+  const ahora = new Date().toISOString();
+  for (const [id, costo] of costos) {
+    ejecutar(
+      db,
+      sql`UPDATE productos SET costo_centavos = ${costo}, actualizado = ${ahora}
+          WHERE id = ${id} AND costo_centavos <> ${costo}`,
+    );
+  }
+  let preciosDeVenta = 0;
+  for (const [id, precio] of precios) {
+    preciosDeVenta += ejecutar(
+      db,
+      sql`UPDATE productos SET precio_centavos = ${precio}, precio_actualizado = ${ahora}, actualizado = ${ahora}
+          WHERE id = ${id} AND precio_centavos <> ${precio}`,
+    ).cambios;
+  }
+  actualizarCostoKits(db);
+
+  const despues = leerPrecios(db, ids);
+  const cambiados = ids.filter((id) => String(antes[id]) !== String(despues[id]));
+  const soloEsos = (todos: Precios) => Object.fromEntries(cambiados.map((id) => [id, todos[id]]));
+  return { antes: soloEsos(antes), despues: soloEsos(despues), preciosDeVenta };
+}
+
+/** By product; of two lines the later wins. A pack also tells what each of its units costs. */
+function costosNuevos(db: Base, renglones: readonly RenglonValido[]): Map<number, number> {
+  const costos = new Map<number, number>();
+  for (const renglon of renglones.filter((r) => r.costoCentavos > 0)) {
+    costos.set(renglon.productoId, renglon.costoCentavos);
+    const suelto = articuloSuelto(db, renglon);
+    if (suelto) costos.set(suelto.productoId, Math.round(renglon.costoCentavos / suelto.cuantos));
+  }
+  return costos;
+}
+
+/** The one article that a line is made of, through packs within packs, and how many of it. A kit has no such one. */
+function articuloSuelto(
+  db: Base,
+  renglon: RenglonValido,
+): { productoId: number; cuantos: number } | undefined {
+  if (!renglon.compuesto) return { productoId: renglon.productoId, cuantos: 1 };
+  // The catalogue doesn't keep anybody from putting a box into itself.
+  const vistos = new Set<number>();
+  for (let id = renglon.varianteId, cuantos = 1; !vistos.has(id); ) {
+    vistos.add(id);
+    const caja = fila<{ productoId: number; esKit: 0 | 1; adentro: number | null; trae: number | null }>(
+      db,
+      sql`SELECT p.id AS productoId, p.es_kit AS esKit, p.pack_variante_id AS adentro, p.pack_cantidad AS trae
+          FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${id}`,
+    );
+    if (!caja) break;
+    if (caja.adentro === null) return caja.esKit ? undefined : { productoId: caja.productoId, cuantos };
+    id = caja.adentro;
+    cuantos *= caja.trae ?? 1;
+  }
+  return undefined;
+}

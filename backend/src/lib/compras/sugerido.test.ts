@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { AUTOR, producto } from '#pruebas/catalogo.ts';
+import { tiendaQueCompra } from '#pruebas/compras.ts';
+import { haceDias } from '#shared/formato.ts';
+import { ejecutar, sql } from '../../db/sql.ts';
+import { moverStock } from '../catalogo/stock.ts';
+import { anularCompra } from './anular.ts';
+import { pedidoSugerido, preciosARevisar } from './sugerido.ts';
+
+test('what is at its minimum is suggested by what it sold in four weeks', async () => {
+  const { db, sur, articulo, recibir } = tiendaQueCompra();
+  const yerba = articulo('Yerba', { stockMinimo: 5, stockInicial: 30, proveedorId: sur });
+  articulo('azúcar', { stockMinimo: 5, stockInicial: 5, proveedorId: sur });
+  articulo('Suelto', { stockMinimo: 1 });
+  articulo('Sobra', { stockMinimo: 5, stockInicial: 6 });
+  articulo('Sin mínimo');
+  articulo('Servicio', { stockMinimo: 5, controlaStock: false });
+  articulo('Pack', { stockMinimo: 5, packVarianteId: yerba.varianteId, packCantidad: 6 });
+
+  moverStock(db, yerba.varianteId, -22, 'venta', null, AUTOR, 'venta:1');
+  ejecutar(db, sql`UPDATE movimientos_stock SET fecha = ${haceDias(29)}`);
+  moverStock(db, yerba.varianteId, -13, 'venta', null, AUTOR, 'venta:2');
+  moverStock(db, yerba.varianteId, 2, 'anulacion', null, AUTOR, 'venta:2');
+  anularCompra(db, recibir([yerba.renglon(50)]).compra.id, '', AUTOR);
+
+  const ver = async (proveedorId?: number) =>
+    (await pedidoSugerido(db, proveedorId)).map((f) => [
+      f.nombre,
+      f.proveedor,
+      f.stock,
+      f.vendido,
+      f.sugerida,
+    ]);
+  expect(await ver()).toEqual([
+    ['Suelto', null, 0, 0, 2],
+    ['azúcar', 'Distribuidora Sur', 5, 0, 5],
+    ['Yerba', 'Distribuidora Sur', -3, 11, 16],
+  ]);
+  expect(await ver(sur)).toHaveLength(2);
+});
+
+test.each([
+  [8, []],
+  [6, [{ nombre: 'Remera · S', stockMinimo: 5, sugerida: 7 }]],
+])('sizes share the minimum of 9: with 3 and %i', async (stock, faltan) => {
+  const { db } = tiendaQueCompra();
+  const variantes = [
+    { talle: 'S', stock: 3 },
+    { talle: 'M', stock },
+  ];
+  producto(db, 'Remera', { stockMinimo: 9, variantes });
+  expect(await pedidoSugerido(db)).toMatchObject(faltan);
+});
+
+test('the price review keeps the margin of each product whose cost changes', () => {
+  const { db, articulo } = tiendaQueCompra();
+  const [yerba, igual] = [articulo('Yerba'), articulo('Igual')];
+  const nuevo = articulo('Nuevo', { costoCentavos: 0 });
+  const regalado = articulo('Regalado', { costoCentavos: 1 });
+  const revisados = preciosARevisar(db, [
+    yerba.renglon(1, 5000),
+    ...[igual.renglon(1), igual.renglon(1, 0), igual.renglon(0, 2000)],
+    nuevo.renglon(1, 700),
+    regalado.renglon(1, 9_000_000_000),
+    yerba.renglon(1, 1400),
+  ]);
+  expect(revisados.map((p) => [p.nombre, p.costoNuevoCentavos, p.precioSugeridoCentavos])).toEqual([
+    ['Yerba', 1400, 3000],
+    ['Nuevo', 700, 1500],
+    ['Regalado', 9_000_000_000, 1500],
+  ]);
+});

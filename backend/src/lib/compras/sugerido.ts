@@ -1,0 +1,130 @@
+import { cantidadSugerida, precioSugeridoPorCosto } from '#shared/compras.ts';
+import { haceDias, redondear } from '#shared/formato.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
+import { agruparPor } from '#shared/tablas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { columna, conjunto, filas, sql } from '../../db/sql.ts';
+import { MAXIMO_CENTAVOS } from '../catalogo/productos/datos.ts';
+import { redondeoDelComercio } from '../catalogo/redondeo.ts';
+import { estaVacio, idDe } from '../nucleo/entrada.ts';
+import { leerPorTandas } from '../nucleo/respiro.ts';
+import { validarRenglones } from './renglones.ts';
+
+/** What the system proposes around a purchase: what to order, and what to charge for it. It writes nothing. */
+
+export interface Faltante {
+  varianteId: number;
+  productoId: number;
+  nombre: string;
+  unidad: Unidad;
+  proveedorId: number | null;
+  proveedor: string | null;
+  stock: number;
+  /** The variant's share of the product's. */
+  stockMinimo: number;
+  /** In the last four weeks, less what came back. */
+  vendido: number;
+  sugerida: number;
+  costoCentavos: number;
+}
+
+const DIAS_DE_VENTA = 28;
+
+/** What has fallen to its minimum, by supplier and name. Read in turns: it may be the whole catalogue. */
+export function pedidoSugerido(db: Base, proveedorId?: unknown): Promise<Faltante[]> {
+  const delProveedor = estaVacio(proveedorId) ? sql`` : sql`AND p.proveedor_id = ${idDe(proveedorId)}`;
+  const enElMinimo = columna<number>(
+    db,
+    sql`SELECT p.id FROM productos p LEFT JOIN proveedores s ON s.id = p.proveedor_id
+        WHERE p.activo = 1 AND p.controla_stock = 1 AND p.pack_variante_id IS NULL AND p.stock_minimo > 0 ${delProveedor}
+          AND (SELECT ROUND(SUM(stock), 3) FROM variantes WHERE producto_id = p.id AND activo = 1) <= p.stock_minimo
+        ORDER BY s.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, p.id`,
+  );
+  const desde = haceDias(DIAS_DE_VENTA);
+  return leerPorTandas(enElMinimo, (tanda) => faltantesDe(db, tanda, desde));
+}
+
+type FilaVariante = Omit<Faltante, 'vendido' | 'sugerida'> & { talle: string | null; color: string | null };
+
+function faltantesDe(db: Base, productoIds: readonly number[], desde: string): Faltante[] {
+  const variantes = agruparPor(
+    filas<FilaVariante>(
+      db,
+      sql`SELECT v.id AS varianteId, p.id AS productoId, p.nombre, v.talle, v.color, p.unidad,
+                 p.proveedor_id AS proveedorId, s.nombre AS proveedor, v.stock, p.stock_minimo AS stockMinimo,
+                 p.costo_centavos AS costoCentavos
+          FROM productos p
+          JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
+          LEFT JOIN proveedores s ON s.id = p.proveedor_id
+          WHERE p.id IN ${conjunto(productoIds)} ORDER BY p.id, v.id`,
+    ),
+    (v) => v.productoId,
+  );
+  const cortas = productoIds.flatMap((id) => lasQueFaltan(variantes.get(id) ?? []));
+  const vendidos = vendidoDesde(
+    db,
+    cortas.map((v) => v.varianteId),
+    desde,
+  );
+  return cortas.map(({ talle, color, ...v }) => {
+    const vendido = Math.max(0, redondear(vendidos.get(v.varianteId) ?? 0));
+    return {
+      ...v,
+      nombre: etiquetaVariante(v.nombre, talle, color),
+      unidad: unidadDe(v.unidad),
+      stock: redondear(v.stock),
+      vendido,
+      sugerida: cantidadSugerida(v.stock, v.stockMinimo, vendido),
+    };
+  });
+}
+
+/** The sizes of a product share its minimum. */
+function lasQueFaltan(variantes: readonly FilaVariante[]): readonly FilaVariante[] {
+  if (variantes.length === 1) return variantes;
+  return variantes
+    .map((v) => ({ ...v, stockMinimo: Math.ceil(v.stockMinimo / variantes.length) }))
+    .filter((v) => v.stock <= v.stockMinimo);
+}
+
+/** From the stock ledger, which also knows what left inside a pack or a kit. An annulled purchase is no sale. */
+function vendidoDesde(db: Base, varianteIds: readonly number[], desde: string): Map<number, number> {
+  // The + keeps SQLite on the variants' index.
+  const vendidos = filas<{ varianteId: number; cantidad: number }>(
+    db,
+    sql`SELECT variante_id AS varianteId, -SUM(cantidad) AS cantidad FROM movimientos_stock
+        WHERE variante_id IN ${conjunto(varianteIds)} AND fecha >= ${desde}
+          AND +tipo IN ('venta', 'devolucion', 'anulacion')
+          AND (COALESCE(referencia, '') = '' OR referencia GLOB 'venta:*')
+        GROUP BY variante_id`,
+  );
+  return new Map(vendidos.map((v) => [v.varianteId, v.cantidad]));
+}
+
+export interface PrecioARevisar {
+  productoId: number;
+  nombre: string;
+  costoAnteriorCentavos: number;
+  costoNuevoCentavos: number;
+  precioActualCentavos: number;
+  precioSugeridoCentavos: number;
+}
+
+/** The products that these lines would give a new cost, each with the price that keeps its margin. */
+export function preciosARevisar(db: Base, renglones: unknown): PrecioARevisar[] {
+  const redondeo = redondeoDelComercio(db);
+  const porProducto = new Map<number, PrecioARevisar>();
+  for (const r of validarRenglones(db, renglones, { admiteCero: true })) {
+    if (r.cantidad === 0 || r.costoCentavos === 0 || r.costoCentavos === r.costoActual) continue;
+    const sugerido = precioSugeridoPorCosto(r.costoActual, r.precioActual, r.costoCentavos, redondeo);
+    porProducto.set(r.productoId, {
+      productoId: r.productoId,
+      nombre: r.producto,
+      costoAnteriorCentavos: r.costoActual,
+      costoNuevoCentavos: r.costoCentavos,
+      precioActualCentavos: r.precioActual,
+      precioSugeridoCentavos: sugerido <= MAXIMO_CENTAVOS ? sugerido : r.precioActual,
+    });
+  }
+  return [...porProducto.values()];
+}
