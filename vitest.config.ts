@@ -13,7 +13,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'servidor',
-          include: ['{backend,shared,ejemplo,scripts}/**/*.test.ts'],
+          include: ['{backend,shared,ejemplo,scripts}/**/*.test.ts', 'en-linea/{src,paginas}/**/*.test.ts'],
           testTimeout: 30_000,
         },
       },

@@ -1,5 +1,19 @@
 import { createServer, type IncomingHttpHeaders, type RequestListener } from 'node:http';
 import { onTestFinished } from 'vitest';
+import { type Config, leerConfig } from '#en-linea/src/config.ts';
+import { iniciarServicio } from '#en-linea/src/servicio.ts';
+import { carpetaDePrueba } from './carpeta.ts';
+
+/**
+ * The project's own online service, for a test that needs one that behaves. It closes with the test;
+ * the same `carpeta` and `puerto` start it again.
+ */
+export async function servicioEnLineaReal(opciones: Partial<Config> = {}) {
+  const carpeta = opciones.carpeta ?? carpetaDePrueba();
+  const servicio = await iniciarServicio({ ...leerConfig({ TVL_DATOS: carpeta }), puerto: 0, ...opciones });
+  onTestFinished(servicio.cerrar);
+  return { ...servicio, carpeta, puerto: Number(new URL(servicio.url).port) };
+}
 
 export interface Llamada {
   metodo: string;
@@ -12,7 +26,7 @@ export interface Llamada {
 /** A status with its JSON body; or no answer, a connection cut before it, or one cut in its middle. */
 export type Contestacion = { estado?: number; cuerpo?: unknown } | 'silencio' | 'corte' | 'a medias';
 
-/** The online service, played by a server on this PC that remembers its calls. */
+/** A stand-in for the online service, for what the real one never does. It remembers its calls. */
 export async function servicioEnLineaDePrueba(contestar: (llamada: Llamada) => Contestacion = () => ({})) {
   const llamadas: Llamada[] = [];
   const { url, cerrar } = await escuchar(async (p, res) => {

@@ -21,3 +21,10 @@ export function agruparPor<Fila, Clave>(
 export function sumarPor<Fila>(filas: readonly Fila[], cuantoDe: (fila: Fila) => number): number {
   return filas.reduce((total, fila) => total + cuantoDe(fila), 0);
 }
+
+export type Campos = Readonly<Record<string, unknown>>;
+
+/** The fields of an object; of anything else, none. */
+export function campos(valor: unknown): Campos {
+  return typeof valor === 'object' && valor !== null && !Array.isArray(valor) ? (valor as Campos) : {};
+}

@@ -3,12 +3,7 @@ import { ErrorUsuario } from './errores.ts';
 
 /** Readers for what comes from outside: a request's body, a stored JSON text. */
 
-export type Campos = Readonly<Record<string, unknown>>;
-
-/** The fields of an object; of anything else, none. */
-export function campos(valor: unknown): Campos {
-  return typeof valor === 'object' && valor !== null && !Array.isArray(valor) ? (valor as Campos) : {};
-}
+export { type Campos, campos } from '#shared/tablas.ts';
 
 /** A row's id as a request names it: a whole number or its digits. NaN, which matches no row, for anything else. */
 export function idDe(valor: unknown): number {

@@ -1,0 +1,124 @@
+import { type ErrorRequestHandler, type Request, type RequestHandler, Router } from 'express';
+import { type Campos, campos } from '#shared/tablas.ts';
+import type { Base } from './base.ts';
+import type { Subida } from './copias.ts';
+import { demasiadoGrande, noExiste, Rechazo } from './entrada.ts';
+import { type Instalacion, identificar } from './identidad.ts';
+
+/** How a call comes in and its answer goes out. */
+
+const METODOS = ['get', 'post', 'put', 'delete', 'all'] as const;
+
+/** By method and path, in the order in which they are tried. */
+export type Rutas = Record<`${(typeof METODOS)[number]} /${string}`, RequestHandler>;
+
+export function armarRouter(rutas: Rutas): Router {
+  const router = Router();
+  for (const [ruta, atender] of Object.entries(rutas)) {
+    for (const metodo of METODOS) {
+      if (ruta.startsWith(`${metodo} `)) router[metodo](ruta.slice(metodo.length + 1), atender);
+    }
+  }
+  return router;
+}
+
+/** Enough for any call that carries no sealed data and no document. */
+export const CUERPO_CHICO = 512 * 1024;
+
+/** What the operation gives is the answer: bytes as they are, anything else as JSON. */
+export function contestar(operacion: (p: Request) => unknown): RequestHandler {
+  return async (p, res) => {
+    const respuesta = await operacion(p);
+    if (Buffer.isBuffer(respuesta)) res.send(respuesta);
+    else res.json(respuesta ?? { ok: true });
+  };
+}
+
+/** `datos` holds the body's fields and, over them, those of the path. */
+type Operacion = (quien: Instalacion, datos: Campos, p: Request) => unknown;
+
+/** The ways in which a shop's PC calls. */
+export function llamadasDePc(db: Base) {
+  const porEncabezados = (p: Request) => identificar(db, p.get('x-tvl-instalacion'), p.get('x-tvl-prueba'));
+  return {
+    /** It says who it is in the headers, before its body is read. */
+    dePc: (operacion: Operacion, limite?: number) =>
+      contestar(async (p) =>
+        operacion(porEncabezados(p), { ...(await leerJson(p, limite)), ...p.params }, p),
+      ),
+    /** It says so in the body. */
+    firmada: (operacion: Operacion, limite?: number) =>
+      contestar(async (p) => {
+        const datos = await leerJson(p, limite);
+        return operacion(identificar(db, datos.instalacion, datos.prueba), datos, p);
+      }),
+    /** Its body is a file. */
+    conArchivo: (operacion: (quien: Instalacion, subida: Subida, camino: Campos) => unknown) =>
+      contestar((p) => operacion(porEncabezados(p), leerSubida(p), p.params)),
+  };
+}
+
+/** No body counts as an empty object. */
+export async function leerJson(p: Request, limite?: number): Promise<Campos> {
+  const texto = await leerCuerpo(p, limite);
+  try {
+    return campos(JSON.parse(texto || '{}'));
+  } catch {
+    throw new Rechazo(400, 'Llegaron datos incompletos.');
+  }
+}
+
+export async function leerCuerpo(p: Request, limite = CUERPO_CHICO): Promise<string> {
+  const partes: Buffer[] = [];
+  let bytes = 0;
+  for await (const parte of p.iterator({ destroyOnReturn: false })) {
+    if ((bytes += parte.length) > limite) throw demasiadoGrande();
+    partes.push(parte);
+  }
+  return Buffer.concat(partes).toString();
+}
+
+/** Node holds the body to the length that it declares: less is a broken upload. */
+function leerSubida(p: Request): Subida {
+  const bytes = Number(p.get('content-length'));
+  if (Number.isNaN(bytes)) throw new Rechazo(411, 'Falta decir cuánto ocupa el archivo.');
+  if (bytes === 0) throw new Rechazo(400, 'El archivo está vacío.');
+  return { contenido: p, bytes };
+}
+
+/** A file of a folder, streamed. */
+export function entregar(carpeta: string, cual: (p: Request) => string): RequestHandler {
+  return (p, res, seguir) =>
+    res.sendFile(cual(p), { root: carpeta, cacheControl: false }, (error) => {
+      if (error) seguir(campos(error).status === 404 ? noExiste('ese archivo') : error);
+    });
+}
+
+export const contestarError: ErrorRequestHandler = (error: unknown, p, res, _seguir) => {
+  // The caller left, or has half an answer already.
+  if (p.socket.destroyed || res.headersSent) {
+    res.destroy();
+    return;
+  }
+  const { estado, message, extra } = comoRechazo(error, p);
+  const enviar = () =>
+    res
+      .status(estado)
+      .type('json')
+      .json({ error: message, ...extra });
+  // A caller that is still writing doesn't hear the answer.
+  if (p.complete) enviar();
+  else p.resume().once('end', enviar);
+};
+
+function comoRechazo(error: unknown, p: Request): Rechazo {
+  if (error instanceof Rechazo) return error;
+  const { status } = campos(error);
+  // Express's own: an address that can't be decoded, a range that a file doesn't have.
+  if (typeof status === 'number' && status >= 400 && status < 500) {
+    return new Rechazo(status, 'No se entiende lo que se pidió.');
+  }
+  console.error(`${new Date().toISOString()} Falló ${p.method} ${p.route?.path ?? ''}`, error);
+  // Callers keep what they brought, and try again.
+  return new Rechazo(503, 'El servicio no pudo atender en este momento.');
+}
