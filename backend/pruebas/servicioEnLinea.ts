@@ -27,7 +27,9 @@ export interface Llamada {
 export type Contestacion = { estado?: number; cuerpo?: unknown } | 'silencio' | 'corte' | 'a medias';
 
 /** A stand-in for the online service, for what the real one never does. It remembers its calls. */
-export async function servicioEnLineaDePrueba(contestar: (llamada: Llamada) => Contestacion = () => ({})) {
+export async function servicioEnLineaDePrueba(
+  contestar: (llamada: Llamada) => Contestacion | Promise<Contestacion> = () => ({}),
+) {
   const llamadas: Llamada[] = [];
   const { url, cerrar } = await escuchar(async (p, res) => {
     let texto = '';
@@ -39,7 +41,7 @@ export async function servicioEnLineaDePrueba(contestar: (llamada: Llamada) => C
       cuerpo: texto && JSON.parse(texto),
     };
     llamadas.push(llamada);
-    const contestacion = contestar(llamada);
+    const contestacion = await contestar(llamada);
     if (contestacion === 'silencio') return;
     if (contestacion === 'corte') {
       p.socket.resetAndDestroy();

@@ -17,8 +17,16 @@ import { rutasCobros } from './rutas/cobros.ts';
 import { rutasComercio } from './rutas/comercio.ts';
 import { rutasCompras } from './rutas/compras.ts';
 import { rutasEncargos } from './rutas/encargos.ts';
+
+
 import { rutasGastos } from './rutas/gastos.ts';
+
+
+import { rutasImportacionCompras } from './rutas/importacionCompras.ts';
+
+
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
+import { rutasListas } from './rutas/listas.ts';
 import { rutasMascotas } from './rutas/mascotas.ts';
 import { rutasPresupuestos } from './rutas/presupuestos.ts';
 import { rutasProductos } from './rutas/productos.ts';
@@ -69,6 +77,8 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/vales', entrar, rutasVales(db));
   r.usar('/promociones', entrar, rutasPromociones(db));
   r.usar('/presupuestos', entrar, rutasPresupuestos(db));
+  r.usar('/listas', entrar, rutasListas(db));
+  r.usar('/compras', entrar, rutasImportacionCompras(db));
   r.usar('/proveedores', entrar, rutasProveedores(db));
   r.usar('/mascotas', entrar, rutasMascotas(db));
   r.usar('/bicis', entrar, rutasBicis(db));

@@ -1,5 +1,6 @@
 import { type Request, type RequestHandler, type Response, Router as RouterExpress } from 'express';
 import { type DESDE_LA_RED, type PUESTO_DEL_PEDIDO, tomarUltimoCambio } from '../lib/nucleo/peticion.ts';
+import { crearRespiro } from '../lib/nucleo/respiro.ts';
 import type { Usuario } from '../lib/nucleo/usuarios.ts';
 
 /** A request as the routes see it: whatever came from outside is unknown until somebody has read it. */
@@ -80,6 +81,24 @@ export class Respuesta {
 }
 
 export const creado = (cuerpo: unknown) => new Respuesta((res) => enviarJson(res, 201, cuerpo));
+
+const POR_TANDA = 500;
+
+/** An answer whose list `clave` may be so long that writing it as JSON at one go would hold the till. */
+export function conListaLarga<Clave extends string>(
+  clave: Clave,
+  { [clave]: lista, ...resto }: Record<Clave, readonly unknown[]>,
+): Respuesta {
+  return new Respuesta(async (res) => {
+    const respirar = crearRespiro();
+    res.type('json').write(JSON.stringify({ ...resto, [clave]: [] }).slice(0, -']}'.length));
+    for (let i = 0; i < lista.length; i += POR_TANDA) {
+      res.write((i > 0 ? ',' : '') + JSON.stringify(lista.slice(i, i + POR_TANDA)).slice(1, -1));
+      await respirar();
+    }
+    res.end(']}');
+  });
+}
 
 /** The last step of a route whose operation gives nothing back. */
 export const hecho = () => ({ ok: true });

@@ -102,7 +102,7 @@ export async function refrescarCupo(db: Base): Promise<void> {
   if (!config) return;
   try {
     const { ok, cuerpo } = await llamar(config, '/api/v1/lectura/cupo', {}, ESPERA_CUPO_MS);
-    if (ok && cuerpo.cupo) guardarAsistente(db, { cupo: cuerpo.cupo });
+    if (ok && traeCupo(cuerpo)) guardarAsistente(db, { cupo: cuerpo.cupo });
   } catch (error) {
     if (!sinConexion(error)) registro.aviso('No se pudo consultar el cupo de lecturas', error);
   }
@@ -220,7 +220,7 @@ export async function pedirLectura(
     throw sinConexion(error) ? servidorInalcanzable(aMano) : error;
   });
   const { cuerpo } = respuesta;
-  if (!respuesta.ok || !cuerpo.cupo) throw rechazo(respuesta, archivo.forma, aMano);
+  if (!respuesta.ok || !traeCupo(cuerpo)) throw rechazo(respuesta, archivo.forma, aMano);
 
   transaccion(db, () => {
     guardarAsistente(db, { cupo: cuerpo.cupo });
@@ -229,14 +229,17 @@ export async function pedirLectura(
   return { cuerpo, nombre: archivo.nombre };
 }
 
+export function controlarIncluida(db: Base): void {
+  if (funcionesActivas(db).has('lectura_facturas')) return;
+  throw new ErrorUsuario(
+    'El Asistente Torvelo no está disponible en tu comercio.',
+    'Cargá los datos a mano o desde una planilla.',
+    403,
+  );
+}
+
 function controlarDisponible(db: Base, mudanza: boolean, aMano: string): Config {
-  if (!mudanza && !funcionesActivas(db).has('lectura_facturas')) {
-    throw new ErrorUsuario(
-      'El Asistente Torvelo no está disponible en tu comercio.',
-      'Cargá los datos a mano o desde una planilla.',
-      403,
-    );
-  }
+  if (!mudanza) controlarIncluida(db);
   if (!activaVigente(leerAsistente(db))) {
     throw new ErrorUsuario(
       'Falta activar el Asistente Torvelo.',
@@ -267,6 +270,8 @@ async function llamar(config: Config, camino: string, datos: Campos, espera: num
   return { ok: respuesta.ok, estado: respuesta.status, cuerpo: campos(leerJson(await respuesta.text())) };
 }
 
+const traeCupo = ({ cupo }: Campos) => campos(cupo) === cupo;
+
 function servidorInalcanzable(aMano: string): ErrorUsuario {
   return new ErrorUsuario(
     'No hay conexión con el servidor de Torvelo.',
@@ -278,7 +283,7 @@ function servidorInalcanzable(aMano: string): ErrorUsuario {
 /** Why the service didn't read the file, as the person is told. The screens know the reason by its status. */
 function rechazo({ estado, cuerpo }: Contestacion, forma: Preparado['forma'], aMano: string): ErrorUsuario {
   const { motivo } = cuerpo;
-  const delServicio = texto(cuerpo.error);
+  const delServicio = typeof cuerpo.error === 'string' ? cuerpo.error : '';
   if (forma === 'texto' && estado === 400 && motivo === 'no-se-pudo') return new SinLecturaDeTexto();
   switch (motivo) {
     case 'extra':

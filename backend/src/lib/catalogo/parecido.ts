@@ -22,11 +22,72 @@ export function prepararTexto(texto: string): TextoPreparado {
 }
 
 export function parecidoEntre(a: TextoPreparado, b: TextoPreparado): number {
-  if (a.palabras.length === 0 || b.palabras.length === 0) return 0;
-  // 1 kg and 500 g of the same thing are two articles.
-  if (a.numeros.length > 0 && b.numeros.length > 0 && !a.numeros.some((n) => b.numeros.includes(n))) return 0;
+  if (a.palabras.length === 0 || b.palabras.length === 0 || otraMedida(a, b)) return 0;
   const comunes = a.palabras.filter((de) => b.palabras.some((otra) => mismaPalabra(de, otra)));
   return comunes.length / Math.max(a.palabras.length, b.palabras.length);
+}
+
+interface Anotado<Cosa> {
+  readonly cosa: Cosa;
+  readonly texto: TextoPreparado;
+  /** The last word looked for that found a partner here, and how many of its text did. */
+  ultima: number;
+  comunes: number;
+}
+
+/** Many names filed by their words: a text is compared only with those that have a word of it. */
+export class Parecidos<Cosa> {
+  /** By the first three letters, which partners always share. */
+  private readonly porRaiz = new Map<string, Map<string, Anotado<Cosa>[]>>();
+  private buscadas = 0;
+
+  agregar(cosa: Cosa, nombre: string): void {
+    const anotado = { cosa, texto: prepararTexto(nombre), ultima: 0, comunes: 0 };
+    for (const palabra of anotado.texto.palabras) {
+      const raiz = palabra.slice(0, 3);
+      const familia = this.porRaiz.get(raiz) ?? new Map<string, Anotado<Cosa>[]>();
+      this.porRaiz.set(raiz, familia);
+      const conElla = familia.get(palabra);
+      if (conElla) conElla.push(anotado);
+      else familia.set(palabra, [anotado]);
+    }
+  }
+
+  /** Those whose `parecido(nombre, theirs)` reaches `minimo`, which is above 0. */
+  buscar(nombre: string, minimo: number): { cosa: Cosa; parecido: number }[] {
+    const texto = prepararTexto(nombre);
+    const hallados: { cosa: Cosa; parecido: number }[] = [];
+    for (const { cosa, texto: suyo, comunes } of this.contarComunes(texto)) {
+      const parecido = comunes / Math.max(texto.palabras.length, suyo.palabras.length);
+      if (parecido >= minimo && !otraMedida(texto, suyo)) hallados.push({ cosa, parecido });
+    }
+    return hallados;
+  }
+
+  private contarComunes({ palabras }: TextoPreparado): Anotado<Cosa>[] {
+    const anteriores = this.buscadas;
+    const conAlguna: Anotado<Cosa>[] = [];
+    for (const palabra of palabras) {
+      const esta = ++this.buscadas;
+      for (const [otra, anotados] of this.porRaiz.get(palabra.slice(0, 3)) ?? []) {
+        if (!mismaPalabra(palabra, otra)) continue;
+        for (const anotado of anotados) {
+          if (anotado.ultima <= anteriores) {
+            anotado.comunes = 0;
+            conAlguna.push(anotado);
+          }
+          if (anotado.ultima !== esta) anotado.comunes++;
+          anotado.ultima = esta;
+        }
+      }
+    }
+    return conAlguna;
+  }
+}
+
+/** 1 kg and 500 g of the same thing are two articles. */
+function otraMedida(a: TextoPreparado, b: TextoPreparado): boolean {
+  return a.numeros.length > 0 && b.numeros.length > 0 && !a.numeros.some((n) => b.numeros.includes(n));
 }
 
 /** The same, or one of them cut short: "choc" and "chocolate". */

@@ -1,9 +1,13 @@
 import { registrarDeshacedor } from '../nucleo/auditoria.ts';
+
+
 import { deshacerAnulacion, deshacerRecepcion } from './anular.ts';
 import { deshacerAsiento } from './cuentas.ts';
 import { deshacerFactura } from './factura.ts';
 import { deshacerCategoria } from './gastos/categorias.ts';
 import { deshacerGasto } from './gastos/guardar.ts';
+import { deshacerListaAplicada } from './listasProveedor/aplicar.ts';
+import { deshacerCargaMasiva } from './listasProveedor/crear.ts';
 import { deshacerCancelacion, deshacerPedido } from './pedidos.ts';
 
 /** A supplier's own record is undone with the catalogue, whose table it is. */
@@ -17,4 +21,6 @@ export function registrarDeshacerCompras(): void {
   registrarDeshacedor('proveedor_ajuste', deshacerAsiento);
   registrarDeshacedor('gasto', deshacerGasto);
   registrarDeshacedor('gasto_categoria', deshacerCategoria);
+  registrarDeshacedor('lista_aplicada', deshacerListaAplicada);
+  registrarDeshacedor('carga_masiva', deshacerCargaMasiva);
 }

@@ -11,6 +11,11 @@ export function idDe(valor: unknown): number {
   return typeof numero === 'number' && Number.isSafeInteger(numero) ? numero : Number.NaN;
 }
 
+/** The ids in a list; whatever else it holds is dropped. */
+export function idsDe(valor: unknown): number[] {
+  return Array.isArray(valor) ? valor.map(idDe).filter((id) => id > 0) : [];
+}
+
 /** The id in a path; `que` completes "No encontramos ". */
 export function idDelCamino(valor: unknown, que = 'eso'): number {
   const id = idDe(valor);

@@ -53,34 +53,46 @@ export function crearProducto(
   funciones: Funciones,
   registrarCambio = true,
 ): FichaProducto {
-  const suNombre = limpiarNombreProducto(datos.nombre);
-  if (suNombre.length < 2) {
-    throw new ErrorUsuario('Escribí el nombre del producto.', 'Ponelo como lo buscarías en la caja.');
-  }
-  const unidad = limpiarUnidad(datos.unidad, funciones);
   return transaccion(db, () => {
-    const id = insertar(db, suNombre, unidad, datos, autorId, funciones);
-    const lotes = leerLotes(datos, unidad, funciones);
-    for (const variante of variantesIniciales(datos, lotes.length > 0, funciones)) {
-      agregarVariante(db, id, variante, unidad, autorId, funciones);
-    }
-    ingresarLotes(db, id, lotes, autorId);
-    guardarPreciosExtra(db, id, datos.precios);
-    aplicarEspeciales(db, id, datos, funciones);
-    indexarProducto(db, id);
-    sincronizarTecla(db, id);
+    const id = altaDeProducto(db, datos, autorId, funciones);
+    const ficha = obtenerProducto(db, id);
     if (registrarCambio) {
       registrar(db, {
         usuarioId: autorId,
         accion: 'crear',
         entidad: 'producto',
         entidadId: id,
-        descripcion: `Cargó ${suNombre}`,
+        descripcion: `Cargó ${ficha.nombre}`,
         despues: fotoProducto(db, id),
       });
     }
-    return obtenerProducto(db, id);
+    return ficha;
   });
+}
+
+/** The writing alone, for whoever creates many inside a transaction of their own. Gives the id. */
+export function altaDeProducto(
+  db: Base,
+  datos: DatosProducto,
+  autorId: number,
+  funciones: Funciones,
+): number {
+  const suNombre = limpiarNombreProducto(datos.nombre);
+  if (suNombre.length < 2) {
+    throw new ErrorUsuario('Escribí el nombre del producto.', 'Ponelo como lo buscarías en la caja.');
+  }
+  const unidad = limpiarUnidad(datos.unidad, funciones);
+  const id = insertar(db, suNombre, unidad, datos, autorId, funciones);
+  const lotes = leerLotes(datos, unidad, funciones);
+  for (const variante of variantesIniciales(datos, lotes.length > 0, funciones)) {
+    agregarVariante(db, id, variante, unidad, autorId, funciones);
+  }
+  ingresarLotes(db, id, lotes, autorId);
+  guardarPreciosExtra(db, id, datos.precios);
+  aplicarEspeciales(db, id, datos, funciones);
+  indexarProducto(db, id);
+  if (datos.teclaRapida === true) sincronizarTecla(db, id);
+  return id;
 }
 
 function insertar(
@@ -308,8 +320,11 @@ interface Guardado {
   [columna: string]: Valor;
 }
 
-/** Writes the columns that really change; gives what is worth telling of it. */
-function cambiarColumnas(
+/**
+ * Writes the columns that really change; gives what is worth telling of it. Whoever changes many products with it
+ * looks after the search and the cost of kits.
+ */
+export function cambiarColumnas(
   db: Base,
   id: number,
   datos: DatosProducto,
@@ -429,6 +444,17 @@ export function activarProducto(db: Base, id: number, activo: boolean): void {
   ejecutar(db, sql`UPDATE productos SET activo = ${activo ? 1 : 0}, actualizado = ${ahora} WHERE id = ${id}`);
   indexarProducto(db, id);
   sincronizarTecla(db, id);
+}
+
+/** Takes back a creation in bulk. Unlike a deleted product it lets go of its codes: the corrected file brings them again. */
+export function retirarProducto(db: Base, id: number): void {
+  if (dato(db, sql`SELECT activo FROM productos WHERE id = ${id}`) !== 1) return;
+  ejecutar(
+    db,
+    sql`UPDATE codigos SET activo = 0
+        WHERE activo = 1 AND variante_id IN (SELECT id FROM variantes WHERE producto_id = ${id})`,
+  );
+  activarProducto(db, id, false);
 }
 
 /** Somebody looked over what was made at the till in a hurry. Nothing of the product itself changes. */

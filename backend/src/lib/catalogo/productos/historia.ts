@@ -122,7 +122,7 @@ export function escribirFoto(db: Base, id: number, estado: Campos): void {
 const valorDe = (valor: unknown) => (valor ?? null) as Valor;
 
 /** A label printed since the change shows the price that goes away now, so it has to be printed again. */
-function precioActualizado(foto: FotoProducto): Sql {
+export function precioActualizado(foto: Campos): Sql {
   return sql`
     CASE WHEN precio_centavos <> ${valorDe(foto.precio_centavos)} AND etiqueta_impresa > precio_actualizado
       THEN ${new Date().toISOString()} ELSE ${valorDe(foto.precio_actualizado)} END`;

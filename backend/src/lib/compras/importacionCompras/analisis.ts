@@ -1,0 +1,212 @@
+import { CAMPOS_COMPRA_IMPORTADA, type CampoCompraImportada } from '#shared/compras.ts';
+import { texto } from '#shared/formato.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { ejecutar, fila, sql } from '../../../db/sql.ts';
+import { crearXlsx, type Fila, leerPlanilla } from '../../archivos/planilla/index.ts';
+import { leerJson } from '../../nucleo/ajustes.ts';
+import { campos, numeroDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
+import { type Encabezado, encabezadosDe, type Mapeo, validarMapeo } from '../planillas/columnas.ts';
+import { Retenidos } from '../planillas/retenidos.ts';
+import { type Proveedor, proveedorActivo } from '../proveedores.ts';
+import { detectarEncabezado, formaDeTitulo, SINONIMOS } from './encabezado.ts';
+import { guardarEquivalencias, leerEquivalencias } from './equivalencias.ts';
+import { type Hoja, leerRenglones, type Omitida, type RenglonLeido } from './renglones.ts';
+import { type Resolucion, resolverRenglones } from './resolver.ts';
+
+/** A supplier's invoice or price list as a spreadsheet, held while somebody corrects which column is what. */
+
+export type RenglonResuelto = RenglonLeido & Resolucion;
+
+export interface AnalisisCompra {
+  id: string;
+  archivo: string;
+  proveedorId: number;
+  /** The columns are as this supplier's last file with these titles had them. */
+  formatoRecordado: boolean;
+  encabezados: Encabezado<CampoCompraImportada>[];
+  sumarIva: boolean;
+  renglones: RenglonResuelto[];
+  omitidas: Omitida[];
+}
+
+interface Analisis extends Hoja {
+  archivo: string;
+  proveedorId: number;
+  titulos: string[];
+}
+
+/** How a sheet is read. */
+interface Formato {
+  mapeo: Mapeo<CampoCompraImportada>;
+  sumarIva: boolean;
+}
+
+const ANALISIS = new Retenidos<Analisis>(
+  30,
+  () => new ErrorUsuario('Pasó mucho tiempo desde que elegiste el archivo.', 'Volvé a elegirlo.'),
+);
+
+export async function analizarPlanillaCompra(
+  db: Base,
+  bytes: Buffer,
+  archivo: string,
+  proveedor: unknown,
+  { lista = false } = {},
+): Promise<AnalisisCompra> {
+  const { id: proveedorId } = proveedorDe(db, proveedor);
+  const filas = await leerPlanilla(bytes, archivo);
+  return enTurnos(db, analizarFilasCompra(db, { filas, archivo, proveedorId, lista }));
+}
+
+/** When no format reads the sheet, the answer has its titles and no rows: the person says which column is what. */
+export function* analizarFilasCompra(
+  db: Base,
+  hoja: Omit<Analisis, 'filaEncabezado' | 'titulos'>,
+): Trabajo<AnalisisCompra> {
+  if (hoja.filas.length === 0) throw new ErrorUsuario('La planilla está vacía.');
+  const { filaEncabezado, mapeo } = detectarEncabezado(hoja.filas);
+  const titulos = hoja.filas[filaEncabezado]?.map(texto) ?? [];
+  const analisis = ANALISIS.guardar({ ...hoja, filaEncabezado, titulos });
+
+  // Lists and purchases share the saved format, and a list's has no quantities.
+  const guardado = formatoGuardado(db, analisis);
+  const recordado = guardado && (yield* siSeLee(resultado(db, analisis, guardado)));
+  if (recordado) return { ...recordado, formatoRecordado: true };
+  const detectado = { mapeo, sumarIva: false };
+  return (yield* siSeLee(resultado(db, analisis, detectado))) ?? sinRenglones(analisis, detectado);
+}
+
+export function reanalizarPlanillaCompra(
+  db: Base,
+  id: unknown,
+  mapeo: unknown,
+  sumarIva: unknown,
+): Trabajo<AnalisisCompra> {
+  const analisis = ANALISIS.renovar(id);
+  return resultado(db, analisis, leerFormato(analisis.titulos, mapeo, sumarIva));
+}
+
+/** The rows for a price list, without guesses. */
+export function* renglonesDeAnalisis(db: Base, id: unknown, mapeo: unknown, sumarIva: unknown) {
+  const analisis = ANALISIS.obtener(id);
+  const { proveedorId, archivo, titulos } = analisis;
+  const formato = leerFormato(titulos, mapeo, sumarIva);
+  const { renglones: leidos, omitidas } = yield* leerRenglones(analisis, formato.mapeo, formato.sumarIva);
+  const renglones = yield* resolverRenglones(db, proveedorId, leidos, { sugerir: false });
+  return { proveedorId, archivo, titulos, mapeo: formato.mapeo, renglones, omitidas };
+}
+
+/**
+ * What a received purchase teaches about its supplier's files, inside its transaction.
+ * `importacion` is {id, mapeo, sumarIva, equivalencias}.
+ */
+export function recordarImportacion(db: Base, proveedorId: number, importacion: unknown): void {
+  const { id, mapeo, sumarIva, equivalencias } = campos(importacion);
+  const analizado = formatoDeAnalisis(id);
+  if (analizado?.proveedorId === proveedorId)
+    guardarFormato(db, proveedorId, analizado.titulos, mapeo, sumarIva);
+  guardarEquivalencias(db, proveedorId, leerEquivalencias(equivalencias));
+}
+
+export function formatoDeAnalisis(id: unknown): { proveedorId: number; titulos: string[] } | null {
+  const analisis = ANALISIS.buscar(id);
+  return analisis ? { proveedorId: analisis.proveedorId, titulos: analisis.titulos } : null;
+}
+
+export function guardarFormato(
+  db: Base,
+  proveedorId: number,
+  titulos: readonly string[],
+  mapeo: unknown,
+  sumarIva: unknown,
+): void {
+  const formato = leerFormato(titulos, mapeo, sumarIva);
+  ejecutar(
+    db,
+    sql`INSERT OR REPLACE INTO proveedor_formatos (proveedor_id, titulos, mapeo, sumar_iva, actualizado)
+        VALUES (${proveedorId}, ${JSON.stringify(titulos)}, ${JSON.stringify(formato.mapeo)},
+                ${Number(formato.sumarIva)}, ${new Date().toISOString()})`,
+  );
+}
+
+export function planillaModeloCompra(): Promise<Buffer> {
+  const { codigoBarras, codigoProveedor, descripcion, cantidad, costo, descuento } = CAMPOS_COMPRA_IMPORTADA;
+  const filas: Fila[] = [
+    [codigoBarras, codigoProveedor, descripcion, cantidad, costo, descuento],
+    ['7790040113331', 'GA-118', 'GALLETITAS DULCES X 118 G', 24, 850.5, null],
+    [null, 'AC-900', 'ACEITE GIRASOL 900 ML', 12, 2100, 5],
+  ];
+  return crearXlsx(filas, 'Compra', [20, 20, 40, 10, 16, 14]);
+}
+
+/** The one whose file it is. */
+export function proveedorDe(db: Base, valor: unknown): Proveedor {
+  return proveedorValido(
+    db,
+    Math.round(numeroDe(valor)),
+    'Así Torvelo recuerda cómo escribe cada artículo y la próxima vez lo reconoce solo.',
+  );
+}
+
+export function proveedorValido(db: Base, id: number, comoSeguir?: string): Proveedor {
+  const proveedor = proveedorActivo(db, id);
+  if (!proveedor) throw new ErrorUsuario('Elegí el proveedor.', comoSeguir);
+  return proveedor;
+}
+
+function leerFormato(titulos: readonly string[], mapeo: unknown, sumarIva: unknown): Formato {
+  return { mapeo: validarMapeo(mapeo, titulos.length, SINONIMOS), sumarIva: sumarIva === true };
+}
+
+function formatoGuardado(db: Base, { proveedorId, titulos }: Analisis): Formato | undefined {
+  const guardado = fila<{ titulos: string; mapeo: string; sumar_iva: 0 | 1 }>(
+    db,
+    sql`SELECT titulos, mapeo, sumar_iva FROM proveedor_formatos WHERE proveedor_id = ${proveedorId}`,
+  );
+  const suyos = leerJson(guardado?.titulos);
+  const firma = (cuales: readonly unknown[]) => cuales.map(formaDeTitulo).join('|');
+  if (!guardado || !Array.isArray(suyos) || firma(suyos) !== firma(titulos)) return undefined;
+  return leerFormato(titulos, leerJson(guardado.mapeo), guardado.sumar_iva === 1);
+}
+
+function* resultado(
+  db: Base,
+  analisis: Analisis & { id: string },
+  formato: Formato,
+): Trabajo<AnalisisCompra> {
+  const { renglones: leidos, omitidas } = yield* leerRenglones(analisis, formato.mapeo, formato.sumarIva);
+  if (leidos.length === 0 && omitidas.length === 0) {
+    throw new ErrorUsuario(
+      'La planilla no tiene renglones para cargar.',
+      'Revisá que cada renglón tenga cantidad y precio.',
+    );
+  }
+  const renglones = yield* resolverRenglones(db, analisis.proveedorId, leidos, { sugerir: !analisis.lista });
+  return { ...sinRenglones(analisis, formato), renglones, omitidas };
+}
+
+function sinRenglones(analisis: Analisis & { id: string }, { mapeo, sumarIva }: Formato): AnalisisCompra {
+  const { id, archivo, proveedorId, titulos } = analisis;
+  const encabezados = encabezadosDe(titulos, mapeo);
+  return {
+    id,
+    archivo,
+    proveedorId,
+    formatoRecordado: false,
+    encabezados,
+    sumarIva,
+    renglones: [],
+    omitidas: [],
+  };
+}
+
+function* siSeLee(intento: Trabajo<AnalisisCompra>): Trabajo<AnalisisCompra | undefined> {
+  try {
+    return yield* intento;
+  } catch (error) {
+    if (error instanceof ErrorUsuario) return undefined;
+    throw error;
+  }
+}

@@ -1,0 +1,126 @@
+import { normalizarBusqueda } from '#shared/formato.ts';
+import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { filas, sql } from '../../../db/sql.ts';
+import { Parecidos } from '../../catalogo/parecido.ts';
+import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
+
+/** The catalogue as a supplier's rows are held against it: read once for a whole file. */
+
+export interface Articulo {
+  varianteId: number;
+  productoId: number;
+  /** With its size and colour. */
+  nombre: string;
+  costoCentavos: number;
+  unidad: Unidad;
+  conVencimiento: boolean;
+}
+
+export interface DelCatalogo {
+  articulo: Articulo;
+  producto: string;
+  talle: string | null;
+  color: string | null;
+}
+
+export interface Catalogo {
+  porVariante: ReadonlyMap<number, DelCatalogo>;
+  porCodigo: ReadonlyMap<string | null, Articulo>;
+  /** In search form; the oldest of those that share a name. */
+  porNombre: ReadonlyMap<string, Articulo>;
+  /** Look-alikes by the whole name or by the product's alone, filed when a row first needs them. */
+  parecidos(por: Comparado): Trabajo<Parecidos<DelCatalogo>>;
+}
+
+type Comparado = 'nombre' | 'producto';
+
+export function* leerCatalogo(db: Base): Trabajo<Catalogo> {
+  const porVariante = new Map<number, DelCatalogo>();
+  const porNombre = new Map<string, Articulo>();
+  yield* recorrerVariantes(db, ({ id, productoId, producto, talle, color, ...resto }) => {
+    const articulo = {
+      varianteId: id,
+      productoId,
+      nombre: etiquetaVariante(producto, talle, color),
+      costoCentavos: resto.costoCentavos,
+      unidad: unidadDe(resto.unidad),
+      conVencimiento: resto.conVencimiento === 1,
+    };
+    porVariante.set(id, { articulo, producto, talle, color });
+    const nombre = normalizarBusqueda(articulo.nombre);
+    if (!porNombre.has(nombre)) porNombre.set(nombre, articulo);
+  });
+
+  const porCodigo = new Map<string, Articulo>();
+  yield* recorrerCodigos(db, ({ codigo, varianteId }) => {
+    const suyo = porVariante.get(varianteId);
+    if (suyo) porCodigo.set(codigo, suyo.articulo);
+  });
+
+  const fichados: { [Por in Comparado]?: Parecidos<DelCatalogo> } = {};
+  return {
+    porVariante,
+    porCodigo,
+    porNombre,
+    *parecidos(por) {
+      return (fichados[por] ??= yield* fichar(porVariante.values(), por));
+    },
+  };
+}
+
+function* fichar(todos: Iterable<DelCatalogo>, por: Comparado): Trabajo<Parecidos<DelCatalogo>> {
+  const parecidos = new Parecidos<DelCatalogo>();
+  for (const uno of todos) {
+    parecidos.agregar(uno, por === 'nombre' ? uno.articulo.nombre : uno.producto);
+    yield;
+  }
+  return parecidos;
+}
+
+export interface FilaVariante {
+  id: number;
+  productoId: number;
+  producto: string;
+  talle: string | null;
+  color: string | null;
+  costoCentavos: number;
+  unidad: string;
+  conVencimiento: 0 | 1;
+}
+
+/** The active variants of the active products. */
+export function recorrerVariantes(db: Base, hacer: (variante: FilaVariante) => void): Trabajo<void> {
+  return recorrer(
+    (ultimo, cuantas) =>
+      filas<FilaVariante>(
+        db,
+        sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad,
+                   p.costo_centavos AS costoCentavos, p.controla_vencimiento AS conVencimiento
+            FROM variantes v CROSS JOIN productos p ON p.id = v.producto_id
+            WHERE v.id > ${ultimo} AND v.activo = 1 AND p.activo = 1 ORDER BY v.id LIMIT ${cuantas}`,
+      ),
+    hacer,
+  );
+}
+
+interface FilaCodigo {
+  id: number;
+  codigo: string;
+  varianteId: number;
+  productoId: number;
+}
+
+/** The active codes, whoever holds them. */
+export function recorrerCodigos(db: Base, hacer: (codigo: FilaCodigo) => void): Trabajo<void> {
+  return recorrer(
+    (ultimo, cuantas) =>
+      filas<FilaCodigo>(
+        db,
+        sql`SELECT c.id, c.codigo, v.id AS varianteId, v.producto_id AS productoId
+            FROM codigos c CROSS JOIN variantes v ON v.id = c.variante_id
+            WHERE c.id > ${ultimo} AND +c.activo = 1 ORDER BY c.id LIMIT ${cuantas}`,
+      ),
+    hacer,
+  );
+}

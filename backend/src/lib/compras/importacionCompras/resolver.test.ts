@@ -1,0 +1,125 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { obtenerOCrearProveedor } from '../../catalogo/catalogos.ts';
+import { Parecidos, parecido } from '../../catalogo/parecido.ts';
+import { deCorrido } from '../../nucleo/trabajo.ts';
+import { guardarEquivalencias, leerEquivalencias, listarEquivalencias } from './equivalencias.ts';
+import { describir, fechaDeCelda } from './renglones.ts';
+import { multiplicadorSugerido, type RenglonAResolver, resolverRenglones } from './resolver.ts';
+
+function comercio() {
+  const db = baseConDueno();
+  const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
+  const resolver = (renglon: Partial<RenglonAResolver>, proveedorId = sur) => {
+    const entero = { codigoBarras: null, codigoProveedor: null, descripcion: 'otra cosa', ...renglon };
+    const [r] = deCorrido(resolverRenglones(db, proveedorId, [entero]));
+    return r?.articulo
+      ? [r.articulo.nombre, r.articulo.como, r.multiplicador]
+      : r?.sugerencias.map((s) => `${s.nombre} ${s.parecido}`);
+  };
+  return { db, sur, resolver };
+}
+
+test.each([
+  ['Caja x 12', 12],
+  ['gaseosa x6', 6],
+  ['X 118 G', 1],
+  ['x 1000', 1],
+  ['x12u', 1],
+  ['X 1,5 L', 1],
+  ['X 2.25 LTS X 6', 6],
+  ['X 5 KILOS X 4', 4],
+  ['x 750 cm3 x 12 unid', 12],
+  ['x 250 x 10', 1],
+  ['max 12', 1],
+])('"%s" brings %d', (descripcion, trae) => {
+  expect(multiplicadorSugerido(descripcion)).toBe(trae);
+});
+
+test.each([
+  ['03/2027', '2027-03-31'],
+  ['5/6/26', '2026-06-05'],
+  ['2026-3-5 00:00', '2026-03-05'],
+  [46_200.4, '2026-06-27'],
+  ['31/02/2026', null],
+  ['13/2027', null],
+  ['1/1/2024', null],
+  [29_999, null],
+  [79_000, null],
+  ['pronto', null],
+])('the expiry %s is %s', (celda, dia) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-01') });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(fechaDeCelda(celda)).toBe(dia);
+});
+
+test('a row is tied by barcode, by what its own supplier taught, by an own code or by name, in that order', () => {
+  const { db, sur, resolver } = comercio();
+  const yerba = unica(producto(db, 'Yerba 1 kg', { codigos: [{ codigo: '7790001' }] }));
+  const cafe = unica(producto(db, 'Café molido', { codigos: [{ codigo: 'CAF' }] }));
+  producto(db, 'Cable x 100 mts', { unidad: 'm' });
+  guardarEquivalencias(
+    db,
+    sur,
+    leerEquivalencias([
+      { varianteId: yerba, codigoProveedor: 'A 1', multiplicador: 3 },
+      { varianteId: cafe, codigoProveedor: 'A1', descripcion: 'CAFE', multiplicador: 10 },
+      { varianteId: yerba, descripcion: 'YÉRBA  BULTO', multiplicador: 5 },
+      { varianteId: yerba, descripcion: 'mala', multiplicador: 10_001 },
+      { varianteId: 999, descripcion: 'no existe' },
+      { varianteId: yerba },
+      'basura',
+    ]),
+  );
+  expect(listarEquivalencias(db, sur).map((e) => [e.codigo, e.descripcion, e.articulo, e.veces])).toEqual([
+    [null, 'yerba bulto', 'Yerba 1 kg', 1],
+    ['A1', 'cafe', 'Café molido', 2],
+  ]);
+
+  const casos: [Partial<RenglonAResolver>, unknown[]][] = [
+    [{ codigoBarras: '7790001', codigoProveedor: 'A1', descripcion: 'y x 6' }, ['Yerba 1 kg', 'barras', 6]],
+    [{ codigoBarras: '7790001', descripcion: 'Yerba bulto' }, ['Yerba 1 kg', 'barras', 5]],
+    [{ codigoProveedor: 'A1', descripcion: 'Yerba 1 kg' }, ['Café molido', 'codigo_proveedor', 10]],
+    [{ codigoProveedor: 'CAF', descripcion: 'yerba bulto' }, ['Yerba 1 kg', 'equivalencia', 5]],
+    [{ codigoProveedor: 'CAF' }, ['Café molido', 'barras', 1]],
+    [{ descripcion: 'CABLE X 100 MTS' }, ['Cable x 100 mts', 'nombre_exacto', 100]],
+    [{ descripcion: 'CAFE MOL. TORRADO' }, ['Café molido 0.67']],
+    [{ descripcion: 'cafe en granos tostados' }, []],
+  ];
+  expect(casos.map(([renglon]) => resolver(renglon))).toEqual(casos.map(([, esperado]) => esperado));
+  expect(resolver({ codigoProveedor: 'A1' }, obtenerOCrearProveedor(db, 'Norte', AUTOR))).toEqual([]);
+});
+
+test('size and colour choose a variant only when nothing else could be meant', () => {
+  const { db, resolver } = comercio();
+  const variantes = ['S', 'M', 'L'].flatMap((talle) =>
+    ['Azul marino', 'Rojo'].map((color) => ({ talle, color })),
+  );
+  producto(db, 'Remera lisa', { variantes });
+  producto(db, 'Remera rayada', { variantes: [{ talle: 'M', color: 'Rojo' }] });
+  const de = (base: string, talle: string, color: string) => resolver(describir(base, talle, color, null));
+
+  expect(de('REMERA LISA ALG', 'm', 'AZUL')).toEqual(['Remera lisa · M · Azul marino', 'talle_color', 1]);
+  expect(de('REMERA', 'M', 'ROJO')?.slice(0, 2)).toEqual([
+    'Remera lisa · M · Rojo 0.5',
+    'Remera rayada · M · Rojo 0.5',
+  ]);
+  expect(de('REMERA LISA', 'M', '')).toEqual([
+    'Remera lisa · M · Azul marino 1',
+    'Remera lisa · M · Rojo 1',
+    'Remera rayada · M · Rojo 0.5',
+    'Remera lisa · L · Azul marino 1',
+  ]);
+});
+
+test('filed by their words, names are exactly as alike as compared one by one', () => {
+  const partes = ['choc', 'chocolate', 'cho', 'ch', 'leche leche', '1 kg', '1000 g', '100g', 'de', ''];
+  const nombres = partes.flatMap((a) => partes.map((b) => `${a} ${b}`));
+  const fichados = new Parecidos<string>();
+  for (const nombre of nombres) fichados.agregar(nombre, nombre);
+  for (const buscado of nombres) {
+    const hallados = fichados.buscar(buscado, 0.01).map((h) => [h.cosa, h.parecido] as const);
+    const unoPorUno = nombres.map((n) => [n, parecido(buscado, n)] as const).filter(([, p]) => p > 0);
+    expect(new Map(hallados)).toEqual(new Map(unoPorUno));
+  }
+});

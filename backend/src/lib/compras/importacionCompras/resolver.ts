@@ -1,0 +1,192 @@
+import { medidaQueTrae } from '#shared/compras.ts';
+import { normalizarBusqueda, redondear } from '#shared/formato.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { filas, sql } from '../../../db/sql.ts';
+import { PARECIDO_MINIMO, palabras } from '../../catalogo/parecido.ts';
+import type { Trabajo } from '../../nucleo/trabajo.ts';
+import { type Articulo, type Catalogo, type DelCatalogo, leerCatalogo } from './catalogo.ts';
+import { claveDescripcion } from './equivalencias.ts';
+
+/** Which article of the shop each row of a supplier is, and how many of it the supplier's unit brings. */
+
+export interface RenglonAResolver {
+  codigoBarras: string | null;
+  codigoProveedor: string | null;
+  /** With size and colour at its end. */
+  descripcion: string;
+  talle?: string;
+  color?: string;
+  /** The description without them, when there are any. */
+  base?: string;
+}
+
+export type Como =
+  'barras' | 'codigo_proveedor' | 'equivalencia' | 'nombre_exacto' | 'talle_color' | 'a_mano';
+
+export type Sugerencia = Articulo & { parecido: number };
+
+export interface Resolucion {
+  articulo: (Articulo & { como: Como }) | null;
+  multiplicador: number;
+  /** Guesses for a row without an article, the best first. */
+  sugerencias: Sugerencia[];
+}
+
+export function* resolverRenglones<Renglon extends RenglonAResolver>(
+  db: Base,
+  proveedorId: number,
+  renglones: readonly Renglon[],
+  { sugerir = true } = {},
+): Trabajo<(Renglon & Resolucion)[]> {
+  const catalogo = yield* leerCatalogo(db);
+  const equivalenciaDe = leerAprendido(db, proveedorId);
+  const resueltos: (Renglon & Resolucion)[] = [];
+  for (const renglon of renglones) {
+    const equivalencia = equivalenciaDe(renglon);
+    const seguro = reconocer(catalogo, renglon, equivalencia);
+    const { articulo, sugerencias } = seguro
+      ? { articulo: seguro, sugerencias: [] }
+      : yield* comparar(catalogo, renglon, sugerir);
+    const multiplicador = cuantosTrae(renglon.descripcion, articulo, equivalencia);
+    resueltos.push({ ...renglon, articulo, multiplicador, sugerencias });
+    yield;
+  }
+  return resueltos;
+}
+
+/** As `palabras` spells them. */
+const MEDIDAS = new Set(['g', 'kg', 'ml', 'l', 'cm', 'mm', 'm', 'w', 'v']);
+
+/** "Caja x 12" brings 12. "X 1,5 L" and "X 5 KILOS" tell how big one is, not how many come. */
+export function multiplicadorSugerido(descripcion: string): number {
+  const candidatos = normalizarBusqueda(descripcion).matchAll(
+    /\bx\s*(\d{1,3})\b(?![.,]\d)(?=\s*([a-z]\w*)?)/g,
+  );
+  for (const [, digitos, sigue = ''] of candidatos) {
+    if (MEDIDAS.has(palabras(sigue)[0] ?? '')) continue;
+    const cuantos = Number(digitos);
+    return cuantos >= 2 && cuantos <= 200 ? cuantos : 1;
+  }
+  return 1;
+}
+
+// --- What is certain -----------------------------------------------------------------------------
+
+interface Aprendida {
+  codigo: string | null;
+  descripcion: string;
+  varianteId: number;
+  multiplicador: number;
+}
+
+function leerAprendido(db: Base, proveedorId: number): (renglon: RenglonAResolver) => Aprendida | undefined {
+  const porCodigo = new Map<string | null, Aprendida>();
+  const porDescripcion = new Map<string, Aprendida>();
+  const todas = filas<Aprendida>(
+    db,
+    sql`SELECT codigo, descripcion, variante_id AS varianteId, multiplicador
+        FROM proveedor_equivalencias WHERE proveedor_id = ${proveedorId}`,
+  );
+  for (const una of todas) {
+    if (una.codigo === null) porDescripcion.set(una.descripcion, una);
+    else porCodigo.set(una.codigo, una);
+  }
+  return ({ codigoProveedor, descripcion }) =>
+    porCodigo.get(codigoProveedor) ?? porDescripcion.get(claveDescripcion(descripcion));
+}
+
+function reconocer(
+  { porCodigo, porVariante, porNombre }: Catalogo,
+  { codigoBarras, codigoProveedor, descripcion }: RenglonAResolver,
+  equivalencia: Aprendida | undefined,
+): Resolucion['articulo'] | undefined {
+  const por = (como: Como, articulo: Articulo | undefined) => articulo && { ...articulo, como };
+  const aprendido = equivalencia && porVariante.get(equivalencia.varianteId)?.articulo;
+  return (
+    por('barras', porCodigo.get(codigoBarras)) ??
+    por(equivalencia?.codigo ? 'codigo_proveedor' : 'equivalencia', aprendido) ??
+    por('barras', porCodigo.get(codigoProveedor)) ??
+    por('nombre_exacto', porNombre.get(normalizarBusqueda(descripcion)))
+  );
+}
+
+function cuantosTrae(
+  descripcion: string,
+  articulo: Resolucion['articulo'],
+  equivalencia: Aprendida | undefined,
+): number {
+  const confirmada = equivalencia !== undefined && equivalencia.varianteId === articulo?.varianteId;
+  const cuantos = confirmada ? equivalencia.multiplicador : multiplicadorSugerido(descripcion);
+  if (!articulo || cuantos !== 1 || (confirmada && articulo.como !== 'barras')) return cuantos;
+  return medidaQueTrae(descripcion, articulo.unidad);
+}
+
+// --- What looks alike ----------------------------------------------------------------------------
+
+const SUGERENCIAS = 4;
+
+interface Candidato {
+  cosa: DelCatalogo;
+  parecido: number;
+}
+
+function* comparar(
+  catalogo: Catalogo,
+  { descripcion, base = descripcion, talle, color }: RenglonAResolver,
+  sugerir: boolean,
+): Trabajo<Omit<Resolucion, 'multiplicador'>> {
+  if (!sugerir && !(talle && color)) return { articulo: null, sugerencias: [] };
+  if (!talle && !color) {
+    // Here the least likeness is held against the figure as it is shown, in hundredths.
+    const candidatos = (yield* catalogo.parecidos('nombre')).buscar(descripcion, PARECIDO_MINIMO - 0.005);
+    return { articulo: null, sugerencias: mejores(candidatos, ({ parecido }) => redondear(parecido, 2)) };
+  }
+
+  const candidatos = (yield* catalogo.parecidos('producto')).buscar(base, PARECIDO_MINIMO);
+  const deTalle = ({ cosa }: Candidato) => coincidencia(talle, cosa.talle, igualTalle);
+  const deColor = ({ cosa }: Candidato) => coincidencia(color, cosa.color, igualColor);
+  const [elegido, otro] = losDelMejorNombre(candidatos).filter((c) => deTalle(c) + deColor(c) === 2);
+  if (elegido && !otro)
+    return { articulo: { ...elegido.cosa.articulo, como: 'talle_color' }, sugerencias: [] };
+  const puntaje = (c: Candidato) => c.parecido + 0.4 * deTalle(c) + 0.25 * deColor(c);
+  return { articulo: null, sugerencias: sugerir ? mejores(candidatos, puntaje) : [] };
+}
+
+/** The variants of the product that the row surely means; none when another name comes close. */
+function losDelMejorNombre(candidatos: readonly Candidato[]): Candidato[] {
+  const mayor = (cuales: readonly Candidato[]) => cuales.reduce((tope, c) => Math.max(tope, c.parecido), 0);
+  const mejor = mayor(candidatos);
+  const primeros = candidatos.filter((c) => c.parecido === mejor);
+  const segundo = mayor(candidatos.filter((c) => c.cosa.producto !== primeros[0]?.cosa.producto));
+  return mejor >= 0.5 && redondear(mejor - segundo, 6) >= 0.15 ? primeros : [];
+}
+
+const porAlfabeto = new Intl.Collator('es').compare;
+
+/** Thousands may look alike, so only the few that are winning are kept in order. */
+function mejores(candidatos: readonly Candidato[], puntuar: (candidato: Candidato) => number): Sugerencia[] {
+  const podio: (Candidato & { puntaje: number })[] = [];
+  for (const candidato of candidatos) {
+    const puntaje = puntuar(candidato);
+    const { nombre } = candidato.cosa.articulo;
+    const detrasDe = podio.findLastIndex(
+      (otro) => (otro.puntaje - puntaje || porAlfabeto(nombre, otro.cosa.articulo.nombre)) >= 0,
+    );
+    if (detrasDe === SUGERENCIAS - 1) continue;
+    podio.splice(detrasDe + 1, 0, { ...candidato, puntaje });
+    podio.splice(SUGERENCIAS);
+  }
+  return podio.map(({ cosa, parecido }) => ({ ...cosa.articulo, parecido: redondear(parecido, 2) }));
+}
+
+/** 1 when both say the same, -1 when they say otherwise, 0 when one says nothing. */
+function coincidencia(uno: string | undefined, otro: string | null, iguales: typeof igualTalle): number {
+  if (!uno || !otro) return 0;
+  return iguales(normalizarBusqueda(uno).trim(), normalizarBusqueda(otro).trim()) ? 1 : -1;
+}
+
+const igualTalle = (a: string, b: string) => a.replace(/\s/g, '') === b.replace(/\s/g, '');
+
+/** "Azul" is "azul marino" too. */
+const igualColor = (a: string, b: string) =>
+  a === b || (Math.min(a.length, b.length) >= 3 && (a.startsWith(b) || b.startsWith(a)));

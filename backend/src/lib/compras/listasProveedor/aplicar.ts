@@ -1,0 +1,229 @@
+import { precioSugeridoPorCosto } from '#shared/compras.ts';
+import { cuantos, segunCuantos } from '#shared/formato.ts';
+import type { Redondeo } from '#shared/redondeos.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { conjunto, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { MAXIMO_CENTAVOS } from '../../catalogo/productos/datos.ts';
+import { precioActualizado } from '../../catalogo/productos/historia.ts';
+import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
+import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
+import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { campos, numeroDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { deCorrido, recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
+import { proveedorValido } from '../importacionCompras/analisis.ts';
+import { COSTO_UNITARIO, listaImportada, listaVigente } from './tablas.ts';
+
+/** How a list would move the shop's costs and prices, and taking those that somebody chose. */
+
+export interface CambioDeCosto {
+  productoId: number;
+  nombre: string;
+  costoActualCentavos: number;
+  costoNuevoCentavos: number;
+  precioActualCentavos: number;
+  /** The supplier's price for the public, or else the one that keeps the margin. */
+  precioSugeridoCentavos: number;
+  precioListaCentavos: number | null;
+  /** It is bought from this supplier, or from nobody in particular. */
+  esSuProveedor: boolean;
+  /** More than double or less than half: a box taken for a unit, most likely. */
+  dudoso: boolean;
+}
+
+export function* cambiosDeCosto(db: Base, proveedorId: number): Trabajo<CambioDeCosto[]> {
+  const { cambian } = yield* cotizar(db, listaVigente(db, proveedorId) ?? 0);
+  const redondeo = redondeoDelComercio(db);
+  const cambios = cambian.map((p) => ({
+    orden: p.nombre.toLowerCase(),
+    cambio: aCambio(p, proveedorId, redondeo),
+  }));
+  yield;
+  return cambios
+    .sort((a, b) => (a.orden < b.orden ? -1 : Number(a.orden > b.orden)))
+    .map(({ cambio }) => cambio);
+}
+
+export function* cuantosCambios(db: Base, listaId: number): Trabajo<{ unidos: number; aRevisar: number }> {
+  const { unidos, cambian } = yield* cotizar(db, listaId);
+  return { unidos, aRevisar: cambian.length };
+}
+
+/** `elegidos` is [{productoId, costo (true takes the list's), precioCentavos}]. Gives how many of each changed. */
+export function aplicarLista(
+  db: Base,
+  proveedorId: number,
+  elegidos: unknown,
+  autorId: number,
+): { costos: number; precios: number } {
+  return transaccion(db, () => {
+    const { nombre } = proveedorValido(db, proveedorId);
+    const listaId = listaImportada(db, proveedorId);
+    const nuevos = leerElegidos(elegidos, deCorrido(cotizar(db, listaId)).cambian);
+    if (nuevos.length === 0) throw new ErrorUsuario('No elegiste nada para actualizar.');
+
+    const ids = nuevos.map(({ producto }) => producto.productoId);
+    const antes = leerPrecios(db, ids);
+    const ahora = new Date().toISOString();
+    for (const { producto, costo, precio } of nuevos) {
+      ejecutar(
+        db,
+        sql`UPDATE productos
+            SET costo_centavos = ${costo}, precio_centavos = ${precio}, actualizado = ${ahora},
+                precio_actualizado = IIF(precio_centavos = ${precio}, precio_actualizado, ${ahora})
+            WHERE id = ${producto.productoId}`,
+      );
+    }
+    ejecutar(db, sql`UPDATE proveedor_listas SET aplicada = ${ahora} WHERE id = ${listaId}`);
+    actualizarCostoKits(db);
+
+    const costos = nuevos.filter(({ producto, costo }) => costo !== producto.costo).length;
+    const precios = nuevos.filter(({ producto, precio }) => precio !== producto.precio).length;
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'lista_aplicada',
+      entidadId: listaId,
+      descripcion: `Aplicó la lista de ${nombre}: ${cuantos(costos, 'costo')} y ${precios} ${segunCuantos(precios, 'precio')} de venta`,
+      antes: { precios: enPares(antes), fechas: Object.fromEntries(antes.map((p) => [p.id, p.fecha])) },
+      despues: { precios: enPares(leerPrecios(db, ids)) },
+    });
+    return { costos, precios };
+  });
+}
+
+export const deshacerListaAplicada: Deshacedor = (db, { antes, despues, entidadId }) => {
+  const anteriores = campos(campos(antes).precios);
+  const fechas = campos(campos(antes).fechas);
+  const dejados = campos(campos(despues).precios);
+  const ids = Object.keys(anteriores).map(Number);
+  // The cost of a kit follows its components, so it says nothing.
+  const intactos = leerPrecios(db, ids).filter(({ id, costo, precio, esKit }) => {
+    const dejado = dePar(dejados[id]);
+    return precio === dejado.precio && (esKit || costo === dejado.costo);
+  });
+  const ahora = new Date().toISOString();
+  for (const { id, fecha } of intactos) {
+    const { costo, precio } = dePar(anteriores[id]);
+    const comoEstaba = { precio_centavos: precio, precio_actualizado: id in fechas ? fechas[id] : fecha };
+    ejecutar(
+      db,
+      sql`UPDATE productos
+          SET costo_centavos = ${costo}, precio_centavos = ${precio}, actualizado = ${ahora},
+              precio_actualizado = ${precioActualizado(comoEstaba)}
+          WHERE id = ${id}`,
+    );
+  }
+  actualizarCostoKits(db);
+  ejecutar(db, sql`UPDATE proveedor_listas SET aplicada = NULL WHERE id = ${entidadId}`);
+  const cambiados = ids.length - intactos.length;
+  return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
+};
+
+// --- What the list says of each product ----------------------------------------------------------
+
+interface Cotizado {
+  productoId: number;
+  nombre: string;
+  proveedorId: number | null;
+  costo: number;
+  precio: number;
+  /** For one of the shop's units, the lowest among its rows; 0 when none has it. */
+  costoLista: number;
+  precioLista: number;
+}
+
+function* cotizar(db: Base, listaId: number): Trabajo<{ unidos: number; cambian: Cotizado[] }> {
+  const productos = new Map<number, Cotizado>();
+  let unidos = 0;
+  yield* recorrer(
+    (ultimo, cuantas) =>
+      // A kit costs what its parts cost, whatever a list asks for the whole.
+      filas<Cotizado & { id: number; activo: 0 | 1 }>(
+        db,
+        sql`SELECT i.id, p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.activo,
+                   p.costo_centavos AS costo, p.precio_centavos AS precio,
+                   IIF(p.es_kit, 0, ${COSTO_UNITARIO}) AS costoLista,
+                   ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador) AS precioLista
+            FROM proveedor_lista_items i
+            CROSS JOIN variantes v ON v.id = i.variante_id CROSS JOIN productos p ON p.id = v.producto_id
+            WHERE i.lista_id = ${listaId} AND i.id > ${ultimo} ORDER BY i.id LIMIT ${cuantas}`,
+      ),
+    (renglon) => {
+      unidos++;
+      if (!renglon.activo) return;
+      const otro = productos.get(renglon.productoId);
+      renglon.costoLista = menorPrecio(renglon.costoLista, otro?.costoLista);
+      renglon.precioLista = menorPrecio(renglon.precioLista, otro?.precioLista);
+      productos.set(renglon.productoId, renglon);
+    },
+  );
+  const cambian = [...productos.values()].filter(
+    (p) => (p.costoLista || p.costo) !== p.costo || (p.precioLista || p.precio) !== p.precio,
+  );
+  return { unidos, cambian };
+}
+
+function menorPrecio(nuevo: number, anterior = 0): number {
+  if (!(nuevo > 0 && nuevo <= MAXIMO_CENTAVOS)) return anterior;
+  return Math.min(nuevo, anterior || nuevo);
+}
+
+function aCambio(producto: Cotizado, proveedorId: number, redondeo: Redondeo): CambioDeCosto {
+  const { productoId, nombre, costo, precio, precioLista } = producto;
+  const nuevo = producto.costoLista || costo;
+  return {
+    productoId,
+    nombre,
+    costoActualCentavos: costo,
+    costoNuevoCentavos: nuevo,
+    precioActualCentavos: precio,
+    precioSugeridoCentavos: precioLista || precioSugeridoPorCosto(costo, precio, nuevo, redondeo),
+    precioListaCentavos: precioLista || null,
+    esSuProveedor: (producto.proveedorId ?? proveedorId) === proveedorId,
+    dudoso: costo > 0 && (nuevo > costo * 2 || nuevo < costo / 2),
+  };
+}
+
+/** Those that change something; of a product named twice, the last entry. */
+function leerElegidos(elegidos: unknown, cambian: readonly Cotizado[]) {
+  const entradas = Array.isArray(elegidos) ? elegidos.map(campos) : [];
+  const porProducto = new Map(entradas.map((entrada) => [Math.round(numeroDe(entrada.productoId)), entrada]));
+  return cambian.flatMap((producto) => {
+    const entrada = porProducto.get(producto.productoId);
+    if (!entrada) return [];
+    const costo = (entrada.costo === true && producto.costoLista) || producto.costo;
+    const precio = Math.round(numeroDe(entrada.precioCentavos ?? producto.precio));
+    if (!(precio > 0 && precio <= MAXIMO_CENTAVOS)) {
+      throw new ErrorUsuario(`Revisá el precio de ${producto.nombre}.`);
+    }
+    return costo === producto.costo && precio === producto.precio ? [] : [{ producto, costo, precio }];
+  });
+}
+
+// --- As the log keeps them -----------------------------------------------------------------------
+
+interface Precios {
+  id: number;
+  costo: number;
+  precio: number;
+  /** Since when the price holds. */
+  fecha: string | null;
+  esKit: 0 | 1;
+}
+
+function leerPrecios(db: Base, ids: readonly number[]): Precios[] {
+  return filas<Precios>(
+    db,
+    sql`SELECT id, costo_centavos AS costo, precio_centavos AS precio, precio_actualizado AS fecha, es_kit AS esKit
+        FROM productos WHERE id IN ${conjunto(ids)}`,
+  );
+}
+
+const enPares = (productos: readonly Precios[]) =>
+  Object.fromEntries(productos.map((p) => [p.id, [p.costo, p.precio]]));
+
+function dePar(par: unknown): { costo: number; precio: number } {
+  const [costo, precio] = Array.isArray(par) ? par : [];
+  return { costo: numeroDe(costo), precio: numeroDe(precio) };
+}

@@ -1,0 +1,272 @@
+import { medidaQueTrae, sinEnvase, unidadSugerida } from '#shared/compras.ts';
+import { cuantos, enMayuscula, LOCALE, normalizarBusqueda, texto } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { MAXIMO_A_CREAR } from '#shared/listas.ts';
+import { limpiarColor, limpiarTalle, type Unidad } from '#shared/productos.ts';
+import { type Redondeo, redondearPrecio } from '#shared/redondeos.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { columna, conjunto, dato, filas, sql, transaccion } from '../../../db/sql.ts';
+import type { DatosProducto } from '../../catalogo/productos/datos.ts';
+import { crearProducto, retirarProducto } from '../../catalogo/productos/guardar.ts';
+import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
+import { claveVariante } from '../../catalogo/variantes.ts';
+import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { type Campos, campos, estaVacio, idsDe, numeroDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { funcionesActivas } from '../../nucleo/funciones.ts';
+import { deCorrido, type Trabajo } from '../../nucleo/trabajo.ts';
+import { proveedorValido } from '../importacionCompras/analisis.ts';
+import { type FilaVariante, recorrerVariantes } from '../importacionCompras/catalogo.ts';
+import { multiplicadorSugerido } from '../importacionCompras/resolver.ts';
+import { ITEMS, type Item, itemDe, separar, unir } from './renglones.ts';
+import { listaImportada } from './tablas.ts';
+
+/** The rows of a list that the shop doesn't sell yet, turned into its products. */
+
+/** One product to be, from one row or from those of its sizes and colours. */
+export interface GrupoACrear {
+  itemIds: number[];
+  nombre: string;
+  unidad: Unidad;
+  multiplicador: number;
+  costoCentavos: number;
+  precioCentavos: number;
+  codigoBarras: string | null;
+  variantes: VarianteACrear[];
+  /** The name of a product that some of its rows are already. */
+  existente: string | null;
+}
+
+interface VarianteACrear {
+  talle: string | null;
+  color: string | null;
+  itemId: number;
+  codigoBarras: string | null;
+  existenteId: number | null;
+}
+
+export interface Creacion {
+  creados: number;
+  /** Groups that existed already, and were only tied. */
+  unidos: number;
+  renglones: number;
+  saltados: { descripcion: string; motivo: string }[];
+}
+
+/** `datos` is {margen, todos} or {margen, itemIds}. It writes nothing. */
+export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos): Trabajo<GrupoACrear[]> {
+  proveedorValido(db, proveedorId);
+  const listaId = listaImportada(db, proveedorId);
+  const reglas = {
+    margen: leerMargen(datos.margen),
+    redondeo: redondeoDelComercio(db),
+    funciones: funcionesActivas(db),
+  };
+  const items = elegirItems(db, listaId, datos);
+  const existentes = yield* variantesPorNombre(db);
+
+  const grupos = new Map<string | number, GrupoACrear>();
+  for (const item of items) {
+    const { talle, color, ...producto } = interpretar(item, reglas);
+    const nombre = normalizarBusqueda(producto.nombre);
+    const clave = talle || color ? `${nombre}|${producto.costoCentavos}` : item.id;
+    const { id: itemId, codigoBarras } = item;
+    const grupo = grupos.get(clave) ?? {
+      ...producto,
+      codigoBarras,
+      itemIds: [],
+      variantes: [],
+      existente: null,
+    };
+    const existente = laMisma(existentes.get(nombre) ?? [], talle, color);
+    grupo.itemIds.push(itemId);
+    grupo.variantes.push({ talle, color, itemId, codigoBarras, existenteId: existente?.id ?? null });
+    if (existente) grupo.existente = existente.producto;
+    grupos.set(clave, grupo);
+    yield;
+  }
+  return [...grupos.values()];
+}
+
+/** `datos` as for the preview, and `categoriaId`. A group that the catalogue refuses skips itself only. */
+export function crearDesdeLista(db: Base, proveedorId: number, datos: Campos, autorId: number): Creacion {
+  const grupos = deCorrido(prepararCreacion(db, proveedorId, datos));
+  const comunes = { proveedorId, categoriaId: leerCategoria(db, datos.categoriaId) };
+  const funciones = funcionesActivas(db);
+  return transaccion(db, () => {
+    const productos: number[] = [];
+    const items: number[] = [];
+    const deExistentes: number[] = [];
+    const saltados: Creacion['saltados'] = [];
+    for (const grupo of grupos) {
+      try {
+        const creado = transaccion(db, () => crearGrupo(db, grupo, comunes, autorId, funciones));
+        items.push(...grupo.itemIds);
+        if (creado === undefined) deExistentes.push(...grupo.itemIds);
+        else productos.push(creado);
+      } catch (error) {
+        if (!(error instanceof ErrorUsuario)) throw error;
+        saltados.push({ descripcion: grupo.nombre, motivo: error.message });
+      }
+    }
+    if (items.length === 0) throw new ErrorUsuario('No se pudo crear ninguno.', saltados[0]?.motivo);
+
+    const unidos = grupos.length - saltados.length - productos.length;
+    const { nombre } = proveedorValido(db, proveedorId);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'carga_masiva',
+      entidadId: listaImportada(db, proveedorId),
+      descripcion: `Creó ${cuantos(productos.length, 'artículo')} desde la lista de ${nombre}${unidos > 0 ? ` y unió ${unidos} que ya existían` : ''}`,
+      despues: { productos, items, deExistentes },
+    });
+    return { creados: productos.length, unidos, renglones: items.length, saltados };
+  });
+}
+
+export const deshacerCargaMasiva: Deshacedor = (db, { despues }) => {
+  const { productos, items, deExistentes } = campos(despues);
+  const creados = idsDe(productos);
+  const sinUso = columna<number>(
+    db,
+    sql`SELECT p.id FROM productos p
+        WHERE p.id IN ${conjunto(creados)}
+          AND NOT EXISTS (SELECT 1 FROM venta_items WHERE producto_id = p.id)
+          AND NOT EXISTS (SELECT 1 FROM variantes v JOIN movimientos_stock m ON m.variante_id = v.id
+                          WHERE v.producto_id = p.id AND m.tipo <> 'inicial')`,
+  );
+  const aSeparar = filas<Item>(
+    db,
+    sql`${ITEMS} WHERE i.id IN ${conjunto(idsDe(deExistentes))}
+          OR (i.id IN ${conjunto(idsDe(items))}
+              AND i.variante_id IN (SELECT id FROM variantes WHERE producto_id IN ${conjunto(sinUso)}))`,
+  );
+  for (const item of aSeparar) separar(db, item);
+  for (const id of sinUso) retirarProducto(db, id);
+  const usados = creados.length - sinUso.length;
+  if (usados === 0) return undefined;
+  return `${usados} ${usados === 1 ? 'quedó porque ya se usó' : 'quedaron porque ya se usaron'}`;
+};
+
+// --- The preview ---------------------------------------------------------------------------------
+
+type Funciones = ReadonlySet<Funcion>;
+
+function leerMargen(valor: unknown): number {
+  const margen = Number(texto(valor).replace(',', '.'));
+  if (margen >= 0 && margen <= 1000) return margen;
+  throw new ErrorUsuario('Escribí el porcentaje de ganancia, por ejemplo 40.');
+}
+
+function elegirItems(db: Base, listaId: number, { todos, itemIds }: Campos): Item[] {
+  const cuales = todos === true ? sql`1` : sql`i.id IN ${conjunto(idsDe(itemIds))}`;
+  const items = filas<Item>(
+    db,
+    sql`${ITEMS} WHERE i.lista_id = ${listaId} AND +i.variante_id IS NULL AND ${cuales}
+        ORDER BY i.id LIMIT ${MAXIMO_A_CREAR + 1}`,
+  );
+  if (items.length === 0) {
+    throw new ErrorUsuario(
+      'Elegí los renglones que querés crear.',
+      'Sólo se crean los que todavía no están unidos a un artículo.',
+    );
+  }
+  if (items.length > MAXIMO_A_CREAR)
+    throw new ErrorUsuario('Son demasiados de una vez.', 'Creá hasta 2.000 por vez.');
+  return items;
+}
+
+function* variantesPorNombre(db: Base): Trabajo<Map<string, FilaVariante[]>> {
+  const porNombre = new Map<string, FilaVariante[]>();
+  yield* recorrerVariantes(db, (variante) => {
+    const nombre = normalizarBusqueda(variante.producto);
+    porNombre.set(nombre, [...(porNombre.get(nombre) ?? []), variante]);
+  });
+  return porNombre;
+}
+
+/** "CAJA X 12 ALFAJOR TRIPLE" at $ 120 is "Alfajor triple" at $ 10. */
+function interpretar(
+  { descripcion, costoCentavos: costoDelBulto }: Item,
+  { margen, redondeo, funciones }: { margen: number; redondeo: Redondeo; funciones: Funciones },
+) {
+  const [base = '', talle, ...colores] = funciones.has('variantes')
+    ? descripcion.split(' · ')
+    : [descripcion];
+  const porBulto = multiplicadorSugerido(base);
+  const conMedidas = funciones.has('unidades_fraccionadas') || funciones.has('balanza');
+  const unidad: Unidad = conMedidas ? unidadSugerida(base, porBulto) : 'u';
+  const multiplicador = unidad === 'u' ? porBulto : medidaQueTrae(base, unidad);
+  const costoCentavos = Math.max(1, Math.round(costoDelBulto / multiplicador));
+  return {
+    nombre: enMayuscula(sinEnvase(base).toLocaleLowerCase(LOCALE)).slice(0, 120),
+    talle: talle || null,
+    color: colores.join(' ') || null,
+    unidad,
+    multiplicador,
+    costoCentavos,
+    precioCentavos: redondearPrecio(Math.round(costoCentavos * (1 + margen / 100)), redondeo),
+  };
+}
+
+/** Among the variants of the products of that name. */
+function laMisma(variantes: readonly FilaVariante[], talle: string | null, color: string | null) {
+  const igual = (a: string | null, b: string | null) => normalizarBusqueda(a) === normalizarBusqueda(b);
+  const exacta = variantes.find((v) => igual(v.talle, talle) && igual(v.color, color));
+  return exacta ?? (!talle && !color && variantes.length === 1 ? variantes[0] : undefined);
+}
+
+// --- The creation --------------------------------------------------------------------------------
+
+function leerCategoria(db: Base, valor: unknown): number | null {
+  if (estaVacio(valor)) return null;
+  const id = dato<number>(
+    db,
+    sql`SELECT id FROM categorias WHERE id = ${Math.round(numeroDe(valor))} AND activo = 1`,
+  );
+  if (id === undefined) throw new ErrorUsuario('Elegí la categoría.');
+  return id;
+}
+
+/** Gives the new product, or nothing when all its rows existed. */
+function crearGrupo(
+  db: Base,
+  grupo: GrupoACrear,
+  comunes: DatosProducto,
+  autorId: number,
+  funciones: Funciones,
+): number | undefined {
+  const producto = grupo.variantes.every((v) => v.existenteId !== null)
+    ? undefined
+    : crearProducto(db, { ...comunes, ...comoProducto(grupo) }, autorId, funciones, false);
+  for (const { itemId, talle, color, existenteId } of grupo.variantes) {
+    const clave = claveVariante(limpiarTalle(talle), limpiarColor(color));
+    const varianteId =
+      producto?.variantes.find((v) => claveVariante(v.talle, v.color) === clave)?.id ?? existenteId;
+    if (varianteId === null) throw new Error(`El renglón ${itemId} se quedó sin variante`);
+    unir(db, itemDe(db, itemId), varianteId, grupo.multiplicador);
+  }
+  return producto?.id;
+}
+
+function comoProducto({
+  nombre,
+  unidad,
+  costoCentavos,
+  precioCentavos,
+  variantes,
+}: GrupoACrear): DatosProducto {
+  return {
+    nombre,
+    unidad,
+    costoCentavos,
+    precioCentavos,
+    ...(variantes.some((v) => v.talle || v.color)
+      ? { variantes: variantes.map((v) => ({ talle: v.talle, color: v.color, codigos: codigosDe(v) })) }
+      : { codigos: variantes.flatMap(codigosDe) }),
+  };
+}
+
+const codigosDe = ({ codigoBarras: codigo }: VarianteACrear) =>
+  /^\d{8,14}$/.test(codigo ?? '') ? [{ codigo, tipo: 'barras' }] : [];

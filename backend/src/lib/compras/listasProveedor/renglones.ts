@@ -1,0 +1,161 @@
+import { esClaveDe } from '#shared/tablas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
+import { varianteALaVenta } from '../../catalogo/variantes.ts';
+import { registrar } from '../../nucleo/auditoria.ts';
+import { type Campos, numeroDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import type { Trabajo } from '../../nucleo/trabajo.ts';
+import type { Articulo } from '../importacionCompras/catalogo.ts';
+import {
+  guardarEquivalencias,
+  leerMultiplicador,
+  NOMBRE_VARIANTE,
+  olvidarEquivalencia,
+} from '../importacionCompras/equivalencias.ts';
+import { type Como, resolverRenglones } from '../importacionCompras/resolver.ts';
+import { conLasPalabras, listaVigente } from './tablas.ts';
+
+/** The rows of a list, and the article that each one is. */
+
+export interface RenglonLista {
+  id: number;
+  fila: number;
+  codigoProveedor: string | null;
+  codigoBarras: string | null;
+  descripcion: string;
+  /** Of one of the supplier's units. */
+  costoCentavos: number;
+  costoAnteriorCentavos: number | null;
+  varianteId: number | null;
+  productoId: number | null;
+  articulo: string | null;
+  multiplicador: number;
+  como: Como | null;
+}
+
+export interface PaginaDeLista {
+  renglones: RenglonLista[];
+  total: number;
+  pagina: number;
+  porPagina: number;
+}
+
+const POR_PAGINA = 50;
+
+const FILTROS = {
+  todos: sql`1`,
+  sin_unir: sql`i.variante_id IS NULL`,
+  unidos: sql`i.variante_id IS NOT NULL`,
+  cambiaron: sql`i.costo_anterior_centavos <> i.costo_centavos`,
+};
+
+export type FiltroLista = keyof typeof FILTROS;
+
+const RENGLONES = sql`
+  SELECT i.id, i.fila, i.codigo_proveedor AS codigoProveedor, i.codigo_barras AS codigoBarras, i.descripcion,
+         i.costo_centavos AS costoCentavos, i.costo_anterior_centavos AS costoAnteriorCentavos,
+         v.id AS varianteId, p.id AS productoId, ${NOMBRE_VARIANTE} AS articulo, i.multiplicador, i.como
+  FROM proveedor_lista_items i
+  LEFT JOIN variantes v ON v.id = i.variante_id LEFT JOIN productos p ON p.id = v.producto_id`;
+
+/** `consulta` is {pagina, filtro, buscar}. Rows were stored in the order of their sheet. */
+export function renglonesLista(db: Base, proveedorId: number, consulta: Campos): PaginaDeLista {
+  const pedida = Math.round(numeroDe(consulta.pagina));
+  const pagina = pedida >= 1 ? Math.min(pedida, 1e9) : 1;
+  const cuales = sql`
+    i.lista_id = ${listaVigente(db, proveedorId) ?? 0} AND ${conLasPalabras(consulta.buscar)}
+    AND (${FILTROS[esClaveDe(FILTROS, consulta.filtro) ? consulta.filtro : 'todos']}) IS TRUE`;
+  return {
+    renglones: filas<RenglonLista>(
+      db,
+      sql`${RENGLONES} WHERE i.id IN (
+            SELECT i.id FROM proveedor_lista_items i WHERE ${cuales}
+            ORDER BY i.id LIMIT ${POR_PAGINA} OFFSET ${(pagina - 1) * POR_PAGINA})
+          ORDER BY i.id`,
+    ),
+    total: dato<number>(db, sql`SELECT COUNT(*) FROM proveedor_lista_items i WHERE ${cuales}`) ?? 0,
+    pagina,
+    porPagina: POR_PAGINA,
+  };
+}
+
+/** An article that is certain by now, with its `como`, or else guesses, each with its `parecido`. */
+export type ArticuloPosible = Articulo & { como?: Como; parecido?: number };
+
+export function* sugerenciasRenglon(db: Base, id: number): Trabajo<ArticuloPosible[]> {
+  const item = itemDe(db, id);
+  const resueltos = yield* resolverRenglones(db, item.proveedorId, [item]);
+  return resueltos.flatMap<ArticuloPosible>(({ articulo, sugerencias }) => articulo ?? sugerencias);
+}
+
+/** `datos` is {varianteId, multiplicador}. */
+export function unirRenglon(db: Base, id: number, datos: Campos, autorId: number): RenglonLista | undefined {
+  return transaccion(db, () => {
+    const item = itemDe(db, id);
+    const variante = varianteALaVenta(db, Math.round(numeroDe(datos.varianteId)));
+    if (!variante) throw new ErrorUsuario('Elegí el artículo.');
+    const multiplicador = leerMultiplicador(datos.multiplicador);
+    if (!multiplicador) throw new ErrorUsuario('Revisá cuántas unidades trae cada uno.');
+    unir(db, item, variante.id, multiplicador);
+    anotar(db, item, `Unió "${item.descripcion}" de la lista con ${variante.producto}`, autorId);
+    return fila<RenglonLista>(db, sql`${RENGLONES} WHERE i.id = ${id}`);
+  });
+}
+
+export function desunirRenglon(db: Base, id: number, autorId: number): void {
+  transaccion(db, () => {
+    const item = itemDe(db, id);
+    separar(db, item);
+    anotar(db, item, `Separó "${item.descripcion}" de la lista de su artículo`, autorId);
+  });
+}
+
+export interface Item {
+  id: number;
+  listaId: number;
+  proveedorId: number;
+  codigoProveedor: string | null;
+  codigoBarras: string | null;
+  descripcion: string;
+  costoCentavos: number;
+}
+
+export const ITEMS = sql`
+  SELECT i.id, i.lista_id AS listaId, i.proveedor_id AS proveedorId, i.codigo_proveedor AS codigoProveedor,
+         i.codigo_barras AS codigoBarras, i.descripcion, i.costo_centavos AS costoCentavos
+  FROM proveedor_lista_items i`;
+
+export function itemDe(db: Base, id: number): Item {
+  const item = fila<Item>(db, sql`${ITEMS} WHERE i.id = ${id}`);
+  if (!item) throw new ErrorUsuario('No encontramos ese renglón de la lista.', undefined, 404);
+  return item;
+}
+
+/** The supplier's next file is recognised by it. */
+export function unir(db: Base, item: Item, varianteId: number, multiplicador: number): void {
+  ejecutar(
+    db,
+    sql`UPDATE proveedor_lista_items SET variante_id = ${varianteId}, multiplicador = ${multiplicador}, como = 'a_mano'
+        WHERE id = ${item.id}`,
+  );
+  guardarEquivalencias(db, item.proveedorId, [{ ...item, varianteId, multiplicador }]);
+}
+
+export function separar(db: Base, item: Item): void {
+  ejecutar(
+    db,
+    sql`UPDATE proveedor_lista_items SET variante_id = NULL, multiplicador = 1, como = NULL WHERE id = ${item.id}`,
+  );
+  olvidarEquivalencia(db, item.proveedorId, item);
+}
+
+function anotar(db: Base, { listaId }: Item, descripcion: string, usuarioId: number): void {
+  registrar(db, {
+    usuarioId,
+    accion: 'modificar',
+    entidad: 'lista_proveedor',
+    entidadId: listaId,
+    descripcion,
+  });
+}

@@ -1,0 +1,16 @@
+import { normalizarEspacios } from '#shared/formato.ts';
+import { type Campos, campos } from '../../nucleo/entrada.ts';
+
+/** The reading service's answer is outside input: a field of the wrong type is one that it didn't send. */
+
+export function textoLeido(valor: unknown): string | null {
+  return (typeof valor === 'string' && normalizarEspacios(valor)) || null;
+}
+
+export function numeroLeido(valor: unknown): number | null {
+  return typeof valor === 'number' && Number.isFinite(valor) ? valor : null;
+}
+
+export function listaLeida(valor: unknown): Campos[] {
+  return Array.isArray(valor) ? valor.map(campos) : [];
+}

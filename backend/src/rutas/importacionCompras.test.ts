@@ -1,0 +1,198 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import {
+  articulo,
+  CUPO,
+  comercioQueLee,
+  conCodigo,
+  descargada,
+  foto,
+  leido,
+  planilla,
+  proveedor,
+} from '#pruebas/planillas.ts';
+import type { Contestacion } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
+import type { Fila } from '../lib/archivos/planilla/index.ts';
+import { type AnalisisCompra, guardarFormato } from '../lib/compras/importacionCompras/analisis.ts';
+
+async function comercio() {
+  const c = await comercioDePrueba();
+  const proveedorId = await proveedor(c.dueno, 'Sur');
+  const analizar = async (filas: readonly Fila[], de = proveedorId): Promise<AnalisisCompra> =>
+    (await c.dueno.post('/compras/importar/analizar', { ...(await planilla(filas)), proveedorId: de }))
+      .cuerpo;
+  return { ...c, proveedorId, analizar };
+}
+
+const camposDe = ({ encabezados }: AnalisisCompra) => encabezados.map((e) => e.campo);
+const costosDe = ({ renglones }: AnalisisCompra) => renglones.map((r) => r.costoCentavos);
+
+function pasarMinutos() {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
+  onTestFinished(() => void vi.useRealTimers());
+  return (minutos: number) => vi.setSystemTime(Date.now() + minutos * 60_000);
+}
+
+test('titles are found under a letterhead, and tell each other what they mean', async () => {
+  const { analizar } = await comercio();
+  const membrete = (filas: number): Fila[] => Array.from({ length: filas }, () => ['Distribuidora Sur S.A.']);
+  const casos: [Fila[], unknown[]][] = [
+    [
+      [...membrete(14), ['Artículo', 'Descripción', 'Precio']],
+      ['codigoProveedor', 'descripcion', 'costo'],
+    ],
+    [[['Art.', 'Precio', 'Precio', 'Desc %']], ['descripcion', 'costo', null, 'descuento']],
+    [
+      [['Desc.', 'P.V.P.', 'Precio con IVA', null, 'Vto.']],
+      ['descripcion', 'sugerido', 'costo', null, 'vencimiento'],
+    ],
+    [[...membrete(15), ['Descripción', 'Precio']], [null]],
+  ];
+  for (const [filas, campos] of casos) expect(camposDe(await analizar(filas))).toEqual(campos);
+});
+
+test('each row is read, omitted with its reason, or passed over; VAT comes after the discount', async () => {
+  const { analizar, dueno } = await comercio();
+  await articulo(dueno, 'Yerba 1 kg', conCodigo('7790070012345'));
+  const analisis = await analizar([
+    ['EAN', 'Código', 'Detalle', 'Cant.', 'Precio', 'Importe', 'Bonif.', 'PVP'],
+    [7790070012345, null, 'YERBA 1KG X 10', 2, 1000, null, '10 %', 1e12],
+    [null, 'A 1', null, 3, null, '$ 1.500,00', 100, '990,5'],
+    [null, null, 'Regalo', 1, 0],
+    [null, null, 'ALMACÉN'],
+    [null, 'B2', 'Fideos', 0.0001, 10],
+    [null, 'B3', 'Arroz', 1, 7790070012345],
+    [null, 'B4', null, 1, 'consultar'],
+    [null, null, 'Sal', 1, -5],
+  ]);
+  expect(analisis.renglones).toMatchObject([
+    { fila: 2, cantidad: 2, costoCentavos: 90_000, multiplicador: 10, articulo: { como: 'barras' } },
+    { fila: 3, descripcion: 'A1', costoCentavos: 50_000, sugeridoCentavos: 99_050, articulo: null },
+    { fila: 4, costoCentavos: 0 },
+  ]);
+  expect(analisis.renglones[0]).not.toHaveProperty('sugeridoCentavos');
+  expect(analisis.omitidas.map((o) => `${o.fila} ${o.motivo}`)).toEqual([
+    '6 Fideos: no tiene cantidad.',
+    '7 Arroz: no tiene precio.',
+    '8 B4: no tiene precio.',
+    '9 Sal: no tiene precio.',
+  ]);
+
+  const otraVez = (mapeo: unknown) =>
+    dueno.post('/compras/importar/analizar', { id: analisis.id, mapeo, sumarIva: true });
+  const conIva = await otraVez({ ...camposDe(analisis), 7: 'costo', 99: 'talle' });
+  expect(costosDe(conIva.cuerpo)).toEqual([108_900, 60_500, 0]);
+  expect((await otraVez('nada')).cuerpo.error.mensaje).toBe('Faltan columnas para armar la compra.');
+});
+
+test("a saved format serves its own supplier's same titles, and is left aside when it can't read", async () => {
+  const { analizar, db, dueno, proveedorId } = await comercio();
+  const fila = ['Yerba', 2, 100, 80];
+  const titulos = ['Descripción', 'Cant', 'Precio', 'Oferta'];
+  guardarFormato(db, proveedorId, titulos, { 0: 'descripcion', 1: 'cantidad', 3: 'costo' }, true);
+  const como = (a: AnalisisCompra) => [a.formatoRecordado, ...costosDe(a)];
+
+  expect(como(await analizar([['DESCRIPCION', 'cant.', 'Precio', 'Oferta'], fila]))).toEqual([true, 9680]);
+  expect(como(await analizar([[...titulos, 'Otra'], fila]))).toEqual([false, 10_000]);
+  expect(como(await analizar([titulos, fila], await proveedor(dueno, 'Norte')))).toEqual([false, 10_000]);
+  guardarFormato(db, proveedorId, titulos, { 0: 'descripcion', 3: 'costo' }, true);
+  expect(como(await analizar([titulos, fila]))).toEqual([false, 10_000]);
+});
+
+test('the model sheet reads itself, and an analysis lives half an hour from its last use', async () => {
+  const c = await comercio();
+  const modelo = await descargada(c, '/compras/importar/plantilla');
+  const analizar = (datos: object) => c.dueno.post('/compras/importar/analizar', datos);
+  expect((await analizar(modelo)).cuerpo.error.mensaje).toBe('Elegí el proveedor.');
+  expect((await analizar({ proveedorId: 1 })).cuerpo.error.mensaje).toBe('Elegí el archivo de Excel.');
+  const pasar = pasarMinutos();
+  const { cuerpo } = await analizar({ ...modelo, proveedorId: c.proveedorId });
+  expect([modelo.nombre, costosDe(cuerpo)]).toEqual(['Planilla modelo de compra.xlsx', [85_050, 199_500]]);
+
+  const estados = [];
+  for (const minutos of [29, 29, 31]) {
+    pasar(minutos);
+    estados.push((await analizar({ id: cuerpo.id, mapeo: { ...camposDe(cuerpo) } })).estado);
+  }
+  expect(estados).toEqual([200, 200, 400]);
+});
+
+test('only the owner lets papers leave the shop', async () => {
+  const { dueno, empleado } = await comercioDePrueba();
+  const encargado = await empleado({ proveedores: 'editar' });
+  expect((await encargado.put('/compras/lectura', { activa: true })).estado).toBe(403);
+  expect((await dueno.put('/compras/lectura', { activa: true })).cuerpo.aceptada.usuario).toBe('ANA GÓMEZ');
+  expect((await encargado.get('/compras/lectura?refrescar=no')).cuerpo.activa).toBe(true);
+});
+
+test('an invoice is read into rows and a voucher, and shown again without another reading', async () => {
+  const factura = {
+    preciosSinIva: true,
+    proveedor: { nombre: 'Norte SRL', cuit: '20123456786' },
+    comprobante: { tipo: 'A', numero: '0001-00000123', fecha: '2999-01-01' },
+    totales: { neto21: 100.5, iva21: '21', total: 121.61 },
+    renglones: [
+      {
+        descripcion: 'Yerba',
+        codigoBarras: '123',
+        cantidad: 1,
+        precioUnitario: 100,
+        descuentoPorcentaje: 10,
+      },
+      { descripcion: 'Remera', talle: 'M', cantidad: 4, importe: 500, alicuotaIva: 10.5 },
+      { codigoProveedor: 'X1', cantidad: 0, precioUnitario: 5 },
+      { descripcion: 'Mal leído', cantidad: 1, precioUnitario: 5, descuentoPorcentaje: 150 },
+      { descripcion: { no: 1 }, cantidad: '3', precioUnitario: [] },
+      null,
+    ],
+  };
+  const { dueno, llamadas } = await comercioQueLee(() => leido({ factura }));
+  const proveedorId = await proveedor(dueno, 'Sur', { cuit: '30712345671' });
+  const pasar = pasarMinutos();
+  const { cuerpo } = await dueno.post('/compras/importar/leer', { ...foto(), proveedorId });
+  expect(cuerpo).toMatchObject({
+    origen: 'lectura',
+    sumarIva: true,
+    renglones: [
+      { codigoBarras: null, costoCentavos: 10_890 },
+      { descripcion: 'Remera · M', base: 'Remera', costoCentavos: 13_813 },
+    ],
+    omitidas: [
+      'X1: sin cantidad',
+      'Mal leído: sin precio',
+      'Renglón: sin cantidad',
+      'Renglón: sin cantidad',
+    ].map((motivo) => ({ motivo })),
+    lectura: {
+      comprobante: { factura: { tipo: 'A', neto21Centavos: 10_050, iva21Centavos: 0 }, fecha: null },
+      totalCentavos: 12_161,
+      avisoProveedor: 'El comprobante es de Norte SRL (CUIT 20-12345678-6), no de Sur. Revisá el proveedor.',
+      cupo: CUPO,
+    },
+  });
+
+  pasar(59);
+  expect(costosDe((await dueno.post('/compras/importar/leer', { id: cuerpo.id })).cuerpo)).toEqual([
+    9000, 12_500,
+  ]);
+  const lista = await dueno.post('/listas/guardar', { id: cuerpo.id, origen: 'lectura' });
+  expect(lista.cuerpo).toMatchObject({ renglones: 2, archivo: 'foto.jpg' });
+  expect(llamadas.filter((l) => l.camino === '/api/v1/lectura')).toHaveLength(1);
+  pasar(61);
+  expect((await dueno.post('/compras/importar/leer', { id: cuerpo.id })).estado).toBe(400);
+});
+
+test.each<[string, Contestacion, number]>([
+  ['no invoice', leido({ factura: 'sí' }), 503],
+  [
+    'an invoice of nonsense',
+    leido({ factura: { renglones: 7, totales: [], comprobante: 'A', proveedor: 1 } }),
+    200,
+  ],
+  ['an allowance that is none', { cuerpo: { cupo: 'mucho', factura: {} } }, 400],
+  ['a cut connection', 'corte', 503],
+])('a reading that brings %s is no fault', async (_, contestacion, estado) => {
+  const { dueno } = await comercioQueLee(() => contestacion);
+  const proveedorId = await proveedor(dueno, 'Sur');
+  expect((await dueno.post('/compras/importar/leer', { ...foto(), proveedorId })).estado).toBe(estado);
+});

@@ -1,0 +1,256 @@
+import { expect, test } from 'vitest';
+import { articulo, conCodigo, planilla, proveedor } from '#pruebas/planillas.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
+import { diaArgentino } from '#shared/formato.ts';
+import type { Rubro } from '#shared/rubros.ts';
+import { ejecutar, sql } from '../db/sql.ts';
+import type { Fila } from '../lib/archivos/planilla/index.ts';
+import { variantesConPrecioNuevo } from '../lib/catalogo/etiquetas.ts';
+import type { AnalisisCompra } from '../lib/compras/importacionCompras/analisis.ts';
+import { type OpcionProveedor, opcionesPorVariante } from '../lib/compras/listasProveedor/comparar.ts';
+import type { RenglonLista } from '../lib/compras/listasProveedor/renglones.ts';
+
+const TITULOS = ['Código', 'Descripción', 'Precio', 'Sugerido', 'EAN', 'Talle', 'Color'];
+
+async function comercio(rubro: Rubro = 'ferreteria') {
+  const c = await comercioDePrueba(rubro);
+  const { dueno } = c;
+  const sur = await proveedor(dueno, 'Sur');
+  return {
+    ...c,
+    sur,
+    async cargar(filas: readonly Fila[], proveedorId = sur, datos: object = {}) {
+      const archivo = await planilla([TITULOS, ...filas]);
+      const { id, encabezados }: AnalisisCompra = (
+        await dueno.post('/listas/analizar', { ...archivo, proveedorId })
+      ).cuerpo;
+      return (
+        await dueno.post('/listas/guardar', { id, mapeo: { ...encabezados.map((e) => e.campo) }, ...datos })
+      ).cuerpo;
+    },
+    renglones: async (consulta = ''): Promise<RenglonLista[]> =>
+      (await dueno.get(`/listas/${sur}/renglones?${consulta}`)).cuerpo.renglones,
+    ficha: async (id: number) => (await dueno.get(`/productos/${id}`)).cuerpo,
+    deshacer: async (cambio: string | null) =>
+      (await dueno.post(`/actividad/${cambio}/deshacer`)).cuerpo.descripcion,
+  };
+}
+
+test('a list remembers the one before, and what was tied or separated by hand', async () => {
+  const { dueno, cargar, renglones, sur } = await comercio();
+  const { varianteId } = await articulo(dueno, 'Tarugo de 8');
+  await cargar([
+    ['T8', 'TARUGOS 8 MM', 1000],
+    [null, 'LIJA 100%', 50],
+    [null, 'MECHA', 70],
+  ]);
+  const [tarugos] = await renglones();
+  const camino = `/listas/renglon/${tarugos?.id}`;
+  expect((await dueno.get(`${camino}/sugerencias`)).cuerpo).toMatchObject([{ varianteId, parecido: 0.67 }]);
+  expect((await dueno.put(camino, { varianteId, multiplicador: 0 })).estado).toBe(400);
+  expect((await dueno.put(camino, { varianteId, multiplicador: 100 })).cuerpo.como).toBe('a_mano');
+
+  const segunda: Fila[] = [
+    ['T8', 'TARUGO N8', 1200],
+    [null, 'Lija 100%', 50],
+    [null, 'Pinza', 70],
+  ];
+  expect(await cargar(segunda)).toMatchObject({ renglones: 3, unidos: 1, aRevisar: 1, tipo: 'lista' });
+  expect((await renglones()).map((r) => r.costoAnteriorCentavos)).toEqual([100_000, 5000, null]);
+  const consultas = [
+    'filtro=cambiaron',
+    'filtro=sin_unir',
+    'buscar=%25',
+    'buscar=_',
+    'buscar=a+a+a+a+a+t8+zz',
+    'pagina=1e99',
+  ];
+  const filas = await Promise.all(consultas.map(async (c) => (await renglones(c)).map((r) => r.fila)));
+  expect(filas).toEqual([[2], [3, 4], [3], [], [2], []]);
+
+  const [unido] = await renglones('filtro=unidos');
+  expect(unido).toMatchObject({ articulo: 'Tarugo de 8', multiplicador: 100, como: 'codigo_proveedor' });
+  await dueno.delete(`/listas/renglon/${unido?.id}`);
+  expect((await dueno.get(`/compras/equivalencias/${sur}`)).cuerpo).toEqual([]);
+  expect((await cargar([['T8', 'TARUGO', 'consultar']])).error.mensaje).toBe(
+    'La lista no tiene renglones con precio.',
+  );
+});
+
+test('what a list would change, product by product', async () => {
+  const { dueno, cargar, renglones, sur } = await comercio();
+  const de = { costoCentavos: 1000, precioCentavos: 1500 };
+  await articulo(dueno, 'alambre', { ...de, ...conCodigo('A') });
+  await articulo(dueno, 'Bisagra', { ...de, ...conCodigo('B'), proveedorNuevo: 'Norte' });
+  await articulo(dueno, 'Clavo', { ...de, ...conCodigo('C') });
+  await articulo(dueno, 'Disco', { ...de, ...conCodigo('D') });
+  const { varianteId } = await articulo(dueno, 'Enchufe', de);
+  await cargar([
+    ['A', 'suelto', 13],
+    ['A', 'caja x 10', 120],
+    ['A', 'sin precio', 0],
+    ['B', 'bisagra', 21],
+    ['C', 'clavo', 0, 18],
+    ['D', 'disco', 10, 15],
+    ['E', 'mal unido', 5000],
+  ]);
+  await dueno.put(`/listas/renglon/${(await renglones()).at(-1)?.id}`, { varianteId, multiplicador: 1e-9 });
+  expect((await dueno.get(`/listas/${sur}/cambios`)).cuerpo).toMatchObject([
+    {
+      nombre: 'alambre',
+      costoNuevoCentavos: 1200,
+      precioSugeridoCentavos: 2000,
+      dudoso: false,
+      esSuProveedor: true,
+    },
+    { nombre: 'Bisagra', costoNuevoCentavos: 2100, dudoso: true, esSuProveedor: false },
+    { nombre: 'Clavo', costoNuevoCentavos: 1000, precioSugeridoCentavos: 1800, precioListaCentavos: 1800 },
+  ]);
+});
+
+test('applying a list moves kits too; its undo spares what was changed since, and asks for labels again', async () => {
+  const { dueno, db, cargar, ficha, deshacer, sur, empleado } = await comercio();
+  const de = { costoCentavos: 1000, precioCentavos: 1500 };
+  const [a, b, c] = [
+    await articulo(dueno, 'Alambre', de),
+    await articulo(dueno, 'Bisagra', de),
+    await articulo(dueno, 'Clavo', de),
+  ];
+  const kit = await articulo(dueno, 'Kit', {
+    precioCentavos: 100,
+    kit: [{ varianteId: a.varianteId, cantidad: 2 }],
+  });
+  const imprimir = (id: number, dia: string) =>
+    ejecutar(db, sql`UPDATE productos SET etiqueta_impresa = ${dia} WHERE id = ${id} OR ${id} = 0`);
+  ejecutar(db, sql`UPDATE productos SET precio_actualizado = '2020'`);
+  imprimir(0, '2021');
+  await cargar(['Alambre', 'Bisagra', 'Clavo', 'Kit'].map((nombre) => [null, nombre, 12, 30]));
+  const aplicar = (elegidos: unknown, quien = dueno) => quien.post(`/listas/${sur}/aplicar`, { elegidos });
+  const todos = [a, b, c, kit].map(({ id }) => ({ productoId: id, costo: true, precioCentavos: 3000 }));
+
+  const rechazos = [
+    await aplicar([{ productoId: a.id }, { productoId: 999, costo: true }]),
+    await aplicar([...todos, { productoId: b.id, precioCentavos: 1e10 }]),
+    await aplicar(todos, await empleado({ listas_proveedor: 'editar' })),
+  ];
+  expect(rechazos.map((r) => r.cuerpo.error.mensaje)).toEqual([
+    'No elegiste nada para actualizar.',
+    'Revisá el precio de Bisagra.',
+    'No tenés permiso para cambiar costos y precios.',
+  ]);
+  const { cuerpo, cambio } = await aplicar(todos);
+  expect([cuerpo, (await ficha(kit.id)).costoCentavos]).toEqual([{ costos: 3, precios: 4 }, 2400]);
+
+  await dueno.patch(`/productos/${b.id}`, { precioCentavos: 3100 });
+  ejecutar(db, sql`UPDATE productos SET precio_actualizado = '2022' WHERE id = ${c.id}`);
+  imprimir(c.id, '2023');
+  expect(await deshacer(cambio)).toBe(
+    'Deshizo: Aplicó la lista de Sur: 3 costos y 4 precios de venta (1 no se tocaron porque se cambiaron después)',
+  );
+  expect(await Promise.all([a, b, kit].map(({ id }) => ficha(id)))).toMatchObject([
+    de,
+    { costoCentavos: 1200, precioCentavos: 3100 },
+    { costoCentavos: 2000, precioCentavos: 100 },
+  ]);
+  expect(variantesConPrecioNuevo(db)).toEqual([b.varianteId, c.varianteId]);
+  expect((await dueno.get('/listas')).cuerpo).toMatchObject([{ aplicada: null, aRevisar: 4 }]);
+});
+
+test('suppliers are compared by the unit, each with its list in force; a quote counts on its last day', async () => {
+  const { dueno, db, cargar } = await comercio();
+  const { id, varianteId } = await articulo(dueno, 'Cinta', conCodigo('C'));
+  const dia = (dias: number) => diaArgentino(new Date(Date.now() + dias * 86_400_000));
+  await cargar([['C', 'CINTA VIEJA', 1]]);
+  await cargar([
+    ['C', 'CINTA', 100],
+    ['C', 'CINTA X 10', 900],
+  ]);
+  expect(opcionesPorVariante(db).get(varianteId)).toMatchObject([{ costoCentavos: 9000, masBarato: false }]);
+  await cargar([['C', 'CINTA', 80]], await proveedor(dueno, 'Hoy'), {
+    tipo: 'presupuesto',
+    valeHasta: dia(0),
+  });
+  await cargar([['C', 'CINTA', 70]], await proveedor(dueno, 'Ayer'), {
+    tipo: 'presupuesto',
+    valeHasta: dia(-1),
+  });
+  await cargar([['C', 'CINTA', 0]], await proveedor(dueno, 'Sin precio'));
+  const borrado = await proveedor(dueno, 'Borrado');
+  await cargar([['C', 'CINTA', 60]], borrado);
+  await dueno.post(`/proveedores/${borrado}/borrar`);
+
+  const ver = async (camino: string) =>
+    (await dueno.get(camino)).cuerpo.map(
+      (o: OpcionProveedor) => `${o.proveedor} ${o.costoCentavos}${o.masBarato ? '!' : ''}`,
+    );
+  expect(await ver(`/listas/articulo/${id}`)).toEqual(['Hoy 8000!', 'Sur 9000']);
+  expect(await ver('/listas/buscar?q=cínta')).toEqual([
+    'Borrado 6000',
+    'Hoy 8000',
+    'Sur 9000',
+    'Sur 10000',
+    'Sin precio 0',
+  ]);
+  expect([await ver('/listas/buscar?q=c'), await ver('/listas/buscar?q=%25%25')]).toEqual([[], []]);
+  expect(opcionesPorVariante(db, []).size).toBe(0);
+});
+
+test('rows become products; a refused one skips itself, and an undo frees the codes of the unused', async () => {
+  const { dueno, cargar, renglones, deshacer, ficha, sur } = await comercio();
+  await articulo(dueno, 'Lija fina');
+  const borrado = await articulo(dueno, 'Viejo', conCodigo('77900002'));
+  await dueno.post(`/productos/${borrado.id}/borrar`);
+  await cargar([
+    ['1', 'CAJA X 12 TARUGO LARGO', 120, null, '77900001'],
+    ['2', 'MECHA', 10, null, '77900002'],
+    ['3', 'LIJA FINA X 50', 500],
+    ['4', 'CABLE ROJO ROLLO X 100 MTS', 5000],
+  ]);
+  const crear = (datos: object, vista = '') =>
+    dueno.post(`/listas/${sur}/crear${vista}`, { todos: true, margen: '40,0', ...datos });
+  for (const mal of [{ margen: -1 }, { categoriaId: 999 }, { todos: 'sí', itemIds: 'x' }]) {
+    expect((await crear(mal)).estado).toBe(400);
+  }
+  expect((await crear({}, '/vista')).cuerpo).toMatchObject([
+    { nombre: 'Tarugo largo', multiplicador: 12, costoCentavos: 1000, precioCentavos: 2000 },
+    { nombre: 'Mecha', existente: null },
+    { nombre: 'Lija fina', existente: 'Lija fina' },
+    { nombre: 'Cable rojo', unidad: 'm', multiplicador: 100, costoCentavos: 5000 },
+  ]);
+  const { cuerpo, cambio } = await crear({});
+  expect(cuerpo).toEqual({
+    creados: 2,
+    unidos: 1,
+    renglones: 3,
+    saltados: [{ descripcion: 'Mecha', motivo: 'El código 77900002 ya lo tiene "Viejo" (borrado).' }],
+  });
+  expect((await crear({})).cuerpo.error.mensaje).toBe('No se pudo crear ninguno.');
+
+  const cable = (await renglones()).at(-1);
+  expect((await ficha(cable?.productoId ?? 0)).proveedorId).toBe(sur);
+  const venta = {
+    items: [{ varianteId: cable?.varianteId, cantidad: 1 }],
+    pagos: [{ medio: 'efectivo', importeCentavos: 7000 }],
+  };
+  expect((await dueno.post('/ventas', venta)).estado).toBe(201);
+  expect(await deshacer(cambio)).toBe(
+    'Deshizo: Creó 2 artículos desde la lista de Sur y unió 1 que ya existían (1 quedó porque ya se usó)',
+  );
+  expect((await renglones()).map((r) => r.articulo)).toEqual([null, null, null, 'Cable rojo']);
+  expect((await crear({})).cuerpo).toMatchObject({ creados: 1, unidos: 1 });
+});
+
+test('the sizes of one name and cost become one product, each row tied to its own', async () => {
+  const { dueno, cargar, renglones, sur } = await comercio('ropa');
+  await cargar([
+    [null, 'REMERA LISA', 100, null, null, 's', 'NEGRO'],
+    [null, 'REMERA LISA', 100, null, null, 'M', 'NEGRO'],
+    [null, 'REMERA LISA', 120, null, null, 'XXL', 'NEGRO'],
+  ]);
+  expect((await dueno.post(`/listas/${sur}/crear`, { todos: true, margen: 100 })).cuerpo.creados).toBe(2);
+  expect((await renglones()).map((r) => `${r.productoId} ${r.articulo}`)).toEqual([
+    '1 Remera lisa · S NEGRO',
+    '1 Remera lisa · M NEGRO',
+    '2 Remera lisa · XXL NEGRO',
+  ]);
+});
