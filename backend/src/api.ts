@@ -18,12 +18,9 @@ import { rutasComercio } from './rutas/comercio.ts';
 import { rutasCompras } from './rutas/compras.ts';
 import { rutasEncargos } from './rutas/encargos.ts';
 
-
 import { rutasGastos } from './rutas/gastos.ts';
 
-
 import { rutasImportacionCompras } from './rutas/importacionCompras.ts';
-
 
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
 import { rutasListas } from './rutas/listas.ts';

@@ -2,9 +2,7 @@ import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
-import { activarLectura } from '#servidor/lib/archivos/lectura.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
-import { obtenerUsuario } from '#servidor/lib/nucleo/usuarios.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
@@ -94,8 +92,6 @@ test('a count on paper is typed back and read from its photo', async () => {
     producto(db, 'Pilas', { stockInicial: 4 }),
     producto(db, 'Yerba suave', { stockInicial: 10 }),
   ].map(unica);
-  const duena = obtenerUsuario(db, dueno.id);
-  if (duena) activarLectura(db, true, duena);
   const { id } = (await dueno.post('/recuentos')).cuerpo;
   const { pagina, pulsar, teclear, impreso, barreras } = await puestoDe(
     comercio,
@@ -122,6 +118,9 @@ test('a count on paper is typed back and read from its photo', async () => {
       .locator('input[type=file]')
       .setInputFiles({ name: 'hoja.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('foto') });
   await subir();
+  await dice(pagina.getByRole('dialog')).toContain('sale de tu comercio');
+  expect(torvelo.llamadas).toEqual([]);
+  await pulsar('Enter');
   await dice(pagina.getByRole('alert')).toContain('La foto salió movida.');
   await subir();
   await pagina.getByRole('button', { name: 'Leer igual' }).click();

@@ -7,7 +7,7 @@ const PENDIENTES: ReadonlySet<Funcion> = new Set([
   // Invoicing
   'factura_electronica',
   // Purchases
-  'listas_proveedor', 'comparar_proveedores', 'pedido_sugerido', 'lectura_facturas',
+  'listas_proveedor', 'comparar_proveedores', 'pedido_sugerido',
   // Workshops, car washes, bicycles and pets
   'vehiculos', 'ordenes_trabajo', 'aviso_service', 'aprobacion_orden', 'horas_mano_obra', 'garantia_trabajo',
   'turnos_taller', 'siniestros', 'piezas_orden', 'fotos_orden', 'precios_tamano', 'abonos_lavado',

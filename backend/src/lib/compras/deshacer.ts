@@ -1,6 +1,5 @@
 import { registrarDeshacedor } from '../nucleo/auditoria.ts';
 
-
 import { deshacerAnulacion, deshacerRecepcion } from './anular.ts';
 import { deshacerAsiento } from './cuentas.ts';
 import { deshacerFactura } from './factura.ts';

@@ -14,6 +14,8 @@ interface Props {
   /** Of the button that picks them. */
   texto: string;
   soloFotos?: boolean;
+  /** The kinds of file on offer, when they aren't those of an attachment. */
+  acepta?: string;
   varios?: boolean;
   ocupado: boolean;
   alRecibir: AlRecibir;
@@ -33,10 +35,20 @@ window.addEventListener('paste', (evento) => {
 });
 
 /** Takes files from wherever they come: picked, dropped on it, pasted or photographed. */
-export function Receptor({ texto, soloFotos, varios, ocupado, alRecibir, acciones, children }: Props) {
+export function Receptor({
+  texto,
+  soloFotos,
+  acepta,
+  varios,
+  ocupado,
+  alRecibir,
+  acciones,
+  children,
+}: Props) {
   const [encima, setEncima] = useState(false);
   const [conCamara, setConCamara] = useState(false);
-  const hayCamara = useHayCamara();
+  const tipos = acepta ?? (soloFotos ? 'image/*' : Object.keys(TIPOS).join());
+  const hayCamara = useHayCamara() && tipos.includes('image/');
   const olvidar = useRef<() => void>(null);
   const recibir = (archivos: File[]) => {
     // Else the same file couldn't be picked again.
@@ -65,7 +77,7 @@ export function Receptor({ texto, soloFotos, varios, ocupado, alRecibir, accione
         <FileButton
           resetRef={olvidar}
           multiple={varios}
-          accept={soloFotos ? 'image/*' : Object.keys(TIPOS).join()}
+          accept={tipos}
           onChange={(elegidos) => recibir([elegidos ?? []].flat())}
         >
           {({ onClick }) => (

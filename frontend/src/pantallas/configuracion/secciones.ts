@@ -12,9 +12,11 @@ import {
   IconPercentage,
   IconPrinter,
   IconShape,
+  IconSparkles,
   IconToggleRight,
 } from '@tabler/icons-react';
 import type { ComponentType } from 'react';
+import { Asistente } from '@/asistente/Seccion.tsx';
 import { Categorias } from '@/catalogo/Categorias.tsx';
 import { diferido } from '@/componentes/diferido.tsx';
 import { Frecuentes } from '@/pantallas/frecuentes/Seccion.tsx';
@@ -57,6 +59,7 @@ export const SECCIONES: readonly Seccion[] = [
   { id: 'rubro', titulo: 'Tipo de comercio', grupo: 'Tu comercio', icono: IconShape, Contenido: Rubro },
   { id: 'funciones', titulo: 'Funciones', grupo: 'Tu comercio', icono: IconToggleRight, Contenido: Funciones },
   { id: 'rescate', titulo: 'Código de rescate', grupo: 'Tu comercio', icono: IconLifebuoy, Contenido: Rescate, seOfrece: esDueno },
+  { id: 'asistente', titulo: 'Asistente Torvelo', grupo: 'Tu comercio', icono: IconSparkles, Contenido: Asistente, seOfrece: esDueno },
   { id: 'medios', titulo: 'Medios de pago', grupo: 'Ventas', icono: IconCreditCard, Contenido: Medios, seOfrece: vende },
   { id: 'ticket', titulo: 'Ticket e impresora', grupo: 'Ventas', icono: IconPrinter, Contenido: Ticket, seOfrece: vende },
   { id: 'facturacion', titulo: 'Facturación', grupo: 'Ventas', icono: IconFileInvoice, Contenido: Facturacion, seOfrece: vendeCon('factura_electronica') },

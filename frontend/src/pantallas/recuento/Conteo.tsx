@@ -9,11 +9,9 @@ import {
 } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { EstadoLectura } from '#servidor/lib/archivos/lectura.ts';
 import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
-import { useConsulta } from '@/api/consultas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useCelda } from '@/celda.ts';
@@ -25,7 +23,6 @@ import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { MenuDeAcciones } from '@/componentes/MenuDeAcciones.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { cuando, formatearCantidad } from '@/formato.ts';
-import { estaLista } from '@/funcionesListas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { Aplicar } from './Aplicar.tsx';
@@ -221,9 +218,7 @@ function Ultimo({
 }
 
 function MasOpciones({ id }: { id: number }) {
-  const lectura = useConsulta<EstadoLectura>('/recuentos/lectura').data;
-  // Until it can be switched on, it would be a door to a refusal.
-  const conFoto = lectura?.incluida && (lectura.activa || estaLista('lectura_facturas'));
+  const conFoto = useSesion().tiene('lectura_facturas');
   const [, ir] = useLocation();
   const imprimirHoja = useImprimirHoja(id);
   const descartar = useAccion((api) => api.post(`/recuentos/${id}/descartar`), {
@@ -239,7 +234,7 @@ function MasOpciones({ id }: { id: number }) {
   const opciones = [
     { texto: 'Imprimir la hoja para contar', icono: IconPrinter, hacer: imprimirHoja.hacer },
     { texto: 'Pasar lo anotado en la hoja', icono: IconKeyboard, hacer: () => ir(`/recuento/${id}/hoja`) },
-    conFoto === true && {
+    conFoto && {
       texto: 'Leer una foto de la hoja',
       icono: IconCamera,
       hacer: () => ir(`/recuento/${id}/foto`),

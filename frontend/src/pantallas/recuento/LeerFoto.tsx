@@ -2,29 +2,26 @@ import { Checkbox, Group, Stack, Table, Text } from '@mantine/core';
 import { IconCheck, IconX } from '@tabler/icons-react';
 import { memo } from 'react';
 import { useLocation } from 'wouter';
-import type { EstadoLectura } from '#servidor/lib/archivos/lectura.ts';
-import type { cargarLeido } from '#servidor/lib/catalogo/hojaRecuento.ts';
+import type { cargarLeido, LecturaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
 import type { DetalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { useAccion } from '@/api/accion.ts';
-import { useConsulta } from '@/api/consultas.ts';
+import { LeerArchivo } from '@/asistente/LeerArchivo.tsx';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useCelda } from '@/celda.ts';
-import { Receptor } from '@/componentes/adjuntos/Receptor.tsx';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { CampoCantidad } from '@/componentes/Campos.tsx';
-import { Rechazo } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
-import { formatearCantidad, formatearCuantos } from '@/formato.ts';
+import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { colaDe } from './cola.ts';
 import {
   cambiarRevisado,
   type Elegido,
-  leerArchivo,
   quitarRevisados,
   type Revisado,
   revisados,
+  sumarLectura,
 } from './lectura.ts';
 
 /** Nothing that was read from a photo gets into the count before a person has seen it. */
@@ -33,17 +30,10 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
   const { id } = recuento;
   const [, ir] = useLocation();
   const volver = `/recuento/${id}`;
-  const estado = useConsulta<EstadoLectura>('/recuentos/lectura').data;
   const renglones = useCelda(revisados).filter((r) => r.recuentoId === id);
   const listos = renglones.filter((r) => r.articulo && r.cantidad !== null);
   const dudosos = renglones.length - listos.length;
 
-  const leer = useAccion(
-    async (api, archivos: File[]) => {
-      for (const archivo of archivos) await leerArchivo(api, id, archivo);
-    },
-    { enFormulario: true },
-  );
   const cargar = useAccion(
     async (api) => {
       await colaDe(id).terminada();
@@ -77,7 +67,7 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
           variant="filled"
           icono={IconCheck}
           tecla="F9"
-          disabled={listos.length === 0 || leer.ocupada}
+          disabled={listos.length === 0}
           loading={cargar.ocupada}
           onClick={cargar.hacer}
         >
@@ -85,15 +75,20 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
         </Boton>
       }
     >
-      <Receptor varios texto="Elegir fotos o un PDF" ocupado={leer.ocupada} alRecibir={leer.hacer}>
-        <Text size="sm" role="status">
-          {leer.ocupada
-            ? 'Leyendo… Una hoja larga puede llevar unos minutos.'
-            : 'Sacale una foto a cada hoja, entera, de frente y con buena luz.'}{' '}
-          {estado && <Asistente {...estado} />}
-        </Text>
-      </Receptor>
-      <Rechazo error={leer.error} />
+      <LeerArchivo<LecturaRecuento>
+        varios
+        texto="Elegir fotos o un PDF"
+        estado="/recuentos/lectura"
+        leer={`/recuentos/${id}/leer`}
+        alLeer={(lectura) => sumarLectura(id, lectura)}
+        acciones={
+          <Boton size="xs" onClick={() => ir(`/recuento/${id}/hoja`)}>
+            Pasarlo a mano
+          </Boton>
+        }
+      >
+        Sacale una foto a cada hoja, entera, de frente y con buena luz.
+      </LeerArchivo>
       {renglones.length > 0 && (
         <div className="tarjeta">
           <Table layout="fixed">
@@ -121,12 +116,6 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
       )}
     </Pagina>
   );
-}
-
-function Asistente({ activa, servicio, usoMes }: EstadoLectura) {
-  if (!activa) return <b>El Asistente Torvelo, que es quien las lee, no está activado.</b>;
-  if (!servicio) return <b>El Asistente Torvelo no está disponible en este momento.</b>;
-  return usoMes && `Este mes llevás ${formatearCuantos(usoMes.lecturas, 'lectura')}.`;
 }
 
 interface PropsRenglon {
