@@ -7,7 +7,7 @@ import { Receptor } from '@/componentes/adjuntos/Receptor.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { decirUso, finDeLaMudanza } from './cupo.ts';
+import { decirUso, esSimulado, finDeLaMudanza, SIMULADO } from './cupo.ts';
 import { comoSubido, esPlanilla, leerConAsistente, pedirAceptacion } from './leer.ts';
 
 interface Props<T> {
@@ -106,6 +106,7 @@ function Situacion({ estado, mudanza }: { estado: EstadoLectura; mudanza: boolea
       <b>Para leer fotos y PDF falta {esDueno ? 'activar' : 'que el dueño active'} el Asistente Torvelo.</b>
     );
   }
+  if (esSimulado(estado)) return <b>{SIMULADO}</b>;
   return hasta
     ? `Hasta el ${hasta} estás de mudanza: estas hojas no usan tus lecturas del mes.`
     : decirUso(estado);

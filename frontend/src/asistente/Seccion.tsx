@@ -8,7 +8,7 @@ import { Dato } from '@/componentes/Cifras.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { formatearFecha, nombreAmable } from '@/formato.ts';
-import { cifrasDelCupo, finDeLaMudanza } from './cupo.ts';
+import { cifrasDelCupo, esSimulado, finDeLaMudanza, SIMULADO } from './cupo.ts';
 import { QUE_SALE } from './leer.ts';
 
 export function Asistente() {
@@ -17,6 +17,11 @@ export function Asistente() {
     <Cargado consulta={consulta}>
       {(estado) => (
         <>
+          {esSimulado(estado) && (
+            <Alert color="orange" p="xs">
+              {SIMULADO}
+            </Alert>
+          )}
           <Aceptacion estado={estado} />
           {estado.aceptada && <Uso estado={estado} />}
         </>

@@ -11,6 +11,12 @@ export function cifrasDelCupo({ cupo, usoMes }: EstadoLectura) {
   };
 }
 
+/** Said wherever a reading is offered by a service that only pretends to read. */
+export const SIMULADO =
+  'El servicio está en modo de prueba: contesta con un ejemplo, no con lo que dice tu archivo.';
+
+export const esSimulado = ({ cupo }: EstadoLectura) => cupo?.prueba === true;
+
 export function finDeLaMudanza({ mudanza }: EstadoLectura): string | undefined {
   return esDia(mudanza?.hasta) ? formatearDia(mudanza.hasta) : undefined;
 }
