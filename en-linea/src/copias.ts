@@ -103,7 +103,7 @@ export function comercioConBuscador(db: Base, buscador: string): Comercio | unde
 export function listarCopias(db: Base, { id, sal, sobre }: Comercio) {
   const copias = copiasDe(db, id).map(({ id, fecha, bytes }) => ({ id, fecha, bytes }));
   // No call tells the service what a shop is called: the name is inside its copies.
-  return { sal, sobre, comercio: '', copias };
+  return { sal, sobre, comercio: null, copias };
 }
 
 export function archivoDeCopia(db: Base, comercio: Comercio, id: unknown): string {

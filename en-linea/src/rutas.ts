@@ -86,7 +86,7 @@ export function rutasTelefonos(db: Base): Rutas {
     });
   const limite = MENSAJE_MAX + 1024;
   return {
-    'post /:id/novedades': contestar((p) => novedades(db, quien(p))),
+    'post /:id/novedades': contestar(async (p) => novedades(db, quien(p), await leerJson(p))),
     'post /:id/datos': contestar((p) => datosSellados(db, quien(p))),
     'post /:id/mensajes': contestar(async (p) => dejarMensaje(db, quien(p), await leerJson(p, limite))),
   };

@@ -1,7 +1,7 @@
 import { REF_MAX } from '#shared/preventa.ts';
 import type { Campos } from '#shared/tablas.ts';
 import { type Base, instante } from './base.ts';
-import { leerHex, leerSellado, leerTexto, noExiste, Rechazo } from './entrada.ts';
+import { leerHex, leerLista, leerSellado, leerTexto, noExiste, Rechazo } from './entrada.ts';
 import { coincide, huella } from './identidad.ts';
 import { PINES_ERRADOS_MAX, type Tipo } from './vinculos.ts';
 
@@ -43,25 +43,26 @@ export function reconocerTelefono(db: Base, id: number, credenciales: Credencial
   if (!vinculo) throw desvinculado();
   exigirQueSeaSuyo(vinculo, credenciales);
   exigirPin(db, vinculo, verificador);
+  // Phones ask all day: their last use is written once a minute.
   db.ejecutar`
-    UPDATE vinculos SET pase_huella = ${huella(pase)}, pines_errados = 0, ultimo_uso = ${instante()} WHERE id = ${id}`;
+    UPDATE vinculos SET pase_huella = ${huella(pase)}, pines_errados = 0, ultimo_uso = ${instante()}
+    WHERE id = ${id} AND (pase_huella IS NULL OR pines_errados > 0 OR ultimo_uso < ${instante(-1)})`;
   return { id, tipo: vinculo.tipo };
 }
 
 export interface Novedades {
   /** Of the sealed data; null while the PC has sent none. */
   sellado: { version: number; subido: string } | null;
-  /** When the PC took each message of the last days, by its ref. */
+  /** When the PC took each of the messages that the phone asked about, by its ref. */
   tomados: Record<string, string>;
 }
 
-const DIAS_DE_TOMADOS = 7;
-
 /** Small, so that a phone can ask often and download only what is new. */
-export function novedades(db: Base, { id }: Telefono): Novedades {
+export function novedades(db: Base, { id }: Telefono, datos: Campos): Novedades {
+  const refs = leerLista(datos.refs ?? [], 'refs', 5000).map((ref) => leerTexto(ref, 'refs', REF_MAX));
   const tomados = db.filas<{ ref: string; tomado: string }>`
-    SELECT ref, tomado FROM mensajes WHERE vinculo_id = ${id} AND tomado > ${instante(-DIAS_DE_TOMADOS * 24 * 60)}
-    ORDER BY tomado DESC LIMIT 300`;
+    SELECT ref, tomado FROM mensajes
+    WHERE vinculo_id = ${id} AND ref IN (SELECT value FROM json_each(${JSON.stringify(refs)})) AND tomado IS NOT NULL`;
   return {
     sellado: db.fila`SELECT version, subido FROM sellados WHERE vinculo_id = ${id}` ?? null,
     tomados: Object.fromEntries(tomados.map(({ ref, tomado }) => [ref, tomado])),

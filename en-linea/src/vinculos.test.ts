@@ -118,7 +118,7 @@ test('messages wait, oldest first, until the PC takes them, and a ref counts onc
   await pc.post('/preventa/pedidos/tomados', { ids: [primero.id] });
   expect((await deUno.mandar('z')).estado).toBe(200);
   expect(await enEspera()).toEqual(resto);
-  expect(Object.keys((await deUno.pedir('novedades')).cuerpo.tomados)).toEqual(['z']);
+  expect(Object.keys((await deUno.pedir('novedades', { refs: ['a', 'z'] })).cuerpo.tomados)).toEqual(['z']);
   expect((await pc.get('/preventa/vinculos')).cuerpo.vinculos).toMatchObject([
     { pendientes: 1 },
     { pendientes: 1 },

@@ -79,6 +79,16 @@ export function formatearNumero(valor: number, maxDecimales = 3): string {
   return formato.format(valor + 0);
 }
 
+/** "1 venta", "1.250 ventas". The service's own sentences have no thousands dots. */
+export function formatearCuantos(cantidad: number, que: string): string {
+  return `${formatearNumero(cantidad)} ${segunCuantos(cantidad, que)}`;
+}
+
+/** As a shop writes a price for its customers: "$ 1.500", and "$ 1.500,50" only when there are centavos. */
+export function formatearPrecio(centavos: number): string {
+  return formatearDinero(centavos, { sinDecimales: centavos % 100 === 0 });
+}
+
 /** 31/03/2026 */
 export const fechaCorta = new Intl.DateTimeFormat(LOCALE, {
   day: '2-digit',
@@ -93,6 +103,23 @@ export const hora = new Intl.DateTimeFormat(LOCALE, {
 });
 /** martes, 31 de marzo */
 export const fechaLarga = new Intl.DateTimeFormat(LOCALE, { weekday: 'long', day: 'numeric', month: 'long' });
+
+/** "31/03/2026" */
+export function formatearFecha(instante: string): string {
+  return fechaCorta.format(new Date(instante));
+}
+
+/** "31/03/2026 09:05", for paper. */
+export function formatearInstante(instante: string): string {
+  return `${formatearFecha(instante)} ${hora.format(new Date(instante))}`;
+}
+
+/** "Hoy 09:05", "Ayer 18:30", "31/03/2026 09:05" */
+export function cuando(instante: string): string {
+  const fecha = new Date(instante);
+  const cercano = { [dentroDe(0)]: 'Hoy', [dentroDe(-1)]: 'Ayer' }[fechaLocalISO(fecha)];
+  return cercano ? `${cercano} ${hora.format(fecha)}` : formatearInstante(instante);
+}
 
 /** The calendar day on this PC's clock: 2026-03-31. */
 export function fechaLocalISO(instante: Date): string {
@@ -155,6 +182,22 @@ export function leerNumero(valor: unknown): number {
   if (escrito.includes(',')) escrito = escrito.replaceAll('.', '').replace(',', '.');
   else if (/^-?\d{1,3}(\.\d{3})+$/.test(escrito)) escrito = escrito.replaceAll('.', '');
   return /^-?\d+(\.\d+)?$/.test(escrito) ? Number(escrito) : Number.NaN;
+}
+
+/** Money keeps its thousands dots. A measure has none, since a point typed into it is its comma. */
+export function escribirNumero(numero: number, decimales: number, fijos: boolean): string {
+  return numero.toLocaleString(LOCALE, {
+    useGrouping: fijos,
+    minimumFractionDigits: fijos && !Number.isInteger(numero) ? decimales : 0,
+    maximumFractionDigits: Math.max(decimales, 3),
+  });
+}
+
+/** 1.500, 1500,5 or 1500.5. With more decimals than there are, 1,500 may be either of two amounts, and is neither. */
+export function leerCifra(escrito: string, decimales: number): number | null {
+  const cifra = escrito.replace(/[.,]$/, '').replace(/^(-?)(?=[.,])/, '$10');
+  const partes = /^-?(?:\d{1,3}(?:\.\d{3})+(?:,(\d+))?|\d+(?:[.,](\d+))?)$/.exec(cifra);
+  return partes && (partes[1] ?? partes[2] ?? '').length <= decimales ? leerNumero(cifra) : null;
 }
 
 const PESOS_CUIT = [5, 4, 3, 2, 7, 6, 5, 4, 3, 2];

@@ -1,4 +1,4 @@
-import { enMayuscula, normalizarEspacios, redondear } from './formato.ts';
+import { enMayuscula, formatearNumero, normalizarEspacios, redondear } from './formato.ts';
 import { esClaveDe } from './tablas.ts';
 
 /** The small tables of the catalogue, and the arithmetic of codes and rolls. */
@@ -24,6 +24,11 @@ export function unidadDe(guardada: unknown): Unidad {
 /** " kg" after a figure; nothing after pieces. */
 export function sufijoUnidad(unidad: Unidad): string {
   return unidad === 'u' ? '' : ` ${unidad}`;
+}
+
+/** "3", "1,25 kg" */
+export function formatearCantidad(cantidad: number, unidad: Unidad = 'u'): string {
+  return formatearNumero(cantidad) + sufijoUnidad(unidad);
 }
 
 /** "Remera lisa · M · Negro". */

@@ -1,18 +1,13 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
-import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { servicioEnLineaDePrueba, servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { activarLectura } from '../lib/archivos/lectura.ts';
 import { leerStock } from '../lib/catalogo/stock.ts';
 import { obtenerUsuario } from '../lib/nucleo/usuarios.ts';
 
 test('a count is opened, read from its photographed sheet, corrected, applied and undone', async () => {
-  const cupo = { mes: '2999-01', usadas: 1, incluidas: 50 };
-  const renglones = [{ numero: 1, descripcion: 'yerba', cantidad: 7 }];
-  const contestaciones = [{ renglones: [] }, { renglones }];
-  const torvelo = await servicioEnLineaDePrueba(({ camino }) => ({
-    cuerpo: { cupo, ...(camino === '/api/v1/lectura' && contestaciones.shift()) },
-  }));
+  const torvelo = await servicioEnLineaReal({ simular: true });
   const { dueno, db } = await comercioDePrueba('kiosco', { urlServicio: torvelo.url });
   const varianteId = unica(producto(db, 'Yerba', { stockInicial: 10, codigos: [{ codigo: '779' }] }));
 
@@ -32,14 +27,14 @@ test('a count is opened, read from its photographed sheet, corrected, applied an
   expect(await leer()).toEqual([409, 'Falta activar el Asistente Torvelo.']);
   const duena = obtenerUsuario(db, dueno.id);
   if (duena) activarLectura(db, true, duena);
-  expect((await dueno.get('/recuentos/lectura')).cuerpo).toMatchObject({ activa: true, cupo });
-  expect(await leer()).toEqual([400, 'No encontramos cantidades anotadas.']);
-  expect(await leer()).toMatchObject({
-    archivo: 'hoja.jpg',
-    cupo,
-    renglones: [{ fila: 1, cantidad: 7, articulo: { varianteId, como: 'numero' } }],
+  expect((await dueno.get('/recuentos/lectura')).cuerpo).toMatchObject({ activa: true, cupo: { usadas: 0 } });
+  const leida = await leer();
+  expect(leida).toMatchObject({ archivo: 'hoja.jpg', cupo: { usadas: 1 } });
+  expect(leida.renglones[0]).toMatchObject({
+    fila: 1,
+    cantidad: 10,
+    articulo: { varianteId, como: 'numero' },
   });
-  expect(torvelo.llamadas.at(-1)?.cuerpo).toMatchObject({ tipo: 'recuento', datos: foto.archivo });
   expect((await dueno.get(camino)).cuerpo.contados).toBe(0);
 
   const carga = await dueno.post(`${camino}/cargar`, { renglones: [{ varianteId, cantidad: 7 }] });
@@ -54,6 +49,16 @@ test('a count is opened, read from its photographed sheet, corrected, applied an
   expect((await dueno.post(`${camino}/quitar`, { varianteId })).cuerpo).toEqual({ ok: true });
   expect((await dueno.post(`${camino}/descartar`)).cuerpo).toEqual({ ok: true });
   expect((await dueno.get('/recuentos')).cuerpo).toMatchObject([{ estado: 'descartado', contados: 0 }]);
+});
+
+test('a sheet on which nothing was read says so', async () => {
+  const torvelo = await servicioEnLineaDePrueba(() => ({ cuerpo: { cupo: {}, renglones: [] } }));
+  const { dueno, db } = await comercioDePrueba('kiosco', { urlServicio: torvelo.url });
+  const duena = obtenerUsuario(db, dueno.id);
+  if (duena) activarLectura(db, true, duena);
+  const { id } = (await dueno.post('/recuentos')).cuerpo;
+  const { cuerpo } = await dueno.post(`/recuentos/${id}/leer`, { nombre: 'hoja.jpg', archivo: btoa('foto') });
+  expect(cuerpo.error.mensaje).toBe('No encontramos cantidades anotadas.');
 });
 
 test('counting asks for the permission to change products, looking for that to see them', async () => {

@@ -1,20 +1,6 @@
-import { esDia, LOCALE, leerNumero } from '#shared/formato.ts';
+import { esDia } from '#shared/formato.ts';
 
-/** Money keeps its thousands dots. A measure has none, since a point typed into it is its comma. */
-export function escribirNumero(numero: number, decimales: number, fijos: boolean): string {
-  return numero.toLocaleString(LOCALE, {
-    useGrouping: fijos,
-    minimumFractionDigits: fijos && !Number.isInteger(numero) ? decimales : 0,
-    maximumFractionDigits: Math.max(decimales, 3),
-  });
-}
-
-/** 1.500, 1500,5 or 1500.5. With more decimals than there are, 1,500 may be either of two amounts, and is neither. */
-export function leerCifra(escrito: string, decimales: number): number | null {
-  const cifra = escrito.replace(/[.,]$/, '').replace(/^(-?)(?=[.,])/, '$10');
-  const partes = /^-?(?:\d{1,3}(?:\.\d{3})+(?:,(\d+))?|\d+(?:[.,](\d+))?)$/.exec(cifra);
-  return partes && (partes[1] ?? partes[2] ?? '').length <= decimales ? leerNumero(cifra) : null;
-}
+export { escribirNumero, leerCifra } from '#shared/formato.ts';
 
 /** A day as people type it: 31/3 (of this year), 31-3-26, 31/03/2026, 3103, 310326. */
 export function leerDia(escrito: string, hoy: Date): string | null {

@@ -6,6 +6,7 @@ import {
   direccionMuerta,
   type Llamada,
   servicioEnLineaDePrueba,
+  servicioEnLineaReal,
 } from '#pruebas/servicioEnLinea.ts';
 import { MAXIMO_LECTURA_BYTES, MAXIMO_TEXTO_LECTURA } from '#shared/lectura.ts';
 import { cargarConfig } from '../../config.ts';
@@ -90,6 +91,26 @@ test('readings go out with who asks and come back counted, beside what changed m
     cupo,
     usoMes: { lecturas: 2, renglones: 4 },
   });
+});
+
+test('the online service reads the largest file that may be sent, or says that it has no reader', async () => {
+  const pdf = {
+    nombre: 'factura.pdf',
+    archivo: Buffer.alloc(MAXIMO_LECTURA_BYTES, '%PDF-').toString('base64'),
+  };
+  const { db } = comercio((await servicioEnLineaReal({ simular: true })).url);
+  await leer(db, pdf, 'compra');
+  await leer(db, PLANILLA, 'gasto');
+  expect(await estadoLectura(db)).toMatchObject({
+    cupo: { usadas: 2 },
+    usoMes: { lecturas: 2, renglones: 4 },
+    mudanza: { hasta: expect.any(String) },
+  });
+  expect(await rechazoDe(leer(comercio((await servicioEnLineaReal()).url).db, pdf))).toEqual([
+    503,
+    'El Asistente Torvelo no está disponible en este momento.',
+    'Cargá lo contado a mano o probá más tarde.',
+  ]);
 });
 
 test('each refusal of the service is told in its own words, and counts nothing', async () => {

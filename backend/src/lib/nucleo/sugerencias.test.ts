@@ -4,11 +4,11 @@ import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import {
   type Contestacion,
   direccionMuerta,
-  type Llamada,
   servicioEnLineaDePrueba,
+  servicioEnLineaReal,
 } from '#pruebas/servicioEnLinea.ts';
 import { cargarConfig } from '../../config.ts';
-import { identidad, registrarServicio } from './servicioEnLinea.ts';
+import { registrarServicio } from './servicioEnLinea.ts';
 import { crearSugerencia, listarSugerencias, sincronizarSugerencias } from './sugerencias.ts';
 
 const ANA = { id: 1, nombre: 'Ana  Gómez' };
@@ -36,42 +36,45 @@ test('an idea is kept as written, between 5 and 1500 letters', () => {
 });
 
 test('ideas go out by fifties, oldest first, and the answers of the maker come back', async () => {
-  const cambiado = '2026-03-01T12:00:00.000Z';
-  const idsDe = ({ cuerpo }: Llamada): number[] => cuerpo.sugerencias.map((s: { id: number }) => s.id);
-  const { url, llamadas } = await servicioEnLineaDePrueba((llamada) => {
-    // The service says nothing of the second idea: it didn't keep it.
-    const guardadas = idsDe(llamada).filter((id) => id !== 2);
-    const estados = guardadas.map((id) => ({ id, estado: 'nueva', cambiado: null }));
-    return {
-      cuerpo: {
-        estados: [...estados, { id: 1, estado: 'hecha', cambiado }, { id: 3, estado: 'quizás', cambiado }],
-      },
-    };
-  });
-  const { db, config } = conServicio(url);
+  const torvelo = await servicioEnLineaReal();
+  const { db, config } = conServicio(torvelo.url);
   expect(await sincronizarSugerencias(db)).toBe(true);
-  expect(llamadas).toEqual([]);
+  expect(torvelo.db.cifra`SELECT count(*) FROM instalaciones`).toBe(0);
 
   for (let i = 1; i <= 60; i++) crearSugerencia(db, ANA, { texto: `Idea número ${i}` });
   const pasada = sincronizarSugerencias(db);
   expect(sincronizarSugerencias(db)).toBe(pasada);
   expect(await pasada).toBe(true);
-  expect(await sincronizarSugerencias(db)).toBe(true);
-
-  const deAHasta = (desde: number, hasta: number) =>
-    Array.from({ length: hasta - desde + 1 }, (_, i) => desde + i);
-  expect(llamadas[0]).toMatchObject({
-    metodo: 'POST',
-    camino: '/api/v1/sugerencias',
-    cuerpo: { ...identidad(config), version: config.version },
+  const recibidas = () => torvelo.db.filas`SELECT numero, texto, quien, version FROM sugerencias ORDER BY id`;
+  expect(recibidas()).toHaveLength(50);
+  expect(recibidas()[0]).toEqual({
+    numero: 1,
+    texto: 'Idea número 1',
+    quien: 'ANA GÓMEZ',
+    version: config.version,
   });
-  expect(llamadas.map(idsDe)).toEqual([deAHasta(1, 50), [2, ...deAHasta(51, 60)]]);
+
+  torvelo.db.ejecutar`UPDATE sugerencias SET estado = 'hecha' WHERE numero = 1`;
+  expect(await sincronizarSugerencias(db)).toBe(true);
+  expect(recibidas()).toHaveLength(60);
   const lista = listarSugerencias(db).reverse();
-  expect(lista.filter((s) => !s.enviada).map((s) => s.id)).toEqual([2]);
-  expect(lista.slice(0, 3)).toMatchObject([
-    { estado: 'hecha', estadoCambiado: cambiado },
-    { estado: 'nueva' },
+  expect(lista.filter((s) => !s.enviada)).toEqual([]);
+  expect(lista.slice(0, 2)).toMatchObject([
+    { estado: 'hecha', estadoCambiado: expect.any(String) },
     { estado: 'nueva', estadoCambiado: null },
+  ]);
+});
+
+test('an idea that the service leaves out is sent again, and a state that nobody knows changes nothing', async () => {
+  const estados = [{ id: 1, estado: 'quizás', cambiado: '2026-03-01T12:00:00.000Z' }];
+  const { url, llamadas } = await servicioEnLineaDePrueba(() => ({ cuerpo: { estados } }));
+  const { db } = conServicio(url);
+  for (const texto of ['Una idea', 'Otra idea']) crearSugerencia(db, ANA, { texto });
+  for (const _ of [1, 2]) await sincronizarSugerencias(db);
+  expect(llamadas[1]?.cuerpo.sugerencias).toMatchObject([{ id: 2 }]);
+  expect(listarSugerencias(db)).toMatchObject([
+    { enviada: false },
+    { enviada: true, estado: 'nueva', estadoCambiado: null },
   ]);
 });
 
