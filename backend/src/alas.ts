@@ -11,19 +11,34 @@ import { registrarDeshacerCatalogo } from './lib/catalogo/deshacer.ts';
 import { registrarDeshacerClientes } from './lib/clientes/deshacer.ts';
 import { registrarDeshacerCompras } from './lib/compras/deshacer.ts';
 import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
+import { abonosAlAnular, crearAbonosDeVenta } from './lib/oficios/abonos.ts';
 import { tomarBiciUsada, usadasAlAnular, validarUsada } from './lib/oficios/bicis/usadas.ts';
 import { bicisAlAnular, bicisDeVenta } from './lib/oficios/bicis/vendidas.ts';
 import { crearPlanVenta, planesAlAnular, validarPlanVenta } from './lib/oficios/cuotasPropias/venta.ts';
 import { registrarDeshacerOficios } from './lib/oficios/deshacer.ts';
+import {
+  contenidoDeLaOrden,
+  controlarOrdenCompleta,
+  desmarcarOrdenCobrada,
+  marcarOrdenCobrada,
+  renglonDeOrden,
+} from './lib/oficios/ordenes/cobro.ts';
+import { desmarcarTurnoCobrado, marcarTurnoCobrado } from './lib/oficios/turnos.ts';
 import { registrarDeshacerVentas } from './lib/ventas/deshacer.ts';
 import { senaDisponible } from './lib/ventas/senas.ts';
 import { presentarVecinos, type Vecinos } from './lib/ventas/vecinos.ts';
 
 /** Who joins a sale. null: the system has no such area. */
 const VECINOS: Vecinos = {
-  ordenes: null,
-  turnos: null,
-  abonos: null,
+  ordenes: {
+    renglonDeOrden,
+    controlarOrdenCompleta,
+    marcarOrdenCobrada,
+    desmarcarOrdenCobrada,
+    contenidoDeLaOrden,
+  },
+  turnos: { marcarTurnoCobrado, desmarcarTurnoCobrado },
+  abonos: { crearAbonosDeVenta, abonosAlAnular },
   bicis: { bicisDeVenta, bicisAlAnular },
   usadas: { validarUsada, tomarBiciUsada, usadasAlAnular },
   planes: { validarPlanVenta, crearPlanVenta, planesAlAnular },

@@ -21,10 +21,11 @@ import { rutasEncargos } from './rutas/encargos.ts';
 import { rutasGastos } from './rutas/gastos.ts';
 
 import { rutasImportacionCompras } from './rutas/importacionCompras.ts';
-
+import { rutasLavadero } from './rutas/lavadero.ts';
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
 import { rutasListas } from './rutas/listas.ts';
 import { rutasMascotas } from './rutas/mascotas.ts';
+import { rutasOrdenes } from './rutas/ordenes.ts';
 import { rutasPresupuestos } from './rutas/presupuestos.ts';
 import { rutasProductos } from './rutas/productos.ts';
 import { rutasPromociones } from './rutas/promociones.ts';
@@ -34,8 +35,10 @@ import { rutasRecuentos } from './rutas/recuentos.ts';
 import { type Peticion, Router } from './rutas/router.ts';
 import { rutasSenas } from './rutas/senas.ts';
 import { rutasSistema } from './rutas/sistema.ts';
+import { rutasTurnos } from './rutas/turnos.ts';
 import { rutasUsuarios } from './rutas/usuarios.ts';
 import { rutasVales } from './rutas/vales.ts';
+import { rutasVehiculos } from './rutas/vehiculos.ts';
 import { rutasVentas } from './rutas/ventas.ts';
 
 /** 40 MB: photos and spreadsheets travel inside JSON. */
@@ -77,6 +80,10 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/listas', entrar, rutasListas(db));
   r.usar('/compras', entrar, rutasImportacionCompras(db));
   r.usar('/proveedores', entrar, rutasProveedores(db));
+  r.usar('/vehiculos', entrar, rutasVehiculos(db));
+  r.usar('/ordenes', entrar, rutasOrdenes(db));
+  r.usar('/turnos', entrar, rutasTurnos(db));
+  r.usar('/lavadero', entrar, rutasLavadero(db));
   r.usar('/mascotas', entrar, rutasMascotas(db));
   r.usar('/bicis', entrar, rutasBicis(db));
   r.usar('/compras', entrar, rutasCompras(db));

@@ -102,6 +102,23 @@ export function ejecutar(db: Base, consulta: Sql): Resultado {
   return { cambios: changes, id: Number(lastInsertRowid) };
 }
 
+/** Values by the name of their column. The names are code, never input. */
+export type Columnas = Readonly<Record<string, Valor>>;
+
+/** Gives the id of the new row. */
+export function insertar(db: Base, tabla: string, columnas: Columnas): number {
+  const cuales = unir(Object.keys(columnas).map(nombre), ', ');
+  return ejecutar(
+    db,
+    sql`INSERT INTO ${nombre(tabla)} (${cuales}) VALUES (${lista(Object.values(columnas))})`,
+  ).id;
+}
+
+export function actualizar(db: Base, tabla: string, id: number, columnas: Columnas): void {
+  const cambios = Object.entries(columnas).map(([clave, valor]) => sql`${nombre(clave)} = ${valor}`);
+  ejecutar(db, sql`UPDATE ${nombre(tabla)} SET ${unir(cambios, ', ')} WHERE id = ${id}`);
+}
+
 /** Runs `f` as one transaction; inside another it becomes a savepoint of the outer one. */
 export function transaccion<T>(db: Base, f: () => T): T {
   return db.transaction(f)();

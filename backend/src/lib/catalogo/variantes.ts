@@ -73,6 +73,14 @@ export function varianteALaVenta(db: Base, id: unknown): VarianteALaVenta | unde
   );
 }
 
+/** A job, whose sale hands nothing over: no goods, by themselves or in a kit or a pack, and no washes. */
+export function esServicio(db: Base, varianteId: number): boolean {
+  const servicio = sql`SELECT 1 FROM variantes v JOIN productos p ON p.id = v.producto_id
+    WHERE v.id = ${varianteId} AND p.controla_stock = 0 AND p.es_kit = 0 AND p.pack_variante_id IS NULL
+      AND COALESCE(p.abono_lavados, 0) = 0`;
+  return dato(db, servicio) !== undefined;
+}
+
 /** The one that stands for the whole product wherever a single variant is needed. */
 export function primeraVariante(db: Base, productoId: number): number | undefined {
   return dato<number>(

@@ -1,7 +1,7 @@
 import { CONDICIONES_RECEPTOR, CONSUMIDOR_FINAL, DOC, problemaDocumento } from '#shared/arca.ts';
 import { formatearImporte, nombrePersona, redondear, soloDigitos, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { nombre as columna, dato, ejecutar, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
+import { actualizar, type Columnas, dato, ejecutar, sql, transaccion, type Valor } from '../../db/sql.ts';
 import { ponerCodigo, verificarNumeroLibre } from '../catalogo/codigos.ts';
 import { type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import {
@@ -132,11 +132,8 @@ function guardarExtra(db: Base, id: number, extra: Columnas): void {
   if (Object.keys(extra).length > 0) escribir(db, id, extra);
 }
 
-type Columnas = Readonly<Record<string, Valor>>;
-
 function escribir(db: Base, id: number, columnas: Columnas): void {
-  const cambios = Object.entries(columnas).map(([clave, valor]) => sql`${columna(clave)} = ${valor}`);
-  ejecutar(db, sql`UPDATE clientes SET ${unir(cambios, ', ')} WHERE id = ${id}`);
+  actualizar(db, 'clientes', id, columnas);
 }
 
 function verificarSinDeuda({ nombre, saldoCentavos }: Cliente): void {

@@ -1,6 +1,17 @@
 import { enMayuscula } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { ejecutar, fila, filas, lista, nombre, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
+import {
+  type Columnas,
+  ejecutar,
+  fila,
+  filas,
+  lista,
+  nombre,
+  sql,
+  transaccion,
+  unir,
+  type Valor,
+} from '../../db/sql.ts';
 import { leerJson } from './ajustes.ts';
 import { type Campos, campos } from './entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from './errores.ts';
@@ -254,6 +265,11 @@ export function adaptadorTabla(e: EspecificacionTabla): Adaptador {
     ...(activo !== undefined && { desactivar: (estado: Campos) => ({ ...estado, [activo]: 0 }) }),
     ...(e.validarDeshacer && { validarDeshacer: e.validarDeshacer }),
   };
+}
+
+/** Those columns of a snapshot, ready to be written back. One that it lacks is empty. */
+export function columnasDe(foto: Campos, columnas: readonly string[]): Columnas {
+  return Object.fromEntries(columnas.map((c) => [c, comoValor(foto[c])]));
 }
 
 function comoValor(valor: unknown): Valor {

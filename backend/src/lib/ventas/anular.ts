@@ -45,7 +45,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
       descripcion: `Anuló la venta N.º ${venta.numero} de ${formatearImporte(venta.totalCentavos)}${
         razon ? ` (${razon})` : ''
       }`,
-      antes: { ventaId, vales },
+      antes: { ventaId, vales, orden: vecinos.ordenes?.contenidoDeLaOrden(db, ventaId) },
     });
     return obtenerVenta(db, ventaId);
   });
@@ -55,10 +55,13 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
 
 export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
   const vecinos = vecinosDe(db);
-  const { ventaId, vales } = campos(antes);
+  const { ventaId, vales, orden } = campos(antes);
   const venta = obtenerVenta(db, idDe(ventaId));
   if (venta.estado !== 'anulada') return undefined;
   controlarVuelta(db, venta);
+  if (orden !== vecinos.ordenes?.contenidoDeLaOrden(db, venta.id)) {
+    throw new ErrorUsuario('No se puede deshacer: la orden cambió después de esa venta.');
+  }
 
   volverASacarStock(db, venta, quien);
   // In force from here on, so that what it uses is counted as every other sale's.

@@ -144,6 +144,7 @@ test('an insurer doesn’t pay what its customer took on', () => {
     controlarOrdenCompleta: nada,
     marcarOrdenCobrada: nada,
     desmarcarOrdenCobrada: nada,
+    contenidoDeLaOrden: () => undefined,
   };
   presentarVecinos(db, { ...vecinosDe(db), ordenes });
   const cobrar = (importeCentavos: number) =>

@@ -4,6 +4,7 @@ import { precioPagado, precioQueVuelve, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
+import { esServicio } from '../catalogo/variantes.ts';
 import { CANTIDAD_MAXIMA, type Campos, centavosDe, estaVacio, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { idOpcional, listaDe, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
@@ -109,7 +110,7 @@ function precioIndicado(v: VentaEnCurso, variante: VarianteVendida, indicado: Ca
   if (estaVacio(indicado.precioUnitarioCentavos)) return lista;
   const precio = centavosDe(indicado.precioUnitarioCentavos);
   if (precio === lista) return lista;
-  if (!v.puedeCambiarPrecios && lista !== 0 && !estaAcordado(v, variante.id, precio)) {
+  if (!v.puedeCambiarPrecios && lista !== 0 && !estaAcordado(v, variante, precio)) {
     throw new ErrorUsuario(
       `No tenés permiso para cambiar el precio de ${variante.producto}.`,
       PEDILE_VENTAS,
@@ -121,14 +122,22 @@ function precioIndicado(v: VentaEnCurso, variante: VarianteVendida, indicado: Ca
 }
 
 /** Whether the quote, the appointment or the order that is being charged says that price. */
-function estaAcordado(v: VentaEnCurso, varianteId: number, precio: number): boolean {
+function estaAcordado(
+  v: VentaEnCurso,
+  { id: varianteId, productoId }: VarianteVendida,
+  precio: number,
+): boolean {
   const en = (tabla: Sql) => dato(v.db, sql`SELECT 1 FROM ${tabla}`) !== undefined;
   const esSuyo = sql`variante_id = ${varianteId} AND precio_centavos = ${precio}`;
+  // An appointment whose service was typed names no product: any job may stand for it.
+  const esSuServicio = () =>
+    sql`(producto_id = ${productoId} OR (producto_id IS NULL AND ${Number(esServicio(v.db, varianteId))}))`;
   return (
     (v.presupuesto !== undefined &&
       en(sql`presupuesto_items WHERE presupuesto_id = ${v.presupuesto.id} AND ${esSuyo}`)) ||
     (v.pedido !== undefined && en(sql`pedido_items WHERE pedido_id = ${v.pedido.id} AND ${esSuyo}`)) ||
-    (v.turnoId !== null && en(sql`turnos WHERE id = ${v.turnoId} AND precio_centavos = ${precio}`))
+    (v.turnoId !== null &&
+      en(sql`turnos WHERE id = ${v.turnoId} AND precio_centavos = ${precio} AND ${esSuServicio()}`))
   );
 }
 

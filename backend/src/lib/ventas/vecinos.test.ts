@@ -27,7 +27,7 @@ const RESPUESTAS: Campos = {
   validarObra: { nombre: 'Casa', direccion: null },
   comprobantesDeVentas: new Map([[1, [{}]]]),
 };
-const LEEN = ['obrasDeVentas', 'comprobantesDeVentas'];
+const LEEN = ['contenidoDeLaOrden', 'obrasDeVentas', 'comprobantesDeVentas'];
 
 /** A neighbour that notes what it is asked to do. */
 const queAnota = () =>

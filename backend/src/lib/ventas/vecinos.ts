@@ -29,6 +29,8 @@ interface Areas {
     controlarOrdenCompleta(db: Base, ordenId: number, ordenItemIds: readonly number[]): void;
     marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): void;
     desmarcarOrdenCobrada(db: Base, ventaId: number): void;
+    /** What the sale's order holds today, to tell whether it is still what the sale charged. */
+    contenidoDeLaOrden(db: Base, ventaId: number): string | undefined;
   };
   turnos: {
     marcarTurnoCobrado(db: Base, turnoId: number, ventaId: number): void;

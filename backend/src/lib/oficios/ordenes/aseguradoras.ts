@@ -1,0 +1,34 @@
+import type { Base } from '../../../db/conexion.ts';
+import { actualizar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { guardarCliente } from '../../clientes/guardar.ts';
+import type { Campos } from '../../nucleo/entrada.ts';
+
+/** A customer who pays for others' repairs, through its account. */
+export interface Aseguradora {
+  id: number;
+  nombre: string;
+  saldoCentavos: number;
+}
+
+export function listarAseguradoras(db: Base): Aseguradora[] {
+  return filas(
+    db,
+    sql`SELECT c.id, c.nombre,
+               (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
+                WHERE cliente_id = c.id AND activo = 1) AS saldoCentavos
+        FROM clientes c WHERE c.aseguradora = 1 AND c.activo = 1 ORDER BY normalizar(c.nombre)`,
+  );
+}
+
+export function crearAseguradora(db: Base, datos: Campos, usuarioId: number): Aseguradora {
+  return transaccion(db, () => {
+    const alta = { nombre: datos.nombre, telefono: datos.telefono, notas: 'Aseguradora' };
+    const { id, nombre } = guardarCliente(db, null, alta, usuarioId);
+    marcarAseguradora(db, id);
+    return { id, nombre, saldoCentavos: 0 };
+  });
+}
+
+export function marcarAseguradora(db: Base, clienteId: number): void {
+  actualizar(db, 'clientes', clienteId, { aseguradora: 1 });
+}

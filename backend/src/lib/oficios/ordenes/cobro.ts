@@ -1,0 +1,203 @@
+import type { Funcion } from '#shared/funciones.ts';
+import { type Unidad, unidadDe } from '#shared/productos.ts';
+import type { EstadoOrden } from '#shared/vehiculos.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { actualizar, columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
+import { esServicio, varianteALaVenta } from '../../catalogo/variantes.ts';
+import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import type { RenglonDeOrden } from '../../ventas/vecinos.ts';
+import { devolverLavados, usarLavados } from '../abonos.ts';
+import { leerConfigLavadero } from '../lavadero/config.ts';
+import { altaDeServicio, MANO_DE_OBRA } from '../servicios.ts';
+import { type Orden, obtenerOrden } from './ficha.ts';
+
+/**
+ * An order is charged by an ordinary sale, once and whole. Its quantities and prices hold whatever the till sends,
+ * and its parts leave the stock with that sale.
+ */
+export interface OrdenEnCaja {
+  ordenId: number;
+  numero: number;
+  clienteId: number;
+  cliente: string;
+  items: ItemEnCaja[];
+  /** What goes to the insurer's account; the customer pays the franchise. */
+  aseguradora: {
+    clienteId: number;
+    nombre: string;
+    importeCentavos: number;
+    franquiciaCentavos: number;
+  } | null;
+}
+
+export interface ItemEnCaja {
+  ordenItemId: number;
+  varianteId: number;
+  productoId: number;
+  nombre: string;
+  unidad: Unidad;
+  cantidad: number;
+  precioCentavos: number;
+  controlaStock: boolean;
+  stock: number | null;
+  costo?: number;
+}
+
+export function ordenParaCaja(
+  db: Base,
+  id: number,
+  usuarioId: number,
+  funciones: ReadonlySet<Funcion>,
+): OrdenEnCaja {
+  const orden = obtenerOrden(db, id);
+  const { numero, clienteId, cliente } = orden;
+  verificarSinCerrar(orden);
+  if (orden.estado === 'presupuesto')
+    throw new ErrorUsuario(`La orden N.º ${numero} todavía no está aprobada.`, APROBALA);
+  const cobrables = orden.renglones.filter((r) => !r.delCliente);
+  if (cobrables.length === 0) throw new ErrorUsuario('La orden no tiene nada para cobrar.');
+
+  const manoDeObra = cobrables.some((r) => r.varianteId === null)
+    ? varianteManoDeObra(db, usuarioId, funciones)
+    : null;
+  const aseguradora = funciones.has('siniestros') ? parteDeLaAseguradora(orden) : null;
+  return { ordenId: id, numero, clienteId, cliente, items: itemsParaCaja(db, id, manoDeObra), aseguradora };
+}
+
+/** What lines of free text are sold as. It is made when it is first needed, whoever is at the till. */
+export function varianteManoDeObra(db: Base, usuarioId: number, funciones: ReadonlySet<Funcion>): number {
+  const vigente = varianteALaVenta(db, leerAjuste(db, 'producto_mano_obra'));
+  if (vigente) return vigente.id;
+  return transaccion(db, () => {
+    const alta = { nombre: MANO_DE_OBRA, precioCentavos: 0, categoria: 'Servicios' };
+    const { varianteId } = altaDeServicio(db, alta, usuarioId, funciones);
+    guardarAjuste(db, 'producto_mano_obra', varianteId);
+    return varianteId;
+  });
+}
+
+// --- Inside the sale -----------------------------------------------------------------------------
+
+export function renglonDeOrden(
+  db: Base,
+  ordenId: number,
+  ordenItemId: number,
+  varianteId: number,
+): RenglonDeOrden {
+  const renglon = fila<RenglonDeOrden & { suya: number | null; estado: EstadoOrden; ventaId: number | null }>(
+    db,
+    sql`SELECT i.variante_id AS suya, i.cantidad, i.precio_centavos AS precio, ${NOMBRE_EN_CAJA} AS nombre, o.estado,
+               o.venta_id AS ventaId
+        FROM orden_items i JOIN ordenes_trabajo o ON o.id = i.orden_id
+        WHERE i.id = ${ordenItemId} AND o.id = ${ordenId} AND o.activo = 1 AND ${COBRABLE}`,
+  );
+  if (!renglon || !(renglon.suya === null ? esManoDeObra(db, varianteId) : renglon.suya === varianteId)) {
+    throw new ErrorUsuario('Un renglón ya no coincide con la orden.', COBRALA_DE_NUEVO);
+  }
+  const { cantidad, precio, nombre, estado, ventaId } = renglon;
+  if (estado === 'entregada' || estado === 'cancelada' || ventaId !== null) {
+    throw new ErrorUsuario('Esa orden ya no se puede cobrar.');
+  }
+  if (estado === 'presupuesto') throw new ErrorUsuario('Esa orden todavía no está aprobada.', APROBALA);
+  return { cantidad, precio, nombre };
+}
+
+export function controlarOrdenCompleta(db: Base, ordenId: number, ordenItemIds: readonly number[]): void {
+  const suyos = columna<number>(
+    db,
+    sql`SELECT i.id FROM orden_items i WHERE i.orden_id = ${ordenId} AND ${COBRABLE}`,
+  );
+  if (suyos.length === ordenItemIds.length && suyos.every((id) => ordenItemIds.includes(id))) return;
+  throw new ErrorUsuario(
+    'La venta no tiene todos los renglones de la orden.',
+    `${COBRALA_DE_NUEVO} Si hay que cambiar algo, cambialo en la orden.`,
+  );
+}
+
+/** Charging delivers it, except for a wash that is paid as it comes in, which stays in the queue. */
+export function marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): void {
+  const orden = fila<Pick<Orden, 'numero' | 'estado' | 'ventaId' | 'terminado'>>(
+    db,
+    sql`SELECT numero, estado, venta_id AS ventaId, terminado FROM ordenes_trabajo WHERE id = ${ordenId} AND activo = 1`,
+  );
+  if (!orden) throw new ErrorUsuario('No encontramos la orden que se está cobrando.');
+  verificarSinCerrar(orden);
+  const alEntrar = orden.estado === 'en_taller' && leerConfigLavadero(db).cobro === 'entrar';
+  if (orden.estado !== 'terminada' && !alEntrar) {
+    throw new ErrorUsuario(`La orden N.º ${orden.numero} no está terminada.`, 'Terminala antes de cobrarla.');
+  }
+  usarLavados(db, ordenId, ventaId);
+  const ahora = new Date().toISOString();
+  actualizar(db, 'ordenes_trabajo', ordenId, {
+    venta_id: ventaId,
+    actualizado: ahora,
+    ...(!alEntrar && { estado: 'entregada', terminado: orden.terminado ?? ahora, entregado: ahora }),
+  });
+}
+
+export function desmarcarOrdenCobrada(db: Base, ventaId: number): void {
+  ejecutar(
+    db,
+    sql`UPDATE ordenes_trabajo
+        SET estado = IIF(estado = 'entregada', 'terminada', estado), entregado = NULL, venta_id = NULL,
+            actualizado = ${new Date().toISOString()}
+        WHERE venta_id = ${ventaId}`,
+  );
+  devolverLavados(db, ventaId);
+}
+
+/**
+ * What the order of a sale holds to be charged, and who pays it, as a text to compare. It stays the same when the
+ * order is saved with other line ids, another sequence or another mechanic. undefined for a sale without an order.
+ */
+export function contenidoDeLaOrden(db: Base, ventaId: number): string | undefined {
+  return dato<string>(
+    db,
+    sql`SELECT json_array(o.aseguradora_id, o.franquicia_centavos, (
+                 SELECT json_group_array(json_array(i.variante_id, i.cantidad, i.precio_centavos, i.abono_id)
+                                         ORDER BY i.variante_id, i.cantidad, i.precio_centavos, i.abono_id)
+                 FROM orden_items i WHERE i.orden_id = o.id AND ${COBRABLE}))
+        FROM ventas v JOIN ordenes_trabajo o ON o.id = v.orden_id WHERE v.id = ${ventaId}`,
+  );
+}
+
+const COBRABLE = sql`i.activo = 1 AND i.del_cliente = 0`;
+const NOMBRE_EN_CAJA = sql`i.descripcion || IIF(i.abono_id IS NULL, '', ' (con abono)')`;
+const APROBALA = 'Anotá que el cliente la aprobó antes de cobrarla.';
+const COBRALA_DE_NUEVO = 'Vaciá la venta y volvé a cobrar la orden desde Órdenes de trabajo.';
+
+function verificarSinCerrar({ numero, estado, ventaId }: Pick<Orden, 'numero' | 'estado' | 'ventaId'>): void {
+  if (estado === 'entregada' || ventaId !== null)
+    throw new ErrorUsuario(`La orden N.º ${numero} ya se cobró.`);
+  if (estado === 'cancelada') throw new ErrorUsuario(`La orden N.º ${numero} está cancelada.`);
+}
+
+/** Neither goods nor a bundle may leave under the name of labour. */
+function esManoDeObra(db: Base, varianteId: number): boolean {
+  return varianteId === leerAjuste(db, 'producto_mano_obra') || esServicio(db, varianteId);
+}
+
+function itemsParaCaja(db: Base, ordenId: number, manoDeObra: number | null): ItemEnCaja[] {
+  return filas<Omit<ItemEnCaja, 'controlaStock'> & { controlaStock: 0 | 1 }>(
+    db,
+    sql`SELECT i.id AS ordenItemId, v.id AS varianteId, p.id AS productoId, ${NOMBRE_EN_CAJA} AS nombre, p.unidad,
+               i.cantidad, i.precio_centavos AS precioCentavos, p.controla_stock AS controlaStock,
+               IIF(p.controla_stock, v.stock, NULL) AS stock, p.costo_centavos AS costo
+        FROM orden_items i JOIN variantes v ON v.id = COALESCE(i.variante_id, ${manoDeObra})
+        JOIN productos p ON p.id = v.producto_id
+        WHERE i.orden_id = ${ordenId} AND ${COBRABLE} ORDER BY i.orden, i.id`,
+  ).map(({ costo, ...item }) => ({
+    ...item,
+    unidad: unidadDe(item.unidad),
+    controlaStock: item.controlaStock === 1,
+    ...(costo ? { costo } : {}),
+  }));
+}
+
+function parteDeLaAseguradora({ siniestro, totalCentavos }: Orden): OrdenEnCaja['aseguradora'] {
+  if (!siniestro?.aseguradoraId || !siniestro.aseguradora) return null;
+  const { aseguradoraId: clienteId, aseguradora: nombre, franquiciaCentavos } = siniestro;
+  const importeCentavos = totalCentavos - franquiciaCentavos;
+  return importeCentavos > 0 ? { clienteId, nombre, importeCentavos, franquiciaCentavos } : null;
+}

@@ -1,0 +1,117 @@
+import { fechaLocalISO } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import type { EstadoOrden } from '#shared/vehiculos.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { actualizar, transaccion } from '../../../db/sql.ts';
+import { type Campos, textoOpcional } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { controlarAbonosDeOrden } from '../abonos.ts';
+import { enteroOpc, fechaOpc, KM_MAXIMO } from '../lectores.ts';
+import { cambiarVehiculo } from '../vehiculos.ts';
+import { type Orden, obtenerOrden } from './ficha.ts';
+import { auditarOrden, fotoOrden } from './historia.ts';
+import { vehiculoQueVuelve, verificarFueraDelTaller } from './ocupado.ts';
+
+/** Only a sale, or the pickup of a wash that was paid, delivers an order. */
+type Destino = Exclude<EstadoOrden, 'entregada'>;
+
+const PEDIBLES: readonly Destino[] = ['en_taller', 'esperando', 'terminada', 'cancelada'];
+
+const VERBOS: Readonly<Record<Destino, string>> = {
+  presupuesto: 'Reabrió',
+  en_taller: 'Volvió al taller',
+  esperando: 'Puso a esperar repuestos',
+  terminada: 'Terminó',
+  cancelada: 'Canceló',
+};
+
+/** Any change but finishing clears the order's next service and warranty; the vehicle keeps its own. */
+export function cambiarEstadoOrden(
+  db: Base,
+  id: number,
+  datos: Campos,
+  usuarioId: number,
+  funciones: ReadonlySet<Funcion>,
+): Orden {
+  const pedido = PEDIBLES.find((e) => e === datos.estado);
+  if (!pedido) throw new ErrorUsuario('Elegí qué pasa con la orden.');
+  return transaccion(db, () => {
+    const orden = obtenerOrden(db, id);
+    const estado = destinoDe(db, orden, pedido, funciones);
+    const termina = estado === 'terminada';
+    const aprueba = orden.estado === 'presupuesto' && estado !== 'cancelada';
+    if (termina && orden.renglones.length === 0) {
+      throw new ErrorUsuario(
+        'La orden no tiene trabajos ni artículos.',
+        'Cargá lo que se hizo antes de terminarla.',
+      );
+    }
+    const service = leerProximoService(termina && funciones.has('aviso_service') ? datos : {}, orden.km);
+    const garantia = leerGarantia(termina && funciones.has('garantia_trabajo') ? datos : {});
+
+    const ahora = new Date().toISOString();
+    const antes = fotoOrden(db, id);
+    const { proximo_km, proxima_fecha } = service;
+    actualizar(db, 'ordenes_trabajo', id, {
+      estado,
+      terminado: termina ? ahora : null,
+      proximo_km,
+      proxima_fecha,
+      ...garantia,
+      ...(aprueba && {
+        aprobado: ahora,
+        aprobado_como: textoOpcional(datos.aprobadoComo, 60) ?? 'En persona',
+      }),
+      actualizado: ahora,
+    });
+    if (proximo_km !== null || proxima_fecha !== null) {
+      const descripcion = `Anotó el próximo service de la orden N.º ${orden.numero}`;
+      cambiarVehiculo(db, orden.vehiculoId, { ...service, avisado: null }, descripcion, usuarioId);
+    }
+    const verbo = aprueba && !termina ? 'Anotó que el cliente aprobó' : VERBOS[estado];
+    auditarOrden(db, id, antes, `${verbo} la orden N.º ${orden.numero}`, usuarioId);
+    return obtenerOrden(db, id);
+  });
+}
+
+export function marcarAvisoListo(db: Base, id: number): void {
+  const ahora = new Date().toISOString();
+  actualizar(db, 'ordenes_trabajo', id, { avisado_listo: ahora, actualizado: ahora });
+}
+
+function destinoDe(db: Base, orden: Orden, pedido: Destino, funciones: ReadonlySet<Funcion>): Destino {
+  const laOrden = `La orden N.º ${orden.numero}`;
+  if (pedido === 'cancelada' && orden.ventaId !== null) {
+    throw new ErrorUsuario(
+      `${laOrden} ya se cobró.`,
+      'Si no se va a hacer, anulá la venta en Ventas y después cancelala.',
+    );
+  }
+  if (orden.estado === 'entregada')
+    throw new ErrorUsuario(`${laOrden} ya se entregó.`, 'Para cambiarla, anulá la venta.');
+  if (orden.estado !== 'cancelada') return pedido;
+
+  if (pedido !== 'en_taller') throw new ErrorUsuario(`${laOrden} está cancelada.`);
+  verificarFueraDelTaller(db, vehiculoQueVuelve(db, orden.vehiculoId).id);
+  controlarAbonosDeOrden(db, orden.id);
+  return funciones.has('aprobacion_orden') && orden.aprobado === null ? 'presupuesto' : 'en_taller';
+}
+
+function leerProximoService(datos: Campos, kmDeHoy: number | null) {
+  const km = enteroOpc(datos.proximoKm, 'los kilómetros del próximo service', KM_MAXIMO);
+  const fecha = fechaOpc(datos.proximaFecha, 'la fecha del próximo service');
+  if (km !== null && kmDeHoy !== null && km <= kmDeHoy) {
+    throw new ErrorUsuario('El próximo service tiene que ser con más kilómetros que los de hoy.');
+  }
+  if (fecha !== null && fecha <= fechaLocalISO(new Date())) {
+    throw new ErrorUsuario('La fecha del próximo service tiene que ser futura.');
+  }
+  return { proximo_km: km, proxima_fecha: fecha, proximo_detalle: textoOpcional(datos.proximoDetalle, 80) };
+}
+
+function leerGarantia(datos: Campos) {
+  return {
+    garantia_dias: enteroOpc(datos.garantiaDias, 'los días de garantía', 3650),
+    garantia_km: enteroOpc(datos.garantiaKm, 'los kilómetros de garantía', 500_000),
+  };
+}

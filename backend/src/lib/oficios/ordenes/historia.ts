@@ -1,0 +1,123 @@
+import { estaAbierta } from '#shared/vehiculos.ts';
+import type { Base } from '../../../db/conexion.ts';
+import {
+  actualizar,
+  type Columnas,
+  columna,
+  conjunto,
+  ejecutar,
+  fila,
+  nombre,
+  sql,
+} from '../../../db/sql.ts';
+import { columnasDe, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
+import { cambiadoDespues, ErrorUsuario } from '../../nucleo/errores.ts';
+import { funcionesActivas } from '../../nucleo/funciones.ts';
+import { controlarAbonosDeOrden } from '../abonos.ts';
+import { vehiculoQueVuelve, verificarFueraDeLaFila, verificarFueraDelTaller } from './ocupado.ts';
+
+/** An order as the log keeps it: its row, and the ids of its lines and panels. */
+interface FotoOrden {
+  orden: Campos;
+  renglones: number[];
+  piezas: number[];
+}
+
+export function fotoOrden(db: Base, id: number): FotoOrden {
+  const activos = (tabla: string) =>
+    columna<number>(
+      db,
+      sql`SELECT id FROM ${nombre(tabla)} WHERE orden_id = ${id} AND activo = 1 ORDER BY id`,
+    );
+  return {
+    orden: fila<Columnas>(db, sql`SELECT * FROM ordenes_trabajo WHERE id = ${id}`) ?? {},
+    renglones: activos('orden_items'),
+    piezas: activos('orden_piezas'),
+  };
+}
+
+/** Without `antes`, the order was just opened. */
+export function auditarOrden(
+  db: Base,
+  id: number,
+  antes: FotoOrden | null,
+  descripcion: string,
+  usuarioId: number,
+): void {
+  registrar(db, {
+    usuarioId,
+    accion: antes ? 'modificar' : 'crear',
+    entidad: 'orden_trabajo',
+    entidadId: id,
+    descripcion,
+    antes,
+    despues: fotoOrden(db, id),
+  });
+}
+
+/** All that an undo writes back, and so all that must still be as the change left it. */
+const RESTAURABLES = [
+  'estado',
+  'km',
+  'pedido',
+  'observaciones',
+  'prometido',
+  'terminado',
+  'proximo_km',
+  'proxima_fecha',
+  'diagnostico',
+  'aprobado',
+  'aprobado_como',
+  'garantia_dias',
+  'garantia_km',
+  'activo',
+  'aseguradora_id',
+  'siniestro',
+  'perito',
+  'inspeccion',
+  'franquicia_centavos',
+  'recepcion',
+];
+
+export const deshacerOrden: Deshacedor = (db, { antes, despues, entidadId }) => {
+  const id = idDe(entidadId);
+  const actual = fotoOrden(db, id);
+  if (actual.orden.venta_id != null) {
+    throw new ErrorUsuario('Esa orden ya se cobró.', 'Si hace falta, anulá la venta primero.');
+  }
+  if (huella(actual) !== huella(leerFoto(despues))) throw cambiadoDespues('La orden');
+
+  const actualizado = new Date().toISOString();
+  if (antes === undefined) {
+    actualizar(db, 'ordenes_trabajo', id, { activo: 0, actualizado });
+    return;
+  }
+  const { orden, renglones, piezas } = leerFoto(antes);
+  const quedaAbierta = estaAbierta(orden.estado);
+  if (quedaAbierta && !estaAbierta(actual.orden.estado)) verificarQueVuelva(db, idDe(orden.vehiculo_id));
+  actualizar(db, 'ordenes_trabajo', id, { ...columnasDe(orden, RESTAURABLES), actualizado });
+  ejecutar(db, sql`UPDATE orden_items SET activo = id IN ${conjunto(renglones)} WHERE orden_id = ${id}`);
+  ejecutar(db, sql`UPDATE orden_piezas SET activo = id IN ${conjunto(piezas)} WHERE orden_id = ${id}`);
+  if (quedaAbierta) controlarAbonosDeOrden(db, id);
+};
+
+function verificarQueVuelva(db: Base, vehiculoId: number): void {
+  const vehiculo = vehiculoQueVuelve(db, vehiculoId);
+  if (funcionesActivas(db).has('fila_lavado')) verificarFueraDeLaFila(db, vehiculo);
+  else verificarFueraDelTaller(db, vehiculoId);
+}
+
+function leerFoto(guardada: unknown): FotoOrden {
+  const { orden, renglones, piezas } = campos(guardada);
+  const ids = (valor: unknown) => (Array.isArray(valor) ? valor.map(idDe) : []);
+  return {
+    orden: { franquicia_centavos: 0, ...campos(orden) },
+    renglones: ids(renglones),
+    piezas: ids(piezas),
+  };
+}
+
+function huella({ orden, renglones, piezas }: FotoOrden): string {
+  return JSON.stringify([columnasDe(orden, RESTAURABLES), renglones, piezas]);
+}

@@ -1,0 +1,64 @@
+import type { Base } from '../db/conexion.ts';
+import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { listarAbonos, marcarAvisoAbono } from '../lib/oficios/abonos.ts';
+import {
+  guardarEsteticaProducto,
+  leerEsteticaProducto,
+  precioParaVehiculo,
+} from '../lib/oficios/estetica.ts';
+import { diasPedidos, idOpc } from '../lib/oficios/lectores.ts';
+import { historialVehiculo } from '../lib/oficios/ordenes/ficha.ts';
+import { loDeLaUltimaVez } from '../lib/oficios/ordenes/ultimaVez.ts';
+import { avisosService, marcarAvisoService } from '../lib/oficios/service.ts';
+import {
+  bajaVehiculo,
+  guardarVehiculo,
+  listarVehiculos,
+  obtenerVehiculo,
+  vehiculosDe,
+} from '../lib/oficios/vehiculos.ts';
+import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
+import { creado, etapa, hecho, type Peticion, Router } from './router.ts';
+
+/** Customers' vehicles, and what goes by them: services that fall due, size prices, wash subscriptions. */
+export function rutasVehiculos(db: Base): Router {
+  const r = Router();
+  const ver = requiere('clientes', 'ver', 'ver los vehículos');
+  const editar = requiere('clientes', 'editar', 'cambiar los vehículos');
+  const verArticulos = requiere('productos', 'ver', 'ver los artículos');
+  const editarArticulos = requiere('productos', 'editar', 'cambiar los artículos');
+  const conAbonos = requiereFuncion(db, 'abonos_lavado');
+  const conOrdenes = requiereFuncion(db, 'ordenes_trabajo');
+  const id = (p: Peticion) => enteroDe(p.params.id);
+  const quien = (p: Peticion) => usuarioDe(p).id;
+
+  r.express.use(etapa(requiereFuncion(db, 'vehiculos')));
+  r.get('/', ver, (p) => {
+    const clienteId = idOpc(p.query.clienteId);
+    return clienteId === null ? listarVehiculos(db, p.query.q) : vehiculosDe(db, clienteId);
+  });
+  r.post('/', editar, (p) => creado(guardarVehiculo(db, null, campos(p.body), quien(p))));
+
+  r.get('/avisos', ver, requiereFuncion(db, 'aviso_service'), (p) =>
+    avisosService(db, diasPedidos(p.query.dias, 15, 60)),
+  );
+  r.get('/abonos', ver, conAbonos, (p) =>
+    listarAbonos(db, { clienteId: idOpc(p.query.clienteId), todos: p.query.todos === '1' }),
+  );
+  r.post('/abonos/:id/avisado', ver, conAbonos, (p) => marcarAvisoAbono(db, id(p)), hecho);
+  r.get('/estetica/producto/:id', verArticulos, (p) => leerEsteticaProducto(db, id(p)));
+  r.put('/estetica/producto/:id', editarArticulos, (p) =>
+    guardarEsteticaProducto(db, id(p), campos(p.body), quien(p)),
+  );
+
+  r.get('/:id', ver, (p) => obtenerVehiculo(db, id(p)));
+  r.put('/:id', editar, (p) => guardarVehiculo(db, id(p), campos(p.body), quien(p)));
+  r.post('/:id/baja', editar, (p) => bajaVehiculo(db, id(p), quien(p)), hecho);
+  r.get('/:id/historial', ver, (p) => historialVehiculo(db, id(p)));
+  r.post('/:id/avisado', ver, (p) => marcarAvisoService(db, id(p)), hecho);
+  r.get('/:id/precio/:varianteId', conOrdenes, (p) => ({
+    precioCentavos: precioParaVehiculo(db, enteroDe(p.params.varianteId), id(p)),
+  }));
+  r.get('/:id/ultima-vez', ver, conOrdenes, (p) => loDeLaUltimaVez(db, id(p)));
+  return r;
+}
