@@ -4,6 +4,9 @@
  */
 import type { Config } from './config.ts';
 import type { Base } from './db/conexion.ts';
+import { programarFacturacion } from './lib/arca/cola.ts';
+import { registrarDeshacerArca } from './lib/arca/deshacer.ts';
+import { FACTURACION } from './lib/arca/vecino.ts';
 import { registrarDeshacerArchivos } from './lib/archivos/deshacer.ts';
 import { registrarDeshacerCaja } from './lib/caja/deshacer.ts';
 import { programarBusqueda } from './lib/catalogo/busqueda.ts';
@@ -46,7 +49,7 @@ const VECINOS: Vecinos = {
   envases: null,
   pedidos: null,
   mercadoPago: null,
-  facturacion: null,
+  facturacion: FACTURACION,
 };
 
 /** Makes a database ready for the business: the service's, an example's, the simulation's or a test's. */
@@ -58,6 +61,7 @@ export function unirAlas(db: Base): void {
   registrarDeshacerCaja(senaDisponible);
   registrarDeshacerClientes();
   registrarDeshacerVentas();
+  registrarDeshacerArca();
   registrarDeshacerCompras();
   registrarDeshacerOficios();
 }
@@ -66,7 +70,10 @@ export function unirAlas(db: Base): void {
 type Detener = () => void | Promise<void>;
 
 /** What the service does by itself, in the order in which it starts and stops. */
-const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [programarBusqueda];
+const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [
+  programarBusqueda,
+  programarFacturacion,
+];
 
 export function programarTrabajos(db: Base, config: Config): () => Promise<void> {
   const enMarcha = TRABAJOS.map((programar) => programar(db, config));

@@ -9,6 +9,7 @@ import { autenticar } from './middleware/guardias.ts';
 import { frenarSiRestaura } from './middleware/restaurando.ts';
 import { rutasActividad } from './rutas/actividad.ts';
 import { enviarAdjunto, rutasAdjuntos } from './rutas/adjuntos.ts';
+import { rutasArca } from './rutas/arca.ts';
 import { rutasBicis } from './rutas/bicis.ts';
 import { rutasCaja } from './rutas/caja.ts';
 import { rutasCatalogos, rutasCatalogosAdmin } from './rutas/catalogos.ts';
@@ -17,9 +18,8 @@ import { rutasCobros } from './rutas/cobros.ts';
 import { rutasComercio } from './rutas/comercio.ts';
 import { rutasCompras } from './rutas/compras.ts';
 import { rutasEncargos } from './rutas/encargos.ts';
-
+import { rutasFacturas } from './rutas/facturas.ts';
 import { rutasGastos } from './rutas/gastos.ts';
-
 import { rutasImportacionCompras } from './rutas/importacionCompras.ts';
 import { rutasLavadero } from './rutas/lavadero.ts';
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
@@ -88,6 +88,8 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/bicis', entrar, rutasBicis(db));
   r.usar('/compras', entrar, rutasCompras(db));
   r.usar('/gastos', entrar, rutasGastos(db));
+  r.usar('/arca', entrar, rutasArca(db));
+  r.usar('/facturas', entrar, rutasFacturas(db));
   r.get('/adjuntos/:id/archivo', enviarAdjunto(db));
   r.usar('/adjuntos', entrar, rutasAdjuntos(db));
 

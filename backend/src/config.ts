@@ -11,6 +11,7 @@ import {
 } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { CLAVE_PUBLICA_TVL, URL_SERVICIO, URLS_SERVICIO_RESPALDO } from './fabrica.ts';
+import type { UrlsArca } from './lib/arca/webservice.ts';
 import { iniciarRegistro, registro } from './lib/nucleo/registro.ts';
 
 export type Modo = 'produccion' | 'desarrollo';
@@ -28,6 +29,8 @@ export interface Opciones {
   puertoRed?: number;
   puertoBusqueda?: number;
   clavePublicaTvl?: string | null;
+  /** In place of the tax agency's own addresses. */
+  urlsArca?: UrlsArca;
 }
 
 export type Config = ReturnType<typeof cargarConfig>;
@@ -55,6 +58,7 @@ export function cargarConfig(opciones: Opciones = {}) {
     puertoRed: opciones.puertoRed ?? 47820,
     puertoBusqueda: opciones.puertoBusqueda ?? 47821,
     ...direccionesDelServicio(opciones, modo),
+    urlsArca: opciones.urlsArca,
     sinServicioAutomatico: opciones.sinServicioAutomatico ?? false,
     version: TVL_VERSION || '0.1.0',
   };

@@ -7,6 +7,7 @@ import { type Config, cargarConfig, type Opciones } from './config.ts';
 import { abrirBase, type Base } from './db/conexion.ts';
 import { copiarBaseSincronico } from './db/copias.ts';
 import { correrMigraciones } from './db/migraciones.ts';
+import { registrarFacturacion } from './lib/arca/configuracion.ts';
 import { configurarAdjuntos } from './lib/archivos/adjuntos.ts';
 import { borrarAjuste, guardarAjuste } from './lib/nucleo/ajustes.ts';
 import { completarPermisosSumados } from './lib/nucleo/permisosSumados.ts';
@@ -42,6 +43,11 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
   const sesiones = new Sesiones(db, config.secreto);
   configurarAdjuntos(config.carpetaAdjuntos, config.secreto);
   registrarServicio(db, config);
+  registrarFacturacion(db, {
+    desarrollo: config.modo === 'desarrollo',
+    secreto: config.secreto,
+    urls: config.urlsArca,
+  });
   const detenerTrabajos = programarTrabajos(db, config);
   const app = armarAplicacion(config, armarApi(db, config, sesiones));
   let http: Server | undefined;

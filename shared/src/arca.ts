@@ -1,4 +1,4 @@
-import { cuitValido, soloDigitos } from './formato.ts';
+import { cuitValido, formatearNumero, soloDigitos } from './formato.ts';
 
 /** What the tax agency calls things, and whom it accepts as a buyer. The ids are the agency's. */
 
@@ -39,6 +39,67 @@ export function problemaDocumento(tipo: number, numero: string): string | undefi
   }
 }
 
+export const NOMBRE_DOC: Readonly<Record<number, string>> = {
+  [DOC.cuit]: 'CUIT',
+  [DOC.cuil]: 'CUIL',
+  [DOC.dni]: 'DNI',
+  [DOC.ninguno]: 'Consumidor final',
+};
+
+/** The buyer, as a voucher names them. */
+export interface Receptor {
+  docTipo: number;
+  /** Digits only; "0" without a document. */
+  docNro: string;
+  nombre: string | null;
+  condicionIva: number;
+  domicilio: string | null;
+}
+
+export const RECEPTOR_CONSUMIDOR_FINAL: Readonly<Receptor> = {
+  docTipo: DOC.ninguno,
+  docNro: '0',
+  nombre: null,
+  condicionIva: CONSUMIDOR_FINAL,
+  domicilio: null,
+};
+
+/** From ten million pesos on, the agency wants to know who bought. */
+export const UMBRAL_IDENTIFICAR_CENTAVOS = 1_000_000_000;
+
+/** How the business itself stands with VAT; nothing while its owner hasn't said. */
+export type Emisor = string | null | undefined;
+
+/** Why that buyer can't get an invoice of that total; nothing when they can. */
+export function problemaReceptor(receptor: Receptor, total: number, emisor: Emisor): string | undefined {
+  const { docTipo, docNro, condicionIva, nombre } = receptor;
+  const delDocumento = problemaDocumento(docTipo, docNro);
+  if (delDocumento) return delDocumento;
+  const esA = letraPara(emisor, condicionIva) === 'A';
+  if (esA && docTipo !== DOC.cuit) return 'Para la factura A hace falta el CUIT del cliente.';
+  if (docTipo === DOC.ninguno) {
+    if (total >= UMBRAL_IDENTIFICAR_CENTAVOS)
+      return 'Por el importe, ARCA pide el DNI o el CUIT del cliente.';
+    if (condicionIva !== CONSUMIDOR_FINAL) {
+      return 'Para esa condición frente al IVA hace falta el CUIT del cliente.';
+    }
+  }
+  return esA && !nombre ? 'Escribí la razón social del cliente.' : undefined;
+}
+
+export type Letra = 'A' | 'B' | 'C';
+export type Clase = 'factura' | 'nota_credito';
+
+/** The agency's testing environment, its real one, and the imitation that development builds have. */
+export const AMBIENTES = ['homologacion', 'produccion', 'simulador'] as const;
+export type Ambiente = (typeof AMBIENTES)[number];
+
+const TIPOS = {
+  A: { factura: 1, nota_credito: 3 },
+  B: { factura: 6, nota_credito: 8 },
+  C: { factura: 11, nota_credito: 13 },
+} as const;
+
 export const NOMBRE_TIPO_COMPROBANTE: Readonly<Record<number, string>> = {
   1: 'Factura A',
   3: 'Nota de crédito A',
@@ -48,7 +109,35 @@ export const NOMBRE_TIPO_COMPROBANTE: Readonly<Record<number, string>> = {
   13: 'Nota de crédito C',
 };
 
-/** 0002-00000123 */
-export function numeroComprobante(puntoVenta: number, numero: number): string {
-  return `${String(puntoVenta).padStart(4, '0')}-${String(numero).padStart(8, '0')}`;
+export function nombreDeTipo(tipo: number): string {
+  return NOMBRE_TIPO_COMPROBANTE[tipo] ?? 'Comprobante';
+}
+
+export function tipoComprobante(letra: Letra, clase: Clase): number {
+  return TIPOS[letra][clase];
+}
+
+export function letraDeTipo(tipo: number): Letra {
+  return tipo <= 3 ? 'A' : tipo <= 8 ? 'B' : 'C';
+}
+
+export function letraPara(emisor: Emisor, condicionReceptor: number): Letra {
+  if (emisor !== 'Responsable inscripto') return 'C';
+  return CONDICIONES_RECEPTOR.find((c) => c.id === condicionReceptor)?.letras[0] ?? 'B';
+}
+
+/** By VAT rate. */
+export const ID_ALICUOTA: Readonly<Record<number, number>> = { 0: 3, 2.5: 9, 5: 8, 10.5: 4, 21: 5, 27: 6 };
+
+/** What an amount with that rate of VAT in it is without it. */
+export function netoDe(centavos: number, alicuota: number): number {
+  return Math.round(centavos / (1 + alicuota / 100)) + 0;
+}
+
+/** 10,5 % */
+export const nombreAlicuota = (alicuota: number) => `${formatearNumero(alicuota)} %`;
+
+/** 0002-00000123, or 0002-········ while it has no number. */
+export function numeroComprobante(puntoVenta: number, numero: number | null): string {
+  return `${String(puntoVenta).padStart(4, '0')}-${numero === null ? '········' : String(numero).padStart(8, '0')}`;
 }

@@ -38,6 +38,8 @@ export const m011: Migracion = {
     crearIndice('ix_comprobantes_venta', 'comprobantes', 'venta_id');
     crearIndice('ix_comprobantes_estado', 'comprobantes', 'estado');
     crearIndice('ix_comprobantes_fecha', 'comprobantes', 'fecha');
+    // The day by which vouchers are listed, also those that have no date yet.
+    crearIndice('ix_comprobantes_dia', 'comprobantes', "COALESCE(fecha, date(creado, '-3 hours')), estado");
     crearIndice('ix_comprobantes_asociado', 'comprobantes', 'asociado_id');
     crearIndice('ux_comprobantes_numero', 'comprobantes', 'ambiente, tipo, punto_venta, numero', true);
 

@@ -12,8 +12,9 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { funcionesActivas } from '../nucleo/funciones.ts';
 import { promocionesVigentes } from './promociones.ts';
 import { configTicket } from './ticket.ts';
+import { vecinosDe } from './vecinos.ts';
 
-/** All that a screen needs to sell. `fiscal` and `mercadoPago` stay empty until the service has those areas. */
+/** All that a screen needs to sell. `mercadoPago` stays empty until the service has that area. */
 export function configVentas(db: Base) {
   const funciones = funcionesActivas(db);
   return {
@@ -26,7 +27,7 @@ export function configVentas(db: Base) {
     listas: funciones.has('listas_por_cliente') ? leerListas(db) : [],
     recargas: funciones.has('recargas_servicios') ? leerRecargas(db) : null,
     logo: logoComercio(db),
-    fiscal: null,
+    fiscal: (funciones.has('factura_electronica') && vecinosDe(db).facturacion?.datosFiscales(db)) || null,
     vendedores: filas<Vendedor>(
       db,
       sql`SELECT id, nombre FROM usuarios WHERE activo = 1 ORDER BY nombre, id`,

@@ -3,6 +3,7 @@ import type { Unidad } from '#shared/productos.ts';
 import type { PagoCalculado } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import type { Comprobante } from '../arca/comprobantes.ts';
 import type { Beneficio } from '../clientes/frecuentes.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { campos, enteroEntre } from '../nucleo/entrada.ts';
@@ -38,7 +39,7 @@ export interface Venta {
   sinConexion: boolean;
   puntosGanados: number;
   anulada: { fecha: string; usuario: string; motivo: string | null } | null;
-  comprobantes: unknown[];
+  comprobantes: Comprobante[];
   cajaCerrada: boolean;
 }
 

@@ -1,4 +1,4 @@
-import { NOMBRE_TIPO_COMPROBANTE, numeroComprobante } from '#shared/arca.ts';
+import { nombreDeTipo, numeroComprobante } from '#shared/arca.ts';
 import { esDia, finDia, inicioDia, normalizarBusqueda, texto } from '#shared/formato.ts';
 import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -7,6 +7,7 @@ import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/p
 import { type Campos, numeroDe } from '../nucleo/entrada.ts';
 import { enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
 import { deCadaVenta, type Venta } from './ficha.ts';
+import { vecinosDe } from './vecinos.ts';
 
 /** Finding any sale ever made, and taking what was found to a spreadsheet. */
 
@@ -139,7 +140,7 @@ async function hallar(
   filtro: FiltroHistorialVentas,
   cuantas: number,
 ): Promise<Totales & { primeras: Hallada[] }> {
-  const { donde, clave, sentido } = condiciones(filtro);
+  const { donde, clave, sentido } = condiciones(db, filtro);
   const enOrden = filtro.dir === 'asc' ? comparar : (a: Hallada, b: Hallada) => comparar(b, a);
   const totales = { total: 0, anuladas: 0, totalCentavos: 0 };
   let primeras: Hallada[] = [];
@@ -181,13 +182,9 @@ function tramosDe(db: Base, filtro: FiltroHistorialVentas): Periodo[] | AsyncIte
 const IMPORTE = sql`(v.total_centavos + v.recargo_centavos)`;
 const QUIEN_VENDIO = sql`COALESCE(v.vendedor_id, v.usuario_id)`;
 
-/** Of a voucher `c`: the invoice of a whole sale, neither discarded nor cancelled by a whole credit note. */
-export const FACTURA_VIGENTE = sql`
-  c.clase = 'factura' AND c.detalle IS NULL AND c.estado <> 'descartado'
-  AND NOT EXISTS (SELECT 1 FROM comprobantes nota
-                  WHERE nota.asociado_id = c.id AND nota.detalle IS NULL AND nota.estado <> 'descartado')`;
-
-const SU_FACTURA = sql`FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE}`;
+/** The end of a query for the current invoice `c` of a sale `v`. */
+const suFactura = (db: Base) =>
+  sql`FROM comprobantes c WHERE c.venta_id = v.id AND ${vecinosDe(db).facturacion?.FACTURA_VIGENTE ?? sql`0`}`;
 
 const CLAVES = {
   fecha: sql`v.fecha`,
@@ -198,7 +195,7 @@ const CLAVES = {
 } as const;
 
 /** Which sales `v` of the period, and in what order. */
-function condiciones(filtro: FiltroHistorialVentas): { donde: Sql; clave: Sql; sentido: Sql } {
+function condiciones(db: Base, filtro: FiltroHistorialVentas): { donde: Sql; clave: Sql; sentido: Sql } {
   const { medio, usuarioId, clienteId, estado, factura, minimoCentavos, maximoCentavos } = filtro;
   const q = filtro.q?.trim();
   const todas = [
@@ -209,7 +206,7 @@ function condiciones(filtro: FiltroHistorialVentas): { donde: Sql; clave: Sql; s
     minimoCentavos !== undefined && sql`${IMPORTE} >= ${minimoCentavos}`,
     maximoCentavos !== undefined && sql`${IMPORTE} <= ${maximoCentavos}`,
     medio && sql`EXISTS (SELECT 1 FROM venta_pagos p WHERE p.venta_id = v.id AND p.medio = ${medio})`,
-    factura && sql`EXISTS (SELECT 1 ${SU_FACTURA}) = ${factura === 'con' ? 1 : 0}`,
+    factura && sql`EXISTS (SELECT 1 ${suFactura(db)}) = ${factura === 'con' ? 1 : 0}`,
     q && porTexto(q),
   ];
   return {
@@ -280,7 +277,7 @@ function leerVentas(db: Base, ids: readonly number[]): VentaLeida[] {
                ${IMPORTE} AS totalCentavos, v.facturar, v.anulada_motivo AS motivo, v.subtotal_centavos AS subtotal,
                v.promo_centavos + v.descuento_centavos AS descuentos, v.recargo_centavos AS recargo,
                (SELECT concat_ws('|', c.id, c.tipo, c.punto_venta, COALESCE(c.numero, 0), c.estado)
-                ${SU_FACTURA} ORDER BY c.id DESC LIMIT 1) AS factura
+                ${suFactura(db)} ORDER BY c.id DESC LIMIT 1) AS factura
         FROM json_each(${JSON.stringify(ids)}) pedida
         JOIN ventas v ON v.id = pedida.value
         LEFT JOIN usuarios u ON u.id = ${QUIEN_VENDIO}
@@ -326,7 +323,7 @@ function nombrarArticulos(renglones: readonly Renglon[]): string[] {
 /** From "id|type|point of sale|number, or 0|state". */
 function aComprobante(compacto: string): FacturaDeVenta {
   const [id, tipo, puntoVenta, numero, estado = ''] = compacto.split('|');
-  const clase = NOMBRE_TIPO_COMPROBANTE[Number(tipo)] ?? 'Comprobante';
+  const clase = nombreDeTipo(Number(tipo));
   const nombre = Number(numero) ? `${clase} ${numeroComprobante(Number(puntoVenta), Number(numero))}` : clase;
   return { id: Number(id), nombre, estado };
 }

@@ -1,6 +1,9 @@
 import type { PlanVenta } from '#shared/bicis.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../db/conexion.ts';
+import type { Sql } from '../../db/sql.ts';
+import type { Comprobante } from '../arca/comprobantes.ts';
+import type { DatosFiscales } from '../arca/configuracion.ts';
 
 /**
  * The areas that join a sale from the wings above. `alas.ts` names each one, null while the system lacks it, and
@@ -92,7 +95,10 @@ interface Areas {
     crearFactura(db: Base, ventaId: number, receptor: unknown, usuarioId: number): void;
     alAnularVenta(db: Base, ventaId: number, usuarioId: number): void;
     alReaplicarVenta(db: Base, ventaId: number, usuarioId: number): void;
-    comprobantesDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, unknown[]>;
+    comprobantesDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, Comprobante[]>;
+    /** Of a voucher `c`: it is its sale's current invoice. */
+    FACTURA_VIGENTE: Sql;
+    datosFiscales(db: Base): DatosFiscales;
     /** Wakes the queue, which looks only after the transaction in course: an undo calls it from inside. */
     avisarNuevaFactura(db: Base): void;
   };

@@ -1,0 +1,132 @@
+import type { Base } from '../../db/conexion.ts';
+import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
+import { programarPeriodico } from '../nucleo/periodico.ts';
+import { registro } from '../nucleo/registro.ts';
+import { crearRespiro } from '../nucleo/respiro.ts';
+import { vigilarBase } from '../nucleo/restaurando.ts';
+import { servicio } from './conexion.ts';
+import { faltaParaFacturar, leerConfigArca } from './configuracion.ts';
+import { ambientePropio, emitir } from './emitir.ts';
+import { filasDonde, NUNCA } from './tabla.ts';
+import { ErrorConexionArca } from './tipos.ts';
+
+/** Vouchers go to the agency one by one, in passes of which there is never more than one. Nobody who sells waits for it. */
+
+export interface Pasada {
+  autorizadas: number;
+  pendientes: number;
+}
+
+interface Cola {
+  /** Only the service's own database sends by itself: an example's or a register's copy never does. */
+  estado: 'a mano' | 'en marcha' | 'detenida';
+  enCurso?: Promise<Pasada> | undefined;
+  siguiente?: Promise<Pasada> | undefined;
+}
+
+const colas = new WeakMap<Base, Cola>();
+
+/** Stopping waits for nothing: the next start asks what became of a request that was on its way. */
+export function programarFacturacion(db: Base): () => void {
+  const cola = colaDe(db);
+  cola.estado = 'en marcha';
+  const detener = programarPeriodico(db, { nombre: 'el envío de las facturas', cadaMs: 60_000 }, () =>
+    procesarPendientes(db),
+  );
+  return () => {
+    cola.estado = 'detenida';
+    detener();
+  };
+}
+
+/** Asks for a pass, which begins once the transaction in course is over. */
+export function avisarNuevaFactura(db: Base): void {
+  const cola = colaDe(db);
+  if (cola.estado !== 'en marcha') return;
+  setImmediate(() => {
+    if (cola.siguiente) return;
+    nuevaPasada(db).catch((error) => registro.error('Falló el envío de las facturas', error));
+  });
+}
+
+/** A pass: the one that is running, if there is one. */
+export function procesarPendientes(db: Base): Promise<Pasada> {
+  const cola = colaDe(db);
+  cola.enCurso ??= pasar(db, cola).finally(() => {
+    cola.enCurso = undefined;
+  });
+  return cola.enCurso;
+}
+
+/** A pass that sees the vouchers as they are now: the one that is running chose its own before. */
+export function nuevaPasada(db: Base): Promise<Pasada> {
+  const cola = colaDe(db);
+  if (!cola.enCurso) return procesarPendientes(db);
+  const empezar = () => {
+    cola.siguiente = undefined;
+    return procesarPendientes(db);
+  };
+  cola.siguiente ??= cola.enCurso.then(empezar, empezar);
+  return cola.siguiente;
+}
+
+/** Test vouchers that wait for an environment which the shop has left are nobody's worry. */
+export function contarPendientes(db: Base): number {
+  const { ambiente } = leerConfigArca(db);
+  const todos = dato<number>(db, sql`SELECT COUNT(*) FROM comprobantes WHERE estado = 'pendiente'`) ?? 0;
+  const deOtraPrueba = filasDonde(
+    db,
+    sql`c.estado = 'pendiente' AND c.ambiente NOT IN ('produccion', ${ambiente})
+        AND COALESCE(c.numero_intentado, c.asociado_id) IS NOT NULL`,
+  ).filter((c) => ambientePropio(db, c) === c.ambiente);
+  return todos - deOtraPrueba.length;
+}
+
+/**
+ * For a database that comes from a backup, before it is put to use; any connection to it will do. What was pending then
+ * may have been authorised since, so none of it is sent until somebody retries it. Gives how many wait.
+ */
+export function retenerPendientes(db: Base): number {
+  const motivo =
+    'Volvió con una copia de seguridad, y puede que ARCA ya lo haya autorizado. Buscalo en ARCA: si está, descartalo acá; si no, reintentalo.';
+  return ejecutar(
+    db,
+    sql`UPDATE comprobantes SET proximo_intento = ${NUNCA}, error = ${motivo} WHERE estado = 'pendiente'`,
+  ).cambios;
+}
+
+function colaDe(db: Base): Cola {
+  let cola = colas.get(db);
+  if (!cola) colas.set(db, (cola = { estado: 'a mano' }));
+  return cola;
+}
+
+async function pasar(db: Base, cola: Cola): Promise<Pasada> {
+  const mismaBase = vigilarBase(db);
+  const sigue = () => cola.estado !== 'detenida' && mismaBase();
+  const autorizadas = sigue() && faltaParaFacturar(db).length === 0 ? await enviarTodos(db, sigue) : 0;
+  return { autorizadas, pendientes: mismaBase() ? contarPendientes(db) : 0 };
+}
+
+async function enviarTodos(db: Base, sigue: () => boolean): Promise<number> {
+  const { ambiente } = leerConfigArca(db);
+  const arca = servicio(db);
+  const respirar = crearRespiro();
+  const ids = columna<number>(
+    db,
+    sql`SELECT id FROM comprobantes
+        WHERE estado = 'pendiente' AND COALESCE(proximo_intento, '') <= ${new Date().toISOString()} ORDER BY id`,
+  );
+  let autorizadas = 0;
+  try {
+    for (const id of ids) {
+      if (await emitir(db, arca, { id }, sigue)) autorizadas++;
+      await respirar();
+      if (!sigue() || leerConfigArca(db).ambiente !== ambiente) break;
+    }
+  } catch (error) {
+    // The voucher says what happened, and the others needn't each wait for a time-out.
+    if (!(error instanceof ErrorConexionArca)) throw error;
+  }
+  return autorizadas;
+}

@@ -1,0 +1,102 @@
+import type { Base } from '../../db/conexion.ts';
+import { sql, transaccion } from '../../db/sql.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { campos, idDe } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
+import { avisarNuevaFactura } from './cola.ts';
+import { seEstaMandando, ventaAnulada, yaTieneFactura } from './facturas.ts';
+import { itemsConNota } from './importes.ts';
+import { notaQueLaAnula, reposicionVigente } from './notas.ts';
+import {
+  buscarFila,
+  cambiar,
+  estadoDeVenta,
+  type FilaComprobante,
+  facturaVigente,
+  itemsDe,
+  marcarDescartado,
+  NUNCA,
+  obtenerFila,
+} from './tabla.ts';
+
+/** Giving up a voucher that the agency doesn't have. Neither that nor its undo may leave anything invoiced twice. */
+
+export function descartar(db: Base, id: number, usuarioId: number): void {
+  transaccion(db, () => {
+    const c = obtenerFila(db, id);
+    if (c.estado === 'descartado') return;
+    controlarDescarte(db, c);
+    marcarDescartado(db, id);
+    registrar(db, {
+      usuarioId,
+      accion: 'borrar',
+      entidad: 'comprobante_descartado',
+      entidadId: id,
+      descripcion: 'Descartó una factura que no se autorizó',
+      antes: { id, estado: c.estado },
+      despues: { estadoDeVenta: estadoDeVenta(db, c.venta_id) },
+    });
+  });
+}
+
+/** The vouchers that were discarded with it stay so. */
+export const deshacerDescarte: Deshacedor = (db, { antes, despues }) => {
+  const { id, estado } = campos(antes);
+  const c = buscarFila(db, idDe(id));
+  if (c?.estado !== 'descartado') return undefined;
+  controlarVuelta(db, c, campos(despues).estadoDeVenta);
+  cambiar(db, c.id, sql`estado = ${estado === 'rechazado' ? estado : 'pendiente'}`);
+  avisarNuevaFactura(db);
+  return undefined;
+};
+
+function controlarDescarte(db: Base, c: FilaComprobante): void {
+  if (c.estado === 'autorizado') {
+    throw new ErrorUsuario(
+      'Esa factura ya está autorizada.',
+      'Para anularla, anulá la venta o hacé una nota de crédito.',
+    );
+  }
+  // A reservation that came with a backup is on its way nowhere, and only a person can tell what became of it.
+  if (c.numero_intentado !== null && c.proximo_intento !== NUNCA) throw seEstaMandando();
+  const anulada = laQueAnula(db, c);
+  if (anulada && enSuLugar(db, anulada)) throw new ErrorUsuario('Esa venta ya tiene otra factura.');
+}
+
+function controlarVuelta(db: Base, c: FilaComprobante, ventaEstaba: unknown): void {
+  const venta = estadoDeVenta(db, c.venta_id);
+  const noSePuede = (motivo: string) => new ErrorUsuario(`No se puede deshacer: ${motivo}.`);
+  if (c.clase === 'factura') {
+    if (c.detalle === null && venta === 'anulada') throw ventaAnulada();
+    if (enSuLugar(db, c)) throw yaTieneFactura();
+  } else if (hayOtraNota(db, c)) {
+    throw noSePuede('ya se hizo otra nota de crédito en su lugar');
+  }
+  if (c.asociado_id === null) return;
+  if (venta !== ventaEstaba) {
+    throw noSePuede(venta === 'anulada' ? 'esa venta se anuló' : 'esa venta ya no está anulada');
+  }
+  if (buscarFila(db, c.asociado_id)?.estado === 'descartado') {
+    throw noSePuede('el comprobante que corrige se descartó');
+  }
+}
+
+/** The invoice that a note cancels whole, and that would count again without it. */
+function laQueAnula(db: Base, c: FilaComprobante): FilaComprobante | undefined {
+  const factura = c.clase === 'nota_credito' ? buscarFila(db, c.asociado_id) : undefined;
+  return factura && (c.detalle === null || factura.detalle !== null) ? factura : undefined;
+}
+
+/** The invoice that is current for the same sale, or for the same returned lines. */
+function enSuLugar(db: Base, factura: FilaComprobante): FilaComprobante | undefined {
+  return factura.asociado_id === null
+    ? facturaVigente(db, factura.venta_id)
+    : reposicionVigente(db, factura.asociado_id);
+}
+
+function hayOtraNota(db: Base, nota: FilaComprobante): boolean {
+  const anulada = laQueAnula(db, nota);
+  if (anulada) return notaQueLaAnula(db, anulada) !== undefined;
+  const cubiertos = itemsConNota(db, nota.venta_id ?? 0);
+  return (itemsDe(nota) ?? []).some((item) => cubiertos.has(item));
+}

@@ -1,0 +1,284 @@
+import { expect, test } from 'vitest';
+import { comercioQueFactura, EMPRESA } from '#pruebas/arca/comercio.ts';
+import { CUIT_DE_BAJA } from '#pruebas/arca/libro.ts';
+import { AUTOR } from '#pruebas/catalogo.ts';
+import { enCadaRespiro } from '#pruebas/respiro.ts';
+import { rechazo } from '#pruebas/ventas.ts';
+import { RECEPTOR_CONSUMIDOR_FINAL } from '#shared/arca.ts';
+import type { Base } from '../../db/conexion.ts';
+import { columna, dato, sql } from '../../db/sql.ts';
+import { deshacer } from '../nucleo/auditoria.ts';
+import { anularVenta } from '../ventas/anular.ts';
+import type { Venta } from '../ventas/ficha.ts';
+import { obtenerComprobante } from './comprobantes.ts';
+import { descartar } from './descartar.ts';
+import { corregirReceptor, crearFactura, facturarMarcadas, reintentar } from './facturas.ts';
+import { repartir } from './importes.ts';
+import { pedirNotaCredito } from './notas.ts';
+
+/** Every voucher: "Factura B 121000 autorizado", and "→ 1" for the one it points to. */
+function todos(db: Base): string[] {
+  return columna<number>(db, sql`SELECT id FROM comprobantes ORDER BY id`).map((id) => {
+    const { nombre, totalCentavos, estado, asociadoId } = obtenerComprobante(db, id);
+    return `${nombre.replace(' de crédito', '')} ${totalCentavos} ${estado}${asociadoId ? ` → ${asociadoId}` : ''}`;
+  });
+}
+
+const ultimoCambio = (db: Base) => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
+
+/** Each gives its undo. */
+function anular(db: Base, { id }: Venta) {
+  anularVenta(db, id, '', AUTOR);
+  const cambio = ultimoCambio(db);
+  return () => deshacer(db, cambio, AUTOR);
+}
+function descartarConVuelta(db: Base, id: number) {
+  descartar(db, id, AUTOR);
+  const cambio = ultimoCambio(db);
+  return () => deshacer(db, cambio, AUTOR);
+}
+
+const devolver = ({ renglones: [r] }: Venta) => ({
+  varianteId: r?.varianteId,
+  cantidad: 1,
+  devuelveItemId: r?.id,
+});
+
+/** Yerba was invoiced (voucher 1), and comes back for two loaves: note 2, invoice 3. */
+async function conCambio() {
+  const c = comercioQueFactura();
+  const original = c.facturar();
+  await c.pasar();
+  const cambio = c.facturar({
+    items: [devolver(original), { varianteId: c.pan, cantidad: 2 }],
+    facturar: false,
+  });
+  return { ...c, cambio };
+}
+
+test.each([
+  [100, [1, 1, 1], [34, 33, 33]],
+  [100, [1, 4, 1], [17, 67, 16]],
+  [7, [0, 0], [7, 0]],
+  [99_999_999_999, [70_000_000_001, 29_999_999_999], [70_000_000_000, 29_999_999_999]],
+])('%i over %j is %j', (total, pesos, partes) => {
+  expect(repartir(total, pesos)).toEqual(partes);
+});
+
+test("an invoice's VAT is split by rate, with the sale's discount spread over them", () => {
+  const { facturar, yerba, pan, articulo } = comercioQueFactura();
+  const iva = (descuentoCentavos: number, ...variantes: number[]) =>
+    facturar({
+      items: variantes.map((varianteId) => ({ varianteId, cantidad: 1 })),
+      descuentoCentavos,
+    }).comprobantes[0]?.iva.map((a) => [a.alicuota, a.netoCentavos, a.ivaCentavos]);
+  expect(iva(23_150, pan, yerba)).toEqual([
+    [21, 90_000, 18_900],
+    [10.5, 90_000, 9450],
+  ]);
+  expect(iva(0, articulo('Libro', 100, 0))).toEqual([[0, 100, 0]]);
+  // A rate whose share comes to nothing is left out.
+  expect(iva(120_901, yerba, articulo('Bolsa', 1, 27))).toEqual([[21, 83, 17]]);
+
+  const [c] = comercioQueFactura({ condicionIva: 'Monotributo' }).facturar({
+    receptor: EMPRESA,
+  }).comprobantes;
+  expect(c).toMatchObject({ nombre: 'Factura C', netoCentavos: 121_000, ivaCentavos: 0, iva: [] });
+});
+
+test("no buyer's data, of whatever shape, refuse a sale", () => {
+  const { facturar } = comercioQueFactura();
+  const raros = [
+    7,
+    'x',
+    [],
+    { docTipo: {}, nombre: true, domicilio: ['a'], condicionIva: 1.5 },
+    { docTipo: 1, condicionIva: 1e300 },
+  ];
+  for (const receptor of raros) {
+    expect(facturar({ receptor }).comprobantes).toMatchObject([
+      { estado: 'pendiente', receptor: RECEPTOR_CONSUMIDOR_FINAL },
+    ]);
+  }
+  expect(facturar({ receptor: { ...EMPRESA, docTipo: '80', docNro: { a: 1 } } }).comprobantes).toMatchObject([
+    {
+      estado: 'rechazado',
+      letra: 'A',
+      error: 'El CUIT tiene que tener 11 números.',
+      receptor: { nombre: 'PÉREZ HNOS. S.A.' },
+    },
+  ]);
+});
+
+test('a sale is invoiced once, and only while it is in force and has an amount', async () => {
+  const { db, facturar } = comercioQueFactura();
+  const pedir = (id: number, receptor?: unknown) => rechazo(() => crearFactura(db, id, receptor, AUTOR));
+  const [facturada, suelta, anulada] = [
+    facturar(),
+    facturar({ facturar: false }),
+    facturar({ facturar: false }),
+  ];
+  anular(db, anulada);
+  expect(pedir(facturada.id)).toBe('Esa venta ya tiene factura.');
+  expect(pedir(anulada.id)).toBe('Esa venta está anulada: no se puede facturar.');
+  expect(pedir(suelta.id, { condicionIva: 1 })).toBe('Para la factura A hace falta el CUIT del cliente.');
+  const devolucion = facturar({ items: [devolver(suelta)], reintegro: { medio: 'efectivo' } });
+  expect(pedir(devolucion.id)).toContain('no tiene importe para facturar');
+});
+
+test('undoing an invoice discards it, unless it went out', async () => {
+  const { db, facturar, pasar } = comercioQueFactura();
+  facturar();
+  deshacer(db, ultimoCambio(db), AUTOR);
+  facturar();
+  await pasar();
+  expect(deshacer(db, ultimoCambio(db), AUTOR).descripcion).toBe(
+    'Deshizo: Pidió la factura B de la venta N.º 2 (ya se mandó a ARCA: si hay que anularla, hacé una nota de crédito)',
+  );
+  expect(todos(db)).toEqual(['Factura B 121000 descartado', 'Factura B 121000 autorizado']);
+  expect(rechazo(() => corregirReceptor(db, 1, EMPRESA, AUTOR))).toBe('Ese comprobante se descartó.');
+  expect(rechazo(() => reintentar(db, 1))).toBe('Ese comprobante se descartó.');
+  expect(rechazo(() => corregirReceptor(db, 2, EMPRESA, AUTOR))).toContain(
+    'ya está autorizada: no se puede cambiar',
+  );
+  expect(rechazo(() => descartar(db, 2, AUTOR))).toContain('Esa factura ya está autorizada.');
+});
+
+test('a sale is annulled and brought back any number of times, whatever went out in between', async () => {
+  const { db, facturar, pasar, libro } = comercioQueFactura();
+  const venta = facturar({ receptor: EMPRESA });
+  anular(db, venta)();
+  await pasar();
+  anular(db, venta)();
+  for (let vez = 0; vez < 2; vez++) {
+    const volver = anular(db, venta);
+    await pasar();
+    volver();
+    await pasar();
+  }
+  anular(db, venta)();
+  expect(todos(db)).toEqual([
+    'Factura A 121000 descartado',
+    'Factura A 121000 autorizado',
+    'Nota A 121000 descartado → 2',
+    'Nota A 121000 autorizado → 2',
+    'Factura A 121000 autorizado',
+    'Nota A 121000 autorizado → 5',
+    'Factura A 121000 autorizado',
+    'Nota A 121000 descartado → 7',
+  ]);
+  expect(libro.asientos.map((a) => a.docNro)).toEqual(Array(5).fill('30712345671'));
+});
+
+test('an exchange credits what comes back and invoices what goes out, even unmarked', async () => {
+  const { db, cambio, pasar, facturar } = await conCambio();
+  expect(cambio.totalCentavos).toBe(100_000);
+  expect(cambio.comprobantes).toMatchObject([
+    {
+      asociadoNombre: 'Factura B 0003-00000001',
+      items: [cambio.renglones[0]?.id],
+      iva: [{ alicuota: 21, netoCentavos: 100_000 }],
+    },
+    { totalCentavos: 221_000, iva: [{ alicuota: 10.5, netoCentavos: 200_000 }] },
+  ]);
+  expect(await pasar()).toEqual({ autorizadas: 2, pendientes: 0 });
+
+  // One note for each earlier sale with an invoice that stands.
+  const anteriores = [
+    facturar(),
+    facturar({ facturar: false }),
+    facturar({ receptor: { condicionIva: 1 } }),
+    facturar(),
+  ];
+  facturar({ items: anteriores.map(devolver), facturar: false, reintegro: { medio: 'efectivo' } });
+  expect(todos(db).slice(6)).toEqual(['Nota B 121000 pendiente → 4', 'Nota B 121000 pendiente → 6']);
+});
+
+test("an exchange's note is discarded, replaced and credited again as the exchange comes and goes", async () => {
+  const { db, cambio, pasar, libro } = await conCambio();
+  const parciales = () =>
+    todos(db)
+      .filter((c) => c.includes('121000'))
+      .slice(1);
+  anular(db, cambio)();
+  expect(parciales()).toEqual(['Nota B 121000 descartado → 1', 'Nota B 121000 pendiente → 1']);
+  await pasar();
+  anular(db, cambio)();
+  expect(parciales().slice(2)).toEqual(['Factura B 121000 descartado → 4']);
+
+  const volver = anular(db, cambio);
+  // With its own amount, and of another letter from now on.
+  expect(corregirReceptor(db, 8, EMPRESA, AUTOR)).toMatchObject({
+    letra: 'A',
+    totalCentavos: 121_000,
+    ivaCentavos: 21_000,
+  });
+  await pasar();
+  volver();
+  expect(pedirNotaCredito(db, 8, AUTOR).id).toBe(10);
+  anular(db, cambio)();
+  await pasar();
+  expect(parciales().slice(3)).toEqual([
+    'Factura A 121000 autorizado → 4',
+    'Nota A 121000 descartado → 8',
+    'Nota A 121000 autorizado → 8',
+  ]);
+  const neto = libro.asientos.reduce((suma, a) => suma + (a.asociado ? -1 : 1) * a.totalCentavos, 0);
+  expect(neto).toBe(221_000);
+});
+
+test('correcting an invoice takes along the notes that wait for it', async () => {
+  const { db, facturar, pasar } = comercioQueFactura();
+  const original = facturar({ receptor: { docTipo: 80, docNro: CUIT_DE_BAJA } });
+  facturar({ items: [devolver(original)], reintegro: { medio: 'efectivo' } });
+  expect(await pasar()).toEqual({ autorizadas: 0, pendientes: 1 });
+  expect(obtenerComprobante(db, 2)).toMatchObject({ intentos: 0, error: null });
+  expect(rechazo(() => corregirReceptor(db, 2, EMPRESA, AUTOR))).toBe(
+    'La nota de crédito usa los datos de su factura.',
+  );
+  corregirReceptor(db, 1, EMPRESA, AUTOR);
+  await pasar();
+  expect(todos(db)).toEqual(['Factura A 121000 autorizado', 'Nota A 121000 autorizado → 1']);
+  expect(obtenerComprobante(db, 2).receptor.docNro).toBe('30712345671');
+});
+
+test('neither a discard nor its undo gives a sale two invoices, or an annulled one any', async () => {
+  const { db, facturar, pasar } = comercioQueFactura();
+  const venta = facturar({ receptor: { condicionIva: 1 } });
+  descartarConVuelta(db, 1)();
+  expect(obtenerComprobante(db, 1).estado).toBe('rechazado');
+
+  const traerLaPrimera = descartarConVuelta(db, 1);
+  crearFactura(db, venta.id, null, AUTOR);
+  expect(rechazo(traerLaPrimera)).toBe('Esa venta ya tiene factura.');
+  await pasar();
+
+  const volver = anular(db, venta);
+  expect(rechazo(traerLaPrimera)).toBe('Esa venta está anulada: no se puede facturar.');
+  const traerLaNota = descartarConVuelta(db, 3);
+  volver();
+  expect(rechazo(traerLaNota)).toBe('No se puede deshacer: esa venta ya no está anulada.');
+
+  const nota = pedirNotaCredito(db, 2, AUTOR);
+  expect(pedirNotaCredito(db, 2, AUTOR).id).toBe(nota.id);
+  expect(rechazo(traerLaNota)).toContain('ya se hizo otra nota de crédito');
+  crearFactura(db, venta.id, null, AUTOR);
+  expect(rechazo(() => descartar(db, nota.id, AUTOR))).toBe('Esa venta ya tiene otra factura.');
+});
+
+test('the marked sales are invoiced in turns, each as it is by then', async () => {
+  const { db, facturar, articulo } = comercioQueFactura();
+  const auto = { items: [{ varianteId: articulo('Auto', 1_000_000_000, 21), cantidad: 1 }] };
+  const [, , anulada, facturada] = [facturar(), facturar(auto), facturar(), facturar()];
+  facturar({ facturar: false });
+  for (const id of [1, 2, 3, 4]) descartar(db, id, AUTOR);
+  const cuenta = await enCadaRespiro(
+    () => facturarMarcadas(db, AUTOR),
+    (vez) => {
+      if (vez > 1) return;
+      anular(db, anulada);
+      crearFactura(db, facturada.id, null, AUTOR);
+    },
+  );
+  expect(cuenta).toEqual({ creadas: 1, necesitanDatos: 1 });
+});

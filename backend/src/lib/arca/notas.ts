@@ -1,0 +1,176 @@
+import { type Clase, letraDeTipo, numeroComprobante } from '#shared/arca.ts';
+import { LOCALE } from '#shared/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { conjunto, filas, sql, transaccion } from '../../db/sql.ts';
+import { registrar } from '../nucleo/auditoria.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { type Comprobante, obtenerComprobante } from './comprobantes.ts';
+import { crearFactura } from './facturas.ts';
+import { importesDevueltos, itemsConNota, totalFacturable } from './importes.ts';
+import {
+  buscarFila,
+  type FilaComprobante,
+  facturaVigente,
+  filasDonde,
+  importesDe,
+  insertar,
+  marcarDescartado,
+  type Nuevo,
+  receptorDe,
+  salio,
+  ultimaDonde,
+} from './tabla.ts';
+
+/**
+ * What went out to the agency is never changed: a credit note takes an invoice back, and a new invoice takes a note
+ * back. What hasn't gone out yet is just discarded. So a sale's vouchers follow it through exchanges and annulments.
+ */
+
+/** Somebody asks for it. */
+export function pedirNotaCredito(db: Base, facturaId: number, usuarioId: number): Comprobante {
+  return transaccion(db, () => {
+    const { estado, nombre, puntoVenta, numero } = obtenerComprobante(db, facturaId);
+    if (estado !== 'autorizado') {
+      throw new ErrorUsuario(
+        'Sólo se hace nota de crédito de una factura autorizada.',
+        'Si no se autorizó, descartala.',
+      );
+    }
+    const nota = crearNotaCredito(db, facturaId, usuarioId);
+    registrar(db, {
+      usuarioId,
+      accion: 'crear',
+      entidad: 'nota_credito',
+      entidadId: nota.id,
+      descripcion: `Pidió la nota de crédito de la ${nombre.toLocaleLowerCase(LOCALE)} ${numeroComprobante(puntoVenta, numero)}`,
+    });
+    return nota;
+  });
+}
+
+/** For the whole invoice. Asked for twice, it is one note. */
+export function crearNotaCredito(db: Base, facturaId: number, usuarioId: number): Comprobante {
+  const factura = buscarFila(db, facturaId);
+  if (factura?.clase !== 'factura') throw noEncontrado('esa factura');
+  const id =
+    notaQueLaAnula(db, factura)?.id ??
+    insertar(db, { ...igualA(factura, 'nota_credito'), detalle: null }, usuarioId);
+  return obtenerComprobante(db, id);
+}
+
+/** One partial note for each invoiced sale that the exchange takes goods back from. Gives how many. */
+export function notasPorCambio(db: Base, ventaId: number, usuarioId: number): number {
+  const devoluciones = filas<{ origen: number; items: string; detalle: string }>(
+    db,
+    sql`SELECT vendido.venta_id AS origen, json_group_array(d.id) AS items,
+               json_group_array(json_object('itemId', d.id, 'totalCentavos', -d.total_centavos) ORDER BY d.id) AS detalle
+        FROM venta_items d JOIN venta_items vendido ON vendido.id = d.devuelve_item_id
+        WHERE d.venta_id = ${ventaId} AND d.total_centavos < 0
+          AND d.id NOT IN ${conjunto([...itemsConNota(db, ventaId)])}
+        GROUP BY origen ORDER BY MIN(d.id)`,
+  );
+  let hechas = 0;
+  for (const { origen, items, detalle } of devoluciones) {
+    const factura = facturaVigente(db, origen);
+    if (!factura || factura.estado === 'rechazado') continue;
+    const nota = igualA(factura, 'nota_credito');
+    const importes = importesDevueltos(db, JSON.parse(items), nota.letra);
+    insertar(db, { ...nota, ventaId, importes, detalle }, usuarioId);
+    hechas++;
+  }
+  return hechas;
+}
+
+export function alAnularVenta(db: Base, ventaId: number, usuarioId: number): void {
+  for (const nota of notasParcialesDeOrigen(db, ventaId)) reponer(db, nota, usuarioId);
+  for (const factura of filasDonde(db, sql`${facturasDe(ventaId)} AND c.estado <> 'descartado'`)) {
+    if (salio(factura)) crearNotaCredito(db, factura.id, usuarioId);
+    else marcarDescartado(db, factura.id);
+  }
+}
+
+export function alReaplicarVenta(db: Base, ventaId: number, usuarioId: number): void {
+  for (const nota of notasParcialesDeOrigen(db, ventaId)) {
+    const reposicion = reposicionVigente(db, nota.id);
+    if (!reposicion) continue;
+    // Of the replacement itself, whose buyer and letter somebody may have corrected.
+    if (salio(reposicion)) copiaParcial(db, reposicion, 'nota_credito', reposicion.id, usuarioId);
+    else marcarDescartado(db, reposicion.id);
+  }
+  const descartadas = sql`c.venta_id = ${ventaId} AND ${NOTA_PARCIAL} AND +c.estado = 'descartado'`;
+  if (ultimaDonde(db, descartadas)) notasPorCambio(db, ventaId, usuarioId);
+  volverAFacturar(db, ventaId, usuarioId);
+}
+
+export function copiaParcial(
+  db: Base,
+  base: FilaComprobante,
+  clase: Clase,
+  asociadoId: number,
+  usuarioId: number,
+): number {
+  return insertar(db, { ...igualA(base, clase), asociadoId }, usuarioId);
+}
+
+/** The exchange's notes on the invoices of earlier sales. */
+export function notasParcialesDeOrigen(db: Base, ventaId: number): FilaComprobante[] {
+  return filasDonde(
+    db,
+    sql`c.venta_id = ${ventaId} AND ${NOTA_PARCIAL} AND c.estado <> 'descartado'
+        AND (SELECT detalle IS NULL FROM comprobantes WHERE id = c.asociado_id)`,
+  );
+}
+
+/** The invoice that takes a partial note back, unless a note took it back in turn. */
+export function reposicionVigente(db: Base, notaId: number): FilaComprobante | undefined {
+  return reposicionesDe(db, notaId).findLast((reposicion) => !notaQueLaAnula(db, reposicion));
+}
+
+/** Any note of a replacement invoice is for all of it. */
+export function notaQueLaAnula(db: Base, factura: FilaComprobante): FilaComprobante | undefined {
+  return filasDonde(db, sql`c.asociado_id = ${factura.id} AND c.estado <> 'descartado'`).findLast(
+    (nota) => nota.detalle === null || factura.detalle !== null,
+  );
+}
+
+const NOTA_PARCIAL = sql`c.clase = 'nota_credito' AND c.detalle IS NOT NULL`;
+
+const facturasDe = (ventaId: number) =>
+  sql`c.venta_id = ${ventaId} AND c.clase = 'factura' AND c.detalle IS NULL`;
+
+const reposicionesDe = (db: Base, notaId: number) =>
+  filasDonde(db, sql`c.asociado_id = ${notaId} AND c.estado <> 'descartado'`);
+
+/** A voucher that says the same, and points to it. */
+function igualA(base: FilaComprobante, clase: Clase): Nuevo {
+  return {
+    ventaId: base.venta_id,
+    clase,
+    letra: letraDeTipo(base.tipo),
+    puntoVenta: base.punto_venta,
+    ambiente: base.ambiente,
+    receptor: receptorDe(base),
+    importes: importesDe(base),
+    asociadoId: base.id,
+    detalle: base.detalle,
+  };
+}
+
+/** The exchange is off: what its note took off the earlier invoice counts again. */
+function reponer(db: Base, nota: FilaComprobante, usuarioId: number): void {
+  if (reposicionVigente(db, nota.id)) return;
+  const ultima = reposicionesDe(db, nota.id).at(-1);
+  const suNota = ultima && notaQueLaAnula(db, ultima);
+  if (suNota && !salio(suNota)) marcarDescartado(db, suNota.id);
+  else if (salio(nota)) copiaParcial(db, nota, 'factura', nota.id, usuarioId);
+  else marcarDescartado(db, nota.id);
+}
+
+/** Only its latest invoice counts: those before it, and their notes, are history. */
+function volverAFacturar(db: Base, ventaId: number, usuarioId: number): void {
+  const ultima = ultimaDonde(db, facturasDe(ventaId));
+  if (!ultima || facturaVigente(db, ventaId)) return;
+  const nota = notaQueLaAnula(db, ultima);
+  if (nota && !salio(nota)) marcarDescartado(db, nota.id);
+  else if (totalFacturable(db, ventaId) > 0) crearFactura(db, ventaId, receptorDe(ultima), usuarioId, true);
+}

@@ -1,0 +1,21 @@
+import type { Vecinos } from '../ventas/vecinos.ts';
+import { avisarNuevaFactura } from './cola.ts';
+import { comprobantesDeVentas } from './comprobantes.ts';
+import { datosFiscales } from './configuracion.ts';
+import { crearFactura } from './facturas.ts';
+import { totalFacturable } from './importes.ts';
+import { alAnularVenta, alReaplicarVenta, notasPorCambio } from './notas.ts';
+import { FACTURA_VIGENTE } from './tabla.ts';
+
+/** How invoicing joins a sale. */
+export const FACTURACION: Vecinos['facturacion'] = {
+  notasPorCambio,
+  totalFacturable,
+  crearFactura: (db, ventaId, receptor, usuarioId) => crearFactura(db, ventaId, receptor, usuarioId, true),
+  alAnularVenta,
+  alReaplicarVenta,
+  comprobantesDeVentas,
+  FACTURA_VIGENTE,
+  datosFiscales,
+  avisarNuevaFactura,
+};
