@@ -2,6 +2,7 @@
  * Where the wings of `lib/` are put together. No module does anything by being imported: what a wing needs of those
  * above it, what it can undo and what it does by itself is named here, a line each.
  */
+
 import type { Config } from './config.ts';
 import type { Base } from './db/conexion.ts';
 import { programarFacturacion } from './lib/arca/cola.ts';
@@ -12,7 +13,10 @@ import { registrarDeshacerCaja } from './lib/caja/deshacer.ts';
 import { programarBusqueda } from './lib/catalogo/busqueda.ts';
 import { registrarDeshacerCatalogo } from './lib/catalogo/deshacer.ts';
 import { registrarDeshacerClientes } from './lib/clientes/deshacer.ts';
+import { presentarVecinosDeCuenta } from './lib/clientes/vecinos.ts';
 import { registrarDeshacerCompras } from './lib/compras/deshacer.ts';
+import { registrarDeshacerDistribucion } from './lib/distribucion/deshacer.ts';
+import { CHEQUES_Y_REPARTO, ENVASES, OBRAS, PEDIDOS } from './lib/distribucion/vecinos.ts';
 import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
 import { abonosAlAnular, crearAbonosDeVenta } from './lib/oficios/abonos.ts';
 import { tomarBiciUsada, usadasAlAnular, validarUsada } from './lib/oficios/bicis/usadas.ts';
@@ -45,9 +49,9 @@ const VECINOS: Vecinos = {
   bicis: { bicisDeVenta, bicisAlAnular },
   usadas: { validarUsada, tomarBiciUsada, usadasAlAnular },
   planes: { validarPlanVenta, crearPlanVenta, planesAlAnular },
-  obras: null,
-  envases: null,
-  pedidos: null,
+  obras: OBRAS,
+  envases: ENVASES,
+  pedidos: PEDIDOS,
   mercadoPago: null,
   facturacion: FACTURACION,
 };
@@ -55,6 +59,7 @@ const VECINOS: Vecinos = {
 /** Makes a database ready for the business: the service's, an example's, the simulation's or a test's. */
 export function unirAlas(db: Base): void {
   presentarVecinos(db, VECINOS);
+  presentarVecinosDeCuenta(db, CHEQUES_Y_REPARTO);
   registrarDeshacerNucleo();
   registrarDeshacerArchivos();
   registrarDeshacerCatalogo();
@@ -64,6 +69,7 @@ export function unirAlas(db: Base): void {
   registrarDeshacerArca();
   registrarDeshacerCompras();
   registrarDeshacerOficios();
+  registrarDeshacerDistribucion();
 }
 
 /** A job that must finish something first gives a promise, which never fails. */

@@ -2,6 +2,7 @@ import type { Ala } from '../ala.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
+import { DISTRIBUCION } from './distribucion.ts';
 import { NUCLEO } from './nucleo.ts';
 import { VENTAS } from './ventas.ts';
 
@@ -13,4 +14,5 @@ export const ALAS: readonly Ala[] = [
   CAJA,
   CLIENTES,
   VENTAS,
+  DISTRIBUCION,
 ];

@@ -228,9 +228,10 @@ export const VENTAS: Ala = {
          OR promo_centavos > (SELECT COALESCE(SUM(descuento_centavos), 0) FROM venta_promos WHERE venta_id = v.id)
          OR recargo_centavos <> (SELECT COALESCE(SUM(recargo_centavos), 0) FROM venta_pagos WHERE venta_id = v.id)
          OR TYPEOF(total_centavos) <> 'integer'`,
+    // What comes back from a route is worth what is left of its line.
     'un renglón vale su precio por su cantidad, menos su descuento': sql`
       SELECT id, cantidad, precio_unitario_centavos, descuento_centavos, total_centavos FROM venta_items
-      WHERE total_centavos <> CASE WHEN cantidad > 0
+      WHERE motivo_devolucion IS NULL AND total_centavos <> CASE WHEN cantidad > 0
         THEN MAX(0, ROUND(precio_unitario_centavos * cantidad) - descuento_centavos)
         ELSE -ROUND(precio_unitario_centavos * -cantidad) END`,
     'el vuelto es lo que se recibió de más, y solo en efectivo': sql`

@@ -136,7 +136,7 @@ test('payments and adjustments that are refused write nothing', () => {
   const importe = 'Revisá el importe. Positivo si te debe más, negativo si le perdonás o tiene a favor.';
   for (const [hacer, dice] of [
     [() => pagar(100, { medio: 'cuenta' }), medio],
-    [() => pagar(100, { medio: 'cheque' }), medio],
+    [() => pagar(100, { medio: 'cheque' }), 'Escribí el banco del cheque.'],
     [() => pagar(0), 'Revisá el importe. Escribí sólo números, por ejemplo 5.000.'],
     [() => ajustar(0.4), importe],
     [() => ajustar('x'), importe],

@@ -7,6 +7,7 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, centavosDe, idDe, notaOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { type Cliente, obtenerCliente } from './ficha.ts';
+import { vecinosDeCuenta } from './vecinos.ts';
 
 /**
  * What each customer owes the shop: the sum of the active rows of its account. A row is never changed or deleted,
@@ -44,7 +45,14 @@ export function anotarCompraFiada(db: Base, compra: CompraFiada, usuarioId: numb
       );
     }
   }
-  anotar(db, { clienteId, tipo: 'compra', importe, ventaId, detalle: `Venta N.º ${numero}`, usuarioId });
+  anotarMovimiento(db, {
+    clienteId,
+    tipo: 'compra',
+    importe,
+    ventaId,
+    detalle: `Venta N.º ${numero}`,
+    usuarioId,
+  });
 }
 
 export interface CambioDeCuenta {
@@ -53,7 +61,10 @@ export interface CambioDeCuenta {
   cambioId: number;
 }
 
-/** Money that the customer brings, also more than it owes. `datos` is {medio, importeCentavos, detalle}. */
+/**
+ * Money that the customer brings, also more than it owes. `datos` is {medio, importeCentavos, cheque, detalle}; a
+ * cheque pays its own amount.
+ */
 export function registrarPagoCliente(
   db: Base,
   funciones: ReadonlySet<Funcion>,
@@ -61,7 +72,10 @@ export function registrarPagoCliente(
   datos: Campos,
   usuarioId: number,
 ): CambioDeCuenta {
-  const { medio, importe } = validarCobro(db, sinCheques(funciones), datos.medio, datos.importeCentavos);
+  const vecinos = vecinosDeCuenta(db);
+  const cheque =
+    datos.medio === 'cheque' && funciones.has('cheques') ? vecinos.validarCheque(datos.cheque) : undefined;
+  const { medio, importe } = validarCobro(db, funciones, datos.medio, (cheque ?? datos).importeCentavos);
   const detalle = notaOpcional(datos.detalle, 120);
   return transaccion(db, () => {
     const { nombre } = obtenerCliente(db, id);
@@ -70,7 +84,8 @@ export function registrarPagoCliente(
       { tipo: 'fiado', refId: id, concepto: `Pago de ${nombre}`, medio, importe },
       usuarioId,
     );
-    const movimientoId = anotar(db, {
+    if (cheque) vecinos.anotarCheque(db, cheque, { clienteId: id, cobroId }, usuarioId);
+    const movimientoId = anotarMovimiento(db, {
       clienteId: id,
       tipo: 'pago',
       importe: -importe,
@@ -88,11 +103,6 @@ export function registrarPagoCliente(
     });
     return { cliente: obtenerCliente(db, id), cambioId };
   });
-}
-
-/** There is no portfolio to keep a cheque in yet, so an account takes none. */
-function sinCheques(funciones: ReadonlySet<Funcion>): ReadonlySet<Funcion> {
-  return new Set([...funciones].filter((f) => f !== 'cheques'));
 }
 
 /** Corrects what a customer owes. `datos` is {importeCentavos, detalle}; a positive amount is owed. */
@@ -113,7 +123,7 @@ export function ajusteCliente(db: Base, id: number, datos: Campos, usuarioId: nu
   }
   return transaccion(db, () => {
     const { nombre } = obtenerCliente(db, id);
-    const movimientoId = anotar(db, { clienteId: id, tipo: 'ajuste', importe, detalle, usuarioId });
+    const movimientoId = anotarMovimiento(db, { clienteId: id, tipo: 'ajuste', importe, detalle, usuarioId });
     const cambioId = registrar(db, {
       usuarioId,
       accion: 'crear',
@@ -166,7 +176,7 @@ interface MovimientoNuevo {
   usuarioId: number;
 }
 
-function anotar(db: Base, movimiento: MovimientoNuevo): number {
+export function anotarMovimiento(db: Base, movimiento: MovimientoNuevo): number {
   const { clienteId, tipo, importe, ventaId = null, cobroId = null, detalle, usuarioId } = movimiento;
   return ejecutar(
     db,
@@ -178,9 +188,12 @@ function anotar(db: Base, movimiento: MovimientoNuevo): number {
   ).id;
 }
 
-export const deshacerPagoCliente: Deshacedor = (db, { antes }) => {
+export const deshacerPagoCliente: Deshacedor = (db, { id, antes }) => {
+  const vecinos = vecinosDeCuenta(db);
   const { movimientoId, cobroId } = campos(antes);
+  vecinos.controlarPagoDelReparto(db, id);
   activarCobro(db, idDe(cobroId), false);
+  vecinos.quitarChequeDeCobro(db, idDe(cobroId));
   quitar(db, idDe(movimientoId));
   return undefined;
 };

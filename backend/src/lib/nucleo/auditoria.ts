@@ -7,6 +7,7 @@ import {
   filas,
   lista,
   nombre,
+  type Sql,
   sql,
   transaccion,
   unir,
@@ -54,6 +55,9 @@ export interface EspecificacionTabla {
 }
 
 export interface CambioDeshecho {
+  /** Its row of the log. */
+  id: number;
+  entidad: string;
   antes: unknown;
   despues: unknown;
   entidadId: number | null;
@@ -154,6 +158,22 @@ export function deshacer(db: Base, auditoriaId: number, quien: number): { id: nu
   });
 }
 
+/** For a handler that writes back a whole snapshot. `que` opens the refusal: "El cheque". */
+export function controlarUltimoCambio(
+  db: Base,
+  { id, entidad, entidadId }: CambioDeshecho,
+  que: string,
+): void {
+  if (fila(db, sql`SELECT 1 FROM ${enPieDespuesDe(id, entidad)} AND entidad_id = ${entidadId}`)) {
+    throw cambiadoDespues(que);
+  }
+}
+
+/** The later changes of that kind that nobody undid, as a table with its conditions; more may follow with AND. */
+export function enPieDespuesDe(cambioId: number, entidad: string): Sql {
+  return sql`auditoria WHERE entidad = ${entidad} AND id > ${cambioId} AND accion <> 'deshacer' AND deshecha_por IS NULL`;
+}
+
 interface Deshecho {
   aclaracion?: string | undefined;
   antes?: Campos | undefined;
@@ -164,6 +184,8 @@ function deshacerAMano(db: Base, deshacedor: Deshacedor, cambio: FilaAuditoria, 
   const aclaracion = deshacedor(
     db,
     {
+      id: cambio.id,
+      entidad: cambio.entidad,
       antes: leerJson(cambio.antes),
       despues: leerJson(cambio.despues),
       entidadId: cambio.entidad_id,

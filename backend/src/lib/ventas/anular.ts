@@ -9,10 +9,10 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { marcarEncargo } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { marcarPresupuestoVendido, reabrirPresupuesto } from './presupuestos.ts';
-import { devueltoDe } from './renglones.ts';
+import { devueltoDe, QUE_SALIO } from './renglones.ts';
 import { salidasDeVenta } from './salidas.ts';
 import { reabrirSena, retirarPrendas, senaDisponible } from './senas.ts';
-import { vecinosDe } from './vecinos.ts';
+import { type PedidoAlAnular, vecinosDe } from './vecinos.ts';
 
 /**
  * A sale is never deleted: it is annulled, which takes back everything that it did, and the annulment can be undone.
@@ -22,12 +22,14 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
   const vecinos = vecinosDe(db);
   const anulada = transaccion(db, () => {
     const venta = obtenerVenta(db, ventaId);
+    vecinos.pedidos?.controlarVentaDelReparto(db, ventaId, false);
     controlarAnulacion(db, venta);
     const razon = textoOpcional(motivo, 120);
 
     vecinos.obras?.alAnularVentaObra(db, ventaId);
     devolverStock(db, venta, usuarioId);
     deshacerPagosEspeciales(db, ventaId, false, usuarioId);
+    const pedido = vecinos.pedidos?.reabrirPedidoDeVenta(db, ventaId);
     const vales = columna<number>(db, sql`SELECT id FROM vales WHERE venta_id = ${ventaId} AND activo = 1`);
     ejecutar(db, sql`UPDATE vales SET activo = 0 WHERE id IN ${conjunto(vales)}`);
     ejecutar(
@@ -45,7 +47,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
       descripcion: `Anuló la venta N.º ${venta.numero} de ${formatearImporte(venta.totalCentavos)}${
         razon ? ` (${razon})` : ''
       }`,
-      antes: { ventaId, vales, orden: vecinos.ordenes?.contenidoDeLaOrden(db, ventaId) },
+      antes: { ventaId, vales, pedido, orden: vecinos.ordenes?.contenidoDeLaOrden(db, ventaId) },
     });
     return obtenerVenta(db, ventaId);
   });
@@ -55,9 +57,10 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
 
 export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
   const vecinos = vecinosDe(db);
-  const { ventaId, vales, orden } = campos(antes);
+  const { ventaId, vales, pedido, orden } = campos(antes);
   const venta = obtenerVenta(db, idDe(ventaId));
   if (venta.estado !== 'anulada') return undefined;
+  vecinos.pedidos?.controlarVentaDelReparto(db, venta.id, true);
   controlarVuelta(db, venta);
   if (orden !== vecinos.ordenes?.contenidoDeLaOrden(db, venta.id)) {
     throw new ErrorUsuario('No se puede deshacer: la orden cambió después de esa venta.');
@@ -71,6 +74,7 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
         WHERE id = ${venta.id}`,
   );
   deshacerPagosEspeciales(db, venta.id, true, quien);
+  if (pedido) vecinos.pedidos?.reponerPedidoDeVenta(db, venta.id, pedido as PedidoAlAnular);
   // Not one that somebody had annulled before.
   const suyos = Array.isArray(vales) ? vales.map(idDe) : [];
   ejecutar(db, sql`UPDATE vales SET activo = 1 WHERE id IN ${conjunto(suyos)}`);
@@ -132,7 +136,7 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
         JOIN venta_items i ON i.id = d.devuelve_item_id JOIN ventas v ON v.id = i.venta_id
         WHERE d.venta_id = ${id}
         GROUP BY i.id
-        HAVING v.estado <> 'cerrada' OR ROUND(${devueltoDe(sql`i.id`)} - SUM(d.cantidad), 3) > i.cantidad`,
+        HAVING v.estado <> 'cerrada' OR ROUND(${devueltoDe(sql`i.id`)} - SUM(d.cantidad), 3) > ${QUE_SALIO}`,
   );
   if (yaVolvio !== undefined) {
     throw new ErrorUsuario(
@@ -286,7 +290,6 @@ function soltar(db: Base, ventaId: number, usuarioId: number): void {
   const vecinos = vecinosDe(db);
   reabrirSena(db, ventaId, usuarioId);
   reabrirPresupuesto(db, ventaId);
-  vecinos.pedidos?.reabrirPedidoDeVenta(db, ventaId);
   vecinos.turnos?.desmarcarTurnoCobrado(db, ventaId);
   vecinos.ordenes?.desmarcarOrdenCobrada(db, ventaId);
 }
@@ -297,27 +300,20 @@ function volverAAtar(db: Base, ventaId: number): void {
   volverARetirar(db, ventaId);
   const venta = fila<{
     presupuesto: number | null;
-    pedido: number | null;
     turno: number | null;
     orden: number | null;
   }>(
     db,
-    sql`SELECT presupuesto_id AS presupuesto, pedido_id AS pedido, turno_id AS turno, orden_id AS orden
+    sql`SELECT presupuesto_id AS presupuesto, turno_id AS turno, orden_id AS orden
         FROM ventas WHERE id = ${ventaId}`,
   );
-  const { presupuesto, pedido, turno, orden } = venta ?? {};
+  const { presupuesto, turno, orden } = venta ?? {};
   if (presupuesto != null) {
     const estado = dato<string>(db, sql`SELECT estado FROM presupuestos WHERE id = ${presupuesto}`);
     if (estado === 'vendido') {
       throw new ErrorUsuario('No se puede deshacer: el presupuesto ya se vendió en otra venta.');
     }
     marcarPresupuestoVendido(db, presupuesto, ventaId);
-  }
-  if (pedido != null) {
-    if (dato(db, sql`SELECT 1 FROM pedidos WHERE id = ${pedido} AND estado = 'preparado'`) === undefined) {
-      throw new ErrorUsuario('No se puede deshacer: el pedido ya se entregó en otra venta o se cambió.');
-    }
-    vecinos.pedidos?.marcarPedidoVendido(db, pedido, ventaId);
   }
   if (turno != null) vecinos.turnos?.marcarTurnoCobrado(db, turno, ventaId);
   if (orden != null) vecinos.ordenes?.marcarOrdenCobrada(db, orden, ventaId);

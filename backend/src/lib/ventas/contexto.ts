@@ -1,7 +1,8 @@
+import { ESTADOS_PEDIDO_ENTREGABLES } from '#shared/distribuidora.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { alcanza, type Permisos } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { fila, sql } from '../../db/sql.ts';
+import { fila, lista, sql } from '../../db/sql.ts';
 import { type Campos, campos, estaVacio, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { type Vecinos, vecinosDe } from './vecinos.ts';
@@ -14,6 +15,8 @@ export interface OpcionesVenta {
   desdeTienda?: boolean;
   /** A supervisor agreed to its prices, discounts and price list. */
   autorizada?: boolean;
+  /** What comes back from a stop of a route: the only sale that may name an order that is on the truck. */
+  vuelveDelReparto?: boolean;
   /** When it was made. */
   fecha?: string;
 }
@@ -97,6 +100,13 @@ export function listaDe(valor: unknown): Campos[] {
 export const SIN_DESCUENTOS = 'No tenés permiso para hacer descuentos.';
 export const PEDILE_VENTAS = 'Pedile al dueño que te habilite "Vender: ver y cambiar".';
 
+export const sinOtraLista = () =>
+  new ErrorUsuario(
+    'No tenés permiso para elegir otra lista de precios.',
+    'Pedile al dueño que te habilite "Ventas" para modificar.',
+    403,
+  );
+
 /** Sold once or annulled, a quote frees no prices and belongs to no other sale. */
 function leerPresupuestoAbierto(db: Base, id: number | null): VentaEnCurso['presupuesto'] {
   if (id === null) return undefined;
@@ -110,15 +120,16 @@ function leerPedido(
   db: Base,
   id: number | null,
   funciones: ReadonlySet<Funcion>,
-  { sinConexion }: OpcionesVenta,
+  { sinConexion, vuelveDelReparto }: OpcionesVenta,
 ): Pedido | undefined {
   if (id === null) return undefined;
+  const estados = vuelveDelReparto ? ['reparto'] : ESTADOS_PEDIDO_ENTREGABLES;
   const pedido =
     vecinosDe(db).pedidos && funciones.has('pedidos')
       ? fila<Pedido>(
           db,
           sql`SELECT id, cliente_id, lista_id FROM pedidos
-              WHERE id = ${id} AND activo = 1 AND estado IN ('armar', 'preparado', 'retira', 'reparto')`,
+              WHERE id = ${id} AND activo = 1 AND estado IN (${lista(estados)})`,
         )
       : undefined;
   if (!pedido && !sinConexion) {

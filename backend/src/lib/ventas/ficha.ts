@@ -9,7 +9,7 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { campos, enteroEntre } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 import { devueltoDe } from './renglones.ts';
-import { vecinosDe } from './vecinos.ts';
+import { type ObraDeVenta, vecinosDe } from './vecinos.ts';
 
 /** A sale as everybody reads it. */
 export interface Venta {
@@ -22,7 +22,9 @@ export interface Venta {
   usuario: string;
   /** Who sold, when it wasn't the person at the till. */
   vendedor: string | null;
-  obra: unknown;
+  obra: ObraDeVenta | null;
+  /** The wholesale order that it delivers, or of which it takes goods back. */
+  pedido: { id: number; numero: number } | null;
   subtotalCentavos: number;
   promoCentavos: number;
   promos: { nombre: string; veces: number; descuentoCentavos: number }[];
@@ -91,6 +93,7 @@ interface FilaVenta
   extends Omit<
     Venta,
     | 'obra'
+    | 'pedido'
     | 'promos'
     | 'renglones'
     | 'pagos'
@@ -109,6 +112,8 @@ interface FilaVenta
   anuladaFecha: string | null;
   anuladaUsuario: string;
   anuladaMotivo: string | null;
+  pedidoId: number | null;
+  pedidoNumero: number;
 }
 
 /** `cuales` is the query's end, from its WHERE on. */
@@ -123,13 +128,14 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
                v.total_centavos + v.recargo_centavos AS totalCentavos, v.cliente_id AS clienteId, v.facturar,
                v.beneficio, v.sin_conexion AS sinConexion, c.cerrada IS NOT NULL AS cajaCerrada,
                v.anulada_fecha AS anuladaFecha, COALESCE(anulo.nombre, 'AUTOMÁTICO') AS anuladaUsuario,
-               v.anulada_motivo AS anuladaMotivo,
+               v.anulada_motivo AS anuladaMotivo, p.id AS pedidoId, p.numero AS pedidoNumero,
                (SELECT COALESCE(SUM(puntos), 0) FROM puntos_movimientos
                 WHERE venta_id = v.id AND tipo = 'gana' AND activo = 1) AS puntosGanados
         FROM ventas v
         LEFT JOIN usuarios cajero ON cajero.id = v.usuario_id
         LEFT JOIN usuarios vendedor ON vendedor.id = v.vendedor_id
         LEFT JOIN usuarios anulo ON anulo.id = v.anulada_usuario
+        LEFT JOIN pedidos p ON p.id = v.pedido_id
         LEFT JOIN cajas c ON c.id = v.caja_id
         ${cuales}`,
   );
@@ -164,9 +170,10 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
   const obras = vecinos.obras?.obrasDeVentas(db, ids);
   const comprobantes = vecinos.facturacion?.comprobantesDeVentas(db, ids);
 
-  return ventas.map(({ anuladaFecha, anuladaUsuario, anuladaMotivo, ...v }) => ({
+  return ventas.map(({ anuladaFecha, anuladaUsuario, anuladaMotivo, pedidoId, pedidoNumero, ...v }) => ({
     ...v,
     obra: obras?.get(v.id) ?? null,
+    pedido: pedidoId === null ? null : { id: pedidoId, numero: pedidoNumero },
     promos: promos.get(v.id) ?? [],
     facturar: v.facturar === 1,
     renglones: (renglones.get(v.id) ?? []).map((r) => ({ ...r, devolucion: r.devolucion === 1 })),

@@ -22,6 +22,7 @@ import {
   type OpcionesVenta,
   prepararVenta,
   SIN_DESCUENTOS,
+  sinOtraLista,
   type VentaEnCurso,
 } from './contexto.ts';
 import { senasQueRetira, type VentaAnotada } from './especiales.ts';
@@ -181,12 +182,7 @@ function controlarLista(v: VentaEnCurso): void {
     sql`SELECT 1 FROM listas_precio WHERE id = ${listaId} AND principal = 1
         UNION ALL SELECT 1 FROM clientes WHERE id = ${clienteId} AND lista_id = ${listaId}`,
   );
-  if (suya !== undefined) return;
-  throw new ErrorUsuario(
-    'No tenés permiso para elegir otra lista de precios.',
-    'Pedile al dueño que te habilite "Ventas" para modificar.',
-    403,
-  );
+  if (suya === undefined) throw sinOtraLista();
 }
 
 /** The goods are delivered later and in parts, and leave the stock then. */

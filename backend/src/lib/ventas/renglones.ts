@@ -1,6 +1,6 @@
 import { normalizarEspacios, redondear } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
-import { precioPagado, precioQueVuelve, totalRenglon } from '#shared/ventas.ts';
+import { precioPagado, precioQueVuelve, sumar, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
@@ -235,6 +235,8 @@ interface Vendido {
   descuentoVentaCentavos: number;
   /** What came back already. */
   devuelto: number;
+  /** What the customer has taken of it. */
+  salio: number;
 }
 
 function vuelveConTicket(
@@ -247,10 +249,9 @@ function vuelveConTicket(
   if (vendido?.varianteId !== variante.id || vendido.cantidad <= 0) {
     throw new ErrorUsuario(`No encontramos ${variante.etiqueta} en la venta original.`);
   }
-  const yaVuelven = anteriores
-    .filter((r) => r.vendido?.itemId === vendido.itemId)
-    .reduce((total, r) => total - r.cantidad, 0);
-  const quedan = redondear(vendido.cantidad - vendido.devuelto - yaVuelven);
+  const delMismo = anteriores.filter((r) => r.vendido?.itemId === vendido.itemId);
+  const yaVuelven = delMismo.reduce((total, r) => total - r.cantidad, 0);
+  const quedan = redondear(vendido.salio - vendido.devuelto - yaVuelven);
   const vuelven = Math.abs(cantidadIndicada(indicado));
   if (!(vuelven > 0 && vuelven <= quedan)) {
     throw new ErrorUsuario(`De ${variante.etiqueta} se pueden cambiar hasta ${Math.max(0, quedan)}.`);
@@ -270,7 +271,21 @@ function vuelveConTicket(
   });
   const como = perdida ? ` (${perdida.toLocaleLowerCase('es-AR')})` : '';
   const nombre = `Vuelve${como}: ${variante.etiqueta} (venta N.º ${vendido.ventaNumero})`;
-  return { ...renglonQueVuelve(variante, vuelven, precio, nombre), vendido, perdida };
+  const renglon = { ...renglonQueVuelve(variante, vuelven, precio, nombre), vendido, perdida };
+  if (!v.opciones.vuelveDelReparto) return renglon;
+  // A rounded unit price would leave centavos on the account, or credit some that were never charged.
+  const queda = valorQueQueda(v.db, vendido.itemId, delMismo);
+  return { ...renglon, total: -(vuelven === quedan ? queda : Math.min(queda, -renglon.total)) + 0 };
+}
+
+/** Of a line whose sale took nothing else off, as an order's: its total, less what was credited for it. */
+function valorQueQueda(db: Base, itemId: number, yaVuelven: readonly Renglon[]): number {
+  const guardado = dato<number>(
+    db,
+    sql`SELECT SUM(i.total_centavos) FROM venta_items i JOIN ventas v ON v.id = i.venta_id
+        WHERE (i.id = ${itemId} OR i.devuelve_item_id = ${itemId}) AND v.estado = 'cerrada'`,
+  );
+  return Math.max(0, (guardado ?? 0) + sumar(yaVuelven, (r) => r.total));
 }
 
 function renglonQueVuelve(
@@ -292,11 +307,16 @@ function leerVendido(db: Base, itemId: number): Vendido | undefined {
                v.descuento_centavos AS descuentoVentaCentavos,
                (SELECT COALESCE(SUM(total_centavos), 0) FROM venta_items
                 WHERE venta_id = v.id AND total_centavos > 0) AS positivosCentavos,
-               ${devueltoDe(sql`i.id`)} AS devuelto
+               ${devueltoDe(sql`i.id`)} AS devuelto, ${QUE_SALIO} AS salio
         FROM venta_items i JOIN ventas v ON v.id = i.venta_id
         WHERE i.id = ${itemId} AND v.estado = 'cerrada'`,
   );
 }
+
+/** Of a sold line `i`: all of it, but of a work's line only what was delivered. */
+export const QUE_SALIO = sql`
+  COALESCE((SELECT parte.entregada FROM obras JOIN obra_items parte ON parte.obra_id = obras.id
+            WHERE obras.venta_id = i.venta_id AND parte.venta_item_id = i.id), i.cantidad)`;
 
 /** How much of a sold line has come back in sales that stand. */
 export function devueltoDe(itemId: Sql | number): Sql {

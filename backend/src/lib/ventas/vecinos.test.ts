@@ -22,6 +22,7 @@ const RESPUESTAS: Campos = {
   tomarBiciUsada: 51,
   crearPlanVenta: 52,
   validarPagoMp: { cobroId: 53, marca: 'pagado' },
+  reabrirPedidoDeVenta: { id: 7, huella: '' },
   notasPorCambio: 0,
   totalFacturable: 4000,
   validarObra: { nombre: 'Casa', direccion: null },
@@ -101,20 +102,22 @@ test('the areas around the counter join a sale, its annulment and its undo in th
   const alAnular = ['planesAlAnular', 'usadasAlAnular', 'bicisAlAnular', 'envasesAlAnular', 'abonosAlAnular'];
   anularVenta(db, id, '', AUTOR);
   expect(tomarPasos()).toEqual([
+    'controlarVentaDelReparto',
     'alAnularVentaObra',
     ...alAnular,
-    'reabrirPedidoDeVenta',
     'desmarcarTurnoCobrado',
     'desmarcarOrdenCobrada',
+    'reabrirPedidoDeVenta',
     'alAnularVenta',
     'avisarNuevaFactura',
   ]);
   deshacer(db, dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0, AUTOR);
   expect(tomarPasos()).toEqual([
+    'controlarVentaDelReparto',
     ...alAnular,
-    'marcarPedidoVendido',
     'marcarTurnoCobrado',
     'marcarOrdenCobrada',
+    'reponerPedidoDeVenta',
     'alReaplicarVenta',
     'alReaplicarVentaObra',
     'avisarNuevaFactura',

@@ -1,5 +1,7 @@
 import type { PlanVenta } from '#shared/bicis.ts';
+import type { EstadoPedido } from '#shared/distribuidora.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import type { EstadoObra } from '#shared/obras.ts';
 import type { Base } from '../../db/conexion.ts';
 import type { Sql } from '../../db/sql.ts';
 import type { Comprobante } from '../arca/comprobantes.ts';
@@ -70,7 +72,7 @@ interface Areas {
     ): void;
     alAnularVentaObra(db: Base, ventaId: number): void;
     alReaplicarVentaObra(db: Base, ventaId: number): void;
-    obrasDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, unknown>;
+    obrasDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, ObraDeVenta>;
   };
   envases: {
     envasesDeVenta(db: Base, ventaId: number, clienteId: number, usuarioId: number): void;
@@ -78,7 +80,11 @@ interface Areas {
   };
   pedidos: {
     marcarPedidoVendido(db: Base, pedidoId: number, ventaId: number): void;
-    reabrirPedidoDeVenta(db: Base, ventaId: number): void;
+    /** What it gives is kept with the annulment, for its undo. */
+    reabrirPedidoDeVenta(db: Base, ventaId: number): PedidoAlAnular | undefined;
+    reponerPedidoDeVenta(db: Base, ventaId: number, pedido: PedidoAlAnular): void;
+    /** Refuses for a sale that only the undo of a route's stop may touch. */
+    controlarVentaDelReparto(db: Base, ventaId: number, reaplicar: boolean): void;
   };
   mercadoPago: {
     validarPagoMp(
@@ -136,10 +142,24 @@ export interface Obra {
   direccion: string | null;
 }
 
+export interface ObraDeVenta {
+  id: number;
+  nombre: string;
+  estado: EstadoObra;
+}
+
 export interface RenglonDeObra {
   itemId: number;
   varianteId: number;
   nombre: string;
   unidad: string;
   cantidad: number;
+}
+
+export interface PedidoAlAnular {
+  id: number;
+  /** Of the order as the annulment left it. */
+  huella: string;
+  /** What the annulment took from it, if it reopened it. */
+  tenia?: { estado: EstadoPedido; hojaId: number | null; entregadas: (number | null)[] };
 }

@@ -44,6 +44,7 @@ export function ventaDePrueba(usuario: string, producto: string): Venta {
     notas: null,
     vendedor: null,
     obra: null,
+    pedido: null,
     valeEmitido: null,
     beneficio: null,
     anulada: null,

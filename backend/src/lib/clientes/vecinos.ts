@@ -1,0 +1,29 @@
+import type { DatosCheque } from '#shared/distribuidora.ts';
+import type { Base } from '../../db/conexion.ts';
+
+/** What a customer's payment needs of the wings above. `alas.ts` hands it over; it runs in the payment's transaction. */
+export interface VecinosDeCuenta {
+  validarCheque(datos: unknown): DatosCheque;
+  anotarCheque(
+    db: Base,
+    cheque: DatosCheque,
+    pago: { clienteId: number; cobroId: number },
+    usuarioId: number,
+  ): void;
+  /** Refuses when the cheque has left the portfolio. */
+  quitarChequeDeCobro(db: Base, cobroId: number): void;
+  /** Refuses to let the payment of that audit row be undone without the stop at which it was collected. */
+  controlarPagoDelReparto(db: Base, cambioId: number): void;
+}
+
+const presentados = new WeakMap<Base, VecinosDeCuenta>();
+
+export function presentarVecinosDeCuenta(db: Base, vecinos: VecinosDeCuenta): void {
+  presentados.set(db, vecinos);
+}
+
+export function vecinosDeCuenta(db: Base): VecinosDeCuenta {
+  const vecinos = presentados.get(db);
+  if (!vecinos) throw new Error('Esta base no pasó por unirAlas: sus cuentas no tienen vecinos');
+  return vecinos;
+}

@@ -1,0 +1,279 @@
+import { redondear } from '#shared/formato.ts';
+import { type EstadoObra, TOPE_DE_OBRAS } from '#shared/obras.ts';
+import { type Unidad, unidadDe } from '#shared/productos.ts';
+import type { Base } from '../../db/conexion.ts';
+import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { moverStock } from '../catalogo/stock.ts';
+import { leerJson } from '../nucleo/ajustes.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { type Campos, campos, enteroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { listaDe } from '../ventas/contexto.ts';
+import { devueltoDe } from '../ventas/renglones.ts';
+import { type Salida, salidasDeStock } from '../ventas/salidas.ts';
+import type { Obra as DatosObra, ObraDeVenta, RenglonDeObra } from '../ventas/vecinos.ts';
+import { cantidadDe } from './entrada.ts';
+import {
+  anotarRemito,
+  anotarRenglonDeRemito,
+  listarRemitos,
+  obtenerRemito,
+  type Remito,
+  type ResumenRemito,
+} from './remitos.ts';
+
+/** Building works: everything is sold and charged at once, and leaves the stock with each delivery. */
+
+export interface ResumenObra {
+  id: number;
+  nombre: string;
+  estado: EstadoObra;
+  fecha: string;
+  cliente: string | null;
+  ventaId: number;
+  ventaNumero: number;
+  totalCentavos: number;
+  /** From 0 to 1. */
+  avance: number;
+  ultimaEntrega: string | null;
+}
+
+export interface ItemDeObra {
+  id: number;
+  varianteId: number;
+  nombre: string;
+  unidad: Unidad;
+  cantidad: number;
+  entregada: number;
+  falta: number;
+}
+
+export interface Obra extends ResumenObra {
+  clienteId: number | null;
+  direccion: string | null;
+  notas: string | null;
+  items: ItemDeObra[];
+  remitos: ResumenRemito[];
+}
+
+/** Newest first; the open ones, unless another state is asked for. */
+export function listarObras(db: Base, estado?: unknown): ResumenObra[] {
+  const cual = estado === 'entregada' || estado === 'anulada' ? estado : 'abierta';
+  return filas(
+    db,
+    sql`SELECT ${RESUMEN} FROM obras o JOIN ventas v ON v.id = o.venta_id
+        WHERE o.estado = ${cual} ORDER BY o.id DESC LIMIT ${TOPE_DE_OBRAS}`,
+  );
+}
+
+export function obtenerObra(db: Base, id: number): Obra {
+  const obra = fila<Omit<Obra, 'items' | 'remitos'>>(
+    db,
+    sql`SELECT ${RESUMEN}, v.cliente_id AS clienteId, o.direccion, o.notas
+        FROM obras o JOIN ventas v ON v.id = o.venta_id WHERE o.id = ${id}`,
+  );
+  if (!obra) throw noEncontrado('esa obra');
+  const items = filas<Omit<ItemDeObra, 'falta'>>(
+    db,
+    sql`SELECT id, variante_id AS varianteId, nombre, unidad, cantidad, entregada
+        FROM obra_items WHERE obra_id = ${id} ORDER BY id`,
+  ).map((i) => ({
+    ...i,
+    unidad: unidadDe(i.unidad),
+    falta: Math.max(0, redondear(i.cantidad - i.entregada)),
+  }));
+  return { ...obra, items, remitos: listarRemitos(db, sql`r.obra_id = ${id}`) };
+}
+
+const RESUMEN = sql`
+  o.id, o.nombre, o.estado, o.creado AS fecha, v.cliente, v.id AS ventaId, v.numero AS ventaNumero,
+  v.total_centavos + v.recargo_centavos AS totalCentavos,
+  (SELECT COALESCE(SUM(MIN(entregada, cantidad)) / SUM(cantidad), 0) FROM obra_items WHERE obra_id = o.id) AS avance,
+  (SELECT MAX(fecha) FROM remitos WHERE obra_id = o.id AND anulado IS NULL) AS ultimaEntrega`;
+
+// --- Deliveries ----------------------------------------------------------------------------------
+
+/** `datos` is {items: [{obraItemId, cantidad}], direccion, recibe, notas}. */
+export function entregarObra(
+  db: Base,
+  id: number,
+  datos: Campos,
+  usuarioId: number,
+): { remito: Remito; obra: Obra } {
+  return transaccion(db, () => {
+    const obra = obtenerObra(db, id);
+    if (obra.estado === 'anulada') throw new ErrorUsuario('La venta de esta obra está anulada.');
+    const entrega = leerEntrega(obra, datos.items);
+    const remito = anotarRemito(db, { ...obra, obraId: id }, datos, usuarioId);
+    const motivo = `Entrega de la obra ${obra.nombre} (remito N.º ${remito.numero})`;
+    for (const [item, cantidad] of entrega) {
+      const movimientos = descontarStock(
+        db,
+        item.varianteId,
+        cantidad,
+        motivo,
+        usuarioId,
+        `remito:${remito.id}`,
+      );
+      sumarEntregado(db, item.id, cantidad);
+      const deLaObra = { obraItemId: item.id, faltaDespues: redondear(item.falta - cantidad), movimientos };
+      anotarRenglonDeRemito(db, remito.id, { ...item, cantidad }, deLaObra);
+    }
+    actualizarEstado(db, id);
+    const descripcion = `Entregó parte de la obra ${obra.nombre}: remito N.º ${remito.numero}`;
+    registrar(db, { usuarioId, accion: 'crear', entidad: 'remito', entidadId: remito.id, descripcion });
+    return { remito: obtenerRemito(db, remito.id), obra: obtenerObra(db, id) };
+  });
+}
+
+/** How much of each line goes; one that is named twice goes once, with the sum. */
+function leerEntrega({ items }: Obra, indicados: unknown): Map<ItemDeObra, number> {
+  const entrega = new Map<ItemDeObra, number>();
+  for (const indicado of listaDe(indicados)) {
+    const item = items.find((i) => i.id === enteroDe(indicado.obraItemId));
+    const cantidad = cantidadDe(indicado.cantidad);
+    if (item && cantidad > 0) entrega.set(item, redondear((entrega.get(item) ?? 0) + cantidad));
+  }
+  for (const [{ nombre, unidad, falta }, cantidad] of entrega) {
+    if (cantidad > falta) throw new ErrorUsuario(`De ${nombre} quedan por entregar ${falta}.`);
+    if (unidad === 'u' && !Number.isInteger(cantidad))
+      throw new ErrorUsuario(`${nombre} se entrega por unidad.`);
+  }
+  if (entrega.size === 0) {
+    throw new ErrorUsuario(
+      'Elegí qué se entrega.',
+      'Poné la cantidad de cada cosa que se lleva en esta entrega.',
+    );
+  }
+  return entrega;
+}
+
+/** Takes it out of the stock as a sale would, and gives what it took. */
+function descontarStock(
+  db: Base,
+  varianteId: number,
+  cantidad: number,
+  motivo: string,
+  usuarioId: number,
+  referencia: string,
+): Salida[] {
+  const salidas = salidasDeStock(db, varianteId, cantidad);
+  for (const s of salidas) moverStock(db, s.varianteId, -s.cantidad, 'venta', motivo, usuarioId, referencia);
+  return salidas;
+}
+
+/** Of a work or of a plain sale. There is no way back from it. */
+export function anularRemito(db: Base, id: number, usuarioId: number): Remito {
+  return transaccion(db, () => {
+    const { numero, obra } = devolverRemito(db, id, usuarioId);
+    const descripcion = `Anuló el remito N.º ${numero}${obra === null ? '' : ` de la obra ${obra}`}`;
+    registrar(db, { usuarioId, accion: 'modificar', entidad: 'remito_anulado', entidadId: id, descripcion });
+    return obtenerRemito(db, id);
+  });
+}
+
+export const deshacerRemito: Deshacedor = (db, { entidadId }, quien) => {
+  devolverRemito(db, enteroDe(entidadId), quien);
+  return undefined;
+};
+
+/** Puts back what the note took, as the note recorded it: the catalogue may have changed since. */
+function devolverRemito(db: Base, id: number, usuarioId: number): Remito {
+  const remito = obtenerRemito(db, id);
+  if (remito.anulado) throw new ErrorUsuario('Ese remito ya está anulado.');
+  const renglones = filas<{ itemId: number; cantidad: number; movimientos: string; enLaObra: number }>(
+    db,
+    sql`SELECT o.id AS itemId, r.cantidad, r.movimientos,
+               ROUND(o.entregada - ${devueltoDe(sql`o.venta_item_id`)}, 3) AS enLaObra
+        FROM remito_items r JOIN obra_items o ON o.id = r.obra_item_id WHERE r.remito_id = ${id} ORDER BY r.id`,
+  );
+  const motivo = `Anulación del remito N.º ${remito.numero}`;
+  for (const { itemId, cantidad, movimientos, enLaObra } of renglones) {
+    if (cantidad > enLaObra) throw new ErrorUsuario('Parte de este remito ya volvió en un cambio.');
+    for (const s of leerJson(movimientos) as Salida[]) {
+      moverStock(db, s.varianteId, s.cantidad, 'devolucion', motivo, usuarioId, `remito:${id}`);
+    }
+    sumarEntregado(db, itemId, -cantidad);
+  }
+  ejecutar(db, sql`UPDATE remitos SET anulado = ${new Date().toISOString()} WHERE id = ${id}`);
+  if (remito.obraId !== null) actualizarEstado(db, remito.obraId);
+  return remito;
+}
+
+function sumarEntregado(db: Base, itemId: number, cantidad: number): void {
+  ejecutar(
+    db,
+    sql`UPDATE obra_items SET entregada = MAX(0, ROUND(entregada + ${cantidad}, 3)) WHERE id = ${itemId}`,
+  );
+}
+
+function actualizarEstado(db: Base, id: number): void {
+  const faltaAlgo = sql`EXISTS (SELECT 1 FROM obra_items WHERE obra_id = ${id} AND entregada < cantidad - 0.0005)`;
+  ejecutar(
+    db,
+    sql`UPDATE obras SET estado = IIF(${faltaAlgo}, 'abierta', 'entregada') WHERE id = ${id} AND estado <> 'anulada'`,
+  );
+}
+
+// --- As a sale's neighbour -----------------------------------------------------------------------
+
+export function validarObra(valor: unknown): DatosObra {
+  const datos = campos(valor);
+  const nombre = textoOpcional(datos.nombre, 80);
+  if (!nombre)
+    throw new ErrorUsuario(
+      'Escribí el nombre de la obra.',
+      'Por ejemplo, la dirección o el apellido del cliente.',
+    );
+  return { nombre, direccion: textoOpcional(datos.direccion, 160) };
+}
+
+export function crearObra(
+  db: Base,
+  ventaId: number,
+  { nombre, direccion }: DatosObra,
+  renglones: readonly RenglonDeObra[],
+  usuarioId: number,
+): number {
+  if (renglones.length === 0) throw new ErrorUsuario('La obra no tiene nada para entregar.');
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO obras (venta_id, nombre, direccion, creado, usuario_id)
+        VALUES (${ventaId}, ${nombre}, ${direccion}, ${new Date().toISOString()}, ${usuarioId})`,
+  );
+  for (const r of renglones) {
+    ejecutar(
+      db,
+      sql`INSERT INTO obra_items (obra_id, venta_item_id, variante_id, nombre, unidad, cantidad)
+          VALUES (${id}, ${r.itemId}, ${r.varianteId}, ${r.nombre}, ${r.unidad}, ${r.cantidad})`,
+    );
+  }
+  return id;
+}
+
+export function alAnularVentaObra(db: Base, ventaId: number): void {
+  if (
+    dato(
+      db,
+      sql`SELECT 1 FROM remitos WHERE venta_id = ${ventaId} AND obra_id IS NOT NULL AND anulado IS NULL`,
+    )
+  ) {
+    throw new ErrorUsuario(
+      'Esta obra ya tiene entregas.',
+      'Primero anulá sus remitos en Obras; después se puede anular la venta.',
+    );
+  }
+  ejecutar(db, sql`UPDATE obras SET estado = 'anulada' WHERE venta_id = ${ventaId}`);
+}
+
+export function alReaplicarVentaObra(db: Base, ventaId: number): void {
+  ejecutar(db, sql`UPDATE obras SET estado = 'abierta' WHERE venta_id = ${ventaId} AND estado = 'anulada'`);
+}
+
+export function obrasDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, ObraDeVenta> {
+  const obras = filas<ObraDeVenta & { ventaId: number }>(
+    db,
+    sql`SELECT venta_id AS ventaId, id, nombre, estado FROM obras WHERE venta_id IN ${conjunto(ventaIds)} ORDER BY id`,
+  );
+  return new Map(obras.map(({ ventaId, ...obra }) => [ventaId, obra]));
+}

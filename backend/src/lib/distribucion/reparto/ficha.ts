@@ -1,0 +1,295 @@
+import {
+  type CobroDeParada,
+  type EstadoHoja,
+  type InformeChofer,
+  type MedioReparto,
+  motivoDevolucion,
+  NOMBRE_ESTADO_HOJA,
+  type ResultadoParada,
+  TOPE_DE_LISTA,
+} from '#shared/distribuidora.ts';
+import { dentroDe, haceDias } from '#shared/formato.ts';
+import type { Unidad } from '#shared/productos.ts';
+import { sumar } from '#shared/ventas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { columna, dato, fila, filas, type Sql, sql } from '../../../db/sql.ts';
+import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
+import { SALDO } from '../../clientes/ficha.ts';
+import { leerJson } from '../../nucleo/ajustes.ts';
+import { campos } from '../../nucleo/entrada.ts';
+import { noEncontrado } from '../../nucleo/errores.ts';
+import { FACTURA_VIGENTE } from '../../ventas/historialVentas.ts';
+import { devueltoDe } from '../../ventas/renglones.ts';
+import { type SaldoEnvase, saldosDeEnvases } from '../envases.ts';
+import { agrupar } from '../filas.ts';
+
+/** Route sheets as everybody reads them: one day, one truck, and its orders in the order in which it stops. */
+
+export interface ResumenHoja {
+  id: number;
+  numero: number;
+  fecha: string;
+  vehiculo: string | null;
+  estado: EstadoHoja;
+  chofer: string | null;
+  paradas: number;
+  rendidas: number;
+  totalCentavos: number;
+  cobradoCentavos: number;
+}
+
+export interface HojaDeRuta extends ResumenHoja {
+  choferId: number | null;
+  salida: string | null;
+  rendida: string | null;
+  notas: string | null;
+  usuario: string;
+  lista: Parada[];
+  /** What the driver brings back. */
+  aRendir: {
+    efectivoCentavos: number;
+    transferenciaCentavos: number;
+    chequeCentavos: number;
+    cheques: number;
+  };
+  efectivoEntregadoCentavos: number | null;
+  /** Handed in, less expected. */
+  diferenciaCentavos: number | null;
+}
+
+export interface ItemDeParada {
+  /** A line of the stop's sale; of its order, before the load. */
+  id: number;
+  nombre: string;
+  unidad: Unidad;
+  cantidad: number;
+  precioCentavos: number;
+  totalCentavos: number;
+  /** What has come back of it, here or at the till. */
+  devuelto: number;
+}
+
+export interface Parada {
+  id: number;
+  orden: number;
+  resultado: ResultadoParada | 'pendiente';
+  notas: string | null;
+  pedidoId: number;
+  pedidoNumero: number;
+  clienteId: number;
+  cliente: string;
+  clienteCodigo: string | null;
+  direccion: string | null;
+  telefono: string | null;
+  zona: string | null;
+  totalCentavos: number;
+  /** The customer's account without this stop's goods. */
+  deudaAnteriorCentavos: number;
+  ventaId: number | null;
+  ventaNumero: number | null;
+  ventaAnulada: boolean;
+  facturada: boolean;
+  cobros: CobroDeParada[];
+  cobradoCentavos: number;
+  devueltoCentavos: number;
+  devolucionVentaNumero: number | null;
+  items: ItemDeParada[];
+  envases?: SaldoEnvase[];
+  vueltas?: { nombre: string; cantidad: number; motivo: string }[];
+  /** Until the stop is settled. */
+  informe: InformeChofer | null;
+  ubicacion: { lat: number; lng: number; precision: number | null } | null;
+}
+
+/** Open ones from the oldest on; "rendidas" and "todas" from the newest back. Never an annulled one. */
+export function listarHojas(db: Base, { ver }: { ver?: unknown } = {}): ResumenHoja[] {
+  const [cuales, orden] =
+    ver === 'rendidas' || ver === 'todas'
+      ? [ver === 'todas' ? sql`estado <> 'anulada'` : sql`estado = 'rendida'`, sql`fecha DESC, numero DESC`]
+      : [sql`estado IN ('armando', 'en_calle')`, sql`fecha, numero DESC`];
+  // The sums are made for the sheets of the list alone.
+  return filas(
+    db,
+    sql`SELECT ${RESUMEN}
+        FROM (SELECT * FROM hojas_ruta WHERE activo = 1 AND ${cuales} ORDER BY ${orden} LIMIT ${TOPE_DE_LISTA.hojas}) h
+        LEFT JOIN usuarios u ON u.id = h.chofer_id ORDER BY ${orden}`,
+  );
+}
+
+export function obtenerHoja(db: Base, id: number): HojaDeRuta {
+  const hoja = fila<Omit<HojaDeRuta, 'lista' | 'aRendir'>>(
+    db,
+    sql`SELECT ${RESUMEN}, h.chofer_id AS choferId, h.salida, h.rendida, h.notas, COALESCE(armo.nombre, '') AS usuario,
+               h.efectivo_entregado_centavos AS efectivoEntregadoCentavos,
+               h.efectivo_entregado_centavos - h.efectivo_esperado_centavos AS diferenciaCentavos
+        FROM hojas_ruta h LEFT JOIN usuarios u ON u.id = h.chofer_id LEFT JOIN usuarios armo ON armo.id = h.usuario_id
+        WHERE h.id = ${id} AND h.activo = 1`,
+  );
+  if (!hoja) throw noEncontrado('esa hoja de ruta');
+  const lista = paradasDe(db, id);
+  const cobros = lista.flatMap((p) => p.cobros);
+  const en = (medio: MedioReparto) => cobros.filter((c) => c.medio === medio);
+  const cuanto = (medio: MedioReparto) => sumar(en(medio), (c) => c.importeCentavos);
+  const aRendir = {
+    efectivoCentavos: cuanto('efectivo'),
+    transferenciaCentavos: cuanto('transferencia'),
+    chequeCentavos: cuanto('cheque'),
+    cheques: en('cheque').length,
+  };
+  return { ...hoja, lista, aRendir };
+}
+
+/** Drivers who are no users, and vehicles, as earlier sheets named them. */
+export function sugerenciasReparto(db: Base): { choferes: string[]; vehiculos: string[] } {
+  const usados = (que: Sql) =>
+    columna<string>(
+      db,
+      sql`SELECT DISTINCT ${que} FROM hojas_ruta WHERE activo = 1 AND ${que} <> '' ORDER BY 1`,
+    );
+  return { choferes: usados(sql`chofer`), vehiculos: usados(sql`vehiculo`) };
+}
+
+/** Sheets of earlier days that are still out, and those of the last week whose cash didn't match. */
+export function resumenReparto(db: Base): { sinRendir: number; diferencias: number } {
+  const contar = (cuales: Sql) =>
+    dato<number>(db, sql`SELECT COUNT(*) FROM hojas_ruta WHERE activo = 1 AND ${cuales}`) ?? 0;
+  return {
+    sinRendir: contar(sql`estado = 'en_calle' AND fecha < ${dentroDe(0)}`),
+    diferencias: contar(
+      sql`estado = 'rendida' AND rendida >= ${haceDias(7)} AND efectivo_entregado_centavos <> efectivo_esperado_centavos`,
+    ),
+  };
+}
+
+export function exportarHojas(db: Base, ver: unknown): HojaXlsx {
+  return armarHoja('Reparto', COLUMNAS, listarHojas(db, { ver }));
+}
+
+const COLUMNAS: readonly Columna<ResumenHoja>[] = [
+  ['N.º', 'numero', 7, (h) => h.numero],
+  ['Fecha', 'fecha', 11, (h) => h.fecha],
+  ['Chofer', 'texto', 22, (h) => h.chofer],
+  ['Vehículo', 'texto', 18, (h) => h.vehiculo],
+  ['Estado', 'texto', 18, (h) => NOMBRE_ESTADO_HOJA[h.estado]],
+  ['Paradas', 'numero', 9, (h) => h.paradas],
+  ['Rendidas', 'numero', 9, (h) => h.rendidas],
+  ['Total', 'dinero', 14, (h) => pesosXlsx(h.totalCentavos)],
+  ['Cobrado', 'dinero', 14, (h) => pesosXlsx(h.cobradoCentavos)],
+];
+
+/** Of a sheet `h` and its driver `u`. */
+const RESUMEN = sql`
+  h.id, h.numero, h.fecha, h.vehiculo, h.estado, COALESCE(u.nombre, h.chofer) AS chofer,
+  (SELECT COUNT(*) FROM hoja_paradas WHERE hoja_id = h.id) AS paradas,
+  (SELECT COUNT(*) FROM hoja_paradas WHERE hoja_id = h.id AND resultado <> 'pendiente') AS rendidas,
+  (SELECT COALESCE(SUM(p.total_centavos), 0) FROM hoja_paradas s JOIN pedidos p ON p.id = s.pedido_id
+   WHERE s.hoja_id = h.id) AS totalCentavos,
+  (SELECT COALESCE(SUM(cobro.value ->> 'importeCentavos'), 0) FROM hoja_paradas s, json_each(s.cobros) cobro
+   WHERE s.hoja_id = h.id AND json_valid(s.cobros)) AS cobradoCentavos`;
+
+// --- Stops ---------------------------------------------------------------------------------------
+
+/** As the stop keeps it: with the audit row of its payment. */
+export type CobroGuardado = CobroDeParada & { cambioId: number };
+
+export function cobrosDe({ cobros }: { cobros: string | null }): CobroGuardado[] {
+  const guardados = leerJson(cobros);
+  return Array.isArray(guardados) ? guardados : [];
+}
+
+export function informeDe(guardado: string | null): InformeChofer | null {
+  const informe = leerJson(guardado);
+  return campos(informe).resultado ? (informe as InformeChofer) : null;
+}
+
+type Calculados =
+  'ventaAnulada' | 'facturada' | 'cobros' | 'cobradoCentavos' | 'items' | 'informe' | 'ubicacion';
+
+interface FilaParada extends Omit<Parada, Calculados> {
+  ventaAnulada: 0 | 1;
+  facturada: 0 | 1;
+  cobros: string | null;
+  informe: string | null;
+  lat: number | null;
+  lng: number | null;
+  precision: number | null;
+}
+
+function paradasDe(db: Base, hojaId: number): Parada[] {
+  const paradas = filas<FilaParada>(
+    db,
+    // An order that came back may be somebody else's by now; its sale says whose it was.
+    sql`SELECT s.id, s.orden, s.resultado, s.notas, p.id AS pedidoId, p.numero AS pedidoNumero, c.id AS clienteId,
+               c.nombre AS cliente, c.codigo AS clienteCodigo, c.direccion, c.telefono, c.zona,
+               COALESCE(v.total_centavos, p.total_centavos) AS totalCentavos,
+               ${SALDO} - (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
+                           WHERE venta_id IN (v.id, d.id) AND +activo = 1) AS deudaAnteriorCentavos,
+               v.id AS ventaId, v.numero AS ventaNumero, v.estado IS 'anulada' AS ventaAnulada,
+               EXISTS (SELECT 1 FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE}) AS facturada,
+               s.cobros, ABS(COALESCE(d.total_centavos, 0)) AS devueltoCentavos, d.numero AS devolucionVentaNumero,
+               IIF(s.resultado = 'pendiente', s.informe_chofer, NULL) AS informe,
+               c.ubicacion_lat AS lat, c.ubicacion_lng AS lng, c.ubicacion_precision AS precision
+        FROM hoja_paradas s JOIN pedidos p ON p.id = s.pedido_id
+        LEFT JOIN ventas v ON v.id = s.venta_id LEFT JOIN ventas d ON d.id = s.devolucion_venta_id
+        JOIN clientes c ON c.id = COALESCE(v.cliente_id, p.cliente_id)
+        WHERE s.hoja_id = ${hojaId} ORDER BY s.orden, s.id`,
+  );
+  const items = itemsDe(db, hojaId);
+  const vueltas = vueltasDe(db, hojaId);
+  const envases = saldosDeEnvases(
+    db,
+    paradas.map((p) => p.clienteId),
+  );
+  return paradas.map(({ lat, lng, precision, ...p }) => {
+    const cobros = cobrosDe(p).map(({ cambioId: _, ...cobro }) => cobro);
+    const tiene = envases.get(p.clienteId);
+    const volvio = vueltas.get(p.id)?.map(({ motivo, perdida, ...vuelta }) => ({
+      ...vuelta,
+      motivo: motivoDevolucion(motivo)?.nombre ?? perdida ?? 'Volvió sano',
+    }));
+    return {
+      ...p,
+      ventaAnulada: p.ventaAnulada === 1,
+      facturada: p.facturada === 1,
+      cobros,
+      cobradoCentavos: sumar(cobros, (c) => c.importeCentavos),
+      items: items.get(p.id) ?? [],
+      ...(tiene && { envases: tiene }),
+      ...(volvio && { vueltas: volvio }),
+      informe: informeDe(p.informe),
+      ubicacion: lat === null || lng === null ? null : { lat, lng, precision },
+    };
+  });
+}
+
+function itemsDe(db: Base, hojaId: number) {
+  return agrupar(
+    filas<ItemDeParada & { de: number }>(
+      db,
+      sql`SELECT s.id AS de, i.id AS id, i.nombre, i.unidad, i.cantidad, i.precio_unitario_centavos AS precioCentavos,
+                 i.total_centavos AS totalCentavos, ${devueltoDe(sql`i.id`)} AS devuelto
+          FROM hoja_paradas s JOIN venta_items i ON i.venta_id = s.venta_id
+          WHERE s.hoja_id = ${hojaId} AND i.cantidad > 0
+          UNION ALL
+          SELECT s.id, i.id, i.nombre, p.unidad, i.cantidad, i.precio_centavos,
+                 MAX(0, ROUND(i.precio_centavos * i.cantidad) - i.descuento_centavos), 0
+          FROM hoja_paradas s JOIN pedido_items i ON i.pedido_id = s.pedido_id
+          JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
+          WHERE s.hoja_id = ${hojaId} AND s.venta_id IS NULL
+          ORDER BY id`,
+    ),
+  );
+}
+
+function vueltasDe(db: Base, hojaId: number) {
+  return agrupar(
+    filas<{ de: number; nombre: string; cantidad: number; motivo: string | null; perdida: string | null }>(
+      db,
+      sql`SELECT s.id AS de, COALESCE(vendido.nombre, i.nombre) AS nombre, -i.cantidad AS cantidad,
+                 i.motivo_devolucion AS motivo, i.perdida
+          FROM hoja_paradas s JOIN venta_items i ON i.venta_id = s.devolucion_venta_id
+          LEFT JOIN venta_items vendido ON vendido.id = i.devuelve_item_id
+          WHERE s.hoja_id = ${hojaId} AND i.cantidad < 0 ORDER BY i.id`,
+    ),
+  );
+}

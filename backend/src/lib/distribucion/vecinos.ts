@@ -1,0 +1,33 @@
+import type { VecinosDeCuenta } from '../clientes/vecinos.ts';
+import type { Vecinos } from '../ventas/vecinos.ts';
+import { anotarCheque, quitarChequeDeCobro, validarCheque } from './cheques.ts';
+import { envasesAlAnular, envasesDeVenta } from './envases.ts';
+import { alAnularVentaObra, alReaplicarVentaObra, crearObra, obrasDeVentas, validarObra } from './obras.ts';
+import { marcarPedidoVendido, reabrirPedidoDeVenta, reponerPedidoDeVenta } from './pedidos/entregar.ts';
+import { controlarPagoDelReparto, controlarVentaDelReparto } from './reparto/rendicion.ts';
+
+/** What this wing does inside a sale and inside a customer's payment. */
+
+export const OBRAS: Vecinos['obras'] = {
+  validarObra,
+  crearObra,
+  alAnularVentaObra,
+  alReaplicarVentaObra,
+  obrasDeVentas,
+};
+
+export const ENVASES: Vecinos['envases'] = { envasesDeVenta, envasesAlAnular };
+
+export const PEDIDOS: Vecinos['pedidos'] = {
+  marcarPedidoVendido,
+  reabrirPedidoDeVenta,
+  reponerPedidoDeVenta,
+  controlarVentaDelReparto,
+};
+
+export const CHEQUES_Y_REPARTO: VecinosDeCuenta = {
+  validarCheque,
+  anotarCheque,
+  quitarChequeDeCobro,
+  controlarPagoDelReparto,
+};
