@@ -24,6 +24,7 @@ import { rutasFacturas } from './rutas/facturas.ts';
 import { rutasGastos } from './rutas/gastos.ts';
 import { rutasImportacionCompras } from './rutas/importacionCompras.ts';
 import { rutasLavadero } from './rutas/lavadero.ts';
+import { rutasImportaciones } from './rutas/importaciones.ts';
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
 import { rutasListas } from './rutas/listas.ts';
 import { rutasMascotas } from './rutas/mascotas.ts';
@@ -82,6 +83,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/vales', entrar, rutasVales(db));
   r.usar('/promociones', entrar, rutasPromociones(db));
   r.usar('/presupuestos', entrar, rutasPresupuestos(db));
+  r.usar('/importaciones', entrar, rutasImportaciones(db));
   r.usar('/listas', entrar, rutasListas(db));
   r.usar('/compras', entrar, rutasImportacionCompras(db));
   r.usar('/proveedores', entrar, rutasProveedores(db));

@@ -120,10 +120,6 @@ test('applying a list moves kits too; its undo spares what was changed since, an
     precioCentavos: 100,
     kit: [{ varianteId: a.varianteId, cantidad: 2 }],
   });
-  const imprimir = (id: number, dia: string) =>
-    ejecutar(db, sql`UPDATE productos SET etiqueta_impresa = ${dia} WHERE id = ${id} OR ${id} = 0`);
-  ejecutar(db, sql`UPDATE productos SET precio_actualizado = '2020'`);
-  imprimir(0, '2021');
   await cargar(['Alambre', 'Bisagra', 'Clavo', 'Kit'].map((nombre) => [null, nombre, 12, 30]));
   const aplicar = (elegidos: unknown, quien = dueno) => quien.post(`/listas/${sur}/aplicar`, { elegidos });
   const todos = [a, b, c, kit].map(({ id }) => ({ productoId: id, costo: true, precioCentavos: 3000 }));
@@ -142,8 +138,7 @@ test('applying a list moves kits too; its undo spares what was changed since, an
   expect([cuerpo, (await ficha(kit.id)).costoCentavos]).toEqual([{ costos: 3, precios: 4 }, 2400]);
 
   await dueno.patch(`/productos/${b.id}`, { precioCentavos: 3100 });
-  ejecutar(db, sql`UPDATE productos SET precio_actualizado = '2022' WHERE id = ${c.id}`);
-  imprimir(c.id, '2023');
+  ejecutar(db, sql`UPDATE productos SET precio_actualizado = '2022', etiqueta_impresa = '2023'`);
   expect(await deshacer(cambio)).toBe(
     'Deshizo: Aplicó la lista de Sur: 3 costos y 4 precios de venta (1 no se tocaron porque se cambiaron después)',
   );
@@ -152,7 +147,7 @@ test('applying a list moves kits too; its undo spares what was changed since, an
     { costoCentavos: 1200, precioCentavos: 3100 },
     { costoCentavos: 2000, precioCentavos: 100 },
   ]);
-  expect(variantesConPrecioNuevo(db)).toEqual([b.varianteId, c.varianteId]);
+  expect(variantesConPrecioNuevo(db)).toEqual([a, c, kit].map((p) => p.varianteId));
   expect((await dueno.get('/listas')).cuerpo).toMatchObject([{ aplicada: null, aRevisar: 4 }]);
 });
 

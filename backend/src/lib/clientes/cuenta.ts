@@ -194,16 +194,16 @@ export const deshacerPagoCliente: Deshacedor = (db, { id, antes }) => {
   vecinos.controlarPagoDelReparto(db, id);
   activarCobro(db, idDe(cobroId), false);
   vecinos.quitarChequeDeCobro(db, idDe(cobroId));
-  quitar(db, idDe(movimientoId));
+  quitarMovimiento(db, idDe(movimientoId));
   return undefined;
 };
 
 export const deshacerAjusteCliente: Deshacedor = (db, { antes }) => {
-  quitar(db, idDe(campos(antes).movimientoId));
+  quitarMovimiento(db, idDe(campos(antes).movimientoId));
   return undefined;
 };
 
-function quitar(db: Base, movimientoId: number): void {
+export function quitarMovimiento(db: Base, movimientoId: number): void {
   ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = 0 WHERE id = ${movimientoId}`);
   const pagadoPor = dato<number>(
     db,

@@ -5,6 +5,8 @@ import { deshacerAsiento } from './cuentas.ts';
 import { deshacerFactura } from './factura.ts';
 import { deshacerCategoria } from './gastos/categorias.ts';
 import { deshacerGasto } from './gastos/guardar.ts';
+import { deshacerImportacion } from './importacion/aplicar.ts';
+import { deshacerImportacionPersonas } from './importacionPersonas/aplicar.ts';
 import { deshacerListaAplicada } from './listasProveedor/aplicar.ts';
 import { deshacerCargaMasiva } from './listasProveedor/crear.ts';
 import { deshacerCancelacion, deshacerPedido } from './pedidos.ts';
@@ -22,4 +24,6 @@ export function registrarDeshacerCompras(): void {
   registrarDeshacedor('gasto_categoria', deshacerCategoria);
   registrarDeshacedor('lista_aplicada', deshacerListaAplicada);
   registrarDeshacedor('carga_masiva', deshacerCargaMasiva);
+  registrarDeshacedor('importacion', deshacerImportacion);
+  registrarDeshacedor('importacion_personas', deshacerImportacionPersonas);
 }

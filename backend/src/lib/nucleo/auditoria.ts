@@ -217,7 +217,11 @@ function devolverEstado(db: Base, cambio: FilaAuditoria, quien: number): Deshech
 }
 
 // Only what the change wrote counts: columns added since then don't spoil an old undo.
-function sigueIgual(despues: Campos, actual: Campos | undefined, instantes: readonly string[] = []): boolean {
+export function sigueIgual(
+  despues: Campos,
+  actual: Campos | undefined,
+  instantes: readonly string[] = [],
+): boolean {
   if (!actual) return false;
   return Object.keys(despues)
     .filter((clave) => !instantes.includes(clave))

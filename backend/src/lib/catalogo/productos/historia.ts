@@ -106,10 +106,7 @@ export function fotoProducto(db: Base, id: number): FotoProducto | undefined {
 export function escribirFoto(db: Base, id: number, estado: Campos): void {
   const foto = estado as FotoProducto;
   const conocidas = [...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO.filter((c) => c in foto)];
-  const asignaciones = conocidas.map(
-    (c) => sql`${nombre(c)} = ${c === 'precio_actualizado' ? precioActualizado(foto) : valorDe(foto[c])}`,
-  );
-  ejecutar(db, sql`UPDATE productos SET ${unir(asignaciones, ', ')} WHERE id = ${id}`);
+  devolverColumnas(db, id, foto, conocidas);
   escribirVariantes(db, id, foto.variantes);
   escribirCodigos(db, id, foto.codigos);
   escribirPrecios(db, id, foto.precios);
@@ -119,10 +116,18 @@ export function escribirFoto(db: Base, id: number, estado: Campos): void {
   sincronizarTecla(db, id);
 }
 
+/** Only those columns of it. The search and the cost of kits are the caller's. */
+export function devolverColumnas(db: Base, id: number, foto: Campos, columnas: readonly string[]): void {
+  const asignaciones = columnas.map(
+    (c) => sql`${nombre(c)} = ${c === 'precio_actualizado' ? precioActualizado(foto) : valorDe(foto[c])}`,
+  );
+  ejecutar(db, sql`UPDATE productos SET ${unir(asignaciones, ', ')} WHERE id = ${id}`);
+}
+
 const valorDe = (valor: unknown) => (valor ?? null) as Valor;
 
 /** A label printed since the change shows the price that goes away now, so it has to be printed again. */
-export function precioActualizado(foto: Campos): Sql {
+function precioActualizado(foto: Campos): Sql {
   return sql`
     CASE WHEN precio_centavos <> ${valorDe(foto.precio_centavos)} AND etiqueta_impresa > precio_actualizado
       THEN ${new Date().toISOString()} ELSE ${valorDe(foto.precio_actualizado)} END`;

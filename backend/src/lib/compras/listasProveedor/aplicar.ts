@@ -2,10 +2,10 @@ import { precioSugeridoPorCosto } from '#shared/compras.ts';
 import { cuantos, segunCuantos } from '#shared/formato.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
 import { MAXIMO_CENTAVOS } from '../../catalogo/productos/datos.ts';
-import { precioActualizado } from '../../catalogo/productos/historia.ts';
 import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
+import { devolverPrecios, leerPrecios } from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, numeroDe } from '../../nucleo/entrada.ts';
@@ -85,38 +85,16 @@ export function aplicarLista(
       entidad: 'lista_aplicada',
       entidadId: listaId,
       descripcion: `Aplicó la lista de ${nombre}: ${cuantos(costos, 'costo')} y ${precios} ${segunCuantos(precios, 'precio')} de venta`,
-      antes: { precios: enPares(antes), fechas: Object.fromEntries(antes.map((p) => [p.id, p.fecha])) },
-      despues: { precios: enPares(leerPrecios(db, ids)) },
+      antes: { precios: antes },
+      despues: { precios: leerPrecios(db, ids) },
     });
     return { costos, precios };
   });
 }
 
 export const deshacerListaAplicada: Deshacedor = (db, { antes, despues, entidadId }) => {
-  const anteriores = campos(campos(antes).precios);
-  const fechas = campos(campos(antes).fechas);
-  const dejados = campos(campos(despues).precios);
-  const ids = Object.keys(anteriores).map(Number);
-  // The cost of a kit follows its components, so it says nothing.
-  const intactos = leerPrecios(db, ids).filter(({ id, costo, precio, esKit }) => {
-    const dejado = dePar(dejados[id]);
-    return precio === dejado.precio && (esKit || costo === dejado.costo);
-  });
-  const ahora = new Date().toISOString();
-  for (const { id, fecha } of intactos) {
-    const { costo, precio } = dePar(anteriores[id]);
-    const comoEstaba = { precio_centavos: precio, precio_actualizado: id in fechas ? fechas[id] : fecha };
-    ejecutar(
-      db,
-      sql`UPDATE productos
-          SET costo_centavos = ${costo}, precio_centavos = ${precio}, actualizado = ${ahora},
-              precio_actualizado = ${precioActualizado(comoEstaba)}
-          WHERE id = ${id}`,
-    );
-  }
-  actualizarCostoKits(db);
+  const cambiados = devolverPrecios(db, campos(antes).precios, campos(despues).precios);
   ejecutar(db, sql`UPDATE proveedor_listas SET aplicada = NULL WHERE id = ${entidadId}`);
-  const cambiados = ids.length - intactos.length;
   return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
 };
 
@@ -199,31 +177,4 @@ function leerElegidos(elegidos: unknown, cambian: readonly Cotizado[]) {
     }
     return costo === producto.costo && precio === producto.precio ? [] : [{ producto, costo, precio }];
   });
-}
-
-// --- As the log keeps them -----------------------------------------------------------------------
-
-interface Precios {
-  id: number;
-  costo: number;
-  precio: number;
-  /** Since when the price holds. */
-  fecha: string | null;
-  esKit: 0 | 1;
-}
-
-function leerPrecios(db: Base, ids: readonly number[]): Precios[] {
-  return filas<Precios>(
-    db,
-    sql`SELECT id, costo_centavos AS costo, precio_centavos AS precio, precio_actualizado AS fecha, es_kit AS esKit
-        FROM productos WHERE id IN ${conjunto(ids)}`,
-  );
-}
-
-const enPares = (productos: readonly Precios[]) =>
-  Object.fromEntries(productos.map((p) => [p.id, [p.costo, p.precio]]));
-
-function dePar(par: unknown): { costo: number; precio: number } {
-  const [costo, precio] = Array.isArray(par) ? par : [];
-  return { costo: numeroDe(costo), precio: numeroDe(precio) };
 }

@@ -8,7 +8,7 @@ import { campos } from '../../nucleo/entrada.ts';
 export type Mapeo<Campo extends string> = Record<number, Campo | null>;
 
 /** For each field, the titles that people give it, already cleaned. An earlier field is served first. */
-export type Sinonimos<Campo extends string> = readonly (readonly [Campo, readonly string[]])[];
+export type Sinonimos<Campo extends string> = readonly (readonly [Campo, readonly string[], ...unknown[]])[];
 
 export interface Encabezado<Campo extends string> {
   indice: number;

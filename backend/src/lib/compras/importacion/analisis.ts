@@ -1,0 +1,186 @@
+import { enMayuscula, normalizarEspacios, texto } from '#shared/formato.ts';
+import { MAXIMO_ARCHIVOS_ARTICULOS } from '#shared/listas.ts';
+import { RUBROS } from '#shared/rubros.ts';
+import { esClaveDe } from '#shared/tablas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { type Lectura, pedirLectura, SinLecturaDeTexto } from '../../archivos/lectura.ts';
+import { type Celda, type Fila, leerPlanilla } from '../../archivos/planilla/index.ts';
+import { type Campos, campos, estaVacio, numeroDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { funcionesActivas, leerRubro } from '../../nucleo/funciones.ts';
+import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
+import { limpiarEncabezado, mejorEncabezado, repartirTitulos } from '../planillas/columnas.ts';
+import { listaLeida, numeroLeido, textoLeido } from '../planillas/leido.ts';
+import {
+  type Analisis,
+  analisisEnMemoria,
+  armarRevision,
+  controlarFilas,
+  controlarOtraHoja,
+  correccionesDe,
+  mapeoEnUso,
+  type Ofrecidos,
+  type Revision,
+} from '../planillas/revision.ts';
+import { CAMPOS, type CampoProducto } from './campos.ts';
+import { planificar } from './plan.ts';
+
+/** The shop's own list of products, from a spreadsheet or from photos, held until it is applied. */
+
+export const ANALISIS = analisisEnMemoria<Analisis<CampoProducto>>();
+
+export const vocabularioDe = (db: Base) => RUBROS[leerRubro(db) ?? 'general'].vocabulario;
+
+export async function analizarArchivo(db: Base, bytes: Buffer, archivo: string): Promise<Revision> {
+  return enTurnos(db, analizarFilas(db, await leerPlanilla(bytes, archivo), archivo));
+}
+
+export function analizarFilas(db: Base, filas: readonly Fila[], archivo: string): Trabajo<Revision> {
+  controlarFilas(filas, 100_000, 'producto');
+  return resultado(db, ANALISIS.guardar({ archivo, filas, ...detectarEncabezado(filas) }));
+}
+
+/** `datos` is {id, mapeo, actualizarStock, correcciones}. */
+export function reanalizar(db: Base, datos: Campos): Trabajo<Revision> {
+  const analisis = ANALISIS.obtener(datos.id);
+  corregir(analisis, datos.correcciones);
+  return resultado(db, analisis, datos);
+}
+
+/** `datos` is {archivo (base64), nombre} and the reading's options; with `id`, one more page for that review. */
+export async function leerArticulos(db: Base, datos: Campos): Promise<Revision> {
+  const id = texto(datos.id);
+  if (id) {
+    controlarOtraHoja(
+      ANALISIS.renovar(id),
+      MAXIMO_ARCHIVOS_ARTICULOS,
+      'Volvé a empezar para leer con IA.',
+      'Importá estos y después seguí con los otros.',
+    );
+  }
+  const { productos } = vocabularioDe(db);
+  const conTalles = funcionesActivas(db).has('variantes');
+  let lectura: Lectura;
+  try {
+    const aMano = `Cargá los ${productos} a mano o desde un Excel`;
+    lectura = await pedirLectura(db, 'articulos', datos, aMano, { conTalles });
+  } catch (error) {
+    const nombre = texto(datos.nombre);
+    if (!(error instanceof SinLecturaDeTexto) || id || !/\.(xlsx|xls|csv)$/i.test(nombre)) throw error;
+    return analizarArchivo(db, Buffer.from(texto(datos.archivo), 'base64'), nombre);
+  }
+
+  const leidas = filasDeLectura(lectura.cuerpo, conTalles);
+  if (leidas.length === 0) {
+    throw new ErrorUsuario(
+      `No encontramos ${productos} en el archivo.`,
+      'Revisá que se lea bien y probá de nuevo.',
+    );
+  }
+  // Looked up again: meanwhile it may have been corrected, given another page, or applied.
+  const analisis = id
+    ? ANALISIS.renovar(id)
+    : ANALISIS.guardar({ archivo: '', filas: [TITULOS_LECTURA], ...detectarEncabezado([TITULOS_LECTURA]) });
+  const archivos = [...(analisis.lectura?.archivos ?? []), lectura.nombre];
+  analisis.filas = [...analisis.filas, ...leidas];
+  analisis.archivo = archivos.length === 1 ? lectura.nombre : `${archivos.length} archivos`;
+  analisis.lectura = { archivos, cupo: campos(lectura.cuerpo.cupo) };
+  return enTurnos(db, resultado(db, analisis));
+}
+
+function detectarEncabezado(filas: readonly Fila[]) {
+  const { filaEncabezado, mapeo, aciertos } = mejorEncabezado(filas.slice(0, 10), (fila) =>
+    repartirTitulos(
+      fila.map((celda) => limpiarEncabezado(celda)),
+      CAMPOS,
+    ),
+  );
+  if (aciertos >= 2) return { filaEncabezado, mapeoDetectado: mapeo };
+  throw new ErrorUsuario(
+    'No encontramos los títulos de las columnas.',
+    'La primera fila tiene que decir qué hay en cada columna: por ejemplo Código, Nombre y Precio. Podés usar la planilla modelo.',
+  );
+}
+
+function* resultado(
+  db: Base,
+  guardado: Analisis<CampoProducto> & { id: string },
+  opciones: Campos = {},
+): Trabajo<Revision> {
+  // As it is now: another page may join it between two turns.
+  const analisis = { ...guardado };
+  const mapeo = mapeoEnUso(analisis, opciones.mapeo, CAMPOS);
+  const plan = yield* planificar(db, analisis, mapeo, Boolean(opciones.actualizarStock));
+  return yield* armarRevision(analisis, mapeo, camposDe(db), plan, ({ datos }) => ({
+    nombre: datos.nombre ?? '',
+    codigo: datos.codigo ?? null,
+    ...(analisis.lectura && { precioCentavos: datos.precio ?? null, costoCentavos: datos.costo ?? null }),
+  }));
+}
+
+function camposDe(db: Base): Ofrecidos<CampoProducto> {
+  const conVariantes = funcionesActivas(db).has('variantes');
+  return CAMPOS.filter(([campo]) => conVariantes || (campo !== 'talles' && campo !== 'colores')).map(
+    ([campo, palabras, nombre]) => [
+      campo,
+      palabras,
+      campo === 'categoria' ? enMayuscula(vocabularioDe(db).categoria) : nombre,
+    ],
+  );
+}
+
+// --- Readings ------------------------------------------------------------------------------------
+
+// biome-ignore format: a row
+const TITULOS_LECTURA = ['Nombre', 'Código', 'Precio de venta', 'Precio de compra', 'Stock', 'Categoría', 'Marca',
+  'Proveedor', 'Se vende por', 'Talles', 'Colores'];
+
+const COLUMNA = { nombre: 0, precio: 2, costo: 3 } as const;
+
+const UNIDAD_LEIDA = { kg: 'kg', m: 'metro', l: 'litro', u: 'unidad' } as const;
+
+function filasDeLectura({ articulos, factura }: Campos, conTalles: boolean): Fila[] {
+  const enumerar = (valor: unknown) =>
+    (conTalles && Array.isArray(valor) && valor.map(textoLeido).filter(Boolean).join(', ')) || null;
+  return (Array.isArray(articulos) ? listaLeida(articulos) : articulosDeFactura(campos(factura)))
+    .filter((articulo) => textoLeido(articulo.nombre))
+    .map((articulo) => [
+      textoLeido(articulo.nombre),
+      textoLeido(articulo.codigo),
+      numeroLeido(articulo.precio),
+      numeroLeido(articulo.costo),
+      numeroLeido(articulo.stock),
+      textoLeido(articulo.categoria),
+      textoLeido(articulo.marca),
+      textoLeido(articulo.proveedor),
+      esClaveDe(UNIDAD_LEIDA, articulo.unidad) ? UNIDAD_LEIDA[articulo.unidad] : null,
+      enumerar(articulo.talles),
+      enumerar(articulo.colores),
+    ]);
+}
+
+/** What was photographed turned out to be a supplier's invoice. */
+function articulosDeFactura({ renglones }: Campos): Campos[] {
+  return listaLeida(renglones).map(({ descripcion, codigoProveedor, talle, color, ...renglon }) => ({
+    nombre: [textoLeido(descripcion) ?? codigoProveedor, talle, color].map(textoLeido).join(' '),
+    codigo: renglon.codigoBarras,
+    costo: renglon.precioUnitario,
+  }));
+}
+
+/** Into the rows themselves, so that they hold for every later plan. Amounts are in pesos. */
+function corregir(analisis: Analisis<CampoProducto>, correcciones: unknown): void {
+  const filas = [...analisis.filas];
+  for (const [fila, correccion] of correccionesDe(analisis, correcciones)) {
+    const celdas: Celda[] = [...(filas[fila - 1] ?? [])];
+    const nombre = normalizarEspacios(correccion.nombre).slice(0, 120);
+    if (nombre) celdas[COLUMNA.nombre] = nombre;
+    for (const campo of ['precio', 'costo'] as const) {
+      const pesos = numeroDe(correccion[campo]);
+      if (pesos >= 0 && Number.isFinite(pesos))
+        celdas[COLUMNA[campo]] = estaVacio(correccion[campo]) ? null : pesos;
+    }
+    filas[fila - 1] = celdas;
+  }
+  analisis.filas = filas;
+}

@@ -1,0 +1,220 @@
+import { cuitValido, texto } from '#shared/formato.ts';
+import { MAXIMO_ARCHIVOS_CUADERNO } from '#shared/listas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { pedirLectura } from '../../archivos/lectura.ts';
+import { type Fila, leerPlanilla } from '../../archivos/planilla/index.ts';
+import { type Campos, campos, estaVacio, numeroDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
+import type { Usuario } from '../../nucleo/usuarios.ts';
+import { limpiarEncabezado, type Mapeo, mejorEncabezado, repartirTitulos } from '../planillas/columnas.ts';
+import { listaLeida, numeroLeido, textoLeido } from '../planillas/leido.ts';
+import {
+  analisisEnMemoria,
+  armarRevision,
+  controlarFilas,
+  controlarOtraHoja,
+  correccionesDe,
+  mapeoEnUso,
+  type Revision,
+} from '../planillas/revision.ts';
+import { type CampoPersona, camposDe, TITULOS, type TipoPersonas } from './campos.ts';
+import { type AnalisisPersonas, planificar } from './plan.ts';
+
+/** Customers or suppliers from a spreadsheet or from the pages of a notebook, held until they are applied. */
+
+export const ANALISIS = {
+  clientes: analisisEnMemoria<AnalisisPersonas>(),
+  proveedores: analisisEnMemoria<AnalisisPersonas>(),
+};
+
+const PALABRAS = {
+  clientes: {
+    uno: 'cliente',
+    titulos: 'Nombre, Teléfono y Debe',
+    hojas: 'hojas del cuaderno',
+    apodo: 'Así figura en el cuaderno. Si querés, escribí nombre y apellido.',
+  },
+  proveedores: {
+    uno: 'proveedor',
+    titulos: 'Nombre, CUIT y Teléfono',
+    hojas: 'archivos',
+    apodo: 'Así figura en la hoja. Si querés, escribí el nombre completo.',
+  },
+};
+
+export async function analizarPersonas(
+  db: Base,
+  tipo: TipoPersonas,
+  bytes: Buffer,
+  archivo: string,
+  quien: Usuario,
+): Promise<Revision> {
+  const filas = await leerPlanilla(bytes, archivo);
+  return enTurnos(db, analizarFilasPersonas(db, tipo, filas, archivo, quien));
+}
+
+export function analizarFilasPersonas(
+  db: Base,
+  tipo: TipoPersonas,
+  filas: readonly Fila[],
+  archivo: string,
+  quien: Usuario,
+): Trabajo<Revision> {
+  controlarFilas(filas, 50_000, PALABRAS[tipo].uno);
+  const encabezado = detectarEncabezado(db, tipo, filas, quien);
+  const analisis = {
+    tipo,
+    archivo,
+    filas,
+    ...encabezado,
+    apodos: new Set<number>(),
+    correcciones: new Map(),
+  };
+  return resultado(db, ANALISIS[tipo].guardar(analisis), quien);
+}
+
+/** `datos` is {id, mapeo, correcciones}. */
+export function reanalizarPersonas(
+  db: Base,
+  tipo: TipoPersonas,
+  datos: Campos,
+  quien: Usuario,
+): Trabajo<Revision> {
+  const analisis = ANALISIS[tipo].renovar(datos.id);
+  tomarCorrecciones(analisis, datos.correcciones);
+  return resultado(db, analisis, quien, datos.mapeo);
+}
+
+/**
+ * `datos` is {archivo (base64), nombre} and the reading's options; with `id`, one more page for that review, which
+ * goes on under a new id.
+ */
+export async function leerPersonas(
+  db: Base,
+  tipo: TipoPersonas,
+  datos: Campos,
+  quien: Usuario,
+): Promise<Revision> {
+  const retenidos = ANALISIS[tipo];
+  let anterior = texto(datos.id) ? retenidos.renovar(datos.id) : undefined;
+  if (anterior) {
+    controlarOtraHoja(
+      anterior,
+      MAXIMO_ARCHIVOS_CUADERNO,
+      'Volvé a empezar para leer fotos.',
+      'Importá estos y después seguí con las otras hojas.',
+    );
+  }
+  const { cuerpo, nombre } = await pedirLectura(
+    db,
+    'personas',
+    datos,
+    `Cargá los ${tipo} a mano o desde un Excel`,
+  );
+  const personas = listaLeida(cuerpo.personas).filter((persona) => textoLeido(persona.nombre));
+  if (personas.length === 0) {
+    throw new ErrorUsuario(
+      'No encontramos nombres en el archivo.',
+      'Revisá que la foto se lea bien y probá de nuevo.',
+    );
+  }
+
+  // Meanwhile another page may have joined it, or it may have been applied.
+  while (anterior?.sucesor) anterior = anterior.sucesor;
+  anterior &&= retenidos.obtener(anterior.id);
+  const previas = anterior?.filas ?? [TITULOS[tipo]];
+  const archivos = [...(anterior?.lectura?.archivos ?? []), nombre];
+  const conApodo = personas.flatMap(({ apodo }, i) => (apodo === true ? [previas.length + i + 1] : []));
+  const analisis = retenidos.guardar({
+    tipo,
+    archivo: archivos.length === 1 ? nombre : `${archivos.length} ${PALABRAS[tipo].hojas}`,
+    filas: [...previas, ...personas.map(FILA_DE_LECTURA[tipo])],
+    ...detectarEncabezado(db, tipo, [TITULOS[tipo]], quien),
+    lectura: { archivos, cupo: campos(cuerpo.cupo) },
+    apodos: new Set([...(anterior?.apodos ?? []), ...conApodo]),
+    correcciones: new Map(anterior?.correcciones),
+  });
+  if (anterior) {
+    anterior.sucesor = analisis;
+    retenidos.soltar(anterior.id);
+  }
+  return enTurnos(db, resultado(db, analisis, quien));
+}
+
+/** Whoever detected or sent it, it holds only what this person is offered. */
+export function validarMapeo(
+  db: Base,
+  analisis: AnalisisPersonas,
+  enviado: unknown,
+  quien: Usuario,
+): Mapeo<CampoPersona> {
+  const mapeo = mapeoEnUso(analisis, enviado, camposDe(db, analisis.tipo, quien));
+  if (!tieneNombre(mapeo)) throw new ErrorUsuario('Elegí qué columna tiene el nombre.');
+  return mapeo;
+}
+
+/** The debt is in pesos. */
+export function tomarCorrecciones(analisis: AnalisisPersonas, enviadas: unknown): void {
+  for (const [fila, { nombre, saldo }] of correccionesDe(analisis, enviadas)) {
+    const corregido = { ...analisis.correcciones.get(fila) };
+    if (texto(nombre).trim()) corregido.nombre = texto(nombre).trim().slice(0, 80);
+    if (saldo !== undefined) {
+      const pesos = numeroDe(saldo);
+      corregido.saldo = estaVacio(saldo) ? null : Number.isFinite(pesos) ? pesos : (corregido.saldo ?? null);
+    }
+    analisis.correcciones.set(fila, corregido);
+  }
+}
+
+const tieneNombre = (mapeo: Mapeo<CampoPersona>) => Object.values(mapeo).includes('nombre');
+
+function detectarEncabezado(db: Base, tipo: TipoPersonas, filas: readonly Fila[], quien: Usuario) {
+  const ofrecidos = camposDe(db, tipo, quien);
+  const { filaEncabezado, mapeo, aciertos } = mejorEncabezado(filas.slice(0, 10), (fila) => {
+    const suyo = repartirTitulos(
+      fila.map((celda) => limpiarEncabezado(celda)),
+      ofrecidos,
+    );
+    return tieneNombre(suyo) ? suyo : {};
+  });
+  if (aciertos > 0) return { filaEncabezado, mapeoDetectado: mapeo };
+  throw new ErrorUsuario(
+    'No encontramos la columna con el nombre.',
+    `La primera fila tiene que decir qué hay en cada columna: por ejemplo ${PALABRAS[tipo].titulos}. Podés usar la planilla modelo.`,
+  );
+}
+
+function* resultado(
+  db: Base,
+  analisis: AnalisisPersonas & { id: string },
+  quien: Usuario,
+  enviado?: unknown,
+): Trabajo<Revision> {
+  const { tipo, lectura, apodos, correcciones } = analisis;
+  const ofrecidos = camposDe(db, tipo, quien);
+  const mapeo = validarMapeo(db, analisis, enviado, quien);
+  const plan = yield* planificar(db, analisis, mapeo);
+  const revision = yield* armarRevision(analisis, mapeo, ofrecidos, plan, ({ fila, estado, d }) => ({
+    nombre: d.nombre ?? '',
+    codigo: d.documento ?? d.cuit ?? null,
+    ...(lectura && { saldoCentavos: d.saldo ?? null }),
+    ...(apodos.has(fila) &&
+      !correcciones.get(fila)?.nombre &&
+      estado !== 'error' && { aviso: PALABRAS[tipo].apodo }),
+  }));
+  const conSaldo = ofrecidos.some(([campo]) => campo === 'saldo');
+  return { ...revision, lectura: lectura && { ...lectura, conSaldo } };
+}
+
+/** Under `TITULOS`. */
+const FILA_DE_LECTURA: Readonly<Record<TipoPersonas, (persona: Campos) => Fila>> = {
+  clientes: ({ nombre, telefono, documento, cuit, direccion, saldo, notas }) => [
+    ...[nombre, telefono, textoLeido(documento) ?? cuit, direccion].map(textoLeido),
+    numeroLeido(saldo),
+    textoLeido(notas),
+  ],
+  // A misread digit must not keep the supplier out.
+  proveedores: ({ nombre, cuit, telefono, contacto, notas }) =>
+    [nombre, cuitValido(textoLeido(cuit) ?? '') && cuit, telefono, contacto, notas].map(textoLeido),
+};

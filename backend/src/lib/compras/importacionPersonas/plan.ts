@@ -1,0 +1,172 @@
+import { formatearDinero, formatearImporte, normalizarBusqueda, soloDigitos } from '#shared/formato.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { filas, sql } from '../../../db/sql.ts';
+import type { Celda } from '../../archivos/planilla/index.ts';
+import { SALDO } from '../../clientes/ficha.ts';
+import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
+import { columnasDe, type Mapeo } from '../planillas/columnas.ts';
+import { type Analisis, estadoSegun, type FilaPlaneada, filasConDatos } from '../planillas/revision.ts';
+import { type CampoPersona, type DatosPersona, leerDatos, type TipoPersonas } from './campos.ts';
+
+/** Who each row of a sheet is among those that the shop has, and what it would change of them. */
+
+export interface AnalisisPersonas extends Analisis<CampoPersona> {
+  tipo: TipoPersonas;
+  /** Of a reading: the rows written under a nickname, and the person's corrections, laid over the rows at each plan. */
+  apodos: ReadonlySet<number>;
+  correcciones: Map<number, { [Campo in CampoPersona]?: Celda }>;
+  /** The one that took its place when a page was added. */
+  sucesor?: AnalisisPersonas & { id: string };
+}
+
+export interface FilaDelPlan extends FilaPlaneada {
+  d: DatosPersona;
+  /** The record that it is. */
+  id?: number;
+  saldoActual?: number;
+}
+
+export function* planificar(
+  db: Base,
+  analisis: AnalisisPersonas,
+  mapeo: Mapeo<CampoPersona>,
+): Trabajo<FilaDelPlan[]> {
+  const plan = yield* leerFilas(analisis, mapeo);
+  yield* marcarRepetidas(plan, analisis.lectura !== undefined);
+  const buscar = yield* actuales(db, analisis.tipo);
+  const tomados = new Set<number>();
+  for (const fila of plan) {
+    yield;
+    if (fila.estado === 'error') continue;
+    const actual = buscar(fila.d);
+    // Two people never share a record, nor its debt.
+    if (actual && !tomados.has(actual.id)) {
+      tomados.add(actual.id);
+      Object.assign(fila, cambiosDe(actual, fila.d));
+    } else if (fila.d.saldo) {
+      fila.cambios.push(`${fila.d.saldo > 0 ? 'debe' : 'a favor'} ${formatearImporte(fila.d.saldo)}`);
+    }
+  }
+  return plan;
+}
+
+/** Every row that can be read starts as a new person. */
+function* leerFilas(analisis: AnalisisPersonas, mapeo: Mapeo<CampoPersona>): Trabajo<FilaDelPlan[]> {
+  const columnas = columnasDe(mapeo);
+  const plan: FilaDelPlan[] = [];
+  for (const [fila, celdas] of filasConDatos(analisis)) {
+    const corregido = analisis.correcciones.get(fila) ?? {};
+    const celdaDe = (campo: CampoPersona, indice: number) =>
+      (campo in corregido ? corregido[campo] : celdas[indice]) ?? null;
+    const { d, error } = leerDatos(analisis.tipo, celdaDe, columnas);
+    plan.push({ fila, d, estado: error ? 'error' : 'nuevo', cambios: [], mensaje: error });
+    yield;
+  }
+  return plan;
+}
+
+/** In a sheet the first mention of somebody stands; in a notebook the last, which is the newest. */
+function* marcarRepetidas(plan: readonly FilaDelPlan[], esCuaderno: boolean): Trabajo<void> {
+  const porDocumento = new Padron<number>();
+  const porNombre = new Map<string, number>();
+  for (const planeada of esCuaderno ? plan.toReversed() : plan) {
+    yield;
+    if (planeada.estado === 'error') continue;
+    const documento = claveDe(planeada.d);
+    const [vistos, clave] = documento
+      ? [porDocumento, documento]
+      : [porNombre, normalizarBusqueda(planeada.d.nombre)];
+    const otra = vistos.get(clave);
+    if (otra === undefined) {
+      vistos.set(clave, planeada.fila);
+      continue;
+    }
+    planeada.estado = 'error';
+    planeada.mensaje = esCuaderno
+      ? `Aparece de nuevo más abajo (N° ${otra - 1}): queda esa, que es la más nueva.`
+      : `Ya aparece en la fila ${otra}.`;
+  }
+}
+
+const ETIQUETAS = [
+  ['telefono', 'teléfono'],
+  ['documento', 'documento'],
+  ['direccion', 'dirección'],
+  ['cuit', 'CUIT'],
+  ['contacto', 'contacto'],
+] as const;
+
+function cambiosDe(actual: Actual, leido: DatosPersona): Omit<FilaDelPlan, 'fila'> {
+  // A CUIT says more than the DNI inside it.
+  const suDni = dniDe(claveDe(actual));
+  const d = suDni && suDni === claveDe(leido) ? { ...leido, documento: undefined } : leido;
+  const cambia = (campo: Exclude<CampoPersona, 'codigo'>) =>
+    d[campo] !== undefined && d[campo] !== actual[campo];
+  const cambios = ETIQUETAS.filter(([campo]) => cambia(campo)).map(
+    ([campo, etiqueta]) => `${etiqueta} ${d[campo]}`,
+  );
+  if (cambia('notas')) cambios.push('notas');
+  if (cambia('saldo'))
+    cambios.push(`debe ${formatearDinero(actual.saldo)} → ${formatearDinero(d.saldo ?? 0)}`);
+  return { d, id: actual.id, saldoActual: actual.saldo, estado: estadoSegun(cambios), cambios };
+}
+
+// --- Those that the shop has ---------------------------------------------------------------------
+
+type Actual = { id: number; saldo: number } & { [Campo in Exclude<CampoPersona, 'saldo'>]?: string | null };
+
+const COLUMNAS = {
+  clientes: sql`documento, direccion, ${SALDO} AS saldo FROM clientes c`,
+  proveedores: sql`cuit, contacto, 0 AS saldo FROM proveedores`,
+};
+
+/** Gives the way to find a row's record: by its document, or else by its name. */
+function* actuales(db: Base, tipo: TipoPersonas): Trabajo<(d: DatosPersona) => Actual | undefined> {
+  const porDocumento = new Padron<Actual>();
+  const porNombre = new Map<string, Actual>();
+  yield* recorrer(
+    (ultimo, cuantas) =>
+      filas<Actual>(
+        db,
+        sql`SELECT id, nombre, telefono, notas, ${COLUMNAS[tipo]}
+            WHERE id > ${ultimo} AND +activo = 1 ORDER BY id LIMIT ${cuantas}`,
+      ),
+    (actual) => {
+      const clave = claveDe(actual);
+      if (clave) porDocumento.set(clave, actual);
+      porNombre.set(normalizarBusqueda(actual.nombre), actual);
+    },
+  );
+  return (d) => {
+    const clave = claveDe(d);
+    const homonimo = porNombre.get(normalizarBusqueda(d.nombre));
+    if (!clave) return homonimo;
+    // A namesake with another document is somebody else.
+    return porDocumento.get(clave) ?? (homonimo && !claveDe(homonimo) ? homonimo : undefined);
+  };
+}
+
+/** The digits of a document, when they are enough to tell people apart; otherwise nothing. */
+function claveDe({ documento, cuit }: Pick<Actual, 'documento' | 'cuit'>): string {
+  const digitos = soloDigitos(documento ?? cuit ?? '');
+  return digitos.length >= 7 ? digitos.replace(/^0+/, '') : '';
+}
+
+/** The DNI inside a person's CUIT. */
+const dniDe = (clave: string) => /^2\d(\d{8})\d$/.exec(clave)?.[1]?.replace(/^0+/, '');
+
+/** A table by document, in which a DNI and the CUIT that holds it find each other. Two CUITs never do. */
+class Padron<Valor> {
+  private readonly porClave = new Map<string | undefined, Valor>();
+  private readonly porDniDeSuCuit = new Map<string, Valor>();
+
+  set(clave: string, valor: Valor): void {
+    this.porClave.set(clave, valor);
+    const dni = dniDe(clave);
+    if (dni) this.porDniDeSuCuit.set(dni, valor);
+  }
+
+  get(clave: string): Valor | undefined {
+    return this.porClave.get(clave) ?? this.porClave.get(dniDe(clave)) ?? this.porDniDeSuCuit.get(clave);
+  }
+}
