@@ -5,6 +5,7 @@ import { parseArgs } from 'node:util';
 import { cargarConfig } from '#servidor/config.ts';
 import { abrirBase } from '#servidor/db/conexion.ts';
 import { correrMigraciones } from '#servidor/db/migraciones.ts';
+import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { esRubro, RUBROS_DISPONIBLES } from '#shared/rubros.ts';
 import { llenarEjemplo } from './index.ts';
 
@@ -37,6 +38,8 @@ for (const resto of ['', '-wal', '-shm']) rmSync(enObra + resto, { force: true }
 const db = abrirBase(enObra);
 correrMigraciones(db);
 const { comercio, personas } = llenarEjemplo(db, opciones);
+// Nobody needs a copy of it every day.
+guardarAjuste(db, 'base_de_ejemplo', true);
 db.close();
 renameSync(enObra, archivoBase);
 

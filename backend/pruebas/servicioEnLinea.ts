@@ -1,4 +1,5 @@
 import { createServer, type IncomingHttpHeaders, type RequestListener } from 'node:http';
+import { buffer } from 'node:stream/consumers';
 import { onTestFinished } from 'vitest';
 import { type Config, leerConfig } from '#en-linea/src/config.ts';
 import { iniciarServicio } from '#en-linea/src/servicio.ts';
@@ -21,9 +22,11 @@ export interface Llamada {
   encabezados: IncomingHttpHeaders;
   // biome-ignore lint/suspicious/noExplicitAny: tests look into requests freely; what is missing fails the test.
   cuerpo: any;
+  /** The body as it came, JSON or not. */
+  bytes: Buffer;
 }
 
-/** A status with its JSON body; or no answer, a connection cut before it, or one cut in its middle. */
+/** A status with its JSON or its bytes; or no answer, a connection cut before it, or one cut in its middle. */
 export type Contestacion = { estado?: number; cuerpo?: unknown } | 'silencio' | 'corte' | 'a medias';
 
 /** A stand-in for the online service, for what the real one never does. It remembers its calls. */
@@ -32,13 +35,15 @@ export async function servicioEnLineaDePrueba(
 ) {
   const llamadas: Llamada[] = [];
   const { url, cerrar } = await escuchar(async (p, res) => {
-    let texto = '';
-    for await (const parte of p.setEncoding('utf8')) texto += parte;
+    const bytes = await buffer(p).catch(() => undefined);
+    if (!bytes) return;
+    const esJson = bytes.length > 0 && p.headers['content-type'] !== 'application/octet-stream';
     const llamada: Llamada = {
       metodo: p.method ?? '',
       camino: p.url ?? '',
       encabezados: p.headers,
-      cuerpo: texto && JSON.parse(texto),
+      cuerpo: esJson ? JSON.parse(bytes.toString()) : '',
+      bytes,
     };
     llamadas.push(llamada);
     const contestacion = await contestar(llamada);
@@ -53,10 +58,45 @@ export async function servicioEnLineaDePrueba(
       return;
     }
     res.writeHead(contestacion.estado ?? 200, { 'content-type': 'application/json' });
-    res.end(JSON.stringify(contestacion.cuerpo ?? {}));
+    const { cuerpo = {} } = contestacion;
+    res.end(Buffer.isBuffer(cuerpo) ? cuerpo : JSON.stringify(cuerpo));
   });
   onTestFinished(cerrar);
   return { url, llamadas };
+}
+
+/**
+ * The real service behind a stand-in. What `intervenir` answers takes the place of the service's answer, which `pasar`
+ * gets; when it answers nothing, the call goes through.
+ */
+export async function servicioEnLineaIntervenido() {
+  const real = await servicioEnLineaReal();
+  const { url, llamadas } = await servicioEnLineaDePrueba(async (llamada) => {
+    const pasar = () => reenviar(real.url, llamada);
+    return (await servicio.intervenir(llamada, pasar)) ?? pasar();
+  });
+  const servicio: { url: string; llamadas: Llamada[]; intervenir: Intervenir } = {
+    url,
+    llamadas,
+    intervenir: () => undefined,
+  };
+  return servicio;
+}
+
+export type Intervenir = (
+  llamada: Llamada,
+  pasar: () => ReturnType<typeof reenviar>,
+) => Contestacion | undefined | Promise<Contestacion | undefined>;
+
+async function reenviar(url: string, { metodo, camino, encabezados, bytes }: Llamada) {
+  const respuesta = await fetch(url + camino, {
+    method: metodo,
+    headers: Object.entries(encabezados).flatMap(([nombre, valor]) =>
+      /^(x-tvl-|content-type)/.test(nombre) ? [[nombre, String(valor)]] : [],
+    ),
+    body: bytes.length > 0 ? new Uint8Array(bytes) : undefined,
+  });
+  return { estado: respuesta.status, cuerpo: Buffer.from(await respuesta.arrayBuffer()) };
 }
 
 /** An address where nobody listens. */

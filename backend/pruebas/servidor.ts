@@ -41,7 +41,9 @@ export interface ServidorDePrueba extends Servidor {
 export async function servidorDePrueba(opciones: Opciones = {}): Promise<ServidorDePrueba> {
   const carpeta = opciones.carpetaDatos ?? carpetaDePrueba();
   if (!opciones.carpetaDatos) writeFileSync(join(carpeta, 'tvl.db'), baseMigrada());
+  process.env.TVL_DOCUMENTOS = join(carpeta, 'documentos');
   const servidor = crearServidor({
+    sinCopiasAutomaticas: true,
     modo: 'desarrollo',
     urlServicio: null,
     puerto: 0,

@@ -17,6 +17,8 @@ import { presentarVecinosDeCuenta } from './lib/clientes/vecinos.ts';
 import { registrarDeshacerCompras } from './lib/compras/deshacer.ts';
 import { registrarDeshacerDistribucion } from './lib/distribucion/deshacer.ts';
 import { CHEQUES_Y_REPARTO, ENVASES, OBRAS, PEDIDOS } from './lib/distribucion/vecinos.ts';
+import { programarCopiaNube } from './lib/enLinea/copiaNube/programar.ts';
+import { programarCopias } from './lib/enLinea/copiasAuto.ts';
 import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
 import { abonosAlAnular, crearAbonosDeVenta } from './lib/oficios/abonos.ts';
 import { tomarBiciUsada, usadasAlAnular, validarUsada } from './lib/oficios/bicis/usadas.ts';
@@ -78,6 +80,8 @@ type Detener = () => void | Promise<void>;
 /** What the service does by itself, in the order in which it starts and stops. */
 const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [
   programarBusqueda,
+  programarCopias,
+  programarCopiaNube,
   programarFacturacion,
 ];
 

@@ -20,6 +20,7 @@ import { rutasComercio } from './rutas/comercio.ts';
 import { rutasCompras } from './rutas/compras.ts';
 import { rutasEncargos } from './rutas/encargos.ts';
 import { rutasEnvases } from './rutas/envases.ts';
+import { rutasCopias } from './rutas/equipo.ts';
 import { rutasFacturas } from './rutas/facturas.ts';
 import { rutasGastos } from './rutas/gastos.ts';
 import { rutasImportacionCompras } from './rutas/importacionCompras.ts';
@@ -28,6 +29,7 @@ import { rutasLavadero } from './rutas/lavadero.ts';
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
 import { rutasListas } from './rutas/listas.ts';
 import { rutasMascotas } from './rutas/mascotas.ts';
+import { rutasNube } from './rutas/nube.ts';
 import { rutasObras } from './rutas/obras.ts';
 import { rutasOrdenes } from './rutas/ordenes.ts';
 import { rutasPedidos } from './rutas/pedidos.ts';
@@ -102,6 +104,8 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/envases', entrar, rutasEnvases(db));
   r.usar('/cheques', entrar, rutasCheques(db));
   r.usar('/obras', entrar, rutasObras(db));
+  r.usar('/copias', entrar, rutasCopias(db, config));
+  r.usar('/nube', rutasNube(db, sesiones, config));
   r.get('/adjuntos/:id/archivo', enviarAdjunto(db));
   r.usar('/adjuntos', entrar, rutasAdjuntos(db));
 

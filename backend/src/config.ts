@@ -23,6 +23,7 @@ export interface Opciones {
   /** 0 is any free port. */
   puerto?: number | null;
   modo?: Modo;
+  sinCopiasAutomaticas?: boolean;
   sinServicioAutomatico?: boolean;
   urlServicio?: string | null;
   urlsServicioRespaldo?: readonly string[] | null;
@@ -59,6 +60,7 @@ export function cargarConfig(opciones: Opciones = {}) {
     puertoBusqueda: opciones.puertoBusqueda ?? 47821,
     ...direccionesDelServicio(opciones, modo),
     urlsArca: opciones.urlsArca,
+    sinCopiasAutomaticas: opciones.sinCopiasAutomaticas ?? false,
     sinServicioAutomatico: opciones.sinServicioAutomatico ?? false,
     version: TVL_VERSION || '0.1.0',
   };

@@ -1,10 +1,8 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { join } from 'node:path';
-import { createInterface } from 'node:readline';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { eleccion } from '#pruebas/azar.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { arrancar } from '#pruebas/proceso.ts';
 import { desordenes } from '#pruebas/simulacion/orden.ts';
 import { abrirBase } from './db/conexion.ts';
 import { filas, sql } from './db/sql.ts';
@@ -58,35 +56,3 @@ test('killed in the middle of selling, again and again, the service keeps every 
     db.close();
   }
 }, 60_000);
-
-/** The real service in a process of its own. */
-async function arrancar(carpeta: string) {
-  const proceso = spawn(process.execPath, ['--import', 'tsx', join(import.meta.dirname, 'sinVentana.ts')], {
-    env: { ...process.env, TVL_DATOS: carpeta, TVL_PUERTO: '0' },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  onTestFinished(() => void proceso.kill('SIGKILL'));
-  let url = '';
-  for await (const linea of createInterface(proceso.stdout)) {
-    url = /http:\/\/127\.0\.0\.1:\d+/.exec(linea)?.[0] ?? '';
-    if (url) break;
-  }
-  proceso.stdout.resume();
-  return {
-    // biome-ignore lint/suspicious/noExplicitAny: what is missing in an answer fails the test.
-    async pedir(camino: string, cuerpo: object, token = ''): Promise<any> {
-      const respuesta = await fetch(`${url}/api${camino}`, {
-        method: 'POST',
-        headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
-        body: JSON.stringify(cuerpo),
-      });
-      if (!respuesta.ok) throw new Error(await respuesta.text());
-      return respuesta.json();
-    },
-    async matar() {
-      const muerto = once(proceso, 'exit');
-      proceso.kill('SIGKILL');
-      await muerto;
-    },
-  };
-}

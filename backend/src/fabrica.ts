@@ -19,6 +19,15 @@ export const ETIQUETA_NUMERO = 'torvelo/instalacion/numero/1:';
 export const ETIQUETA_PRUEBA = 'torvelo/instalacion/prueba/1';
 export const ETIQUETA_DESBLOQUEO = 'torvelo/desbloqueo/1:';
 
+/**
+ * A copy on the internet is found and opened with these, on any PC and years later. Once released they can never
+ * change: the copies made until then would be lost.
+ */
+export const ETIQUETA_BUSCADOR = 'tvl/copias/buscar/1:';
+export const AAD_SOBRE = 'tvl/copias/sobre/1';
+export const ETIQUETA_ID_ADJUNTO = 'tvl/adjunto:';
+export const ETIQUETA_CLAVE_ADJUNTOS = 'tvl/archivos/1:';
+
 /** How Windows knows the program, in the taskbar and among the installed ones. It can never change either. */
 export const ID_APLICACION = 'ar.tvl.gestion';
 

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { Opciones } from './config.ts';
 import { registro } from './lib/nucleo/registro.ts';
 import { crearServidor } from './servidor.ts';
@@ -5,6 +6,8 @@ import { crearServidor } from './servidor.ts';
 /** Runs the service as this process's whole work, until somebody stops it. Gives its address. */
 export async function servir(opciones: Opciones): Promise<string> {
   const servidor = crearServidor(opciones);
+  // This runs from a clone: what is tried out stays away from the person's real documents.
+  process.env.TVL_DOCUMENTOS ||= join(servidor.config.carpetaDatos, 'documentos');
   const terminar = async (codigo: number) => {
     await servidor.cerrar();
     process.exit(codigo);

@@ -24,6 +24,8 @@ export interface Comercio {
   id: number;
   sal: string;
   sobre: string;
+  /** As it was called when it sent its last envelope. */
+  nombre: string | null;
 }
 
 // --- What a shop's PC leaves ---------------------------------------------------------------------
@@ -33,6 +35,7 @@ export function guardarSobre(db: Base, quien: Instalacion, datos: Campos): void 
   const buscador = leerHex(datos.buscador, 'buscador', 64);
   const sal = leerHex(datos.sal, 'sal', 32);
   const sobre = leerHex(datos.sobre, 'sobre', 120);
+  const nombre = typeof datos.comercio === 'string' ? datos.comercio.slice(0, 80) : null;
   db.transaccion(() => {
     const antes = db.fila<{ comercio: number | null; buscador: string | null }>`
       SELECT comercio_id AS comercio, ultimo_buscador AS buscador FROM instalaciones WHERE id = ${quien}`;
@@ -40,9 +43,10 @@ export function guardarSobre(db: Base, quien: Instalacion, datos: Campos): void 
     // An old PC that repeats itself must not bring back a code that the new PC has ended.
     if (!vigente && antes?.buscador === buscador) return;
     const comercio = db.cifra`
-      INSERT INTO comercios (id, buscador, sal, sobre)
-      VALUES (${vigente?.id ?? antes?.comercio ?? null}, ${buscador}, ${sal}, ${sobre})
-      ON CONFLICT (id) DO UPDATE SET buscador = excluded.buscador, sal = excluded.sal, sobre = excluded.sobre
+      INSERT INTO comercios (id, buscador, sal, sobre, nombre)
+      VALUES (${vigente?.id ?? antes?.comercio ?? null}, ${buscador}, ${sal}, ${sobre}, ${nombre})
+      ON CONFLICT (id) DO UPDATE
+      SET buscador = excluded.buscador, sal = excluded.sal, sobre = excluded.sobre, nombre = excluded.nombre
       RETURNING id`;
     db.ejecutar`UPDATE instalaciones SET comercio_id = ${comercio}, ultimo_buscador = ${buscador} WHERE id = ${quien}`;
   });
@@ -97,13 +101,12 @@ export async function guardarAdjunto(nube: Nube, quien: Instalacion, indicado: u
 // --- What the rescue code gets back --------------------------------------------------------------
 
 export function comercioConBuscador(db: Base, buscador: string): Comercio | undefined {
-  return db.fila`SELECT id, sal, sobre FROM comercios WHERE buscador = ${buscador}`;
+  return db.fila`SELECT id, sal, sobre, nombre FROM comercios WHERE buscador = ${buscador}`;
 }
 
-export function listarCopias(db: Base, { id, sal, sobre }: Comercio) {
+export function listarCopias(db: Base, { id, sal, sobre, nombre }: Comercio) {
   const copias = copiasDe(db, id).map(({ id, fecha, bytes }) => ({ id, fecha, bytes }));
-  // No call tells the service what a shop is called: the name is inside its copies.
-  return { sal, sobre, comercio: null, copias };
+  return { sal, sobre, comercio: nombre, copias };
 }
 
 export function archivoDeCopia(db: Base, comercio: Comercio, id: unknown): string {

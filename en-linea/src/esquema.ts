@@ -11,7 +11,8 @@ export const ESQUEMA = [
     id INTEGER PRIMARY KEY,
     buscador TEXT NOT NULL UNIQUE,
     sal TEXT NOT NULL,
-    sobre TEXT NOT NULL
+    sobre TEXT NOT NULL,
+    nombre TEXT
   );
   CREATE TABLE instalaciones (
     id INTEGER PRIMARY KEY,

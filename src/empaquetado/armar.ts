@@ -16,21 +16,29 @@ export async function armarPrograma(platform: NodeJS.Platform, arch: string): Pr
 }
 
 export async function armarCodigo(carpeta: string): Promise<void> {
+  await juntar(carpeta, 'src/plataforma/electron/principal.ts', 'src/plataforma/electron/precarga.ts');
+  const { name, version, description } = leerPaquete();
+  const paquete = { name, version, description, author: EDITOR, main: 'principal.cjs' };
+  writeFileSync(join(carpeta, 'package.json'), JSON.stringify(paquete, null, 2));
+}
+
+/** Each entry with all that it imports as one file, and beside them what the service runs on another thread. */
+export async function juntar(carpeta: string, ...entradas: string[]): Promise<void> {
   await build({
     absWorkingDir: RAIZ,
-    entryPoints: ['src/plataforma/electron/principal.ts', 'src/plataforma/electron/precarga.ts'],
+    entryPoints: [...entradas, 'backend/src/db/hiloAparte.cjs'],
+    entryNames: '[name]',
     outdir: carpeta,
     outExtension: { '.js': '.cjs' },
     bundle: true,
     platform: 'node',
+    format: 'cjs',
     external: ['electron'],
     alias: { bindings: './src/empaquetado/nativo.cjs' },
-    // There is no import.meta in the bundle: whoever starts using it must hear of it now.
+    // That is all there is of import.meta in the bundle: whoever starts using more must hear of it now.
+    define: { 'import.meta.dirname': '__dirname' },
     logOverride: { 'empty-import-meta': 'error' },
   });
-  const { name, version, description } = leerPaquete();
-  const paquete = { name, version, description, author: EDITOR, main: 'principal.cjs' };
-  writeFileSync(join(carpeta, 'package.json'), JSON.stringify(paquete, null, 2));
 }
 
 /** Downloaded or compiled once, on a copy: the one in node_modules must stay Node's. */

@@ -25,7 +25,7 @@ export const INSTALADOR: Configuration = {
   directories: { output: desde('dist', 'instalador'), buildResources: desde('recursos') },
   // Everything is in the bundle: there are no packages to look for or to build.
   beforeBuild: async () => false,
-  asarUnpack: ['*.node'],
+  asarUnpack: ['*.node', 'hiloAparte.cjs'],
   extraResources: [
     { from: desde('frontend', 'dist'), to: 'pantalla' },
     { from: desde('recursos'), to: 'recursos', filter: ['tvl.png', 'torvelo.svg'] },

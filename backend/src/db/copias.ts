@@ -1,4 +1,5 @@
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Base } from './conexion.ts';
 import { ejecutar, sql } from './sql.ts';
@@ -8,8 +9,7 @@ export function copiarBaseSincronico(db: Base, carpeta: string, motivo: string, 
   const copia = join(carpeta, `${motivo}-${sello(new Date())}.db`);
   if (existsSync(copia)) throw new Error(`Ya existe la copia ${copia}`);
 
-  // Under its final name, a copy that broke off halfway would pass for a backup.
-  const parcial = join(carpeta, `${motivo}.parcial`);
+  const parcial = rutaParcial(carpeta, motivo);
   borrar(parcial);
   try {
     ejecutar(db, sql`VACUUM INTO ${parcial}`);
@@ -22,11 +22,34 @@ export function copiarBaseSincronico(db: Base, carpeta: string, motivo: string, 
   return copia;
 }
 
-/** Keeps the newest copies of one reason. `recien` counts as the newest, even if the clock was set back. */
+/** Where a copy is written. Under its final name, one that broke off halfway would pass for a backup. */
+export const rutaParcial = (carpeta: string, motivo: string) => join(carpeta, `${motivo}.parcial`);
+
+/** Keeps the newest copies of one reason. */
 export function rotar(carpeta: string, motivo: string, conservar: number, recien?: string): void {
-  const copias = copiasDe(carpeta, motivo).map((c) => c.ruta);
-  const porAntiguedad = recien ? [recien, ...copias.filter((ruta) => ruta !== recien)] : copias;
-  porAntiguedad.slice(conservar).forEach(borrar);
+  sobrantes(copiasDe(carpeta, motivo), conservar, recien).forEach(borrar);
+}
+
+export interface Guardada {
+  ruta: string;
+  modificada: number;
+}
+
+/** Those that a rotation deletes. `recien` counts as the newest, even if the clock was set back. */
+export function sobrantes(copias: readonly Guardada[], conservar: number, recien?: string): string[] {
+  const otras = copias.toSorted(porAntiguedad).flatMap(({ ruta }) => (ruta === recien ? [] : [ruta]));
+  return otras.slice(recien ? conservar - 1 : conservar);
+}
+
+const porAntiguedad = (a: Guardada, b: Guardada) => b.modificada - a.modificada;
+
+/** A database and the files that SQLite may leave beside it. */
+export const conSusLaterales = (archivo: string) =>
+  ['', '-wal', '-shm', '-journal'].map((fin) => archivo + fin);
+
+/** Off the thread, since a large file takes its time. It never fails: as with `borrar`, what can't go stays. */
+export async function borrarBases(...archivos: readonly string[]): Promise<void> {
+  for (const archivo of archivos.flatMap(conSusLaterales)) await rm(archivo, { force: true }).catch(() => {});
 }
 
 export function copiaRecienteAntesDeActualizar(carpeta: string, minutos = 30): string | null {
@@ -36,13 +59,13 @@ export function copiaRecienteAntesDeActualizar(carpeta: string, minutos = 30): s
 }
 
 /** Newest first; none when the folder can't be read. */
-function copiasDe(carpeta: string, motivo: string): { ruta: string; modificada: number }[] {
+function copiasDe(carpeta: string, motivo: string): Guardada[] {
   try {
     return readdirSync(carpeta)
       .filter((nombre) => nombre.startsWith(`${motivo}-`) && nombre.endsWith('.db'))
       .map((nombre) => join(carpeta, nombre))
       .map((ruta) => ({ ruta, modificada: statSync(ruta).mtimeMs }))
-      .sort((a, b) => b.modificada - a.modificada);
+      .sort(porAntiguedad);
   } catch {
     return [];
   }

@@ -124,6 +124,13 @@ export function transaccion<T>(db: Base, f: () => T): T {
   return db.transaction(f)();
 }
 
+const guardias = new WeakMap<Base, () => void>();
+
+/** From now on `guardia` runs before each statement that writes, and refuses it by throwing. */
+export function antesDeEscribir(db: Base, guardia: () => void): void {
+  guardias.set(db, guardia);
+}
+
 const preparadas = new WeakMap<Base, Map<string, Statement<unknown[]>>>();
 
 // Preparing costs more than most queries, so each text is prepared once per connection.
@@ -132,5 +139,6 @@ function preparar(db: Base, { texto }: Sql): Statement<unknown[]> {
   if (!deLaBase) preparadas.set(db, (deLaBase = new Map()));
   let sentencia = deLaBase.get(texto);
   if (!sentencia) deLaBase.set(texto, (sentencia = db.prepare(texto)));
+  if (!sentencia.readonly) guardias.get(db)?.();
   return sentencia;
 }

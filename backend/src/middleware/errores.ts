@@ -1,16 +1,20 @@
-import type { ErrorRequestHandler, Response } from 'express';
+import type { ErrorRequestHandler, Request, Response } from 'express';
+import { anotarErrorInterno, limpiarRuta } from '../lib/enLinea/reportes.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
-import { ErrorUsuario } from '../lib/nucleo/errores.ts';
+import { ErrorUsuario, esDiscoLleno } from '../lib/nucleo/errores.ts';
 import { registro } from '../lib/nucleo/registro.ts';
+import { ErrorRestaurando } from '../lib/nucleo/restaurando.ts';
+import { ENCABEZADO_RESTAURANDO } from './restaurando.ts';
 
 /** The one place where a failure becomes an answer. */
-export const manejarErrores: ErrorRequestHandler = (error, _p, res, seguir) => {
+export const manejarErrores: ErrorRequestHandler = (error, p, res, seguir) => {
   if (res.headersSent) {
     registro.error('La respuesta se cortó', error);
     seguir(error);
     return;
   }
-  const { estado, message: mensaje, comoSeguir } = comoRechazo(error) ?? anotarFalla(error);
+  const { estado, message: mensaje, comoSeguir } = comoRechazo(error) ?? anotarFalla(error, p);
+  if (error instanceof ErrorRestaurando) res.set(ENCABEZADO_RESTAURANDO, '1');
   olvidarArchivo(res, estado);
   res.status(estado).json({ error: { mensaje, comoSeguir } });
 };
@@ -28,11 +32,9 @@ export function comoRechazo(error: unknown): ErrorUsuario | undefined {
   }
 }
 
-/** SQLite's, also where it is the index of its journal that can't grow, and those of any other file. */
-const SIN_LUGAR: readonly unknown[] = ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'];
-
-function anotarFalla(error: unknown): ErrorUsuario {
-  if (SIN_LUGAR.includes(campos(error).code)) {
+function anotarFalla(error: unknown, p: Request): ErrorUsuario {
+  anotarErrorInterno(error, limpiarRuta(p.method, p.originalUrl));
+  if (esDiscoLleno(error)) {
     registro.error('El disco está lleno', error);
     return new ErrorUsuario(
       'El disco está lleno: esta operación no se guardó.',

@@ -11,6 +11,7 @@ import {
 } from '../lib/caja/caja.ts';
 import { exportarHistorialCajas, type FiltroHistorial, historialCajas } from '../lib/caja/historialCajas.ts';
 import { resumenCaja } from '../lib/caja/resumenCaja.ts';
+import { intentarCopia } from '../lib/enLinea/copiasAuto.ts';
 import { campos, idDelCamino, textoOpcional } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { listarVentas } from '../lib/ventas/ficha.ts';
@@ -37,7 +38,11 @@ export function rutasCaja(db: Base): Router {
   r.post('/abrir', abrir, (p) => abrirCaja(db, campos(p.body), autor(p)));
   r.post('/movimiento', mover, (p) => creado(movimientoCaja(db, campos(p.body), autor(p))));
   r.post('/cajon', cajon, (p) => anotarCajonAbierto(db, autor(p)), hecho);
-  r.post('/cerrar', cerrar, (p) => cerrarCaja(db, campos(p.body), autor(p)));
+  r.post('/cerrar', cerrar, (p) => {
+    const cierre = cerrarCaja(db, campos(p.body), autor(p));
+    p.res?.once('close', () => intentarCopia(db, 'cierre'));
+    return cierre;
+  });
   return r;
 }
 

@@ -1,6 +1,7 @@
 import { type Request, type RequestHandler, type Response, Router as RouterExpress } from 'express';
 import { type DESDE_LA_RED, type PUESTO_DEL_PEDIDO, tomarUltimoCambio } from '../lib/nucleo/peticion.ts';
 import { crearRespiro } from '../lib/nucleo/respiro.ts';
+import { sobreLosMismosDatos } from '../lib/nucleo/restaurando.ts';
 import type { Usuario } from '../lib/nucleo/usuarios.ts';
 
 /** A request as the routes see it: whatever came from outside is unknown until somebody has read it. */
@@ -46,11 +47,13 @@ export function Router(): Router {
   const ruta =
     (metodo: 'get' | 'post' | 'put' | 'patch' | 'delete'): Ruta =>
     (camino, ...pasos) => {
-      express[metodo](camino, async (p, res) => {
-        let respuesta: unknown;
-        for (const paso of pasos) respuesta = await paso(p);
-        await responder(res, respuesta);
-      });
+      express[metodo](camino, (p, res) =>
+        sobreLosMismosDatos(async () => {
+          let respuesta: unknown;
+          for (const paso of pasos) respuesta = await paso(p);
+          await responder(res, respuesta);
+        }),
+      );
     };
 
   return {

@@ -18,7 +18,13 @@ export const TITULOS_ESPERAS = [
 
 /** Against the real service, which has this process's thread to itself while a job lasts. */
 export async function medirEsperas(ala: Ala, carpetaDatos: string): Promise<void> {
-  const servidor = crearServidor({ carpetaDatos, urlServicio: null, modo: 'desarrollo', puerto: 0 });
+  const servidor = crearServidor({
+    carpetaDatos,
+    urlServicio: null,
+    modo: 'desarrollo',
+    puerto: 0,
+    sinCopiasAutomaticas: true,
+  });
   const { db, config } = servidor;
   let lector: Lector | undefined;
   try {

@@ -27,11 +27,12 @@ export function llenarUnaVez({ nombre, descripcion, llenar }: Local): string {
   return archivo;
 }
 
-/** Lends a data folder with a copy of the shop. */
+/** Lends a data folder with a copy of the shop. Its backups stay in it too. */
 export async function enUnaCopia(archivo: string, usar: (carpeta: string) => Promise<void>): Promise<void> {
   const carpeta = mkdtempSync(join(tmpdir(), 'medir-'));
   try {
     cpSync(archivo, join(carpeta, 'tvl.db'));
+    process.env.TVL_DOCUMENTOS = join(carpeta, 'documentos');
     await usar(carpeta);
   } finally {
     rmSync(carpeta, { recursive: true });

@@ -12,10 +12,11 @@ import {
 import { texto } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import { idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { enTandas } from '../nucleo/respiro.ts';
 
 const MAXIMO_LOGO = 400_000;
 const MINIATURA = { tipo: 'image/jpeg', extension: 'min.jpg' } as const;
@@ -359,6 +360,25 @@ function anotar(db: Base, nuevo: Revisada, usuarioId: number): Adjunto {
 /** Files are named by their content, so that equal ones are stored once. A thumbnail's extension is "min.jpg". */
 export function rutaArchivoAdjunto(huella: string, extension: string): string {
   return join(carpeta, huella.slice(0, 2), `${huella}.${extension}`);
+}
+
+/** The files of the attachments in use, thumbnails too, each once. */
+export async function rutasEnUso(db: Base): Promise<Set<string>> {
+  const rutas = new Set<string>();
+  for await (const tanda of enTandas(
+    columna<number>(db, sql`SELECT id FROM adjuntos WHERE activo = 1 ORDER BY id`),
+  )) {
+    for (const a of filas<FilaAdjunto>(db, sql`SELECT * FROM adjuntos WHERE id IN ${conjunto(tanda)}`)) {
+      rutas.add(rutaArchivoAdjunto(a.huella, a.extension));
+      if (a.tiene_miniatura === 1) rutas.add(rutaArchivoAdjunto(a.huella, MINIATURA.extension));
+    }
+  }
+  return rutas;
+}
+
+/** Puts back one of them that was missing. */
+export function reponerArchivo(ruta: string, datos: Uint8Array): Promise<void> {
+  return escribirSinFrenar({ ruta, datos, entero: (tamano) => tamano === datos.length });
 }
 
 interface Archivo {

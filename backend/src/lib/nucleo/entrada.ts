@@ -77,3 +77,8 @@ export function textoOpcional(valor: unknown, maximo: number): string | null {
 export function notaOpcional(valor: unknown, maximo: number): string | null {
   return texto(valor).trim().slice(0, maximo) || null;
 }
+
+/** A text exactly as it came; null for anything else. */
+export function textoONulo(valor: unknown): string | null {
+  return typeof valor === 'string' ? valor : null;
+}

@@ -31,3 +31,10 @@ export const cambiadoDespues = (que: string) =>
     `${que} se cambió después de esto.`,
     'Para volver atrás, deshacé primero los cambios más nuevos de la lista.',
   );
+
+/** SQLite's, also where it is the index of its journal that can't grow, and those of any other file. */
+const SIN_LUGAR: readonly unknown[] = ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'];
+
+export function esDiscoLleno(error: unknown): boolean {
+  return typeof error === 'object' && error !== null && 'code' in error && SIN_LUGAR.includes(error.code);
+}

@@ -1,6 +1,6 @@
 import type { Base } from '../../db/conexion.ts';
 import { registro } from './registro.ts';
-import { estaRestaurando } from './restaurando.ts';
+import { estaRestaurando, sobreLosMismosDatos } from './restaurando.ts';
 
 export interface Horario {
   /** For the log: "la copia diaria". */
@@ -22,7 +22,7 @@ export function programarPeriodico(db: Base, horario: Horario, tarea: () => unkn
     if (enCurso || !db.open || estaRestaurando(db)) return;
     enCurso = true;
     try {
-      await tarea();
+      await sobreLosMismosDatos(tarea);
     } catch (error) {
       registro.error(`Falló ${horario.nombre}`, error);
     } finally {

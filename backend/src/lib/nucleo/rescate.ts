@@ -6,7 +6,7 @@ import { ETIQUETA_DESBLOQUEO } from '../../fabrica.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
 import { ALFABETO, codigoAlAzar, enGrupos, normalizarCodigo } from './alfabeto.ts';
 import { registrar } from './auditoria.ts';
-import { type Campos, campos, idDe } from './entrada.ts';
+import { type Campos, campos, idDe, textoONulo } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 import { hashPin, pinCorrecto, validarPin } from './pin.ts';
 import { registro } from './registro.ts';
@@ -50,7 +50,7 @@ function recuperar(db: Base, datos: Campos, medio: string, verificar: () => void
 // --- The rescue code -----------------------------------------------------------------------------
 
 const AJUSTE_CODIGO = 'rescate';
-const LARGO_CODIGO = 12;
+export const LARGO_CODIGO = 12;
 
 type Oyente = (codigo: string) => void;
 
@@ -68,10 +68,25 @@ export function escucharCodigoNuevo(db: Base, oyente: Oyente): void {
 export function generarCodigoRescate(db: Base): string {
   const codigo = codigoAlAzar(LARGO_CODIGO);
   transaccion(db, () => {
-    guardarAjuste(db, AJUSTE_CODIGO, { huella: hashPin(codigo), creado: new Date().toISOString() });
+    guardarHuella(db, codigo);
     for (const oyente of oyentes.get(db) ?? []) avisar(db, oyente, codigo);
   });
   return enGrupos(codigo);
+}
+
+/** Makes a code that the owner already has the only one that works. Nobody is told: it isn't new. */
+export function adoptarCodigoRescate(db: Base, codigo: string): void {
+  const huella = huellaDelCodigo(db);
+  if (huella === null || !pinCorrecto(codigo, huella)) guardarHuella(db, codigo);
+}
+
+function guardarHuella(db: Base, codigo: string): void {
+  guardarAjuste(db, AJUSTE_CODIGO, { huella: hashPin(codigo), creado: new Date().toISOString() });
+}
+
+/** Another one for each code. */
+export function huellaDelCodigo(db: Base): string | null {
+  return textoONulo(campos(leerAjuste(db, AJUSTE_CODIGO)).huella);
 }
 
 /** The owner needs the code even if whoever listens fails. */
@@ -106,8 +121,8 @@ export function estadoRescate(db: Base): { creado: string | null } {
 
 export function verificarCodigoRescate(db: Base, escrito: unknown): void {
   controlarIntentos();
-  const { huella } = campos(leerAjuste(db, AJUSTE_CODIGO));
-  if (typeof huella !== 'string') {
+  const huella = huellaDelCodigo(db);
+  if (huella === null) {
     throw fallo(
       'Este sistema todavía no tiene código de rescate.',
       'Pedí ayuda a soporte desde la otra pestaña.',

@@ -1,20 +1,40 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { randomUUID } from 'node:crypto';
 import type { Base } from '../../db/conexion.ts';
+import { antesDeEscribir } from '../../db/sql.ts';
+import { ErrorUsuario } from './errores.ts';
+
+export class ErrorRestaurando extends ErrorUsuario {
+  constructor() {
+    super('Torvelo está restaurando una copia de seguridad.', 'Esperá unos segundos y probá de nuevo.', 503);
+  }
+}
 
 const restaurando = new WeakSet<Base>();
+
+/** Restores are numbered as they end. Each database has the number of its last one. */
+let ultimaTerminada = 0;
 const terminadas = new WeakMap<Base, number>();
 
 export function estaRestaurando(db: Base): boolean {
   return restaurando.has(db);
 }
 
-/** While `f` copies a backup into the database, requests are refused and jobs skip their turn. */
+/**
+ * While `f` copies a backup into the database, requests are refused, jobs skip their turn and whoever was waiting
+ * can't write. One at a time.
+ */
 export async function conModoRestaurando<T>(db: Base, f: () => Promise<T>): Promise<T> {
+  if (restaurando.has(db)) throw new ErrorRestaurando();
   restaurando.add(db);
+  antesDeEscribir(db, () => exigirLosMismosDatos(db));
   try {
     return await f();
   } finally {
     restaurando.delete(db);
-    terminadas.set(db, (terminadas.get(db) ?? 0) + 1);
+    terminadas.set(db, ++ultimaTerminada);
+    const quienRestaura = trabajos.getStore();
+    if (quienRestaura) quienRestaura.conoceHasta = ultimaTerminada;
   }
 }
 
@@ -25,4 +45,51 @@ export async function conModoRestaurando<T>(db: Base, f: () => Promise<T>): Prom
 export function vigilarBase(db: Base): () => boolean {
   const antes = terminadas.get(db);
   return () => db.open && !restaurando.has(db) && terminadas.get(db) === antes;
+}
+
+// --- For whoever doesn't look --------------------------------------------------------------------
+
+const trabajos = new AsyncLocalStorage<{ conoceHasta: number }>();
+
+/** Runs a request or a job's turn. Should a restore come in between, whatever it writes afterwards is refused. */
+export async function sobreLosMismosDatos<T>(f: () => T): Promise<T> {
+  const trabajo = { conoceHasta: ultimaTerminada };
+  try {
+    return await trabajos.run(trabajo, f);
+  } finally {
+    // What it leaves running, a timer or a listener, may live for days: that has `vigilarBase`.
+    trabajo.conoceHasta = Number.POSITIVE_INFINITY;
+  }
+}
+
+let conPermiso = false;
+
+/** For the notes of the copies themselves, which a restore waits for and carries over. */
+export function aunRestaurando(escribir: () => void): void {
+  conPermiso = true;
+  try {
+    escribir();
+  } finally {
+    conPermiso = false;
+  }
+}
+
+function exigirLosMismosDatos(db: Base): void {
+  const conoceHasta = trabajos.getStore()?.conoceHasta ?? Number.POSITIVE_INFINITY;
+  const cambiaron = restaurando.has(db) || conoceHasta < (terminadas.get(db) ?? 0);
+  if (cambiaron && !conPermiso) throw new ErrorRestaurando();
+}
+
+// --- For the screens -----------------------------------------------------------------------------
+
+const marcas = new WeakMap<Base, string>();
+
+/** Says that the database now holds other data. A restore that failed doesn't. */
+export function marcarRestaurada(db: Base): void {
+  marcas.set(db, randomUUID());
+}
+
+/** Another one after each restore; none before the first since the start. */
+export function marcaDeRestauracion(db: Base): string | undefined {
+  return marcas.get(db);
 }

@@ -8,9 +8,11 @@ import {
 import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
+import { deAUna } from './deAUna.ts';
 import { type Campos, campos, idDe } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 import { registro } from './registro.ts';
+import { vigilarBase } from './restaurando.ts';
 import { configServicio, identidad, pedirServicio, sinConexion } from './servicioEnLinea.ts';
 import type { Usuario } from './usuarios.ts';
 
@@ -93,17 +95,8 @@ export function listarSugerencias(db: Base): Sugerencia[] {
 
 // --- The exchange with the service ---------------------------------------------------------------
 
-const enCurso = new WeakMap<Base, Promise<boolean>>();
-
 /** Sends what waits and takes the maker's answers. Whoever asks during a run shares it. It never fails. */
-export function sincronizarSugerencias(db: Base): Promise<boolean> {
-  let pasada = enCurso.get(db);
-  if (!pasada) {
-    pasada = sincronizar(db).finally(() => enCurso.delete(db));
-    enCurso.set(db, pasada);
-  }
-  return pasada;
-}
+export const sincronizarSugerencias = deAUna(sincronizar);
 
 async function sincronizar(db: Base): Promise<boolean> {
   try {
@@ -126,6 +119,7 @@ async function intercambiar(db: Base, config: Config): Promise<boolean> {
     sql`SELECT id, texto, quien, pantalla, creada FROM sugerencias
         WHERE enviada IS NULL ORDER BY id LIMIT ${POR_ENVIO}`,
   );
+  const vigente = vigilarBase(db);
   // With nothing to send, the call still brings the answers to the earlier ones.
   const respuesta = await pedirServicio(config, '/api/v1/sugerencias', () => ({
     method: 'POST',
@@ -135,6 +129,7 @@ async function intercambiar(db: Base, config: Config): Promise<boolean> {
   }));
   if (!respuesta.ok) return false;
   const { estados } = campos(await respuesta.json());
+  if (!vigente()) return false;
   if (Array.isArray(estados)) guardarEstados(db, new Set(sugerencias.map((s) => s.id)), estados.map(campos));
   return true;
 }

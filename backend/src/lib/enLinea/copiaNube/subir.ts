@@ -1,0 +1,85 @@
+/** Once a day the database goes to the online service, sealed, and after it the attachments that are new. */
+import { createReadStream } from 'node:fs';
+import { mkdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fechaLocalISO } from '#shared/formato.ts';
+import type { Config } from '../../../config.ts';
+import { copiarAparte } from '../../../db/aparte.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { borrarBases } from '../../../db/copias.ts';
+import { deAUna } from '../../nucleo/deAUna.ts';
+import { registro } from '../../nucleo/registro.ts';
+import { vigilarBase } from '../../nucleo/restaurando.ts';
+import { configServicio } from '../../nucleo/servicioEnLinea.ts';
+import { COPIA_DANADA } from '../copiasAuto.ts';
+import { enviarBytes, exigirExito, mensajeDe } from '../llamadas.ts';
+import { completarAdjuntos, subirAdjuntos } from './adjuntos.ts';
+import { cifrarArchivo } from './cifrado.ts';
+import { carpetaNube, claveGuardada, guardarNube, leerNube } from './estado.ts';
+import { enviarSobre, intentarSobre, sobreSellado } from './sobre.ts';
+
+/** One attempt, whose outcome is in the state: it never fails. Unless `forzada`, one good upload a day is enough. */
+export const subirCopiaNube = deAUna(async (db, forzada: boolean = false) => {
+  const config = configServicio(db);
+  if (!config) return;
+  try {
+    await sobreSellado(db);
+    const clave = claveGuardada(db);
+    const { activa, ultima } = leerNube(db);
+    const yaSubioHoy = ultima !== null && fechaLocalISO(new Date(ultima)) === fechaLocalISO(new Date());
+    if (clave && activa && (forzada || !yaSubioHoy)) await intentar(db, config, clave);
+    // The owner's code must open the copies that are there, also when no other is due.
+    else await intentarSobre(db);
+  } catch (error) {
+    if (db.open) registro.error('No se pudo anotar cómo salió la copia en la nube', error);
+  }
+  void completarAdjuntos(db);
+});
+
+async function intentar(db: Base, config: Config, clave: Buffer): Promise<void> {
+  const vigente = vigilarBase(db);
+  try {
+    await enviarSobre(db);
+    // Without its envelope, nobody could ever open it.
+    if (!vigente() || leerNube(db).sobreEnviado === null) return;
+    await subirBase(db, config, clave);
+  } catch (error) {
+    registro.info(`No se pudo subir la copia a la nube: ${mensajeDe(error)}`);
+    if (vigente())
+      guardarNube(db, { ultimoIntento: new Date().toISOString(), ultimoError: mensajeDe(error) });
+    return;
+  }
+  // What went up is no copy of a database that was restored meanwhile.
+  if (!vigente()) return;
+  const ahora = new Date().toISOString();
+  guardarNube(db, { ultima: ahora, ultimoIntento: ahora, ultimoError: null });
+  registro.info('Copia en la nube subida');
+  await subirAdjuntos(db, config, clave);
+}
+
+async function subirBase(db: Base, config: Config, clave: Buffer): Promise<void> {
+  const carpeta = carpetaNube(config);
+  const imagen = join(carpeta, 'copia.db');
+  const sellada = join(carpeta, 'copia.tvl');
+  try {
+    await mkdir(carpeta, { recursive: true });
+    await borrarBases(imagen);
+    if (!(await copiarAparte(db.name, imagen))) throw new Error(COPIA_DANADA);
+    await cifrarArchivo(imagen, sellada, clave);
+    await enviarArchivo(config, sellada);
+  } finally {
+    await borrarBases(imagen, sellada);
+  }
+}
+
+async function enviarArchivo(config: Config, ruta: string): Promise<void> {
+  // An attempt that breaks off leaves its reading open.
+  const fin = new AbortController();
+  const leer = () => createReadStream(ruta, { signal: fin.signal }).on('error', () => {});
+  try {
+    const { size: largo } = await stat(ruta);
+    await exigirExito(await enviarBytes(config, '/api/v1/copias', { metodo: 'POST', largo, leer }, 30 * 60));
+  } finally {
+    fin.abort();
+  }
+}

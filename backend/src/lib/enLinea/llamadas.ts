@@ -1,0 +1,70 @@
+/** The forms that this wing's calls to the online service take. */
+import type { Response } from 'undici';
+import type { Config } from '../../config.ts';
+import { encabezadosIdentidad, pedirServicio } from '../nucleo/servicioEnLinea.ts';
+
+const plazo = (segundos: number) => AbortSignal.timeout(segundos * 1000);
+
+export function enviarJson(
+  config: Config,
+  camino: string,
+  datos: object,
+  segundos: number,
+): Promise<Response> {
+  return pedirServicio(config, camino, () => ({
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(datos),
+    signal: plazo(segundos),
+  }));
+}
+
+interface Bytes {
+  metodo: 'POST' | 'PUT';
+  largo: number;
+  /** Called for each address that is tried. */
+  leer(): Buffer | AsyncIterable<Buffer>;
+}
+
+export function enviarBytes(
+  config: Config,
+  camino: string,
+  bytes: Bytes,
+  segundos: number,
+): Promise<Response> {
+  return pedirServicio(config, camino, () => ({
+    method: bytes.metodo,
+    headers: {
+      ...encabezadosIdentidad(config),
+      'content-type': 'application/octet-stream',
+      'content-length': String(bytes.largo),
+    },
+    body: bytes.leer(),
+    duplex: 'half',
+    // Otherwise the client keeps all that it has sent, in case it must send it again.
+    redirect: 'error',
+    window: null,
+    signal: plazo(segundos),
+  }));
+}
+
+/** Whoever knows the finder may have the shop's sealed files. */
+export function bajar(config: Config, camino: string, buscador: string, segundos: number): Promise<Response> {
+  return pedirServicio(config, camino, () => ({
+    headers: { 'x-tvl-buscador': buscador },
+    signal: plazo(segundos),
+  }));
+}
+
+/** For an answer whose status is all that counts. `al` ends the failure's sentence. */
+export async function exigirExito(respuesta: Response, al = ''): Promise<void> {
+  await descartar(respuesta);
+  if (!respuesta.ok) throw new Error(`El servicio respondió ${respuesta.status}${al}`);
+}
+
+/** An unread answer holds its connection. One that was cut short is rid of already. */
+export async function descartar(respuesta: Response): Promise<void> {
+  await respuesta.body?.cancel().catch(() => {});
+}
+
+export const mensajeDe = (error: unknown) => (error instanceof Error ? error.message : String(error));

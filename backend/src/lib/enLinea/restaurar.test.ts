@@ -1,0 +1,319 @@
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import {
+  archivosEn,
+  compuerta,
+  copiaManual,
+  dejarFacturaPendiente,
+  engordar,
+  FACTURA_RETENIDA,
+  leerDe,
+  negativa,
+  romperTabla,
+} from '#pruebas/copias.ts';
+import { type Comercio, comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
+import { foto } from '#pruebas/ventas.ts';
+import { abrirBase, type Base } from '../../db/conexion.ts';
+import { MIGRACIONES } from '../../db/migraciones/indice.ts';
+import { correrMigraciones } from '../../db/migraciones.ts';
+import { buscarIds } from '../catalogo/busqueda.ts';
+import { borrarAjuste, guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
+import { programarPeriodico } from '../nucleo/periodico.ts';
+import { ErrorRestaurando, estaRestaurando } from '../nucleo/restaurando.ts';
+import { type Copia, carpetaCopias, listarCopias } from './copiasAuto.ts';
+import { enFila } from './filaDeCopias.ts';
+
+vi.mock('node:fs/promises', { spy: true });
+
+const restaurar = (dueno: Persona, copia: Partial<Copia>) => dueno.post('/copias/restaurar', copia);
+const productos = (db: Base) => db.prepare('SELECT nombre FROM productos ORDER BY id').pluck().all();
+
+/** A copy that has the bread, in a shop that has the milk too. */
+async function conCopia() {
+  const comercio = await comercioDePrueba();
+  const { db, dueno } = comercio;
+  await dueno.post('/productos', { nombre: 'Pan', precioCentavos: 100_00 });
+  const copia = await copiaManual(dueno);
+  await dueno.post('/productos', { nombre: 'Leche' });
+  return { ...comercio, copia, ruta: join(carpetaCopias(db), copia.archivo) };
+}
+
+async function resguardo({ db, config }: Comercio): Promise<Copia> {
+  const copia = (await listarCopias(db, config)).find(({ motivo }) => motivo === 'antes-de-restaurar');
+  if (!copia) throw new Error('No quedó la copia de resguardo');
+  return copia;
+}
+
+test('the shop goes back to a copy, and forward again from the guard copy', async () => {
+  const comercio = await conCopia();
+  const { db, dueno, config, copia, empleado } = comercio;
+  const beto = await empleado({});
+  expect(buscarIds(db, 'lehce')).toEqual([2]);
+  const marca = async () => (await dueno.get('/estado')).encabezados.get('tvl-restaurada');
+  expect(await marca()).toBeNull();
+
+  expect((await restaurar(dueno, { ...copia, archivo: `..\\otra/${copia.archivo}` })).cuerpo).toEqual({
+    ok: true,
+  });
+  expect(productos(db)).toEqual(['Pan']);
+  expect(buscarIds(db, 'lehce')).toEqual([]);
+  expect((await beto.get('/contexto')).estado).toBe(401);
+  const primera = await marca();
+
+  await restaurar(dueno, await resguardo(comercio));
+  expect(productos(db)).toEqual(['Pan', 'Leche']);
+  expect(new Set([null, primera, await marca()]).size).toBe(3);
+  expect((await dueno.post('/productos', { nombre: 'Yerba' })).estado).toBe(201);
+  expect(db.pragma('journal_mode', { simple: true })).toBe('wal');
+  expect(archivosEn(config.carpetaCopias)).toEqual([]);
+});
+
+test('what says how this PC stands stays as it was; a key without a value comes from the copy', async () => {
+  const { db, dueno } = await comercioDePrueba();
+  const poner = db.prepare(
+    "REPLACE INTO puestos (id, nombre, clave, creado, activo) VALUES (?, '', ?, '', ?)",
+  );
+  poner.run(1, 'robada', 1);
+  poner.run(2, 'sólo en la copia', 1);
+  db.exec("INSERT INTO cajas (puesto_id, abierta, inicial_centavos) VALUES (1, '2026-01-01', 0)");
+  guardarAjuste(db, 'copias_nube', { activa: false });
+  const copia = await copiaManual(dueno);
+  const pendrive = carpetaDePrueba();
+  copyFileSync(join(carpetaCopias(db), copia.archivo), join(pendrive, copia.archivo));
+
+  poner.run(1, 'robada', 0);
+  poner.run(3, 'nueva', 1);
+  db.exec('DELETE FROM puestos WHERE id = 2');
+  guardarAjuste(db, 'red_local', { activa: true });
+  borrarAjuste(db, 'copias_nube');
+  await dueno.put('/copias/carpeta', { carpeta: pendrive });
+  await dueno.post('/rubro', { rubro: 'ropa' });
+  await dueno.post('/rescate/generar');
+  const rescate = leerAjuste(db, 'rescate');
+
+  await restaurar(dueno, copia);
+  expect(db.prepare('SELECT clave, activo FROM puestos').raw().all()).toEqual([
+    ['robada', 0],
+    ['sólo en la copia', 0],
+    ['nueva', 1],
+  ]);
+  expect(['rubro', 'rescate', 'red_local', 'copias_nube'].map((clave) => leerAjuste(db, clave))).toEqual([
+    'ropa',
+    rescate,
+    { activa: true },
+    { activa: false },
+  ]);
+  expect(carpetaCopias(db)).toBe(pendrive);
+
+  guardarAjuste(db, 'copias_nube', { activa: true });
+  await restaurar(dueno, copia);
+  expect(leerAjuste(db, 'copias_nube')).toEqual({ activa: true });
+});
+
+test("a copy from before an update is brought up to date, and itself isn't changed", async () => {
+  const { db, dueno, config } = await comercioDePrueba();
+  const archivo = 'antes-de-actualizar-20250101-090000.db';
+  const vieja = abrirBase(join(config.carpetaCopias, archivo));
+  correrMigraciones(vieja, null, MIGRACIONES.slice(0, 6));
+  guardarAjuste(vieja, 'de_antes', true);
+  vieja.close();
+  const antes = readFileSync(vieja.name);
+
+  expect((await restaurar(dueno, { archivo, carpeta: 'programa' })).estado).toBe(200);
+  expect(leerAjuste(db, 'de_antes')).toBe(true);
+  expect(db.prepare('SELECT COUNT(*) FROM _migraciones').pluck().get()).toBe(MIGRACIONES.length);
+  expect(readFileSync(vieja.name).equals(antes)).toBe(true);
+  expect(archivosEn(config.carpetaCopias)).toEqual([archivo]);
+});
+
+test("a voucher that was pending in the copy isn't sent by itself", async () => {
+  const { db, dueno } = await comercioDePrueba();
+  dejarFacturaPendiente(db);
+  const copia = await copiaManual(dueno);
+  db.exec("UPDATE comprobantes SET estado = 'autorizado'");
+  await restaurar(dueno, copia);
+  expect(db.prepare('SELECT * FROM comprobantes').get()).toMatchObject(FACTURA_RETENIDA);
+});
+
+test('what is no copy, or a damaged one, is refused before anything changes', async () => {
+  const { db, dueno, config, copia, ruta } = await conCopia();
+  const carpeta = carpetaCopias(db);
+  const antes = foto(db);
+  copyFileSync(ruta, join(carpeta, 'a mano.db'));
+  mkdirSync(join(carpeta, 'tvl-manual carpeta.db'));
+  const nombres = [
+    undefined,
+    [copia.archivo],
+    'a mano.db',
+    'tvl-manual carpeta.db',
+    'tvl-manual \0.db',
+    '../../../tvl.db',
+  ];
+  for (const archivo of [...nombres, `tvl-manual ${'x'.repeat(5000)}.db`])
+    expect(negativa(await dueno.post('/copias/restaurar', { archivo }))).toBe(
+      '400 No encontramos esa copia.',
+    );
+  expect(negativa(await restaurar(dueno, { ...copia, carpeta: 'programa' }))).toBe(
+    '400 No encontramos esa copia.',
+  );
+
+  const entera = readFileSync(ruta);
+  const ajena = new Database(':memory:').exec('CREATE TABLE recetas (nombre)').serialize();
+  for (const bytes of [
+    '',
+    'un texto',
+    ajena,
+    entera.subarray(0, 300_000),
+    Buffer.from(entera).fill(7, 8192, 12_288),
+  ]) {
+    writeFileSync(ruta, bytes);
+    expect(negativa(await restaurar(dueno, copia))).toBe('400 Esa copia está dañada y no se puede usar.');
+  }
+  expect(foto(db)).toBe(antes);
+  expect(archivosEn(carpeta)).toEqual(['a mano.db', copia.archivo]);
+  expect(archivosEn(config.carpetaCopias)).toEqual([]);
+});
+
+test.each<[string, number, (comercio: Awaited<ReturnType<typeof conCopia>>) => void]>([
+  [
+    'the guard copy fails',
+    400,
+    ({ db }) => mkdirSync(join(carpetaCopias(db), 'tvl-antes-de-restaurar.parcial')),
+  ],
+  [
+    "the copy can't be brought up to date",
+    500,
+    ({ ruta }) =>
+      new Database(ruta)
+        .exec(`DELETE FROM _migraciones WHERE id > '050';
+               CREATE TRIGGER falla BEFORE INSERT ON _migraciones WHEN NEW.id > '053' BEGIN SELECT RAISE(ABORT, 'no'); END`)
+        .close(),
+  ],
+  ['somebody else holds the live database', 500, ({ db }) => tomarParaEscribir(db)],
+])('nothing changes when %s', async (_, estado, estropear) => {
+  const comercio = await conCopia();
+  const { db, dueno, config, copia, ruta } = comercio;
+  estropear(comercio);
+  const antes = readFileSync(ruta);
+  expect((await restaurar(dueno, copia)).estado).toBe(estado);
+  expect(productos(db)).toEqual(['Pan', 'Leche']);
+  expect(readFileSync(ruta).equals(antes)).toBe(true);
+  expect(archivosEn(config.carpetaCopias)).toEqual([]);
+  const despues = await dueno.get('/copias');
+  expect([despues.estado, despues.encabezados.get('tvl-restaurada')]).toEqual([200, null]);
+});
+
+function tomarParaEscribir(db: Base): void {
+  db.pragma('busy_timeout = 0');
+  const otra = new Database(db.name).exec('BEGIN IMMEDIATE');
+  onTestFinished(() => void otra.close());
+}
+
+test('a damaged database can still be restored, and is kept as it was', async () => {
+  const comercio = await conCopia();
+  const { db, dueno, copia } = comercio;
+  romperTabla(db, 'ventas');
+  romperTabla(db, 'puestos');
+  expect((await restaurar(dueno, copia)).estado).toBe(200);
+  expect(db.pragma('integrity_check', { simple: true })).toBe('ok');
+  const { archivo } = await resguardo(comercio);
+  expect(archivosEn(carpetaCopias(db))).toEqual([archivo, copia.archivo]);
+  expect(leerDe(join(carpetaCopias(db), archivo), 'SELECT nombre FROM productos')).toContain('Leche');
+});
+
+test("the guard copy doesn't push out the one that is being restored", async () => {
+  const { db, dueno, ruta } = await conCopia();
+  const nombres = [1, 2, 3, 4, 5, 6].map((i) => `tvl-antes-de-restaurar ${i}.db`);
+  for (const [i, nombre] of nombres.entries()) {
+    copyFileSync(ruta, join(carpetaCopias(db), nombre));
+    utimesSync(join(carpetaCopias(db), nombre), i, i);
+  }
+  await restaurar(dueno, { archivo: nombres[0] });
+  expect(nombres.filter((nombre) => !readdirSync(carpetaCopias(db)).includes(nombre))).toEqual([nombres[1]]);
+});
+
+test('with a till selling throughout, every confirmed sale is in the shop or in the guard copy', async () => {
+  const comercio = await conCopia();
+  const { db, dueno, copia } = comercio;
+  engordar(db, 10);
+  const confirmadas: number[] = [];
+  const estados = new Set<number>();
+  let ultima = 0;
+  let sigue = true;
+  const cajero = async () => {
+    while (sigue) {
+      const cantidad = ++ultima;
+      const { estado } = await dueno.post('/ventas', { items: [{ varianteId: 1, cantidad }] });
+      estados.add(estado);
+      if (estado === 201) confirmadas.push(cantidad);
+    }
+  };
+  const cajeros = Promise.all([cajero(), cajero()]);
+  const otrasCinco = (desde = confirmadas.length) =>
+    vi.waitUntil(() => confirmadas.length > desde + 5, 20_000);
+  await otrasCinco();
+  expect((await restaurar(dueno, copia)).estado).toBe(200);
+  await otrasCinco();
+  sigue = false;
+  await cajeros;
+
+  const archivos = [join(carpetaCopias(db), (await resguardo(comercio)).archivo), db.name];
+  const guardadas = archivos.flatMap((archivo) => leerDe(archivo, 'SELECT cantidad FROM venta_items'));
+  expect(guardadas.toSorted()).toEqual(confirmadas.toSorted());
+  expect([...estados]).toEqual([201, 503]);
+});
+
+test('one restore runs at a time, and a stop waits for it', async () => {
+  const { db, dueno, copia, cerrar } = await conCopia();
+  const disco = compuerta();
+  void enFila(db, () => disco.abierta);
+  const ambas = [restaurar(dueno, copia), restaurar(dueno, copia)];
+  const { estado, encabezados } = await Promise.race(ambas);
+  expect([estado, encabezados.get('tvl-restaurando'), estaRestaurando(db)]).toEqual([503, '1', true]);
+  const cierre = cerrar();
+  disco.abrir();
+  await Promise.allSettled([cierre, ...ambas]);
+  expect(leerDe(db.name, 'SELECT nombre FROM productos')).toEqual(['Pan']);
+});
+
+test('a job that was waiting meanwhile writes nothing into the restored database', async () => {
+  const { db, dueno, copia } = await conCopia();
+  const [empezo, respuesta] = [compuerta(), compuerta()];
+  const escribir = vi.fn(() => guardarAjuste(db, 'leido_antes', true));
+  const detener = programarPeriodico(db, { nombre: 'la prueba', primeraMs: 0, cadaMs: 1e9 }, () => {
+    empezo.abrir();
+    return respuesta.abierta.then(escribir);
+  });
+  await empezo.abierta;
+  detener();
+  await restaurar(dueno, copia);
+  respuesta.abrir();
+  await respuesta.abierta;
+  expect(escribir.mock.results).toEqual([{ type: 'throw', value: expect.any(ErrorRestaurando) }]);
+});
+
+test('nor does a request', async () => {
+  const { db, dueno, copia } = await conCopia();
+  const [empezo, disco] = [compuerta(), compuerta()];
+  vi.mocked(writeFile).mockImplementationOnce(async (ruta) => {
+    empezo.abrir();
+    await disco.abierta;
+    writeFileSync(String(ruta), 'PDF');
+  });
+  // Of the milk, which the restored shop doesn't have.
+  const subida = dueno.post('/adjuntos', {
+    entidad: 'producto',
+    entidadId: 2,
+    tipo: 'application/pdf',
+    datos: btoa('PDF'),
+  });
+  await empezo.abierta;
+  await restaurar(dueno, copia);
+  disco.abrir();
+  expect(negativa(await subida)).toBe('503 Torvelo está restaurando una copia de seguridad.');
+  expect(db.prepare('SELECT * FROM adjuntos').all()).toEqual([]);
+});
