@@ -33,6 +33,7 @@ import {
   renglonDeOrden,
 } from './lib/oficios/ordenes/cobro.ts';
 import { desmarcarTurnoCobrado, marcarTurnoCobrado } from './lib/oficios/turnos.ts';
+import { registrarDeshacerRodados } from './lib/rodados/deshacer.ts';
 import { registrarDeshacerVentas } from './lib/ventas/deshacer.ts';
 import { senaDisponible } from './lib/ventas/senas.ts';
 import { presentarVecinos, type Vecinos } from './lib/ventas/vecinos.ts';
@@ -71,6 +72,7 @@ export function unirAlas(db: Base): void {
   registrarDeshacerArca();
   registrarDeshacerCompras();
   registrarDeshacerOficios();
+  registrarDeshacerRodados();
   registrarDeshacerDistribucion();
 }
 

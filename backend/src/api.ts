@@ -22,6 +22,7 @@ import { rutasEncargos } from './rutas/encargos.ts';
 import { rutasEnvases } from './rutas/envases.ts';
 import { rutasCopias } from './rutas/equipo.ts';
 import { rutasFacturas } from './rutas/facturas.ts';
+import { rutasFinanciacion } from './rutas/financiacion.ts';
 import { rutasGastos } from './rutas/gastos.ts';
 import { rutasImportacionCompras } from './rutas/importacionCompras.ts';
 import { rutasImportaciones } from './rutas/importaciones.ts';
@@ -40,6 +41,13 @@ import { rutasProveedores } from './rutas/proveedores.ts';
 import { rutasPruebas } from './rutas/pruebas.ts';
 import { rutasRecuentos } from './rutas/recuentos.ts';
 import { rutasReparto } from './rutas/reparto.ts';
+import {
+  rutasInteresados,
+  rutasOperaciones,
+  rutasRodados,
+  rutasTramites,
+  rutasUnidades,
+} from './rutas/rodados.ts';
 import { type Peticion, Router } from './rutas/router.ts';
 import { rutasSenas } from './rutas/senas.ts';
 import { rutasSistema } from './rutas/sistema.ts';
@@ -81,6 +89,12 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/recuentos', entrar, rutasRecuentos(db));
   r.usar('/clientes', entrar, rutasClientes(db));
   r.usar('/cobros', entrar, rutasCobros(db));
+  r.usar('/unidades', entrar, rutasUnidades(db));
+  r.usar('/operaciones', entrar, rutasOperaciones(db));
+  r.usar('/rodados', entrar, rutasRodados(db));
+  r.usar('/interesados', entrar, rutasInteresados(db));
+  r.usar('/tramites', entrar, rutasTramites(db));
+  r.usar('/financiacion', entrar, rutasFinanciacion(db));
   r.usar('/senas', entrar, rutasSenas(db));
   r.usar('/vales', entrar, rutasVales(db));
   r.usar('/promociones', entrar, rutasPromociones(db));

@@ -1,4 +1,5 @@
 import { formatearImporte } from '#shared/formato.ts';
+import { formatearMoneda } from '#shared/rodados.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
@@ -165,7 +166,7 @@ export function movimientoCaja(db: Base, datos: Campos, autorId: number): Movimi
     );
   }
   const moneda = datos.moneda === 'USD' ? 'USD' : 'ARS';
-  const plata = moneda === 'USD' ? enDolares(centavos) : formatearImporte(centavos);
+  const plata = formatearMoneda(centavos, moneda);
 
   return transaccion(db, () => {
     const { id } = ejecutar(
@@ -272,11 +273,10 @@ function describirCierre({ diferenciaCentavos, dolares }: ResumenCaja): string {
   const usd = dolares?.diferenciaCentavos ?? 0;
   const verbo = (diferencia: number) => (diferencia > 0 ? 'sobraron' : 'faltaron');
   const enPesos = pesos === 0 ? 'coincidió justo' : `${verbo(pesos)} ${formatearImporte(pesos)}`;
-  return usd === 0 ? enPesos : `${enPesos}; en dólares ${verbo(usd)} ${enDolares(usd)}`;
+  return usd === 0
+    ? enPesos
+    : `${enPesos}; en dólares ${verbo(usd)} ${formatearMoneda(Math.abs(usd), 'USD')}`;
 }
-
-/** "US$ 1.234,50" */
-const enDolares = (centavos: number) => `US${formatearImporte(centavos)}`;
 
 /** An amount that somebody typed; `que` completes "Revisá ". */
 function importe(valor: unknown, que: string, minimo = 0): number {
@@ -289,12 +289,18 @@ function importeOpcional(valor: unknown, que: string): number | null {
   return estaVacio(valor) ? null : importe(valor, que);
 }
 
-export const deshacerMovimiento: Deshacedor = (db, { antes }) => {
-  const id = idDe(campos(antes).movimientoId);
+/** Takes a movement out of its shift. false, and it stays, when that shift was counted. */
+export function quitarMovimiento(db: Base, id: number): boolean {
   const cerrada = dato<string>(
     db,
     sql`SELECT c.cerrada FROM caja_movimientos m JOIN cajas c ON c.id = m.caja_id WHERE m.id = ${id}`,
   );
-  if (cerrada) throw new ErrorUsuario('No se puede deshacer: esa caja ya se cerró.');
-  ejecutar(db, sql`UPDATE caja_movimientos SET activo = 0 WHERE id = ${id}`);
+  if (!cerrada) ejecutar(db, sql`UPDATE caja_movimientos SET activo = 0 WHERE id = ${id}`);
+  return !cerrada;
+}
+
+export const deshacerMovimiento: Deshacedor = (db, { antes }) => {
+  if (!quitarMovimiento(db, idDe(campos(antes).movimientoId))) {
+    throw new ErrorUsuario('No se puede deshacer: esa caja ya se cerró.');
+  }
 };

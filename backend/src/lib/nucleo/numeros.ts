@@ -7,6 +7,8 @@ export function siguienteNumero(
   tabla:
     | 'ventas'
     | 'presupuestos'
+    | 'operaciones'
+    | 'plan_pagos'
     | 'ordenes_trabajo'
     | 'compras'
     | 'cuotas_planes'

@@ -2,6 +2,7 @@ import { Group, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { formatearDinero } from '#shared/formato.ts';
+import { formatearMoneda } from '#shared/rodados.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDolares } from '@/caja/CampoDolares.tsx';
@@ -16,7 +17,6 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { Billetes } from './Billetes.tsx';
 import { Veredicto } from './Cierre.tsx';
 import { useACiegas } from './ciego.ts';
-import { formatearPlata } from './secciones.ts';
 
 const contarPorBilletes = preferencia('contar-por-billetes', [false, true]);
 
@@ -135,12 +135,12 @@ function Revisar({ caja, f, porBilletes, contado, alTerminar, alCerrar }: PropsP
       <div>
         <Dato titulo="Contaste" fuerte={aCiegas}>
           {formatearDinero(contado)}
-          {dolares !== null && ` y ${formatearPlata(dolares, 'USD')}`}
+          {dolares !== null && ` y ${formatearMoneda(dolares, 'USD')}`}
         </Dato>
         {!aCiegas && (
           <Dato titulo="Debería haber">
             {formatearDinero(caja.efectivoEsperadoCentavos)}
-            {caja.dolares && ` y ${formatearPlata(caja.dolares.esperadoCentavos, 'USD')}`}
+            {caja.dolares && ` y ${formatearMoneda(caja.dolares.esperadoCentavos, 'USD')}`}
           </Dato>
         )}
       </div>

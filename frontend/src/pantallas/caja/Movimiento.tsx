@@ -1,5 +1,6 @@
 import { TextInput } from '@mantine/core';
 import type { MovimientoCaja } from '#servidor/lib/caja/caja.ts';
+import { formatearMoneda, type Moneda } from '#shared/rodados.ts';
 import { useAccion } from '@/api/accion.ts';
 import { CampoDolares } from '@/caja/CampoDolares.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
@@ -7,7 +8,6 @@ import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { abrirCajonTras } from '@/venta/cajon.ts';
-import { formatearPlata, type Moneda } from './secciones.ts';
 
 export const MOVIMIENTOS = {
   ingreso: { nombre: 'Ingreso', ejemplo: 'Cambio que trajo el dueño' },
@@ -38,7 +38,7 @@ export function Movimiento({ entra, conDolares, alCerrar }: Props) {
   });
   const { nombre, ejemplo } = MOVIMIENTOS[f.datos.tipo];
   const anotar = useAccion((api) => api.post<MovimientoCaja>('/caja/movimiento', f.datos), {
-    aviso: (hecho) => `${nombre} de ${formatearPlata(hecho.importeCentavos, hecho.moneda)} anotado`,
+    aviso: (hecho) => `${nombre} de ${formatearMoneda(hecho.importeCentavos, hecho.moneda)} anotado`,
     deshacer: true,
     enFormulario: true,
     alTerminar() {

@@ -1,7 +1,8 @@
 import { Badge, Text, Title } from '@mantine/core';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
+import type { Moneda } from '#shared/rodados.ts';
 import { Dato } from '@/componentes/Cifras.tsx';
-import { colorDiferencia, decirDiferencia, type Moneda, seccionesDe } from './secciones.ts';
+import { colorDiferencia, decirDiferencia, seccionesDe } from './secciones.ts';
 
 export function Resumen({ caja, aCiegas }: { caja: ResumenCaja; aCiegas: boolean }) {
   return (

@@ -5,10 +5,11 @@ import type { Cobro } from '#servidor/lib/caja/cobros.ts';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
+import { formatearMoneda } from '#shared/rodados.ts';
 import { nombrarMedios, Oculto, TotalVenta } from '@/venta/celdas.tsx';
 import { nombreMedio } from '@/venta/config.ts';
 import { MOVIMIENTOS } from './Movimiento.tsx';
-import { formatearPlata, nombreCobro } from './secciones.ts';
+import { nombreCobro } from './secciones.ts';
 
 export interface DetalleCaja {
   caja: ResumenCaja;
@@ -98,7 +99,7 @@ function deCobro(cobro: Cobro, aCiegas: boolean): Hecho {
 function Plata({ centavos, moneda }: { centavos: number; moneda?: 'USD' }) {
   return (
     <Text span inherit fw={600} c={centavos < 0 ? 'red' : undefined}>
-      {formatearPlata(centavos, moneda)}
+      {formatearMoneda(centavos, moneda)}
     </Text>
   );
 }

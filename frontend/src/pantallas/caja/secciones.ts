@@ -1,5 +1,6 @@
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { formatearDinero } from '#shared/formato.ts';
+import { formatearMoneda, type Moneda } from '#shared/rodados.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import { BILLETES, type Conteo, NOMBRE_COBRO } from '#shared/ventas.ts';
 import { formatearInstante } from '@/formato.ts';
@@ -19,16 +20,10 @@ interface Linea {
   fuerte?: boolean;
 }
 
-export type Moneda = 'ARS' | 'USD';
-
-export function formatearPlata(centavos: number, moneda: Moneda = 'ARS'): string {
-  return formatearDinero(centavos).replace('$', moneda === 'USD' ? 'US$' : '$');
-}
-
 /** "Faltan $ 500,00" */
 export function decirDiferencia(centavos: number, moneda?: Moneda): string {
   if (centavos === 0) return 'Coincide justo';
-  return `${centavos > 0 ? 'Sobran' : 'Faltan'} ${formatearPlata(Math.abs(centavos), moneda)}`;
+  return `${centavos > 0 ? 'Sobran' : 'Faltan'} ${formatearMoneda(Math.abs(centavos), moneda)}`;
 }
 
 export const colorDiferencia = (centavos: number) =>
@@ -81,7 +76,7 @@ function lineasDeCajon(cajon: Cajon, moneda: Moneda, aCiegas: boolean): (Linea |
     diferenciaCentavos,
     dejadoCentavos: dejado,
   } = cajon;
-  const linea = (titulo: string, centavos: number) => ({ titulo, valor: formatearPlata(centavos, moneda) });
+  const linea = (titulo: string, centavos: number) => ({ titulo, valor: formatearMoneda(centavos, moneda) });
   return [
     linea('Al abrir', cajon.inicialCentavos),
     !aCiegas && linea('Cobrado', cajon.cobradoCentavos),

@@ -1,0 +1,100 @@
+import { texto } from '#shared/formato.ts';
+import { alcanza } from '#shared/permisos.ts';
+import {
+  convertirSiSePuede,
+  LARGO_TEXTOS_RODADOS,
+  type Moneda,
+  TEXTOS_RODADOS_POR_DEFECTO,
+  type TextosRodados,
+} from '#shared/rodados.ts';
+import type { Base } from '../../db/conexion.ts';
+import { transaccion } from '../../db/sql.ts';
+import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
+import { registrar } from '../nucleo/auditoria.ts';
+import { type Campos, campos, notaOpcional, numeroDe } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
+import type { Usuario } from '../nucleo/usuarios.ts';
+import { conCambios, entero, hoy } from './entrada.ts';
+
+/** The dealership's settings: the day's quote, the texts of its papers, and when a unit has waited too long. */
+
+/** Whether somebody is shown, and may change, what units cost and how low they may go. */
+export function verCostos({ esDueno, permisos }: Pick<Usuario, 'esDueno' | 'permisos'>): boolean {
+  return esDueno || alcanza(permisos.reportes, 'ver');
+}
+
+export interface ConfigRodados {
+  cotizacion: Cotizacion | null;
+  textos: TextosRodados;
+  diasAviso: number;
+}
+
+export function configRodados(db: Base): ConfigRodados {
+  return { cotizacion: cotizacionDolar(db), textos: textosRodados(db), diasAviso: diasAvisoStock(db) };
+}
+
+export interface Cotizacion {
+  /** Pesos for a dollar. */
+  valor: number;
+  fecha: string;
+}
+
+/** The last one stored, however old. */
+export function cotizacionDolar(db: Base): Cotizacion | null {
+  const { valor, fecha } = campos(leerAjuste(db, 'rodados_cotizacion'));
+  return typeof valor === 'number' && valor > 0 ? { valor, fecha: texto(fecha) } : null;
+}
+
+export function guardarCotizacion(db: Base, escrita: unknown): Cotizacion {
+  const pesos = numeroDe(escrita);
+  const cotizacion = { valor: Math.round(pesos * 100) / 100, fecha: hoy() };
+  if (!(cotizacion.valor > 0 && pesos <= 1_000_000)) {
+    throw new ErrorUsuario('Revisá la cotización.', 'Cuántos pesos vale un dólar, por ejemplo 1.250.');
+  }
+  guardarAjuste(db, 'rodados_cotizacion', cotizacion);
+  return cotizacion;
+}
+
+/** At the day's quote, for an amount that can't be done without. */
+export function convertirAlDia(db: Base, centavos: number, de: Moneda, a: Moneda): number {
+  const convertido = convertirSiSePuede(centavos, de, a, cotizacionDolar(db)?.valor);
+  if (convertido !== null) return convertido;
+  throw new ErrorUsuario('Falta la cotización del dólar.', 'Cargá la del día y probá de nuevo.');
+}
+
+export function textosRodados(db: Base): TextosRodados {
+  return leerTextos(campos(leerAjuste(db, 'rodados_textos')));
+}
+
+/** A text that doesn't come stays; one that comes empty goes back to its default. */
+export function guardarTextosRodados(db: Base, datos: Campos, autorId: number): TextosRodados {
+  return transaccion(db, () => {
+    const textos = leerTextos(conCambios(textosRodados(db), datos));
+    guardarAjuste(db, 'rodados_textos', textos);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'configuracion',
+      descripcion: 'Cambió los textos del boleto y los recibos',
+    });
+    return textos;
+  });
+}
+
+function leerTextos(escritos: Campos): TextosRodados {
+  const leer = (cual: keyof TextosRodados) =>
+    notaOpcional(escritos[cual], LARGO_TEXTOS_RODADOS[cual]) ?? TEXTOS_RODADOS_POR_DEFECTO[cual];
+  return { boleto: leer('boleto'), sena: leer('sena'), entrega: leer('entrega') };
+}
+
+export function diasAvisoStock(db: Base): number {
+  const dias = leerAjuste(db, 'rodados_dias_aviso');
+  return typeof dias === 'number' ? dias : 60;
+}
+
+export function guardarDiasAviso(db: Base, valor: unknown): number {
+  const dias = entero(valor);
+  if (!(dias >= 7 && dias <= 720)) throw new ErrorUsuario('Revisá los días.', 'Entre 7 y 720.');
+  guardarAjuste(db, 'rodados_dias_aviso', dias);
+  return dias;
+}

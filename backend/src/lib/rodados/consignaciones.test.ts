@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest';
+import { agenciaDePrueba, bien, rechazo } from '#pruebas/rodados.ts';
+
+const CONSIGNADA = { origen: 'consignacion', origenNombre: 'Raúl Díaz', costoCentavos: 11 };
+const LIQUIDACION = '/unidades/1/liquidacion';
+
+test('the agreement has its limits, and is undone to what it was', async () => {
+  const { dueno, unidad, anotado, deshacer, leer } = await agenciaDePrueba();
+  await unidad(CONSIGNADA);
+  const acordar = (datos: object, id = 1) => dueno.put(`/unidades/${id}/consignacion`, datos);
+  for (const datos of [{}, { comisionValor: 50.01 }, { comisionTipo: 'fija', comisionValor: 1e13 + 1 }]) {
+    expect(rechazo(await acordar(datos))).toBe('400 Revisá la comisión.');
+  }
+  expect(rechazo(await acordar({ comisionValor: 5 }, await unidad()))).toBe(
+    '400 Esa unidad no está en consignación.',
+  );
+
+  const primero = await acordar({ comisionValor: 7.125, vence: '2026-03-09' });
+  expect(anotado()).toBe('Acuerdo de consignación de FIAT UNO: comisión 7,125 %, hasta el 09/03/2026');
+  expect((await leer('/rodados/resumen')).consignacionesPorVencer).toBe(1);
+  const segundo = await acordar({ comisionTipo: 'fija', comisionValor: 600.4 });
+  expect(segundo.cuerpo.consignacion).toEqual({ comisionTipo: 'fija', comisionValor: 600, vence: null });
+  await deshacer(segundo);
+  expect((await leer('/unidades/1')).consignacion).toEqual({
+    comisionTipo: 'porcentaje',
+    comisionValor: 7.13,
+    vence: '2026-03-09',
+  });
+  await deshacer(primero);
+  expect((await leer('/unidades/1')).consignacion).toBeNull();
+});
+
+test('the owner is paid once, out of the till, and that becomes the cost', async () => {
+  const { dueno, unidad, operacion, firmar, plan, leer, anotado, deshacer, cerrarCaja } =
+    await agenciaDePrueba();
+  await unidad(CONSIGNADA);
+  const pagar = (datos?: object) => dueno.post(LIQUIDACION, datos);
+  expect(rechazo(await pagar())).toBe('400 Falta el acuerdo con el dueño.');
+  await dueno.put('/unidades/1/consignacion', { comisionValor: 7.5 });
+  await dueno.post('/unidades/1/gastos', { detalle: 'Batería', importeCentavos: 2500, descuentaDueno: true });
+  await dueno.post('/unidades/1/gastos', { detalle: 'Lavado', importeCentavos: 300 });
+  expect(rechazo(await pagar())).toBe('400 La unidad todavía no se vendió.');
+  await operacion({ unidadId: 1, sena: { importeCentavos: 60_000 } });
+  expect(rechazo(await pagar())).toBe('400 Primero firmá el boleto.');
+  await firmar(1);
+  await plan({ operacionId: 1 });
+  expect(rechazo(await pagar())).toBe('400 El comprador todavía debe $ 400,00.');
+  expect((await leer('/rodados/resumen')).liquidacionesPendientes).toBe(0);
+
+  const pagada = await pagar({ aunqueFalte: true });
+  expect(pagada.cuerpo).toMatchObject({
+    comisionCentavos: 7500,
+    gastosCentavos: 2500,
+    netoCentavos: 90_000,
+    lista: false,
+  });
+  expect(anotado()).toBe('Pagó la liquidación de FIAT UNO a RAÚL DÍAZ: $ 900,00 (de la caja)');
+  expect((await leer('/caja')).movimientos).toMatchObject([{ tipo: 'retiro', importeCentavos: 90_000 }]);
+  expect((await leer('/operaciones/1')).gananciaCentavos).toBe(7200);
+  expect(rechazo(await pagar())).toBe('400 Esa liquidación ya se pagó.');
+  expect(await leer('/unidades?estado=liquidar')).toEqual([]);
+
+  await deshacer(pagada);
+  expect((await leer('/caja')).movimientos).toEqual([]);
+  expect(await leer('/unidades?estado=liquidar')).toMatchObject([{ costoCentavos: 11 }]);
+  await dueno.post('/financiacion/planes/1/cancelar');
+  expect((await leer('/rodados/resumen')).liquidacionesPendientes).toBe(1);
+  const otraVez = await pagar();
+  await cerrarCaja();
+  expect(rechazo(await deshacer(otraVez))).toBe(
+    '400 No se puede deshacer: el pago salió de una caja que ya se cerró.',
+  );
+});
+
+test('an unpaid settlement waits for the quote; a paid one stays in the currency it was paid in', async () => {
+  const { dueno, unidad, operacion, firmar, leer, cotizar } = await agenciaDePrueba();
+  await unidad(CONSIGNADA);
+  await dueno.put('/unidades/1/consignacion', { comisionTipo: 'fija', comisionValor: 1000 });
+  await firmar(await operacion({ unidadId: 1, sena: { importeCentavos: 100_000 } }));
+  const gastar = () =>
+    dueno.post('/unidades/1/gastos', {
+      detalle: 'Óptica',
+      moneda: 'USD',
+      importeCentavos: 9,
+      descuentaDueno: true,
+    });
+  await gastar();
+  for (const respuesta of [await dueno.get(LIQUIDACION), await dueno.post(LIQUIDACION)]) {
+    expect(rechazo(respuesta)).toBe('400 Falta la cotización del dólar.');
+  }
+  expect((await leer('/rodados/resumen')).liquidacionesPendientes).toBe(0);
+
+  await dueno.post('/unidades/1/gastos/1/quitar');
+  bien(await dueno.post(LIQUIDACION, { medio: 'transferencia' }));
+  await gastar();
+  await dueno.put('/unidades/1', { moneda: 'USD' });
+  const pagada = {
+    moneda: 'ARS',
+    netoCentavos: 99_000,
+    gastosCentavos: 0,
+    pagada: { medio: 'transferencia' },
+  };
+  expect(await leer(LIQUIDACION)).toMatchObject({ ...pagada, gastos: [] });
+  await cotizar(1000);
+  expect(await leer(LIQUIDACION)).toMatchObject({ ...pagada, gastos: [{ importeCentavos: 9000 }] });
+});

@@ -1,0 +1,299 @@
+import { type Contrato, comisionConsignacion } from '#shared/agencia.ts';
+import { dentroDe, redondear } from '#shared/formato.ts';
+import {
+  convertirSiSePuede,
+  DIAS_DE_ANTICIPACION,
+  formatearMoneda,
+  IMPORTE_MAXIMO,
+  type Moneda,
+  nombreUnidad,
+} from '#shared/rodados.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { actualizar, dato, fila, insertar, sql, transaccion } from '../../db/sql.ts';
+import { movimientoCaja, quitarMovimiento } from '../caja/caja.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { type Campos, campos, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
+import { convertirAlDia, cotizacionDolar } from './config.ts';
+import { ahora, fechaAr, fechaONada } from './entrada.ts';
+import { leerOperaciones, type Operacion, obtenerOperacion } from './operaciones/ficha.ts';
+import { SU_OPERACION } from './unidades/ficha.ts';
+import { contratoDe, type FilaUnidad, unidadActiva } from './unidades/fila.ts';
+import { listarGastos } from './unidades/gastos.ts';
+import { SIN_LIQUIDAR } from './unidades/lista.ts';
+
+/** Units that their owners leave to be sold: the agreement with each, and what the owner is paid afterwards. */
+
+/** In the unit's currency, or in the one it was paid in; only what the buyer owes is in the operation's. */
+export interface Liquidacion {
+  unidadId: number;
+  unidad: string;
+  dueno: string | null;
+  operacionId: number | null;
+  operacionNumero: number | null;
+  moneda: Moneda;
+  precioVentaCentavos: number;
+  comisionCentavos: number;
+  gastosCentavos: number;
+  /** Today's, also once it is paid. */
+  gastos: { detalle: string; importeCentavos: number }[];
+  netoCentavos: number;
+  faltaCobrarCentavos: number;
+  /** Sold, and the buyer owes nothing. */
+  lista: boolean;
+  pagada: { id: number; fecha: string; medio: MedioAlDueno; usuario: string; netoCentavos: number } | null;
+}
+
+type MedioAlDueno = 'efectivo' | 'transferencia';
+
+/** `datos` is {comisionTipo, comisionValor, vence}. */
+export function guardarContrato(db: Base, id: number, datos: Campos, autorId: number): Contrato {
+  return transaccion(db, () => {
+    const unidad = unidadConsignada(db, id);
+    const valor = numeroDe(datos.comisionValor);
+    const esFija = datos.comisionTipo === 'fija';
+    if (!(valor >= 0 && valor <= (esFija ? IMPORTE_MAXIMO : 50))) {
+      throw new ErrorUsuario(
+        'Revisá la comisión.',
+        esFija ? 'El importe que cobra la agencia.' : 'Un porcentaje entre 0 y 50.',
+      );
+    }
+    const contrato: Contrato = {
+      comisionTipo: esFija ? 'fija' : 'porcentaje',
+      comisionValor: redondear(valor, esFija ? 0 : 2),
+      vence: fechaONada(datos.vence),
+    };
+    actualizar(db, 'unidades', id, { ...columnasDe(contrato), actualizado: ahora() });
+
+    const comision = esFija
+      ? formatearMoneda(contrato.comisionValor, unidad.moneda)
+      : `${String(valor).replace('.', ',')} %`;
+    const hasta = contrato.vence ? `, hasta el ${fechaAr(contrato.vence)}` : '';
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'consignacion_contrato',
+      entidadId: id,
+      descripcion: `Acuerdo de consignación de ${nombreUnidad(unidad)}: comisión ${comision}${hasta}`,
+      antes: { id, contrato: contratoDe(unidad) },
+    });
+    return contrato;
+  });
+}
+
+export function liquidacion(db: Base, id: number): Liquidacion {
+  const unidad = unidadConsignada(db, id);
+  const pagada = filaPagada(db, id);
+  const operacionId =
+    dato<number>(db, sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.id = ${id}`) ?? pagada?.operacion_id;
+  const operacion = operacionId ? obtenerOperacion(db, operacionId) : null;
+  return {
+    unidadId: id,
+    unidad: nombreUnidad(unidad),
+    dueno: unidad.origen_nombre,
+    operacionId: operacion?.id ?? null,
+    operacionNumero: operacion?.numero ?? null,
+    ...(pagada ? cuentaPagada(db, pagada) : cuentaAlDia(db, unidad, operacion)),
+    faltaCobrarCentavos: operacion ? deudaDelComprador(operacion) : 0,
+    lista: operacion !== null && estaLista(operacion),
+  };
+}
+
+/** `datos` is {medio, notas, aunqueFalte}. What the owner got becomes the unit's cost. */
+export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: number): Liquidacion {
+  return transaccion(db, () => {
+    const consignada = unidadConsignada(db, id);
+    if (!contratoDe(consignada)) {
+      throw new ErrorUsuario(
+        'Falta el acuerdo con el dueño.',
+        'Cargá la comisión en "Consignación" antes de liquidar.',
+      );
+    }
+    const cuenta = liquidacion(db, id);
+    verificarPagable(db, cuenta, datos.aunqueFalte === true);
+
+    const { unidad, dueno, moneda, netoCentavos } = cuenta;
+    const deCaja = datos.medio !== 'transferencia';
+    const motivo = `Liquidación al dueño de ${unidad}${dueno ? ` (${dueno})` : ''}`;
+    const retiro = { tipo: 'retiro', importeCentavos: netoCentavos, moneda, motivo };
+    const liquidacionId = insertar(db, 'consignacion_liquidaciones', {
+      unidad_id: id,
+      operacion_id: cuenta.operacionId,
+      fecha: ahora(),
+      moneda,
+      precio_centavos: cuenta.precioVentaCentavos,
+      comision_centavos: cuenta.comisionCentavos,
+      gastos_centavos: cuenta.gastosCentavos,
+      neto_centavos: netoCentavos,
+      medio: deCaja ? 'efectivo' : 'transferencia',
+      caja_movimiento_id: deCaja && netoCentavos > 0 ? movimientoCaja(db, retiro, autorId).id : null,
+      costo_anterior_centavos: consignada.costo_centavos,
+      notas: textoOpcional(datos.notas, 200),
+      usuario_id: autorId,
+    });
+    actualizar(db, 'unidades', id, { costo_centavos: netoCentavos, actualizado: ahora() });
+    const como = `${formatearMoneda(netoCentavos, moneda)} (${deCaja ? 'de la caja' : 'por transferencia'})`;
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'consignacion_liquidacion',
+      entidadId: liquidacionId,
+      descripcion: `Pagó la liquidación de ${unidad} a ${dueno ?? 'su dueño'}: ${como}`,
+      antes: { id: liquidacionId },
+    });
+    return liquidacion(db, id);
+  });
+}
+
+/** Those that are ready to pay. One that waits for the quote isn't. */
+export function liquidacionesPendientes(db: Base): number {
+  const seSabeCuanto = cotizacionDolar(db)
+    ? sql`TRUE`
+    : sql`o.moneda = u.moneda AND NOT EXISTS (
+            SELECT 1 FROM unidad_gastos
+            WHERE unidad_id = u.id AND activo = 1 AND descuenta_dueno = 1 AND moneda <> u.moneda)`;
+  const vendidas = sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.activo = 1 AND ${SIN_LIQUIDAR}`;
+  return leerOperaciones(db, sql`WHERE o.id IN (${vendidas}) AND ${seSabeCuanto}`, false).filter(estaLista)
+    .length;
+}
+
+/** Unsold, with an agreement that ends within days or has ended. */
+export function consignacionesPorVencer(db: Base): number {
+  return (
+    dato<number>(
+      db,
+      sql`SELECT COUNT(*) FROM unidades
+          WHERE activo = 1 AND estado IN ('preparacion', 'disponible') AND origen = 'consignacion'
+            AND consig_vence <= ${dentroDe(DIAS_DE_ANTICIPACION.consignacion)}`,
+    ) ?? 0
+  );
+}
+
+function unidadConsignada(db: Base, id: number): FilaUnidad {
+  const unidad = unidadActiva(db, id);
+  if (unidad.origen === 'consignacion') return unidad;
+  throw new ErrorUsuario(
+    'Esa unidad no está en consignación.',
+    'En la ficha, en "Cómo entró", elegí "En consignación".',
+  );
+}
+
+const deudaDelComprador = (o: Operacion) => o.faltaCentavos + (o.plan?.saldoCentavos ?? 0);
+
+const estaLista = (o: Operacion) => o.estado !== 'reservada' && deudaDelComprador(o) <= 0;
+
+const gastosDelDueno = (db: Base, unidadId: number) =>
+  listarGastos(db, unidadId).filter((g) => g.descuentaDueno);
+
+/** Refused while it takes a quote that is missing: an expense counted as 0 would be paid to the owner. */
+function cuentaAlDia(db: Base, unidad: FilaUnidad, operacion: Operacion | null) {
+  const { moneda } = unidad;
+  const gastos = gastosDelDueno(db, unidad.id).map((g) => ({
+    detalle: g.detalle,
+    importeCentavos: convertirAlDia(db, g.importeCentavos, g.moneda, moneda),
+  }));
+  const gastosCentavos = sumarPor(gastos, (g) => g.importeCentavos);
+  const precio = operacion ? convertirAlDia(db, operacion.precioCentavos, operacion.moneda, moneda) : 0;
+  const contrato = contratoDe(unidad);
+  const comision = contrato ? comisionConsignacion(contrato, precio) : 0;
+  return {
+    moneda,
+    precioVentaCentavos: precio,
+    comisionCentavos: comision,
+    gastosCentavos,
+    gastos,
+    netoCentavos: Math.max(0, precio - comision - gastosCentavos),
+    pagada: null,
+  };
+}
+
+interface FilaPagada {
+  id: number;
+  unidad_id: number;
+  operacion_id: number | null;
+  fecha: string;
+  moneda: Moneda;
+  precio_centavos: number;
+  comision_centavos: number;
+  gastos_centavos: number;
+  neto_centavos: number;
+  medio: MedioAlDueno;
+  caja_movimiento_id: number | null;
+  costo_anterior_centavos: number | null;
+  usuario: string;
+}
+
+function filaPagada(db: Base, unidadId: number): FilaPagada | undefined {
+  return fila<FilaPagada>(
+    db,
+    sql`SELECT l.*, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario
+        FROM consignacion_liquidaciones l LEFT JOIN usuarios u ON u.id = l.usuario_id
+        WHERE l.unidad_id = ${unidadId} AND l.activo = 1 ORDER BY l.id DESC`,
+  );
+}
+
+function cuentaPagada(db: Base, pagada: FilaPagada) {
+  const { id, fecha, moneda, medio, usuario, neto_centavos: netoCentavos } = pagada;
+  const cotizacion = cotizacionDolar(db)?.valor;
+  return {
+    moneda,
+    precioVentaCentavos: pagada.precio_centavos,
+    comisionCentavos: pagada.comision_centavos,
+    gastosCentavos: pagada.gastos_centavos,
+    gastos: gastosDelDueno(db, pagada.unidad_id).flatMap((g) => {
+      const importeCentavos = convertirSiSePuede(g.importeCentavos, g.moneda, moneda, cotizacion);
+      return importeCentavos === null ? [] : { detalle: g.detalle, importeCentavos };
+    }),
+    netoCentavos,
+    pagada: { id, fecha, medio, usuario, netoCentavos },
+  };
+}
+
+function verificarPagable(db: Base, cuenta: Liquidacion, aunqueFalte: boolean): void {
+  if (cuenta.pagada) throw new ErrorUsuario('Esa liquidación ya se pagó.');
+  if (cuenta.operacionId === null) throw new ErrorUsuario('La unidad todavía no se vendió.');
+  const { estado, moneda } = obtenerOperacion(db, cuenta.operacionId);
+  if (estado === 'reservada') {
+    throw new ErrorUsuario('Primero firmá el boleto.', 'Se liquida al dueño cuando la venta está hecha.');
+  }
+  if (cuenta.faltaCobrarCentavos > 0 && !aunqueFalte) {
+    throw new ErrorUsuario(
+      `El comprador todavía debe ${formatearMoneda(cuenta.faltaCobrarCentavos, moneda)}.`,
+      'Si igual querés pagarle al dueño, confirmalo.',
+    );
+  }
+  if (Math.max(cuenta.precioVentaCentavos, cuenta.gastosCentavos) > Number.MAX_SAFE_INTEGER) {
+    throw new ErrorUsuario('Revisá el importe.', 'Mirá el precio, los gastos y la cotización del dólar.');
+  }
+}
+
+function columnasDe({ comisionTipo, comisionValor, vence }: Partial<Record<keyof Contrato, unknown>>) {
+  return {
+    consig_comision_tipo: textoOpcional(comisionTipo, 20),
+    consig_comision_valor: typeof comisionValor === 'number' ? comisionValor : null,
+    consig_vence: fechaONada(vence),
+  };
+}
+
+export const deshacerContrato: Deshacedor = (db, { antes }) => {
+  const { id, contrato } = campos(antes);
+  actualizar(db, 'unidades', idDe(id), columnasDe(campos(contrato)));
+};
+
+export const deshacerLiquidacion: Deshacedor = (db, { antes }) => {
+  const pagada = fila<FilaPagada>(
+    db,
+    sql`SELECT * FROM consignacion_liquidaciones WHERE id = ${idDe(campos(antes).id)}`,
+  );
+  if (!pagada) return;
+  const { id, unidad_id, caja_movimiento_id: retiroId, costo_anterior_centavos: costo } = pagada;
+  if (retiroId && !quitarMovimiento(db, retiroId)) {
+    throw new ErrorUsuario(
+      'No se puede deshacer: el pago salió de una caja que ya se cerró.',
+      'Si hace falta, anotá un ingreso en la caja.',
+    );
+  }
+  actualizar(db, 'consignacion_liquidaciones', id, { activo: 0 });
+  if (costo !== null) actualizar(db, 'unidades', unidad_id, { costo_centavos: costo });
+};

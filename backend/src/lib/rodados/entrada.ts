@@ -1,0 +1,72 @@
+import { esDia, fechaLocalISO, formatearDia, LOCALE } from '#shared/formato.ts';
+import { IMPORTE_MAXIMO, type Moneda } from '#shared/rodados.ts';
+import type { Base } from '../../db/conexion.ts';
+import { dato, nombre, sql } from '../../db/sql.ts';
+import { type Campos, campos, estaVacio, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+
+/** How the dealership reads what a request gives, and its days. */
+
+/** To the nearest whole one. NaN, which is in no range and names no row, for what is no number. */
+export const entero = (valor: unknown) => Math.round(numeroDe(valor)) + 0;
+
+/** A typed amount, in whole centavos; `que` completes "Revisá ". */
+export function importe(valor: unknown, que: string, { cero = false } = {}): number {
+  const centavos = entero(valor);
+  if (centavos >= (cero ? 0 : 1) && centavos <= IMPORTE_MAXIMO) return centavos;
+  throw new ErrorUsuario(`Revisá ${que}.`, 'Escribí sólo números, por ejemplo 12.500.000.');
+}
+
+/** The same for one that is 0 when nobody filled it in. */
+export function importeOCero(valor: unknown, que: string): number {
+  return importe(valor ?? 0, que, { cero: true });
+}
+
+/** A whole number from 0 up; null when nobody filled it in. */
+export function enteroHasta(valor: unknown, maximo: number, que: string): number | null {
+  if (estaVacio(valor)) return null;
+  const numero = entero(valor);
+  if (numero >= 0 && numero <= maximo) return numero;
+  throw new ErrorUsuario(`Revisá ${que}.`);
+}
+
+export const kilometros = (valor: unknown) => enteroHasta(valor, 2_000_000, 'los kilómetros');
+
+export const enMayusculas = (valor: unknown, largo: number) =>
+  textoOpcional(valor, largo)?.toLocaleUpperCase(LOCALE) ?? null;
+
+export const moneda = (valor: unknown): Moneda => (valor === 'USD' ? 'USD' : 'ARS');
+
+/** The id of a customer or a supplier that a record may name. */
+export function referencia(db: Base, tabla: 'clientes' | 'proveedores', valor: unknown): number | null {
+  if (estaVacio(valor)) return null;
+  const id = dato<number>(db, sql`SELECT id FROM ${nombre(tabla)} WHERE id = ${entero(valor)}`);
+  if (id === undefined) throw noEncontrado(tabla === 'clientes' ? 'ese cliente' : 'ese proveedor');
+  return id;
+}
+
+/** What is stored, with every field that came in its place. A null comes too: it clears. */
+export function conCambios(guardado: object, datos: Campos): Campos {
+  return {
+    ...guardado,
+    ...Object.fromEntries(Object.entries(datos).filter(([, valor]) => valor !== undefined)),
+  };
+}
+
+export const esObjeto = (valor: unknown): valor is Campos => campos(valor) === valor;
+
+/** Days are compared as texts, which holds only while a year has four digits. */
+export function esFecha(valor: unknown): valor is string {
+  return esDia(valor) && valor >= '1900-01-01' && valor <= '2100-12-31';
+}
+
+export const fechaONada = (valor: unknown) => (esFecha(valor) ? valor : null);
+
+export const hoy = () => fechaLocalISO(new Date());
+export const ahora = () => new Date().toISOString();
+
+/** A day as it is; of an instant, its day on this PC's clock: at night, that isn't how its text begins. */
+export const diaDe = (diaOInstante: string) =>
+  diaOInstante.length > 10 ? fechaLocalISO(new Date(diaOInstante)) : diaOInstante;
+
+export const fechaAr = (diaOInstante: string) => formatearDia(diaDe(diaOInstante));

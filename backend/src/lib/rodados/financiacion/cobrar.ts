@@ -1,0 +1,259 @@
+import { enMayuscula } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import {
+  convertir,
+  convertirSiSePuede,
+  formatearMoneda,
+  nombreUnidad,
+  textoCuotas,
+} from '#shared/rodados.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { actualizar, dato, fila, insertar, sql, transaccion } from '../../../db/sql.ts';
+import { activarCobro } from '../../caja/cobros.ts';
+import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { type Campos, campos, estaVacio, idDe, numeroDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { siguienteNumero } from '../../nucleo/numeros.ts';
+import { entero, hoy } from '../entrada.ts';
+import { monedaPermitida, type Pago, pasarPorCaja, TOLERANCIA, validarPago } from '../pago.ts';
+import {
+  cancelacion,
+  cuotasDe,
+  type EstadoPlan,
+  type FilaCuota,
+  moraPropuesta,
+  paraCancelar,
+  saldoDe,
+} from './cuotas.ts';
+import { type Aplicado, type FilaPlan, obtenerPlan, type PagoPlan, type Plan } from './ficha.ts';
+import { escribirPlan, planSinAnular } from './planes.ts';
+
+/** Collecting a plan. Late interest may be lowered or forgiven, never raised; either way it is settled up to today. */
+
+export interface Cobrado {
+  plan: Plan;
+  pagoId: number;
+}
+
+/** `datos` is a payment and its `moraCentavos`. The rest of the money goes to the oldest instalments. */
+export function cobrarCuotas(
+  db: Base,
+  id: number,
+  datos: Campos,
+  autorId: number,
+  funciones: ReadonlySet<Funcion>,
+): Cobrado {
+  return transaccion(db, () => {
+    const { plan, dia, pendientes, propuesta, mora, plata } = empezarCobro(db, id, datos);
+    const pago = validarPago(db, funciones, datos, plan.moneda);
+    if (!(mora >= 0)) throw new ErrorUsuario('Revisá la mora.');
+    if (mora > propuesta) {
+      throw new ErrorUsuario(
+        `La mora no puede pasar lo que propone Torvelo (${plata(propuesta)}).`,
+        'Se puede bajar o perdonar, no subir.',
+      );
+    }
+    const neto = pago.equivalente - mora;
+    const saldo = sumarPor(pendientes, saldoDe);
+    if (neto < 0) throw new ErrorUsuario('Lo que paga no alcanza para la mora.', 'Bajá la mora o cobrá más.');
+    if (neto > saldo + TOLERANCIA) {
+      throw new ErrorUsuario(
+        `Eso supera lo que falta del plan (${plata(saldo)}).`,
+        'Si quiere pagar todo, usá "Cancelar el plan": se le quitan los intereses que no vencieron.',
+      );
+    }
+    if (pago.equivalente === 0) throw new ErrorUsuario('Escribí cuánto paga.');
+
+    let resto = neto;
+    const cambios = aplicar(db, pendientes, dia, (cuota) => {
+      const importeCentavos = Math.min(resto, saldoDe(cuota));
+      resto -= importeCentavos;
+      return { importeCentavos, quitaCentavos: 0 };
+    });
+    const quedoPagado = neto >= saldo;
+    if (quedoPagado) escribirPlan(db, id, { estado: 'terminado' });
+
+    const cuales = textoCuotas(
+      cambios.aplicado.map((a) => a.cuota),
+      plan.cuotas,
+    );
+    const recibo = { tipo: 'cuota', pago, mora, propuesta, cambios } as const;
+    const descripcion = [
+      `Cobró ${formatearMoneda(pago.importe, pago.moneda)} de ${plan.cliente}: ${cuales}`,
+      mora > 0 ? `, mora ${plata(mora)}` : '',
+      propuesta > mora ? ` (perdonó ${plata(propuesta - mora)} de mora)` : '',
+      quedoPagado ? '. El plan quedó pagado' : '',
+    ].join('');
+    const concepto = `${enMayuscula(cuales)}${mora > 0 ? ' con mora' : ''}`;
+    return anotarPagoPlan(db, plan, { ...recibo, concepto, descripcion }, autorId);
+  });
+}
+
+/** The same `datos`; without an amount, exactly what it takes. The interest that isn't due yet is waived. */
+export function cancelarPlan(
+  db: Base,
+  id: number,
+  datos: Campos,
+  autorId: number,
+  funciones: ReadonlySet<Funcion>,
+): Cobrado {
+  return transaccion(db, () => {
+    const { plan, dia, pendientes, propuesta, mora, plata } = empezarCobro(db, id, datos);
+    if (!(mora >= 0 && mora <= propuesta))
+      throw new ErrorUsuario(`La mora va de cero a ${plata(propuesta)}.`);
+    const { monto, quita } = cancelacion(pendientes, dia);
+    const total = monto + mora;
+    const recibida = monedaPermitida(funciones, datos.moneda);
+    // Without a usable quote any amount will do: the payment is refused for the quote.
+    const justo = convertirSiSePuede(total, plan.moneda, recibida, numeroDe(datos.cotizacion)) || total;
+    const pago = validarPago(
+      db,
+      funciones,
+      { ...datos, importeCentavos: datos.importeCentavos ?? justo },
+      plan.moneda,
+    );
+    // One dollar cent is worth more pesos than the tolerance.
+    const esLoMasJusto = pago.importe === convertir(total, plan.moneda, pago.moneda, pago.cotizacion);
+    if (Math.abs(pago.equivalente - total) > TOLERANCIA && !esLoMasJusto) {
+      throw new ErrorUsuario(
+        `Para cancelar tiene que pagar ${plata(total)}.`,
+        'Si paga menos, cobralo como un pago de cuotas.',
+      );
+    }
+
+    const cambios = aplicar(db, pendientes, dia, (cuota) => {
+      const importeCentavos = paraCancelar(cuota, dia);
+      return { importeCentavos, quitaCentavos: saldoDe(cuota) - importeCentavos };
+    });
+    escribirPlan(db, id, { estado: 'cancelado' });
+
+    const recibo = { tipo: 'cancelacion', pago, mora, propuesta, cambios } as const;
+    const descripcion = [
+      `Canceló el plan de ${plan.cliente} (operación N.º ${plan.operacion_numero})`,
+      ` con ${formatearMoneda(pago.importe, pago.moneda)}`,
+      quita > 0 ? `: se le quitaron ${plata(quita)} de intereses` : '',
+    ].join('');
+    return anotarPagoPlan(db, plan, { ...recibo, concepto: 'Cancelación del plan', descripcion }, autorId);
+  });
+}
+
+function planVigente(db: Base, id: number): FilaPlan {
+  const plan = planSinAnular(db, id);
+  if (plan.estado !== 'vigente') throw new ErrorUsuario('El plan ya está pagado.');
+  return plan;
+}
+
+/** `mora` is as it was typed, for the caller to check. */
+function empezarCobro(db: Base, id: number, { moraCentavos }: Campos) {
+  const plan = planVigente(db, id);
+  const dia = hoy();
+  const pendientes = cuotasDe(db, id).filter((c) => saldoDe(c) > 0);
+  const propuesta = moraPropuesta(pendientes, plan.mora_diaria, dia);
+  const mora = estaVacio(moraCentavos) ? propuesta : entero(moraCentavos);
+  return {
+    plan,
+    dia,
+    pendientes,
+    propuesta,
+    mora,
+    plata: (centavos: number) => formatearMoneda(centavos, plan.moneda),
+  };
+}
+
+/** What a receipt did to its plan, kept with it to undo it. */
+interface Cambios {
+  aplicado: Aplicado[];
+  antes: { id: number; pagado: number; quita: number; moraDesde: string | null }[];
+  estadoAntes: EstadoPlan;
+}
+
+/** Gives each instalment its part, and restarts the late interest of those past due, reached by the money or not. */
+function aplicar(
+  db: Base,
+  pendientes: readonly FilaCuota[],
+  dia: string,
+  parteDe: (cuota: FilaCuota) => Omit<Aplicado, 'cuota'>,
+): Cambios {
+  const cambios: Cambios = { aplicado: [], antes: [], estadoAntes: 'vigente' };
+  for (const cuota of pendientes) {
+    const { id, pagado_centavos: pagado, quita_centavos: quita, mora_desde: moraDesde } = cuota;
+    const parte = parteDe(cuota);
+    const recibe = parte.importeCentavos + parte.quitaCentavos > 0;
+    const vencida = cuota.vencimiento < dia;
+    if (!recibe && !vencida) continue;
+    cambios.antes.push({ id, pagado, quita, moraDesde });
+    if (recibe) cambios.aplicado.push({ cuota: cuota.numero, ...parte });
+    escribirCuota(db, {
+      id,
+      pagado: pagado + parte.importeCentavos,
+      quita: quita + parte.quitaCentavos,
+      moraDesde: vencida ? dia : moraDesde,
+    });
+  }
+  return cambios;
+}
+
+function escribirCuota(db: Base, { id, pagado, quita, moraDesde }: Cambios['antes'][number]): void {
+  actualizar(db, 'plan_cuotas', id, {
+    pagado_centavos: pagado,
+    quita_centavos: quita,
+    mora_desde: moraDesde,
+  });
+}
+
+interface Recibo {
+  tipo: PagoPlan['tipo'];
+  pago: Pago;
+  mora: number;
+  propuesta: number;
+  cambios: Cambios;
+  concepto: string;
+  descripcion: string;
+}
+
+/** In the till, as a numbered receipt and in the log. */
+function anotarPagoPlan(db: Base, plan: FilaPlan, recibo: Recibo, autorId: number): Cobrado {
+  const concepto = `${recibo.concepto} · operación N.º ${plan.operacion_numero} (${nombreUnidad(plan)})`;
+  const pagoId = insertar(db, 'plan_pagos', {
+    plan_id: plan.id,
+    numero: siguienteNumero(db, 'plan_pagos'),
+    tipo: recibo.tipo,
+    ...pasarPorCaja(db, recibo.pago, { tipo: 'cuota', refId: plan.id, concepto }, autorId),
+    mora_centavos: recibo.mora,
+    mora_propuesta_centavos: recibo.propuesta,
+    aplicado: JSON.stringify(recibo.cambios),
+  });
+  registrar(db, {
+    usuarioId: autorId,
+    accion: 'crear',
+    entidad: 'plan_pago',
+    entidadId: pagoId,
+    descripcion: recibo.descripcion,
+    antes: { pagoId },
+  });
+  return { plan: obtenerPlan(db, plan.id), pagoId };
+}
+
+/** Newest first: each receipt remembers the instalments as the one before left them. */
+export const deshacerPagoPlan: Deshacedor = (db, { antes }) => {
+  const id = idDe(campos(antes).pagoId);
+  const recibo = fila<{ plan_id: number; cobro_id: number | null; aplicado: string }>(
+    db,
+    sql`SELECT plan_id, cobro_id, aplicado FROM plan_pagos WHERE id = ${id} AND activo = 1`,
+  );
+  if (!recibo) return;
+  if (
+    dato(db, sql`SELECT 1 FROM plan_pagos WHERE plan_id = ${recibo.plan_id} AND activo = 1 AND id > ${id}`)
+  ) {
+    throw new ErrorUsuario(
+      'Después de ese cobro hubo otros del mismo plan.',
+      'Deshacé primero los más nuevos.',
+    );
+  }
+  if (recibo.cobro_id) activarCobro(db, recibo.cobro_id, false);
+  const cambios: Cambios = JSON.parse(recibo.aplicado);
+  for (const cuota of cambios.antes) escribirCuota(db, cuota);
+  escribirPlan(db, recibo.plan_id, { estado: cambios.estadoAntes });
+  actualizar(db, 'plan_pagos', id, { activo: 0 });
+};

@@ -1,0 +1,290 @@
+import {
+  convertirSiSePuede,
+  type EstadoOperacion,
+  type Moneda,
+  type NOMBRE_A_CARGO,
+  type Nombrable,
+  nombreUnidad,
+  totalDeOperacion,
+} from '#shared/rodados.ts';
+import { agruparPor, sumarPor } from '#shared/tablas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { actualizar, type Columnas, conjunto, filas, type Sql, sql } from '../../../db/sql.ts';
+import type { MedioCobro } from '../../caja/cobros.ts';
+import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
+import { cotizacionDolar } from '../config.ts';
+import { ahora, hoy } from '../entrada.ts';
+import { type EstadoPlan, sumasDeCuotas } from '../financiacion/cuotas.ts';
+import { GASTADO, type Gastado, gastosEn } from '../unidades/gastos.ts';
+
+/** The sale of one unit to one buyer. Every amount is in its currency, but for what a payment was made in. */
+export interface Operacion {
+  id: number;
+  numero: number;
+  fecha: string;
+  unidadId: number;
+  unidad: string;
+  dominio: string | null;
+  clienteId: number;
+  cliente: string;
+  telefono: string | null;
+  documento: string | null;
+  domicilio: string | null;
+  moneda: Moneda;
+  precioCentavos: number;
+  gastosTransferenciaCentavos: number;
+  gastosACargo: keyof typeof NOMBRE_A_CARGO;
+  creditoTerceroCentavos: number;
+  creditoTerceroEntidad: string | null;
+  financiadoCentavos: number;
+  estado: EstadoOperacion;
+  reservaHasta: string | null;
+  boletoFecha: string | null;
+  anuladaMotivo: string | null;
+  notas: string | null;
+  entrega: Entrega | null;
+  usuario: string;
+  tomas: Toma[];
+  /** Those that were undone too. */
+  pagos: PagoOperacion[];
+  plan: PlanDeOperacion | null;
+  totalCentavos: number;
+  /** By trade-ins, payments, the outside credit and the dealership's own plan. */
+  cubiertoCentavos: number;
+  pagadoCentavos: number;
+  faltaCentavos: number;
+  /** null without cost visibility, and when it takes a quote that is missing. */
+  gananciaCentavos: number | null;
+}
+
+export interface Entrega {
+  fecha: string;
+  km: number | null;
+  llaves: number | null;
+  conPapeles: boolean;
+  detalle: string | null;
+}
+
+export interface Toma {
+  id: number;
+  unidadId: number;
+  unidad: string;
+  dominio: string | null;
+  valorCentavos: number;
+}
+
+/** Its amounts are positive also for a refund. */
+export interface PagoOperacion {
+  id: number;
+  fecha: string;
+  tipo: 'sena' | 'pago' | 'devolucion';
+  medio: MedioCobro;
+  moneda: Moneda;
+  importeCentavos: number;
+  cotizacion: number | null;
+  equivalenteCentavos: number;
+  usuario: string;
+  activo: boolean;
+}
+
+export interface PlanDeOperacion {
+  id: number;
+  cuotas: number;
+  cuotaCentavos: number;
+  estado: EstadoPlan;
+  saldoCentavos: number;
+  atrasadoCentavos: number;
+}
+
+export function obtenerOperacion(db: Base, id: number, conCostos = false): Operacion {
+  const [operacion] = leerOperaciones(db, sql`WHERE o.id = ${id}`, conCostos);
+  if (!operacion) throw noEncontrado('esa operación');
+  return operacion;
+}
+
+/** Where every change to an operation starts. */
+export function operacionAbierta(db: Base, id: number): Operacion {
+  const operacion = obtenerOperacion(db, id);
+  if (operacion.estado === 'anulada') throw operacionAnulada();
+  return operacion;
+}
+
+/** For what is agreed, which the delivery settles. */
+export function operacionSinEntregar(db: Base, id: number): Operacion {
+  const operacion = operacionAbierta(db, id);
+  if (operacion.estado === 'entregada') throw new ErrorUsuario('La operación ya se entregó.');
+  return operacion;
+}
+
+export const operacionAnulada = () => new ErrorUsuario('Esa operación está anulada.');
+
+/** How much more than its total the buyer has covered. */
+export const excesoDe = (o: Operacion) => Math.max(0, o.cubiertoCentavos - o.totalCentavos);
+
+export const valorDeTomas = (tomas: readonly Toma[]) => sumarPor(tomas, (t) => t.valorCentavos);
+
+export function escribirOperacion(db: Base, id: number, columnas: Columnas): void {
+  actualizar(db, 'operaciones', id, { ...columnas, actualizado: ahora() });
+}
+
+/** `cuales` is the query's end, from its WHERE on: the operation is `o`, its unit `u` and its buyer `c`. */
+export function leerOperaciones(db: Base, cuales: Sql, conCostos: boolean): Operacion[] {
+  const leidas = filas<FilaOperacion>(
+    db,
+    sql`SELECT o.*, u.marca, u.modelo, u.version, u.anio, u.dominio, u.moneda AS moneda_unidad, u.costo_centavos,
+               ${GASTADO}, c.nombre AS cliente, c.telefono, c.documento, c.direccion,
+               COALESCE(quien.nombre, 'AUTOMÁTICO') AS usuario
+        FROM operaciones o
+        CROSS JOIN unidades u ON u.id = o.unidad_id
+        CROSS JOIN clientes c ON c.id = o.cliente_id
+        LEFT JOIN usuarios quien ON quien.id = o.usuario_id
+        ${cuales}`,
+  );
+  const ids = conjunto(leidas.map((f) => f.id));
+  const [tomas, pagos, plan] = [tomasDe(db, ids), pagosDe(db, ids), planesDe(db, ids)];
+  const cotizacion = cotizacionDolar(db)?.valor;
+  return leidas.map((f) =>
+    aOperacion(f, {
+      tomas: tomas(f.id),
+      pagos: pagos(f.id),
+      plan: plan(f.id),
+      gananciaCentavos: conCostos ? gananciaDe(f, cotizacion) : null,
+    }),
+  );
+}
+
+interface FilaOperacion extends Nombrable, Gastado {
+  id: number;
+  numero: number;
+  fecha: string;
+  unidad_id: number;
+  cliente_id: number;
+  moneda: Moneda;
+  precio_centavos: number;
+  gastos_transferencia_centavos: number;
+  gastos_a_cargo: Operacion['gastosACargo'];
+  credito_tercero_centavos: number;
+  credito_tercero_entidad: string | null;
+  financiado_centavos: number;
+  estado: EstadoOperacion;
+  reserva_hasta: string | null;
+  boleto_fecha: string | null;
+  entrega: string | null;
+  anulada_motivo: string | null;
+  notas: string | null;
+  dominio: string | null;
+  moneda_unidad: Moneda;
+  costo_centavos: number;
+  cliente: string;
+  telefono: string | null;
+  documento: string | null;
+  direccion: string | null;
+  usuario: string;
+}
+
+function aOperacion(
+  f: FilaOperacion,
+  { tomas, pagos, plan, gananciaCentavos }: Pick<Operacion, 'tomas' | 'pagos' | 'plan' | 'gananciaCentavos'>,
+): Operacion {
+  const precio = {
+    precioCentavos: f.precio_centavos,
+    gastosTransferenciaCentavos: f.gastos_transferencia_centavos,
+    gastosACargo: f.gastos_a_cargo,
+  };
+  const total = totalDeOperacion(precio);
+  const pagado = sumarPor(
+    pagos.filter((p) => p.activo),
+    (p) => (p.tipo === 'devolucion' ? -1 : 1) * p.equivalenteCentavos,
+  );
+  const cubierto = valorDeTomas(tomas) + pagado + f.credito_tercero_centavos + f.financiado_centavos;
+  return {
+    id: f.id,
+    numero: f.numero,
+    fecha: f.fecha,
+    unidadId: f.unidad_id,
+    unidad: nombreUnidad(f),
+    dominio: f.dominio,
+    clienteId: f.cliente_id,
+    cliente: f.cliente,
+    telefono: f.telefono,
+    documento: f.documento,
+    domicilio: f.direccion,
+    moneda: f.moneda,
+    creditoTerceroCentavos: f.credito_tercero_centavos,
+    creditoTerceroEntidad: f.credito_tercero_entidad,
+    financiadoCentavos: f.financiado_centavos,
+    estado: f.estado,
+    reservaHasta: f.reserva_hasta,
+    boletoFecha: f.boleto_fecha,
+    anuladaMotivo: f.anulada_motivo,
+    notas: f.notas,
+    entrega: f.entrega === null ? null : JSON.parse(f.entrega),
+    usuario: f.usuario,
+    tomas,
+    pagos,
+    plan,
+    totalCentavos: total,
+    cubiertoCentavos: cubierto,
+    pagadoCentavos: pagado,
+    faltaCentavos: Math.max(0, total - cubierto),
+    gananciaCentavos,
+    ...precio,
+  };
+}
+
+function gananciaDe(f: FilaOperacion, cotizacion: number | undefined): number | null {
+  const costo = convertirSiSePuede(f.costo_centavos, f.moneda_unidad, f.moneda, cotizacion);
+  if (costo === null) return null;
+  const transferencia = f.gastos_a_cargo === 'agencia' ? f.gastos_transferencia_centavos : 0;
+  return f.precio_centavos - costo - gastosEn(f, f.moneda, cotizacion) - transferencia;
+}
+
+/** A row that says which operation it belongs to. */
+type Suya<T> = T & { de: number };
+
+const porOperacion = <T>(db: Base, consulta: Sql) => agruparPor(filas<Suya<T>>(db, consulta), (f) => f.de);
+
+function tomasDe(db: Base, ids: Sql): (operacionId: number) => Toma[] {
+  const tomas = porOperacion<Omit<Toma, 'unidad'> & Nombrable>(
+    db,
+    sql`SELECT t.operacion_id AS de, t.id, t.unidad_id AS unidadId, t.valor_centavos AS valorCentavos,
+               u.marca, u.modelo, u.version, u.anio, u.dominio
+        FROM operacion_tomas t JOIN unidades u ON u.id = t.unidad_id
+        WHERE t.operacion_id IN ${ids} AND t.activo = 1 ORDER BY t.id`,
+  );
+  return (operacionId) =>
+    (tomas.get(operacionId) ?? []).map((t) => ({
+      id: t.id,
+      unidadId: t.unidadId,
+      unidad: nombreUnidad(t),
+      dominio: t.dominio,
+      valorCentavos: t.valorCentavos,
+    }));
+}
+
+function pagosDe(db: Base, ids: Sql): (operacionId: number) => PagoOperacion[] {
+  const pagos = porOperacion<Omit<PagoOperacion, 'activo'> & { enPie: 0 | 1 }>(
+    db,
+    sql`SELECT p.operacion_id AS de, p.id, p.fecha, p.tipo, p.medio, p.moneda,
+               p.importe_centavos AS importeCentavos, p.cotizacion, p.equivalente_centavos AS equivalenteCentavos,
+               COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario, p.activo AS enPie
+        FROM operacion_pagos p LEFT JOIN usuarios u ON u.id = p.usuario_id
+        WHERE p.operacion_id IN ${ids} ORDER BY p.id`,
+  );
+  return (operacionId) =>
+    (pagos.get(operacionId) ?? []).map(({ de, enPie, ...pago }) =>
+      Object.assign(pago, { activo: enPie === 1 }),
+    );
+}
+
+function planesDe(db: Base, ids: Sql): (operacionId: number) => PlanDeOperacion | null {
+  const planes = filas<Suya<PlanDeOperacion>>(
+    db,
+    sql`SELECT p.operacion_id AS de, p.id, p.cuotas, p.cuota_centavos AS cuotaCentavos, p.estado,
+               ${sumasDeCuotas(hoy())}
+        FROM planes_financiacion p CROSS JOIN plan_cuotas q ON q.plan_id = p.id
+        WHERE p.operacion_id IN ${ids} AND p.estado <> 'anulado' GROUP BY p.operacion_id, p.id`,
+  );
+  const porId = new Map(planes.map(({ de, ...plan }) => [de, plan]));
+  return (operacionId) => porId.get(operacionId) ?? null;
+}

@@ -1,0 +1,74 @@
+import { finDia, inicioDia, normalizarBusqueda, texto } from '#shared/formato.ts';
+import {
+  formatearDominio,
+  LIMITE,
+  NOMBRE_A_CARGO,
+  NOMBRE_ESTADO_OPERACION,
+  NOMBRE_MONEDA,
+  normalizarDominio,
+} from '#shared/rodados.ts';
+import { esClaveDe } from '#shared/tablas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { type Sql, sql, unir } from '../../../db/sql.ts';
+import { type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
+import type { Campos } from '../../nucleo/entrada.ts';
+import { esFecha } from '../entrada.ts';
+import { hojaConMonedas } from '../hoja.ts';
+import { leerOperaciones, type Operacion, valorDeTomas } from './ficha.ts';
+
+const POR_ESTADO = { abiertas: sql`o.estado IN ('reservada', 'boleto')`, todas: sql`TRUE` };
+
+/** `filtro` is {q, estado, desde, hasta}. Newest first. */
+export function listarOperaciones(db: Base, filtro: Campos, conCostos: boolean): Operacion[] {
+  const estado = texto(filtro.estado) || 'abiertas';
+  const q = texto(filtro.q).trim();
+  const condiciones = [
+    esClaveDe(POR_ESTADO, estado) ? POR_ESTADO[estado] : sql`o.estado = ${estado}`,
+    ...(esFecha(filtro.desde) ? [sql`o.fecha >= ${inicioDia(filtro.desde)}`] : []),
+    ...(esFecha(filtro.hasta) ? [sql`o.fecha < ${finDia(filtro.hasta)}`] : []),
+    ...(q ? [buscandoOperacion(q, 3)] : []),
+  ];
+  const cuales = sql`WHERE ${unir(condiciones, ' AND ')} ORDER BY o.id DESC LIMIT ${LIMITE.operaciones}`;
+  return leerOperaciones(db, cuales, conCostos);
+}
+
+/** By buyer `c`, unit `u` or the number of `o`; by plate from that many letters and digits on. */
+export function buscandoOperacion(q: string, largoDeDominio: number): Sql {
+  const dominio = normalizarDominio(q);
+  return sql`(o.numero = ${/^\d+$/.test(q) ? Number(q) : null}
+              OR instr(u.dominio, ${dominio.length >= largoDeDominio ? dominio : null}) > 0
+              OR instr(normalizar(c.nombre || ' ' || u.marca || ' ' || u.modelo), ${normalizarBusqueda(q)}) > 0)`;
+}
+
+export function exportarOperaciones(db: Base, filtro: Campos, conCostos: boolean): HojaXlsx[] {
+  const columnas = COLUMNAS.filter((columna) => conCostos || columna !== GANANCIA);
+  return [hojaConMonedas('Operaciones', columnas, listarOperaciones(db, filtro, conCostos))];
+}
+
+const GANANCIA: Columna<Operacion> = [
+  'Ganancia estimada',
+  'dinero',
+  15,
+  (o) => pesosXlsx(o.gananciaCentavos),
+];
+
+const COLUMNAS: readonly Columna<Operacion>[] = [
+  ['N.º', 'numero', 7, (o) => o.numero],
+  ['Fecha', 'fechaHora', 16, (o) => o.fecha],
+  ['Comprador', 'texto', 26, (o) => o.cliente],
+  ['Documento', 'texto', 14, (o) => o.documento],
+  ['Unidad', 'texto', 30, (o) => o.unidad],
+  ['Dominio', 'texto', 11, (o) => formatearDominio(o.dominio)],
+  ['Estado', 'texto', 11, (o) => NOMBRE_ESTADO_OPERACION[o.estado]],
+  ['Moneda', 'texto', 9, (o) => NOMBRE_MONEDA[o.moneda]],
+  ['Precio', 'dinero', 15, (o) => pesosXlsx(o.precioCentavos)],
+  ['Gastos de transferencia', 'dinero', 14, (o) => pesosXlsx(o.gastosTransferenciaCentavos)],
+  ['A cargo de', 'texto', 11, (o) => NOMBRE_A_CARGO[o.gastosACargo]],
+  ['Usados tomados', 'dinero', 15, (o) => pesosXlsx(valorDeTomas(o.tomas))],
+  ['Crédito', 'dinero', 14, (o) => pesosXlsx(o.creditoTerceroCentavos)],
+  ['Cobrado', 'dinero', 14, (o) => pesosXlsx(o.pagadoCentavos)],
+  ['Falta', 'dinero', 14, (o) => pesosXlsx(o.faltaCentavos)],
+  GANANCIA,
+  ['Boleto', 'fecha', 11, (o) => o.boletoFecha],
+  ['Entrega', 'fecha', 11, (o) => o.entrega?.fecha],
+];

@@ -1,0 +1,88 @@
+import type { Funcion } from '#shared/funciones.ts';
+import { formatearMoneda } from '#shared/rodados.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { actualizar, dato, insertar, sql, transaccion } from '../../../db/sql.ts';
+import { activarCobro } from '../../caja/cobros.ts';
+import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { type Pago, pasarPorCaja, TOLERANCIA, validarPago } from '../pago.ts';
+import {
+  type Operacion,
+  obtenerOperacion,
+  operacionAbierta,
+  operacionAnulada,
+  type PagoOperacion,
+} from './ficha.ts';
+
+/** `datos` is a payment and its `tipo`. Also after the delivery, which may leave a balance. */
+export function registrarPagoOperacion(
+  db: Base,
+  id: number,
+  datos: Campos,
+  autorId: number,
+  funciones: ReadonlySet<Funcion>,
+  conCostos: boolean,
+): Operacion {
+  return transaccion(db, () => {
+    const operacion = operacionAbierta(db, id);
+    const { numero, cliente, moneda, faltaCentavos } = operacion;
+    const tipo = datos.tipo === 'sena' && operacion.estado === 'reservada' ? 'sena' : 'pago';
+    const pago = validarPago(db, funciones, datos, moneda);
+    if (pago.equivalente > faltaCentavos + TOLERANCIA) {
+      throw new ErrorUsuario(`Ese pago supera lo que falta (${formatearMoneda(faltaCentavos, moneda)}).`);
+    }
+    const pagoId = anotarPago(db, operacion, tipo, pago, autorId);
+    const cuanto = formatearMoneda(pago.importe, pago.moneda);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'operacion_pago',
+      entidadId: pagoId,
+      descripcion: `Cobró ${cuanto} de ${cliente} (${CONCEPTO[tipo].toLowerCase()} de la operación N.º ${numero})`,
+      antes: { pagoId },
+    });
+    return obtenerOperacion(db, id, conCostos);
+  });
+}
+
+const CONCEPTO = { sena: 'Seña', pago: 'Pago', devolucion: 'Devolución' } as const;
+
+/** In the till and in the operation, inside the caller's transaction. Gives the payment's id. */
+export function anotarPago(
+  db: Base,
+  { id, numero, unidad }: Operacion,
+  tipo: PagoOperacion['tipo'],
+  pago: Pago,
+  autorId: number,
+): number {
+  const cobro = {
+    tipo: tipo === 'devolucion' ? 'unidad_devolucion' : 'unidad',
+    refId: id,
+    concepto: `${CONCEPTO[tipo]} de la operación N.º ${numero} (${unidad})`,
+  } as const;
+  return insertar(db, 'operacion_pagos', {
+    operacion_id: id,
+    tipo,
+    ...pasarPorCaja(db, pago, cobro, autorId),
+  });
+}
+
+/** As if it had never been made; refused once its shift was counted. */
+export function quitarPago(db: Base, pagoId: number): void {
+  const cobroId = dato<number>(db, sql`SELECT cobro_id FROM operacion_pagos WHERE id = ${pagoId}`);
+  if (cobroId) activarCobro(db, cobroId, false);
+  actualizar(db, 'operacion_pagos', pagoId, { activo: 0 });
+}
+
+export const deshacerPago: Deshacedor = (db, { antes }) => {
+  const pagoId = idDe(campos(antes).pagoId);
+  // The refund took it out of the till already.
+  const devuelto = dato(
+    db,
+    sql`SELECT 1 FROM operacion_pagos p JOIN operacion_pagos d ON d.operacion_id = p.operacion_id
+        WHERE p.id = ${pagoId} AND d.tipo = 'devolucion' AND d.activo = 1`,
+  );
+  if (devuelto) throw operacionAnulada();
+  quitarPago(db, pagoId);
+};

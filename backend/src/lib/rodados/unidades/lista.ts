@@ -1,0 +1,113 @@
+import { normalizarBusqueda, texto } from '#shared/formato.ts';
+import {
+  ESTADOS_EN_STOCK,
+  formatearDominio,
+  LIMITE,
+  NOMBRE_CONDICION,
+  NOMBRE_ESTADO_UNIDAD,
+  NOMBRE_MONEDA,
+  NOMBRE_ORIGEN,
+  nombreTipo,
+  normalizarDominio,
+} from '#shared/rodados.ts';
+import { esClaveDe } from '#shared/tablas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { conjunto, lista, type Sql, sql, unir } from '../../../db/sql.ts';
+import { type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
+import type { Campos } from '../../nucleo/entrada.ts';
+import { cotizacionDolar } from '../config.ts';
+import { hojaConMonedas } from '../hoja.ts';
+import { leerUnidades, type Unidad } from './ficha.ts';
+
+/** `filtro` is {q, tipo, estado, condicion, orden, dir}. */
+export function listarUnidades(db: Base, filtro: Campos, conCostos: boolean): Unidad[] {
+  const orden = ordenDe(db, filtro);
+  // Chosen first: photos, expenses and operations are looked up only for those that are shown.
+  const elegidas = sql`SELECT id FROM unidades u WHERE ${condicionesDe(filtro)}
+                       ORDER BY ${orden} LIMIT ${LIMITE.unidades}`;
+  return leerUnidades(db, sql`WHERE u.id IN (${elegidas}) ORDER BY ${orden}`, conCostos);
+}
+
+export function exportarUnidades(db: Base, filtro: Campos, conCostos: boolean): HojaXlsx[] {
+  const columnas = conCostos ? [...COLUMNAS, ...COLUMNAS_DE_COSTOS] : COLUMNAS;
+  return [hojaConMonedas('Unidades', columnas, listarUnidades(db, filtro, conCostos))];
+}
+
+/** Whether `u` is a consigned unit that was sold, and whose owner hasn't been paid. */
+export const SIN_LIQUIDAR = sql`
+  u.origen = 'consignacion' AND u.estado IN ('vendida', 'entregada')
+  AND NOT EXISTS (SELECT 1 FROM consignacion_liquidaciones WHERE unidad_id = u.id AND activo = 1)`;
+
+const POR_ESTADO = {
+  stock: sql`u.estado IN (${lista(ESTADOS_EN_STOCK)})`,
+  liquidar: SIN_LIQUIDAR,
+  todas: sql`TRUE`,
+};
+
+function condicionesDe(filtro: Campos): Sql {
+  const estado = texto(filtro.estado) || 'stock';
+  const tipo = texto(filtro.tipo);
+  const q = texto(filtro.q).trim();
+  return unir(
+    [
+      sql`u.activo = 1`,
+      esClaveDe(POR_ESTADO, estado) ? POR_ESTADO[estado] : sql`u.estado = ${estado}`,
+      ...(tipo ? [sql`u.tipo = ${tipo}`] : []),
+      ...(esClaveDe(NOMBRE_CONDICION, filtro.condicion) ? [sql`u.condicion = ${filtro.condicion}`] : []),
+      ...(q ? [buscando(q)] : []),
+    ],
+    ' AND ',
+  );
+}
+
+function buscando(q: string): Sql {
+  const palabras = [...new Set(normalizarBusqueda(q).split(/\s+/))];
+  const porNombre = sql`NOT EXISTS (
+    SELECT 1 FROM ${conjunto(palabras)}
+    WHERE instr(normalizar(concat_ws(' ', u.marca, u.modelo, u.version, u.anio, u.color)), value) = 0)`;
+  const grabado = normalizarDominio(q);
+  return grabado.length < 3
+    ? porNombre
+    : sql`(instr(concat_ws(' ', u.dominio, u.chasis, u.motor), ${grabado}) > 0 OR ${porNombre})`;
+}
+
+function ordenDe(db: Base, { orden, dir }: Campos): Sql {
+  const [sentido, contrario] = dir === 'asc' ? [sql`ASC`, sql`DESC`] : [sql`DESC`, sql`ASC`];
+  const ordenes = {
+    ingreso: sql`u.ingreso ${sentido}, u.id ${sentido}`,
+    dias: sql`u.ingreso ${contrario}, u.id`,
+    precio: sql`u.precio_centavos * IIF(u.moneda = 'USD', ${cotizacionDolar(db)?.valor ?? 1}, 1) ${sentido}, u.id`,
+    anio: sql`u.anio ${sentido} NULLS LAST, u.id`,
+    km: sql`u.km ${sentido} NULLS LAST, u.id`,
+    marca: sql`u.marca COLLATE NOCASE ${sentido}, u.modelo COLLATE NOCASE ${sentido}, u.id`,
+  };
+  const elegido = texto(orden) || 'ingreso';
+  return esClaveDe(ordenes, elegido) ? ordenes[elegido] : sql`u.ingreso DESC, u.id DESC`;
+}
+
+const COLUMNAS: readonly Columna<Unidad>[] = [
+  ['Tipo', 'texto', 11, (u) => nombreTipo(u.tipo)],
+  ['Marca', 'texto', 14, (u) => u.marca],
+  ['Modelo', 'texto', 18, (u) => u.modelo],
+  ['Versión', 'texto', 16, (u) => u.version],
+  ['Año', 'numero', 7, (u) => u.anio],
+  ['Dominio', 'texto', 12, (u) => formatearDominio(u.dominio)],
+  ['Chasis', 'texto', 20, (u) => u.chasis],
+  ['Motor', 'texto', 16, (u) => u.motor],
+  ['Color', 'texto', 12, (u) => u.color],
+  ['Km', 'numero', 10, (u) => u.km],
+  ['Condición', 'texto', 10, (u) => NOMBRE_CONDICION[u.condicion]],
+  ['Origen', 'texto', 26, (u) => NOMBRE_ORIGEN[u.origen]],
+  ['Estado', 'texto', 22, (u) => NOMBRE_ESTADO_UNIDAD[u.estado]],
+  ['Ingresó', 'fecha', 12, (u) => u.ingreso],
+  ['Días', 'numero', 7, (u) => u.diasEnStock],
+  ['Moneda', 'texto', 9, (u) => NOMBRE_MONEDA[u.moneda]],
+  ['Precio', 'dinero', 15, (u) => pesosXlsx(u.precioCentavos)],
+];
+
+const COLUMNAS_DE_COSTOS: readonly Columna<Unidad>[] = [
+  ['Costo', 'dinero', 15, (u) => pesosXlsx(u.costoCentavos)],
+  ['Gastos', 'dinero', 13, (u) => pesosXlsx(u.gastosCentavos)],
+  ['Invertido', 'dinero', 15, (u) => pesosXlsx((u.costoCentavos ?? 0) + (u.gastosCentavos ?? 0))],
+  ['Precio mínimo', 'dinero', 15, (u) => pesosXlsx(u.precioMinimoCentavos)],
+];
