@@ -9,13 +9,13 @@ import { obtenerUsuario } from '../lib/nucleo/usuarios.ts';
 test('a count is opened, read from its photographed sheet, corrected, applied and undone', async () => {
   const torvelo = await servicioEnLineaReal({ simular: true });
   const { dueno, db } = await comercioDePrueba('kiosco', { urlServicio: torvelo.url });
-  const varianteId = unica(producto(db, 'Yerba', { stockInicial: 10, codigos: [{ codigo: '779' }] }));
+  const varianteId = unica(producto(db, 'Yerba 1 kg', { stockInicial: 10, codigos: [{ codigo: '779' }] }));
 
   const alta = await dueno.post('/recuentos', { nombre: ' Fin  de mes ' });
   expect([alta.estado, alta.cuerpo.nombre]).toEqual([201, 'Fin de mes']);
   const camino = `/recuentos/${alta.cuerpo.id}`;
   expect((await dueno.get(`${camino}/hoja`)).cuerpo.renglones).toMatchObject([
-    { numero: 1, nombre: 'Yerba' },
+    { numero: 1, nombre: 'Yerba 1 kg' },
   ]);
 
   const foto = { nombre: 'hoja.jpg', archivo: Buffer.from('foto').toString('base64') };
