@@ -25,6 +25,18 @@ export function celda<T>(inicial: T): Celda<T> {
   };
 }
 
+/** A value kept in this window's storage. `esValido` turns away what another version left there. */
+export function celdaGuardada<T>(
+  clave: string,
+  inicial: T,
+  esValido: (leido: unknown) => leido is T,
+): Celda<T> {
+  const leido: unknown = JSON.parse(sessionStorage.getItem(clave) ?? 'null');
+  const guardada = celda(esValido(leido) ? leido : inicial);
+  guardada.escuchar(() => sessionStorage.setItem(clave, JSON.stringify(guardada.leer())));
+  return guardada;
+}
+
 export function useCelda<T>({ escuchar, leer }: Celda<T>): T {
   return useSyncExternalStore(escuchar, leer);
 }

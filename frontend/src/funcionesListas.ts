@@ -7,7 +7,7 @@ const PENDIENTES: ReadonlySet<Funcion> = new Set([
   // Invoicing
   'factura_electronica',
   // Purchases
-  'listas_proveedor', 'comparar_proveedores', 'pedido_sugerido',
+  'listas_proveedor', 'comparar_proveedores',
   // Workshops, car washes, bicycles and pets
   'vehiculos', 'ordenes_trabajo', 'aviso_service', 'aprobacion_orden', 'horas_mano_obra', 'garantia_trabajo',
   'turnos_taller', 'siniestros', 'piezas_orden', 'fotos_orden', 'precios_tamano', 'abonos_lavado',
@@ -27,8 +27,6 @@ export const estaLista = (funcion: Funcion): boolean => !PENDIENTES.has(funcion)
 
 /** Permissions that guard nothing yet: offering them would let an owner believe that they do. */
 export const MODULOS_SIN_USO: ReadonlySet<Modulo> = new Set([
-  'proveedores',
-  'gastos',
   'vencimientos',
   'cambios',
 ]);

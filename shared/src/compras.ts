@@ -183,7 +183,7 @@ export type MedioGasto = keyof typeof MEDIOS_GASTO;
 export type EstadoCompra = 'pedida' | 'recibida' | 'anulada';
 
 /** A cancelled order and an annulled purchase share their state: only the second was ever received. */
-export function nombreEstadoCompra(compra: { estado: EstadoCompra; recibida: string | null }): string {
+export function nombreEstadoCompra(compra: { estado: EstadoCompra; recibida: string | null }) {
   if (compra.estado === 'pedida') return 'Pedido sin recibir';
   if (compra.estado === 'recibida') return 'Recibida';
   return compra.recibida ? 'Anulada' : 'Pedido cancelado';

@@ -8,6 +8,7 @@ const COLORES = {
   Programada: 'indigo',
   'Con saldo': 'indigo',
   'Pedido al proveedor': 'indigo',
+  'Pedido sin recibir': 'indigo',
   'Cliente avisado': 'indigo',
   'Falta pedirlo': 'orange',
   'Llegó: avisar': 'orange',
@@ -18,6 +19,7 @@ const COLORES = {
   Retirada: 'green',
   Entregado: 'green',
   Comprada: 'green',
+  Recibida: 'green',
   Aplicado: 'green',
   Vigente: 'green',
   'En curso': 'green',
@@ -30,6 +32,7 @@ const COLORES = {
   Anulada: 'gray',
   Cancelado: 'gray',
   Cancelada: 'gray',
+  'Pedido cancelado': 'gray',
 } as const;
 
 export type NombreEstado = keyof typeof COLORES;

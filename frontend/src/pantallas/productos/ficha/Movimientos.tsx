@@ -5,6 +5,8 @@ import type { Movimientos as Pagina } from '#servidor/lib/catalogo/productos/mov
 import type { TipoMovimientoStock } from '#servidor/lib/catalogo/stock.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { useTramo } from '@/api/consultas.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { Enlace } from '@/componentes/Enlace.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando, formatearCantidad } from '@/formato.ts';
@@ -28,6 +30,7 @@ const NOMBRES: Readonly<Record<TipoMovimientoStock, string>> = {
 };
 
 export function Movimientos({ producto: { id, unidad } }: { producto: FichaProducto }) {
+  const { abre } = useSesion();
   const { consulta, desde, alVer } = useTramo<Pagina>(`/productos/${id}/movimientos`, {});
   return (
     <Lista
@@ -43,7 +46,9 @@ export function Movimientos({ producto: { id, unidad } }: { producto: FichaProdu
           titulo: 'Qué pasó',
           celda: (m) => (
             <Doble detalle={`${cuando(m.fecha)} · ${m.usuario}`}>
-              {etiquetaVariante(m.motivo ?? NOMBRES[m.tipo], m.talle, m.color)}
+<Enlace a={m.compraId !== null && abre('compras') && `/compras/${m.compraId}`}>
+{etiquetaVariante(m.motivo ?? NOMBRES[m.tipo], m.talle, m.color)}
+</Enlace>
             </Doble>
           ),
         },

@@ -1,20 +1,8 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
-import { type Celda, celda } from '@/celda.ts';
+import { celdaGuardada } from '@/celda.ts';
 import { type Borrador, borradorNuevo, esBorrador } from '../cuentas/borrador.ts';
 
 /** What is on the counter. It lives outside the screen, which comes and goes, and outlives a reload of the page. */
-
-/** A value kept in this window's storage. `esValido` turns away what another version left there. */
-export function celdaGuardada<T>(
-  clave: string,
-  inicial: T,
-  esValido: (leido: unknown) => leido is T,
-): Celda<T> {
-  const leido: unknown = JSON.parse(sessionStorage.getItem(clave) ?? 'null');
-  const guardada = celda(esValido(leido) ? leido : inicial);
-  guardada.escuchar(() => sessionStorage.setItem(clave, JSON.stringify(guardada.leer())));
-  return guardada;
-}
 
 export const borrador = celdaGuardada('venta', borradorNuevo(), esBorrador);
 

@@ -1,0 +1,146 @@
+import { Alert } from '@mantine/core';
+import { IconBulb, IconClipboardList, IconSearch, IconTruckDelivery } from '@tabler/icons-react';
+import { useState } from 'react';
+import { useLocation, useRoute } from 'wouter';
+import type { ResumenCompra } from '#servidor/lib/compras/ficha.ts';
+import type { EstadoCompra } from '#shared/compras.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { useCelda } from '@/celda.ts';
+import { Exportar, Filtros } from '@/componentes/Barra.tsx';
+import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
+import { CampoPeriodo } from '@/componentes/CampoPeriodo.tsx';
+import { Enlace } from '@/componentes/Enlace.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Lista, type Orden } from '@/componentes/Lista.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { diasDe, type Periodo } from '@/componentes/periodo.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { FiltroProveedor } from '../proveedores/ElegirProveedor.tsx';
+import { compraEnCurso, pedidoEnCurso } from './carga/borrador.ts';
+import { columnasDeCompras } from './columnas.tsx';
+import { FichaCompra } from './FichaCompra.tsx';
+
+const COLUMNAS = columnasDeCompras({ conProveedor: true });
+
+/** The service's list stops here. */
+const MAXIMO = 200;
+
+interface Filtro {
+  estado: EstadoCompra | null;
+  proveedorId: number | null;
+  periodo: Periodo;
+}
+
+const TODAS: Filtro = { estado: null, proveedorId: null, periodo: 'siempre' };
+
+export function Compras() {
+  const { puede, tiene } = useSesion();
+  const carga = puede('proveedores', 'editar');
+  const [, ir] = useLocation();
+  const [, abierta] = useRoute('/compras/:id');
+  const [filtro, setFiltro] = useState(TODAS);
+  const [orden, setOrden] = useState<Orden>({ por: 'numero', dir: 'desc' });
+  const filtrar = (cambios: Partial<Filtro>) => setFiltro({ ...filtro, ...cambios });
+
+  const { periodo, ...demas } = filtro;
+  const parametros = { ...demas, ...diasDe(periodo), orden: orden.por, dir: orden.dir };
+  const consulta = useConsulta<ResumenCompra[]>('/compras', parametros, { conservar: true });
+
+  const vacio =
+    JSON.stringify(filtro) === JSON.stringify(TODAS) ? (
+      <Vacio
+        icono={IconTruckDelivery}
+        titulo="Todavía no cargaste ninguna compra"
+        texto="Cuando llega mercadería, cargala acá: suma el stock, actualiza los costos y anota lo que debés."
+      >
+        {carga && <Boton onClick={() => ir('/compras/nueva')}>Cargar una compra</Boton>}
+      </Vacio>
+    ) : (
+      <Vacio icono={IconSearch} titulo="No hay compras con esos filtros">
+        <Boton onClick={() => setFiltro(TODAS)}>Ver todas</Boton>
+      </Vacio>
+    );
+
+  return (
+    <Pagina
+      titulo="Compras"
+      acciones={
+        <>
+<Exportar camino="/compras/exportar" parametros={parametros} />
+          {tiene('pedido_sugerido') && (
+            <Boton icono={IconBulb} tecla="F6" onClick={() => ir('/compras/sugerido')}>
+              Pedido sugerido
+            </Boton>
+          )}
+          {carga && (
+            <>
+              <Boton icono={IconClipboardList} tecla="F3" onClick={() => ir('/compras/pedido')}>
+                Nuevo pedido
+              </Boton>
+              <BotonNuevo onClick={() => ir('/compras/nueva')}>Cargar compra</BotonNuevo>
+            </>
+          )}
+        </>
+      }
+    >
+      {carga && <AMedioCargar />}
+      <Lista
+        nombre="Compras y pedidos"
+        consulta={consulta}
+        filas={consulta.data}
+        filtro={JSON.stringify(parametros)}
+        clave={(c) => c.id}
+        columnas={COLUMNAS}
+        orden={orden}
+        alOrdenar={setOrden}
+        conFoco={!abierta && filtro === TODAS}
+        barra={
+          <>
+            <Filtros
+              nombre="Mostrar"
+              valor={filtro.estado}
+              alCambiar={(estado) => filtrar({ estado })}
+              opciones={[
+                { valor: null, titulo: 'Todas' },
+                { valor: 'pedida', titulo: 'Pedidos' },
+                { valor: 'recibida', titulo: 'Recibidas' },
+                { valor: 'anulada', titulo: 'Anuladas' },
+              ]}
+            />
+            <FiltroProveedor valor={filtro.proveedorId} alCambiar={(proveedorId) => filtrar({ proveedorId })} />
+            <CampoPeriodo valor={periodo} alCambiar={(otro) => filtrar({ periodo: otro })} />
+          </>
+        }
+        pie={consulta.data && <Pie compras={consulta.data} />}
+        alAbrir={({ id }) => ir(`/compras/${id}`)}
+        vacio={vacio}
+      />
+      {abierta && <FichaCompra key={abierta.id} id={Number(abierta.id)} alCerrar={() => ir('/compras')} />}
+    </Pagina>
+  );
+}
+
+function Pie({ compras }: { compras: readonly ResumenCompra[] }) {
+  if (compras.length === MAXIMO) return <span>Se ven las primeras {MAXIMO}. Filtrá, o exportá para tenerlas todas.</span>;
+  const recibidas = compras.filter((c) => c.estado === 'recibida');
+  return (
+    <>
+      <span>{compras.length} en la lista</span>
+      {recibidas.length > 0 && <span>Lo recibido suma {formatearDinero(sumarPor(recibidas, (c) => c.totalCentavos))}</span>}
+    </>
+  );
+}
+
+function AMedioCargar() {
+  const empezados = [
+    { que: 'una compra', a: '/compras/nueva', borrador: useCelda(compraEnCurso) },
+    { que: 'un pedido', a: '/compras/pedido', borrador: useCelda(pedidoEnCurso) },
+  ].filter(({ borrador }) => borrador.renglones.length > 0);
+  return empezados.map(({ que, a }) => (
+    <Alert key={a} color="orange" p="xs">
+      Tenés {que} a medio cargar. <Enlace a={a}>Seguir</Enlace>
+    </Alert>
+  ));
+}

@@ -1,0 +1,20 @@
+import { Route, Switch } from 'wouter';
+import { useSesion } from '@/sesion/sesion.ts';
+import { Compras } from './Compras.tsx';
+import { CargarCompra } from './carga/CargarCompra.tsx';
+import { NuevoPedido } from './carga/NuevoPedido.tsx';
+import { Sugerido } from './sugerido/Sugerido.tsx';
+
+/** The pages of their own come first. Any other address is the list, with a purchase over it. */
+export default function Pantalla() {
+  const { puede, tiene } = useSesion();
+  const carga = puede('proveedores', 'editar');
+  return (
+    <Switch>
+      {carga && <Route path="/compras/nueva" component={CargarCompra} />}
+      {carga && <Route path="/compras/pedido" component={NuevoPedido} />}
+      {tiene('pedido_sugerido') && <Route path="/compras/sugerido" component={Sugerido} />}
+      <Route component={Compras} />
+    </Switch>
+  );
+}

@@ -1,0 +1,285 @@
+import { Alert, Group, Text } from '@mantine/core';
+import { IconBarcode, IconCopyPlus, IconTrash, IconX } from '@tabler/icons-react';
+import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { useLocation } from 'wouter';
+import { formatearDinero } from '#shared/formato.ts';
+import type { Articulo } from '@/catalogo/articulos.ts';
+import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
+import { type Celda, useCelda } from '@/celda.ts';
+import { avisar } from '@/componentes/Avisos.tsx';
+import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
+import { CampoCantidad, CampoDinero, CampoFecha, todoLegible } from '@/componentes/Campos.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Enlace } from '@/componentes/Enlace.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Doble } from '@/componentes/Lista.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { confirmar } from '@/componentes/Preguntas.tsx';
+import { formatearCantidad } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useAtajos } from '@/teclado/atajos.ts';
+import { ElegirProveedor } from '../../proveedores/ElegirProveedor.tsx';
+import { type Borrador, cambiar, VACIO } from './borrador.ts';
+import clases from './Editor.module.css';
+import { conArticulo, type Renglon, repetido, totalDe } from './renglones.ts';
+
+interface Props {
+  titulo: string;
+  borrador: Celda<Borrador>;
+  conVencimiento?: boolean;
+  /** Beside the title. */
+  acciones?: ReactNode;
+  /** All lines are filled in. */
+  alSeguir(): void;
+  /** The steps that follow, over the lines. */
+  children: ReactNode;
+}
+
+/** The lines of a purchase or an order. Scan or search, then quantity, Enter, cost, Enter, and on to the next. */
+export function Editor({ titulo, borrador, conVencimiento = false, acciones, alSeguir, children }: Props) {
+  const { decir } = useSesion();
+  const { renglones, proveedorId, enDuda } = useCelda(borrador);
+  const marco = useRef<HTMLDivElement>(null);
+  const buscador = useRef<HTMLInputElement>(null);
+  // A new object each time, so that scanning the same article again brings the focus back to it.
+  const [ultimo, setUltimo] = useState<{ clave: number } | null>(null);
+  useAtajos({ 'Ctrl+F': () => buscador.current?.focus() });
+
+  // The same for every drawing: typing in one of 500 lines must not draw the others.
+  const hacer = useMemo(() => {
+    const poner = (resultado: ReturnType<typeof conArticulo>) => {
+      cambiar(borrador, () => ({ renglones: resultado.renglones }));
+      setUltimo({ clave: resultado.clave });
+    };
+    return {
+      agregar: (articulo: Articulo) => poner(conArticulo(borrador.leer().renglones, renglonDe(articulo))),
+      repetir: (clave: number) => poner(repetido(borrador.leer().renglones, clave)),
+      cambiar: (clave: number, cambios: Partial<Renglon>) =>
+        cambiar(borrador, (b) => ({ renglones: b.renglones.map((r) => (r.clave === clave ? { ...r, ...cambios } : r)) })),
+      quitar(clave: number) {
+        cambiar(borrador, (b) => ({ renglones: b.renglones.filter((r) => r.clave !== clave) }));
+        buscador.current?.focus();
+      },
+    };
+  }, [borrador]);
+
+  function seguir(): void {
+    if (renglones.length === 0 || !todoLegible(marco.current)) return;
+    const vacio = marco.current?.querySelector<HTMLElement>('input[data-falta]');
+    if (!vacio) {
+      alSeguir();
+      return;
+    }
+    vacio.focus();
+    avisar(`Falta completar: ${vacio.ariaLabel}.`, { falla: true });
+  }
+
+  function alPulsar(evento: KeyboardEvent): void {
+    const { key, target, currentTarget, defaultPrevented } = evento;
+    const enUnCampo = target instanceof HTMLInputElement && currentTarget.contains(target);
+    if (key !== 'Enter' || defaultPrevented || !enUnCampo) return;
+    evento.preventDefault();
+    if (target === buscador.current) seguir();
+    else (proximoCampo(target) ?? buscador.current)?.focus();
+  }
+
+  const conDia = conVencimiento || renglones.some((r) => r.vencimiento);
+  return (
+    <Pagina
+      titulo={titulo}
+      volver="/compras"
+      acciones={
+        <>
+          {acciones}
+          {renglones.length > 0 && <Descartar borrador={borrador} />}
+        </>
+      }
+    >
+      {enDuda && (
+        <Alert color="orange" p="xs">
+          <b>Puede que ya se haya guardado:</b> no llegó la respuesta. Antes de guardar de nuevo,{' '}
+          <Enlace a="/compras">mirá la lista</Enlace>.
+        </Alert>
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the Enter of the fields inside. */}
+      <div ref={marco} className={clases.editor} onKeyDown={alPulsar}>
+        <Group gap="xs" align="end">
+          <ElegirProveedor
+            flex="1 1 12rem"
+            valor={proveedorId}
+            alCambiar={(id) => cambiar(borrador, () => ({ proveedorId: id }))}
+          />
+          <ElegirArticulo
+            ref={buscador}
+            flex="2 1 16rem"
+            autoFocus
+            data-autofocus
+            conLector
+            label={decir('{Productos}')}
+            placeholder="Pasá el lector o buscá por nombre"
+            alElegir={hacer.agregar}
+          />
+        </Group>
+        <div className={`tarjeta ${clases.marco}`}>
+          {renglones.length === 0 ? (
+            <Vacio
+              icono={IconBarcode}
+              color="gray"
+              titulo="Todavía no agregaste nada"
+              texto="Pasá el lector o buscá por nombre. Con Enter vas de la cantidad al costo, y de ahí al próximo."
+            />
+          ) : (
+            <>
+              <Titulos conDia={conDia} />
+              <ul className={clases.renglones} aria-label="Renglones">
+                {renglones.map((renglon) => (
+                  <Fila
+                    key={renglon.clave}
+                    renglon={renglon}
+                    conDia={conDia}
+                    foco={ultimo?.clave === renglon.clave ? ultimo : null}
+                    hacer={hacer}
+                  />
+                ))}
+              </ul>
+            </>
+          )}
+        </div>
+      </div>
+      <Group justify="end" gap="md">
+        <Group gap="xs" align="baseline">
+          <Text c="dimmed">Total</Text>
+          <Text component="output" aria-label="Total" fz="1.75rem" fw={700} lh={1.2}>
+            <Dinero centavos={totalDe(renglones)} />
+          </Text>
+        </Group>
+        <Boton variant="filled" size="md" tecla="F4" disabled={renglones.length === 0} onClick={seguir}>
+          Seguir
+        </Boton>
+      </Group>
+      {children}
+    </Pagina>
+  );
+}
+
+function renglonDe({ producto, variante, nombre }: Articulo) {
+  return {
+    varianteId: variante.id,
+    nombre,
+    unidad: producto.unidad,
+    cantidad: 1,
+    // A product without a cost isn't free: somebody has to say what it costs.
+    costoCentavos: producto.costoCentavos || null,
+    costoActual: producto.costoCentavos,
+    vence: producto.controlaVencimiento,
+  };
+}
+
+function proximoCampo(campo: HTMLInputElement): HTMLInputElement | undefined {
+  const paradas = [...(campo.closest('li')?.querySelectorAll<HTMLInputElement>('input[data-parada]') ?? [])];
+  return paradas.includes(campo) ? paradas[paradas.indexOf(campo) + 1] : undefined;
+}
+
+function Descartar({ borrador }: Pick<Props, 'borrador'>) {
+  const [, ir] = useLocation();
+  async function descartar(): Promise<void> {
+    const pregunta = { titulo: '¿Descartar lo que cargaste?', texto: 'No se guarda nada de esto.' };
+    if (!(await confirmar({ ...pregunta, boton: 'Descartar', peligro: true }))) return;
+    borrador.poner(VACIO);
+    ir('/compras');
+  }
+  return (
+    <Boton icono={IconTrash} onClick={descartar}>
+      Descartar
+    </Boton>
+  );
+}
+
+function Titulos({ conDia }: { conDia: boolean }) {
+  return (
+    <div className={clases.titulos} aria-hidden>
+      <span className={clases.nombre}>{useSesion().decir('{Producto}')}</span>
+      <span className={clases.cantidad}>Cantidad</span>
+      <span className={clases.dinero}>Costo</span>
+      {conDia && <span className={clases.dia}>Vence</span>}
+      <span className={clases.dinero}>Importe</span>
+      <span className={clases.botones} />
+    </div>
+  );
+}
+
+interface PropsFila {
+  renglon: Renglon;
+  conDia: boolean;
+  /** Each new one brings the focus to its quantity. */
+  foco: object | null;
+  hacer: {
+    cambiar(clave: number, cambios: Partial<Renglon>): void;
+    repetir(clave: number): void;
+    quitar(clave: number): void;
+  };
+}
+
+const Fila = memo(function Fila({ renglon, conDia, foco, hacer }: PropsFila) {
+  const { clave, nombre, unidad, cantidad, costoCentavos, vencimiento = null, pedida, vence } = renglon;
+  const campoCantidad = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (!foco) return;
+    campoCantidad.current?.focus();
+    campoCantidad.current?.select();
+  }, [foco]);
+  return (
+    <li className={clases.renglon}>
+      <div className={clases.nombre}>
+        <Doble detalle={novedadesDe(renglon)}>{nombre}</Doble>
+      </div>
+      <CampoCantidad
+        ref={campoCantidad}
+        className={clases.cantidad}
+        aria-label={`Cantidad de ${nombre}`}
+        data-parada
+        data-falta={(!cantidad && pedida === undefined) || undefined}
+        unidad={unidad}
+        valor={cantidad}
+        alCambiar={(nueva) => hacer.cambiar(clave, { cantidad: nueva })}
+      />
+      <CampoDinero
+        className={clases.dinero}
+        leftSectionWidth="1.375rem"
+        aria-label={`Costo de ${nombre}`}
+        data-parada
+        data-falta={costoCentavos === null || undefined}
+        valor={costoCentavos}
+        alCambiar={(nuevo) => hacer.cambiar(clave, { costoCentavos: nuevo })}
+      />
+      {conDia && (
+        <CampoFecha
+          className={clases.dia}
+          aria-label={`Vencimiento de ${nombre}`}
+          data-parada={vence || undefined}
+          valor={vencimiento}
+          alCambiar={(dia) => hacer.cambiar(clave, { vencimiento: dia })}
+        />
+      )}
+      <b className={clases.dinero}>
+        <Dinero centavos={totalDe([renglon])} />
+      </b>
+      <div className={clases.botones}>
+        <BotonIcono icono={IconCopyPlus} titulo={`Otro renglón de ${nombre}`} onClick={() => hacer.repetir(clave)} />
+        <BotonIcono icono={IconX} titulo={`Quitar ${nombre}`} onClick={() => hacer.quitar(clave)} />
+      </div>
+    </li>
+  );
+});
+
+/** What differs from what was ordered, or from what it used to cost. */
+function novedadesDe({ unidad, cantidad, costoCentavos, pedida, costoActual }: Renglon): string {
+  const otroCosto = costoActual && costoCentavos && costoCentavos !== costoActual;
+  return [
+    pedida !== undefined && `Pediste ${formatearCantidad(pedida, unidad)}${cantidad ? '' : ': no llegó'}`,
+    costoCentavos === 0 && 'Sin cargo',
+    otroCosto && `Costaba ${formatearDinero(costoActual)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}

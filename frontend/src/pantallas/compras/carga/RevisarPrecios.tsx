@@ -1,0 +1,124 @@
+import { Checkbox, Table, Text } from '@mantine/core';
+import { useTimeout } from '@mantine/hooks';
+import { useState } from 'react';
+import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { CampoDinero } from '@/componentes/Campos.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Dialogo, type Enviar } from '@/componentes/Dialogo.tsx';
+import { Doble } from '@/componentes/Lista.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+
+interface PrecioNuevo extends PrecioARevisar {
+  cambia: boolean;
+  precioCentavos: number | null;
+}
+
+export type PreciosNuevos = readonly PrecioNuevo[];
+
+/** A price follows a cost that rose. Lowering one is the shopkeeper's call. */
+export const proponer = (aRevisar: readonly PrecioARevisar[]): PreciosNuevos =>
+  aRevisar.map((p) => ({
+    ...p,
+    cambia: p.costoNuevoCentavos > p.costoAnteriorCentavos && p.precioSugeridoCentavos > p.precioActualCentavos,
+    precioCentavos: p.precioSugeridoCentavos || null,
+  }));
+
+export const aceptados = (precios: PreciosNuevos) =>
+  precios.filter((p) => p.cambia).map(({ productoId, precioCentavos }) => ({ productoId, precioCentavos }));
+
+/** An Enter that was meant for the step before must not accept prices that nobody saw. */
+const PARA_VERLOS_MS = 600;
+
+interface Props {
+  precios: PreciosNuevos;
+  alCambiar(precios: PreciosNuevos): void;
+  enviar: Enviar;
+  alCerrar(): void;
+}
+
+export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) {
+  const { decir } = useSesion();
+  const [vistos, setVistos] = useState(false);
+  useTimeout(() => setVistos(true), PARA_VERLOS_MS, { autoInvoke: true });
+  const todos = precios.every((p) => p.cambia);
+  return (
+    <Dialogo
+      titulo="Cambiaron los costos: revisá los precios"
+      subtitulo="El precio sugerido mantiene tu ganancia. Los que no marques quedan como están."
+      ancho={52}
+      pie={
+        <Boton mr="auto" tecla="F6" onClick={() => alCambiar(precios.map((p) => ({ ...p, cambia: !todos })))}>
+          {todos ? 'No cambiar ninguno' : 'Cambiar todos'}
+        </Boton>
+      }
+      enviar={{ ...enviar, deshabilitado: !vistos }}
+      alCerrar={alCerrar}
+    >
+      <Table layout="fixed" verticalSpacing="0.375rem" aria-label="Precios">
+        <Table.Thead>
+          <Table.Tr>
+            <Table.Th>{decir('{Producto}')}</Table.Th>
+            <Table.Th w="8rem" ta="right">
+              Precio de hoy
+            </Table.Th>
+            <Table.Th w="10rem" ta="right">
+              Precio nuevo
+            </Table.Th>
+            <Table.Th w="5.5rem">Cambiar</Table.Th>
+          </Table.Tr>
+        </Table.Thead>
+        <Table.Tbody>
+          {precios.map((precio) => (
+            <Fila
+              key={precio.productoId}
+              precio={precio}
+              alCambiar={(cambios) => alCambiar(precios.map((p) => (p === precio ? { ...p, ...cambios } : p)))}
+            />
+          ))}
+        </Table.Tbody>
+      </Table>
+    </Dialogo>
+  );
+}
+
+function Fila({ precio, alCambiar }: { precio: PrecioNuevo; alCambiar(cambios: Partial<PrecioNuevo>): void }) {
+  const { nombre, costoAnteriorCentavos: antes, costoNuevoCentavos: costo, precioActualCentavos, cambia } = precio;
+  const queda = cambia ? (precio.precioCentavos ?? 0) : precioActualCentavos;
+  const detalle = (
+    <>
+      Costo: {antes > 0 && `de ${formatearDinero(antes)} a `}
+      {formatearDinero(costo)}
+      {queda < costo && (
+        <Text span inherit c="red">
+          {' · lo vendés a pérdida'}
+        </Text>
+      )}
+    </>
+  );
+  return (
+    <Table.Tr>
+      <Table.Td>
+        <Doble detalle={detalle}>{nombre}</Doble>
+      </Table.Td>
+      <Table.Td ta="right">
+        <Dinero centavos={precioActualCentavos} td={cambia ? 'line-through' : undefined} />
+      </Table.Td>
+      <Table.Td>
+        <CampoDinero
+          aria-label={`Precio nuevo de ${nombre}`}
+          valor={precio.precioCentavos}
+          alCambiar={(precioCentavos) => alCambiar({ precioCentavos, cambia: precioCentavos !== null })}
+        />
+      </Table.Td>
+      <Table.Td>
+        <Checkbox
+          aria-label={`Cambiar el precio de ${nombre}`}
+          checked={cambia}
+          onChange={({ currentTarget }) => alCambiar({ cambia: currentTarget.checked })}
+        />
+      </Table.Td>
+    </Table.Tr>
+  );
+}

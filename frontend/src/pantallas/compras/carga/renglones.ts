@@ -1,0 +1,64 @@
+import { totalComprado } from '#shared/compras.ts';
+import { redondear } from '#shared/formato.ts';
+import type { Unidad } from '#shared/productos.ts';
+
+export interface RenglonNuevo {
+  varianteId: number;
+  nombre: string;
+  unidad: Unidad;
+  /** null while its field is empty; so is the cost. */
+  cantidad: number | null;
+  costoCentavos: number | null;
+  vencimiento?: string | null;
+  /** What the order asked for. */
+  pedida?: number;
+  /** The product's cost today, where it is known. */
+  costoActual?: number;
+  /** Its product is kept by lots, so Enter stops at the expiry day. */
+  vence?: boolean;
+}
+
+export interface Renglon extends RenglonNuevo {
+  /** An article may stand on several lines, for several lots or costs. */
+  clave: number;
+}
+
+const claveNueva = (renglones: readonly Renglon[]) => Math.max(-1, ...renglones.map((r) => r.clave)) + 1;
+
+/**
+ * An article that was scanned or picked, and the line that it went to. One more goes on the line that it has, unless
+ * that line is a lot already. What was ordered is being checked, not counted: its line stays as it is.
+ */
+export function conArticulo(
+  renglones: readonly Renglon[],
+  nuevo: RenglonNuevo,
+): { renglones: readonly Renglon[]; clave: number } {
+  const suyo = renglones.findLast((r) => r.varianteId === nuevo.varianteId);
+  if (suyo?.pedida !== undefined) return { renglones, clave: suyo.clave };
+  if (suyo && !suyo.vencimiento) {
+    const cantidad = redondear((suyo.cantidad ?? 0) + 1);
+    return { renglones: renglones.map((r) => (r === suyo ? { ...r, cantidad } : r)), clave: suyo.clave };
+  }
+  const clave = claveNueva(renglones);
+  const costoCentavos = suyo ? suyo.costoCentavos : nuevo.costoCentavos;
+  return { renglones: [...renglones, { ...nuevo, costoCentavos, clave }], clave };
+}
+
+/** The same article once more, right under its line. */
+export function repetido(renglones: readonly Renglon[], cual: number): ReturnType<typeof conArticulo> {
+  const clave = claveNueva(renglones);
+  const otro = (r: Renglon) => ({ ...r, clave, cantidad: 1, vencimiento: null, pedida: undefined });
+  return { renglones: renglones.flatMap((r) => (r.clave === cual ? [r, otro(r)] : r)), clave };
+}
+
+/** As the service takes them. */
+export function comoEntrada(renglones: readonly RenglonNuevo[]) {
+  return renglones.map(({ varianteId, cantidad, costoCentavos, vencimiento }) => ({
+    varianteId,
+    cantidad: cantidad ?? 0,
+    costoCentavos: costoCentavos ?? 0,
+    vencimiento,
+  }));
+}
+
+export const totalDe = (renglones: readonly RenglonNuevo[]) => totalComprado(comoEntrada(renglones));

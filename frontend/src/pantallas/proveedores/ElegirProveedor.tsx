@@ -1,0 +1,47 @@
+import { Group, NativeSelect, type NativeSelectProps } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { ProveedorListado } from '#servidor/lib/compras/proveedores.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { BotonIcono } from '@/componentes/Boton.tsx';
+import { comoOpciones } from '@/componentes/formulario.ts';
+import { FormularioProveedor } from './FormularioProveedor.tsx';
+
+/** The catalogue's own supplier field needs the right to see products, which whoever buys may lack. */
+
+export const useProveedores = () => useConsulta<ProveedorListado[]>('/proveedores');
+
+interface Props extends Omit<NativeSelectProps, 'value' | 'onChange' | 'data'> {
+  valor: number | null;
+  alCambiar(valor: number | null): void;
+}
+
+export function FiltroProveedor(props: Props) {
+  return <Opciones aria-label="Proveedor" maw="14rem" ninguno="Todos los proveedores" {...props} />;
+}
+
+/** With the way to add one that is missing. */
+export function ElegirProveedor({ flex, ...props }: Props) {
+  const [agregando, setAgregando] = useState(false);
+  return (
+    <Group gap="0.25rem" wrap="nowrap" align="start" flex={flex}>
+      <Opciones label="Proveedor" flex={1} ninguno="Sin proveedor" {...props} />
+      <BotonIcono icono={IconPlus} size="input-sm" mt="1.5rem" titulo="Nuevo proveedor" onClick={() => setAgregando(true)} />
+      {agregando && <FormularioProveedor alGuardar={props.alCambiar} alCerrar={() => setAgregando(false)} />}
+    </Group>
+  );
+}
+
+function Opciones({ ninguno, valor, alCambiar, ...resto }: Props & { ninguno: string }) {
+  const { data: proveedores = [], isFetching } = useProveedores();
+  const falta = valor !== null && !proveedores.some((p) => p.id === valor);
+  const otro = falta ? [{ id: valor, nombre: isFetching ? '…' : 'Un proveedor que se borró' }] : [];
+  return (
+    <NativeSelect
+      value={valor ?? ''}
+      onChange={(evento) => alCambiar(Number(evento.currentTarget.value) || null)}
+      data={comoOpciones([...proveedores, ...otro], ninguno)}
+      {...resto}
+    />
+  );
+}

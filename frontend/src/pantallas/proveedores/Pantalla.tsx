@@ -1,0 +1,168 @@
+import { IconCircleCheck, IconSearch, IconTruck } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { useLocation, useRoute, useSearchParams } from 'wouter';
+import type { CuentaProveedor } from '#servidor/lib/compras/cuentas.ts';
+import type { ProveedorListado } from '#servidor/lib/compras/proveedores.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { direccion } from '@/api/cliente.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Buscador, coincide, Exportar, Filtros } from '@/componentes/Barra.tsx';
+import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { useProveedores } from './ElegirProveedor.tsx';
+import { FichaProveedor } from './FichaProveedor.tsx';
+import { FormularioProveedor } from './FormularioProveedor.tsx';
+import { Saldo } from './saldo.tsx';
+
+/** All suppliers, or with `?ver=a-pagar` the accounts that aren't even; the address may open one over either. */
+export default function Proveedores() {
+  const edita = useSesion().puede('proveedores', 'editar');
+  const [, ir] = useLocation();
+  const [, abierto] = useRoute('/proveedores/:id');
+  const ver = useSearchParams()[0].get('ver') === 'a-pagar' ? 'a-pagar' : null;
+  const [buscado, buscar] = useState('');
+  const [creando, setCreando] = useState(false);
+  const abrir = (id: number) => ir(direccion(`/proveedores/${id}`, { ver }));
+  const verLista = (cual: typeof ver) => ir(direccion('/proveedores', { ver: cual }));
+
+  const lista = {
+    buscado,
+    abrir,
+    barra: (
+      <>
+        <Buscador valor={buscado} alCambiar={buscar} ayuda="Buscar un proveedor" />
+        <Filtros
+          nombre="Mostrar"
+          valor={ver}
+          alCambiar={verLista}
+          opciones={[
+            { valor: null, titulo: 'Todos' },
+            { valor: 'a-pagar', titulo: 'A pagar' },
+          ]}
+        />
+      </>
+    ),
+  };
+  return (
+    <Pagina
+      titulo="Proveedores"
+      acciones={
+        <>
+          <Exportar camino={ver ? '/compras/cuentas/exportar' : '/proveedores/exportar'} />
+          {edita && <BotonNuevo onClick={() => setCreando(true)}>Nuevo proveedor</BotonNuevo>}
+        </>
+      }
+    >
+      {ver ? <APagar {...lista} /> : <Todos {...lista} crear={edita && (() => setCreando(true))} />}
+      {abierto && <FichaProveedor key={abierto.id} id={Number(abierto.id)} alCerrar={() => verLista(ver)} />}
+      {creando && <FormularioProveedor alCerrar={() => setCreando(false)} />}
+    </Pagina>
+  );
+}
+
+interface PropsLista {
+  buscado: string;
+  barra: ReactNode;
+  abrir(id: number): void;
+}
+
+const sinResultados = (buscado: string) => buscado && <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />;
+
+const deuda = (cuentas: readonly { saldoCentavos: number }[]) =>
+  `Debés ${formatearDinero(sumarPor(cuentas, (c) => Math.max(0, c.saldoCentavos)))}`;
+
+function Todos({ buscado, barra, abrir, crear }: PropsLista & { crear: (() => void) | false }) {
+  const { decir } = useSesion();
+  const consulta = useProveedores();
+  const filas = consulta.data?.filter((p) => coincide(buscado, p.nombre, p.codigo, p.cuit, p.contacto, p.telefono));
+  const columnas: Columna<ProveedorListado>[] = [
+    { titulo: 'N.º', ancho: 5.5, celda: (p) => p.codigo },
+    { titulo: 'Nombre', celda: (p) => <Doble detalle={p.contacto}>{p.nombre}</Doble> },
+    { titulo: 'Teléfono', ancho: 9.5, prescindible: true, celda: (p) => p.telefono },
+    { titulo: decir('{Productos}'), ancho: 6.5, numero: true, prescindible: true, celda: (p) => p.productos },
+    { titulo: 'CUIT', ancho: 9.5, prescindible: true, celda: (p) => p.cuit },
+    { titulo: 'Le debés', ancho: 9.5, numero: true, celda: (p) => <Saldo centavos={p.saldoCentavos} /> },
+  ];
+  return (
+    <Lista
+      nombre="Proveedores"
+      consulta={consulta}
+      filas={filas}
+      filtro={buscado}
+      clave={(p) => p.id}
+      columnas={columnas}
+      barra={barra}
+      pie={
+        filas && (
+          <>
+            <span>{filas.length === 1 ? '1 proveedor' : `${filas.length} proveedores`}</span>
+            <span>{deuda(filas)}</span>
+          </>
+        )
+      }
+      alAbrir={(p) => abrir(p.id)}
+      vacio={
+        sinResultados(buscado) || (
+          <Vacio
+            icono={IconTruck}
+            titulo="Todavía no cargaste ningún proveedor"
+            texto="Cargá a quiénes les comprás, para hacerles pedidos y saber cuánto les debés."
+          >
+            {crear && <Boton onClick={crear}>Nuevo proveedor</Boton>}
+          </Vacio>
+        )
+      }
+    />
+  );
+}
+
+const COLUMNAS_A_PAGAR: readonly Columna<CuentaProveedor>[] = [
+  { titulo: 'Proveedor', celda: (c) => <Doble detalle={c.telefono}>{c.nombre}</Doble> },
+  { titulo: 'Próximo vencimiento', ancho: 11, celda: (c) => c.proximoVence && formatearDia(c.proximoVence) },
+  {
+    titulo: 'Vencido',
+    ancho: 9.5,
+    numero: true,
+    celda: (c) => c.vencidoCentavos > 0 && <Dinero centavos={c.vencidoCentavos} c="red" fw={600} />,
+  },
+  { titulo: 'Le debés', ancho: 9.5, numero: true, celda: (c) => <Saldo centavos={c.saldoCentavos} /> },
+];
+
+function APagar({ buscado, barra, abrir }: PropsLista) {
+  const consulta = useConsulta<CuentaProveedor[]>('/compras/cuentas');
+  const filas = consulta.data?.filter((c) => coincide(buscado, c.nombre, c.telefono));
+  const vencido = sumarPor(filas ?? [], (c) => c.vencidoCentavos);
+  return (
+    <Lista
+      nombre="A pagar"
+      consulta={consulta}
+      filas={filas}
+      filtro={buscado}
+      clave={(c) => c.proveedorId}
+      columnas={COLUMNAS_A_PAGAR}
+      barra={barra}
+      pie={
+        <>
+          <span>{vencido > 0 ? `Vencido: ${formatearDinero(vencido)}` : 'No hay nada vencido'}</span>
+          <span>{deuda(filas ?? [])}</span>
+        </>
+      }
+      alAbrir={(c) => abrir(c.proveedorId)}
+      vacio={
+        sinResultados(buscado) || (
+          <Vacio
+            icono={IconCircleCheck}
+            color="green"
+            titulo="No le debés a nadie"
+            texto="Lo que dejes a pagar al cargar una compra aparece acá, con su vencimiento."
+          />
+        )
+      }
+    />
+  );
+}
