@@ -26,7 +26,4 @@ const PENDIENTES: ReadonlySet<Funcion> = new Set([
 export const estaLista = (funcion: Funcion): boolean => !PENDIENTES.has(funcion);
 
 /** Permissions that guard nothing yet: offering them would let an owner believe that they do. */
-export const MODULOS_SIN_USO: ReadonlySet<Modulo> = new Set([
-  'vencimientos',
-  'cambios',
-]);
+export const MODULOS_SIN_USO: ReadonlySet<Modulo> = new Set(['vencimientos', 'cambios']);

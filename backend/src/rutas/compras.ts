@@ -14,9 +14,10 @@ import { cancelarPedido, crearPedido } from '../lib/compras/pedidos.ts';
 import { recibirCompra } from '../lib/compras/recibir.ts';
 import { pedidoSugerido, preciosARevisar } from '../lib/compras/sugerido.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, type Peticion, Router } from './router.ts';
+import { creado, listaLarga, type Peticion, Router } from './router.ts';
 
 /** Orders, purchases and the suppliers' accounts. Every business has them; the screens decide what to show. */
 export function rutasCompras(db: Base): Router {
@@ -31,7 +32,10 @@ export function rutasCompras(db: Base): Router {
   r.get('/exportar', ver, async (p) =>
     enviarXlsx('Compras', await crearLibro(await exportarCompras(db, p.query))),
   );
-  r.get('/sugerido', ver, (p) => pedidoSugerido(db, p.query.proveedorId));
+  r.get('/sugerido', ver, async (p) => {
+    const conOfertas = funcionesActivas(db).has('comparar_proveedores');
+    return listaLarga(await pedidoSugerido(db, { proveedorId: p.query.proveedorId, conOfertas }));
+  });
   r.post('/revisar-precios', ver, (p) => preciosARevisar(db, datos(p).renglones));
 
   r.get('/cuentas', ver, () => cuentasProveedores(db));

@@ -1,6 +1,8 @@
 import type { Base } from '../db/conexion.ts';
+import { estadoLectura } from '../lib/archivos/lectura.ts';
 import { cambiarCategoria, crearCategoria, listarCategorias } from '../lib/compras/gastos/categorias.ts';
 import { cambiarGasto, crearGasto, quitarGasto } from '../lib/compras/gastos/guardar.ts';
+import { leerGasto } from '../lib/compras/gastos/lectura.ts';
 import { listarGastos, obtenerGasto, periodo, resumenGastos } from '../lib/compras/gastos/lista.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
@@ -23,6 +25,9 @@ export function rutasGastos(db: Base): Router {
   r.get('/categorias', ver, (p) => listarCategorias(db, p.query.todas === '1'));
   r.post('/categorias', cargar, (p) => creado(crearCategoria(db, datos(p), autor(p))));
   r.put('/categorias/:id', cargar, (p) => cambiarCategoria(db, id(p), datos(p), autor(p)));
+
+  r.get('/lectura', ver, () => estadoLectura(db));
+  r.post('/leer', cargar, (p) => leerGasto(db, datos(p)));
 
   r.post('/', cargar, (p) => creado(crearGasto(db, datos(p), autor(p))));
   r.get('/:id', ver, (p) => obtenerGasto(db, id(p)));

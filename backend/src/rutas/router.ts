@@ -92,14 +92,19 @@ export function conListaLarga<Clave extends string>(
   clave: Clave,
   { [clave]: lista, ...resto }: Record<Clave, readonly unknown[]>,
 ): Respuesta {
+  return listaLarga(lista, JSON.stringify({ ...resto, [clave]: [] }).slice(0, -']}'.length), ']}');
+}
+
+/** The same for an answer that is the list itself. */
+export function listaLarga(lista: readonly unknown[], abre = '[', cierra = ']'): Respuesta {
   return new Respuesta(async (res) => {
     const respirar = crearRespiro();
-    res.type('json').write(JSON.stringify({ ...resto, [clave]: [] }).slice(0, -']}'.length));
+    res.type('json').write(abre);
     for (let i = 0; i < lista.length; i += POR_TANDA) {
       res.write((i > 0 ? ',' : '') + JSON.stringify(lista.slice(i, i + POR_TANDA)).slice(1, -1));
       await respirar();
     }
-    res.end(']}');
+    res.end(cierra);
   });
 }
 

@@ -12,6 +12,7 @@ import { anotarEnCuenta } from './cuentas.ts';
 import { fechaDia, importe, leerFacturaCompra } from './entrada.ts';
 import { guardarFactura, leerRemito } from './factura.ts';
 import { type CambioDeCompra, obtenerCompra, type ResumenCompra, resumenDeCompra } from './ficha.ts';
+import { recordarImportacion } from './importacionCompras/analisis.ts';
 import { actualizarPrecios, ingresarRenglon } from './mercaderia.ts';
 import { type Proveedor, proveedorElegido } from './proveedores.ts';
 import { importeDeArticulo, type RenglonValido, totalDe, validarRenglones } from './renglones.ts';
@@ -37,6 +38,7 @@ export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioD
       anotarEnCuenta(db, proveedor.id, { tipo: 'compra', ...deuda }, autorId);
     }
     const cajaMovimientoId = pagar(db, { id, numero }, recepcion, autorId);
+    if (proveedor) recordarImportacion(db, proveedor.id, datos.importacion);
 
     const cambioId = registrar(db, {
       usuarioId: autorId,

@@ -24,7 +24,7 @@ test('what is at its minimum is suggested by what it sold in four weeks', async 
   anularCompra(db, recibir([yerba.renglon(50)]).compra.id, '', AUTOR);
 
   const ver = async (proveedorId?: number) =>
-    (await pedidoSugerido(db, proveedorId)).map((f) => [
+    (await pedidoSugerido(db, { proveedorId })).map((f) => [
       f.nombre,
       f.proveedor,
       f.stock,

@@ -8,6 +8,7 @@ import { MAXIMO_CENTAVOS } from '../catalogo/productos/datos.ts';
 import { redondeoDelComercio } from '../catalogo/redondeo.ts';
 import { estaVacio, idDe } from '../nucleo/entrada.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
+import { type OpcionProveedor, opcionesPorVariante } from './listasProveedor/comparar.ts';
 import { validarRenglones } from './renglones.ts';
 
 /** What the system proposes around a purchase: what to order, and what to charge for it. It writes nothing. */
@@ -26,12 +27,17 @@ export interface Faltante {
   vendido: number;
   sugerida: number;
   costoCentavos: number;
+  /** Who offers it in a price list, the cheapest first. */
+  opciones?: OpcionProveedor[];
 }
 
 const DIAS_DE_VENTA = 28;
 
 /** What has fallen to its minimum, by supplier and name. Read in turns: it may be the whole catalogue. */
-export function pedidoSugerido(db: Base, proveedorId?: unknown): Promise<Faltante[]> {
+export function pedidoSugerido(
+  db: Base,
+  { proveedorId, conOfertas }: { proveedorId?: unknown; conOfertas?: boolean } = {},
+): Promise<Faltante[]> {
   const delProveedor = estaVacio(proveedorId) ? sql`` : sql`AND p.proveedor_id = ${idDe(proveedorId)}`;
   const enElMinimo = columna<number>(
     db,
@@ -41,7 +47,18 @@ export function pedidoSugerido(db: Base, proveedorId?: unknown): Promise<Faltant
         ORDER BY s.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, p.id`,
   );
   const desde = haceDias(DIAS_DE_VENTA);
-  return leerPorTandas(enElMinimo, (tanda) => faltantesDe(db, tanda, desde));
+  return leerPorTandas(enElMinimo, (tanda) => {
+    const faltantes = faltantesDe(db, tanda, desde);
+    return conOfertas ? sumarOfertas(db, faltantes) : faltantes;
+  });
+}
+
+function sumarOfertas(db: Base, faltantes: readonly Faltante[]): Faltante[] {
+  const ofertas = opcionesPorVariante(
+    db,
+    faltantes.map((f) => f.varianteId),
+  );
+  return faltantes.map((f) => ({ ...f, opciones: ofertas.get(f.varianteId) }));
 }
 
 type FilaVariante = Omit<Faltante, 'vendido' | 'sugerida'> & { talle: string | null; color: string | null };

@@ -63,7 +63,9 @@ export function CamposFactura({ f, totalCentavos }: PropsFactura) {
             ...TIPOS_COMPROBANTE_COMPRA.map((value) => ({ value, label: NOMBRE_COMPROBANTE_COMPRA[value] })),
           ]}
           value={factura.tipo ?? ''}
-          onChange={({ currentTarget: { value } }) => poner({ tipo: esTipoComprobanteCompra(value) ? value : null })}
+          onChange={({ currentTarget: { value } }) =>
+            poner({ tipo: esTipoComprobanteCompra(value) ? value : null })
+          }
         />
         <TextInput
           label="Número"
@@ -96,7 +98,13 @@ export function CamposFactura({ f, totalCentavos }: PropsFactura) {
   );
 }
 
-export function CampoMedioProveedor({ valor, alCambiar }: { valor: MedioProveedor; alCambiar(medio: MedioProveedor): void }) {
+export function CampoMedioProveedor({
+  valor,
+  alCambiar,
+}: {
+  valor: MedioProveedor;
+  alCambiar(medio: MedioProveedor): void;
+}) {
   return (
     <NativeSelect
       label="Cómo pagás"

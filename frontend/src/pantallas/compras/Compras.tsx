@@ -68,7 +68,7 @@ export function Compras() {
       titulo="Compras"
       acciones={
         <>
-<Exportar camino="/compras/exportar" parametros={parametros} />
+          <Exportar camino="/compras/exportar" parametros={parametros} />
           {tiene('pedido_sugerido') && (
             <Boton icono={IconBulb} tecla="F6" onClick={() => ir('/compras/sugerido')}>
               Pedido sugerido
@@ -109,7 +109,10 @@ export function Compras() {
                 { valor: 'anulada', titulo: 'Anuladas' },
               ]}
             />
-            <FiltroProveedor valor={filtro.proveedorId} alCambiar={(proveedorId) => filtrar({ proveedorId })} />
+            <FiltroProveedor
+              valor={filtro.proveedorId}
+              alCambiar={(proveedorId) => filtrar({ proveedorId })}
+            />
             <CampoPeriodo valor={periodo} alCambiar={(otro) => filtrar({ periodo: otro })} />
           </>
         }
@@ -123,12 +126,15 @@ export function Compras() {
 }
 
 function Pie({ compras }: { compras: readonly ResumenCompra[] }) {
-  if (compras.length === MAXIMO) return <span>Se ven las primeras {MAXIMO}. Filtrá, o exportá para tenerlas todas.</span>;
+  if (compras.length === MAXIMO)
+    return <span>Se ven las primeras {MAXIMO}. Filtrá, o exportá para tenerlas todas.</span>;
   const recibidas = compras.filter((c) => c.estado === 'recibida');
   return (
     <>
       <span>{compras.length} en la lista</span>
-      {recibidas.length > 0 && <span>Lo recibido suma {formatearDinero(sumarPor(recibidas, (c) => c.totalCentavos))}</span>}
+      {recibidas.length > 0 && (
+        <span>Lo recibido suma {formatearDinero(sumarPor(recibidas, (c) => c.totalCentavos))}</span>
+      )}
     </>
   );
 }

@@ -2,7 +2,12 @@ import { Group, Title } from '@mantine/core';
 import { IconBan, IconFileInvoice, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Compra, RenglonCompra } from '#servidor/lib/compras/ficha.ts';
-import { conIvaDiscriminado, importeComprado, nombreEstadoCompra, totalFacturaCompra } from '#shared/compras.ts';
+import {
+  conIvaDiscriminado,
+  importeComprado,
+  nombreEstadoCompra,
+  totalFacturaCompra,
+} from '#shared/compras.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -46,7 +51,12 @@ function Detalle({ compra, alCerrar }: { compra: Compra; alCerrar(): void }) {
         telefono={compra.telefonoProveedor}
       />
       {carga && estado === 'pedida' && (
-        <Boton variant="filled" icono={IconTruckDelivery} tecla="F4" onClick={() => cargarCompra(recepcionDe(compra))}>
+        <Boton
+          variant="filled"
+          icono={IconTruckDelivery}
+          tecla="F4"
+          onClick={() => cargarCompra(recepcionDe(compra))}
+        >
           Recibir
         </Boton>
       )}
@@ -106,7 +116,10 @@ function Importes({ compra: { estado, totalCentavos, pagadoCentavos, vence } }: 
         </Cifra>
       )}
       {estado === 'recibida' && quedo > 0 && (
-        <Cifra titulo="Fue a la cuenta" detalle={vence ? `Con vencimiento el ${formatearDia(vence)}` : 'Sin vencimiento'}>
+        <Cifra
+          titulo="Fue a la cuenta"
+          detalle={vence ? `Con vencimiento el ${formatearDia(vence)}` : 'Sin vencimiento'}
+        >
           <Dinero centavos={quedo} />
         </Cifra>
       )}
@@ -115,12 +128,21 @@ function Importes({ compra: { estado, totalCentavos, pagadoCentavos, vence } }: 
 }
 
 function decirRenglon(renglon: RenglonCompra, seRecibio: boolean): string {
-  const { unidad, cantidad, cantidadPedida, costoCentavos, costoAnteriorCentavos: antes, vencimiento } = renglon;
+  const {
+    unidad,
+    cantidad,
+    cantidadPedida,
+    costoCentavos,
+    costoAnteriorCentavos: antes,
+    vencimiento,
+  } = renglon;
   const cuenta = cuantoPorCuanto(cantidad, unidad, costoCentavos);
   if (!seRecibio) return cuenta;
   return [
     cantidad > 0 ? cuenta : 'No llegó',
-    cantidadPedida !== null && cantidadPedida !== cantidad && `pediste ${formatearCantidad(cantidadPedida, unidad)}`,
+    cantidadPedida !== null &&
+      cantidadPedida !== cantidad &&
+      `pediste ${formatearCantidad(cantidadPedida, unidad)}`,
     cantidad > 0 && antes && antes !== costoCentavos && `costaba ${formatearDinero(antes)}`,
     vencimiento && `vence el ${formatearDia(vencimiento)}`,
   ]

@@ -28,7 +28,9 @@ export function columnasDeCompras({ conProveedor }: { conProveedor: boolean }): 
       ancho: 9,
       numero: true,
       orden: 'total',
-      celda: (c) => <Dinero centavos={c.totalCentavos} fw={600} td={c.anulada ? 'line-through' : undefined} />,
+      celda: (c) => (
+        <Dinero centavos={c.totalCentavos} fw={600} td={c.anulada ? 'line-through' : undefined} />
+      ),
     },
     { titulo: 'Estado', ancho: 10, celda: (c) => <Insignia estado={nombreEstadoCompra(c)} /> },
   ];

@@ -50,7 +50,9 @@ export function comprobanteDe(pedido: Compra): Comprobante {
 export function mensajeDe(pedido: Compra, comercio: string): string {
   return redactar(
     [`*${comercio}*`, tituloDe(pedido), pedido.estado === 'anulada' && '*CANCELADO*'],
-    pedido.renglones.map(({ nombre, cantidad, unidad }) => `• ${formatearCantidad(cantidad, unidad)} × ${nombre}`),
+    pedido.renglones.map(
+      ({ nombre, cantidad, unidad }) => `• ${formatearCantidad(cantidad, unidad)} × ${nombre}`,
+    ),
     [pedido.notas],
   );
 }

@@ -22,11 +22,19 @@ export function Categorias() {
         consulta={consulta}
         filas={consulta.data}
         columna={{ titulo: 'Gastos', ancho: 6, numero: true, celda: (c) => c.usos }}
-        vacio={<Vacio icono={IconTags} titulo="No hay categorías" texto="Agregá una para saber en qué se va la plata." />}
+        vacio={
+          <Vacio
+            icono={IconTags}
+            titulo="No hay categorías"
+            texto="Agregá una para saber en qué se va la plata."
+          />
+        }
         edita={useSesion().puede('gastos', 'editar')}
         largo={40}
         guardar={(api, nombre, categoria) =>
-          categoria ? api.put(`/gastos/categorias/${categoria.id}`, { nombre }) : api.post('/gastos/categorias', { nombre })
+          categoria
+            ? api.put(`/gastos/categorias/${categoria.id}`, { nombre })
+            : api.post('/gastos/categorias', { nombre })
         }
         borrar={(api, { id }) => api.put(`/gastos/categorias/${id}`, { activa: false })}
         alBorrar="Deja de ofrecerse. Los gastos que ya tiene la conservan."

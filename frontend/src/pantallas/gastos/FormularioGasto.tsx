@@ -1,10 +1,15 @@
 import { Fieldset, NativeSelect, Stack, TextInput, Title } from '@mantine/core';
 import { IconTrash } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { LecturaGasto } from '#servidor/lib/compras/gastos/lectura.ts';
 import type { Gasto } from '#servidor/lib/compras/gastos/lista.ts';
 import { MEDIOS_GASTO } from '#shared/compras.ts';
-import { dentroDe, formatearDinero } from '#shared/formato.ts';
+import { aCentavos, dentroDe, formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
+import { LeerArchivo } from '@/asistente/LeerArchivo.tsx';
 import { Adjuntos } from '@/componentes/Adjuntos.tsx';
+import { avisarFalla } from '@/componentes/Avisos.tsx';
+import { subir } from '@/componentes/adjuntos/subir.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero, CampoFecha } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
@@ -14,7 +19,8 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { abrirCajonTras } from '@/venta/cajon.ts';
 import { useCategorias } from './Categorias.tsx';
 
-export interface DatosGasto extends Pick<Gasto, 'categoriaId' | 'aQuien' | 'cuit' | 'detalle' | 'comprobante' | 'medio'> {
+interface DatosGasto
+  extends Pick<Gasto, 'categoriaId' | 'aQuien' | 'cuit' | 'detalle' | 'comprobante' | 'medio'> {
   fecha: string | null;
   importeCentavos: number | null;
 }
@@ -30,12 +36,25 @@ const nuevo = (): DatosGasto => ({
   comprobante: null,
 });
 
+function datosLeidos({ gasto, categoriaId }: LecturaGasto): Partial<DatosGasto> {
+  const { fecha, importe, aQuien, cuit, detalle, comprobante } = gasto;
+  const importeCentavos = importe !== null && importe > 0 ? aCentavos(importe) : null;
+  return { fecha: fecha ?? dentroDe(0), importeCentavos, categoriaId, aQuien, cuit, detalle, comprobante };
+}
+
 /** Without `gasto`, a new one. Whoever may only look gets the same, locked. */
 export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar(): void }) {
   const anota = useSesion().puede('gastos', 'editar');
   const f = useFormulario<DatosGasto>(gasto ?? nuevo);
+  const [leido, setLeido] = useState<File | null>(null);
   const guardar = useAccion(
-    (api) => (gasto ? api.put<Gasto>(`/gastos/${gasto.id}`, f.datos) : api.post<Gasto>('/gastos', f.datos)),
+    async (api) => {
+      if (gasto) return api.put<Gasto>(`/gastos/${gasto.id}`, f.datos);
+      const anotado = await api.post<Gasto>('/gastos', f.datos);
+      // The expense stands without its file: sending the form again would write it down twice.
+      if (leido) await subir(api, { entidad: 'gasto', entidadId: anotado.id }, leido).catch(avisarFalla);
+      return anotado;
+    },
     {
       aviso: ({ importeCentavos, enCaja }) =>
         `Gasto de ${formatearDinero(importeCentavos)} ${gasto ? 'guardado' : 'anotado'}${enCaja && !gasto?.enCaja ? ': salió de la caja' : ''}`,
@@ -56,6 +75,21 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
       pie={anota && gasto && <Quitar gasto={gasto} alQuitar={alCerrar} />}
       alCerrar={alCerrar}
     >
+      {!gasto && (
+        <LeerArchivo<LecturaGasto>
+          texto="Leer una foto o un PDF"
+          estado="/gastos/lectura"
+          leer="/gastos/leer"
+          alLeer={(lectura, archivo) => {
+            f.cambiar(datosLeidos(lectura));
+            setLeido(archivo);
+          }}
+        >
+          {leido
+            ? `Revisá lo que leímos de ${leido.name}. El archivo se guarda con el gasto.`
+            : 'Con la foto de la boleta, el formulario se llena solo.'}
+        </LeerArchivo>
+      )}
       <Fieldset variant="unstyled" disabled={!anota}>
         <Campos f={f} gasto={gasto} />
       </Fieldset>
@@ -79,7 +113,10 @@ function Campos({ f, gasto }: { f: Formulario<DatosGasto>; gasto?: Gasto }) {
         <CampoDinero label="Importe" required data-autofocus {...f.campo('importeCentavos')} />
         <NativeSelect
           label="Categoría"
-          data={comoOpciones(fueraDeUso ? [...enUso, { id: categoriaId, nombre: categoria }] : enUso, 'Sin categoría')}
+          data={comoOpciones(
+            fueraDeUso ? [...enUso, { id: categoriaId, nombre: categoria }] : enUso,
+            'Sin categoría',
+          )}
           value={f.datos.categoriaId ?? ''}
           onChange={({ currentTarget }) => f.cambiar({ categoriaId: Number(currentTarget.value) || null })}
         />
@@ -97,7 +134,12 @@ function Campos({ f, gasto }: { f: Formulario<DatosGasto>; gasto?: Gasto }) {
       <TextInput label="A quién" maxLength={120} {...f.texto('aQuien')} />
       <Columnas>
         <TextInput label="CUIT" inputMode="numeric" {...f.texto('cuit')} />
-        <TextInput label="Comprobante" placeholder="Factura B 0001-00001234" maxLength={60} {...f.texto('comprobante')} />
+        <TextInput
+          label="Comprobante"
+          placeholder="Factura B 0001-00001234"
+          maxLength={60}
+          {...f.texto('comprobante')}
+        />
       </Columnas>
     </Stack>
   );
@@ -124,7 +166,9 @@ function Quitar({ gasto, alQuitar }: { gasto: Gasto; alQuitar(): void }) {
     deshacer: true,
     pregunta: {
       titulo: '¿Quitar este gasto?',
-      texto: gasto.enCaja ? 'Si su caja sigue abierta, la plata vuelve a contar en ella.' : 'Deja de sumar en los gastos.',
+      texto: gasto.enCaja
+        ? 'Si su caja sigue abierta, la plata vuelve a contar en ella.'
+        : 'Deja de sumar en los gastos.',
       boton: 'Quitar',
       peligro: true,
     },

@@ -44,9 +44,15 @@ const COLUMNAS: readonly Columna<Gasto>[] = [
     titulo: 'Cómo',
     ancho: 11.5,
     prescindible: true,
-    celda: (g) => (g.medio === 'efectivo' && !g.enCaja ? 'Efectivo, fuera de la caja' : MEDIOS_GASTO[g.medio]),
+    celda: (g) =>
+      g.medio === 'efectivo' && !g.enCaja ? 'Efectivo, fuera de la caja' : MEDIOS_GASTO[g.medio],
   },
-  { titulo: 'Importe', ancho: 9, numero: true, celda: (g) => <Dinero centavos={g.importeCentavos} fw={600} /> },
+  {
+    titulo: 'Importe',
+    ancho: 9,
+    numero: true,
+    celda: (g) => <Dinero centavos={g.importeCentavos} fw={600} />,
+  },
 ];
 
 /** The service's list stops here. */
@@ -67,7 +73,9 @@ function Gastos() {
   const [buscado, buscar] = useState('');
   const [anotando, setAnotando] = useState(false);
   const parametros = { ...parametrosDe(periodo), categoriaId: categoriaId?.toString() };
-  const consulta = useConsulta<{ gastos: Gasto[]; resumen: ResumenGastos }>('/gastos', parametros, { conservar: true });
+  const consulta = useConsulta<{ gastos: Gasto[]; resumen: ResumenGastos }>('/gastos', parametros, {
+    conservar: true,
+  });
   const { gastos, resumen } = consulta.data ?? {};
   const filas = gastos?.filter((g) => coincide(buscado, g.categoria, g.aQuien, g.detalle, g.comprobante));
 
@@ -105,7 +113,11 @@ function Gastos() {
         </>
       }
     >
-      <ConCostado costado={resumen && <PorCategoria resumen={resumen} elegida={categoriaId} alElegir={setCategoriaId} />}>
+      <ConCostado
+        costado={
+          resumen && <PorCategoria resumen={resumen} elegida={categoriaId} alElegir={setCategoriaId} />
+        }
+      >
         <Lista
           nombre="Gastos"
           consulta={consulta}
@@ -140,7 +152,11 @@ function Abierto({ id, alCerrar }: { id: number; alCerrar(): void }) {
   // The form keeps the values that it starts from, so it waits for fresh ones.
   const alDia = consulta.isFetchedAfterMount || !consulta.isFetching;
   return (
-    <Leida consulta={{ ...consulta, data: alDia ? consulta.data : undefined }} titulo="Gasto" alCerrar={alCerrar}>
+    <Leida
+      consulta={{ ...consulta, data: alDia ? consulta.data : undefined }}
+      titulo="Gasto"
+      alCerrar={alCerrar}
+    >
       {(gasto) => <FormularioGasto gasto={gasto} alCerrar={alCerrar} />}
     </Leida>
   );

@@ -26,7 +26,11 @@ const COLUMNAS: readonly Columna<Asiento>[] = [
   {
     titulo: 'Movimiento',
     celda: (m) => (
-      <Doble detalle={[m.tipo === 'ajuste' && 'Ajuste', m.medio && `En ${NOMBRE_MEDIO[m.medio]}`, m.usuario].filter(Boolean).join(' · ')}>
+      <Doble
+        detalle={[m.tipo === 'ajuste' && 'Ajuste', m.medio && `En ${NOMBRE_MEDIO[m.medio]}`, m.usuario]
+          .filter(Boolean)
+          .join(' · ')}
+      >
         {m.detalle ?? 'Pago a cuenta'}
       </Doble>
     ),
@@ -120,15 +124,18 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
     detalle: '',
   });
   const { importeCentavos, medio } = f.datos;
-  const pagar = useAccion((api) => api.post<CuentaProveedor>(`/compras/cuentas/${proveedorId}/pago`, f.datos), {
-    aviso: (despues) => `Pago anotado. ${decirDespues(despues.saldoCentavos)}`,
-    deshacer: true,
-    enFormulario: true,
-    alTerminar() {
-      alCerrar();
-      if (medio === 'efectivo') abrirCajonTras([medio]);
+  const pagar = useAccion(
+    (api) => api.post<CuentaProveedor>(`/compras/cuentas/${proveedorId}/pago`, f.datos),
+    {
+      aviso: (despues) => `Pago anotado. ${decirDespues(despues.saldoCentavos)}`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar() {
+        alCerrar();
+        if (medio === 'efectivo') abrirCajonTras([medio]);
+      },
     },
-  });
+  );
   return (
     <Dialogo
       titulo={`Pagarle a ${nombre}`}

@@ -26,7 +26,13 @@ export function ElegirProveedor({ flex, ...props }: Props) {
   return (
     <Group gap="0.25rem" wrap="nowrap" align="start" flex={flex}>
       <Opciones label="Proveedor" flex={1} ninguno="Sin proveedor" {...props} />
-      <BotonIcono icono={IconPlus} size="input-sm" mt="1.5rem" titulo="Nuevo proveedor" onClick={() => setAgregando(true)} />
+      <BotonIcono
+        icono={IconPlus}
+        size="input-sm"
+        mt="1.5rem"
+        titulo="Nuevo proveedor"
+        onClick={() => setAgregando(true)}
+      />
       {agregando && <FormularioProveedor alGuardar={props.alCambiar} alCerrar={() => setAgregando(false)} />}
     </Group>
   );

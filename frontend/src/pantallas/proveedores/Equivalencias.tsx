@@ -41,7 +41,12 @@ export function Equivalencias({ proveedorId }: { proveedorId: number }) {
           titulo: 'Olvidar',
           ancho: 5,
           celda: (e) => (
-            <BotonIcono icono={IconTrash} titulo="Olvidar (Supr)" tabIndex={-1} onClick={() => olvidar.hacer(e)} />
+            <BotonIcono
+              icono={IconTrash}
+              titulo="Olvidar (Supr)"
+              tabIndex={-1}
+              onClick={() => olvidar.hacer(e)}
+            />
           ),
         },
       ]}

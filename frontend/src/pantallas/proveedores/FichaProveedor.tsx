@@ -25,7 +25,11 @@ import { FormularioProveedor } from './FormularioProveedor.tsx';
 
 export function FichaProveedor({ id, alCerrar }: { id: number; alCerrar(): void }) {
   return (
-    <Leida consulta={useConsulta<EstadoDeCuenta>(`/compras/cuentas/${id}`)} titulo="Proveedor" alCerrar={alCerrar}>
+    <Leida
+      consulta={useConsulta<EstadoDeCuenta>(`/compras/cuentas/${id}`)}
+      titulo="Proveedor"
+      alCerrar={alCerrar}
+    >
       {(estado) => <Ficha estado={estado} alCerrar={alCerrar} />}
     </Leida>
   );
@@ -46,7 +50,9 @@ function Ficha({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): void 
       titulo={nombre}
       subtitulo={
         <Group gap="xs">
-          {[proveedor && `N.º ${proveedor.codigo}`, proveedor?.contacto, telefono].filter(Boolean).join(' · ')}
+          {[proveedor && `N.º ${proveedor.codigo}`, proveedor?.contacto, telefono]
+            .filter(Boolean)
+            .join(' · ')}
           {proveedores && !proveedor && <Badge color="red">Borrado</Badge>}
         </Group>
       }
@@ -103,7 +109,15 @@ function SusCompras({ proveedorId, verCompra }: { proveedorId: number; verCompra
   );
 }
 
-function Datos({ proveedor, edita, alBorrar }: { proveedor: ProveedorListado; edita: boolean; alBorrar(): void }) {
+function Datos({
+  proveedor,
+  edita,
+  alBorrar,
+}: {
+  proveedor: ProveedorListado;
+  edita: boolean;
+  alBorrar(): void;
+}) {
   const { decir } = useSesion();
   const { id, nombre } = proveedor;
   const borrar = useAccion((api) => api.post(`/proveedores/${id}/borrar`), {

@@ -71,7 +71,8 @@ interface PropsLista {
   abrir(id: number): void;
 }
 
-const sinResultados = (buscado: string) => buscado && <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />;
+const sinResultados = (buscado: string) =>
+  buscado && <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />;
 
 const deuda = (cuentas: readonly { saldoCentavos: number }[]) =>
   `Debés ${formatearDinero(sumarPor(cuentas, (c) => Math.max(0, c.saldoCentavos)))}`;
@@ -79,7 +80,9 @@ const deuda = (cuentas: readonly { saldoCentavos: number }[]) =>
 function Todos({ buscado, barra, abrir, crear }: PropsLista & { crear: (() => void) | false }) {
   const { decir } = useSesion();
   const consulta = useProveedores();
-  const filas = consulta.data?.filter((p) => coincide(buscado, p.nombre, p.codigo, p.cuit, p.contacto, p.telefono));
+  const filas = consulta.data?.filter((p) =>
+    coincide(buscado, p.nombre, p.codigo, p.cuit, p.contacto, p.telefono),
+  );
   const columnas: Columna<ProveedorListado>[] = [
     { titulo: 'N.º', ancho: 5.5, celda: (p) => p.codigo },
     { titulo: 'Nombre', celda: (p) => <Doble detalle={p.contacto}>{p.nombre}</Doble> },

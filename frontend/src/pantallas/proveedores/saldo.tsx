@@ -6,7 +6,9 @@ import { Doble } from '@/componentes/Lista.tsx';
 /** "Le debés $ 1.500,00", "Tenés $ 200,00 a favor", "No le debés nada" */
 export function decirSaldo(centavos: number): string {
   if (centavos === 0) return 'No le debés nada';
-  return centavos > 0 ? `Le debés ${formatearImporte(centavos)}` : `Tenés ${formatearImporte(centavos)} a favor`;
+  return centavos > 0
+    ? `Le debés ${formatearImporte(centavos)}`
+    : `Tenés ${formatearImporte(centavos)} a favor`;
 }
 
 /** Under an amount that is being typed. */

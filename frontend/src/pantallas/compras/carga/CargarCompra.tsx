@@ -64,7 +64,8 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
 
   const seguir = useAccion(
     async (api) => {
-      if (f.datos.paga === 'parte' && !f.datos.pagoCentavos) throw new ErrorApi('Escribí cuánto pagás ahora.');
+      if (f.datos.paga === 'parte' && !f.datos.pagoCentavos)
+        throw new ErrorApi('Escribí cuánto pagás ahora.');
       const aRevisar = await api.post<PrecioARevisar[]>('/compras/revisar-precios', {
         renglones: comoEntrada(renglones),
       });
@@ -92,7 +93,10 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
       alCerrar={alCerrar}
     >
       <Columnas>
-        <ElegirProveedor data-autofocus={f.datos.proveedorId === null || undefined} {...f.campo('proveedorId')} />
+        <ElegirProveedor
+          data-autofocus={f.datos.proveedorId === null || undefined}
+          {...f.campo('proveedorId')}
+        />
         <CampoFecha
           label="Fecha de la compra"
           placeholder="Hoy"
@@ -115,7 +119,9 @@ function Pago({ f, total }: { f: Formulario<Borrador>; total: number }) {
     <>
       <Eleccion
         titulo="Qué pagás ahora"
-        ayuda={paga !== 'todo' && proveedorId === null ? 'Para dejar algo a pagar, elegí el proveedor.' : undefined}
+        ayuda={
+          paga !== 'todo' && proveedorId === null ? 'Para dejar algo a pagar, elegí el proveedor.' : undefined
+        }
         opciones={[
           { valor: 'todo', titulo: 'Todo' },
           { valor: 'parte', titulo: 'Una parte' },
@@ -125,7 +131,11 @@ function Pago({ f, total }: { f: Formulario<Borrador>; total: number }) {
       />
       <Columnas>
         {paga === 'parte' && (
-          <CampoDinero label="Cuánto pagás" error={resto < 0 && 'Es más que el total.'} {...f.campo('pagoCentavos')} />
+          <CampoDinero
+            label="Cuánto pagás"
+            error={resto < 0 && 'Es más que el total.'}
+            {...f.campo('pagoCentavos')}
+          />
         )}
         {paga !== 'nada' && <CampoMedioProveedor {...f.campo('medio')} />}
         {paga !== 'todo' && (

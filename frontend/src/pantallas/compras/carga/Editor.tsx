@@ -55,7 +55,9 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
       agregar: (articulo: Articulo) => poner(conArticulo(borrador.leer().renglones, renglonDe(articulo))),
       repetir: (clave: number) => poner(repetido(borrador.leer().renglones, clave)),
       cambiar: (clave: number, cambios: Partial<Renglon>) =>
-        cambiar(borrador, (b) => ({ renglones: b.renglones.map((r) => (r.clave === clave ? { ...r, ...cambios } : r)) })),
+        cambiar(borrador, (b) => ({
+          renglones: b.renglones.map((r) => (r.clave === clave ? { ...r, ...cambios } : r)),
+        })),
       quitar(clave: number) {
         cambiar(borrador, (b) => ({ renglones: b.renglones.filter((r) => r.clave !== clave) }));
         buscador.current?.focus();
@@ -265,7 +267,11 @@ const Fila = memo(function Fila({ renglon, conDia, foco, hacer }: PropsFila) {
         <Dinero centavos={totalDe([renglon])} />
       </b>
       <div className={clases.botones}>
-        <BotonIcono icono={IconCopyPlus} titulo={`Otro renglón de ${nombre}`} onClick={() => hacer.repetir(clave)} />
+        <BotonIcono
+          icono={IconCopyPlus}
+          titulo={`Otro renglón de ${nombre}`}
+          onClick={() => hacer.repetir(clave)}
+        />
         <BotonIcono icono={IconX} titulo={`Quitar ${nombre}`} onClick={() => hacer.quitar(clave)} />
       </div>
     </li>

@@ -21,7 +21,8 @@ export type PreciosNuevos = readonly PrecioNuevo[];
 export const proponer = (aRevisar: readonly PrecioARevisar[]): PreciosNuevos =>
   aRevisar.map((p) => ({
     ...p,
-    cambia: p.costoNuevoCentavos > p.costoAnteriorCentavos && p.precioSugeridoCentavos > p.precioActualCentavos,
+    cambia:
+      p.costoNuevoCentavos > p.costoAnteriorCentavos && p.precioSugeridoCentavos > p.precioActualCentavos,
     precioCentavos: p.precioSugeridoCentavos || null,
   }));
 
@@ -74,7 +75,9 @@ export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) 
             <Fila
               key={precio.productoId}
               precio={precio}
-              alCambiar={(cambios) => alCambiar(precios.map((p) => (p === precio ? { ...p, ...cambios } : p)))}
+              alCambiar={(cambios) =>
+                alCambiar(precios.map((p) => (p === precio ? { ...p, ...cambios } : p)))
+              }
             />
           ))}
         </Table.Tbody>
@@ -83,8 +86,20 @@ export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) 
   );
 }
 
-function Fila({ precio, alCambiar }: { precio: PrecioNuevo; alCambiar(cambios: Partial<PrecioNuevo>): void }) {
-  const { nombre, costoAnteriorCentavos: antes, costoNuevoCentavos: costo, precioActualCentavos, cambia } = precio;
+function Fila({
+  precio,
+  alCambiar,
+}: {
+  precio: PrecioNuevo;
+  alCambiar(cambios: Partial<PrecioNuevo>): void;
+}) {
+  const {
+    nombre,
+    costoAnteriorCentavos: antes,
+    costoNuevoCentavos: costo,
+    precioActualCentavos,
+    cambia,
+  } = precio;
   const queda = cambia ? (precio.precioCentavos ?? 0) : precioActualCentavos;
   const detalle = (
     <>

@@ -64,7 +64,11 @@ export function useCargarCompra(): (inicial: CompraInicial) => Promise<boolean> 
     const esLaMisma = actual.pedido !== null && actual.pedido.id === inicial.pedido?.id;
     if (!esLaMisma) {
       if (actual.renglones.length > 0 && !(await confirmar(REEMPLAZAR))) return false;
-      compraEnCurso.poner({ ...VACIO, ...inicial, renglones: renglones.map((r, clave) => ({ ...r, clave })) });
+      compraEnCurso.poner({
+        ...VACIO,
+        ...inicial,
+        renglones: renglones.map((r, clave) => ({ ...r, clave })),
+      });
     }
     ir('/compras/nueva');
     return true;
@@ -79,7 +83,15 @@ const REEMPLAZAR = {
 };
 
 /** Everything arrived, until somebody says otherwise. */
-export function recepcionDe({ id, numero, proveedorId, remito, factura, notas, renglones }: Compra): CompraInicial {
+export function recepcionDe({
+  id,
+  numero,
+  proveedorId,
+  remito,
+  factura,
+  notas,
+  renglones,
+}: Compra): CompraInicial {
   return {
     pedido: { id, numero },
     proveedorId,

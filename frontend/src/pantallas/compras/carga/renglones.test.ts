@@ -15,7 +15,10 @@ test.each([
   ],
   ['nothing more on what was ordered', { pedida: 5 }, [[5, 120]]],
 ])('an article scanned again is %s', (_, suyo, quedan) => {
-  const { renglones, clave } = conArticulo([{ ...LECHE, clave: 3, cantidad: 5, costoCentavos: 120, ...suyo }], LECHE);
+  const { renglones, clave } = conArticulo(
+    [{ ...LECHE, clave: 3, cantidad: 5, costoCentavos: 120, ...suyo }],
+    LECHE,
+  );
   expect(renglones.map((r) => [r.cantidad, r.costoCentavos])).toEqual(quedan);
   expect(clave).toBe(renglones.at(-1)?.clave);
 });

@@ -52,7 +52,11 @@ export function Sugerido() {
   );
 
   const columnas: (Columna<Linea> | false)[] = [
-    { titulo: decir('{Producto}'), minimo: 10, celda: (l) => <Doble detalle={<Ofertas linea={l} />}>{l.nombre}</Doble> },
+    {
+      titulo: decir('{Producto}'),
+      minimo: 10,
+      celda: (l) => <Doble detalle={<Ofertas linea={l} />}>{l.nombre}</Doble>,
+    },
     {
       titulo: 'Proveedor',
       ancho: 11,
@@ -62,7 +66,11 @@ export function Sugerido() {
       titulo: 'Stock',
       ancho: 6,
       numero: true,
-      celda: (l) => <Doble detalle={`mín. ${formatearCantidad(l.stockMinimo)}`}>{formatearCantidad(l.stock, l.unidad)}</Doble>,
+      celda: (l) => (
+        <Doble detalle={`mín. ${formatearCantidad(l.stockMinimo)}`}>
+          {formatearCantidad(l.stock, l.unidad)}
+        </Doble>
+      ),
     },
     { titulo: 'Vendido', ancho: 6, numero: true, celda: (l) => formatearCantidad(l.vendido, l.unidad) },
     {
@@ -102,7 +110,7 @@ export function Sugerido() {
       }
     >
       <YaPedido proveedorId={proveedorId} />
-      <Lista
+      <Lista<Linea>
         nombre="Lo que falta"
         consulta={consulta}
         filas={buscado ? lineas?.filter((l) => coincide(buscado, l.nombre)) : lineas}
@@ -135,7 +143,9 @@ export function Sugerido() {
               icono={IconCircleCheck}
               color="green"
               titulo="No falta nada"
-              texto={decir('Acá aparece cada {producto} que llega a su stock mínimo. El mínimo se pone en su ficha.')}
+              texto={decir(
+                'Acá aparece cada {producto} que llega a su stock mínimo. El mínimo se pone en su ficha.',
+              )}
             />
           )
         }
@@ -165,7 +175,12 @@ function useLineas(faltantes: readonly Faltante[] | undefined) {
       faltantes?.map((f) => {
         // A deleted supplier stays on its products, and takes no orders.
         const pedirA = f.proveedorId !== null && nombres.has(f.proveedorId) ? f.proveedorId : null;
-        return conDecision(f, { marcado: true, cantidad: f.sugerida, pedirA, ...decididas.get(f.varianteId) });
+        return conDecision(f, {
+          marcado: true,
+          cantidad: f.sugerida,
+          pedirA,
+          ...decididas.get(f.varianteId),
+        });
       }),
     [faltantes, proveedores, nombres, decididas],
   );
@@ -175,7 +190,8 @@ function useLineas(faltantes: readonly Faltante[] | undefined) {
     decidir: (cuales: readonly { varianteId: number }[], decision: Partial<Decision>) =>
       setDecididas((antes) => {
         const nuevas = new Map(antes);
-        for (const { varianteId } of cuales) nuevas.set(varianteId, { ...antes.get(varianteId), ...decision });
+        for (const { varianteId } of cuales)
+          nuevas.set(varianteId, { ...antes.get(varianteId), ...decision });
         return nuevas;
       }),
   };
@@ -187,8 +203,8 @@ function Ofertas({ linea: { opciones = [], pedirA, costoCentavos } }: { linea: L
   if (mejor.proveedorId === pedirA) return opciones.length > 1 && `El más barato de ${opciones.length}`;
   return (
     <Text span inherit c={mejor.costoCentavos < costoCentavos ? 'green' : undefined}>
-      {mejor.costoCentavos < costoCentavos ? 'Más barato' : 'También'}: {formatearDinero(mejor.costoCentavos)} en{' '}
-      {mejor.proveedor}
+      {mejor.costoCentavos < costoCentavos ? 'Más barato' : 'También'}: {formatearDinero(mejor.costoCentavos)}{' '}
+      en {mejor.proveedor}
     </Text>
   );
 }
@@ -198,7 +214,8 @@ function YaPedido({ proveedorId }: { proveedorId: number | null }) {
   if (!cuantos) return null;
   return (
     <Alert color="orange" p="xs">
-      Tenés {formatearCuantos(cuantos, 'pedido')} sin recibir: lo que ya pediste sigue en esta lista hasta que llega.
+      Tenés {formatearCuantos(cuantos, 'pedido')} sin recibir: lo que ya pediste sigue en esta lista hasta que
+      llega.
     </Alert>
   );
 }

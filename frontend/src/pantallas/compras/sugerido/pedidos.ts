@@ -34,7 +34,11 @@ export function armarPedidos(lineas: readonly Linea[]): Pedido[] {
       proveedorId,
       renglones: suyas
         .slice(i * MAXIMO_RENGLONES_COMPRA, (i + 1) * MAXIMO_RENGLONES_COMPRA)
-        .map(({ varianteId, cantidad, costoCentavos }) => ({ varianteId, cantidad: cantidad ?? 0, costoCentavos })),
+        .map(({ varianteId, cantidad, costoCentavos }) => ({
+          varianteId,
+          cantidad: cantidad ?? 0,
+          costoCentavos,
+        })),
     })),
   );
 }

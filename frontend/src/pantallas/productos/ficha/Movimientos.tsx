@@ -5,11 +5,11 @@ import type { Movimientos as Pagina } from '#servidor/lib/catalogo/productos/mov
 import type { TipoMovimientoStock } from '#servidor/lib/catalogo/stock.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { useTramo } from '@/api/consultas.ts';
-import { useSesion } from '@/sesion/sesion.ts';
 import { Enlace } from '@/componentes/Enlace.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando, formatearCantidad } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
 
 /** For a movement that came without a reason of its own. */
 const NOMBRES: Readonly<Record<TipoMovimientoStock, string>> = {
@@ -46,9 +46,9 @@ export function Movimientos({ producto: { id, unidad } }: { producto: FichaProdu
           titulo: 'Qué pasó',
           celda: (m) => (
             <Doble detalle={`${cuando(m.fecha)} · ${m.usuario}`}>
-<Enlace a={m.compraId !== null && abre('compras') && `/compras/${m.compraId}`}>
-{etiquetaVariante(m.motivo ?? NOMBRES[m.tipo], m.talle, m.color)}
-</Enlace>
+              <Enlace a={m.compraId !== null && abre('compras') && `/compras/${m.compraId}`}>
+                {etiquetaVariante(m.motivo ?? NOMBRES[m.tipo], m.talle, m.color)}
+              </Enlace>
             </Doble>
           ),
         },

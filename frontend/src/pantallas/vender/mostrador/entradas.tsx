@@ -8,7 +8,7 @@ import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
 import { insistir } from '@/api/insistir.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
 import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
-import { celda } from '@/celda.ts';
+import { celda, celdaGuardada } from '@/celda.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
 import { puede } from '@/sesion/sesion.ts';
@@ -21,7 +21,7 @@ import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
 import { Parecidos } from '../dialogos/Parecidos.tsx';
 import { PASOS } from '../pasos.ts';
 import { enOrden, leer, pregunta, preguntar } from './cola.ts';
-import { borrador, cambiar, celdaGuardada } from './estado.ts';
+import { borrador, cambiar } from './estado.ts';
 import { devolverDe } from './papeles.tsx';
 
 /** What the cashier scans, types or touches, on its way to being a line. */

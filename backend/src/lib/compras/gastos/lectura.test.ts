@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
+import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
+import { dentroDe } from '#shared/formato.ts';
+import { cambiarCategoria, listarCategorias } from './categorias.ts';
+import { categoriaDe } from './lectura.ts';
+
+test.each([
+  [{ categoria: 'internet y telefono', aQuien: 'EDENOR' }, 'Internet y teléfono'],
+  [{ categoria: 'Servicios', aQuien: 'Cooperativa Eléctrica' }, 'Luz'],
+  [{ detalle: 'Garrafa de gas' }, 'Gas'],
+  [{ aQuien: 'Aguas del Norte' }, 'Agua'],
+  [{ detalle: 'Telefonía móvil' }, 'Internet y teléfono'],
+  [{ detalle: 'Expensas del local' }, 'Alquiler'],
+  [{ aQuien: 'Municipalidad' }, 'Impuestos y tasas'],
+  [{ aQuien: 'OCA', detalle: 'Paquete' }, 'Fletes'],
+  [{ detalle: 'Electricista' }, 'Mantenimiento y limpieza'],
+  [{ detalle: 'Cargas sociales' }, 'Sueldos'],
+  [{ detalle: 'Gastos del local' }, undefined],
+])('a receipt that says %j is of %s', (gasto, nombre) => {
+  const db = baseConDueno();
+  expect(listarCategorias(db).find((c) => c.id === categoriaDe(db, gasto))?.nombre).toBe(nombre);
+});
+
+test('a reading fills the form with what can be believed of it, and writes no expense', async () => {
+  let gasto: unknown = {
+    fecha: dentroDe(1),
+    aQuien: ['x'],
+    detalle: 'Luz y agua',
+    importe: '12',
+    periodo: 'marzo',
+  };
+  const cupo = { usadas: 1 };
+  const servicio = await servicioEnLineaDePrueba(() => ({ cuerpo: { gasto, cupo } }));
+  const { db, dueno } = await comercioDePrueba('kiosco', { urlServicio: servicio.url });
+  await dueno.put('/compras/lectura', { activa: true });
+  cambiarCategoria(db, 2, { activa: false }, AUTOR);
+  const leer = async (datos: object = { archivo: btoa('%PDF-1.4 boleta'), nombre: 'boleta.pdf' }) =>
+    (await dueno.post('/gastos/leer', datos)).cuerpo;
+
+  expect(await leer()).toMatchObject({
+    gasto: { fecha: null, aQuien: null, detalle: 'Luz y agua', importe: null, periodo: 'marzo' },
+    categoriaId: 4,
+    cupo,
+  });
+  expect(servicio.llamadas.at(-1)?.cuerpo).toMatchObject({
+    tipo: 'gasto',
+    categorias: listarCategorias(db).map((c) => c.nombre),
+  });
+
+  gasto = { fecha: dentroDe(0), importe: 12.5 };
+  expect(await leer()).toMatchObject({ gasto, categoriaId: null });
+  gasto = 'no sé';
+  expect((await leer()).error.mensaje).toBe('No pudimos leer el gasto.');
+  expect((await leer({ nombre: 'boleta.pdf' })).error.mensaje).toBe('Elegí la foto o el PDF.');
+  expect((await dueno.get('/gastos')).cuerpo.gastos).toEqual([]);
+  expect((await dueno.get('/gastos/lectura')).cuerpo).toMatchObject({
+    activa: true,
+    usoMes: { lecturas: 3 },
+  });
+});
