@@ -4,6 +4,7 @@ import type { Base } from '#servidor/db/conexion.ts';
 import { columna, dato, filas, sql } from '#servidor/db/sql.ts';
 import { ultimasCajas } from '#servidor/lib/caja/resumenCaja.ts';
 import { listarClientes } from '#servidor/lib/clientes/ficha.ts';
+import { resumenCompras } from '#servidor/lib/compras/resumen.ts';
 import { RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { llenarEjemplo, NEGOCIOS } from './index.ts';
 import { surtido } from './lista.ts';
@@ -37,6 +38,7 @@ test.each<[Rubro, number, number]>([
   expect(columna(db, sql`SELECT id FROM ventas WHERE fecha > ${HASTA.toISOString()}`)).toEqual([]);
   const aCuenta = NEGOCIOS[rubro].pagan.cuenta !== undefined;
   expect(listarClientes(db, { conDeuda: true }).length > 0).toBe(aCuenta);
+  expect(resumenCompras(db).proveedoresVencidos).toBe(1);
 });
 
 test('the same seed gives the same days, and the real clock is back afterwards', () => {

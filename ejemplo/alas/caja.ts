@@ -20,7 +20,6 @@ export const CAJA: Ala = {
   alAbrir: abrirTurno,
   sucesos: [
     { hacer: retirarEfectivo, porDia: 0.6 },
-    { hacer: pagarGasto, porDia: 0.4 },
     { hacer: recargar, porVenta: 0.05, si: 'recargas_servicios' },
   ],
   enLaVenta: pagarEnCuotas,
@@ -47,20 +46,6 @@ function retirarEfectivo(t: Tienda): void {
   if (importeCentavos <= 0) return;
   const motivo = t.azar.elegir(['Retiro del dueño', 'Depósito en el banco', 'A la caja fuerte']);
   movimientoCaja(t.db, { tipo: 'retiro', importeCentavos, motivo }, t.dueno.id);
-}
-
-function pagarGasto(t: Tienda): void {
-  const importeCentavos = t.azar.entre(3, 30) * 100_000;
-  if (importeCentavos > efectivoEnCaja(t)) return;
-  const motivo = t.azar.elegir([
-    'Artículos de limpieza',
-    'Flete',
-    'Almuerzo',
-    'Librería',
-    'Remís',
-    'Agua y café',
-  ]);
-  movimientoCaja(t.db, { tipo: 'gasto', importeCentavos, motivo }, quienPuede(t, 'caja').id);
 }
 
 function recargar(t: Tienda): void {
@@ -101,7 +86,7 @@ function cerrarTurno(t: Tienda): void {
   );
 }
 
-function efectivoEnCaja({ db }: Tienda): number {
+export function efectivoEnCaja({ db }: Tienda): number {
   const caja = cajaAbierta(db);
   return caja ? resumenCaja(db, caja.id).efectivoEsperadoCentavos : 0;
 }

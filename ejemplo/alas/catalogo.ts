@@ -1,4 +1,4 @@
-import { dato, fila, filas, sql } from '#servidor/db/sql.ts';
+import { dato, filas, sql } from '#servidor/db/sql.ts';
 import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
 import { abrirBolsa } from '#servidor/lib/catalogo/productos/bolsas.ts';
 import { crearPrueba, listarPruebas, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
@@ -9,15 +9,14 @@ import {
   delSector,
   ORDEN_DE_GONDOLA,
 } from '#servidor/lib/catalogo/recuentos.ts';
-import { agregarLote, ajustarStock, leerStock } from '#servidor/lib/catalogo/stock.ts';
-import { dentroDe, haceDias } from '#shared/formato.ts';
+import { leerStock } from '#servidor/lib/catalogo/stock.ts';
+import { haceDias } from '#shared/formato.ts';
 import type { Ala } from '../ala.ts';
 import { quienPuede, type Tienda } from '../tienda.ts';
 import { llenarCanasto, registrar } from '../venta.ts';
 
 export const CATALOGO: Ala = {
   sucesos: [
-    { hacer: recibirMercaderia, porDia: 1.6 },
     { hacer: aumentarPrecios, porDia: 0.3 },
     { hacer: contarEstante, porDia: 0.04 },
     { hacer: abrirBolsas, porDia: 2, si: 'alimento_suelto' },
@@ -25,34 +24,6 @@ export const CATALOGO: Ala = {
     { hacer: volverDePrueba, porVenta: 0.03, si: 'a_prueba' },
   ],
 };
-
-/** The supplier of whom most is running out brings it. */
-function recibirMercaderia(t: Tienda): void {
-  const { azar, db } = t;
-  const faltantes = sql`
-    FROM productos p JOIN variantes v ON v.producto_id = p.id JOIN proveedores s ON s.id = p.proveedor_id
-    WHERE p.controla_stock = 1 AND v.stock <= p.stock_minimo AND p.suelto_de_variante_id IS NULL`;
-  const proveedor = fila<{ id: number; nombre: string }>(
-    db,
-    sql`SELECT s.id, s.nombre ${faltantes} GROUP BY s.id ORDER BY COUNT(*) DESC, s.id LIMIT 1`,
-  );
-  if (!proveedor) return;
-  const faltan = filas<{ id: number; minimo: number; vence: 0 | 1 }>(
-    db,
-    sql`SELECT v.id, p.stock_minimo AS minimo, p.controla_vencimiento AS vence ${faltantes} AND s.id = ${proveedor.id}`,
-  );
-  const { id: quien } = quienPuede(t, 'productos');
-  for (const { id, minimo, vence } of faltan) {
-    const llega = Math.ceil(minimo * 4) || 1;
-    // The expiry day is only written down now and then.
-    if (vence && azar.pasa(0.1)) {
-      agregarLote(db, id, dentroDe(azar.entre(60, 300)), llega, quien);
-    } else {
-      const motivo = `Llegó el pedido de ${proveedor.nombre}`;
-      ajustarStock(db, id, Math.max(0, leerStock(db, id)) + llega, motivo, quien);
-    }
-  }
-}
 
 /** One supplier after another sends a new price list. */
 function aumentarPrecios({ azar, db, dueno, negocio }: Tienda): void {

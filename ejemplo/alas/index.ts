@@ -2,6 +2,7 @@ import type { Ala } from '../ala.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
+import { COMPRAS } from './compras.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
@@ -11,4 +12,5 @@ export const ALAS: readonly Ala[] = [
   CAJA,
   CLIENTES,
   VENTAS,
+  COMPRAS,
 ];

@@ -2,11 +2,13 @@ import type { Ala } from '../ala.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
+import { COMPRAS } from './compras.ts';
 import { NUCLEO } from './nucleo.ts';
 import { VENTAS } from './ventas.ts';
 
 /** Every wing that is measured, under the name that `--ala` takes. */
 export const ALAS = {
+  compras: COMPRAS,
   ventas: VENTAS,
   clientes: CLIENTES,
   caja: CAJA,

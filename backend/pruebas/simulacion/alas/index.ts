@@ -2,6 +2,7 @@ import type { Ala } from '../ala.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
+import { COMPRAS } from './compras.ts';
 import { DISTRIBUCION } from './distribucion.ts';
 import { NUCLEO } from './nucleo.ts';
 import { VENTAS } from './ventas.ts';
@@ -14,5 +15,6 @@ export const ALAS: readonly Ala[] = [
   CAJA,
   CLIENTES,
   VENTAS,
+  COMPRAS,
   DISTRIBUCION,
 ];
