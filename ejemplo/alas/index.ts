@@ -1,8 +1,10 @@
 import type { Ala } from '../ala.ts';
+import { BICIS } from './bicis.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
+import { MASCOTAS } from './mascotas.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
@@ -13,4 +15,6 @@ export const ALAS: readonly Ala[] = [
   CLIENTES,
   VENTAS,
   COMPRAS,
+  MASCOTAS,
+  BICIS,
 ];

@@ -22,6 +22,9 @@ export { formatearCantidad } from '#shared/productos.ts';
 
 /** What only the screens need to say; money, numbers and days are in the shared `formato`. */
 
+/** "Toby, Luna y Simón" */
+export const enumerar = (cosas: readonly string[]) => new Intl.ListFormat(LOCALE).format(cosas);
+
 /** "kilo", as in "por kilo". */
 export const nombreUnidad = (unidad: Unidad) => UNIDADES[unidad].nombre.toLowerCase();
 

@@ -11,8 +11,7 @@ const PENDIENTES: ReadonlySet<Funcion> = new Set([
   // Workshops, car washes, bicycles and pets
   'vehiculos', 'ordenes_trabajo', 'aviso_service', 'aprobacion_orden', 'horas_mano_obra', 'garantia_trabajo',
   'turnos_taller', 'siniestros', 'piezas_orden', 'fotos_orden', 'precios_tamano', 'abonos_lavado',
-  'fila_lavado', 'lavado_gratis', 'taller_bicis', 'bicis', 'bici_usada', 'cuotas_propias', 'mascotas',
-  'aviso_recompra', 'recordatorios_sanitarios', 'turnos_peluqueria',
+  'fila_lavado', 'lavado_gratis', 'taller_bicis', 'turnos_peluqueria',
   // Dealerships
   'unidades', 'operaciones_unidades', 'financiacion_propia', 'consignaciones', 'interesados', 'gestoria',
   'moneda_dolar',

@@ -1,8 +1,10 @@
 import type { Ala } from '../ala.ts';
+import { BICIS } from './bicis.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
+import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
 import { VENTAS } from './ventas.ts';
 
@@ -14,4 +16,6 @@ export const ALAS = {
   caja: CAJA,
   catalogo: CATALOGO,
   nucleo: NUCLEO,
+  mascotas: MASCOTAS,
+  bicis: BICIS,
 } satisfies Record<string, Ala>;

@@ -1,6 +1,8 @@
+import { Group, Text } from '@mantine/core';
 import { IconBrandWhatsapp } from '@tabler/icons-react';
 import { Boton } from '@/componentes/Boton.tsx';
-import { Doble } from '@/componentes/Lista.tsx';
+import { type Columna, Doble } from '@/componentes/Lista.tsx';
+import { haceCuanto } from '@/formato.ts';
 
 /** Of the lists of people to write to: reminders, statements, birthdays. */
 
@@ -15,4 +17,26 @@ export function BotonMandar({ onClick, children }: { onClick(): void; children: 
       {children}
     </Boton>
   );
+}
+
+/** The last column of a list of notices: when each was told last, and the button that tells. */
+export function columnaDeAviso<T>(
+  avisado: (fila: T) => string | null,
+  avisar: (fila: T) => void,
+): Columna<T> {
+  return {
+    titulo: 'Avisado',
+    ancho: 13,
+    celda(fila) {
+      const instante = avisado(fila);
+      return (
+        <Group gap="xs" justify="space-between" wrap="nowrap">
+          <Text size="xs" c={instante ? 'green' : 'dimmed'}>
+            {instante ? haceCuanto(instante) : 'Todavía no'}
+          </Text>
+          <BotonMandar onClick={() => avisar(fila)}>Avisar</BotonMandar>
+        </Group>
+      );
+    },
+  };
 }

@@ -55,7 +55,7 @@ interface Props<T> {
   /** Enter or a click. */
   alAbrir?(fila: NoInfer<T>): void;
   /** Further keys on the current row, while the list has the focus: { Delete: ..., F3: ... }. F keys work from the search box too. */
-  teclas?: Readonly<Record<string, (fila: T) => void>>;
+  teclas?: Readonly<Record<string, (fila: NoInfer<T>) => void>>;
   /** Whatever the rows were asked with: when it changes, the list goes back to its top. */
   filtro?: string;
   orden?: Orden;

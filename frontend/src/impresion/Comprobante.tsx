@@ -137,6 +137,11 @@ export function Destacado({ titulo, children }: { titulo: string; children?: Rea
   );
 }
 
+/** Room to sign, over a line that says who or what. */
+export function Firma({ children }: { children: string }) {
+  return <p className="firma chico">{children}</p>;
+}
+
 export interface RenglonImpreso {
   nombre: string;
   cantidad: number;

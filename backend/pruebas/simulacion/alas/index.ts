@@ -1,9 +1,11 @@
 import type { Ala } from '../ala.ts';
+import { BICIS } from './bicis.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { DISTRIBUCION } from './distribucion.ts';
+import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
 import { VENTAS } from './ventas.ts';
 
@@ -17,4 +19,6 @@ export const ALAS: readonly Ala[] = [
   VENTAS,
   COMPRAS,
   DISTRIBUCION,
+  MASCOTAS,
+  BICIS,
 ];

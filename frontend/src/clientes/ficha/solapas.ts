@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { diferido } from '@/componentes/diferido.tsx';
 import { Puntos, vePuntos } from '@/pantallas/frecuentes/Solapa.tsx';
 import type { Sesion } from '@/sesion/sesion.ts';
 import { Cuenta, veSuCuenta } from '../cuenta/Solapa.tsx';
@@ -15,9 +16,13 @@ interface Solapa {
 }
 
 /** The tabs of a customer's record, after "Datos". */
+// biome-ignore format: one tab to a line
 export const SOLAPAS: readonly Solapa[] = [
   { titulo: 'Cuenta', Contenido: Cuenta, seOfrece: veSuCuenta },
   { titulo: 'Historial', Contenido: Historial, seOfrece: (sesion) => puedeCuenta(sesion) },
   { titulo: 'Puntos', Contenido: Puntos, seOfrece: vePuntos },
+  { titulo: 'Mascotas', Contenido: diferido(() => import('@/pantallas/mascotas/Solapa.tsx')), seOfrece: ({ abre }) => abre('mascotas') },
+  { titulo: 'Bicis', Contenido: diferido(() => import('@/pantallas/bicis/Solapa.tsx')), seOfrece: ({ abre }) => abre('bicis') },
+  { titulo: 'Cuotas', Contenido: diferido(() => import('@/pantallas/cuotas/Solapa.tsx')), seOfrece: ({ abre }) => abre('cuotas') },
   { titulo: 'Archivos', Contenido: Archivos, seOfrece: ({ puede }) => puede('clientes') },
 ];

@@ -1,5 +1,6 @@
 import {
   type Icon,
+  IconBike,
   IconBuildingStore,
   IconCategory,
   IconCreditCard,
@@ -65,6 +66,7 @@ export const SECCIONES: readonly Seccion[] = [
   { id: 'facturacion', titulo: 'Facturación', grupo: 'Ventas', icono: IconFileInvoice, Contenido: Facturacion, seOfrece: vendeCon('factura_electronica') },
   { id: 'frecuentes', titulo: 'Clientes frecuentes', grupo: 'Ventas', icono: IconGift, Contenido: Frecuentes, seOfrece: vendeCon('clientes_frecuentes') },
   { id: 'recargas', titulo: 'Recargas', grupo: 'Ventas', icono: IconDeviceMobileDollar, Contenido: Recargas, seOfrece: vendeCon('recargas_servicios') },
+  { id: 'bicicleteria', titulo: 'Bicicletería', grupo: 'Ventas', icono: IconBike, Contenido: diferido(() => import('@/pantallas/bicis/Seccion.tsx')), seOfrece: ({ tiene }) => tiene('bicis', 'cuotas_propias') },
   { id: 'pantalla-cliente', titulo: 'Pantalla del cliente', grupo: 'Ventas', icono: IconDeviceDesktop, Contenido: Monitor },
   { id: 'precios', titulo: 'Precios y ganancia', grupo: '{Productos}', icono: IconPercentage, Contenido: Precios },
   { id: 'listas', titulo: 'Listas de precios', grupo: '{Productos}', icono: IconListDetails, Contenido: Listas, seOfrece: veProductos },

@@ -8,10 +8,12 @@ import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { api } from '@/api/cliente.ts';
 import { pantallaDe } from '@/marco/pantallas.ts';
+import { ASUNTOS_DE_BICIS } from '@/pantallas/bicis/inicio.ts';
+import { asuntosDeMascotas } from '@/pantallas/mascotas/inicio.ts';
 import { type Sesion, useSesion } from '@/sesion/sesion.ts';
 
 /** Something that waits for somebody, and where they see to it. */
-interface Asunto {
+export interface Asunto {
   direccion: string;
   /** For one and for several. */
   textos: readonly [string, string];
@@ -97,6 +99,8 @@ function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
       textos: ['cliente que cumple años esta semana', 'clientes que cumplen años esta semana'],
       contar: cuantosSon('/clientes/cumpleanos'),
     },
+    ...asuntosDeMascotas(tiene),
+    ...ASUNTOS_DE_BICIS,
     {
       direccion: '/recuento',
       textos: ['control de stock sin terminar', 'controles de stock sin terminar'],

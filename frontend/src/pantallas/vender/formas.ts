@@ -2,6 +2,8 @@ import type { ReactNode } from 'react';
 import type { Medio, MedioVenta } from '#shared/ventas.ts';
 import { reintegroEnCuenta, useFiar } from '@/clientes/cuenta/forma.tsx';
 import type { Enviar } from '@/componentes/Dialogo.tsx';
+import { useBiciUsada } from '@/pantallas/bicis/forma.tsx';
+import { useCuotasPropias } from '@/pantallas/cuotas/forma.tsx';
 import { reintegroEnVale, useVale } from '@/pantallas/vales/forma.tsx';
 import type { Sesion } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
@@ -18,6 +20,8 @@ export function useFormasDePago(cobro: Cobrando, tarifas: Tarifas): FormaDePago[
   const deLasAreas = [
     useFiar(cobro),
     useVale(cobro),
+    useBiciUsada(cobro),
+    useCuotasPropias(cobro),
   ];
   return [...delComercio(tarifas), ...deLasAreas].filter((forma) => forma !== false);
 }
@@ -40,6 +44,8 @@ export interface Forma {
 
 /** What it changes in the dialog while it is the chosen one. */
 export interface FormaDePago extends Forma {
+  /** What the amount's field is called. */
+  importe?: string;
   /** In place of the amount's field. */
   campo?: ReactNode;
   /** Under the field. */
@@ -52,6 +58,8 @@ export interface Cobrando {
   venta: Borrador;
   /** In the chosen way: all that is due, or the part that was typed. */
   pago: Pago;
+  /** The one that was just refused, so that what was typed for it isn't lost. */
+  anterior: Pago | undefined;
   /** The button that takes a payment: "Fiar", or "Fiar esta parte". */
   botonDe(verbo: string, pago: Pago): Enviar;
   /** For a way that paid by changing the sale itself: the dialog goes on to what is still due. */

@@ -4,8 +4,11 @@ import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { cuenta } from '@/clientes/cuenta/pasos.tsx';
 import { pruebas } from '@/pantallas/a-prueba/pasos.ts';
 import { apartados } from '@/pantallas/apartados/pasos.ts';
+import { bicis } from '@/pantallas/bicis/pasos.tsx';
+import { cuotas } from '@/pantallas/cuotas/pasos.tsx';
 import { encargos } from '@/pantallas/encargos/pasos.ts';
 import { frecuentes } from '@/pantallas/frecuentes/pasos.tsx';
+import { mascotas } from '@/pantallas/mascotas/pasos.tsx';
 import { presupuestos } from '@/pantallas/presupuestos/pasos.ts';
 import { vales } from '@/pantallas/vales/pasos.tsx';
 import { recargas } from '@/recargas/pasos.tsx';
@@ -25,6 +28,9 @@ const AREAS = [
   cuenta,
   frecuentes,
   recargas,
+  mascotas,
+  bicis,
+  cuotas,
 ] as const;
 
 export const PASOS: readonly Pasos<string>[] = AREAS;

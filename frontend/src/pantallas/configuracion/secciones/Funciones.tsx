@@ -1,19 +1,17 @@
 import { Switch, Text } from '@mantine/core';
 import type { FuncionesComercio } from '#servidor/lib/nucleo/funciones.ts';
-import { LOCALE } from '#shared/formato.ts';
 import { FUNCIONES, type Funcion, quitarApagadas } from '#shared/funciones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { ListaDeFunciones } from '@/componentes/ListaDeFunciones.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { enumerar } from '@/formato.ts';
 import { estaLista } from '@/funcionesListas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import clases from '../Configuracion.module.css';
 
-const EN_LISTA = new Intl.ListFormat(LOCALE);
-const nombrar = (funciones: readonly Funcion[]) =>
-  EN_LISTA.format(funciones.map((f) => `«${FUNCIONES[f].nombre}»`));
+const nombrar = (funciones: readonly Funcion[]) => enumerar(funciones.map((f) => `«${FUNCIONES[f].nombre}»`));
 
 export function Funciones() {
   const { esDueno } = useSesion().usuario;

@@ -1,5 +1,6 @@
 import { TextInput } from '@mantine/core';
 import { useFocusWithin } from '@mantine/hooks';
+import { createElement } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { enMayuscula } from '#shared/formato.ts';
 import { CampoPorNombre } from '@/catalogo/CampoPorNombre.tsx';
@@ -11,6 +12,7 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { codigoLeido } from '../codigos.ts';
 import { Seccion } from '../Seccion.tsx';
+import { AGREGADOS } from './agregados.ts';
 import { type Borrador, conCodigo, conCodigoDeTalle, conVariantes, sinStockPropio } from './borrador.ts';
 import { Codigos } from './Codigos.tsx';
 import { Especial, FUNCIONES_ESPECIALES } from './Especial.tsx';
@@ -84,6 +86,7 @@ export function Campos({ f, antes, producto }: Props) {
           </Seccion>
         </div>
       )}
+      {AGREGADOS.map(({ Campos }, key) => createElement(Campos, { key, f, producto }))}
       <Seccion titulo="Otros datos">
         <OtrosDatos f={f} />
       </Seccion>

@@ -1,9 +1,10 @@
 import { useRef, useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { useAccion } from '@/api/accion.ts';
-import { ErrorApi } from '@/api/cliente.ts';
+import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { nombreConocido } from '@/catalogo/CampoPorNombre.tsx';
 import { cuantosProductos, useCatalogos } from '@/catalogo/catalogos.ts';
+import { avisarFalla } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { todoLegible } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
@@ -12,6 +13,7 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
 import { ANCHO_FICHA } from '../Seccion.tsx';
+import { guardarAgregados } from './agregados.ts';
 import {
   type Borrador,
   borradorDe,
@@ -36,7 +38,7 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
 
   const seguir = useRef(false);
 
-  const guardar = useAccion((api) => api.post<FichaProducto>('/productos', datosDeAlta(revisar(f.datos))), {
+  const guardar = useAccion((api) => cargar(api, revisar(f.datos)), {
     aviso: ({ nombre }) => `Se cargó ${nombre}`,
     enFormulario: true,
     alTerminar() {
@@ -72,6 +74,13 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
   );
 }
 
+async function cargar(api: Api, b: Borrador): Promise<FichaProducto> {
+  const producto = await api.post<FichaProducto>('/productos', datosDeAlta(b));
+  // The product stands by now: a form that stayed open would load it twice.
+  await guardarAgregados(api, producto.id, b).catch(avisarFalla);
+  return producto;
+}
+
 export function EditarProducto({ producto }: { producto: FichaProducto }) {
   const { decir } = useSesion();
   const abrir = useAbrir();
@@ -89,6 +98,7 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
       const b = revisar(f.datos);
       const cuerpo = { ...datosDeCambio(b, antes), completado: true };
       const { variantes } = await api.patch<FichaProducto>(`/productos/${producto.id}`, cuerpo);
+      await guardarAgregados(api, producto.id, b);
       if (!empieza || !llevaStock(b) || b.stock === null || variantes.length > 1) return;
       await api.post(`/productos/variantes/${variantes[0]?.id}/ajuste`, {
         stock: b.stock,

@@ -1,5 +1,7 @@
 import { Checkbox, Textarea, TextInput } from '@mantine/core';
-import { CampoPorcentaje } from '@/componentes/Campos.tsx';
+import { soloDigitos } from '#shared/formato.ts';
+import { DIAS_DE_UNA_BOLSA, diasQueDura } from '#shared/mascotas.ts';
+import { CampoNumero, CampoPorcentaje } from '@/componentes/Campos.tsx';
 import type { Formulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -7,23 +9,28 @@ import type { Borrador } from './borrador.ts';
 import { equivalencia } from './medidas.ts';
 import { Renglones } from './Renglones.tsx';
 
-/** Attributes like any other, so that the search finds the product by either. */
+/** Attributes like any other, with fields of their own where the business has a use for them. */
 const MEDIDA = 'Medida';
 const EQUIVALE = 'Equivale a';
+const DURA = 'Dura';
 const MAXIMO_ATRIBUTOS = 20;
-
-const esDeMedida = ({ nombre }: { nombre: string }) => nombre === MEDIDA || nombre === EQUIVALE;
 
 export function OtrosDatos({ f }: { f: Formulario<Borrador> }) {
   const { tiene } = useSesion();
-  const { atributos } = f.datos;
-  const deMedida = tiene('medidas') ? atributos.filter(esDeMedida) : [];
-  const libres = atributos.filter((a) => !deMedida.includes(a));
-  const valorDe = (nombre: string) => deMedida.find((a) => a.nombre === nombre)?.valor ?? '';
-  const medir = (medida: string, equivale: string) =>
+  const { atributos, categoria, unidad } = f.datos;
+  const esBolsa = tiene('aviso_recompra') && unidad === 'u' && /alimento/i.test(categoria);
+  const conCampo = [...(tiene('medidas') ? [MEDIDA, EQUIVALE] : []), ...(esBolsa ? [DURA] : [])];
+  const propios = atributos.filter((a) => conCampo.includes(a.nombre));
+  const libres = atributos.filter((a) => !propios.includes(a));
+  const valorDe = (nombre: string) => propios.find((a) => a.nombre === nombre)?.valor ?? '';
+  const poner = (valores: Readonly<Record<string, string>>) =>
     f.cambiar({
-      atributos: [{ nombre: MEDIDA, valor: medida }, { nombre: EQUIVALE, valor: equivale }, ...libres],
+      atributos: [
+        ...conCampo.map((nombre) => ({ nombre, valor: valores[nombre] ?? valorDe(nombre) })),
+        ...libres,
+      ],
     });
+  const dura = soloDigitos(valorDe(DURA));
 
   return (
     <>
@@ -35,22 +42,34 @@ export function OtrosDatos({ f }: { f: Formulario<Borrador> }) {
               placeholder='1/2" o 6 mm'
               maxLength={80}
               value={valorDe(MEDIDA)}
-              onChange={({ currentTarget: { value } }) => medir(value, equivalencia(value) ?? '')}
+              onChange={({ currentTarget: { value } }) =>
+                poner({ [MEDIDA]: value, [EQUIVALE]: equivalencia(value) ?? '' })
+              }
             />
             <TextInput
               label={EQUIVALE}
               description="Se encuentra con las dos."
               maxLength={80}
               value={valorDe(EQUIVALE)}
-              onChange={({ currentTarget: { value } }) => medir(valorDe(MEDIDA), value)}
+              onChange={({ currentTarget: { value } }) => poner({ [EQUIVALE]: value })}
             />
           </>
+        )}
+        {esBolsa && (
+          <CampoNumero
+            label="Cuánto dura una bolsa"
+            sufijo="días"
+            placeholder={String(DIAS_DE_UNA_BOLSA)}
+            error={dura !== '' && !diasQueDura({ dura }) && 'Entre 1 y 399 días.'}
+            valor={dura === '' ? null : Number(dura)}
+            alCambiar={(dias) => poner({ [DURA]: dias === null ? '' : `${dias} días` })}
+          />
         )}
         <CampoPorcentaje label="IVA" maw="13rem" placeholder="0" {...f.campo('ivaAlicuota')} />
       </Columnas>
       <Renglones
         valor={libres}
-        alCambiar={(nuevos) => f.cambiar({ atributos: [...deMedida, ...nuevos] })}
+        alCambiar={(nuevos) => f.cambiar({ atributos: [...propios, ...nuevos] })}
         agregar={
           atributos.length < MAXIMO_ATRIBUTOS && {
             texto: 'Agregar una característica',

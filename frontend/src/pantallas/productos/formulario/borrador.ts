@@ -5,6 +5,7 @@ import { texto } from '#shared/formato.ts';
 import { ordenarColores, ordenarTalles, type Unidad } from '#shared/productos.ts';
 import { sumar } from '#shared/ventas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
+import type { CamposAgregados } from './agregados.ts';
 
 /** A product as its form holds it, and the requests that come out of it. */
 
@@ -19,7 +20,7 @@ interface Componente {
   precioCentavos: number;
 }
 
-export interface Borrador {
+export interface Borrador extends CamposAgregados {
   nombre: string;
   marca: string;
   /** By name: one that doesn't exist yet is created with the product. */

@@ -8,6 +8,7 @@ import {
   ANTICIPOS,
   type CamposDeLaVenta,
   type CamposDelComprador,
+  type CamposDelPago,
   EN_LA_VENTA,
   RENGLONES,
   type ReglaDeAnticipo,
@@ -81,7 +82,7 @@ export interface Anticipo {
 }
 
 /** It is sent whole, with any field of its own that a way to pay gives it. */
-export interface Pago {
+export interface Pago extends CamposDelPago {
   medio: MedioVenta;
   /** Its part of the total, without the surcharge. */
   importeCentavos: number;

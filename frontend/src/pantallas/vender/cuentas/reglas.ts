@@ -1,8 +1,10 @@
 import type { MedioVenta } from '#shared/ventas.ts';
 import * as pruebas from '@/pantallas/a-prueba/reglas.ts';
 import * as apartados from '@/pantallas/apartados/reglas.ts';
+import * as bicis from '@/pantallas/bicis/reglas.ts';
 import * as encargos from '@/pantallas/encargos/reglas.ts';
 import * as frecuentes from '@/pantallas/frecuentes/reglas.ts';
+import * as mascotas from '@/pantallas/mascotas/reglas.ts';
 import * as presupuestos from '@/pantallas/presupuestos/reglas.ts';
 import * as vales from '@/pantallas/vales/reglas.ts';
 import type { Anticipo, Borrador, Comprador } from './borrador.ts';
@@ -28,22 +30,29 @@ export const ANTICIPOS = {
 };
 
 /** Payments that the sale's customer will owe: they name that customer, and don't pass to another. */
-export const A_CARGO_DEL_CLIENTE: readonly MedioVenta[] = ['cuenta'];
+export const A_CARGO_DEL_CLIENTE: readonly MedioVenta[] = ['cuenta', 'plan'];
 
 // biome-ignore format: one area to a line
 export const EN_LA_VENTA: readonly ReglaDeVenta[] = [
   presupuestos.VENTA,
   frecuentes.VENTA,
+  mascotas.VENTA,
+  bicis.VENTA,
 ];
 
 /** The fields that they keep in the draft. */
 // biome-ignore format: one area to a line
 export type CamposDeLaVenta =
   & presupuestos.EnLaVenta
+  & mascotas.EnLaVenta
+  & bicis.EnLaVenta
   & frecuentes.EnLaVenta;
 
 /** And those that they keep of its customer. */
-export type CamposDelComprador = frecuentes.EnElComprador;
+export type CamposDelComprador = frecuentes.EnElComprador & mascotas.EnElComprador;
+
+/** And of a payment. */
+export type CamposDelPago = bicis.EnElPago;
 
 export interface ReglaDeRenglon {
   /** Under the line's name. */

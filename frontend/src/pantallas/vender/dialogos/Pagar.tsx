@@ -37,7 +37,10 @@ export function Pagar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar 
   const deMas = (entregado ?? 0) > debido.cobradoCentavos + (medio === 'efectivo' ? VUELTO_MAXIMO : 0);
   const recargo = debido.recargoCentavos;
   const porMedio = `${recargo > 0 ? 'Recargo' : 'Descuento'} con ${nombrePago(todo)}`;
-  const formas = useFormasDePago({ venta, pago, botonDe, seguir: () => elegir('efectivo') }, tarifas);
+  const formas = useFormasDePago(
+    { venta, pago, anterior, botonDe, seguir: () => elegir('efectivo') },
+    tarifas,
+  );
   const elegida = formas.find((forma) => forma.medio === medio);
 
   useEffect(() => {
@@ -98,7 +101,9 @@ export function Pagar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar 
           {medio === 'credito' && <Cuotas todo={todo} tarifas={tarifas} alElegir={setCuotas} />}
           {elegida?.campo || (
             <CampoDinero
-              label={medio === 'efectivo' ? 'Pagó con' : 'Importe, si es sólo una parte'}
+              label={
+                medio === 'efectivo' ? 'Pagó con' : (elegida?.importe ?? 'Importe, si es sólo una parte')
+              }
               size="md"
               autoFocus
               data-autofocus

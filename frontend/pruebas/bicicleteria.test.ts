@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { ejecutar, sql } from '#servidor/db/sql.ts';
+import { dentroDe, formatearDia } from '#shared/formato.ts';
+import { cargar, mirarMostrador } from './mostrador.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+test('a bike is sold for a used one, cash and instalments, and one of them is collected late', async () => {
+  const comercio = await comercioConPantallas('bicicleteria');
+  const { dueno, db } = comercio;
+  const bici = await cargar(dueno, 'Bici rodado 29', 500_000, '7790001000019');
+  await dueno.put(`/bicis/producto/${bici.id}`, { modo: 'cuadro' });
+  await dueno.put('/bicis/config', { cuotas: { interesMensual: 5 } });
+  await dueno.post('/clientes', { nombre: 'Juan Pérez' });
+
+  // A seller, who may not see the plans, still has this one signed.
+  const vendedor = await comercio.empleado({ ventas: 'editar', clientes: 'ver' });
+  const { pagina, pulsar, teclear, escanear, impreso, barreras } = await puestoDe(
+    comercio,
+    vendedor,
+    '/vender',
+  );
+  const { listo, total, dialogo, registrada } = mirarMostrador(pagina);
+  await listo();
+  await escanear(bici.codigo);
+  await total('500.000');
+  await pulsar('Enter');
+  await dialogo('Número de cuadro');
+  await escanear('QB2400123');
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await pulsar('u');
+  await teclear('120000\n');
+  await dialogo('Bici usada por $ 120.000,00');
+  await teclear('Playera roja\tpx 7\n');
+  await dice(pagina.getByLabel('Ya pagado')).toContain('Bici usada');
+  await teclear('80000\n');
+  await pulsar('p');
+  await teclear('juan');
+  await pagina.getByRole('option', { name: /JUAN PÉREZ/ }).waitFor();
+  await pulsar('Enter');
+  await pagina.getByText('Paga en cuotas JUAN PÉREZ').waitFor();
+  await pulsar('Enter');
+  await dialogo('$ 300.000,00 en cuotas');
+  await teclear('6');
+  const previsto = await pagina.getByLabel('Vencimientos').innerText();
+  expect(await barreras()).toEqual([]);
+  await pulsar('Enter');
+  await registrada(1);
+
+  const firmado = await impreso(() => pulsar('Alt+p'));
+  const plan = (await dueno.get('/bicis/cuotas/1')).cuerpo;
+  expect(plan).toMatchObject({ cliente: 'JUAN PÉREZ', cuotas: 6, cuotaCentavos: 6_500_000 });
+  for (const papel of [previsto, firmado]) {
+    expect(papel.match(/\$ 65\.000,00/g)).toHaveLength(6);
+    for (const { vencimiento } of plan.cuadro) expect(papel).toContain(formatearDia(vencimiento));
+  }
+  expect((await dueno.get('/bicis/vendidas')).cuerpo).toMatchObject([
+    { cuadro: 'QB2400123', cliente: 'JUAN PÉREZ' },
+  ]);
+  expect((await dueno.get('/productos?q=playera')).cuerpo.productos).toMatchObject([
+    { costoCentavos: 12_000_000 },
+  ]);
+
+  ejecutar(db, sql`UPDATE cuotas_plan_cuotas SET vencimiento = ${dentroDe(-10)} WHERE numero = 1`);
+  const caja = await puestoDe(comercio, dueno, '/cuotas');
+  const ventana = (name: string) => caja.pagina.getByRole('dialog', { name, exact: true });
+  await caja.pagina.getByText('Hace 10 días').waitFor();
+  await caja.pulsar('Enter');
+  await ventana('JUAN PÉREZ').waitFor();
+  await caja.pulsar('F4');
+  await dice(ventana('Cobrarle a JUAN PÉREZ')).toContain('$ 65.650,00');
+  await caja.teclear('20000\n');
+  await ventana('Recibo de JUAN PÉREZ').waitFor();
+  expect(await caja.impreso(() => caja.pulsar('Control+p'))).toContain('$ 370.000,00');
+
+  // The late interest that was just paid isn't proposed again.
+  await caja.pulsar('Escape');
+  await dice(ventana('JUAN PÉREZ')).toContain('Faltan $ 45.000,00');
+  expect(await caja.barreras()).toEqual([]);
+  await caja.pulsar('F4');
+  await dice(ventana('Cobrarle a JUAN PÉREZ')).toMatch(/ya pagó \$ 650,00.*A cobrar\s+\$ 45\.000,00/s);
+});

@@ -1,0 +1,18 @@
+import { Text } from '@mantine/core';
+import { dentroDe, formatearDia } from '#shared/formato.ts';
+import { diasEntre, formatearCuantos } from '@/formato.ts';
+import { Doble } from './Lista.tsx';
+
+/** A day by which something is due, over what that is or else how near. Red once it has passed. */
+export function Plazo({ dia, que }: { dia: string; que?: string }) {
+  const faltan = diasEntre(dentroDe(0), dia);
+  const dias = formatearCuantos(Math.abs(faltan), 'día');
+  const cerca = ['Ayer', 'Hoy', 'Mañana'][faltan + 1] ?? (faltan < 0 ? `Hace ${dias}` : `En ${dias}`);
+  return (
+    <Doble detalle={que ?? cerca}>
+      <Text span inherit c={faltan < 0 ? 'red' : undefined} fw={faltan <= 0 ? 600 : undefined}>
+        {formatearDia(dia)}
+      </Text>
+    </Doble>
+  );
+}

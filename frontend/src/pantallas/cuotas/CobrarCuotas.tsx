@@ -1,0 +1,90 @@
+import { Text } from '@mantine/core';
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
+import type { PlanPropio } from '#servidor/lib/oficios/cuotasPropias/planes.ts';
+import { fechaLocalISO, formatearDinero } from '#shared/formato.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { useAccion } from '@/api/accion.ts';
+import { Filtros } from '@/componentes/Barra.tsx';
+import { CampoDinero } from '@/componentes/Campos.tsx';
+import { Dato, Dinero } from '@/componentes/Cifras.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { CampoMedio } from '@/venta/CampoMedio.tsx';
+import { abrirCajonTras } from '@/venta/cajon.ts';
+
+interface Props {
+  plan: PlanPropio;
+  alCobrar(plan: PlanPropio): void;
+  alCerrar(): void;
+}
+
+/** It proposes what is late, or else the next instalment; the late interest is for whoever collects to decide. */
+export function CobrarCuotas({ plan, alCobrar, alCerrar }: Props) {
+  const { saldoCentavos, atrasadoCentavos, moraCentavos } = plan;
+  const proxima = plan.cuadro.find((cuota) => cuota.saldoCentavos > 0)?.saldoCentavos ?? 0;
+  const yaCobrada = moraYaCobrada(plan);
+  const f = useFormulario<{ importeCentavos: number | null; moraCentavos: number | null; medio: MedioCobro }>(
+    {
+      importeCentavos: atrasadoCentavos || proxima,
+      moraCentavos: Math.max(0, moraCentavos - yaCobrada),
+      medio: 'efectivo',
+    },
+  );
+  const total = (f.datos.importeCentavos ?? 0) + (f.datos.moraCentavos ?? 0);
+  const cobrar = useAccion((api) => api.post<PlanPropio>(`/bicis/cuotas/${plan.id}/cobrar`, f.datos), {
+    aviso: `Cobraste ${formatearDinero(total)}`,
+    enFormulario: true,
+    alTerminar(cobrado) {
+      abrirCajonTras([f.datos.medio]);
+      alCerrar();
+      alCobrar(cobrado);
+    },
+  });
+  return (
+    <Dialogo
+      titulo={`Cobrarle a ${plan.cliente}`}
+      subtitulo="Se descuenta de las cuotas más viejas."
+      ancho={34}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Cobrar', deshabilitado: total === 0, ...cobrar }}
+    >
+      <Columnas>
+        <CampoDinero label="Para las cuotas" size="md" {...f.campo('importeCentavos')} />
+        {moraCentavos > 0 && (
+          <CampoDinero label="Interés por atraso" size="md" {...f.campo('moraCentavos')} />
+        )}
+      </Columnas>
+      {proxima < saldoCentavos && (
+        <Filtros
+          nombre="Cuánto paga"
+          {...f.campo('importeCentavos')}
+          opciones={[
+            { valor: proxima, titulo: 'Una cuota' },
+            atrasadoCentavos > proxima &&
+              atrasadoCentavos < saldoCentavos && { valor: atrasadoCentavos, titulo: 'Lo atrasado' },
+            { valor: saldoCentavos, titulo: 'Todo el plan' },
+          ]}
+        />
+      )}
+      {moraCentavos > 0 && (
+        <Text size="sm" c="dimmed">
+          El interés por atraso, a hoy, da {formatearDinero(moraCentavos)}.
+          {yaCobrada > 0 && ` Por este atraso ya pagó ${formatearDinero(yaCobrada)}.`} Podés cambiarlo o
+          perdonarlo.
+        </Text>
+      )}
+      <CampoMedio conCheque {...f.campo('medio')} />
+      <Dato fuerte titulo="A cobrar">
+        <Dinero centavos={total} />
+      </Dato>
+    </Dialogo>
+  );
+}
+
+/** Late interest counts from the due day whatever was collected meanwhile, so that it would be charged twice. */
+function moraYaCobrada({ cuadro, pagos }: PlanPropio): number {
+  const desde = cuadro.find((cuota) => cuota.diasAtraso > 0)?.vencimiento;
+  if (!desde) return 0;
+  return sumarPor(pagos, (pago) => (fechaLocalISO(new Date(pago.fecha)) > desde ? pago.moraCentavos : 0));
+}

@@ -1,0 +1,34 @@
+import type { ComponentType } from 'react';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { Api } from '@/api/cliente.ts';
+import type { Formulario } from '@/componentes/formulario.ts';
+import * as bicis from '@/pantallas/bicis/producto.tsx';
+import type { Borrador } from './borrador.ts';
+
+/** What the areas add to a product's form, and save by routes of their own once the product stands. */
+// biome-ignore format: one area to a line
+export const AGREGADOS: readonly Agregado[] = [
+  bicis.PRODUCTO,
+];
+
+/** The fields that they keep in the form. Each is absent until somebody changes it. */
+// biome-ignore format: one area to a line
+export type CamposAgregados =
+  & bicis.EnElProducto;
+
+export interface Agregado {
+  /** Draws nothing in a business without its feature. It reads by itself what is stored. */
+  Campos: ComponentType<PropsAgregado>;
+  /** Does nothing unless its fields were changed. */
+  guardar(api: Api, productoId: number, b: Borrador): Promise<unknown>;
+}
+
+export interface PropsAgregado {
+  f: Formulario<Borrador>;
+  /** None for a new one. */
+  producto: FichaProducto | undefined;
+}
+
+export async function guardarAgregados(api: Api, productoId: number, b: Borrador): Promise<void> {
+  for (const { guardar } of AGREGADOS) await guardar(api, productoId, b);
+}
