@@ -78,5 +78,5 @@ test('a bike is sold for a used one, cash and instalments, and one of them is co
   await dice(ventana('JUAN PÉREZ')).toContain('Faltan $ 45.000,00');
   expect(await caja.barreras()).toEqual([]);
   await caja.pulsar('F4');
-  await dice(ventana('Cobrarle a JUAN PÉREZ')).toMatch(/ya pagó \$ 650,00.*A cobrar\s+\$ 45\.000,00/s);
+  await dice(ventana('Cobrarle a JUAN PÉREZ')).toMatch(/ya pagó \$ 450,00.*A cobrar\s+\$ 45\.000,00/s);
 });

@@ -270,3 +270,19 @@ test('a late plan comes first however old, and is told again every three days', 
     expect(await leer('/cuotas/avisos')).toHaveLength(avisos);
   }
 });
+
+test('the same words bring up the same bike for the workshop', async () => {
+  const { dueno, clienteId, leer } = await bicicleteria();
+  const traer = async (descripcion: unknown, de: unknown = clienteId) =>
+    (await dueno.post('/bicis/taller/bici', { clienteId: de, descripcion })).cuerpo;
+  const negra = await traer('RODADO 29 NEGRA');
+  expect(negra).toMatchObject({ marca: 'Bici', patente: null, cliente: 'JUAN PÉREZ' });
+  expect(await traer(' rodado  29 negra')).toEqual(negra);
+  await traer('Playera');
+  expect((await traer('x')).error.mensaje).toBe('Escribí cómo es la bici.');
+  expect((await traer('Playera', {})).error.mensaje).toBe('Elegí el cliente que trae la bici.');
+  expect(await leer(`/taller/cliente/${clienteId}`)).toMatchObject([
+    { descripcion: 'Playera' },
+    { vehiculoId: negra.id },
+  ]);
+});

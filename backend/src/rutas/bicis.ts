@@ -4,6 +4,7 @@ import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { guardarConfigBicis, leerConfigBicis } from '../lib/oficios/bicis/config.ts';
 import { bicisEnVenta, guardarModoBici, modoBiciProducto } from '../lib/oficios/bicis/modo.ts';
+import { biciParaOrden, bicisDelCliente } from '../lib/oficios/bicis/taller.ts';
 import { guardarCuadro, listarBicis, marcarService, resumenBicis } from '../lib/oficios/bicis/vendidas.ts';
 import {
   avisosCuotas,
@@ -29,6 +30,9 @@ export function rutasBicis(db: Base): Router {
   const cambiarArticulos = [conBicis, requiere('productos', 'editar', 'cambiar los artículos')];
   const vender = [conBicis, requiere('ventas', 'ver', 'vender')];
   const ver = [conBicis, requiere('ventas', 'ver', 'ver las bicis vendidas')];
+  const conTaller = requiereFuncion(db, 'taller_bicis');
+  const verTaller = [conTaller, requiere('ordenes', 'ver', 'ver el taller')];
+  const abrirOrdenes = [conTaller, requiere('ordenes', 'editar', 'abrir órdenes del taller')];
 
   r.express.use(etapa(algunaFuncion(db, 'bicis', 'taller_bicis', 'cuotas_propias', 'bici_usada')));
   r.get('/config', () => leerConfigBicis(db));
@@ -42,6 +46,8 @@ export function rutasBicis(db: Base): Router {
   r.get('/resumen', ...ver, () => resumenBicis(db));
   r.put('/vendidas/:id/cuadro', ...ver, (p) => guardarCuadro(db, id(p), datos(p).cuadro, autor(p)));
   r.post('/vendidas/:id/service', ...ver, (p) => marcarService(db, id(p), datos(p).que));
+  r.get('/taller/cliente/:id', ...verTaller, (p) => bicisDelCliente(db, id(p)));
+  r.post('/taller/bici', ...abrirOrdenes, (p) => biciParaOrden(db, datos(p)));
   r.usar('/cuotas', requiereFuncion(db, 'cuotas_propias'), rutasCuotas(db));
   return r;
 }

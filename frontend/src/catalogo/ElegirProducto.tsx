@@ -130,7 +130,12 @@ export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) 
             numero: true,
             celda: (a) => formatearCantidad(a.variante.stock, producto.unidad),
           },
-          { titulo: 'Precio', ancho: 8, numero: true, celda: (a) => <Dinero centavos={a.precioCentavos} /> },
+          {
+            titulo: 'Precio',
+            ancho: 9.5,
+            numero: true,
+            celda: (a) => <Dinero centavos={a.precioCentavos} />,
+          },
         ]}
         alAbrir={alElegir}
         altoMaximo={19}

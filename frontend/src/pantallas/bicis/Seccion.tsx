@@ -55,7 +55,7 @@ export default function Bicicleteria() {
                       decimales={3}
                       {...f.campo('moraDiaria')}
                     />
-                    <CampoNumero label="Avisar antes de que venza" sufijo="días" {...f.campo('diasAviso')} />
+                    <CampoNumero label="Avisar antes" sufijo="días" {...f.campo('diasAviso')} />
                   </Columnas>
                 </Tarjeta>
               )}

@@ -88,7 +88,7 @@ export function ArmarPlan({ cliente, capitalCentavos, propuesto, acordar, alCerr
                 : 'sin interés.'}
             </Text>
           </output>
-          <section aria-label="Vencimientos" style={{ columns: '12rem', columnGap: '1.5rem' }}>
+          <section aria-label="Vencimientos" style={{ columns: '15rem', columnGap: '1.5rem' }}>
             {calculado.cuotas.map(({ numero, vencimiento, importeCentavos }) => (
               <Dato key={numero} titulo={`${numero} · ${formatearDia(vencimiento)}`}>
                 <Dinero centavos={importeCentavos} />

@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import type { PlanPropio } from '#servidor/lib/oficios/cuotasPropias/planes.ts';
+import { calcularMora, diasEntreFechas } from '#shared/financiacion.ts';
 import { fechaLocalISO, formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
@@ -27,7 +28,7 @@ export function CobrarCuotas({ plan, alCobrar, alCerrar }: Props) {
   const f = useFormulario<{ importeCentavos: number | null; moraCentavos: number | null; medio: MedioCobro }>(
     {
       importeCentavos: atrasadoCentavos || proxima,
-      moraCentavos: Math.max(0, moraCentavos - yaCobrada),
+      moraCentavos: moraCentavos - yaCobrada,
       medio: 'efectivo',
     },
   );
@@ -70,8 +71,7 @@ export function CobrarCuotas({ plan, alCobrar, alCerrar }: Props) {
       {moraCentavos > 0 && (
         <Text size="sm" c="dimmed">
           El interés por atraso, a hoy, da {formatearDinero(moraCentavos)}.
-          {yaCobrada > 0 && ` Por este atraso ya pagó ${formatearDinero(yaCobrada)}.`} Podés cambiarlo o
-          perdonarlo.
+          {yaCobrada > 0 && ` De eso ya pagó ${formatearDinero(yaCobrada)}.`} Podés cambiarlo o perdonarlo.
         </Text>
       )}
       <CampoMedio conCheque {...f.campo('medio')} />
@@ -82,9 +82,21 @@ export function CobrarCuotas({ plan, alCobrar, alCerrar }: Props) {
   );
 }
 
-/** Late interest counts from the due day whatever was collected meanwhile, so that it would be charged twice. */
-function moraYaCobrada({ cuadro, pagos }: PlanPropio): number {
-  const desde = cuadro.find((cuota) => cuota.diasAtraso > 0)?.vencimiento;
-  if (!desde) return 0;
-  return sumarPor(pagos, (pago) => (fechaLocalISO(new Date(pago.fecha)) > desde ? pago.moraCentavos : 0));
+/** Late interest counts from the due day whatever was collected meanwhile: this much of it would be charged twice. */
+function moraYaCobrada({ cuadro, pagos, moraDiaria }: PlanPropio): number {
+  const atrasadas = cuadro.filter((cuota) => cuota.diasAtraso > 0);
+  const diaDe = ({ fecha }: { fecha: string }) => fechaLocalISO(new Date(fecha));
+  const conMora = pagos.filter(
+    (pago) => pago.moraCentavos > 0 && atrasadas.some((c) => c.vencimiento < diaDe(pago)),
+  );
+  const [ultimo] = conMora;
+  if (!ultimo) return 0;
+  // The rest of what they paid was the interest of instalments that are no longer owed.
+  const hastaEntonces = sumarPor(atrasadas, ({ saldoCentavos, vencimiento }) =>
+    calcularMora(saldoCentavos, moraDiaria, diasEntreFechas(vencimiento, diaDe(ultimo))),
+  );
+  return Math.min(
+    hastaEntonces,
+    sumarPor(conMora, (pago) => pago.moraCentavos),
+  );
 }

@@ -187,7 +187,7 @@ function Recibo({ plan, pago, alCerrar }: Cobrado & { alCerrar(): void }) {
   return (
     <Dialogo
       titulo={`Recibo de ${plan.cliente}`}
-      ancho={34}
+      ancho={38}
       alCerrar={alCerrar}
       pie={<Entregar comprobante={comprobante} mensaje={mensaje} telefono={plan.telefono} />}
     >
