@@ -1,6 +1,7 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { diasPedidos } from '../lib/oficios/lectores.ts';
 import { bajaMascota, guardarMascota, listarMascotas, mascotasDe } from '../lib/oficios/mascotas/mascotas.ts';
 import { avisoRecompra, recompras } from '../lib/oficios/mascotas/recompra.ts';
 import {
@@ -24,8 +25,7 @@ export function rutasMascotas(db: Base): Router {
   const id = (p: Peticion) => enteroDe(p.params.id);
   const datos = (p: Peticion) => campos(p.body);
   const autor = (p: Peticion) => usuarioDe(p).id;
-  // Below zero, only what is that many days overdue.
-  const dias = (p: Peticion, hasta: number) => Math.max(-3650, Math.min(enteroDe(p.query.dias) || 7, hasta));
+  const dias = (p: Peticion, hasta: number) => diasPedidos(p.query.dias, 7, hasta);
 
   r.express.use(etapa(requiereFuncion(db, 'mascotas')));
   r.get('/recordatorios', ver, conDosis, (p) => recordatoriosProximos(db, dias(p, 60)));

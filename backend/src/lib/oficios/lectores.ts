@@ -26,13 +26,13 @@ export function enteroOpc(valor: unknown, que: string, maximo: number): number |
 }
 
 /** 2026-03-31 or 31/3/2026. */
-export function fechaOpc(valor: unknown, que: string): string | null {
+export function fechaOpc(valor: unknown, que: string, como = 'Escribila como día/mes/año.'): string | null {
   if (estaVacio(valor)) return null;
   const escrita = texto(valor).trim();
   const [, dia, mes, anio] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(escrita) ?? [];
   const fecha = dia && mes ? `${anio}-${mes.padStart(2, '0')}-${dia.padStart(2, '0')}` : escrita;
   if (esDia(fecha)) return fecha;
-  throw new ErrorUsuario(`Revisá ${que}.`, 'Escribila como día/mes/año.');
+  throw new ErrorUsuario(`Revisá ${que}.`, como);
 }
 
 export function mayusculasOpc(valor: unknown, maximo: number): string | null {

@@ -1,4 +1,5 @@
 import { Textarea, TextInput } from '@mantine/core';
+import { useRef } from 'react';
 import type { Mascota } from '#servidor/lib/oficios/mascotas/mascotas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
@@ -39,6 +40,7 @@ const NUEVA = {
 
 export function FormularioMascota({ mascota, de, alGuardar, alCerrar }: Props) {
   const f = useFormulario<Datos>({ ...(mascota ?? NUEVA), dueno: de ?? null });
+  const nombre = useRef<HTMLInputElement>(null);
   const guardar = useAccion(
     async (api) => {
       const { dueno, ...datos } = f.datos;
@@ -61,13 +63,23 @@ export function FormularioMascota({ mascota, de, alGuardar, alCerrar }: Props) {
     <Dialogo
       titulo={mascota ? `Datos de ${mascota.nombre}` : 'Nueva mascota'}
       subtitulo={conocido && `De ${conocido}`}
-      ancho={36}
+      ancho={40}
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
-      {!conocido && <ElegirCliente label="De quién es" conAlta {...f.campo('dueno')} />}
+      {!conocido && (
+        <ElegirCliente
+          label="De quién es"
+          conAlta
+          valor={f.datos.dueno}
+          alCambiar={(dueno) => {
+            f.cambiar({ dueno });
+            if (dueno) nombre.current?.focus();
+          }}
+        />
+      )}
       <Columnas minimo={14}>
-        <TextInput label="Nombre" maxLength={40} {...f.texto('nombre')} />
+        <TextInput ref={nombre} label="Nombre" maxLength={40} {...f.texto('nombre')} />
         <TextInput label="Raza" maxLength={60} {...f.texto('raza')} />
         <Eleccion
           titulo="Es"

@@ -1,4 +1,4 @@
-import { fechaLocalISO, LOCALE, nombrePersona, redondear } from '#shared/formato.ts';
+import { fechaLocalISO, nombrePersona, redondear } from '#shared/formato.ts';
 import { ESPECIES, type Especie, MASCOTAS_POR_LISTA, SEXOS, type Sexo } from '#shared/mascotas.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -6,7 +6,7 @@ import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../
 import { type EspecificacionTabla, leerFila, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, decimalDe, enteroDe, estaVacio, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
-import { diaEscrito } from './fechas.ts';
+import { fechaOpc, mayusculasOpc } from '../lectores.ts';
 
 export interface Mascota {
   id: number;
@@ -91,6 +91,11 @@ export const ENTIDAD_MASCOTA: EspecificacionTabla = {
   columnaActivo: 'activo',
 };
 
+/** A day as it stands on a vaccination card. */
+export function diaEscrito(valor: unknown, que: string): string | null {
+  return fechaOpc(valor, que, 'Escribila como día/mes/año, por ejemplo 15/03/2022.');
+}
+
 type FilaMascota = Omit<Mascota, 'proxima'> & { dosis: string | null; fecha: string | null };
 
 function leerMascotas(db: Base, cuales: Sql): Mascota[] {
@@ -113,7 +118,7 @@ function leerMascotas(db: Base, cuales: Sql): Mascota[] {
 type Ficha = Pick<Mascota, 'nombre' | 'especie' | 'raza' | 'sexo' | 'nacimiento' | 'pesoKg' | 'notas'>;
 
 function leerFicha(datos: Campos): Ficha {
-  const nombre = textoOpcional(datos.nombre, 40)?.toLocaleUpperCase(LOCALE);
+  const nombre = mayusculasOpc(datos.nombre, 40);
   if (!nombre) throw new ErrorUsuario('Escribí el nombre de la mascota.');
   const nacimiento = diaEscrito(datos.nacimiento, 'la fecha de nacimiento');
   if (nacimiento !== null && nacimiento > fechaLocalISO(new Date())) {

@@ -6,8 +6,7 @@ import { ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, enteroDe, idDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
-import { diaEscrito } from './fechas.ts';
-import { obtenerMascota } from './mascotas.ts';
+import { diaEscrito, obtenerMascota } from './mascotas.ts';
 
 /** One dose that is due. Giving it closes the row and opens the next, so that a pet's rows are its history. */
 export interface Recordatorio {
