@@ -28,6 +28,15 @@ export default defineConfig({
           ...CON_NAVEGADOR,
         },
       },
+      {
+        extends: true,
+        test: {
+          name: 'celulares',
+          include: ['en-linea/pruebas/*.test.ts'],
+          expect: { poll: { timeout: 15_000 } },
+          ...CON_NAVEGADOR,
+        },
+      },
       { extends: true, test: { name: 'escritorio', include: ['src/**/*.test.ts'], ...CON_NAVEGADOR } },
     ],
   },

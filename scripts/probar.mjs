@@ -8,6 +8,7 @@ const revisiones = [
   ['Tipos', 'tsc -p .'],
   ['Tipos de las pantallas', 'tsc -p frontend'],
   ['Tipos de lo que corre en las ventanas', 'tsc -p src/plataforma/navegador/pagina'],
+  ['Tipos de las páginas para celulares', 'tsc -p en-linea/paginas'],
   ['Pruebas', ['vitest run', ...process.argv.slice(2)].join(' ')],
 ];
 for (const [nombre, comando] of revisiones) {

@@ -1,9 +1,11 @@
 /** npm run en-linea: the online service, until somebody stops it. */
 import { leerConfig } from './config.ts';
+import { construirPaginas } from './paginas.ts';
 import { iniciarServicio } from './servicio.ts';
 
 try {
   const config = leerConfig(process.env);
+  await construirPaginas();
   const servicio = await iniciarServicio(config);
   for (const senal of ['SIGTERM', 'SIGINT']) {
     process.on(senal, () => servicio.cerrar().then(() => process.exit(0)));

@@ -8,6 +8,7 @@ import type { Config } from './config.ts';
 import { Deposito } from './deposito.ts';
 import { noExiste } from './entrada.ts';
 import { armarRouter, contestarError, type Rutas } from './http.ts';
+import { servirPaginas } from './paginas.ts';
 import {
   rutasActualizaciones,
   rutasBuzon,
@@ -66,6 +67,7 @@ function armarAplicacion(db: Base, config: Config): Express {
   montar('/api/v1', config.simular ? rutasSimuladas(db) : rutasSinHabilitar(db));
   if (config.simular) montar('/simulacion', rutasTablero(db));
   montar('/descargas/actualizacion', rutasActualizaciones(config.carpetaActualizaciones));
+  app.get('/*camino', servirPaginas);
   app.use(() => {
     throw noExiste('esa dirección');
   });

@@ -33,6 +33,9 @@ export const REF_MAX = 40;
 export const MENSAJE_RENGLONES_MAX = 300;
 export const PARADA_COBROS_MAX = 6;
 
+/** From day 1 to day 6. */
+export const DIAS_DE_VISITA = ['Lun', 'Mar', 'Mié', 'Jue', 'Vie', 'Sáb'];
+
 export const PREFIJO_FOTO = 'data:image/jpeg;base64,';
 /** A shop's photo on its way to a driver, in bytes. */
 export const FOTO_BYTES_MAX = 110_000;
@@ -160,6 +163,8 @@ export type ResultadoDeEntrega = 'entregado' | 'parcial' | 'no_entregado';
 export interface ParadaDeCatalogo {
   id: number;
   orden: number;
+  /** Without it the phone can't say whose shop a photo or a location is. */
+  clienteId: number;
   cliente: string;
   cod: string | null;
   d: string | null;

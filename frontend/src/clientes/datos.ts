@@ -1,7 +1,7 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 
 /** The service counts them from 1. */
-export const DIAS_DE_VISITA = ['Lun', 'Mar', 'Mié', 'Jue', 'Vie', 'Sáb'];
+export { DIAS_DE_VISITA } from '#shared/preventa.ts';
 
 /** "N.º 1004 · 11 5555 1234" */
 export const senasDe = ({ codigo, telefono }: Cliente) =>

@@ -1,0 +1,11 @@
+import { createContext, use, useSyncExternalStore } from 'react';
+import type { DelComercio, Telefono } from './telefono.ts';
+
+export const DelTelefono = createContext<Telefono<DelComercio> | null>(null);
+
+/** The page's link, and how it stands now. */
+export function useTelefono() {
+  const telefono = use(DelTelefono);
+  if (!telefono) throw new Error('Esta página no tiene un vínculo');
+  return { telefono, ...useSyncExternalStore(telefono.escuchar, () => telefono.estado) };
+}

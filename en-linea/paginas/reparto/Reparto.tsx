@@ -1,0 +1,164 @@
+import { RESULTADOS_PARADA } from '#shared/distribuidora.ts';
+import {
+  formatearDia,
+  formatearDinero,
+  formatearImporte,
+  formatearNumero,
+  formatearPrecio,
+} from '#shared/formato.ts';
+import {
+  type CatalogoChofer,
+  type HojaDeCatalogo,
+  type ParadaDeCatalogo,
+  PREFIJO_FOTO,
+} from '#shared/preventa.ts';
+import { sumar } from '#shared/ventas.ts';
+import { Anotado } from '../comun/Anotado.tsx';
+import { deberiaFigurar, NO_FIGURA, type Situacion, situacionDe } from '../comun/envios.ts';
+import { Local } from '../comun/Local.tsx';
+import { ir, useLugar } from '../comun/navegacion.ts';
+import { Pantalla, YaNoEsta } from '../comun/Pantalla.tsx';
+import { Bloque, Dato, Insignia, juntar, Llamar, Nota, Vacio } from '../comun/piezas.tsx';
+import { useTelefono } from '../comun/useTelefono.ts';
+import { Informar } from './Informar.tsx';
+import { cobrado, ultimoInforme } from './informe.ts';
+
+export function Reparto({ comercio, persona, hojas = [], motivos = [] }: CatalogoChofer) {
+  const { vista, de } = useLugar();
+  if (vista === 'envios') return <Anotado />;
+  if (de === undefined) {
+    return (
+      <Pantalla primera titulo={comercio || 'Reparto'} subtitulo={persona}>
+        {hojas.length === 0 && (
+          <Vacio>
+            No tenés ninguna hoja de ruta en la calle. Aparece sola cuando en el comercio le dan salida.
+          </Vacio>
+        )}
+        {hojas.map((hoja) => (
+          <Hoja key={hoja.id} {...hoja} />
+        ))}
+      </Pantalla>
+    );
+  }
+  const hoja = hojas.find(({ paradas }) => paradas.some(({ id }) => id === de));
+  const parada = hoja?.paradas.find(({ id }) => id === de);
+  if (!hoja || !parada) return <YaNoEsta que="Esa parada" />;
+  if (vista === 'local') return <Local clienteId={parada.clienteId} nombre={parada.cliente} />;
+  if (vista === 'informar' && !parada.rendida)
+    return <Informar hojaId={hoja.id} parada={parada} motivos={motivos} />;
+  return <Parada hojaId={hoja.id} parada={parada} />;
+}
+
+function Hoja({ id, numero, fecha, vehiculo, paradas }: HojaDeCatalogo) {
+  const avanceDe = useAvance(id);
+  const filas = paradas.map((parada) => ({ parada, avance: avanceDe(parada) }));
+  const hechas = filas.filter(({ avance }) => avance).length;
+  return (
+    <section className="pila" aria-label={`Hoja N.º ${numero}`}>
+      <Dato
+        que={<h2>Hoja N.º {numero}</h2>}
+        detalle={juntar(formatearDia(fecha), vehiculo, `${hechas} de ${paradas.length} hechas`)}
+      >
+        <small>Anotaste</small>
+        {formatearPrecio(sumar(filas, ({ avance }) => avance?.cobrado ?? 0))}
+      </Dato>
+      <ul className="lista">
+        {filas.map(({ parada, avance }, i) => (
+          <li key={parada.id} className="toca">
+            <button type="button" onClick={() => ir('parada', parada.id)}>
+              <Dato
+                que={
+                  <b>
+                    {i + 1}. {parada.cliente}
+                  </b>
+                }
+                detalle={juntar(parada.d, parada.z)}
+              >
+                {formatearPrecio(parada.total)}
+              </Dato>
+              {avance && <Insignia {...avance} />}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+function Parada({ hojaId, parada }: { hojaId: number; parada: ParadaDeCatalogo }) {
+  const { id, clienteId, cliente, cod, d, z, t, total, deuda, items, ubic, foto, notas, rendida } = parada;
+  const avance = useAvance(hojaId)(parada);
+  const destino = ubic ? `${ubic.lat},${ubic.lng}` : d;
+  const anotar = !rendida && (
+    <button type="button" className="principal" onClick={() => ir('informar', id)}>
+      {avance ? 'Corregir lo anotado' : 'Anotar la entrega'}
+    </button>
+  );
+  return (
+    <Pantalla titulo={cliente} subtitulo={juntar(cod && `Cliente ${cod}`, z)} pie={anotar}>
+      {avance && (
+        <Nota tono={avance.tono}>
+          {juntar(avance.texto, avance.cobrado > 0 && `Cobraste ${formatearDinero(avance.cobrado)}`)}
+        </Nota>
+      )}
+      {notas && <Nota tono="neutro">{notas}</Nota>}
+      <Bloque titulo={d || 'Sin dirección'}>
+        {foto?.startsWith(PREFIJO_FOTO) && <img src={foto} alt="El frente del local" />}
+        <div className="fila">
+          {destino && (
+            <a
+              className="boton"
+              target="_blank"
+              rel="noreferrer"
+              href={`https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(destino)}`}
+            >
+              Cómo llegar
+            </a>
+          )}
+          <Llamar telefono={t} />
+        </div>
+      </Bloque>
+      <Bloque titulo="A cobrar">
+        <p className="total">{formatearDinero(total)}</p>
+        {deuda !== 0 && (
+          <>
+            <Dato que={deuda > 0 ? 'Debía de antes' : 'Tenía a favor'}>{formatearImporte(deuda)}</Dato>
+            <Dato que="Para quedar al día">{formatearDinero(Math.max(total + deuda, 0))}</Dato>
+          </>
+        )}
+      </Bloque>
+      <Bloque titulo="Para bajar">
+        {items.map(({ id, n, c, p }) => (
+          <Dato key={id} que={n} detalle={`A ${formatearPrecio(p)}`}>
+            × {formatearNumero(c)}
+          </Dato>
+        ))}
+      </Bloque>
+      {clienteId && (
+        <button type="button" onClick={() => ir('local', id)}>
+          {foto && ubic ? 'Cambiar la foto o la ubicación' : 'Cargar la foto y la ubicación'}
+        </button>
+      )}
+    </Pantalla>
+  );
+}
+
+/** How a stop stands: by the office's word, else by the last that was entered here, else by the shop's copy of it. */
+function useAvance(hojaId: number) {
+  const { envios, vinculoId, datos, subido } = useTelefono();
+  return ({ id, rendida, informe }: ParadaDeCatalogo): (Situacion & { cobrado: number }) | undefined => {
+    const propio = ultimoInforme(envios, hojaId, id);
+    const resultado = rendida ?? propio?.resultado ?? informe?.resultado;
+    if (!resultado) return undefined;
+    let situacion: Situacion = { texto: rendida ? 'Rendida' : 'Llegó al comercio', tono: 'bien' };
+    if (propio && !rendida) {
+      const falta = !informe && deberiaFigurar(propio.envio, datos?.generado ?? '', subido);
+      situacion = falta ? NO_FIGURA : situacionDe(propio.envio, vinculoId);
+    }
+    return {
+      tono: situacion.tono,
+      texto: juntar(RESULTADOS_PARADA[resultado].nombre, situacion.texto),
+      cobrado: propio ? cobrado(propio.cobros) : (informe?.cobrado ?? 0),
+    };
+  };
+}

@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
+import { type Celular, celularEn } from './celular.ts';
+import { catalogo } from './datos.ts';
+import { pcDePrueba, vincular } from './pc.ts';
+
+/** What becomes of a phone's work when the signal, the link or the shop lets it down. */
+
+async function preventistaAdentro() {
+  const servicio = await servicioEnLineaReal();
+  const pc = pcDePrueba(servicio.url);
+  const vinculo = await vincular(pc);
+  await vinculo.subir(catalogo());
+  const celular = await celularEn(vinculo.enlace);
+  await celular.entrar();
+  await celular.dice('KIOSCO EL PASO');
+  return { ...celular, celular, servicio, pc, vinculo };
+}
+
+async function pedirYerba({ tocar, dice }: Celular) {
+  for (const boton of ['KIOSCO EL PASO', 'Tomar un pedido', 'Uno más: Yerba', 'Revisar', /^Mandar/])
+    await tocar(boton);
+  await dice('Ya pidió hoy');
+}
+
+const YERBA = { clienteId: 7, items: [{ varianteId: 1, cantidad: 1 }] };
+
+test('an order whose answer got lost goes again and counts once; one that the shop refused says so', async () => {
+  const { celular, pagina, tocar, dice, vinculo } = await preventistaAdentro();
+  await pagina.context().route('**/mensajes', async (ruta) => {
+    await ruta.fetch();
+    await ruta.abort();
+  });
+  await pedirYerba(celular);
+  await dice('1 sin mandar · Sin señal');
+  expect(await vinculo.traer()).toMatchObject([{ mensaje: YERBA }]);
+  await pagina.context().unrouteAll({ behavior: 'wait' });
+  await dice('Todo mandado');
+  expect(await vinculo.traer()).toEqual([]);
+
+  await vinculo.subir(catalogo());
+  await tocar('Pedidos');
+  await pagina.reload();
+  await dice(/Pedido de KIOSCO EL PASO.*No figura: consultá en la oficina/s);
+});
+
+test('a link that ends loses nothing: what it left is sent by the next one, when the person says so', async () => {
+  const { celular, pagina, tocar, dice, entrar, pc, vinculo } = await preventistaAdentro();
+  await celular.perderLaSenal();
+  await pedirYerba(celular);
+  await tocar('Salir');
+  await pagina.reload();
+  await entrar('1357');
+  await dice(/Ese no es tu PIN\..*1 cosa sin mandar/s);
+  await entrar();
+  await dice('1 sin mandar · Sin señal');
+
+  await vinculo.desvincular();
+  await celular.recuperarLaSenal();
+  await dice(/ya no está vinculado.*Pedido de KIOSCO EL PASO/s);
+  await celular.seVeBien();
+  const nuevo = await vincular(pc);
+  await nuevo.subir(catalogo());
+  await pagina.evaluate(`location.href = '${nuevo.enlace}'`);
+  await entrar();
+  await tocar('1 sin mandar');
+  await dice('Quedó del vínculo anterior');
+  expect(await nuevo.traer()).toEqual([]);
+  await tocar('Mandarlo');
+  await dice('Todo mandado');
+  expect(await nuevo.traer()).toMatchObject([{ mensaje: YERBA }]);
+});
+
+test("a link that is no good says what to do, and doesn't replace the one that works", async () => {
+  const { pagina, tocar, dice, entrar, servicio, pc, vinculo } = await preventistaAdentro();
+  const abrir = async (enlace: string) => {
+    await pagina.goto('about:blank');
+    await pagina.goto(enlace);
+  };
+  const [vencido, usado, trabado] = [await vincular(pc), await vincular(pc), await vincular(pc)];
+  servicio.db.ejecutar`UPDATE vinculos SET vence = creado WHERE id = ${vencido.id}`;
+  servicio.db.ejecutar`UPDATE vinculos SET pase_huella = codigo_huella WHERE id = ${usado.id}`;
+  servicio.db.ejecutar`UPDATE vinculos SET pines_errados = 4 WHERE id = ${trabado.id}`;
+  const casos = [
+    [vencido.enlace, 'Este enlace venció'],
+    [usado.enlace, 'Este enlace ya se usó'],
+    [trabado.enlace, 'Este celular quedó bloqueado'],
+  ] as const;
+  for (const [enlace, aviso] of casos) {
+    await abrir(enlace);
+    await entrar('1357');
+    await dice(new RegExp(`${aviso}.*desde la PC del comercio`, 's'));
+    await tocar('Seguir con el vínculo que ya tenía');
+    await dice('KIOSCO EL PASO');
+  }
+  await abrir(vinculo.enlace.slice(0, -5));
+  await dice('El enlace llegó cortado');
+  await abrir(vinculo.enlace);
+  await dice('KIOSCO EL PASO');
+  await abrir(`${pc.url}/reparto`);
+  await dice('Este celular no está vinculado');
+});
