@@ -13,7 +13,9 @@ import { Preguntas } from './componentes/Preguntas.tsx';
 import { Conexion } from './marco/Conexion.tsx';
 import { Marco } from './marco/Marco.tsx';
 import { pantallaDe } from './marco/pantallas.ts';
+import { Reportar } from './marco/Reportar.tsx';
 import { Resguardo } from './marco/Resguardo.tsx';
+import { Restaurada } from './marco/Restaurada.tsx';
 import { usePantallaCliente } from './marco/segundaPantalla.ts';
 import { type Contexto, contexto, entrar, type Ingreso } from './sesion/sesion.ts';
 import { LectorDeReserva } from './teclado/LectorDeReserva.tsx';
@@ -22,7 +24,10 @@ const PantallaCliente = diferido(() => import('./venta/PantallaCliente.tsx'));
 
 export function Aplicacion() {
   return (
-    <Resguardo>{location.hash === FRAGMENTO_PANTALLA_CLIENTE ? <PantallaCliente /> : <Puesto />}</Resguardo>
+    <>
+      <Resguardo>{location.hash === FRAGMENTO_PANTALLA_CLIENTE ? <PantallaCliente /> : <Puesto />}</Resguardo>
+      <Reportar />
+    </>
   );
 }
 
@@ -44,6 +49,7 @@ function Puesto() {
     <>
       <LectorDeReserva />
       <Conexion />
+      <Restaurada />
       {adentro ? (
         <Adentro codigoRescate={codigoRescate} alGuardarlo={() => setCodigoRescate(undefined)} />
       ) : (

@@ -38,6 +38,12 @@ export function formatearPorcentaje(porcentaje: number, maxDecimales?: number): 
   return `${formatearNumero(porcentaje, maxDecimales)} %`;
 }
 
+/** "840 KB", "12,5 MB" */
+export function formatearBytes(bytes: number): string {
+  const kilos = Math.ceil(bytes / 1024);
+  return kilos < 1000 ? `${kilos} KB` : `${formatearNumero(kilos / 1024, 1)} MB`;
+}
+
 /** "31/03" */
 export const formatearDiaYMes = (instante: string) => formatearFecha(instante).slice(0, 5);
 

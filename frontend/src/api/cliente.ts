@@ -1,4 +1,5 @@
 import { celda } from '@/celda.ts';
+import { notarRestauracion } from './restauracion.ts';
 
 /** A refusal in the service's own words; `estado` 0 when it didn't answer at all. */
 export class ErrorApi extends Error {
@@ -98,6 +99,7 @@ async function pedir(camino: string, peticion: RequestInit): Promise<Response> {
     },
   );
   conexion.poner(respuesta.headers.has('tvl-restaurando') ? 'restaurando' : 'bien');
+  notarRestauracion(respuesta.headers.get('tvl-restaurada'));
   if (respuesta.ok) return respuesta;
 
   const rechazo = await leerRechazo(respuesta);
@@ -121,5 +123,5 @@ async function leerRechazo(respuesta: Response): Promise<ErrorApi> {
 export function comoRechazo(error: unknown): ErrorApi {
   if (error instanceof ErrorApi) return error;
   console.error(error);
-  return new ErrorApi('Algo no salió bien.', 'Probá de nuevo.', 500);
+  return Object.assign(new ErrorApi('Algo no salió bien.', 'Probá de nuevo.', 500), { cause: error });
 }

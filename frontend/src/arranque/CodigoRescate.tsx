@@ -16,8 +16,8 @@ export function CodigoRescate({ codigo }: { codigo: string }) {
   return (
     <Stack gap="sm">
       <Text size="sm">
-        Si un día te olvidás el PIN, con este código volvés a entrar. <b>Lo ves sólo esta vez:</b> anotalo o
-        imprimilo, y guardalo lejos de la caja.
+        Si un día te olvidás el PIN, con este código volvés a entrar. También abre tus copias en internet, si
+        cambiás de PC. <b>Lo ves sólo esta vez:</b> anotalo o imprimilo, y guardalo lejos de la caja.
       </Text>
       <Text
         bg="var(--resalte)"
@@ -54,7 +54,11 @@ function papelDelCodigo(codigo: string, comercio: string): Papel {
         </p>
         <strong>{codigo}</strong>
         <p>Si te olvidás el PIN, tocá «Me olvidé el PIN» en la pantalla de entrada y escribí este código.</p>
-        <p>Sirve una sola vez. Quien lo tenga puede entrar como dueño: guardalo lejos de la caja.</p>
+        <p>También abre tus copias en internet: en una PC nueva, tocá «Ya usaba Torvelo» y escribilo.</p>
+        <p>
+          Al cambiar el PIN con él recibís otro, y este deja de servir. Quien lo tenga puede entrar como
+          dueño: guardalo lejos de la caja.
+        </p>
       </>
     ),
   };

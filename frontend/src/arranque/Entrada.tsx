@@ -8,6 +8,7 @@ import { Ingresar } from './Ingresar.tsx';
 
 const PrimeraConfiguracion = diferido(() => import('./PrimeraConfiguracion.tsx'));
 const Recuperar = diferido(() => import('./Recuperar.tsx'));
+const YaUsaba = diferido(() => import('@/copias/YaUsaba.tsx'));
 
 export type Persona = EstadoSistema['usuarios'][number];
 
@@ -19,7 +20,7 @@ export function Entrada({ alEntrar }: { alEntrar(ingreso: Ingreso): void }) {
     <Cargado consulta={consulta}>
       {(estado) =>
         !estado.configurado ? (
-          <PrimeraConfiguracion alEntrar={alEntrar} />
+          <PcNueva conNube={estado.copiaNube} alEntrar={alEntrar} />
         ) : olvidado ? (
           <Recuperar dueno={olvidado} alEntrar={alEntrar} alVolver={() => setOlvidado(null)} />
         ) : (
@@ -27,5 +28,13 @@ export function Entrada({ alEntrar }: { alEntrar(ingreso: Ingreso): void }) {
         )
       }
     </Cargado>
+  );
+}
+
+function PcNueva({ conNube, alEntrar }: { conNube: boolean; alEntrar(ingreso: Ingreso): void }) {
+  const [yaUsaba, setYaUsaba] = useState(false);
+  if (yaUsaba) return <YaUsaba alVolver={() => setYaUsaba(false)} />;
+  return (
+    <PrimeraConfiguracion alEntrar={alEntrar} alRecuperar={conNube ? () => setYaUsaba(true) : undefined} />
   );
 }

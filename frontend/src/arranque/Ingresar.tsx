@@ -1,4 +1,4 @@
-import { Anchor, SimpleGrid, Stack } from '@mantine/core';
+import { Anchor, Group, SimpleGrid, Stack } from '@mantine/core';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { normalizarBusqueda } from '#shared/formato.ts';
@@ -6,7 +6,7 @@ import { useAccion } from '@/api/accion.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { CampoPin } from '@/componentes/CampoPin.tsx';
-import { Rechazo } from '@/componentes/Estados.tsx';
+import { Rechazo, ReportarProblema } from '@/componentes/Estados.tsx';
 import { Iniciales } from '@/componentes/Marca.tsx';
 import { contexto, type Ingreso } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
@@ -122,6 +122,9 @@ export function Ingresar({ estado: { comercio, logo, usuarios }, alEntrar, alOlv
           </Anchor>
         </Stack>
       </SimpleGrid>
+      <Group>
+        <ReportarProblema />
+      </Group>
     </Portada>
   );
 }

@@ -1,4 +1,4 @@
-import { Group, Stack, Text, Title } from '@mantine/core';
+import { Box, Group, Stack, Text, Title } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { Logo } from '@/componentes/Marca.tsx';
 import clases from './Portada.module.css';
@@ -9,12 +9,14 @@ interface Props {
   logo?: string | null;
   /** In rem. */
   ancho?: number;
+  /** Beside the title: another way in. */
+  accion?: ReactNode;
   alEnviar(): unknown;
   children: ReactNode;
 }
 
 /** The pages before the work: one form, alone in the middle. */
-export function Portada({ titulo, texto, logo, ancho = 28, alEnviar, children }: Props) {
+export function Portada({ titulo, texto, logo, ancho = 28, accion, alEnviar, children }: Props) {
   return (
     <main className={clases.portada}>
       <form
@@ -29,12 +31,13 @@ export function Portada({ titulo, texto, logo, ancho = 28, alEnviar, children }:
         <Stack>
           <Group wrap="nowrap">
             <Logo delComercio={logo} lado="3rem" />
-            <div>
+            <Box flex={1}>
               <Title order={1}>{titulo}</Title>
               <Text size="sm" c="dimmed">
                 {texto}
               </Text>
-            </div>
+            </Box>
+            {accion}
           </Group>
           {children}
         </Stack>

@@ -5,6 +5,7 @@ import {
   IconBuildingStore,
   IconCandy,
   IconCar,
+  IconCloudDownload,
   IconDroplet,
   IconEngine,
   IconHammer,
@@ -46,7 +47,13 @@ const ICONOS: { readonly [R in Rubro]: Icon } = {
   bicicleteria: IconBike,
 };
 
-export default function PrimeraConfiguracion({ alEntrar }: { alEntrar(ingreso: Ingreso): void }) {
+interface Props {
+  alEntrar(ingreso: Ingreso): void;
+  /** Absent where there is no online service to recover a shop from. */
+  alRecuperar?(): void;
+}
+
+export default function PrimeraConfiguracion({ alEntrar, alRecuperar }: Props) {
   const f = useFormulario<{ comercio: string; rubro?: Rubro; dueno: string }>({ comercio: '', dueno: '' });
   const pin = usePinNuevo();
   const configurar = useAccion(
@@ -61,6 +68,13 @@ export default function PrimeraConfiguracion({ alEntrar }: { alEntrar(ingreso: I
       titulo="Te damos la bienvenida"
       texto="Contanos de tu comercio y empezá a vender. Todo se puede cambiar después."
       ancho={54}
+      accion={
+        alRecuperar && (
+          <Boton icono={IconCloudDownload} onClick={alRecuperar}>
+            Ya usaba Torvelo
+          </Boton>
+        )
+      }
       alEnviar={configurar.hacer}
     >
       <TextInput label="Nombre del comercio" autoFocus {...f.texto('comercio')} />

@@ -2,6 +2,7 @@ import { CloseButton, Portal, Text } from '@mantine/core';
 import { IconAlertTriangle, IconCircleCheck } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { comoRechazo, token } from '@/api/cliente.ts';
+import { type Problema, problemaDe, reportar } from '@/api/problemas.ts';
 import { celda, useCelda } from '@/celda.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import clases from './Avisos.module.css';
@@ -13,6 +14,7 @@ interface Aviso {
   detalle?: string;
   falla?: boolean;
   deshacer?: () => unknown;
+  problema?: Problema;
 }
 
 const avisos = celda<readonly Aviso[]>([]);
@@ -28,8 +30,8 @@ export function avisar(texto: string, mas: Omit<Aviso, 'id' | 'texto'> = {}): vo
 }
 
 export function avisarFalla(error: unknown): void {
-  const { message, comoSeguir } = comoRechazo(error);
-  avisar(message, { detalle: comoSeguir, falla: true });
+  const rechazo = comoRechazo(error);
+  avisar(rechazo.message, { detalle: rechazo.comoSeguir, falla: true, problema: problemaDe(rechazo) });
 }
 
 export function Avisos() {
@@ -46,7 +48,7 @@ export function Avisos() {
 
 const quitar = (id: number) => avisos.poner(avisos.leer().filter((a) => a.id !== id));
 
-function UnAviso({ id, texto, detalle, falla, deshacer }: Aviso) {
+function UnAviso({ id, texto, detalle, falla, deshacer, problema }: Aviso) {
   const [mirado, setMirado] = useState(false);
   const duracion = falla || deshacer || detalle ? 9000 : 3500;
   useEffect(() => {
@@ -59,7 +61,11 @@ function UnAviso({ id, texto, detalle, falla, deshacer }: Aviso) {
     quitar(id);
     deshacer?.();
   };
-  useAtajos({ 'Ctrl+Z': deshacer && volver }, { siempre: true });
+  const contar = () => {
+    quitar(id);
+    reportar(problema);
+  };
+  useAtajos({ 'Ctrl+Z': deshacer && volver, 'Alt+E': problema && contar }, { siempre: true });
   const Icono = falla ? IconAlertTriangle : IconCircleCheck;
   return (
     <div
@@ -78,6 +84,11 @@ function UnAviso({ id, texto, detalle, falla, deshacer }: Aviso) {
       {deshacer && (
         <Boton size="compact-sm" variant="filled" rightSection={<Tecla>Ctrl+Z</Tecla>} onClick={volver}>
           Deshacer
+        </Boton>
+      )}
+      {problema && (
+        <Boton size="compact-sm" rightSection={<Tecla>Alt+E</Tecla>} onClick={contar}>
+          Reportar
         </Boton>
       )}
       <CloseButton variant="transparent" c="white" aria-label="Cerrar el aviso" onClick={() => quitar(id)} />

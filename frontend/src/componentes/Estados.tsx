@@ -1,8 +1,9 @@
-import { Alert, Skeleton, Stack, Text, ThemeIcon } from '@mantine/core';
+import { Alert, Anchor, Skeleton, Stack, Text, ThemeIcon } from '@mantine/core';
 import { type Icon, IconAlertTriangle, IconInbox, IconLock } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { comoRechazo, type ErrorApi } from '@/api/cliente.ts';
 import type { Consulta } from '@/api/consultas.ts';
+import { type Problema, problemaDe, reportar } from '@/api/problemas.ts';
 import { Boton } from './Boton.tsx';
 import clases from './Estados.module.css';
 
@@ -55,11 +56,13 @@ export function Vacio({ icono: Icono = IconInbox, color, titulo, texto, children
 }
 
 export function Falla({ error, reintentar }: { error: unknown; reintentar?(): unknown }) {
-  const { message, comoSeguir, estado } = comoRechazo(error);
+  const rechazo = comoRechazo(error);
+  const { message, comoSeguir, estado } = rechazo;
   if (estado === 403) return <Vacio icono={IconLock} color="gray" titulo={message} texto={comoSeguir} />;
   return (
     <Vacio icono={IconAlertTriangle} color="red" titulo={message} texto={comoSeguir}>
       {reintentar && <Boton onClick={reintentar}>Probar de nuevo</Boton>}
+      {estado === 500 && <ReportarProblema cual={problemaDe(rechazo)} />}
     </Vacio>
   );
 }
@@ -69,7 +72,23 @@ export function Rechazo({ error }: { error: ErrorApi | null | undefined }) {
   if (!error) return null;
   return (
     <Alert color="red" p="xs" icon={<IconAlertTriangle size="1.125rem" aria-hidden />}>
-      <b>{error.message}</b> {error.comoSeguir}
+      <b>{error.message}</b> {error.comoSeguir}{' '}
+      {error.estado === 500 && <ReportarProblema cual={problemaDe(error)} />}
     </Alert>
+  );
+}
+
+export function ReportarProblema({ cual }: { cual?: Problema }) {
+  return (
+    <Anchor
+      component="button"
+      type="button"
+      size="sm"
+      mih="1.5rem"
+      underline="always"
+      onClick={() => reportar(cual)}
+    >
+      Reportar un problema
+    </Anchor>
   );
 }

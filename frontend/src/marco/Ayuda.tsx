@@ -1,8 +1,9 @@
 import { Progress, Text } from '@mantine/core';
-import { IconHeadset, IconRoute } from '@tabler/icons-react';
+import { IconBug, IconHeadset, IconRoute } from '@tabler/icons-react';
 import type { Actualizacion, EstadoActualizacion, Resultado } from '#shared/escritorio.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
+import { reportar } from '@/api/problemas.ts';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { Dato } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
@@ -11,6 +12,7 @@ import { escritorio } from '@/escritorio.ts';
 import { cuando } from '@/formato.ts';
 import { useActualizacion } from './actualizacion.ts';
 import { mostrarRecorrido } from './personal.ts';
+import { CopiarElQueEspera } from './Reportar.tsx';
 
 const TECLAS = {
   F1: 'Vender',
@@ -43,6 +45,12 @@ export default function Ayuda({ alCerrar }: { alCerrar(): void }) {
           </Boton>
         </Tarjeta>
       )}
+      <Tarjeta titulo="¿Algo no anda?" ayuda="Contale a soporte qué pasó.">
+        <Boton icono={IconBug} onClick={() => reportar()}>
+          Reportar un problema
+        </Boton>
+        <CopiarElQueEspera>Copiar el reporte que todavía no salió</CopiarElQueEspera>
+      </Tarjeta>
       <Tarjeta titulo="Para empezar" ayuda="Un minuto para conocer lo principal.">
         <Boton icono={IconRoute} onClick={recorrer}>
           Ver el recorrido

@@ -33,6 +33,13 @@ export function abrirVisor(): (visor: Visor | null) => void {
   };
 }
 
+/** For a sale that is gone without the till having ended it. */
+export function vaciarVisor(): void {
+  const canal = new BroadcastChannel(CANAL);
+  canal.postMessage({ visor: null } satisfies Mensaje);
+  canal.close();
+}
+
 /** The display's end. */
 export function useVisor(): Visor | null {
   const [visor, setVisor] = useState<Visor | null>(null);

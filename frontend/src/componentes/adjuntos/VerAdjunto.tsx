@@ -3,8 +3,7 @@ import { IconDownload, IconFile, IconFileOff } from '@tabler/icons-react';
 import { useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
-import { formatearNumero } from '#shared/formato.ts';
-import { cuando } from '@/formato.ts';
+import { cuando, formatearBytes } from '@/formato.ts';
 import { Dialogo } from '../Dialogo.tsx';
 import { Vacio } from '../Estados.tsx';
 import clases from './Adjuntos.module.css';
@@ -27,7 +26,7 @@ export function VerAdjunto({
   return (
     <Dialogo
       titulo={nombre}
-      subtitulo={`${cuando(creado)} · ${peso(tamano)}`}
+      subtitulo={`${cuando(creado)} · ${formatearBytes(tamano)}`}
       ancho={52}
       alCerrar={alCerrar}
       pie={
@@ -73,9 +72,4 @@ function Contenido({ nombre, url, tipo, esImagen }: Adjunto) {
       texto="Guardalo en la PC para verlo."
     />
   );
-}
-
-function peso(bytes: number): string {
-  const kilos = Math.ceil(bytes / 1024);
-  return kilos < 1000 ? `${kilos} KB` : `${formatearNumero(kilos / 1024, 1)} MB`;
 }

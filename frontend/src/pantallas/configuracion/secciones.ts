@@ -13,6 +13,7 @@ import {
   IconPercentage,
   IconPrinter,
   IconShape,
+  IconShieldCheck,
   IconSparkles,
   IconToggleRight,
 } from '@tabler/icons-react';
@@ -33,6 +34,7 @@ import { Precios } from './secciones/Precios.tsx';
 import { Rescate } from './secciones/Rescate.tsx';
 import { Rubro } from './secciones/Rubro.tsx';
 
+const Copias = diferido(() => import('@/copias/Seccion.tsx'));
 const Ticket = diferido(() => import('./secciones/Ticket.tsx'));
 
 interface Seccion {
@@ -59,6 +61,7 @@ export const SECCIONES: readonly Seccion[] = [
   { id: 'comercio', titulo: 'Datos y logo', grupo: 'Tu comercio', icono: IconBuildingStore, Contenido: Comercio },
   { id: 'rubro', titulo: 'Tipo de comercio', grupo: 'Tu comercio', icono: IconShape, Contenido: Rubro },
   { id: 'funciones', titulo: 'Funciones', grupo: 'Tu comercio', icono: IconToggleRight, Contenido: Funciones },
+  { id: 'copias', titulo: 'Copias de seguridad', grupo: 'Tu comercio', icono: IconShieldCheck, Contenido: Copias, seOfrece: esDueno },
   { id: 'rescate', titulo: 'Código de rescate', grupo: 'Tu comercio', icono: IconLifebuoy, Contenido: Rescate, seOfrece: esDueno },
   { id: 'asistente', titulo: 'Asistente Torvelo', grupo: 'Tu comercio', icono: IconSparkles, Contenido: Asistente, seOfrece: esDueno },
   { id: 'medios', titulo: 'Medios de pago', grupo: 'Ventas', icono: IconCreditCard, Contenido: Medios, seOfrece: vende },

@@ -17,14 +17,18 @@ export function Rescate() {
   const generar = useAccion((api) => api.post<{ codigo: string }>('/rescate/generar'), {
     pregunta: {
       titulo: '¿Generar un código nuevo?',
-      texto: 'El que tenés guardado deja de servir en el momento.',
+      texto:
+        'El que tenés guardado deja de servir en el momento. Tus copias en internet se van a abrir con el nuevo.',
       boton: 'Generar',
     },
     alTerminar: (nuevo) => setCodigo(nuevo.codigo),
   });
   const cerrar = () => setCodigo(null);
   return (
-    <Tarjeta titulo="Código de rescate" ayuda="Si un día te olvidás el PIN, con este código volvés a entrar.">
+    <Tarjeta
+      titulo="Código de rescate"
+      ayuda="Si un día te olvidás el PIN, con este código volvés a entrar. También abre tus copias en internet, si cambiás de PC."
+    >
       <Cargado consulta={consulta}>
         {({ creado }) => (
           <>

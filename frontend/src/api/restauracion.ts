@@ -1,0 +1,27 @@
+/** After a restore nothing that this window has read is true any more, not even the sale in progress. */
+
+const MARCA = 'restauracion';
+const NOTICIA = 'restaurada';
+
+/** What to tell whoever is at a window that has just started afresh. */
+export const noticiaDeRestauracion = sessionStorage.getItem(NOTICIA);
+
+// Here and not before the reload, until which the old page may go on storing things.
+if (noticiaDeRestauracion !== null) {
+  for (const clave of Object.keys(sessionStorage)) if (clave !== 'token') sessionStorage.removeItem(clave);
+}
+
+/** The sign-in stays, for as long as the restored data know it. */
+export function empezarDeNuevo(noticia: string): void {
+  sessionStorage.setItem(NOTICIA, noticia);
+  location.reload();
+}
+
+/** `marca` comes with every answer of the service, and is another after each restore. */
+export function notarRestauracion(marca: string | null): void {
+  const conocida = sessionStorage.getItem(MARCA);
+  if (conocida === null) sessionStorage.setItem(MARCA, marca ?? '');
+  else if (marca !== null && marca !== conocida && !sessionStorage.getItem(NOTICIA)) {
+    empezarDeNuevo('Se restauró una copia de seguridad. Si había una venta empezada, cargala de nuevo.');
+  }
+}

@@ -1,0 +1,29 @@
+import { Alert } from '@mantine/core';
+import { IconAlertTriangle, IconShieldCheck } from '@tabler/icons-react';
+import type { EstadoCopiaNube } from '#servidor/lib/enLinea/copiaNube/estado.ts';
+import type { EstadoCopias } from '#servidor/lib/enLinea/copiasAuto.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { SinDatos } from '@/componentes/Estados.tsx';
+import { EnEstaPc } from './EnEstaPc.tsx';
+import { EnInternet } from './EnInternet.tsx';
+import { veredicto } from './palabras.ts';
+
+/** Copies are made, and pendrives pulled out, while somebody looks. */
+const AL_DIA = { cada: 5000 };
+
+export default function Copias() {
+  const local = useConsulta<EstadoCopias>('/copias', undefined, AL_DIA);
+  const nube = useConsulta<EstadoCopiaNube>('/nube/copia', undefined, AL_DIA);
+  if (!local.data || !nube.data) return <SinDatos consulta={local.data ? nube : local} />;
+  const { color, texto } = veredicto(local.data, nube.data);
+  const Icono = color === 'green' ? IconShieldCheck : IconAlertTriangle;
+  return (
+    <>
+      <Alert role="status" color={color} p="sm" fw={600} flex="none" icon={<Icono aria-hidden />}>
+        {texto}
+      </Alert>
+      <EnEstaPc {...local.data} />
+      <EnInternet {...nube.data} />
+    </>
+  );
+}

@@ -1,0 +1,128 @@
+import { Group, List, NativeSelect, TextInput } from '@mantine/core';
+import { type ReactNode, useState } from 'react';
+import type { CopiasEnLaNube } from '#servidor/lib/enLinea/copiaNube/recuperar.ts';
+import { useAccion } from '@/api/accion.ts';
+import { ErrorApi } from '@/api/cliente.ts';
+import { empezarDeNuevo } from '@/api/restauracion.ts';
+import { Portada } from '@/arranque/Portada.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Rechazo } from '@/componentes/Estados.tsx';
+import { cuando } from '@/formato.ts';
+import { Trabajando } from './Trabajando.tsx';
+
+/** A new PC gets the shop back from the internet. */
+export default function YaUsaba({ alVolver }: { alVolver(): void }) {
+  const [codigo, setCodigo] = useState('');
+  const [halladas, setHalladas] = useState<CopiasEnLaNube>();
+  const buscar = useAccion(
+    async (api) => {
+      const respuesta = await api.post<CopiasEnLaNube>('/nube/recuperar/buscar', { codigo });
+      if (respuesta.copias.length === 0) throw SIN_COPIAS;
+      return respuesta;
+    },
+    { enFormulario: true, alTerminar: setHalladas },
+  );
+  if (halladas) return <ElegirCopia codigo={codigo} {...halladas} alVolver={() => setHalladas(undefined)} />;
+  return (
+    <Portada
+      titulo="Ya usaba Torvelo"
+      texto="Traé tu comercio a esta PC desde su copia en internet."
+      ancho={34}
+      alEnviar={buscar.hacer}
+    >
+      <TextInput
+        label="Código de rescate"
+        description="Las 12 letras y números del último que guardaste."
+        placeholder="XXXX-XXXX-XXXX"
+        autoFocus
+        value={codigo}
+        onChange={(evento) => setCodigo(evento.currentTarget.value)}
+      />
+      <Pie accion={buscar} alVolver={alVolver}>
+        Buscar mis copias
+      </Pie>
+    </Portada>
+  );
+}
+
+const SIN_COPIAS = new ErrorApi(
+  'Todavía no hay copias en la nube de ese comercio.',
+  'Si la otra PC anda, tocá «Subir ahora» en Configuración → Copias de seguridad.',
+);
+
+function ElegirCopia({
+  codigo,
+  comercio,
+  copias,
+  alVolver,
+}: CopiasEnLaNube & { codigo: string; alVolver(): void }) {
+  const [copiaId, setCopiaId] = useState(copias[0]?.id);
+  const recuperar = useAccion((api) => api.post('/nube/recuperar', { codigo, copiaId }), {
+    enFormulario: true,
+    alTerminar: () =>
+      empezarDeNuevo(
+        'Tu comercio ya está en esta PC. Las fotos y los documentos van llegando solos mientras trabajás.',
+      ),
+  });
+  return (
+    <Portada
+      titulo={comercio || 'Tu comercio'}
+      texto="Encontramos tus copias."
+      ancho={34}
+      alEnviar={recuperar.hacer}
+    >
+      <NativeSelect
+        label="¿Cuál traemos?"
+        autoFocus
+        value={copiaId}
+        data={copias.map(({ id, fecha }, i) => ({
+          value: String(id),
+          label: (Date.parse(fecha) ? cuando(fecha) : 'Sin fecha') + (i === 0 ? ' (la más nueva)' : ''),
+        }))}
+        onChange={(evento) => setCopiaId(Number(evento.currentTarget.value))}
+        // A list, unlike a field, doesn't send its form.
+        onKeyDown={(evento) => {
+          if (evento.key !== 'Enter') return;
+          evento.preventDefault();
+          recuperar.hacer();
+        }}
+      />
+      <List size="sm" spacing="0.375rem">
+        <List.Item>Cada persona entra con el PIN que tenía ese día.</List.Item>
+        <List.Item>Las fotos y los documentos bajan después, solos, mientras trabajás.</List.Item>
+        <List.Item>
+          Lo que estaba atado a la otra PC hay que configurarlo de nuevo: el certificado para facturar, los
+          celulares y las cuentas vinculadas.
+        </List.Item>
+      </List>
+      {recuperar.ocupada && (
+        <Trabajando>Bajando la copia… Puede tardar unos minutos: no cierres Torvelo.</Trabajando>
+      )}
+      <Pie accion={recuperar} alVolver={alVolver}>
+        Recuperar mi comercio
+      </Pie>
+    </Portada>
+  );
+}
+
+interface PropsPie {
+  accion: { ocupada: boolean; error: ErrorApi | null };
+  alVolver(): void;
+  children: ReactNode;
+}
+
+function Pie({ accion, alVolver, children }: PropsPie) {
+  return (
+    <>
+      <Rechazo error={accion.error} />
+      <Group justify="space-between">
+        <Boton tecla="Escape" disabled={accion.ocupada} onClick={alVolver}>
+          Volver
+        </Boton>
+        <Boton type="submit" variant="filled" loading={accion.ocupada}>
+          {children}
+        </Boton>
+      </Group>
+    </>
+  );
+}
