@@ -26,6 +26,8 @@ export interface Local {
 export interface Medida {
   que: string;
   veces: number;
+  /** Also tells how much more memory the process held at its worst. */
+  conMemoria?: true;
   /** What has to be in place each time, without counting. */
   preparar?(): void;
   hacer(vez: number): unknown;

@@ -7,6 +7,11 @@ import type { Uno } from './elegir.ts';
 export interface Ala {
   /** Its settings, before the first step. */
   preparar?(db: Base): void;
+  /**
+   * For what it keeps outside the database and compares with it, such as the tax agency's books: called when a copy
+   * is made, it gives what sets that back when the copy is restored.
+   */
+  recordarAfuera?(db: Base): () => void;
   pasos: readonly Paso[];
   enLaVenta?: EnLaVenta;
   /**
@@ -46,6 +51,8 @@ export interface Tienda {
   uno: Uno;
   /** Any sale, with something of every wing. Now and then it is made without connection, unless said. */
   vender(opciones?: { sinConexion: boolean }): void;
+  /** Every wing's `recordarAfuera` as one. */
+  recordarAfuera(): () => void;
   /** What could be done can be taken back, and then everything is as it was. */
   idaYVuelta(ida: () => unknown, vuelta: () => unknown): void;
 }

@@ -14,6 +14,9 @@ const solo = values.solo?.split(',').map(Number);
 const primera = values.semilla === undefined ? Date.now() % 1_000_000 : Number(values.semilla);
 const corridas = solo ? 1 : Number(values.corridas);
 
+// The service's notices would land among the results.
+console.log = () => {};
+
 for (let semilla = primera; semilla < primera + corridas; semilla++) {
   const falla = await informar({
     semilla,
@@ -25,5 +28,5 @@ for (let semilla = primera; semilla < primera + corridas; semilla++) {
     console.error(falla);
     process.exit(1);
   }
-  console.log(`Semilla ${semilla}: todo en orden.`);
+  console.info(`Semilla ${semilla}: todo en orden.`);
 }

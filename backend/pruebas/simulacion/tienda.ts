@@ -57,6 +57,12 @@ export function darPaso(db: Base, uno: Uno, paso: Paso): unknown {
     db,
     uno,
     vender: (opciones) => venderAlAzar(tienda, opciones?.sinConexion),
+    recordarAfuera() {
+      const vueltas = ALAS.map((ala) => ala.recordarAfuera?.(db));
+      return () => {
+        for (const volver of vueltas) volver?.();
+      };
+    },
     idaYVuelta: (ida, vuelta) => idaYVuelta(db, ida, vuelta),
   };
   return conPuesto(uno([null, null, null, OTRA_CAJA]), () => paso.hacer(tienda));

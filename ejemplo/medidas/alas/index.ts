@@ -5,6 +5,7 @@ import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { MASCOTAS } from './mascotas.ts';
+import { COPIAS } from './copias.ts';
 import { NUCLEO } from './nucleo.ts';
 import { VENTAS } from './ventas.ts';
 
@@ -18,4 +19,5 @@ export const ALAS = {
   nucleo: NUCLEO,
   mascotas: MASCOTAS,
   bicis: BICIS,
+  copias: COPIAS,
 } satisfies Record<string, Ala>;

@@ -16,11 +16,27 @@ export async function medirTiempos(ala: Ala, carpeta: string): Promise<void> {
   }
 }
 
-async function medir({ que, veces, preparar, hacer, piso }: Medida): Promise<void> {
+async function medir({ que, veces, conMemoria, preparar, hacer, piso }: Medida): Promise<void> {
+  const memoria = conMemoria && vigilarMemoria();
   const tiempos = await cronometrar(veces, hacer, preparar);
+  const nota = memoria ? `   ${memoria()} MB más de memoria` : '';
   const elPiso = mediana(await cronometrar(veces, piso));
   const habitual = mediana(tiempos);
-  mostrar(renglon(que, ms(habitual), ms(Math.max(...tiempos)), ms(elPiso), (habitual / elPiso).toFixed(1)));
+  mostrar(
+    renglon(que, ms(habitual), ms(Math.max(...tiempos)), ms(elPiso), (habitual / elPiso).toFixed(1)) + nota,
+  );
+}
+
+function vigilarMemoria(): () => number {
+  const antes = process.memoryUsage.rss();
+  let maxima = antes;
+  const reloj = setInterval(() => {
+    maxima = Math.max(maxima, process.memoryUsage.rss());
+  }, 20);
+  return () => {
+    clearInterval(reloj);
+    return Math.round((maxima - antes) / 2 ** 20);
+  };
 }
 
 async function cronometrar(

@@ -40,7 +40,7 @@ export function EnEstaPc({ carpeta, porDefecto, copias }: EstadoCopias) {
   return (
     <Tarjeta
       titulo="En esta PC"
-      ayuda="Se hace una sola cada día y otra al cerrar la caja. No llevan las fotos ni los documentos."
+      ayuda="Se hacen solas cada día y al cerrar la caja, sin las fotos ni los documentos."
       acciones={
         <Boton
           variant="filled"

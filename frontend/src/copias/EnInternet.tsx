@@ -8,6 +8,7 @@ import { Dato } from '@/componentes/Cifras.tsx';
 import { Enlace } from '@/componentes/Enlace.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { cuando } from '@/formato.ts';
+import { deCuando } from './palabras.ts';
 import { Trabajando } from './Trabajando.tsx';
 
 export function EnInternet(nube: EstadoCopiaNube) {
@@ -70,5 +71,5 @@ export function EnInternet(nube: EstadoCopiaNube) {
 function deLosAdjuntos({ adjuntos, faltanAdjuntos }: EstadoCopiaNube): string {
   if (adjuntos.error) return adjuntos.error;
   if (faltanAdjuntos) return 'Faltan bajar algunos a esta PC. Se sigue probando cada hora.';
-  return adjuntos.ultima ? cuando(adjuntos.ultima) : 'Todavía no';
+  return adjuntos.ultima ? `Completos en la copia ${deCuando(adjuntos.ultima)}` : 'Todavía sin subir';
 }

@@ -7,7 +7,10 @@ import { vaciarVisor } from '@/venta/visor.ts';
 export function Restaurada() {
   const [noticia, setNoticia] = useState(noticiaDeRestauracion);
   useEffect(() => {
-    if (noticiaDeRestauracion) vaciarVisor();
+    if (!noticiaDeRestauracion) return;
+    vaciarVisor();
+    const reloj = setTimeout(setNoticia, 60_000, null);
+    return () => clearTimeout(reloj);
   }, []);
   if (!noticia) return null;
   return (

@@ -4,6 +4,7 @@ import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
+import { COPIAS } from './copias.ts';
 import { DISTRIBUCION } from './distribucion.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
@@ -21,4 +22,5 @@ export const ALAS: readonly Ala[] = [
   DISTRIBUCION,
   MASCOTAS,
   BICIS,
+  COPIAS,
 ];

@@ -1,5 +1,5 @@
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -193,6 +193,7 @@ test.each<[string, number, (comercio: Awaited<ReturnType<typeof conCopia>>) => v
                CREATE TRIGGER falla BEFORE INSERT ON _migraciones WHEN NEW.id > '053' BEGIN SELECT RAISE(ABORT, 'no'); END`)
         .close(),
   ],
+  ['the disk is full', 507, () => vi.mocked(copyFile).mockRejectedValueOnce({ code: 'ENOSPC' })],
   ['somebody else holds the live database', 500, ({ db }) => tomarParaEscribir(db)],
 ])('nothing changes when %s', async (_, estado, estropear) => {
   const comercio = await conCopia();

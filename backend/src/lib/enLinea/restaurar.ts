@@ -22,7 +22,7 @@ import { AJUSTE_COPIAS, carpetaCopias, hallarCopia, turnoDeRestaurar } from './c
 type Carpetas = Pick<Config, 'carpetaCopias'>;
 
 /** They tell how this PC stands today, and not how the shop stood. */
-const SE_CONSERVAN = ['rubro', AJUSTE_COPIAS, 'rescate', AJUSTE_NUBE, 'red_local'];
+export const SE_CONSERVAN = ['rubro', AJUSTE_COPIAS, 'rescate', AJUSTE_NUBE, 'red_local'];
 
 export async function restaurarCopia(
   db: Base,
