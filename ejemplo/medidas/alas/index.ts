@@ -4,8 +4,8 @@ import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
-import { MASCOTAS } from './mascotas.ts';
 import { COPIAS } from './copias.ts';
+import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
 import { VENTAS } from './ventas.ts';
 
