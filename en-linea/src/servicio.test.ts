@@ -4,7 +4,10 @@ import { request } from 'node:http';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { producto } from '#pruebas/catalogo.ts';
 import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
+import { sobreSellado } from '#servidor/lib/enLinea/copiaNube/sobre.ts';
 import { encabezadosIdentidad, identidad } from '#servidor/lib/nucleo/servicioEnLinea.ts';
 import { hex, llamar, type Pc, pcDePrueba, vincular } from '../pruebas/pc.ts';
 import { enSuProceso } from '../pruebas/proceso.ts';
@@ -39,6 +42,33 @@ test('what it confirmed survives a kill, no id comes twice, and it stops in orde
   expect(await terminar('SIGTERM')).toBe(0);
   expect(readdirSync(carpeta)).not.toContain('en-linea.db-wal');
   expect(readFileSync(join(carpeta, 'en-linea.db')).includes(identidad(pc).prueba)).toBe(false);
+}, 120_000);
+
+test('a new PC gets a shop back from a service that was killed, and which could read none of it', async () => {
+  const carpeta = carpetaDePrueba();
+  const primero = await enSuProceso(carpeta);
+  const { dueno, codigoRescate: codigo, db } = await comercioDePrueba('kiosco', { urlServicio: primero.url });
+  producto(db, 'Alfajor secreto');
+  await sobreSellado(db);
+  expect((await dueno.post('/nube/copia/ahora')).cuerpo.ultima).not.toBeNull();
+  await primero.terminar('SIGKILL');
+  for (const archivo of readdirSync(carpeta, { recursive: true, withFileTypes: true }).filter((uno) =>
+    uno.isFile(),
+  )) {
+    const contenido = readFileSync(join(archivo.parentPath, archivo.name), 'latin1');
+    expect(
+      ['Alfajor secreto', codigo, codigo.replaceAll('-', '')].filter((secreto) =>
+        contenido.includes(secreto),
+      ),
+    ).toEqual([]);
+  }
+
+  const nueva = await servidorDePrueba({ urlServicio: (await enSuProceso(carpeta)).url });
+  expect((await nueva.nadie.post('/nube/recuperar', { codigo })).cuerpo).toEqual({
+    comercio: 'Kiosco La Esquina',
+  });
+  const { cuerpo } = await (await nueva.entrar(dueno.id, '1234')).get('/productos');
+  expect(JSON.stringify(cuerpo)).toContain('Alfajor secreto');
 }, 120_000);
 
 const CON_ENCABEZADOS = [

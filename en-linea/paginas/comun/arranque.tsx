@@ -1,5 +1,6 @@
 import { Component, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { saleSolo } from './envios.ts';
 import { Puerta } from './Puerta.tsx';
 import { Cartel } from './piezas.tsx';
 import { type DelComercio, type Pagina, Telefono } from './telefono.ts';
@@ -28,7 +29,7 @@ export async function mostrar(preparar: () => Promise<ReactNode>, mientras?: Rea
 }
 
 const SEGUNDOS_ENTRE_CONSULTAS = 30;
-/** While the data haven't come, or there is no signal. */
+/** While the data haven't come, something waits to leave, or there is no signal. */
 const SEGUNDOS_CON_APURO = 5;
 
 /** Shows a page that needs a link, and keeps it in touch with the shop. */
@@ -58,9 +59,9 @@ function mantenerAlDia(telefono: Telefono<DelComercio>): void {
     void telefono.sincronizar();
   };
   setInterval(() => {
-    const { datos, sinSenal } = telefono.estado;
+    const { datos, sinSenal, envios, vinculoId } = telefono.estado;
     const toca = !document.hidden && Date.now() - ultima >= SEGUNDOS_ENTRE_CONSULTAS * 1000;
-    if (toca || !datos || sinSenal) sincronizar();
+    if (toca || !datos || sinSenal || envios.some((envio) => saleSolo(envio, vinculoId))) sincronizar();
   }, SEGUNDOS_CON_APURO * 1000);
   for (const cambio of ['online', 'offline']) addEventListener(cambio, sincronizar);
   document.addEventListener('visibilitychange', () => document.hidden || sincronizar());

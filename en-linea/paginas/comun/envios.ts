@@ -32,6 +32,9 @@ export const quedoSuelto = (envio: Envio, vinculoId: number) =>
 export const faltaMandar = (envio: Envio, vinculoId: number) =>
   !envio.mandado || quedoSuelto(envio, vinculoId);
 
+export const saleSolo = (envio: Envio, vinculoId: number) =>
+  envio.vinculoId === vinculoId && !envio.mandado && !envio.rechazo;
+
 export interface Situacion {
   texto: string;
   tono: 'bien' | 'espera' | 'mal' | 'neutro';

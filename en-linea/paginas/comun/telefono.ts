@@ -6,7 +6,7 @@ import {
   preventaAadDatos,
   preventaAadPedido,
 } from '#shared/preventa.ts';
-import { type Anotacion, type Envio, sinFoto, sinLosViejos } from './envios.ts';
+import { type Anotacion, type Envio, saleSolo, sinFoto, sinLosViejos } from './envios.ts';
 import { Memoria } from './memoria.ts';
 import { abrir, alAzar, huellaDe, leerClave, sellar, verificadorDe } from './sello.ts';
 import { llamar, Negativa, SinSenal } from './servicio.ts';
@@ -211,16 +211,17 @@ export class Telefono<Datos extends DelComercio> {
 
   /** In the order in which they were entered: a new customer before their order, a report before its correction. */
   readonly #mandar = this.#enLinea(async (vinculo, verificador) => {
-    this.#poner({ envios: (await this.#memoria.leer('envios')) ?? [] });
-    for (const { ref, mensaje, vinculoId, mandado, rechazo } of this.estado.envios) {
-      if (vinculoId !== vinculo.id || mandado || rechazo) continue;
+    const envios = (await this.#memoria.leer('envios')) ?? [];
+    // Another tab may have added to them.
+    if (JSON.stringify(envios) !== JSON.stringify(this.estado.envios)) this.#poner({ envios });
+    for (const { ref, mensaje, salio } of envios.filter((envio) => saleSolo(envio, vinculo.id))) {
       const datos = await sellar(
         vinculo.clave,
         PREVENTA_ETIQUETA_PEDIDO,
         preventaAadPedido(vinculo.id),
         mensaje,
       );
-      if (navigator.onLine) await this.#cambiarEnvio(ref, { salio: true });
+      if (!salio && navigator.onLine) await this.#cambiarEnvio(ref, { salio: true });
       try {
         await this.#pedir(vinculo, verificador, 'mensajes', 90, { ref, datos });
         await this.#cambiarEnvio(ref, { mandado: true });

@@ -1,6 +1,7 @@
 import { CONSUMIDOR_FINAL, DOC, problemaDocumento } from '#shared/arca.ts';
 import { normalizarEspacios, soloDigitos } from '#shared/formato.ts';
 import { type ClienteDelCelular, DIAS_DE_VISITA } from '#shared/preventa.ts';
+import { Descartar } from '../comun/Anotado.tsx';
 import { useBorrador } from '../comun/borrador.ts';
 import { Campo, Desplegable } from '../comun/campos.tsx';
 import { type DelLocal, FotoYUbicacion } from '../comun/Local.tsx';
@@ -28,7 +29,7 @@ const VACIO: Borrador = {
 };
 
 export function ClienteNuevo({ catalogo }: { catalogo: Catalogo }) {
-  const { borrador, cambiar, mandar, problema } = useBorrador('cliente', VACIO);
+  const { borrador, cambiar, descartar, mandar, problema } = useBorrador('cliente', VACIO);
   const { ref, nombre, direccion, telefono, documento, condicionIva, dias } = borrador;
 
   function armar() {
@@ -98,6 +99,9 @@ export function ClienteNuevo({ catalogo }: { catalogo: Catalogo }) {
         }
       />
       <FotoYUbicacion local={borrador} cambiar={cambiar} />
+      {(nombre || borrador.foto || borrador.ubicacion) && (
+        <Descartar que="Empezar de nuevo" descartar={descartar} />
+      )}
     </Pantalla>
   );
 }

@@ -57,7 +57,12 @@ export function Clientes({
   const filas = escrito.trim() ? buscar(escrito) : clientes.filter(GRUPOS[grupo].es);
   return (
     <Pantalla primera titulo={catalogo.comercio || 'Preventa'} subtitulo={catalogo.persona} pie={solapas}>
-      <Buscador etiqueta="Buscar un cliente" valor={escrito} cambiar={setEscrito} />
+      <div className="buscar">
+        <Buscador etiqueta="Buscar un cliente" valor={escrito} cambiar={setEscrito} />
+        <button type="button" aria-label="Cliente nuevo" onClick={() => ir('nuevo')}>
+          Nuevo
+        </button>
+      </div>
       {!escrito.trim() && (
         <Opciones
           etiqueta="Qué clientes"
@@ -88,9 +93,6 @@ export function Clientes({
           </li>
         )}
       />
-      <button type="button" onClick={() => ir('nuevo')}>
-        Cliente nuevo
-      </button>
     </Pantalla>
   );
 }

@@ -57,7 +57,11 @@ function Hoja({ id, numero, fecha, vehiculo, paradas }: HojaDeCatalogo) {
     <section className="pila" aria-label={`Hoja N.º ${numero}`}>
       <Dato
         que={<h2>Hoja N.º {numero}</h2>}
-        detalle={juntar(formatearDia(fecha), vehiculo, `${hechas} de ${paradas.length} hechas`)}
+        detalle={juntar(
+          formatearDia(fecha),
+          vehiculo,
+          `${hechas}\u00a0de\u00a0${paradas.length}\u00a0hechas`,
+        )}
       >
         <small>Anotaste</small>
         {formatearPrecio(sumar(filas, ({ avance }) => avance?.cobrado ?? 0))}
@@ -118,9 +122,9 @@ function Parada({ hojaId, parada }: { hojaId: number; parada: ParadaDeCatalogo }
           <Llamar telefono={t} />
         </div>
       </Bloque>
-      <Bloque titulo="A cobrar">
+      <Bloque titulo={rendida ? 'El pedido' : 'A cobrar'}>
         <p className="total">{formatearDinero(total)}</p>
-        {deuda !== 0 && (
+        {deuda !== 0 && !rendida && (
           <>
             <Dato que={deuda > 0 ? 'Debía de antes' : 'Tenía a favor'}>{formatearImporte(deuda)}</Dato>
             <Dato que="Para quedar al día">{formatearDinero(Math.max(total + deuda, 0))}</Dato>
