@@ -8,8 +8,9 @@ import { aCuota, COLUMNAS_CUOTA, type CuotaPropia, type FilaCuota } from './plan
 export interface AvisoDeCuota
   extends Pick<
     CuotaPropia,
-    'planId' | 'numero' | 'vencimiento' | 'saldoCentavos' | 'diasAtraso' | 'moraCentavos' | 'ultimoAviso'
+    'numero' | 'vencimiento' | 'saldoCentavos' | 'diasAtraso' | 'moraCentavos' | 'ultimoAviso'
   > {
+  planId: number;
   cuotaId: number;
   cliente: string;
   telefono: string | null;
@@ -36,9 +37,22 @@ export function avisosCuotas(db: Base): Promise<AvisoDeCuota[]> {
       sql`SELECT ${COLUMNAS_CUOTA}, c.nombre AS cliente, c.telefono, p.cuotas AS de, p.mora_diaria AS moraDiaria
           FROM cuotas_plan_cuotas k JOIN cuotas_planes p ON p.id = k.plan_id JOIN clientes c ON c.id = p.cliente_id
           WHERE k.id IN ${conjunto(tanda)} ORDER BY k.vencimiento, k.id`,
-    ).map(({ cliente, telefono, de, moraDiaria, ...guardada }) => {
-      const { id, importeCentavos, pagadoCentavos, estado, ...cuota } = aCuota(guardada, moraDiaria, hoy);
-      return { ...cuota, cuotaId: id, cliente, telefono, de };
+    ).map((cuota) => {
+      const { planId, id: cuotaId, cliente, telefono, numero, de, vencimiento, ultimoAviso } = cuota;
+      const { saldoCentavos, diasAtraso, moraCentavos } = aCuota(cuota, cuota.moraDiaria, hoy);
+      return {
+        planId,
+        cuotaId,
+        cliente,
+        telefono,
+        numero,
+        de,
+        vencimiento,
+        saldoCentavos,
+        diasAtraso,
+        moraCentavos,
+        ultimoAviso,
+      };
     }),
   );
 }

@@ -68,7 +68,7 @@ export interface FilaCuota {
   ultimoAviso: string | null;
 }
 
-export interface CuotaPropia extends FilaCuota {
+export interface CuotaPropia extends Omit<FilaCuota, 'planId'> {
   saldoCentavos: number;
   diasAtraso: number;
   estado: 'pendiente' | 'parcial' | 'vencida' | 'pagada';
@@ -121,7 +121,7 @@ export async function listarPlanesPropios(db: Base, filtro: FiltroPlanes = {}): 
           p.id DESC
         LIMIT ${PLANES_POR_LISTA}`,
   );
-  const planes = await leerPorTandas(ids, (tanda) => leerPlanes(db, tanda));
+  const planes = await leerPorTandas(ids, (tanda) => leerPlanes(db, tanda), 100);
   return planes.map(({ documento, domicilio, moraDiaria, cuadro, ...resumen }) => resumen);
 }
 
@@ -137,12 +137,18 @@ export const COLUMNAS_CUOTA = sql`
 
 /** Late interest always counts from the due day, on what is still owed. */
 export function aCuota(cuota: FilaCuota, moraDiaria: number, hoy: string): CuotaPropia {
-  const saldoCentavos = Math.max(0, cuota.importeCentavos - cuota.pagadoCentavos);
-  const diasAtraso =
-    saldoCentavos > 0 && cuota.vencimiento < hoy ? diasEntreFechas(cuota.vencimiento, hoy) : 0;
-  const alDia = cuota.pagadoCentavos > 0 ? 'parcial' : 'pendiente';
+  const { id, numero, vencimiento, importeCentavos, pagadoCentavos, ultimoAviso } = cuota;
+  const saldoCentavos = Math.max(0, importeCentavos - pagadoCentavos);
+  const diasAtraso = saldoCentavos > 0 && vencimiento < hoy ? diasEntreFechas(vencimiento, hoy) : 0;
+  const alDia = pagadoCentavos > 0 ? 'parcial' : 'pendiente';
+  // Field by field: a list makes thousands of these, and spreading a row costs more than reading it.
   return {
-    ...cuota,
+    id,
+    numero,
+    vencimiento,
+    importeCentavos,
+    pagadoCentavos,
+    ultimoAviso,
     saldoCentavos,
     diasAtraso,
     estado: saldoCentavos === 0 ? 'pagada' : diasAtraso > 0 ? 'vencida' : alDia,
