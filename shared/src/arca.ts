@@ -64,6 +64,23 @@ export const RECEPTOR_CONSUMIDOR_FINAL: Readonly<Receptor> = {
   domicilio: null,
 };
 
+/** A customer as their card has them. Eleven digits are a CUIT, any others a DNI. */
+export function receptorDeFicha(cliente: {
+  nombre: string;
+  documento: string | null;
+  condicionIva: number | null;
+  direccion: string | null;
+}): Receptor {
+  const digitos = soloDigitos(cliente.documento ?? '');
+  return {
+    docTipo: digitos === '' ? DOC.ninguno : digitos.length === 11 ? DOC.cuit : DOC.dni,
+    docNro: digitos || '0',
+    nombre: cliente.nombre,
+    condicionIva: cliente.condicionIva ?? CONSUMIDOR_FINAL,
+    domicilio: cliente.direccion,
+  };
+}
+
 /** From ten million pesos on, the agency wants to know who bought. */
 export const UMBRAL_IDENTIFICAR_CENTAVOS = 1_000_000_000;
 

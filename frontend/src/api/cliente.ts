@@ -70,7 +70,8 @@ export const api = crearApi();
 /** Saves a file that the service makes, under the name it gives it. */
 export async function descargar(camino: string, parametros?: Parametros): Promise<void> {
   const respuesta = await pedir(direccion(camino, parametros), {});
-  const [, nombre = ''] = respuesta.headers.get('Content-Disposition')?.split("UTF-8''") ?? [];
+  const [, nombre = ''] =
+    respuesta.headers.get('Content-Disposition')?.split(/filename(?:\*=UTF-8''|=)/) ?? [];
   const enlace = document.createElement('a');
   enlace.href = URL.createObjectURL(await respuesta.blob());
   enlace.download = decodeURIComponent(nombre);

@@ -27,22 +27,29 @@ export const refrescar = () => consultas.invalidateQueries();
 
 export type Consulta<T> = UseQueryResult<T>;
 
-interface Opciones {
+interface Opciones<T> {
   /** Keeps showing the last answer while the next one comes: for lists that follow what is being typed. */
   conservar?: boolean;
   /** Asks again this often, in milliseconds. */
   cada?: number;
+  /** And only while the answer is like this. */
+  mientras?(datos: T): boolean;
 }
 
 /** What the service answers at a path, kept fresh. Without a path it asks nothing. */
-export function useConsulta<T>(camino: string | null, parametros?: Parametros, opciones: Opciones = {}) {
+export function useConsulta<T>(camino: string | null, parametros?: Parametros, opciones: Opciones<T> = {}) {
   return useQuery({
     queryKey: [camino && direccion(camino, parametros)],
     queryFn: ({ signal }) => api.get<T>(camino ?? '', parametros, signal),
     enabled: camino !== null,
     placeholderData: opciones.conservar ? keepPreviousData : undefined,
-    refetchInterval: opciones.cada,
+    refetchInterval: cadaCuanto(opciones),
   });
+}
+
+function cadaCuanto<T>({ cada, mientras }: Opciones<T>) {
+  return ({ state: { data } }: { state: { data: T | undefined } }) =>
+    !mientras || (data !== undefined && mientras(data)) ? cada : false;
 }
 
 const PASO = 40;
@@ -68,4 +75,35 @@ export function useTramo<T>(camino: string, parametros: Parametros) {
     if (nuevo !== desde || filtro !== visto.filtro) setVisto({ filtro, desde: nuevo });
   };
   return { consulta, desde: consulta.data?.desde ?? 0, alVer };
+}
+
+const POR_PAGINA = 50;
+
+/** As `useTramo`, for a route that answers by pages of fifty: it holds the one or two that are on show. */
+export function usePaginas<Pagina, Fila>(
+  camino: string,
+  parametros: Parametros,
+  filasDe: (pagina: Pagina) => readonly Fila[],
+  opciones: Opciones<{ filas: Fila[] }> = {},
+) {
+  const filtro = direccion(camino, parametros);
+  const [visto, setVisto] = useState({ filtro, de: 1, a: 1 });
+  const { de, a } = visto.filtro === filtro ? visto : { de: 1, a: 1 };
+  const consulta = useQuery({
+    queryKey: [filtro, de, a],
+    async queryFn({ signal }): Promise<Pagina & { filas: Fila[]; desde: number }> {
+      const leer = (pagina: number) => api.get<Pagina>(camino, { ...parametros, pagina }, signal);
+      const [primera, segunda] = await Promise.all([leer(de), a > de ? leer(de + 1) : undefined]);
+      const filas = [...filasDe(primera), ...(segunda ? filasDe(segunda) : [])];
+      return { ...primera, filas, desde: (de - 1) * POR_PAGINA };
+    },
+    placeholderData: keepPreviousData,
+    refetchInterval: cadaCuanto<Pagina & { filas: Fila[]; desde: number }>(opciones),
+  });
+  const paginaDe = (fila: number) => Math.floor(fila / POR_PAGINA) + 1;
+  const alVer = (primera: number, ultima: number) => {
+    const nuevo = { filtro, de: paginaDe(primera), a: paginaDe(ultima) };
+    if (nuevo.de !== de || nuevo.a !== a || filtro !== visto.filtro) setVisto(nuevo);
+  };
+  return { consulta, filas: consulta.data?.filas, desde: consulta.data?.desde, filtro, alVer };
 }

@@ -85,11 +85,18 @@ export function Filtros<const T>({ nombre, valor, alCambiar, opciones }: PropsFi
   );
 }
 
-export function Exportar({ camino, parametros }: { camino: string; parametros?: Parametros }) {
+interface PropsExportar {
+  camino: string;
+  parametros?: Parametros;
+  /** Where the workbook has a name of its own. */
+  texto?: string;
+}
+
+export function Exportar({ camino, parametros, texto = 'Exportar' }: PropsExportar) {
   const exportar = useAccion(() => descargar(camino, parametros));
   return (
     <Boton icono={IconFileSpreadsheet} loading={exportar.ocupada} onClick={exportar.hacer}>
-      Exportar
+      {texto}
     </Boton>
   );
 }

@@ -28,6 +28,8 @@ export interface Comprobante {
   sinSaludo?: boolean;
   /** On a sheet of A4, whatever paper the tickets have. */
   enHoja?: boolean;
+  /** A tax voucher's heading is the law's, and its own QR code is the only one on it. */
+  fiscal?: { cabecera(membrete: Membrete): ReactNode };
 }
 
 /** The shop's heading and foot around any receipt, on the paper that this PC prints its tickets on. */
@@ -41,6 +43,7 @@ export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
     interno,
     sinSaludo,
     enHoja,
+    fiscal,
   } = comprobante;
   const anchoMm = enHoja || ancho === 'a4' ? undefined : ancho;
   return {
@@ -49,18 +52,20 @@ export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
     estilo: `${estilo}\n:root { --color: ${color || 'black'} }\n${comprobante.estilo ?? ''}`,
     contenido: (
       <article className={anchoMm ? `rollo de-${anchoMm}` : 'hoja'}>
-        <header>
-          <ElComercio {...membrete} />
-          <div className="cual">
-            <h2>{titulo}</h2>
-            <p>{formatearInstante(fecha)}</p>
-            {!interno && <p className="chico">Documento no válido como factura</p>}
-          </div>
-        </header>
+        {fiscal?.cabecera(membrete) ?? (
+          <header>
+            <ElComercio {...membrete} />
+            <div className="cual">
+              <h2>{titulo}</h2>
+              <p>{formatearInstante(fecha)}</p>
+              {!interno && <p className="chico">Documento no válido como factura</p>}
+            </div>
+          </header>
+        )}
         {contenido}
         <footer>
           {!interno && !sinSaludo && pie && <p className="texto">{pie}</p>}
-          {!interno && qr && <CodigoQr texto={qr} />}
+          {!interno && !fiscal && qr && <CodigoQr texto={qr} />}
           {codigo && <CodigoBarras codigo={codigo} sinTexto />}
         </footer>
       </article>

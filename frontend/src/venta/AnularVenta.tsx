@@ -6,6 +6,7 @@ import { esMedio } from '#shared/ventas.ts';
 import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { avisoAlAnular } from '@/pantallas/facturas/deVenta.ts';
 import { abrirCajonTras } from './cajon.ts';
 import { nombrePago } from './config.ts';
 import { Importes } from './Importes.tsx';
@@ -14,6 +15,7 @@ import { Importes } from './Importes.tsx';
 export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): void }) {
   const [motivo, setMotivo] = useState('');
   const conPlata = venta.pagos.filter((pago) => esMedio(pago.medio));
+  const deSuFactura = avisoAlAnular(venta);
   const anular = useAccion((api) => api.post(`/ventas/${venta.id}/anular`, { motivo }), {
     aviso: `Se anuló la venta N.º ${venta.numero}`,
     deshacer: true,
@@ -37,6 +39,11 @@ export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): voi
         como antes y la venta deja de contar en la caja.
         {venta.valeEmitido && ` El vale ${venta.valeEmitido.codigo} deja de valer.`}
       </Text>
+      {deSuFactura && (
+        <Text size="sm" fw={600}>
+          {deSuFactura}
+        </Text>
+      )}
       {conPlata.length > 0 && (
         <div>
           <Importes

@@ -2,18 +2,20 @@ import { Alert, Divider, Group, Stack, Text } from '@mantine/core';
 import { IconArrowBackUp, IconArrowsExchange, IconReceiptOff } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
+import { useFichaCliente } from '@/clientes/useFichaCliente.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
+import { diferido } from '@/componentes/diferido.tsx';
 import { Enlace } from '@/componentes/Enlace.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { cuando, cuantoPorCuanto, formatearCantidad } from '@/formato.ts';
 import { Entregar } from '@/impresion/Entregar.tsx';
+import { estaPendiente } from '@/pantallas/facturas/deVenta.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { AnularVenta, useDeshacerAnulacion } from './AnularVenta.tsx';
 import { ajustesDe, pagosDe, tituloVenta, totalDe } from './cuentas.ts';
@@ -21,9 +23,14 @@ import { Importes } from './Importes.tsx';
 import { mensajeDeVenta, ticketDe } from './ticket.tsx';
 import { direccionVender } from './traer.ts';
 
+const SusFacturas = diferido(() => import('@/pantallas/facturas/SusFacturas.tsx'));
+
 /** A sale, and all that can still be done with it: its ticket again, an exchange, its annulment and the undo of that. */
 export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(): void }) {
-  const consulta = useConsulta<Venta>(`/ventas/${ventaId}`);
+  const consulta = useConsulta<Venta>(`/ventas/${ventaId}`, undefined, {
+    cada: 1500,
+    mientras: ({ comprobantes }) => comprobantes.some(estaPendiente),
+  });
   const venta = consulta.data;
   return (
     <Panel
@@ -42,6 +49,7 @@ export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(
             ) : (
               <Acciones venta={venta} alIrse={alCerrar} />
             )}
+            <SusFacturas venta={venta} />
             <Stack component="ul" gap="xs" m={0} p={0} aria-label="Qué llevó" tabIndex={0}>
               {venta.renglones.map((renglon) => (
                 <Renglon key={renglon.id} {...renglon} />
@@ -152,14 +160,12 @@ function MasDatos({ venta }: { venta: Venta }) {
 
 function SuTicket({ venta }: { venta: Venta }) {
   const sesion = useSesion();
-  const { clienteId } = venta;
-  const veAlCliente = clienteId !== null && direccionCliente(sesion, clienteId) !== undefined;
-  const ficha = useConsulta<{ cliente: Cliente }>(veAlCliente ? `/clientes/${clienteId}` : null);
+  const cliente = useFichaCliente(venta.clienteId).data?.cliente;
   return (
     <Entregar
       comprobante={ticketDe(venta)}
       mensaje={mensajeDeVenta(venta, sesion.comercio.nombre)}
-      telefono={ficha.data?.cliente.telefono}
+      telefono={cliente?.telefono}
     />
   );
 }

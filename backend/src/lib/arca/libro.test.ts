@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { comercioQueFactura, EMPRESA } from '#pruebas/arca/comercio.ts';
 import { AUTOR } from '#pruebas/catalogo.ts';
+import { buscarVentas } from '../ventas/historialVentas.ts';
 import { type FiltroComprobantes, listarComprobantes } from './comprobantes.ts';
 import { guardarConfigArca } from './configuracion.ts';
 import { descartar } from './descartar.ts';
@@ -59,6 +60,7 @@ test('vouchers are listed by state, day and text, the newest first', async () =>
     ventasSinFactura: 2,
     configurada: true,
   });
+  expect((await buscarVentas(db, { factura: 'falta' })).ventas.map((v) => v.numero)).toEqual([6, 2]);
 });
 
 test.each([{}, { q: 'pérez' }])('the list comes in pages of fifty (%j)', async (filtro) => {

@@ -5,7 +5,7 @@ import { datosFiscales } from './configuracion.ts';
 import { crearFactura } from './facturas.ts';
 import { totalFacturable } from './importes.ts';
 import { alAnularVenta, alReaplicarVenta, notasPorCambio } from './notas.ts';
-import { FACTURA_VIGENTE } from './tabla.ts';
+import { FACTURA_VIGENTE, SIN_FACTURA } from './tabla.ts';
 
 /** How invoicing joins a sale. */
 export const FACTURACION: Vecinos['facturacion'] = {
@@ -16,6 +16,7 @@ export const FACTURACION: Vecinos['facturacion'] = {
   alReaplicarVenta,
   comprobantesDeVentas,
   FACTURA_VIGENTE,
+  SIN_FACTURA,
   datosFiscales,
   avisarNuevaFactura,
 };

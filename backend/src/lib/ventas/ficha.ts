@@ -55,6 +55,8 @@ export interface RenglonDeVenta {
   precioUnitarioCentavos: number;
   descuentoCentavos: number;
   totalCentavos: number;
+  /** The VAT rate that its price has in it. */
+  iva: number;
   devolucion: boolean;
   devueltoCantidad: number;
 }
@@ -149,7 +151,7 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
     db,
     sql`SELECT i.venta_id AS ventaId, i.id, i.variante_id AS varianteId, i.producto_id AS productoId, i.nombre,
                i.cantidad, i.unidad, i.precio_unitario_centavos AS precioUnitarioCentavos,
-               i.descuento_centavos AS descuentoCentavos, i.total_centavos AS totalCentavos,
+               i.descuento_centavos AS descuentoCentavos, i.total_centavos AS totalCentavos, i.iva,
                i.devuelve_item_id IS NOT NULL AS devolucion,
                CASE WHEN i.cantidad > 0 THEN ${devueltoDe(sql`i.id`)} ELSE 0 END AS devueltoCantidad
         FROM venta_items i WHERE i.venta_id IN ${conjunto(ids)} ORDER BY i.id`,

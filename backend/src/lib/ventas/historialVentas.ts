@@ -15,7 +15,8 @@ const POR_PAGINA = 50;
 const MAXIMO_EXPORTADO = 200_000;
 
 const ESTADOS = ['cerradas', 'anuladas'] as const;
-const FACTURAS = ['con', 'sin'] as const;
+/** `falta`: of those without an invoice, the ones that were to have one. */
+const FACTURAS = ['con', 'sin', 'falta'] as const;
 const ORDENES = ['fecha', 'numero', 'cliente', 'total'] as const;
 const SENTIDOS = ['asc', 'desc'] as const;
 
@@ -206,7 +207,9 @@ function condiciones(db: Base, filtro: FiltroHistorialVentas): { donde: Sql; cla
     minimoCentavos !== undefined && sql`${IMPORTE} >= ${minimoCentavos}`,
     maximoCentavos !== undefined && sql`${IMPORTE} <= ${maximoCentavos}`,
     medio && sql`EXISTS (SELECT 1 FROM venta_pagos p WHERE p.venta_id = v.id AND p.medio = ${medio})`,
-    factura && sql`EXISTS (SELECT 1 ${suFactura(db)}) = ${factura === 'con' ? 1 : 0}`,
+    factura === 'falta'
+      ? (vecinosDe(db).facturacion?.SIN_FACTURA ?? sql`0`)
+      : factura && sql`EXISTS (SELECT 1 ${suFactura(db)}) = ${factura === 'con' ? 1 : 0}`,
     q && porTexto(q),
   ];
   return {

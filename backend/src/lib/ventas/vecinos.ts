@@ -104,6 +104,8 @@ interface Areas {
     comprobantesDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, Comprobante[]>;
     /** Of a voucher `c`: it is its sale's current invoice. */
     FACTURA_VIGENTE: Sql;
+    /** Of a sale `v`: it was to be invoiced, and isn't. */
+    SIN_FACTURA: Sql;
     datosFiscales(db: Base): DatosFiscales;
     /** Wakes the queue, which looks only after the transaction in course: an undo calls it from inside. */
     avisarNuevaFactura(db: Base): void;

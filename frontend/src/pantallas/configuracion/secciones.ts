@@ -25,7 +25,6 @@ import { Frecuentes } from '@/pantallas/frecuentes/Seccion.tsx';
 import { Recargas } from '@/recargas/Seccion.tsx';
 import type { Sesion } from '@/sesion/sesion.ts';
 import { Comercio } from './secciones/Comercio.tsx';
-import { Facturacion } from './secciones/Facturacion.tsx';
 import { Funciones } from './secciones/Funciones.tsx';
 import { Listas } from './secciones/Listas.tsx';
 import { Medios } from './secciones/Medios.tsx';
@@ -35,6 +34,7 @@ import { Rescate } from './secciones/Rescate.tsx';
 import { Rubro } from './secciones/Rubro.tsx';
 
 const Copias = diferido(() => import('@/copias/Seccion.tsx'));
+const Facturacion = diferido(() => import('@/pantallas/facturas/Seccion.tsx'));
 const Ticket = diferido(() => import('./secciones/Ticket.tsx'));
 
 interface Seccion {
@@ -58,7 +58,7 @@ const esDueno = (sesion: Sesion) => sesion.usuario.esDueno;
 
 // biome-ignore format: one section to a line
 export const SECCIONES: readonly Seccion[] = [
-  { id: 'comercio', titulo: 'Datos y logo', grupo: 'Tu comercio', icono: IconBuildingStore, Contenido: Comercio },
+  { id: 'comercio', titulo: 'Datos del comercio', grupo: 'Tu comercio', icono: IconBuildingStore, Contenido: Comercio },
   { id: 'rubro', titulo: 'Tipo de comercio', grupo: 'Tu comercio', icono: IconShape, Contenido: Rubro },
   { id: 'funciones', titulo: 'Funciones', grupo: 'Tu comercio', icono: IconToggleRight, Contenido: Funciones },
   { id: 'copias', titulo: 'Copias de seguridad', grupo: 'Tu comercio', icono: IconShieldCheck, Contenido: Copias, seOfrece: esDueno },
@@ -66,7 +66,7 @@ export const SECCIONES: readonly Seccion[] = [
   { id: 'asistente', titulo: 'Asistente Torvelo', grupo: 'Tu comercio', icono: IconSparkles, Contenido: Asistente, seOfrece: esDueno },
   { id: 'medios', titulo: 'Medios de pago', grupo: 'Ventas', icono: IconCreditCard, Contenido: Medios, seOfrece: vende },
   { id: 'ticket', titulo: 'Ticket e impresora', grupo: 'Ventas', icono: IconPrinter, Contenido: Ticket, seOfrece: vende },
-  { id: 'facturacion', titulo: 'Facturación', grupo: 'Ventas', icono: IconFileInvoice, Contenido: Facturacion, seOfrece: vendeCon('factura_electronica') },
+  { id: 'facturacion', titulo: 'Factura electrónica', grupo: 'Ventas', icono: IconFileInvoice, Contenido: Facturacion, seOfrece: ({ tiene }) => tiene('factura_electronica') },
   { id: 'frecuentes', titulo: 'Clientes frecuentes', grupo: 'Ventas', icono: IconGift, Contenido: Frecuentes, seOfrece: vendeCon('clientes_frecuentes') },
   { id: 'recargas', titulo: 'Recargas', grupo: 'Ventas', icono: IconDeviceMobileDollar, Contenido: Recargas, seOfrece: vendeCon('recargas_servicios') },
   { id: 'bicicleteria', titulo: 'Bicicletería', grupo: 'Ventas', icono: IconBike, Contenido: diferido(() => import('@/pantallas/bicis/Seccion.tsx')), seOfrece: ({ tiene }) => tiene('bicis', 'cuotas_propias') },

@@ -10,6 +10,7 @@ import { api } from '@/api/cliente.ts';
 import { pantallaDe } from '@/marco/pantallas.ts';
 import { ASUNTOS_DE_BICIS } from '@/pantallas/bicis/inicio.ts';
 import { asuntosDeMascotas } from '@/pantallas/mascotas/inicio.ts';
+import { asuntosDeFacturas } from '@/pantallas/facturas/pendientes.ts';
 import { type Sesion, useSesion } from '@/sesion/sesion.ts';
 
 /** Something that waits for somebody, and where they see to it. */
@@ -41,6 +42,7 @@ function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
       contar: cuantosSon('/ventas/espera'),
       urgente: true,
     },
+    ...asuntosDeFacturas(puede),
     {
       direccion: '/encargos',
       textos: ['encargo que llegó y hay que avisar', 'encargos que llegaron y hay que avisar'],

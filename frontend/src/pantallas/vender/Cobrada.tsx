@@ -7,13 +7,13 @@ import { pagosDe, tituloVenta, totalDe } from '@/venta/cuentas.ts';
 import { Importes } from '@/venta/Importes.tsx';
 import { mensajeDeVenta, ticketDe } from '@/venta/ticket.tsx';
 import type { Cobrada as Props } from './mostrador/estado.ts';
-import { partesEn } from './pasos.ts';
+import { entregaDe, partesEn } from './pasos.ts';
 import clases from './Vender.module.css';
 
 /** No dialog to close: the next scan takes its place. */
-export function Cobrada({ venta, telefono }: Props) {
-  const { comercio } = useSesion();
-  const imprimir = useConfigVentas().data?.ticket.imprimir;
+export function Cobrada(cobrada: Props) {
+  const { venta } = cobrada;
+  const Botones = entregaDe(venta)?.Botones ?? SuTicket;
   return (
     <section className={`tarjeta ${clases.cobrada}`} aria-label="Venta cobrada">
       <Stack gap="xs" align="center" m="auto" w="100%">
@@ -28,18 +28,28 @@ export function Cobrada({ venta, telefono }: Props) {
           <Importes cuentas={[totalDe(venta), ...pagosDe(venta)]} />
         </div>
         {partesEn('bajoLoCobrado', { venta })}
-        {imprimir === 'preguntar' && <Text fw={600}>¿Lleva el ticket?</Text>}
-        <Group gap="xs" justify="center">
-          <Entregar
-            comprobante={ticketDe(venta)}
-            mensaje={mensajeDeVenta(venta, comercio.nombre)}
-            telefono={telefono}
-          />
-        </Group>
+        <Botones {...cobrada} />
         <Text size="sm" c="dimmed" ta="center">
           Para la venta que sigue, pasá el lector o escribí.
         </Text>
       </Stack>
     </section>
+  );
+}
+
+export function SuTicket({ venta, telefono }: Props) {
+  const { comercio } = useSesion();
+  const imprimir = useConfigVentas().data?.ticket.imprimir;
+  return (
+    <>
+      {imprimir === 'preguntar' && <Text fw={600}>¿Lleva el ticket?</Text>}
+      <Group gap="xs" justify="center">
+        <Entregar
+          comprobante={ticketDe(venta)}
+          mensaje={mensajeDeVenta(venta, comercio.nombre)}
+          telefono={telefono}
+        />
+      </Group>
+    </>
   );
 }

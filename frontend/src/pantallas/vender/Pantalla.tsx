@@ -22,6 +22,7 @@ import { entrar, pendientes, retomarEntradas } from './mostrador/entradas.tsx';
 import { borrador, cobrada, guardarCobrada } from './mostrador/estado.ts';
 import { ORIGENES } from './mostrador/papeles.tsx';
 import { useMostrarAlCliente } from './mostrador/visor.ts';
+import { partesEn } from './pasos.ts';
 import { Renglones } from './Renglones.tsx';
 import { Teclas } from './Teclas.tsx';
 import { Total } from './Total.tsx';
@@ -73,6 +74,7 @@ function Mostrador({ config }: { config: ConfigVentas }) {
       <div className={clases.columna}>
         <Total sumas={sumas} hayQueCobrar={venta.renglones.length > 0 || enCamino} />
         <Comprador venta={venta} config={config} />
+        {partesEn('bajoElComprador', { venta, config })}
         <Foto venta={venta} />
         <Teclas />
       </div>

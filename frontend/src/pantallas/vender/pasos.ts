@@ -7,15 +7,18 @@ import { apartados } from '@/pantallas/apartados/pasos.ts';
 import { bicis } from '@/pantallas/bicis/pasos.tsx';
 import { cuotas } from '@/pantallas/cuotas/pasos.tsx';
 import { encargos } from '@/pantallas/encargos/pasos.ts';
+import { facturas } from '@/pantallas/facturas/pasos.tsx';
 import { frecuentes } from '@/pantallas/frecuentes/pasos.tsx';
 import { mascotas } from '@/pantallas/mascotas/pasos.tsx';
 import { presupuestos } from '@/pantallas/presupuestos/pasos.ts';
 import { vales } from '@/pantallas/vales/pasos.tsx';
 import { recargas } from '@/recargas/pasos.tsx';
 import type { Sesion } from '@/sesion/sesion.ts';
+import type { ConfigVentas } from '@/venta/config.ts';
 import type { ArticuloTraido } from '@/venta/traer.ts';
 import type { Borrador, Comprador } from './cuentas/borrador.ts';
 import type { Sumas } from './cuentas/sumas.ts';
+import type { Cobrada } from './mostrador/estado.ts';
 
 /** What each area adds to the till, in the order in which it shows. `cuentas/reglas.ts` has their arithmetic. */
 // biome-ignore format: one area to a line
@@ -31,6 +34,7 @@ const AREAS = [
   mascotas,
   bicis,
   cuotas,
+  facturas,
 ] as const;
 
 export const PASOS: readonly Pasos<string>[] = AREAS;
@@ -50,6 +54,10 @@ export interface Pasos<Origen extends string = never> {
   leerComprador?(cliente: Cliente): Promise<Partial<Comprador>>;
   /** Asks for what it lacks of this sale, if anything, before "¿Cómo paga?". false: back to the sale. */
   antesDeCobrar?(venta: Borrador): Promise<boolean>;
+  /** What an exchange takes over from the sale that its goods come back from. */
+  alDevolver?(original: Venta, venta: Borrador): Partial<Borrador>;
+  /** A paper of its own that this sale's customer gets in place of the ticket. */
+  entrega?(venta: Venta): Entrega | false;
   /** A few words under the customer's name. */
   decir?(venta: Borrador, sesion: Sesion): string | false;
   partes?: Partes;
@@ -75,6 +83,16 @@ export interface Traido {
   articulo?: ArticuloTraido;
 }
 
+interface Entrega {
+  /** Prints what is to be printed, whenever it is ready: the till doesn't wait for it. */
+  imprimir(config: ConfigVentas): Promise<void>;
+  /** In place of the ticket's buttons. */
+  Botones: ComponentType<Cobrada>;
+}
+
+export const entregaDe = (venta: Venta) =>
+  PASOS.map(({ entrega }) => entrega?.(venta) || undefined).find(Boolean);
+
 interface Opcion {
   tecla: string;
   texto: string;
@@ -87,6 +105,8 @@ export interface Lugares {
   acciones: object;
   /** On the button that says who is buying. */
   comprador: { venta: Borrador };
+  /** Under that button. */
+  bajoElComprador: { venta: Borrador; config: ConfigVentas };
   /** In "Cliente de la venta": under the name, and among its buttons. */
   datosDelCliente: { cliente: Comprador };
   botonesDelCliente: { cliente: Comprador; releer(): void };

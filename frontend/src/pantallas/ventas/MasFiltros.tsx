@@ -16,6 +16,7 @@ import { nombreMedio } from '@/venta/config.ts';
 
 interface Filtro {
   estado: string;
+  factura: string;
   medio: string;
   vendedor: Vendedor | null;
   cliente: Cliente | null;
@@ -25,6 +26,7 @@ interface Filtro {
 
 export const SIN_FILTRO: Filtro = {
   estado: '',
+  factura: '',
   medio: '',
   vendedor: null,
   cliente: null,
@@ -38,9 +40,17 @@ const ESTADOS = [
   { value: 'anuladas', label: 'Anuladas' },
 ];
 
+const FACTURAS = [
+  { value: '', label: 'Con o sin' },
+  { value: 'con', label: 'Con factura' },
+  { value: 'sin', label: 'Sin factura' },
+  { value: 'falta', label: 'Les falta la factura que se pidió' },
+];
+
 /** Each filter that is on, in words. */
 export function describir({
   estado,
+  factura,
   medio,
   vendedor,
   cliente,
@@ -49,6 +59,7 @@ export function describir({
 }: Filtro): string[] {
   return [
     estado && ESTADOS.find((e) => e.value === estado)?.label,
+    factura && FACTURAS.find((f) => f.value === factura)?.label,
     medio && nombreMedio(medio),
     vendedor && `Vendió ${vendedor.nombre}`,
     cliente?.nombre,
@@ -95,6 +106,9 @@ export function MasFiltros({ filtro, alElegir, alCerrar }: Props) {
           {...f.texto('medio')}
         />
         <NativeSelect label="Estado" data={ESTADOS} {...f.texto('estado')} />
+        {tiene('factura_electronica') && (
+          <NativeSelect label="Factura" data={FACTURAS} {...f.texto('factura')} />
+        )}
         <NativeSelect
           label="Vendió"
           data={comoOpciones(vendedores, 'Cualquiera')}

@@ -3,8 +3,9 @@ import { useDebouncedValue } from '@mantine/hooks';
 import { IconFilter, IconReceipt, IconSearch } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
-import type { VentaHallada } from '#servidor/lib/ventas/historialVentas.ts';
+import type { PaginaVentas, VentaHallada } from '#servidor/lib/ventas/historialVentas.ts';
 import { formatearDinero } from '#shared/formato.ts';
+import { usePaginas } from '@/api/consultas.ts';
 import { leerProducto } from '@/catalogo/leer.ts';
 import { Buscador, Exportar } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -15,6 +16,7 @@ import { type Columna, Doble, Lista, type Orden } from '@/componentes/Lista.tsx'
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { diasDe, type Periodo } from '@/componentes/periodo.ts';
 import { cuando, formatearCuantos } from '@/formato.ts';
+import { FacturaDeVenta } from '@/pantallas/facturas/celdas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { nombrarMedios, TotalVenta } from '@/venta/celdas.tsx';
@@ -23,9 +25,8 @@ import { DetalleVenta } from '@/venta/DetalleVenta.tsx';
 import { useVentasDeHoy } from '@/venta/hoy.ts';
 import { importeBuscado } from './buscado.ts';
 import { describir, MasFiltros, SIN_FILTRO } from './MasFiltros.tsx';
-import { useVentasHalladas } from './paginas.ts';
 
-const COLUMNAS: readonly Columna<VentaHallada>[] = [
+const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
   { titulo: 'N.º', ancho: 5, orden: 'numero', celda: (v) => <b className="cifra">{v.numero}</b> },
   {
     titulo: 'Fecha',
@@ -35,21 +36,24 @@ const COLUMNAS: readonly Columna<VentaHallada>[] = [
   },
   {
     titulo: 'Qué llevó',
+    minimo: 7,
     celda: (v) => (v.cantidadArticulos > 4 ? `${v.articulos} y ${v.cantidadArticulos - 4} más` : v.articulos),
   },
   { titulo: 'Cliente', ancho: 9, orden: 'cliente', celda: (v) => v.cliente },
+  conFacturas && { titulo: 'Factura', ancho: 8.5, celda: (v) => <FacturaDeVenta {...v} /> },
   { titulo: 'Pago', ancho: 10, prescindible: true, celda: (v) => nombrarMedios(v.medios) },
   { titulo: 'Total', ancho: 8.5, numero: true, orden: 'total', celda: (v) => <TotalVenta {...v} /> },
 ];
 
 export default function Ventas() {
-  const { decir } = useSesion();
+  const { decir, tiene } = useSesion();
   const [, ir] = useLocation();
   const [, abierta] = useRoute('/ventas/:id');
   const [q, setQ] = useBuscado();
   const [buscado] = useDebouncedValue(q.trim(), 80);
   const [periodo, setPeriodo] = useState<Periodo>('siempre');
-  const [filtro, setFiltro] = useState(SIN_FILTRO);
+  const [enlace] = useSearchParams();
+  const [filtro, setFiltro] = useState({ ...SIN_FILTRO, factura: enlace.get('factura') ?? '' });
   const [filtrando, setFiltrando] = useState(false);
   const [orden, setOrden] = useState<Orden>({ por: 'fecha', dir: 'desc' });
 
@@ -64,7 +68,7 @@ export default function Ventas() {
     orden: orden.por,
     dir: orden.dir,
   };
-  const { consulta, ...tramo } = useVentasHalladas(parametros);
+  const { consulta, ...tramo } = usePaginas('/ventas/buscar', parametros, (p: PaginaVentas) => p.ventas);
   const { data } = consulta;
   const puestos = describir(filtro);
 
@@ -95,11 +99,9 @@ export default function Ventas() {
         nombre="Ventas"
         consulta={consulta}
         atrasada={consulta.isPlaceholderData || buscado !== q.trim()}
-        filas={data?.ventas}
         total={data?.total}
-        desde={data?.desde}
         {...tramo}
-        columnas={COLUMNAS}
+        columnas={columnas(tiene('factura_electronica'))}
         clave={(v) => v.id}
         orden={orden}
         alOrdenar={setOrden}

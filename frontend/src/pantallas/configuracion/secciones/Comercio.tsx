@@ -10,6 +10,7 @@ import { Receptor } from '@/componentes/adjuntos/Receptor.tsx';
 import { esFoto, subir } from '@/componentes/adjuntos/subir.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
+import type { Formulario } from '@/componentes/formulario.ts';
 import { Columnas, Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 
@@ -27,14 +28,11 @@ export function Comercio() {
                   <TextInput label="Domicilio" maxLength={120} {...f.texto('domicilio')} />
                   <TextInput label="Teléfono" inputMode="tel" maxLength={40} {...f.texto('telefono')} />
                 </Columnas>
-                <Columnas minimo={14}>
-                  <TextInput label="CUIT" inputMode="numeric" placeholder="11 números" {...f.texto('cuit')} />
-                  <NativeSelect
-                    label="Condición frente al IVA"
-                    data={[{ value: '', label: 'Sin indicar' }, ...condicionesIva]}
-                    {...f.texto('condicionIva')}
-                  />
-                </Columnas>
+                <CamposFiscales
+                  condiciones={condicionesIva}
+                  cuit={f.texto('cuit')}
+                  condicion={f.texto('condicionIva')}
+                />
               </Tarjeta>
             )}
           </Ajustes>
@@ -42,6 +40,25 @@ export function Comercio() {
         </>
       )}
     </Cargado>
+  );
+}
+
+type Campo = ReturnType<Formulario<Datos>['texto']>;
+
+export function CamposFiscales(props: {
+  condiciones: readonly CondicionIva[];
+  cuit: Campo;
+  condicion: Campo;
+}) {
+  return (
+    <Columnas minimo={14}>
+      <TextInput label="CUIT" inputMode="numeric" placeholder="11 números" {...props.cuit} />
+      <NativeSelect
+        label="Condición frente al IVA"
+        data={[{ value: '', label: 'Sin indicar' }, ...props.condiciones]}
+        {...props.condicion}
+      />
+    </Columnas>
   );
 }
 

@@ -47,7 +47,7 @@ function Diseno({ hayLogo, ...f }: Borrador<ConfigTicket> & { hayLogo: boolean }
     <Tarjeta titulo="Qué lleva el ticket">
       <Switch
         label="El logo"
-        description={!hayLogo && 'Primero cargalo en «Datos y logo».'}
+        description={!hayLogo && 'Primero cargalo en «Datos del comercio».'}
         {...f.marca('logo')}
       />
       <Textarea label="Mensaje al pie" rows={2} maxLength={200} {...f.texto('pie')} />

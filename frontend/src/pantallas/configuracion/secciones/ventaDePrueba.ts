@@ -14,6 +14,7 @@ export function ventaDePrueba(usuario: string, producto: string): Venta {
     unidad: 'u' as const,
     descuentoCentavos: 0,
     totalCentavos: totalRenglon(renglon.precioUnitarioCentavos, renglon.cantidad),
+    iva: 21,
     devolucion: false,
     devueltoCantidad: 0,
   }));

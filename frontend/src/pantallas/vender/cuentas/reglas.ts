@@ -3,6 +3,7 @@ import * as pruebas from '@/pantallas/a-prueba/reglas.ts';
 import * as apartados from '@/pantallas/apartados/reglas.ts';
 import * as bicis from '@/pantallas/bicis/reglas.ts';
 import * as encargos from '@/pantallas/encargos/reglas.ts';
+import * as facturas from '@/pantallas/facturas/reglas.ts';
 import * as frecuentes from '@/pantallas/frecuentes/reglas.ts';
 import * as mascotas from '@/pantallas/mascotas/reglas.ts';
 import * as presupuestos from '@/pantallas/presupuestos/reglas.ts';
@@ -38,6 +39,7 @@ export const EN_LA_VENTA: readonly ReglaDeVenta[] = [
   frecuentes.VENTA,
   mascotas.VENTA,
   bicis.VENTA,
+  facturas.VENTA,
 ];
 
 /** The fields that they keep in the draft. */
@@ -46,10 +48,11 @@ export type CamposDeLaVenta =
   & presupuestos.EnLaVenta
   & mascotas.EnLaVenta
   & bicis.EnLaVenta
+  & facturas.EnLaVenta
   & frecuentes.EnLaVenta;
 
 /** And those that they keep of its customer. */
-export type CamposDelComprador = frecuentes.EnElComprador & mascotas.EnElComprador;
+export type CamposDelComprador = frecuentes.EnElComprador & mascotas.EnElComprador & facturas.EnElComprador;
 
 /** And of a payment. */
 export type CamposDelPago = bicis.EnElPago;

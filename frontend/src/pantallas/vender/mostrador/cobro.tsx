@@ -15,7 +15,7 @@ import { type Cierre, entradaDe, esLaEnviada, paraAutorizar } from '../cuentas/e
 import { sumasDe } from '../cuentas/sumas.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro } from '../dialogos/Cobro.tsx';
-import { PASOS } from '../pasos.ts';
+import { entregaDe, PASOS } from '../pasos.ts';
 import { ponerAlDia } from './alDia.ts';
 import { enOrden, hayTarea, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, cobrada } from './estado.ts';
@@ -145,15 +145,22 @@ async function buscarEnviada(): Promise<Venta | undefined> {
   return venta;
 }
 
-function terminar(venta: Venta, { ticket }: ConfigVentas): void {
+function terminar(venta: Venta, config: ConfigVentas): void {
   const { cliente, telefono } = borrador.leer();
   borrador.poner(borradorNuevo());
   cobrada.poner({ venta, telefono: cliente?.telefono ?? telefono, aLaVista: true });
   refrescar();
   abrirCajonTras(venta.pagos.map((pago) => pago.medio));
-  if (ticket.imprimir !== 'siempre') return;
-  imprimirComprobante(ticketDe(venta)).catch((error) => {
+  imprimir(venta, config).catch((error) => {
     const detalle = comoRechazo(error).comoSeguir;
     avisar(`La venta N.º ${venta.numero} quedó cobrada, pero el ticket no salió.`, { detalle, falla: true });
   });
+}
+
+async function imprimir(venta: Venta, config: ConfigVentas): Promise<void> {
+  const entrega = entregaDe(venta);
+  // The bars of a voucher that the customer takes away are on the ticket alone.
+  const vaElTicket = !entrega || venta.valeEmitido !== null;
+  if (vaElTicket && config.ticket.imprimir === 'siempre') await imprimirComprobante(ticketDe(venta));
+  await entrega?.imprimir(config);
 }

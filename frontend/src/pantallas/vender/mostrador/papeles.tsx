@@ -52,6 +52,7 @@ export async function devolverDe(venta: Venta): Promise<void> {
   if (!vuelven) return;
   await ponerA(venta);
   cambiar((b) => vuelven.reduce(agregar, b));
+  for (const { alDevolver } of PASOS) cambiar((b) => ({ ...b, ...alDevolver?.(venta, b) }));
 }
 
 /** The sale in progress may be this customer's or somebody else's. false: the cashier gave up. */

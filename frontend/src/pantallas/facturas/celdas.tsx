@@ -1,0 +1,44 @@
+import { Group, Text } from '@mantine/core';
+import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
+import type { VentaHallada } from '#servidor/lib/ventas/historialVentas.ts';
+import { Insignia } from '@/componentes/Insignia.tsx';
+import { Doble } from '@/componentes/Lista.tsx';
+import { esDePrueba } from './textos.ts';
+
+const ESTADOS = {
+  pendiente: 'Esperando a ARCA',
+  rechazado: 'Para revisar',
+  autorizado: 'Autorizada',
+  descartado: 'Descartado',
+} as const;
+
+/** A test that was authorised never looks like a real one that was. */
+export function EstadoComprobante({ comprobante }: { comprobante: Comprobante }) {
+  const dePrueba = esDePrueba(comprobante);
+  return (
+    <Group gap="0.125rem 0.25rem" component="span">
+      {!(dePrueba && comprobante.estado === 'autorizado') && (
+        <Insignia estado={ESTADOS[comprobante.estado]} />
+      )}
+      {dePrueba && <Insignia estado="De prueba" />}
+    </Group>
+  );
+}
+
+/** In the list of sales. */
+export function FacturaDeVenta({ comprobante, facturar, estado, totalCentavos }: VentaHallada) {
+  const falta = (texto: string) => (
+    <Text span inherit c="orange" fw={600}>
+      {texto}
+    </Text>
+  );
+  if (!comprobante) return facturar && estado === 'cerrada' && totalCentavos > 0 && falta('Falta');
+  const [nombre, numero] = comprobante.nombre.split(/ (?=\d)/);
+  return (
+    <Doble
+      detalle={numero ?? (comprobante.estado === 'rechazado' ? falta(ESTADOS.rechazado) : ESTADOS.pendiente)}
+    >
+      {nombre}
+    </Doble>
+  );
+}

@@ -1,0 +1,36 @@
+import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+
+/** What a sale's vouchers say of it. */
+
+export const estaPendiente = ({ estado }: Comprobante) => estado === 'pendiente';
+
+/** The note that takes that invoice back whole. */
+export const notaDe = (factura: Comprobante, { comprobantes }: Venta) =>
+  comprobantes.find((c) => c.asociadoId === factura.id && (c.items === null || factura.items !== null));
+
+export const facturaVigente = (venta: Venta) =>
+  venta.comprobantes.find((c) => c.clase === 'factura' && c.items === null && !notaDe(c, venta));
+
+/** The lines that came back in an exchange and have a credit note of their own. */
+export function renglonesConNota({ comprobantes, renglones }: Pick<Venta, 'comprobantes' | 'renglones'>) {
+  const ids = comprobantes.flatMap((c) => (c.clase === 'nota_credito' && c.items) || []);
+  return renglones.filter(({ id }) => ids.includes(id));
+}
+
+export const totalFacturable = (venta: Venta) =>
+  renglonesConNota(venta).reduce((total, r) => total - r.totalCentavos, venta.totalCentavos);
+
+export function avisoAlAnular(venta: Venta): string {
+  const factura = facturaVigente(venta);
+  return [
+    factura?.estado === 'autorizado' &&
+      `Su ${factura.nombre} se anula con una nota de crédito, que sale sola.`,
+    factura?.estado === 'pendiente' &&
+      'Su factura se descarta o, si ya llegó a ARCA, se anula con una nota de crédito.',
+    factura?.estado === 'rechazado' && 'Su factura, que no se autorizó, se descarta.',
+    renglonesConNota(venta).length > 0 && 'Lo que volvió en este cambio queda otra vez facturado.',
+  ]
+    .filter(Boolean)
+    .join(' ');
+}

@@ -1,0 +1,149 @@
+import { Group, Text } from '@mantine/core';
+import { IconFileInvoice, IconSquare, IconSquareCheck } from '@tabler/icons-react';
+import { useState } from 'react';
+import { letraPara, problemaReceptor, type Receptor, receptorDeFicha } from '#shared/arca.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { diferido } from '@/componentes/diferido.tsx';
+import { type Borrador, vuelve } from '@/pantallas/vender/cuentas/borrador.ts';
+import { sumasDe } from '@/pantallas/vender/cuentas/sumas.ts';
+import { editar, enOrden, preguntar } from '@/pantallas/vender/mostrador/cola.ts';
+import { borrador, cambiar } from '@/pantallas/vender/mostrador/estado.ts';
+import { leerConfig } from '@/pantallas/vender/mostrador/tarifas.ts';
+import type { Lugares, Pasos } from '@/pantallas/vender/pasos.ts';
+import { type ConfigVentas, useConfigVentas } from '@/venta/config.ts';
+import { DatosDelCliente } from './DatosDelCliente.tsx';
+import { facturaVigente } from './deVenta.ts';
+import { receptorDe } from './reglas.ts';
+import { nombreDe } from './textos.ts';
+
+const Botones = diferido(() => import('./AlCobrar.tsx'));
+
+export const facturas: Pasos = {
+  leerComprador: async (cliente) => ({ receptor: receptorDeFicha(cliente) }),
+  alDevolver(original, { receptor }) {
+    const factura = facturaVigente(original);
+    if (!factura || factura.estado === 'rechazado') return {};
+    return { cambiaFacturado: true, receptor: receptor ?? factura.receptor };
+  },
+  async antesDeCobrar(venta) {
+    const config = await leerConfig();
+    const facturar = seMarca(venta, config);
+    if (facturar !== Boolean(venta.facturar)) cambiar((b) => ({ ...b, facturar }));
+    return !llevaFactura(venta, config) || !problemaDe(venta, config) || pedirDatos();
+  },
+  entrega: (venta) =>
+    venta.comprobantes.length > 0 && {
+      imprimir: async (config) => (await import('./AlCobrar.tsx')).imprimirAlAutorizarse(venta, config),
+      Botones,
+    },
+  partes: { bajoElComprador: SuFactura, cobro: EnElCobro },
+};
+
+const seMarca = (venta: Borrador, { facturacion }: ConfigVentas) =>
+  facturacion === 'siempre' || (facturacion === 'preguntar' && venta.facturar === true);
+
+const porElCambio = ({ cambiaFacturado, renglones }: Borrador) =>
+  cambiaFacturado === true && renglones.some(vuelve) && !renglones.every(vuelve);
+
+const llevaFactura = (venta: Borrador, config: ConfigVentas) => seMarca(venta, config) || porElCambio(venta);
+
+const problemaDe = (venta: Borrador, config: ConfigVentas) =>
+  problemaReceptor(receptorDe(venta), sumasDe(venta, config).totalCentavos, config.comercio?.condicionIva);
+
+const letraDe = (venta: Borrador, { comercio }: ConfigVentas) =>
+  letraPara(comercio?.condicionIva, receptorDe(venta).condicionIva);
+
+/** In its turn. Whoever gives their data wants the invoice. */
+async function pedirDatos(): Promise<boolean> {
+  const venta = borrador.leer();
+  const config = await leerConfig();
+  const receptor = await preguntar<Receptor>(({ alResponder, alCerrar }) => (
+    <DatosDelCliente
+      receptor={receptorDe(venta)}
+      totalCentavos={sumasDe(venta, config).totalCentavos}
+      verbo="Seguir con"
+      enviar={{ hacer: alResponder }}
+      alCerrar={alCerrar}
+    />
+  ));
+  if (receptor) cambiar((b) => ({ ...b, receptor, facturar: config.facturacion !== 'nunca' }));
+  return receptor !== undefined;
+}
+
+const EN_FILA = { size: 'xs', px: 'xs', justify: 'space-between' } as const;
+
+function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
+  const lleva = llevaFactura(venta, config);
+  const seElige = config.facturacion === 'preguntar' && !porElCambio(venta);
+  if (!lleva && !seElige) return null;
+  const factura = `Factura ${letraDe(venta, config)}`;
+  const aQuien = nombreDe(receptorDe(venta));
+  return (
+    <Group gap="0.375rem" flex="none" role="group" aria-label="Factura">
+      {seElige && (
+        <Boton
+          {...EN_FILA}
+          flex="1 1 auto"
+          variant={lleva ? 'light' : 'default'}
+          icono={lleva ? IconSquareCheck : IconSquare}
+          tecla="F5"
+          aria-pressed={lleva}
+          onClick={() => editar((b) => ({ ...b, facturar: !b.facturar }))}
+        >
+          {lleva ? factura : 'Sin factura'}
+        </Boton>
+      )}
+      {lleva && (
+        <Boton
+          {...EN_FILA}
+          flex="1 1 auto"
+          icono={seElige ? undefined : IconFileInvoice}
+          tecla={seElige ? 'Alt+F' : 'F5'}
+          title="Cambiar a quién va la factura"
+          onClick={() => enOrden(pedirDatos)}
+        >
+          <Text span inherit truncate>
+            {seElige ? aQuien : `${factura} · ${aQuien}`}
+          </Text>
+        </Boton>
+      )}
+    </Group>
+  );
+}
+
+/** People often ask for their invoice as they pay. */
+function EnElCobro({ venta }: Lugares['cobro']) {
+  const config = useConfigVentas().data;
+  const [intento, setIntento] = useState(false);
+  if (!config) return null;
+  const lleva = llevaFactura(venta, config);
+  const problema = problemaDe(venta, config);
+  const dice = lleva ? `Factura ${letraDe(venta, config)} · ${nombreDe(receptorDe(venta))}` : 'Sin factura';
+  const alternar = () =>
+    !lleva && problema ? setIntento(true) : cambiar((b) => ({ ...b, facturar: !lleva }));
+  return (
+    <>
+      {config.facturacion === 'preguntar' && !porElCambio(venta) ? (
+        <Boton
+          {...EN_FILA}
+          variant={lleva ? 'light' : 'default'}
+          icono={lleva ? IconSquareCheck : IconSquare}
+          tecla="F5"
+          aria-pressed={lleva}
+          onClick={alternar}
+        >
+          <Text span inherit truncate>
+            {dice}
+          </Text>
+        </Boton>
+      ) : (
+        lleva && <Text size="sm">{dice}</Text>
+      )}
+      {problema && (lleva || intento) && (
+        <Text size="xs" c="orange" fw={600} role="alert">
+          {problema} Volvé y corregí los datos de la factura.
+        </Text>
+      )}
+    </>
+  );
+}
