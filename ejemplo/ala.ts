@@ -12,6 +12,8 @@ export interface Ala {
   enLaVenta?(t: Tienda, entrada: Campos): Campos;
   /** Not on the last day, if the example ends in the middle of it. */
   alCerrar?(t: Tienda): void;
+  /** After the last day, for what has to wait and so can't be done inside one. It sets the clock as it needs. */
+  alTerminar?(t: Tienda, ponerReloj: (instante: number) => void): Promise<void>;
 }
 
 /** What happens in a day besides selling. */

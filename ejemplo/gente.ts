@@ -77,7 +77,7 @@ export const telefono = (azar: Azar) => `11 ${azar.entre(2000, 6999)}-${azar.ent
 
 const direccion = (azar: Azar) => `${azar.elegir(CALLES)} ${azar.entre(100, 4800)}`;
 
-function cuit(azar: Azar): string {
+export function cuit(azar: Azar): string {
   const sinControl = `${azar.elegir(['20', '27', '30'])}${azar.entre(14_000_000, 71_999_999)}`;
   const control = Array.from({ length: 10 }, (_, i) => `${sinControl}${i}`).find(cuitValido);
   return control ?? cuit(azar);

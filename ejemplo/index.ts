@@ -54,6 +54,8 @@ export interface OpcionesEjemplo {
 export interface Ejemplo {
   comercio: string;
   personas: { nombre: string; pin: string }[];
+  /** The last step, which has to wait: its invoices go out. Nothing else may run meanwhile, as it keeps the clock. */
+  terminar(): Promise<void>;
 }
 
 /** How many days are lived through at most. */
@@ -71,7 +73,7 @@ export function llenarEjemplo(db: Base, opciones: OpcionesEjemplo): Ejemplo {
   const dias = planear(negocio, azar, hasta.getTime(), opciones.ventas ?? negocio.ventasPorDia * DIAS);
   return conReloj((ponerReloj) => {
     ponerReloj((dias[0]?.abre ?? hasta.getTime()) - 3_600_000);
-    const tienda = abrirTienda(db, ALAS, rubro, negocio, azar, productos);
+    const tienda = abrirTienda(db, ALAS, rubro, negocio, azar, productos, hasta.getTime());
     for (const dia of dias) vivirDia(tienda, dia, ponerReloj);
     return {
       comercio: negocio.comercio,
@@ -79,6 +81,10 @@ export function llenarEjemplo(db: Base, opciones: OpcionesEjemplo): Ejemplo {
         { nombre: tienda.dueno.nombre, pin: PIN_DUENO },
         ...tienda.empleados.map(({ nombre }) => ({ nombre, pin: PIN_EMPLEADOS })),
       ],
+      terminar: () =>
+        conReloj(async (poner) => {
+          for (const ala of ALAS) await ala.alTerminar?.(tienda, poner);
+        }),
     };
   });
 }

@@ -37,7 +37,8 @@ const enObra = `${archivoBase}.llenando`;
 for (const resto of ['', '-wal', '-shm']) rmSync(enObra + resto, { force: true });
 const db = abrirBase(enObra);
 correrMigraciones(db);
-const { comercio, personas } = llenarEjemplo(db, opciones);
+const { comercio, personas, terminar } = llenarEjemplo(db, opciones);
+await terminar();
 // Nobody needs a copy of it every day.
 guardarAjuste(db, 'base_de_ejemplo', true);
 db.close();

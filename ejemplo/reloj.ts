@@ -10,11 +10,16 @@ export function conReloj<T>(f: (poner: (instante: number) => void) => T): T {
       Reflect.construct(real, partes.length === 0 ? [ahora] : partes, nuevo),
     get: (real, clave) => (clave === 'now' ? () => ahora : Reflect.get(real, clave)),
   });
-  try {
-    return f((instante) => {
-      ahora = instante;
-    });
-  } finally {
+  const devolver = () => {
     globalThis.Date = Real;
+  };
+  let resultado: T | undefined;
+  try {
+    return (resultado = f((instante) => {
+      ahora = instante;
+    }));
+  } finally {
+    if (resultado instanceof Promise) resultado.then(devolver, devolver);
+    else devolver();
   }
 }

@@ -19,6 +19,8 @@ export interface Tienda {
   alas: readonly Ala[];
   azar: Azar;
   negocio: Negocio;
+  /** The present of the example. */
+  hasta: number;
   funciones: ReadonlySet<Funcion>;
   dueno: Usuario;
   empleados: readonly Usuario[];
@@ -46,6 +48,7 @@ export function abrirTienda(
   negocio: Negocio,
   azar: Azar,
   productos: number | undefined,
+  hasta: number,
 ): Tienda {
   const { dueno } = configurar(db, {
     comercio: negocio.comercio,
@@ -66,6 +69,7 @@ export function abrirTienda(
     alas,
     azar,
     negocio,
+    hasta,
     funciones,
     dueno,
     empleados,

@@ -3,23 +3,23 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { onTestFinished } from 'vitest';
+import type { UrlsArca } from '#servidor/lib/arca/webservice.ts';
 
 /** The real service in a process of its own. */
-export async function arrancar(carpeta: string, urlServicio = '') {
-  const proceso = spawn(
-    process.execPath,
-    ['--import', 'tsx', join(import.meta.dirname, '../src/sinVentana.ts')],
-    {
-      env: {
-        ...process.env,
-        TVL_DATOS: carpeta,
-        TVL_PUERTO: '0',
-        TVL_DOCUMENTOS: '',
-        TVL_SERVICIO_URL: urlServicio,
-      },
-      stdio: ['ignore', 'pipe', 'inherit'],
+export async function arrancar(carpeta: string, urlServicio = '', urlsArca?: UrlsArca) {
+  const programa = urlsArca
+    ? [join(import.meta.dirname, 'arca/servicio.ts'), JSON.stringify(urlsArca)]
+    : [join(import.meta.dirname, '../src/sinVentana.ts')];
+  const proceso = spawn(process.execPath, ['--import', 'tsx', ...programa], {
+    env: {
+      ...process.env,
+      TVL_DATOS: carpeta,
+      TVL_PUERTO: '0',
+      TVL_DOCUMENTOS: '',
+      TVL_SERVICIO_URL: urlServicio,
     },
-  );
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
   onTestFinished(() => void proceso.kill('SIGKILL'));
   let url = '';
   for await (const linea of createInterface(proceso.stdout)) {

@@ -1,4 +1,5 @@
 import type { Ala } from '../ala.ts';
+import { ARCA } from './arca.ts';
 import { BICIS } from './bicis.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
@@ -14,6 +15,7 @@ export const ALAS: readonly Ala[] = [
   CAJA,
   CLIENTES,
   VENTAS,
+  ARCA,
   COMPRAS,
   MASCOTAS,
   BICIS,

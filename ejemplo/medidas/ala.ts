@@ -6,7 +6,7 @@ export interface Ala {
   local(tamano: Tamano): Local;
   tiempos(db: Base): Medida[] | Promise<Medida[]>;
   /** `db` is that of the running service. */
-  tareas(db: Base, dueno: Dueno): Tarea[];
+  tareas(db: Base, dueno: Dueno): Tarea[] | Promise<Tarea[]>;
 }
 
 /** As the command was given it. */

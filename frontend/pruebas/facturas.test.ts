@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { SIN_LLEGAR } from '#pruebas/arca/agencia.ts';
-import { agenciaDePrueba, EMPRESA, INSCRIPTO } from '#pruebas/arca/comercio.ts';
+import { agenciaDePrueba } from '#pruebas/arca/comercio.ts';
 import { descuadres } from '#pruebas/arca/cuadre.ts';
+import { EMPRESA, INSCRIPTO } from '#pruebas/arca/datos.ts';
 import { CUIT_DE_BAJA } from '#pruebas/arca/libro.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { leerXlsx } from '#servidor/lib/archivos/planilla/index.ts';
@@ -195,7 +196,7 @@ test('the till goes on while the agency is down, and everything is put right aft
   await listo();
   await escanear(codigoDeVenta(1));
   await dialogo('¿Qué vuelve de la venta N.º 1?');
-  await pulsar('Enter');
+  await pulsar('F2');
   await sinDialogo();
   await escanear(termo.codigo, termo.codigo);
   await total('$ 12.100,00');

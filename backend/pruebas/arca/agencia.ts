@@ -50,6 +50,7 @@ export async function abrirAgencia(carpeta: string) {
       res.writeHead(contestacion.estado, { 'content-type': 'text/xml; charset=utf-8' }).end(contestacion.xml);
   });
   await once(http.listen(0, '127.0.0.1'), 'listening');
+  http.unref();
   const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}`;
   const urlsDe = (ambiente: Ambiente) => ({
     wsaa: `${url}/${ambiente}/wsaa`,

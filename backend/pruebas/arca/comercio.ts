@@ -10,18 +10,8 @@ import { carpetaDePrueba } from '../carpeta.ts';
 import { AUTOR, baseConDueno, producto, unica } from '../catalogo.ts';
 import { vender } from '../ventas.ts';
 import { type Agencia, abrirAgencia } from './agencia.ts';
+import { INSCRIPTO, SECRETO } from './datos.ts';
 import { LibroArca } from './libro.ts';
-
-export const INSCRIPTO = {
-  cuit: '20123456786',
-  condicionIva: 'Responsable inscripto',
-  domicilio: 'Mitre 120',
-};
-
-/** A buyer who gets an invoice A. */
-export const EMPRESA = { docTipo: 80, docNro: '30-71234567-1', nombre: 'Pérez Hnos. S.A.', condicionIva: 1 };
-
-export const SECRETO = 'a'.repeat(64);
 
 /** It closes with the test. */
 export async function agenciaDePrueba(): Promise<Agencia> {
@@ -74,7 +64,7 @@ export async function comercioConectado() {
   return { ...comercio, agencia, libro: agencia.produccion.libro, certificarEn };
 }
 
-export function pasarSinPausas(db: Base) {
+function pasarSinPausas(db: Base) {
   ejecutar(
     db,
     sql`UPDATE comprobantes SET proximo_intento = NULL WHERE estado = 'pendiente' AND proximo_intento < '3'`,

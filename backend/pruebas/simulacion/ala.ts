@@ -21,6 +21,8 @@ export interface Ala {
   hay?: Readonly<Record<string, Sql>>;
   /** What must hold at any moment, whatever people did, each with what finds the rows that contradict it. */
   invariantes?: Readonly<Record<string, Sql | ((db: Base) => unknown[])>>;
+  /** What must hold after the last step, once the work that was left waiting has been done: each does it, and looks. */
+  alFinal?: Readonly<Record<string, (db: Base) => Promise<unknown[]>>>;
 }
 
 /** Something that people do. The system may refuse it, as long as it leaves nothing written. */

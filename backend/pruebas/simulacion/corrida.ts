@@ -2,7 +2,7 @@ import { ErrorUsuario } from '#servidor/lib/nucleo/errores.ts';
 import { eleccion } from '../azar.ts';
 import { ALAS } from './alas/index.ts';
 import { segunPeso } from './elegir.ts';
-import { type Desorden, desordenes } from './orden.ts';
+import { type Desorden, desordenes, desordenesAlFinal } from './orden.ts';
 import { abrirTienda, darPaso, type TiendaAbierta } from './tienda.ts';
 
 /** A shop in which people do anything at any time, through the real operations, the same way for every seed. */
@@ -52,10 +52,10 @@ async function simular(
     for (const [i, numero] of numeros.entries()) {
       const uno = eleccion(semilla * 1_000_003 + numero);
       const paso = segunPeso(uno, PASOS);
-      const tocaRevisar = i % cadaCuanto === 0 || i === numeros.length - 1;
+      const revisar = i === numeros.length - 1 ? desordenesAlFinal : i % cadaCuanto === 0 && desordenes;
       const que =
         (await intentar(tienda, () => darPaso(tienda.db, uno, paso))) ||
-        (tocaRevisar && desordenes(tienda.db).map(describir).join('\n'));
+        (revisar && (await revisar(tienda.db)).map(describir).join('\n'));
       if (que) return { numero, nombre: paso.nombre, que };
     }
     return undefined;

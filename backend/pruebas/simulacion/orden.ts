@@ -19,6 +19,16 @@ export function desordenes(db: Base): Desorden[] {
     .filter(({ contradicen }) => contradicen.length > 0);
 }
 
+/** The same after the last step, when each wing has finished what it had left for later. */
+export async function desordenesAlFinal(db: Base): Promise<Desorden[]> {
+  const hallados: Desorden[] = [];
+  for (const [invariante, buscar] of ALAS.flatMap(({ alFinal = {} }) => Object.entries(alFinal))) {
+    const contradicen = await buscar(db);
+    if (contradicen.length > 0) hallados.push({ invariante, contradicen });
+  }
+  return [...hallados, ...desordenes(db)];
+}
+
 /** What shelves, drawers and customers have, without the history of how it came to be. */
 export function loQueHay(db: Base): unknown[] {
   return ALAS.flatMap(({ hay = {} }) => Object.entries(hay)).flatMap(([que, consulta]) =>

@@ -1,7 +1,8 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { agenciaDePrueba, INSCRIPTO } from '#pruebas/arca/comercio.ts';
+import { agenciaDePrueba } from '#pruebas/arca/comercio.ts';
+import { INSCRIPTO } from '#pruebas/arca/datos.ts';
 import { autoridad, openssl } from '#pruebas/arca/openssl.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { comercioDePrueba, type Respuesta, servidorDePrueba } from '#pruebas/servidor.ts';

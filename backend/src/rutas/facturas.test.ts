@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { EMPRESA, INSCRIPTO } from '#pruebas/arca/comercio.ts';
+import { EMPRESA, INSCRIPTO } from '#pruebas/arca/datos.ts';
 import { LibroArca } from '#pruebas/arca/libro.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { registrarFacturacion } from '../lib/arca/configuracion.ts';

@@ -1,4 +1,5 @@
 import type { Ala } from '../ala.ts';
+import { ARCA } from './arca.ts';
 import { BICIS } from './bicis.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
@@ -13,6 +14,7 @@ import { VENTAS } from './ventas.ts';
 export const ALAS = {
   compras: COMPRAS,
   ventas: VENTAS,
+  arca: ARCA,
   clientes: CLIENTES,
   caja: CAJA,
   catalogo: CATALOGO,

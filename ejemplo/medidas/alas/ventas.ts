@@ -45,11 +45,12 @@ function tiempos(db: Base): Medida[] {
   ];
 }
 
-/** Writes the rows of a sale again, and its stock, in one transaction. */
-function copiarVenta(db: Base, id: number): () => void {
+/** Writes the rows of a sale again, and its stock and its invoice if it has one, in one transaction. */
+export function copiarVenta(db: Base, id: number): () => void {
   type Fila = Record<string, unknown>;
   const copiar = (tabla: string, donde: string) => {
     const filas = db.prepare(`SELECT * FROM ${tabla} WHERE ${donde}`).all() as Fila[];
+    if (filas.length === 0) return () => [];
     const columnas = Object.keys(filas[0] ?? {}).filter((c) => c !== 'id');
     const insertar = db.prepare(
       `INSERT INTO ${tabla} (${columnas.join(', ')}) VALUES (${columnas.map((c) => `@${c}`).join(', ')})`,
@@ -60,6 +61,11 @@ function copiarVenta(db: Base, id: number): () => void {
   const items = copiar('venta_items', `venta_id = ${id}`);
   const pagos = copiar('venta_pagos', `venta_id = ${id}`);
   const movimientos = copiar('movimientos_stock', `referencia = 'venta:${id}'`);
+  const facturas = copiar('comprobantes', `venta_id = ${id}`);
+  const pedidas = copiar(
+    'auditoria',
+    `entidad = 'comprobante' AND entidad_id IN (SELECT id FROM comprobantes WHERE venta_id = ${id})`,
+  );
   const variantes = db.prepare(`SELECT variante_id FROM venta_items WHERE venta_id = ${id}`).pluck().all();
   const bajar = db.prepare('UPDATE variantes SET stock = stock - 1 WHERE id = ?');
   const ultimo = db.prepare('SELECT MAX(numero) FROM ventas').pluck();
@@ -67,6 +73,8 @@ function copiarVenta(db: Base, id: number): () => void {
     const [venta_id] = venta({ numero: Number(ultimo.get()) + 1 });
     items({ venta_id });
     pagos({ venta_id });
+    facturas({ venta_id });
+    pedidas({});
     movimientos({ referencia: `venta:${venta_id}` });
     for (const variante of variantes) bajar.run(variante);
   });

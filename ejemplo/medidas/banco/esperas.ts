@@ -32,7 +32,7 @@ export async function medirEsperas(ala: Ala, carpetaDatos: string): Promise<void
     const suRubro = leerRubro(db);
     const { url } = await servidor.iniciar();
     const acceso = { url, token: new Sesiones(db, config.secreto).crear(dueno.id) };
-    const tareas = ala.tareas(db, duenoPorHttp(dueno.id, acceso));
+    const tareas = await ala.tareas(db, duenoPorHttp(dueno.id, acceso));
     lector = await encenderLector(acceso, codigosDe(db));
     for (const tarea of tareas) {
       cambiarRubro(db, tarea.rubro ?? suRubro, dueno);

@@ -1,4 +1,5 @@
 import type { Ala } from '../ala.ts';
+import { ARCA } from './arca.ts';
 import { BICIS } from './bicis.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
@@ -18,6 +19,7 @@ export const ALAS: readonly Ala[] = [
   CAJA,
   CLIENTES,
   VENTAS,
+  ARCA,
   COMPRAS,
   DISTRIBUCION,
   MASCOTAS,

@@ -9,8 +9,9 @@ import {
   SIN_LLEGAR,
   SIN_RESPUESTA,
 } from '#pruebas/arca/agencia.ts';
-import { comercioConectado, comercioQueFactura, EMPRESA } from '#pruebas/arca/comercio.ts';
+import { comercioConectado, comercioQueFactura } from '#pruebas/arca/comercio.ts';
 import { descuadres } from '#pruebas/arca/cuadre.ts';
+import { EMPRESA } from '#pruebas/arca/datos.ts';
 import { CUIT_DE_BAJA } from '#pruebas/arca/libro.ts';
 import { AUTOR } from '#pruebas/catalogo.ts';
 import { rechazo, vender } from '#pruebas/ventas.ts';

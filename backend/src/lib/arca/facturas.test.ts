@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { comercioQueFactura, EMPRESA } from '#pruebas/arca/comercio.ts';
+import { comercioQueFactura } from '#pruebas/arca/comercio.ts';
+import { EMPRESA } from '#pruebas/arca/datos.ts';
 import { CUIT_DE_BAJA } from '#pruebas/arca/libro.ts';
 import { AUTOR } from '#pruebas/catalogo.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { comercioQueFactura, EMPRESA } from '#pruebas/arca/comercio.ts';
+import { comercioQueFactura } from '#pruebas/arca/comercio.ts';
+import { EMPRESA } from '#pruebas/arca/datos.ts';
 import { AUTOR } from '#pruebas/catalogo.ts';
 import { buscarVentas } from '../ventas/historialVentas.ts';
 import { type FiltroComprobantes, listarComprobantes } from './comprobantes.ts';

@@ -12,7 +12,8 @@ import {
   resultado,
   SIN_LLEGAR,
 } from '#pruebas/arca/agencia.ts';
-import { comercioConectado, EMPRESA } from '#pruebas/arca/comercio.ts';
+import { comercioConectado } from '#pruebas/arca/comercio.ts';
+import { EMPRESA } from '#pruebas/arca/datos.ts';
 import { autoridad } from '#pruebas/arca/openssl.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { AUTOR } from '#pruebas/catalogo.ts';

@@ -25,7 +25,7 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { EstadoComprobante } from './celdas.tsx';
 import { estaPendiente } from './deVenta.ts';
 import { Ficha } from './Ficha.tsx';
-import { VENTAS_SIN_FACTURA } from './pendientes.ts';
+import { VENTAS_SIN_FACTURA } from './inicio.ts';
 import { useResumen } from './resumen.ts';
 import { CONFIGURACION, documentoDe } from './textos.ts';
 

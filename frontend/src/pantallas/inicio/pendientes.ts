@@ -9,8 +9,8 @@ import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { api } from '@/api/cliente.ts';
 import { pantallaDe } from '@/marco/pantallas.ts';
 import { ASUNTOS_DE_BICIS } from '@/pantallas/bicis/inicio.ts';
+import { asuntosDeFacturas } from '@/pantallas/facturas/inicio.ts';
 import { asuntosDeMascotas } from '@/pantallas/mascotas/inicio.ts';
-import { asuntosDeFacturas } from '@/pantallas/facturas/pendientes.ts';
 import { type Sesion, useSesion } from '@/sesion/sesion.ts';
 
 /** Something that waits for somebody, and where they see to it. */

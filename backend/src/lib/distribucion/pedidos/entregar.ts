@@ -1,6 +1,5 @@
-import { CONSUMIDOR_FINAL, DOC } from '#shared/arca.ts';
+import { DOC, receptorDeFicha } from '#shared/arca.ts';
 import { descuentoDeParte, ESTADOS_PEDIDO_ENTREGABLES } from '#shared/distribuidora.ts';
-import { soloDigitos } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { sumar, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -115,11 +114,8 @@ export function venderSinPromociones(
 
 /** Whom the invoice names; nobody, for a customer without a document. */
 export function receptorDeCliente(db: Base, clienteId: number) {
-  const { documento, nombre, condicionIva, direccion } = obtenerCliente(db, clienteId);
-  const docNro = soloDigitos(documento ?? '');
-  if (!docNro) return undefined;
-  const docTipo = docNro.length === 11 ? DOC.cuit : DOC.dni;
-  return { docTipo, docNro, nombre, condicionIva: condicionIva ?? CONSUMIDOR_FINAL, domicilio: direccion };
+  const receptor = receptorDeFicha(obtenerCliente(db, clienteId));
+  return receptor.docTipo === DOC.ninguno ? undefined : receptor;
 }
 
 // --- As a sale's neighbour -----------------------------------------------------------------------

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { comercioQueFactura, EMPRESA } from '#pruebas/arca/comercio.ts';
+import { comercioQueFactura } from '#pruebas/arca/comercio.ts';
+import { EMPRESA } from '#pruebas/arca/datos.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { detalleDe } from './detalle.ts';
 
