@@ -144,6 +144,15 @@ export const ARCA: Ala = {
     });
   },
 
+  recordarAfuera(db) {
+    const { libros, demoradas } = afueraDe(db);
+    const listas: unknown[][] = [demoradas, ...AMBIENTES.map((ambiente) => libros[ambiente].asientos)];
+    const antes = listas.map((lista) => [...lista]);
+    return () => {
+      for (const [i, lista] of listas.entries()) lista.splice(0, lista.length, ...(antes[i] ?? []));
+    };
+  },
+
   pasos: [
     ...DE_LA_GENTE,
     { nombre: 'facturar las ventas marcadas', peso: 1, hacer: ({ db }) => facturarMarcadas(db, AUTOR) },
