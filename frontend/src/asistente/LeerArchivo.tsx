@@ -22,6 +22,8 @@ interface Props<T> {
   varios?: boolean;
   /** The shop's own old lists, which are read on the house while it moves in. */
   deMudanza?: boolean;
+  /** For whoever may bring a spreadsheet and not a photo. */
+  sinAsistente?: boolean;
   alLeer(leido: T, archivo: File): void;
   /** The way by hand, and whatever else belongs beside the button. */
   acciones?: ReactNode;
@@ -34,9 +36,9 @@ const DOCUMENTOS = 'image/*,.pdf,.docx,.xlsx,.csv,.txt';
 
 /** Every file that is read comes in here: the owner's consent, the wait, the service's questions and its refusals. */
 export function LeerArchivo<T>(props: Props<T>) {
-  const { leer, analizar, deMudanza, varios } = props;
-  const incluida = useSesion().tiene('lectura_facturas');
-  const estado = useConsulta<EstadoLectura>(props.estado, { mudanza: deMudanza }).data;
+  const { leer, analizar, deMudanza, varios, sinAsistente } = props;
+  const incluida = useSesion().tiene('lectura_facturas') && !sinAsistente;
+  const estado = useConsulta<EstadoLectura>(sinAsistente ? null : props.estado, { mudanza: deMudanza }).data;
   const mudanza = deMudanza === true && estado?.mudanza != null;
   const conAsistente = incluida || mudanza;
   const [avance, setAvance] = useState({ texto: '', porciento: 0 });

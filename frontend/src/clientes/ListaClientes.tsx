@@ -9,6 +9,7 @@ import { BotonNuevo } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { formatearCuantos } from '@/formato.ts';
+import { BotonImportar } from '@/importar/entrada.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { senasDe } from './datos.ts';
@@ -91,6 +92,7 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
               />
             )}
             {puedeCuenta(sesion) && <Exportar camino="/clientes/exportar" parametros={parametros} />}
+            <BotonImportar que="clientes" base={base} />
           </>
         }
         pie={

@@ -61,7 +61,12 @@ interface Props<T> {
   orden?: Orden;
   alOrdenar?(orden: Orden): void;
   /** Check boxes; the space bar or Insert marks the current row. */
-  seleccion?: { marcada(fila: T): boolean; marcar(filas: readonly T[], marcada: boolean): void };
+  seleccion?: {
+    marcada(fila: T): boolean;
+    marcar(filas: readonly T[], marcada: boolean): void;
+    /** Which rows have a box, when not all do. */
+    admite?(fila: T): boolean;
+  };
   /** For a list that holds only a stretch: where `filas` start, how many there are in all, and which are on show. */
   desde?: number;
   total?: number;
@@ -118,7 +123,7 @@ export function Lista<T>(props: Props<T>) {
     ventana.current?.scrollTo({ top: 0 });
   }, [filtro]);
 
-  const marcar = seleccion && ((f: T) => seleccion.marcar([f], !seleccion.marcada(f)));
+  const marcar = seleccion && ((f: T) => seleccion.admite?.(f) !== false && seleccion.marcar([f], !seleccion.marcada(f)));
   const teclas: Record<string, ((fila: T) => void) | undefined> = {
     Enter: alAbrir,
     ' ': marcar,
@@ -228,7 +233,8 @@ type PropsPartes<T> = Pick<Props<T>, 'filas' | 'orden' | 'alOrdenar' | 'seleccio
 
 function Titulos<T>({ columnas, filas = [], orden, alOrdenar, seleccion }: PropsPartes<T>) {
   const Flecha = orden?.dir === 'desc' ? IconArrowDown : IconArrowUp;
-  const todas = seleccion !== undefined && filas.every(seleccion.marcada);
+  const marcables = seleccion?.admite ? filas.filter(seleccion.admite) : filas;
+  const todas = seleccion !== undefined && marcables.length > 0 && marcables.every(seleccion.marcada);
   return (
     <thead>
       <tr aria-rowindex={1}>
@@ -239,7 +245,7 @@ function Titulos<T>({ columnas, filas = [], orden, alOrdenar, seleccion }: Props
               className={clases.marca}
               aria-label="Marcar todo"
               checked={todas}
-              onChange={() => seleccion.marcar(filas, !todas)}
+              onChange={() => seleccion.marcar(marcables, !todas)}
             />
           </th>
         )}
@@ -273,14 +279,14 @@ function Celdas<T>({ fila, columnas, seleccion }: Omit<PropsPartes<T>, 'filas'> 
     <>
       {seleccion && (
         <td>
-          <input
+          {seleccion.admite?.(fila) !== false && (<input
             type="checkbox"
             className={clases.marca}
             aria-label="Marcar"
             tabIndex={-1}
             checked={seleccion.marcada(fila)}
             onChange={({ currentTarget }) => seleccion.marcar([fila], currentTarget.checked)}
-          />
+          />)}
         </td>
       )}
       {columnas.map(({ titulo, celda, numero }) => (

@@ -9,6 +9,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import type { Columna } from '@/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
 import { formatearCuantos, haceCuanto } from '@/formato.ts';
+import { Importar } from '@/importar/entrada.tsx';
 import { ListaClientes, MAXIMO_CLIENTES, NuevoCliente } from '../ListaClientes.tsx';
 import { SaldoCliente } from '../SaldoCliente.tsx';
 import { pasaSuTope } from '../saldo.ts';
@@ -27,6 +28,7 @@ export function Cuentas({ palabras }: { palabras: Palabras }) {
       <Route path={`${palabras.base}/resumenes`}>
         <ResumenesDelMes palabras={palabras} />
       </Route>
+      <Route path={`${palabras.base}/importar`}><Importar que="clientes" base={palabras.base} /></Route>
       <Route>
         <Deudores palabras={palabras} />
       </Route>

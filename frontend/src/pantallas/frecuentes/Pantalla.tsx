@@ -10,6 +10,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import type { Columna } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { haceCuanto } from '@/formato.ts';
+import { Importar } from '@/importar/entrada.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Cumpleanos, useCumpleanos } from './Cumpleanos.tsx';
 import { useConfigFrecuentes } from './config.ts';
@@ -18,6 +19,7 @@ export default function Frecuentes() {
   return (
     <Switch>
       <Route path="/frecuentes/cumpleanos" component={Cumpleanos} />
+      <Route path="/frecuentes/importar"><Importar que="clientes" base="/frecuentes" /></Route>
       <Route component={Clientes} />
     </Switch>
   );

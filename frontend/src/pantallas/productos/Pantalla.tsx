@@ -1,5 +1,6 @@
 import { Route, Switch } from 'wouter';
 import { diferido } from '@/componentes/diferido.tsx';
+import { Importar } from '@/importar/entrada.tsx';
 import { Abierto } from './Abierto.tsx';
 import { Productos } from './lista/Productos.tsx';
 
@@ -24,6 +25,7 @@ export default function Pantalla() {
       <Route path="/productos/valuacion" component={Valuacion} />
       <Route path="/productos/curva" component={Curva} />
       <Route path="/productos/categorias" component={Categorias} />
+      <Route path="/productos/importar"><Importar que="productos" base="/productos" /></Route>
       <Route>
         <Productos />
         <Abierto />

@@ -1,11 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { multiplicadorSugerido } from '#shared/listas.ts';
 import { obtenerOCrearProveedor } from '../../catalogo/catalogos.ts';
 import { Parecidos, parecido } from '../../catalogo/parecido.ts';
 import { deCorrido } from '../../nucleo/trabajo.ts';
 import { guardarEquivalencias, leerEquivalencias, listarEquivalencias } from './equivalencias.ts';
 import { describir, fechaDeCelda } from './renglones.ts';
-import { multiplicadorSugerido, type RenglonAResolver, resolverRenglones } from './resolver.ts';
+import { type RenglonAResolver, resolverRenglones } from './resolver.ts';
 
 function comercio() {
   const db = baseConDueno();

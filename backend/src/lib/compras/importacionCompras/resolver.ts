@@ -1,8 +1,9 @@
 import { medidaQueTrae } from '#shared/compras.ts';
 import { normalizarBusqueda, redondear } from '#shared/formato.ts';
+import { multiplicadorSugerido } from '#shared/listas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
-import { PARECIDO_MINIMO, palabras } from '../../catalogo/parecido.ts';
+import { PARECIDO_MINIMO } from '../../catalogo/parecido.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { type Articulo, type Catalogo, type DelCatalogo, leerCatalogo } from './catalogo.ts';
 import { claveDescripcion } from './equivalencias.ts';
@@ -52,22 +53,6 @@ export function* resolverRenglones<Renglon extends RenglonAResolver>(
     yield;
   }
   return resueltos;
-}
-
-/** As `palabras` spells them. */
-const MEDIDAS = new Set(['g', 'kg', 'ml', 'l', 'cm', 'mm', 'm', 'w', 'v']);
-
-/** "Caja x 12" brings 12. "X 1,5 L" and "X 5 KILOS" tell how big one is, not how many come. */
-export function multiplicadorSugerido(descripcion: string): number {
-  const candidatos = normalizarBusqueda(descripcion).matchAll(
-    /\bx\s*(\d{1,3})\b(?![.,]\d)(?=\s*([a-z]\w*)?)/g,
-  );
-  for (const [, digitos, sigue = ''] of candidatos) {
-    if (MEDIDAS.has(palabras(sigue)[0] ?? '')) continue;
-    const cuantos = Number(digitos);
-    return cuantos >= 2 && cuantos <= 200 ? cuantos : 1;
-  }
-  return 1;
 }
 
 // --- What is certain -----------------------------------------------------------------------------

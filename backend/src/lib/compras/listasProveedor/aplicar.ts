@@ -1,5 +1,6 @@
 import { precioSugeridoPorCosto } from '#shared/compras.ts';
 import { cuantos, segunCuantos } from '#shared/formato.ts';
+import { esCostoDudoso } from '#shared/listas.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
@@ -27,7 +28,6 @@ export interface CambioDeCosto {
   precioListaCentavos: number | null;
   /** It is bought from this supplier, or from nobody in particular. */
   esSuProveedor: boolean;
-  /** More than double or less than half: a box taken for a unit, most likely. */
   dudoso: boolean;
 }
 
@@ -159,7 +159,7 @@ function aCambio(producto: Cotizado, proveedorId: number, redondeo: Redondeo): C
     precioSugeridoCentavos: precioLista || precioSugeridoPorCosto(costo, precio, nuevo, redondeo),
     precioListaCentavos: precioLista || null,
     esSuProveedor: (producto.proveedorId ?? proveedorId) === proveedorId,
-    dudoso: costo > 0 && (nuevo > costo * 2 || nuevo < costo / 2),
+    dudoso: esCostoDudoso(costo, nuevo),
   };
 }
 

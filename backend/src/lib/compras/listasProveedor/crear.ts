@@ -1,7 +1,7 @@
 import { medidaQueTrae, sinEnvase, unidadSugerida } from '#shared/compras.ts';
 import { cuantos, enMayuscula, LOCALE, normalizarBusqueda, texto } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { MAXIMO_A_CREAR } from '#shared/listas.ts';
+import { MAXIMO_A_CREAR, multiplicadorSugerido } from '#shared/listas.ts';
 import { limpiarColor, limpiarTalle, type Unidad } from '#shared/productos.ts';
 import { type Redondeo, redondearPrecio } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -17,7 +17,6 @@ import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { deCorrido, type Trabajo } from '../../nucleo/trabajo.ts';
 import { proveedorValido } from '../importacionCompras/analisis.ts';
 import { type FilaVariante, recorrerVariantes } from '../importacionCompras/catalogo.ts';
-import { multiplicadorSugerido } from '../importacionCompras/resolver.ts';
 import { ITEMS, type Item, itemDe, separar, unir } from './renglones.ts';
 import { listaImportada } from './tablas.ts';
 

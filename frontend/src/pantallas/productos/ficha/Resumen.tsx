@@ -6,6 +6,7 @@ import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { cuando, formatearCantidad, formatearPorcentaje, nombreUnidad } from '@/formato.ts';
+import { Ofertas } from '../../listas/Ofertas.tsx';
 import { NOMBRES_DE_CODIGO } from '../codigos.ts';
 import { useColorDelMargen } from '../ganancia.ts';
 import { Seccion } from '../Seccion.tsx';
@@ -26,6 +27,7 @@ export function Resumen({ producto }: Props) {
       {rollo && <Rollo producto={producto} rollo={rollo} />}
       {suelto && <Suelto producto={producto} suelto={suelto} />}
       <Datos producto={producto} />
+      <Ofertas productoId={producto.id} />
       <Codigos producto={producto} />
     </Stack>
   );

@@ -3,6 +3,7 @@ import { IconCircleCheck, IconPackage, IconSearch } from '@tabler/icons-react';
 import { useLocation } from 'wouter';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
+import { BotonImportar } from '@/importar/entrada.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAbrir } from '../direcciones.ts';
 import type { Busqueda } from './busqueda.ts';
@@ -48,6 +49,7 @@ export function SinProductos({ busqueda }: { busqueda: Busqueda }) {
         <Boton variant="filled" onClick={() => abrir('nuevo')}>
           Cargar el primero
         </Boton>
+        <BotonImportar que="productos" base="/productos" />
         {conTipicos(sesion) && (
           <Boton onClick={() => ir('/productos/tipicos')}>Empezar con los típicos</Boton>
         )}

@@ -1,0 +1,34 @@
+import { Badge } from '@mantine/core';
+import type { OpcionProveedor } from '#servidor/lib/compras/listasProveedor/comparar.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Dato, Dinero } from '@/componentes/Cifras.tsx';
+import { Enlace } from '@/componentes/Enlace.tsx';
+import { haceCuanto } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { Seccion } from '../productos/Seccion.tsx';
+
+/** On a product's card; nothing when no list has it. */
+export function Ofertas({ productoId }: { productoId: number }) {
+  const { abre } = useSesion();
+  const ofertas = useConsulta<OpcionProveedor[]>(abre('listas') ? `/listas/articulo/${productoId}` : null).data;
+  if (!ofertas?.length) return null;
+  return (
+    <Seccion titulo="Quién lo ofrece">
+      <div>
+        {ofertas.map(({ proveedorId, proveedor, fecha, costoCentavos, masBarato }) => (
+          <Dato
+            key={proveedorId}
+            titulo={
+              <>
+                <Enlace a={`/listas/${proveedorId}`}>{proveedor}</Enlace> · lista de {haceCuanto(fecha).toLowerCase()}
+              </>
+            }
+          >
+            {masBarato && <Badge color="green" mr="xs">Más barato</Badge>}
+            <Dinero centavos={costoCentavos} />
+          </Dato>
+        ))}
+      </div>
+    </Seccion>
+  );
+}

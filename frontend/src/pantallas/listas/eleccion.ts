@@ -1,0 +1,33 @@
+import type { CambioDeCosto } from '#servidor/lib/compras/listasProveedor/aplicar.ts';
+
+/** What is taken of a list's changes, until somebody says otherwise of a row. */
+
+export const CON_LOS_PRECIOS = {
+  subir: 'Subir los precios que hagan falta',
+  seguir: 'Subir y bajar los precios',
+  dejar: 'No tocar los precios',
+};
+
+export type ConLosPrecios = keyof typeof CON_LOS_PRECIOS;
+
+export interface Eleccion {
+  marcado: boolean;
+  costo: boolean;
+  precioCentavos: number;
+}
+
+export function proponer(cambio: CambioDeCosto, precios: ConLosPrecios): Eleccion {
+  const { precioActualCentavos: actual, precioSugeridoCentavos: sugerido } = cambio;
+  // Rounding up would raise the price of something that got a little cheaper.
+  const sube =
+    sugerido > actual && (cambio.precioListaCentavos !== null || cambio.costoNuevoCentavos > cambio.costoActualCentavos);
+  const sigue = { subir: sube, seguir: sube || sugerido < actual, dejar: false }[precios];
+  const precioCentavos = sigue ? sugerido : actual;
+  return { marcado: cambio.esSuProveedor && !cambio.dudoso, costo: true, precioCentavos };
+}
+
+/** The service takes no product without a price, and nothing that stays as it is. */
+export function cambiaAlgo(cambio: CambioDeCosto, { costo, precioCentavos }: Eleccion): boolean {
+  const otroCosto = costo && cambio.costoNuevoCentavos !== cambio.costoActualCentavos;
+  return precioCentavos > 0 && (otroCosto || precioCentavos !== cambio.precioActualCentavos);
+}

@@ -1,0 +1,54 @@
+import { Group, NativeSelect } from '@mantine/core';
+import type { Encabezado } from '#servidor/lib/compras/planillas/columnas.ts';
+
+/** From a column's index to its field. */
+export type Mapeo = Readonly<Record<number, string | null>>;
+
+export const mapeoDe = (encabezados: readonly Encabezado<string>[]): Mapeo =>
+  Object.fromEntries(encabezados.map(({ indice, campo }) => [indice, campo]));
+
+interface Props {
+  encabezados: readonly Encabezado<string>[];
+  campos: readonly { id: string; nombre: string }[];
+  valor: Mapeo;
+  alCambiar(mapeo: Mapeo): void;
+}
+
+/** Under each title of the sheet, what its column holds. */
+export function ElegirColumnas({ encabezados, campos, valor, alCambiar }: Props) {
+  const opciones = [{ value: '', label: 'No usarla' }, ...campos.map((c) => ({ value: c.id, label: c.nombre }))];
+
+  function elegir(indice: number, campo: string | null): void {
+    // A field has one column: the one that had it lets go.
+    const otras = Object.entries(valor).filter(([, suyo]) => suyo !== campo);
+    alCambiar({ ...Object.fromEntries(otras), [indice]: campo });
+  }
+  return (
+    <Group
+      role="group"
+      aria-label="Qué hay en cada columna"
+      className="tarjeta"
+      gap="xs"
+      p="xs"
+      wrap="nowrap"
+      style={{ overflowX: 'auto' }}
+    >
+      {encabezados.map(({ indice, titulo }) => (
+        <NativeSelect
+          key={indice}
+          size="xs"
+          flex="0 0 9.5rem"
+          miw={0}
+          label={titulo || `Columna ${indice + 1}`}
+          styles={{
+            label: { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+            input: valor[indice] ? { fontWeight: 600 } : { color: 'var(--mantine-color-dimmed)' },
+          }}
+          data={opciones}
+          value={valor[indice] ?? ''}
+          onChange={({ currentTarget }) => elegir(indice, currentTarget.value || null)}
+        />
+      ))}
+    </Group>
+  );
+}
