@@ -36,11 +36,12 @@ export const leido = (contenido: object): Contestacion => ({ cuerpo: { cupo: CUP
 export async function comercioQueLee(
   leer: (llamada: Llamada) => Contestacion | Promise<Contestacion>,
   rubro?: Rubro,
+  carpetaPantalla?: string,
 ) {
   const { url, llamadas } = await servicioEnLineaDePrueba((llamada) =>
     llamada.camino === '/api/v1/lectura' ? leer(llamada) : leido({}),
   );
-  const comercio = await comercioDePrueba(rubro, { urlServicio: url });
+  const comercio = await comercioDePrueba(rubro, { urlServicio: url, carpetaPantalla });
   await comercio.dueno.put('/compras/lectura', { activa: true });
   return { ...comercio, llamadas };
 }

@@ -5,6 +5,7 @@ import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
+import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { VENTAS } from './ventas.ts';
 
@@ -17,6 +18,7 @@ export const ALAS: readonly Ala[] = [
   VENTAS,
   ARCA,
   COMPRAS,
+  LISTAS,
   MASCOTAS,
   BICIS,
 ];

@@ -32,4 +32,5 @@ export function multiplicadorSugerido(descripcion: string): number {
 }
 
 /** More than double or less than half: a box taken for a unit, most likely. */
-export const esCostoDudoso = (actual: number, nuevo: number) => actual > 0 && (nuevo > actual * 2 || nuevo < actual / 2);
+export const esCostoDudoso = (actual: number, nuevo: number) =>
+  actual > 0 && (nuevo > actual * 2 || nuevo < actual / 2);

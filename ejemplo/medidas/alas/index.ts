@@ -6,6 +6,7 @@ import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { COPIAS } from './copias.ts';
+import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
 import { VENTAS } from './ventas.ts';
@@ -13,6 +14,7 @@ import { VENTAS } from './ventas.ts';
 /** Every wing that is measured, under the name that `--ala` takes. */
 export const ALAS = {
   compras: COMPRAS,
+  listas: LISTAS,
   ventas: VENTAS,
   arca: ARCA,
   clientes: CLIENTES,

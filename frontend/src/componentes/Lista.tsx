@@ -123,7 +123,8 @@ export function Lista<T>(props: Props<T>) {
     ventana.current?.scrollTo({ top: 0 });
   }, [filtro]);
 
-  const marcar = seleccion && ((f: T) => seleccion.admite?.(f) !== false && seleccion.marcar([f], !seleccion.marcada(f)));
+  const marcar =
+    seleccion && ((f: T) => seleccion.admite?.(f) !== false && seleccion.marcar([f], !seleccion.marcada(f)));
   const teclas: Record<string, ((fila: T) => void) | undefined> = {
     Enter: alAbrir,
     ' ': marcar,
@@ -279,14 +280,16 @@ function Celdas<T>({ fila, columnas, seleccion }: Omit<PropsPartes<T>, 'filas'> 
     <>
       {seleccion && (
         <td>
-          {seleccion.admite?.(fila) !== false && (<input
-            type="checkbox"
-            className={clases.marca}
-            aria-label="Marcar"
-            tabIndex={-1}
-            checked={seleccion.marcada(fila)}
-            onChange={({ currentTarget }) => seleccion.marcar([fila], currentTarget.checked)}
-          />)}
+          {seleccion.admite?.(fila) !== false && (
+            <input
+              type="checkbox"
+              className={clases.marca}
+              aria-label="Marcar"
+              tabIndex={-1}
+              checked={seleccion.marcada(fila)}
+              onChange={({ currentTarget }) => seleccion.marcar([fila], currentTarget.checked)}
+            />
+          )}
         </td>
       )}
       {columnas.map(({ titulo, celda, numero }) => (

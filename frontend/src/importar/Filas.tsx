@@ -86,7 +86,12 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
         vacio={<Vacio titulo="No hay filas así" />}
       />
       {abierta && (
-        <Corregir que={que} fila={abierta} conSaldo={leido.lectura?.conSaldo} alCerrar={() => setAbierta(null)} />
+        <Corregir
+          que={que}
+          fila={abierta}
+          conSaldo={leido.lectura?.conSaldo}
+          alCerrar={() => setAbierta(null)}
+        />
       )}
     </>
   );
@@ -105,7 +110,11 @@ const columnas = (codigo: string): Columna<FilaRevisada>[] => [
     titulo: 'Nombre',
     celda: (f) => <Doble detalle={f.codigo && `${codigo} ${f.codigo}`}>{f.nombre}</Doble>,
   },
-  { titulo: 'Estado', ancho: 6, celda: (f) => <Badge color={ESTADOS[f.estado][1]}>{ESTADOS[f.estado][0]}</Badge> },
+  {
+    titulo: 'Estado',
+    ancho: 6,
+    celda: (f) => <Badge color={ESTADOS[f.estado][1]}>{ESTADOS[f.estado][0]}</Badge>,
+  },
   { titulo: 'Qué pasa', minimo: 18, celda: (f) => <QuePasa fila={f} /> },
 ];
 
@@ -150,8 +159,16 @@ function Corregir({ que, fila, conSaldo, alCerrar }: PropsCorregir) {
     alCerrar();
   }
   return (
-    <Dialogo titulo="Corregir lo que se leyó" alCerrar={alCerrar} enviar={{ texto: 'Corregir', hacer: corregir }}>
-      <TextInput label="Nombre" onFocus={({ currentTarget }) => currentTarget.select()} {...f.texto('nombre')} />
+    <Dialogo
+      titulo="Corregir lo que se leyó"
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Corregir', hacer: corregir }}
+    >
+      <TextInput
+        label="Nombre"
+        onFocus={({ currentTarget }) => currentTarget.select()}
+        {...f.texto('nombre')}
+      />
       {que === 'productos' && (
         <>
           <CampoDinero label="Precio de venta" {...f.campo('precio')} />
@@ -159,7 +176,12 @@ function Corregir({ que, fila, conSaldo, alCerrar }: PropsCorregir) {
         </>
       )}
       {conSaldo && (
-        <CampoDinero label="Lo que debe" description="Con un menos adelante si tiene a favor." negativos {...f.campo('saldo')} />
+        <CampoDinero
+          label="Lo que debe"
+          description="Con un menos adelante si tiene a favor."
+          negativos
+          {...f.campo('saldo')}
+        />
       )}
     </Dialogo>
   );

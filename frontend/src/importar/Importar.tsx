@@ -86,7 +86,12 @@ export default function Importar({ que, base }: Props) {
         // It stays in its place while the first page brings the review, and the next are still being read.
         (!revision || leidas !== undefined) && (
           <Stack maw={revision ? undefined : '48rem'} gap="sm">
-            {!revision && <Tarjeta titulo="Traé lo que ya tenés anotado" ayuda={`${ayuda} Antes de guardar nada vas a ver cómo queda.`} />}
+            {!revision && (
+              <Tarjeta
+                titulo="Traé lo que ya tenés anotado"
+                ayuda={`${ayuda} Antes de guardar nada vas a ver cómo queda.`}
+              />
+            )}
             <Recibir
               que={que}
               otraHoja={revision !== null}
@@ -109,7 +114,12 @@ export default function Importar({ que, base }: Props) {
   );
 }
 
-function Resultado({ alVer, alSeguir, cambioId, ...cuantos }: Terminada & { alVer(): void; alSeguir(): void }) {
+function Resultado({
+  alVer,
+  alSeguir,
+  cambioId,
+  ...cuantos
+}: Terminada & { alVer(): void; alSeguir(): void }) {
   const deshace = useSesion().puede('actividad', 'editar');
   const deshacer = useAccion(deshacerCambio, {
     aviso: ({ descripcion }, _cambioId) => descripcion,
@@ -134,7 +144,12 @@ function Resultado({ alVer, alSeguir, cambioId, ...cuantos }: Terminada & { alVe
             Importar otro archivo
           </Boton>
           {deshace && (
-            <Boton icono={IconArrowBackUp} tecla="Ctrl+Z" loading={deshacer.ocupada} onClick={() => deshacer.hacer(cambioId)}>
+            <Boton
+              icono={IconArrowBackUp}
+              tecla="Ctrl+Z"
+              loading={deshacer.ocupada}
+              onClick={() => deshacer.hacer(cambioId)}
+            >
               Deshacer
             </Boton>
           )}

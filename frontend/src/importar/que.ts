@@ -8,7 +8,8 @@ export const IMPORTACIONES = {
     nombre: '{productos}',
     codigo: 'Código',
     hojas: MAXIMO_ARCHIVOS_ARTICULOS,
-    ayuda: 'Los que no tenés se crean. A los que ya tenés, con el mismo código o el mismo nombre, se les actualizan los precios.',
+    ayuda:
+      'Los que no tenés se crean. A los que ya tenés, con el mismo código o el mismo nombre, se les actualizan los precios.',
     queTraer: 'Una planilla de Excel o CSV con una fila de títulos: Código, Nombre, Precio, Costo, Stock…',
     enFotos: 'También sirven fotos o un PDF de tu lista.',
     puede: (s: Sesion) => s.puede('productos', 'editar'),
@@ -18,17 +19,20 @@ export const IMPORTACIONES = {
     nombre: 'clientes',
     codigo: 'Documento',
     hojas: MAXIMO_ARCHIVOS_CUADERNO,
-    ayuda: 'Los que no tenés se agregan. A los que ya tenés, con el mismo documento o el mismo nombre, se les completan los datos.',
+    ayuda:
+      'Los que no tenés se agregan. A los que ya tenés, con el mismo documento o el mismo nombre, se les completan los datos.',
     queTraer: 'Una planilla de Excel o CSV con una fila de títulos: Nombre, Teléfono, Documento…',
     enFotos: 'También sirven fotos del cuaderno.',
-    puede: (s: Sesion) => (['clientes', 'fiado', 'cuenta_corriente'] as const).some((m) => s.puede(m, 'editar')),
+    puede: (s: Sesion) =>
+      (['clientes', 'fiado', 'cuenta_corriente'] as const).some((m) => s.puede(m, 'editar')),
   },
   proveedores: {
     camino: '/importaciones/proveedores',
     nombre: 'proveedores',
     codigo: 'CUIT',
     hojas: MAXIMO_ARCHIVOS_CUADERNO,
-    ayuda: 'Los que no tenés se agregan. A los que ya tenés, con el mismo CUIT o el mismo nombre, se les completan los datos.',
+    ayuda:
+      'Los que no tenés se agregan. A los que ya tenés, con el mismo CUIT o el mismo nombre, se les completan los datos.',
     queTraer: 'Una planilla de Excel o CSV con una fila de títulos: Nombre, CUIT, Teléfono…',
     enFotos: 'También sirven fotos de tu agenda.',
     puede: (s: Sesion) => s.puede('proveedores', 'editar'),

@@ -56,7 +56,11 @@ export function ComoSeLee<T extends DeProveedor>({ archivo, enCurso, analizar }:
   );
 }
 
-export function SumarIva<T extends DeProveedor>({ archivo: { leido, opciones }, enCurso, analizar }: Props<T>) {
+export function SumarIva<T extends DeProveedor>({
+  archivo: { leido, opciones },
+  enCurso,
+  analizar,
+}: Props<T>) {
   return (
     <Checkbox
       ml="auto"
@@ -111,7 +115,9 @@ interface Escrito {
 export function EnSusPalabras({ renglon, detalle }: { renglon: Escrito; detalle?: string }) {
   const codigo = renglon.codigoProveedor ?? renglon.codigoBarras;
   return (
-    <Doble detalle={[detalle, codigo].filter(Boolean).join(' · ')}>{renglon.descripcion || 'Sin descripción'}</Doble>
+    <Doble detalle={[detalle, codigo].filter(Boolean).join(' · ')}>
+      {renglon.descripcion || 'Sin descripción'}
+    </Doble>
   );
 }
 

@@ -16,7 +16,10 @@ interface Props {
 
 /** Under each title of the sheet, what its column holds. */
 export function ElegirColumnas({ encabezados, campos, valor, alCambiar }: Props) {
-  const opciones = [{ value: '', label: 'No usarla' }, ...campos.map((c) => ({ value: c.id, label: c.nombre }))];
+  const opciones = [
+    { value: '', label: 'No usarla' },
+    ...campos.map((c) => ({ value: c.id, label: c.nombre })),
+  ];
 
   function elegir(indice: number, campo: string | null): void {
     // A field has one column: the one that had it lets go.

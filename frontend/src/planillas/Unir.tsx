@@ -30,7 +30,16 @@ interface Props extends Pick<Enviar, 'ocupada' | 'error'> {
 }
 
 /** Which article a supplier's row is, and how many of it come in each. */
-export function Unir({ renglon, sugerencias, alUnir, alSeparar, alCerrar, ocupada, error, ...inicial }: Props) {
+export function Unir({
+  renglon,
+  sugerencias,
+  alUnir,
+  alSeparar,
+  alCerrar,
+  ocupada,
+  error,
+  ...inicial
+}: Props) {
   const { decir, puede } = useSesion();
   const [articulo, setArticulo] = useState(inicial.articulo);
   const [trae, setTrae] = useState<number | null>(inicial.multiplicador);

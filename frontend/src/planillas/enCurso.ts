@@ -50,7 +50,8 @@ export async function confirmarSiSonMuchos(cuantos: number, que: string, boton: 
   if (cuantos < MUCHOS) return true;
   return confirmar({
     titulo: `¿${boton} ${formatearCuantos(cuantos, que)} ahora?`,
-    texto: 'Mientras se guardan, las cajas pueden quedar esperando unos segundos. Si hay gente en la fila, dejalo para después.',
+    texto:
+      'Mientras se guardan, las cajas pueden quedar esperando unos segundos. Si hay gente en la fila, dejalo para después.',
     boton,
   });
 }

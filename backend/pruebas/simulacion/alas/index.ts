@@ -7,6 +7,7 @@ import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { COPIAS } from './copias.ts';
 import { DISTRIBUCION } from './distribucion.ts';
+import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
 import { VENTAS } from './ventas.ts';
@@ -21,6 +22,7 @@ export const ALAS: readonly Ala[] = [
   VENTAS,
   ARCA,
   COMPRAS,
+  LISTAS,
   DISTRIBUCION,
   MASCOTAS,
   BICIS,

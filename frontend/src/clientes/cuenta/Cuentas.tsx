@@ -28,7 +28,9 @@ export function Cuentas({ palabras }: { palabras: Palabras }) {
       <Route path={`${palabras.base}/resumenes`}>
         <ResumenesDelMes palabras={palabras} />
       </Route>
-      <Route path={`${palabras.base}/importar`}><Importar que="clientes" base={palabras.base} /></Route>
+      <Route path={`${palabras.base}/importar`}>
+        <Importar que="clientes" base={palabras.base} />
+      </Route>
       <Route>
         <Deudores palabras={palabras} />
       </Route>

@@ -1,5 +1,11 @@
 import { Alert } from '@mantine/core';
-import { IconBulb, IconClipboardList, IconSearch, IconTruckDelivery } from '@tabler/icons-react';
+import {
+  IconBulb,
+  IconClipboardList,
+  IconFileImport,
+  IconSearch,
+  IconTruckDelivery,
+} from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { ResumenCompra } from '#servidor/lib/compras/ficha.ts';
@@ -78,6 +84,9 @@ export function Compras() {
             <>
               <Boton icono={IconClipboardList} tecla="F3" onClick={() => ir('/compras/pedido')}>
                 Nuevo pedido
+              </Boton>
+              <Boton icono={IconFileImport} tecla="F4" onClick={() => ir('/compras/archivo')}>
+                Desde un archivo
               </Boton>
               <BotonNuevo onClick={() => ir('/compras/nueva')}>Cargar compra</BotonNuevo>
             </>

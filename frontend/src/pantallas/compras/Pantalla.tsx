@@ -1,9 +1,12 @@
 import { Route, Switch } from 'wouter';
+import { diferido } from '@/componentes/diferido.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Compras } from './Compras.tsx';
 import { CargarCompra } from './carga/CargarCompra.tsx';
 import { NuevoPedido } from './carga/NuevoPedido.tsx';
 import { Sugerido } from './sugerido/Sugerido.tsx';
+
+const DesdeArchivo = diferido(() => import('./archivo/DesdeArchivo.tsx'));
 
 /** The pages of their own come first. Any other address is the list, with a purchase over it. */
 export default function Pantalla() {
@@ -13,6 +16,7 @@ export default function Pantalla() {
     <Switch>
       {carga && <Route path="/compras/nueva" component={CargarCompra} />}
       {carga && <Route path="/compras/pedido" component={NuevoPedido} />}
+      {carga && <Route path="/compras/archivo" component={DesdeArchivo} />}
       {tiene('pedido_sugerido') && <Route path="/compras/sugerido" component={Sugerido} />}
       <Route component={Compras} />
     </Switch>

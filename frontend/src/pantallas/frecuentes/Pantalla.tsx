@@ -19,7 +19,9 @@ export default function Frecuentes() {
   return (
     <Switch>
       <Route path="/frecuentes/cumpleanos" component={Cumpleanos} />
-      <Route path="/frecuentes/importar"><Importar que="clientes" base="/frecuentes" /></Route>
+      <Route path="/frecuentes/importar">
+        <Importar que="clientes" base="/frecuentes" />
+      </Route>
       <Route component={Clientes} />
     </Switch>
   );

@@ -28,8 +28,16 @@ export function Buscar() {
         filtro={q}
         clave={(h) => h.id}
         columnas={COLUMNAS}
-        alAbrir={(h) => ir(h.productoId && abre('productos') ? `/productos/${h.productoId}` : `/listas/${h.proveedorId}`)}
-        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar por nombre o código en todas las listas" />}
+        alAbrir={(h) =>
+          ir(h.productoId && abre('productos') ? `/productos/${h.productoId}` : `/listas/${h.proveedorId}`)
+        }
+        barra={
+          <Buscador
+            valor={buscado}
+            alCambiar={setBuscado}
+            ayuda="Buscar por nombre o código en todas las listas"
+          />
+        }
         pie="De más barato a más caro. Lo que está unido va por unidad tuya; lo demás, como lo vende el proveedor."
         vacio={
           q.length < 2 ? (
@@ -39,7 +47,11 @@ export function Buscar() {
               texto="Se busca en la última lista de cada proveedor y en los presupuestos que no vencieron."
             />
           ) : (
-            <Vacio icono={IconSearch} titulo="Ningún proveedor lo tiene en su lista" texto="Probá con menos palabras." />
+            <Vacio
+              icono={IconSearch}
+              titulo="Ningún proveedor lo tiene en su lista"
+              texto="Probá con menos palabras."
+            />
           )
         }
       />
@@ -48,7 +60,19 @@ export function Buscar() {
 }
 
 const COLUMNAS: readonly Columna<HalladoEnListas>[] = [
-  { titulo: 'Dice el proveedor', celda: (h) => <Doble detalle={h.articulo ?? 'Sin unir'}>{h.descripcion}</Doble> },
-  { titulo: 'Proveedor', ancho: 15, celda: (h) => <Doble detalle={haceCuanto(h.fecha)}>{h.proveedor}</Doble> },
-  { titulo: 'Costo', ancho: 9, numero: true, celda: (h) => <Variacion antes={null} ahora={h.costoCentavos} /> },
+  {
+    titulo: 'Dice el proveedor',
+    celda: (h) => <Doble detalle={h.articulo ?? 'Sin unir'}>{h.descripcion}</Doble>,
+  },
+  {
+    titulo: 'Proveedor',
+    ancho: 15,
+    celda: (h) => <Doble detalle={haceCuanto(h.fecha)}>{h.proveedor}</Doble>,
+  },
+  {
+    titulo: 'Costo',
+    ancho: 9,
+    numero: true,
+    celda: (h) => <Variacion antes={null} ahora={h.costoCentavos} />,
+  },
 ];

@@ -40,10 +40,14 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
   const filtro = useDeferredValue(buscado);
 
   const todas = useMemo(
-    () => consulta.data?.map((c): Fila => ({ ...c, ...proponer(c, conLosPrecios), ...aMano.get(c.productoId) })),
+    () =>
+      consulta.data?.map((c): Fila => ({ ...c, ...proponer(c, conLosPrecios), ...aMano.get(c.productoId) })),
     [consulta.data, conLosPrecios, aMano],
   );
-  const filas = useMemo(() => (filtro ? todas?.filter((f) => coincide(filtro, f.nombre)) : todas), [todas, filtro]);
+  const filas = useMemo(
+    () => (filtro ? todas?.filter((f) => coincide(filtro, f.nombre)) : todas),
+    [todas, filtro],
+  );
   const elegidas = todas?.filter(seAplica) ?? [];
 
   function elegir(cuales: readonly Fila[], cambios: Partial<Eleccion>): void {
@@ -54,7 +58,11 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
   const aplicar = useAccion(
     (api) =>
       api.post<ReturnType<typeof aplicarLista>>(`${camino}/aplicar`, {
-        elegidos: elegidas.map(({ productoId, costo, precioCentavos }) => ({ productoId, costo, precioCentavos })),
+        elegidos: elegidas.map(({ productoId, costo, precioCentavos }) => ({
+          productoId,
+          costo,
+          precioCentavos,
+        })),
       }),
     {
       aviso: ({ costos, precios }) =>
@@ -76,7 +84,10 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
       ancho: 12,
       numero: true,
       celda: (f) => (
-        <Variacion antes={f.costoActualCentavos} ahora={f.costo ? f.costoNuevoCentavos : f.costoActualCentavos} />
+        <Variacion
+          antes={f.costoActualCentavos}
+          ahora={f.costo ? f.costoNuevoCentavos : f.costoActualCentavos}
+        />
       ),
     },
     {
@@ -99,7 +110,9 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
             tecla="F9"
             disabled={elegidas.length === 0 || consulta.isFetching}
             loading={aplicar.ocupada}
-            onClick={async () => (await confirmarSiSonMuchos(elegidas.length, 'costo', 'Actualizar')) && aplicar.hacer()}
+            onClick={async () =>
+              (await confirmarSiSonMuchos(elegidas.length, 'costo', 'Actualizar')) && aplicar.hacer()
+            }
           >
             Actualizar {cuantosProductos(elegidas.length)}
           </Boton>
@@ -117,7 +130,11 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
         alAbrir={aplica ? setAbierta : undefined}
         seleccion={
           aplica
-            ? { admite: (f) => cambiaAlgo(f, f), marcada: seAplica, marcar: (cuales, marcado) => elegir(cuales, { marcado }) }
+            ? {
+                admite: (f) => cambiaAlgo(f, f),
+                marcada: seAplica,
+                marcar: (cuales, marcado) => elegir(cuales, { marcado }),
+              }
             : undefined
         }
         barra={
@@ -127,7 +144,9 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
               aria-label="Qué hacer con los precios de venta"
               data={Object.entries(CON_LOS_PRECIOS).map(([value, label]) => ({ value, label }))}
               value={conLosPrecios}
-              onChange={({ currentTarget: { value } }) => esClaveDe(CON_LOS_PRECIOS, value) && setConLosPrecios(value)}
+              onChange={({ currentTarget: { value } }) =>
+                esClaveDe(CON_LOS_PRECIOS, value) && setConLosPrecios(value)
+              }
             />
           </>
         }
@@ -174,7 +193,9 @@ function Reparo({ fila }: { fila: Fila }) {
     (fila.precioCentavos === 0 && 'Falta ponerle el precio de venta') ||
     (fila.precioCentavos < costo && 'Lo venderías a pérdida');
   if (!grave && fila.esSuProveedor) {
-    return fila.precioListaCentavos !== null && `El proveedor sugiere ${formatearDinero(fila.precioListaCentavos)}`;
+    return (
+      fila.precioListaCentavos !== null && `El proveedor sugiere ${formatearDinero(fila.precioListaCentavos)}`
+    );
   }
   return (
     <Text span inherit c={grave ? 'red' : 'orange'}>
@@ -197,13 +218,20 @@ function Ajustar({ fila, alAjustar, alCerrar }: PropsAjustar) {
     alCerrar();
   }
   return (
-    <Dialogo titulo={fila.nombre} alCerrar={alCerrar} enviar={{ texto: 'Marcar', deshabilitado: !precioCentavos, hacer: ajustar }}>
+    <Dialogo
+      titulo={fila.nombre}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Marcar', deshabilitado: !precioCentavos, hacer: ajustar }}
+    >
       <CampoDinero
         label="Precio de venta"
         description={`Hoy está a ${formatearDinero(fila.precioActualCentavos)}. Sugerido: ${formatearDinero(fila.precioSugeridoCentavos)}.`}
         {...f.campo('precioCentavos')}
       />
-      <Checkbox label={`Tomar el costo de la lista: ${formatearDinero(fila.costoNuevoCentavos)}`} {...f.marca('costo')} />
+      <Checkbox
+        label={`Tomar el costo de la lista: ${formatearDinero(fila.costoNuevoCentavos)}`}
+        {...f.marca('costo')}
+      />
     </Dialogo>
   );
 }

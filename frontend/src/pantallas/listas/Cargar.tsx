@@ -75,7 +75,12 @@ function Elegir() {
             {...f.campo('tipo')}
           />
           {f.datos.tipo === 'presupuesto' && (
-            <CampoFecha label="Vale hasta el" description="Después ya no se compara." maw="14rem" {...f.campo('valeHasta')} />
+            <CampoFecha
+              label="Vale hasta el"
+              description="Después ya no se compara."
+              maw="14rem"
+              {...f.campo('valeHasta')}
+            />
           )}
           <LeerArchivo<Leido>
             texto="Elegir el archivo"
@@ -137,7 +142,10 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
       numero: true,
       celda: (r) => r.sugeridoCentavos && <Dinero centavos={r.sugeridoCentavos} />,
     },
-    { titulo: decir('Es tu {producto}'), celda: (r) => <UnidoA nombre={r.articulo?.nombre} como={r.articulo?.como} /> },
+    {
+      titulo: decir('Es tu {producto}'),
+      celda: (r) => <UnidoA nombre={r.articulo?.nombre} como={r.articulo?.como} />,
+    },
   ];
   return (
     <Pagina

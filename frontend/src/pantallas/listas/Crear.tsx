@@ -49,14 +49,22 @@ export function Crear(props: Props) {
         altoMaximo={20}
         filas={saltados.map((saltado, lugar) => ({ ...saltado, lugar }))}
         clave={(s) => s.lugar}
-        columnas={[{ titulo: 'Cuál y por qué', celda: (s) => <Doble detalle={s.motivo}>{s.descripcion}</Doble> }]}
+        columnas={[
+          { titulo: 'Cuál y por qué', celda: (s) => <Doble detalle={s.motivo}>{s.descripcion}</Doble> },
+        ]}
         vacio={null}
       />
     </Dialogo>
   );
 }
 
-function Preparar({ lista, marcados, alCrear, alCerrar, alSaltar }: Props & { alSaltar(s: Creacion['saltados']): void }) {
+function Preparar({
+  lista,
+  marcados,
+  alCrear,
+  alCerrar,
+  alSaltar,
+}: Props & { alSaltar(s: Creacion['saltados']): void }) {
   const { decir } = useSesion();
   const camino = `/listas/${lista.proveedorId}`;
   const f = useFormulario<Record<'margen' | 'categoriaId', number | null>>({ margen: 40, categoriaId: null });
@@ -76,22 +84,29 @@ function Preparar({ lista, marcados, alCrear, alCerrar, alSaltar }: Props & { al
   const grupos = vista.error ? undefined : vista.data;
   const nuevos = grupos?.filter((grupo) => !yaExiste(grupo)).length ?? 0;
 
-  const crear = useAccion(async (api) => api.post<Creacion>(`${camino}/crear`, { ...(await elegir()), ...f.datos }), {
-    aviso: ({ creados, unidos }) =>
-      `Creaste ${cuantosProductos(creados)}${unidos > 0 ? ` y uniste ${unidos} que ya tenías` : ''}`,
-    deshacer: true,
-    enFormulario: true,
-    alDeshacer: alCerrar,
-    alTerminar({ saltados }) {
-      alCrear();
-      if (saltados.length > 0) alSaltar(saltados);
-      else alCerrar();
+  const crear = useAccion(
+    async (api) => api.post<Creacion>(`${camino}/crear`, { ...(await elegir()), ...f.datos }),
+    {
+      aviso: ({ creados, unidos }) =>
+        `Creaste ${cuantosProductos(creados)}${unidos > 0 ? ` y uniste ${unidos} que ya tenías` : ''}`,
+      deshacer: true,
+      enFormulario: true,
+      alDeshacer: alCerrar,
+      alTerminar({ saltados }) {
+        alCrear();
+        if (saltados.length > 0) alSaltar(saltados);
+        else alCerrar();
+      },
     },
-  });
+  );
   return (
     <Panel
       titulo={decir('Crear {productos} desde la lista')}
-      subtitulo={deMas ? `Van de a ${formatearNumero(MAXIMO_A_CREAR)} renglones: estos son los primeros.` : lista.proveedor}
+      subtitulo={
+        deMas
+          ? `Van de a ${formatearNumero(MAXIMO_A_CREAR)} renglones: estos son los primeros.`
+          : lista.proveedor
+      }
       ancho={46}
       alCerrar={alCerrar}
       enviar={{
@@ -135,7 +150,10 @@ function detalleDe(grupo: GrupoACrear): string {
   return [
     existente && 'Ya tenés uno con ese nombre',
     multiplicador !== 1 && `Viene por ${formatearCantidad(multiplicador, unidad)}`,
-    variantes.map((v) => etiquetaVariante('', v.talle, v.color)).filter(Boolean).join(', '),
+    variantes
+      .map((v) => etiquetaVariante('', v.talle, v.color))
+      .filter(Boolean)
+      .join(', '),
   ]
     .filter(Boolean)
     .join(' · ');

@@ -38,7 +38,9 @@ export function Listas() {
         clave={(l) => l.proveedorId}
         columnas={COLUMNAS}
         barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar un proveedor" />}
-        alAbrir={(l) => ir(l.listaId === null && carga ? paraCargar(l.proveedorId) : `/listas/${l.proveedorId}`)}
+        alAbrir={(l) =>
+          ir(l.listaId === null && carga ? paraCargar(l.proveedorId) : `/listas/${l.proveedorId}`)
+        }
         vacio={
           buscado ? (
             <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />

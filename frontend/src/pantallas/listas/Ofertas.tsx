@@ -10,7 +10,9 @@ import { Seccion } from '../productos/Seccion.tsx';
 /** On a product's card; nothing when no list has it. */
 export function Ofertas({ productoId }: { productoId: number }) {
   const { abre } = useSesion();
-  const ofertas = useConsulta<OpcionProveedor[]>(abre('listas') ? `/listas/articulo/${productoId}` : null).data;
+  const ofertas = useConsulta<OpcionProveedor[]>(
+    abre('listas') ? `/listas/articulo/${productoId}` : null,
+  ).data;
   if (!ofertas?.length) return null;
   return (
     <Seccion titulo="Quién lo ofrece">
@@ -20,11 +22,16 @@ export function Ofertas({ productoId }: { productoId: number }) {
             key={proveedorId}
             titulo={
               <>
-                <Enlace a={`/listas/${proveedorId}`}>{proveedor}</Enlace> · lista de {haceCuanto(fecha).toLowerCase()}
+                <Enlace a={`/listas/${proveedorId}`}>{proveedor}</Enlace> · lista de{' '}
+                {haceCuanto(fecha).toLowerCase()}
               </>
             }
           >
-            {masBarato && <Badge color="green" mr="xs">Más barato</Badge>}
+            {masBarato && (
+              <Badge color="green" mr="xs">
+                Más barato
+              </Badge>
+            )}
             <Dinero centavos={costoCentavos} />
           </Dato>
         ))}

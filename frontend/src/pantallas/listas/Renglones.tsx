@@ -67,7 +67,12 @@ export function Renglones({ lista }: { lista: ResumenLista }) {
       celda: (r) => <Variacion antes={r.costoAnteriorCentavos} ahora={r.costoCentavos} />,
     },
     { titulo: decir('Es tu {producto}'), celda: (r) => <UnidoA nombre={r.articulo} como={r.como} /> },
-    { titulo: 'Trae', ancho: 5, numero: true, celda: (r) => r.articulo && `× ${formatearNumero(r.multiplicador)}` },
+    {
+      titulo: 'Trae',
+      ancho: 5,
+      numero: true,
+      celda: (r) => r.articulo && `× ${formatearNumero(r.multiplicador)}`,
+    },
   ];
   return (
     <Pagina
@@ -105,7 +110,9 @@ export function Renglones({ lista }: { lista: ResumenLista }) {
         alAbrir={edita ? setAbierto : undefined}
         teclas={edita ? { F4: separarSiEstaUnido, Delete: separarSiEstaUnido } : {}}
         seleccion={
-          crea ? { admite: (r) => r.varianteId === null, marcada: (r) => marcados.has(r.id), marcar } : undefined
+          crea
+            ? { admite: (r) => r.varianteId === null, marcada: (r) => marcados.has(r.id), marcar }
+            : undefined
         }
         barra={
           <>
@@ -133,7 +140,13 @@ export function Renglones({ lista }: { lista: ResumenLista }) {
             )}
           </>
         }
-        vacio={<Vacio icono={IconSearch} titulo="No hay renglones así" texto="Probá con menos palabras o sin filtros." />}
+        vacio={
+          <Vacio
+            icono={IconSearch}
+            titulo="No hay renglones así"
+            texto="Probá con menos palabras o sin filtros."
+          />
+        }
       />
       {abierto && (
         <UnirRenglon
@@ -193,10 +206,15 @@ interface PropsUnir {
 function UnirRenglon({ renglon, alUnir, alSeparar, alCerrar }: PropsUnir) {
   const { id, varianteId, articulo: nombre } = renglon;
   const articulo = varianteId !== null && nombre !== null ? { varianteId, nombre } : null;
-  const sugerencias = useConsulta<ArticuloPosible[]>(articulo ? null : `/listas/renglon/${id}/sugerencias`).data;
+  const sugerencias = useConsulta<ArticuloPosible[]>(
+    articulo ? null : `/listas/renglon/${id}/sugerencias`,
+  ).data;
   const { hacer, ...estado } = useAccion(
     (api, union: Union) =>
-      api.put(`/listas/renglon/${id}`, { varianteId: union.articulo.varianteId, multiplicador: union.multiplicador }),
+      api.put(`/listas/renglon/${id}`, {
+        varianteId: union.articulo.varianteId,
+        multiplicador: union.multiplicador,
+      }),
     { enFormulario: true, alTerminar: alUnir },
   );
   return (

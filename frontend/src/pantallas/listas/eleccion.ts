@@ -20,7 +20,8 @@ export function proponer(cambio: CambioDeCosto, precios: ConLosPrecios): Eleccio
   const { precioActualCentavos: actual, precioSugeridoCentavos: sugerido } = cambio;
   // Rounding up would raise the price of something that got a little cheaper.
   const sube =
-    sugerido > actual && (cambio.precioListaCentavos !== null || cambio.costoNuevoCentavos > cambio.costoActualCentavos);
+    sugerido > actual &&
+    (cambio.precioListaCentavos !== null || cambio.costoNuevoCentavos > cambio.costoActualCentavos);
   const sigue = { subir: sube, seguir: sube || sugerido < actual, dejar: false }[precios];
   const precioCentavos = sigue ? sugerido : actual;
   return { marcado: cambio.esSuProveedor && !cambio.dudoso, costo: true, precioCentavos };

@@ -8,7 +8,8 @@ export const useListas = () => useConsulta<ResumenLista[]>('/listas');
 
 export const paraCargar = (proveedor?: number) => direccion('/listas/cargar', { proveedor });
 
-export const vencio = ({ valeHasta }: ResumenLista) => valeHasta !== null && valeHasta < diaArgentino(new Date());
+export const vencio = ({ valeHasta }: ResumenLista) =>
+  valeHasta !== null && valeHasta < diaArgentino(new Date());
 
 /** "Lista del 03/03/2026" */
 export function queLista({ tipo, fecha }: ResumenLista): string {
@@ -16,5 +17,7 @@ export function queLista({ tipo, fecha }: ResumenLista): string {
 }
 
 export function hastaCuando(lista: ResumenLista): string | null {
-  return lista.valeHasta && `${vencio(lista) ? 'Venció el' : 'Vale hasta el'} ${formatearDia(lista.valeHasta)}`;
+  return (
+    lista.valeHasta && `${vencio(lista) ? 'Venció el' : 'Vale hasta el'} ${formatearDia(lista.valeHasta)}`
+  );
 }

@@ -25,7 +25,9 @@ export default function Pantalla() {
       <Route path="/productos/valuacion" component={Valuacion} />
       <Route path="/productos/curva" component={Curva} />
       <Route path="/productos/categorias" component={Categorias} />
-      <Route path="/productos/importar"><Importar que="productos" base="/productos" /></Route>
+      <Route path="/productos/importar">
+        <Importar que="productos" base="/productos" />
+      </Route>
       <Route>
         <Productos />
         <Abierto />

@@ -12,6 +12,8 @@ import { FormularioProveedor } from './FormularioProveedor.tsx';
 export const useProveedores = () => useConsulta<ProveedorListado[]>('/proveedores');
 
 interface Props extends Omit<NativeSelectProps, 'value' | 'onChange' | 'data'> {
+  /** What null is called. */
+  ninguno?: string;
   valor: number | null;
   alCambiar(valor: number | null): void;
 }
@@ -38,7 +40,7 @@ export function ElegirProveedor({ flex, ...props }: Props) {
   );
 }
 
-function Opciones({ ninguno, valor, alCambiar, ...resto }: Props & { ninguno: string }) {
+function Opciones({ ninguno, valor, alCambiar, ...resto }: Props) {
   const { data: proveedores = [], isFetching } = useProveedores();
   const falta = valor !== null && !proveedores.some((p) => p.id === valor);
   const otro = falta ? [{ id: valor, nombre: isFetching ? '…' : 'Un proveedor que se borró' }] : [];

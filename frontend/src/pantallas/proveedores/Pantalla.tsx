@@ -1,6 +1,6 @@
 import { IconCircleCheck, IconSearch, IconTruck } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
-import { useLocation, useRoute, useSearchParams } from 'wouter';
+import { Route, Switch, useLocation, useRoute, useSearchParams } from 'wouter';
 import type { CuentaProveedor } from '#servidor/lib/compras/cuentas.ts';
 import type { ProveedorListado } from '#servidor/lib/compras/proveedores.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
@@ -13,14 +13,26 @@ import { Dinero } from '@/componentes/Cifras.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { BotonImportar, Importar } from '@/importar/entrada.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useProveedores } from './ElegirProveedor.tsx';
 import { FichaProveedor } from './FichaProveedor.tsx';
 import { FormularioProveedor } from './FormularioProveedor.tsx';
 import { Saldo } from './saldo.tsx';
 
+export default function Pantalla() {
+  return (
+    <Switch>
+      <Route path="/proveedores/importar">
+        <Importar que="proveedores" base="/proveedores" />
+      </Route>
+      <Route component={Proveedores} />
+    </Switch>
+  );
+}
+
 /** All suppliers, or with `?ver=a-pagar` the accounts that aren't even; the address may open one over either. */
-export default function Proveedores() {
+function Proveedores() {
   const edita = useSesion().puede('proveedores', 'editar');
   const [, ir] = useLocation();
   const [, abierto] = useRoute('/proveedores/:id');
@@ -53,6 +65,7 @@ export default function Proveedores() {
       titulo="Proveedores"
       acciones={
         <>
+          <BotonImportar que="proveedores" base="/proveedores" />
           <Exportar camino={ver ? '/compras/cuentas/exportar' : '/proveedores/exportar'} />
           {edita && <BotonNuevo onClick={() => setCreando(true)}>Nuevo proveedor</BotonNuevo>}
         </>

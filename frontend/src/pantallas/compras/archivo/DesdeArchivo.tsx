@@ -51,7 +51,12 @@ function Elegir() {
     <Pagina titulo={TITULO} volver="/compras">
       <Stack maw="48rem">
         <Tarjeta ayuda="Torvelo recuerda cómo escribe cada proveedor: su próximo archivo se reconoce solo.">
-          <ElegirProveedor autoFocus ninguno="Elegí de quién es" valor={proveedorId} alCambiar={setProveedorId} />
+          <ElegirProveedor
+            autoFocus
+            ninguno="Elegí de quién es"
+            valor={proveedorId}
+            alCambiar={setProveedorId}
+          />
           <LeerArchivo<Leido>
             texto="Elegir el archivo"
             estado="/compras/lectura"
@@ -94,13 +99,15 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
 
   async function seguir(): Promise<void> {
     if (unidos > MAXIMO_RENGLONES_COMPRA) {
-      const detalle = 'Dividí el archivo en partes. Si es una lista de precios, cargala en Listas de precios.';
+      const detalle =
+        'Dividí el archivo en partes. Si es una lista de precios, cargala en Listas de precios.';
       return avisar(`Una compra lleva hasta ${MAXIMO_RENGLONES_COMPRA} renglones.`, { detalle, falla: true });
     }
     const afuera = sinUnir.length + leido.omitidas.length;
     const pregunta = {
       titulo: afuera === 1 ? 'Queda 1 renglón afuera' : `Quedan ${afuera} renglones afuera`,
-      texto: 'Lo que está sin unir o no se pudo leer no entra en la compra. Lo podés agregar a mano en el paso que sigue.',
+      texto:
+        'Lo que está sin unir o no se pudo leer no entra en la compra. Lo podés agregar a mano en el paso que sigue.',
       boton: 'Seguir igual',
     };
     if (afuera > 0 && !(await confirmar(pregunta))) return;
@@ -131,7 +138,13 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
       acciones={
         <>
           <Boton onClick={() => enCurso.poner(null)}>Otro archivo</Boton>
-          <Boton variant="filled" icono={IconArrowRight} tecla="F9" disabled={unidos === 0 || atrasado} onClick={seguir}>
+          <Boton
+            variant="filled"
+            icono={IconArrowRight}
+            tecla="F9"
+            disabled={unidos === 0 || atrasado}
+            onClick={seguir}
+          >
             Seguir
           </Boton>
         </>
@@ -185,14 +198,24 @@ const columnas = (tuyo: string): Columna<Revisado>[] => [
   {
     titulo: 'Dice el proveedor',
     celda: (r) => (
-      <EnSusPalabras renglon={r} detalle={`${formatearNumero(r.cantidad)} × ${formatearDinero(r.costoCentavos)}`} />
+      <EnSusPalabras
+        renglon={r}
+        detalle={`${formatearNumero(r.cantidad)} × ${formatearDinero(r.costoCentavos)}`}
+      />
     ),
   },
   {
     titulo: tuyo,
-    celda: (r) => <UnidoA nombre={r.articulo?.nombre} como={r.articulo?.como} parecido={r.sugerencias[0]?.nombre} />,
+    celda: (r) => (
+      <UnidoA nombre={r.articulo?.nombre} como={r.articulo?.como} parecido={r.sugerencias[0]?.nombre} />
+    ),
   },
-  { titulo: 'Trae', ancho: 4.5, numero: true, celda: (r) => r.articulo && `× ${formatearNumero(r.multiplicador)}` },
+  {
+    titulo: 'Trae',
+    ancho: 4.5,
+    numero: true,
+    celda: (r) => r.articulo && `× ${formatearNumero(r.multiplicador)}`,
+  },
   {
     titulo: 'Entran',
     ancho: 5.5,
@@ -210,5 +233,7 @@ function Costo({ renglon: { articulo, costoUnitario } }: { renglon: Revisado }) 
       {dudoso ? 'Ojo: era' : 'Era'} {formatearDinero(actual)}
     </Text>
   );
-  return <Doble detalle={actual > 0 && actual !== costoUnitario && era}>{formatearDinero(costoUnitario)}</Doble>;
+  return (
+    <Doble detalle={actual > 0 && actual !== costoUnitario && era}>{formatearDinero(costoUnitario)}</Doble>
+  );
 }

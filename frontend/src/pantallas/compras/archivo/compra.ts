@@ -55,12 +55,14 @@ export function comoCompra(archivo: ArchivoDeCompra): CompraInicial {
     importacion: {
       id,
       ...archivo.opciones,
-      equivalencias: unidos.map(({ articulo: { varianteId }, descripcion, codigoProveedor, multiplicador }) => ({
-        varianteId,
-        descripcion,
-        codigoProveedor,
-        multiplicador,
-      })),
+      equivalencias: unidos.map(
+        ({ articulo: { varianteId }, descripcion, codigoProveedor, multiplicador }) => ({
+          varianteId,
+          descripcion,
+          codigoProveedor,
+          multiplicador,
+        }),
+      ),
     },
   };
 }

@@ -67,7 +67,12 @@ const DESTINOS: readonly Destino[] = [
     seOfrece: conTipicos,
   },
   { titulo: '{Productos} borrados', icono: IconTrash, camino: '/productos/borrados', seOfrece: () => true },
-  { titulo: 'Importar desde Excel', icono: IconFileImport, camino: '/productos/importar', seOfrece: (s) => s.puede('productos', 'editar') },
+  {
+    titulo: 'Importar desde Excel',
+    icono: IconFileImport,
+    camino: '/productos/importar',
+    seOfrece: (s) => s.puede('productos', 'editar'),
+  },
 ];
 
 /** What is done with the catalogue now and then. */

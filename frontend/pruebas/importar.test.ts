@@ -1,0 +1,167 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { articulo, comercioQueLee, conCodigo, leido, proveedor } from '#pruebas/planillas.ts';
+import { crearXlsx, type Fila } from '#servidor/lib/archivos/planilla/index.ts';
+import { CARPETA_PANTALLA } from '../construir.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+const subir = async (pagina: Page, filas: readonly Fila[]) =>
+  pagina
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'planilla.xlsx', mimeType: 'application/zip', buffer: await crearXlsx(filas) });
+
+const fotografiar = (pagina: Page, ...nombres: string[]) =>
+  pagina
+    .locator('input[type=file]')
+    .setInputFiles(nombres.map((name) => ({ name, mimeType: 'image/jpeg', buffer: Buffer.from('foto') })));
+
+const fila = (pagina: Page, name: RegExp) => pagina.getByRole('row', { name });
+const boton = (pagina: Page, name: string) => pagina.getByRole('button', { name, disabled: false });
+
+test('a new owner moves in from the old spreadsheets and the notebook, and takes a mistake back', async () => {
+  const hojas = [[{ nombre: 'Tito', apodo: true, saldo: 5000 }], [{ nombre: 'Eva Luna', saldo: 1200 }]];
+  const comercio = await comercioQueLee(() => leido({ personas: hojas.shift() }), 'kiosco', CARPETA_PANTALLA);
+  const { dueno } = comercio;
+  const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, dueno, '/productos');
+  const productos: Fila[] = [
+    ['Código', 'Detalle', 'Mostrador', 'Stock'],
+    ['7790001', 'Yerba', 4300, 12],
+    ['7790002', 'Ya no lo vendo', 100, 0],
+    ['7790001', 'Repetido', 1, 1],
+  ];
+
+  await boton(pagina, 'Importar desde Excel').click();
+  await subir(pagina, productos);
+  await dice(fila(pagina, /Repetido/)).toContain('ya aparece en la fila 2');
+  await pulsar('F9');
+  await pagina.getByText('Listo, ya se importó').waitFor();
+  await pulsar('Control+z');
+
+  await subir(pagina, productos);
+  await dice(fila(pagina, /Yerba/)).toContain('sin precio');
+  await pulsar('ArrowDown', 'Space');
+  await pagina.getByLabel('Mostrador').selectOption('Precio de venta');
+  await dice(fila(pagina, /Yerba/)).toContain('Precio $ 4.300,00 · stock 12');
+  expect(await barreras()).toEqual([]);
+  await pulsar('F9');
+  await pagina.getByText('Listo, ya se importó').waitFor();
+  expect((await dueno.get('/productos')).cuerpo.productos).toMatchObject([
+    { precioCentavos: 430_000, stock: 12 },
+  ]);
+
+  await pagina.goto(`${comercio.url}/fiado`);
+  await boton(pagina, 'Importar desde Excel').click();
+  await fotografiar(pagina, 'hoja 1.jpg', 'hoja 2.jpg');
+  await fila(pagina, /EVA LUNA/).waitFor();
+  await pulsar('Enter');
+  await teclear('Héctor Gil');
+  await pulsar('Enter');
+  await fila(pagina, /HÉCTOR GIL/).waitFor();
+  await pulsar('F9');
+  await pagina.getByText('Listo, ya se importó').waitFor();
+  await pulsar('Enter');
+  await dice(fila(pagina, /HÉCTOR GIL/)).toContain('$ 5.000,00');
+
+  await pagina.goto(`${comercio.url}/proveedores`);
+  await boton(pagina, 'Importar desde Excel').click();
+  await subir(pagina, [['Empresa'], ['Distribuidora Sur']]);
+  await boton(pagina, 'Importar 1 fila').click();
+  await boton(pagina, 'Ver la lista').click();
+  await fila(pagina, /Distribuidora Sur/).waitFor();
+});
+
+test("a supplier's workbook becomes a purchase, and its next one is recognised by itself", async () => {
+  const comercio = await comercioConPantallas();
+  const { dueno } = comercio;
+  await proveedor(dueno, 'Sur');
+  const alfajor = await articulo(dueno, 'Alfajor triple');
+  const { pagina, pulsar, barreras } = await puestoDe(comercio, dueno, '/compras/archivo');
+  async function cargar(): Promise<void> {
+    await pagina.getByLabel('Proveedor', { exact: true }).selectOption('Sur');
+    await subir(pagina, [
+      ['Sur S.A.'],
+      ['Cód', 'Artículo', 'Cajas', 'Precio'],
+      ['A7', 'ALFAJOR TRIPLE X 12', 2, 6000],
+    ]);
+  }
+
+  await cargar();
+  await pagina.getByLabel('Cajas').selectOption('Cantidad');
+  await dice(fila(pagina, /A7/)).toMatch(/Sin unir\s+¿Será Alfajor triple\?/);
+  await pulsar('Enter');
+  await pagina.getByText('¿Será alguno de estos?').waitFor();
+  expect(await barreras()).toEqual([]);
+  await pulsar('Enter', 'Alt+1', 'Enter');
+  await dice(fila(pagina, /A7/)).toMatch(/× 12\s+24\s+\$ 500,00/);
+  await pulsar('F9');
+  await pagina.getByRole('heading', { name: 'Cargar una compra' }).waitFor();
+  await pulsar('F4');
+  await boton(pagina, 'Confirmar').click();
+  await boton(pagina, 'Guardar la compra').click();
+  await pagina.getByText('Compra N.º 1 guardada').waitFor();
+  expect((await dueno.get(`/productos/${alfajor.id}`)).cuerpo).toMatchObject({
+    stock: 24,
+    costoCentavos: 50_000,
+  });
+
+  await pagina.goto(`${comercio.url}/compras/archivo`);
+  await cargar();
+  await dice(fila(pagina, /A7/)).toMatch(/Como la última vez\s+× 12\s+24/);
+});
+
+test('a price list is loaded, tied and applied, and its new articles are created', async () => {
+  const comercio = await comercioConPantallas();
+  const { dueno } = comercio;
+  await proveedor(dueno, 'Sur');
+  const de = { costoCentavos: 100_000, precioCentavos: 150_000 };
+  await articulo(dueno, 'Café molido', de);
+  await articulo(dueno, 'Fideos', { ...de, ...conCodigo('F') });
+  await articulo(dueno, 'Yerba', { ...de, ...conCodigo('Y') });
+  const precios = async () =>
+    (await dueno.get('/productos')).cuerpo.productos.map(
+      (p: typeof de & { nombre: string }) => `${p.nombre} ${p.costoCentavos / 100} ${p.precioCentavos / 100}`,
+    );
+  const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, dueno, '/listas');
+
+  await fila(pagina, /Todavía ninguna/).waitFor();
+  await pulsar('Enter');
+  await subir(pagina, [
+    ['Código', 'Descripción', 'Precio'],
+    ['C', 'CAFE MOLIDO X 10', 12_000],
+    ['F', 'FIDEOS BULTO', 20_000],
+    ['Y', 'YERBA', 1100],
+    ['T', 'TURRON X 50', 5000],
+  ]);
+  await fila(pagina, /TURRON/).waitFor();
+  await pulsar('F9');
+  await pagina.getByText('Lista guardada').waitFor();
+  await dice(fila(pagina, /CAFE/)).toContain('Sin unir');
+  await pulsar('Enter');
+  await boton(pagina, 'Café molido').waitFor();
+  await pulsar('Alt+1', 'Enter');
+  await dice(fila(pagina, /CAFE/)).toMatch(/Unido a mano\s+× 10/);
+  expect(await barreras()).toEqual([]);
+
+  await pulsar('F6');
+  await teclear('50');
+  await dice(fila(pagina, /Turron/)).toContain('$ 150,00');
+  await pulsar('Enter');
+  await pagina.getByText('Creaste 1 producto').waitFor();
+
+  await pulsar('F9');
+  await dice(fila(pagina, /Fideos/)).toContain('Cambia demasiado');
+  await pulsar('Enter');
+  await teclear('1999');
+  await pulsar('Enter');
+  expect(await barreras()).toEqual([]);
+  await pulsar('F9');
+  await pagina.getByText('Actualizaste 2 costos y 2 precios').waitFor();
+  expect(await precios()).toEqual([
+    'Café molido 1200 1999',
+    'Fideos 1000 1500',
+    'Turron 100 150',
+    'Yerba 1100 1650',
+  ]);
+  await pulsar('Control+z');
+  await expect.poll(precios).toContain('Yerba 1000 1500');
+});
