@@ -4,6 +4,7 @@ import {
   fechaLarga,
   fechaLocalISO,
   formatearCuantos,
+  formatearDia,
   formatearDinero,
   formatearFecha,
   formatearNumero,
@@ -80,3 +81,13 @@ export const nombreAmable = (nombre: string) =>
     .replace(/\p{L}+/gu, (palabra) => (UNEN.has(palabra) ? palabra : enMayuscula(palabra)));
 
 const UNEN = new Set(['de', 'del', 'y']);
+
+/** A calendar day: "Hoy", "Mañana", "Ayer", "31/03/2026". */
+export function decirDia(dia: string): string {
+  return { [dentroDe(0)]: 'Hoy', [dentroDe(1)]: 'Mañana', [dentroDe(-1)]: 'Ayer' }[dia] ?? formatearDia(dia);
+}
+
+/** To follow the count of a list that the service cuts off at `tope` rows. */
+export function decirTopeDeLista(filas: number | undefined, tope: number): string {
+  return filas === tope ? ` · la lista muestra hasta ${formatearNumero(tope)}` : '';
+}

@@ -12,7 +12,7 @@ const PENDIENTES: ReadonlySet<Funcion> = new Set([
   'unidades', 'operaciones_unidades', 'financiacion_propia', 'consignaciones', 'interesados', 'gestoria',
   'moneda_dolar',
   // Distribution and works
-  'pedidos', 'cheques', 'reparto', 'envases', 'preventistas', 'presupuesto_obra', 'remitos',
+  'preventistas',
   // The shop network and the online services
   'varias_cajas', 'tiendas_online', 'mercado_pago', 'panel_celular', 'calco_vehiculo',
 ]);

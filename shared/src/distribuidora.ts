@@ -7,7 +7,7 @@ import { fechaLocalISO } from './formato.ts';
 /** Each one reads well in lower case after "ya está". */
 export const NOMBRE_ESTADO_PEDIDO = {
   espera: 'Esperando autorización',
-  armar: 'Pendiente',
+  armar: 'Para armar',
   preparado: 'Preparado',
   retira: 'Para retirar',
   reparto: 'En reparto',
@@ -25,7 +25,7 @@ export const ESTADOS_PEDIDO_ABIERTOS: readonly EstadoPedido[] = ['espera', 'arma
 /** The open ones that wait for nobody's consent. */
 export const ESTADOS_PEDIDO_ENTREGABLES: readonly EstadoPedido[] = ['armar', 'preparado', 'retira'];
 
-export function estadoDePedido({ estado, hojaId }: { estado: EstadoPedido; hojaId: number | null }): string {
+export function estadoDePedido({ estado, hojaId }: { estado: EstadoPedido; hojaId: number | null }) {
   return estado === 'preparado' && hojaId !== null ? 'En hoja de ruta' : NOMBRE_ESTADO_PEDIDO[estado];
 }
 

@@ -1,7 +1,7 @@
 /** Building works: sold at once, delivered in parts. */
 
 export const NOMBRE_ESTADO_OBRA = {
-  abierta: 'Con entregas pendientes',
+  abierta: 'Por entregar',
   entregada: 'Entregada',
   anulada: 'Anulada',
 } as const;

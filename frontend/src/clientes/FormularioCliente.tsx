@@ -75,6 +75,13 @@ export function FormularioCliente({ cliente, enElTope, alGuardar, alCerrar }: Pr
       {sesion.tiene('clientes_frecuentes') && (
         <Checkbox label="Es cliente frecuente" {...f.marca('frecuente')} />
       )}
+      {sesion.tiene('pedidos') && sesion.tiene('factura_electronica') && (
+        <Checkbox
+          label="Facturarle siempre sus pedidos"
+          description="Al entregarlos o al cerrar la carga. Hace falta su documento."
+          {...f.marca('facturaSiempre')}
+        />
+      )}
       {sesion.tiene('reparto', 'preventistas') && <Visitas f={f} />}
       <Textarea label="Notas" rows={2} maxLength={400} {...f.texto('notas')} />
     </Panel>
@@ -170,6 +177,7 @@ function datosDe(cliente: Cliente | undefined) {
     talle: cliente?.talle ?? '',
     condicionIva: String(cliente?.condicionIva ?? ''),
     listaId: String(cliente?.listaId ?? ''),
+    facturaSiempre: cliente?.facturaSiempre ?? false,
     zona: cliente?.zona ?? '',
     preventistaId: String(cliente?.preventistaId ?? ''),
     diasVisita: cliente?.diasVisita.map(String) ?? [],

@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
 import { IconBarcode, IconX } from '@tabler/icons-react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { BotonIcono, Tecla } from '@/componentes/Boton.tsx';
@@ -26,12 +26,14 @@ interface Props {
   alCambiar(cambio: (antes: readonly Renglon[]) => readonly Renglon[]): void;
   /** Without it, everything goes at its catalogue price. */
   precios?: Precios;
+  /** In place of the warning about its stock. */
+  bajoElNombre?(renglon: Renglon): ReactNode;
   /** Enter in the empty search box: there are no more articles. */
   alSeguir(): void;
 }
 
 /** Scan or search, say how many, Enter, and on to the next. No Enter in here sends the form around it. */
-export function EditorRenglones({ renglones, alCambiar, precios, alSeguir }: Props) {
+export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre, alSeguir }: Props) {
   const { decir } = useSesion();
   const buscador = useRef<HTMLInputElement>(null);
   const [agregado, setAgregado] = useState<Articulo | null>(null);
@@ -76,6 +78,7 @@ export function EditorRenglones({ renglones, alCambiar, precios, alSeguir }: Pro
                 key={`${lugar} ${renglon.varianteId}`}
                 renglon={renglon}
                 precios={precios}
+                bajoElNombre={bajoElNombre}
                 recienAgregado={renglon === ultimo ? agregado : null}
                 alCambiar={(cambios) =>
                   alCambiar((antes) => antes.map((r, i) => (i === lugar ? { ...r, ...cambios } : r)))
@@ -110,7 +113,7 @@ function Titulos({ precios }: Pick<Props, 'precios'>) {
   );
 }
 
-interface PropsFila extends Pick<Props, 'precios'> {
+interface PropsFila extends Pick<Props, 'precios' | 'bajoElNombre'> {
   renglon: Renglon;
   /** Each new one brings the focus to its quantity. */
   recienAgregado: Articulo | null;
@@ -118,7 +121,7 @@ interface PropsFila extends Pick<Props, 'precios'> {
   alQuitar(): void;
 }
 
-function Fila({ renglon, precios, recienAgregado, alCambiar, alQuitar }: PropsFila) {
+function Fila({ renglon, precios, bajoElNombre, recienAgregado, alCambiar, alQuitar }: PropsFila) {
   const { nombre, cantidad, unidad, stock, catalogoCentavos } = renglon;
   const campoCantidad = useRef<HTMLInputElement>(null);
   useEffect(() => {
@@ -136,7 +139,7 @@ function Fila({ renglon, precios, recienAgregado, alCambiar, alQuitar }: PropsFi
   return (
     <li className={clases.renglon}>
       <div className={clases.nombre}>
-        <Doble detalle={falta}>{nombre}</Doble>
+        <Doble detalle={bajoElNombre ? bajoElNombre(renglon) : falta}>{nombre}</Doble>
       </div>
       <CampoCantidad
         ref={campoCantidad}

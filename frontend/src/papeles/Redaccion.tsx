@@ -1,5 +1,5 @@
 import { Group, Stack, Text } from '@mantine/core';
-import { type ComponentProps, type ReactNode, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, type RefObject, useRef, useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
@@ -35,6 +35,9 @@ interface Props extends Pick<ComponentProps<typeof Panel>, 'titulo' | 'subtitulo
   borrador: ReturnType<typeof useBorrador>;
   totalCentavos: number;
   precios?: Precios;
+  bajoElNombre?(renglon: Renglon): ReactNode;
+  /** For a paper that only a customer with a record may have: its own field, in place of a name and a telephone. */
+  campoCliente?(ref: RefObject<HTMLInputElement | null>): ReactNode;
   clienteOpcional?: boolean;
   alReconocer?(cliente: Cliente): void;
   /** Its own fields, under the customer's. */
@@ -43,8 +46,18 @@ interface Props extends Pick<ComponentProps<typeof Panel>, 'titulo' | 'subtitulo
 
 /** The form of a paper that lists articles: the lines at the left, for whom and until when at the right. */
 export function Redaccion(props: Props) {
-  const { borrador, totalCentavos, precios, clienteOpcional, alReconocer, alCerrar, children, ...panel } =
-    props;
+  const {
+    borrador,
+    totalCentavos,
+    precios,
+    bajoElNombre,
+    campoCliente,
+    clienteOpcional,
+    alReconocer,
+    alCerrar,
+    children,
+    ...panel
+  } = props;
   const { renglones, cambiarRenglones, cliente, ponerCliente, tocado } = borrador;
   const nombre = useRef<HTMLInputElement>(null);
 
@@ -72,16 +85,19 @@ export function Redaccion(props: Props) {
           renglones={renglones}
           alCambiar={cambiarRenglones}
           precios={precios}
+          bajoElNombre={bajoElNombre}
           alSeguir={() => nombre.current?.focus()}
         />
         <Stack gap="xs">
-          <CamposCliente
-            ref={nombre}
-            valor={cliente}
-            alCambiar={ponerCliente}
-            alReconocer={alReconocer}
-            opcional={clienteOpcional}
-          />
+          {campoCliente?.(nombre) ?? (
+            <CamposCliente
+              ref={nombre}
+              valor={cliente}
+              alCambiar={ponerCliente}
+              alReconocer={alReconocer}
+              opcional={clienteOpcional}
+            />
+          )}
           {children}
         </Stack>
       </div>

@@ -19,6 +19,8 @@ export interface Renglon {
   descuentoCentavos?: number | null;
   /** What there is of it, where the shop keeps count. */
   stock?: number;
+  /** Of a pack: what it holds, and how much there is of that. */
+  bulto?: Articulo['producto']['pack'];
 }
 
 export function renglonDe({ producto, variante, nombre, precioCentavos }: Articulo, cantidad = 1): Renglon {
@@ -31,6 +33,7 @@ export function renglonDe({ producto, variante, nombre, precioCentavos }: Articu
     catalogoCentavos: precioCentavos,
     precios: producto.precios,
     stock: conStockPropio ? variante.stock : undefined,
+    bulto: producto.pack,
   };
 }
 

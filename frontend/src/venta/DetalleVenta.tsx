@@ -16,7 +16,7 @@ import { Cargado } from '@/componentes/Estados.tsx';
 import { cuando, cuantoPorCuanto, formatearCantidad } from '@/formato.ts';
 import { Entregar } from '@/impresion/Entregar.tsx';
 import { estaPendiente } from '@/pantallas/facturas/deVenta.ts';
-import { useSesion } from '@/sesion/sesion.ts';
+import { tiene, useSesion } from '@/sesion/sesion.ts';
 import { AnularVenta, useDeshacerAnulacion } from './AnularVenta.tsx';
 import { ajustesDe, pagosDe, tituloVenta, totalDe } from './cuentas.ts';
 import { Importes } from './Importes.tsx';
@@ -24,6 +24,7 @@ import { mensajeDeVenta, ticketDe } from './ticket.tsx';
 import { direccionVender } from './traer.ts';
 
 const SusFacturas = diferido(() => import('@/pantallas/facturas/SusFacturas.tsx'));
+const RemitosDeVenta = diferido(() => import('@/pantallas/obras/RemitosDeVenta.tsx'));
 
 /** A sale, and all that can still be done with it: its ticket again, an exchange, its annulment and the undo of that. */
 export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(): void }) {
@@ -62,6 +63,7 @@ export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(
               <Importes cuentas={pagosDe(venta)} />
             </div>
             <MasDatos venta={venta} />
+            {tiene('remitos') && !venta.obra && <RemitosDeVenta venta={venta} />}
           </>
         )}
       </Cargado>
@@ -142,12 +144,18 @@ function Renglon(renglon: RenglonDeVenta) {
 }
 
 function MasDatos({ venta }: { venta: Venta }) {
-  const { cliente, clienteId, valeEmitido: vale, puntosGanados } = venta;
+  const { cliente, clienteId, valeEmitido: vale, puntosGanados, pedido, obra } = venta;
   const sesion = useSesion();
   const suFicha = clienteId !== null && direccionCliente(sesion, clienteId);
   return (
     <div>
       <Dato titulo="Cliente">{cliente && <Enlace a={suFicha}>{cliente}</Enlace>}</Dato>
+      <Dato titulo="Pedido">
+        {pedido && <Enlace a={sesion.abre('pedidos') && `/pedidos/${pedido.id}`}>N.º {pedido.numero}</Enlace>}
+      </Dato>
+      <Dato titulo="Se entrega por partes">
+        {obra && <Enlace a={sesion.abre('obras') && `/obras/${obra.id}`}>{obra.nombre}</Enlace>}
+      </Dato>
       <Dato titulo="Vendió">{venta.vendedor}</Dato>
       <Dato titulo="Puntos que sumó">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Dato>
       <Dato titulo="Vale que se llevó">

@@ -7,6 +7,7 @@ import { useAccion } from '@/api/accion.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
+import { CamposCheque, type ChequeEscrito, chequeNuevo } from '@/pantallas/cheques/CamposCheque.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { CampoMedio } from '@/venta/CampoMedio.tsx';
 import { abrirCajonTras } from '@/venta/cajon.ts';
@@ -23,6 +24,7 @@ interface Props {
 interface Datos {
   importeCentavos: number | null;
   medio: MedioCobro;
+  cheque: ChequeEscrito;
   detalle: string;
 }
 
@@ -33,48 +35,55 @@ export function CobrarCuenta({ cliente, alCobrar, alCerrar }: Props) {
   const f = useFormulario<Datos>({
     importeCentavos: cliente.saldoCentavos > 0 ? cliente.saldoCentavos : null,
     medio: 'efectivo',
+    cheque: chequeNuevo(cliente.nombre),
     detalle: '',
   });
   const importeCentavos = f.datos.importeCentavos ?? 0;
-  const cobrar = useAccion((api) => api.post<Cliente>(`/clientes/${cliente.id}/pago`, f.datos), {
-    aviso: `${cliente.nombre} pagó ${formatearDinero(importeCentavos)}`,
-    deshacer: true,
-    enFormulario: true,
-    alTerminar(despues) {
-      abrirCajonTras([f.datos.medio]);
-      const fecha = new Date().toISOString();
-      setPago({
-        ...f.datos,
-        importeCentavos,
-        fecha,
-        usuario: usuario.nombre,
-        saldoCentavos: despues.saldoCentavos,
-      });
-      alCobrar?.();
+  const cheque = f.datos.medio === 'cheque' ? { ...f.datos.cheque, importeCentavos } : undefined;
+  const cobrar = useAccion(
+    (api) => api.post<Cliente>(`/clientes/${cliente.id}/pago`, { ...f.datos, cheque }),
+    {
+      aviso: `${cliente.nombre} pagó ${formatearDinero(importeCentavos)}`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar(despues) {
+        abrirCajonTras([f.datos.medio]);
+        const fecha = new Date().toISOString();
+        setPago({
+          ...f.datos,
+          importeCentavos,
+          cheque,
+          fecha,
+          usuario: usuario.nombre,
+          saldoCentavos: despues.saldoCentavos,
+        });
+        alCobrar?.();
+      },
+      // Back to the form, where what was wrong can be put right.
+      alDeshacer() {
+        setPago(undefined);
+        alCobrar?.();
+      },
     },
-    // Back to the form, where what was wrong can be put right.
-    alDeshacer() {
-      setPago(undefined);
-      alCobrar?.();
-    },
-  });
+  );
 
   if (pago) return <Recibo cliente={cliente} pago={pago} alCerrar={alCerrar} />;
   return (
     <Dialogo
       titulo={`Cobrar a ${cliente.nombre}`}
       subtitulo={decirSaldo(cliente.saldoCentavos)}
-      ancho={32}
+      ancho={cheque ? 36 : 32}
       alCerrar={alCerrar}
       enviar={{ texto: 'Cobrar', ...cobrar }}
     >
       <CampoDinero
-        label="Cuánto paga"
+        label={cheque ? 'Importe del cheque' : 'Cuánto paga'}
         size="lg"
         description={decirDespues(cliente.saldoCentavos - importeCentavos)}
         {...f.campo('importeCentavos')}
       />
-      <CampoMedio {...f.campo('medio')} />
+      <CampoMedio conCheque {...f.campo('medio')} />
+      {cheque && <CamposCheque sinImporte {...f.campo('cheque')} />}
       <TextInput label="Nota" placeholder="Si querés" maxLength={120} {...f.texto('detalle')} />
     </Dialogo>
   );

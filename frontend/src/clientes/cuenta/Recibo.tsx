@@ -7,6 +7,7 @@ import { formatearFecha } from '@/formato.ts';
 import { Bloque, type Comprobante, Importe, Linea } from '@/impresion/Comprobante.tsx';
 import { Entregar } from '@/impresion/Entregar.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
+import { type ChequeEscrito, decirCheque } from '@/pantallas/cheques/CamposCheque.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
 import { decirleSaldo, tituloSaldo } from '../saldo.ts';
@@ -16,6 +17,7 @@ export interface Pago {
   importeCentavos: number;
   /** The account doesn't keep it: it is known only at the moment. */
   medio?: string;
+  cheque?: ChequeEscrito | undefined;
   detalle: string | null;
   usuario: string;
   /** Right after it. */
@@ -33,6 +35,7 @@ export function Recibo({ cliente, pago, alCerrar }: Props) {
   const { fecha, importeCentavos, saldoCentavos } = pago;
   const mensaje = redactar([
     `¡Hola! En ${comercio.nombre} recibimos tu pago de ${formatearDinero(importeCentavos)} el ${formatearFecha(fecha)}.`,
+    pago.cheque && `Cheque ${decirCheque(pago.cheque)}.`,
     `${decirleSaldo(saldoCentavos)} ¡Gracias!`,
   ]);
   return (
@@ -70,7 +73,7 @@ export function Recibo({ cliente, pago, alCerrar }: Props) {
 }
 
 function recibo(nombre: string, pago: Pago): Comprobante {
-  const { fecha, importeCentavos, medio, detalle, usuario, saldoCentavos } = pago;
+  const { fecha, importeCentavos, medio, cheque, detalle, usuario, saldoCentavos } = pago;
   return {
     titulo: 'Recibo de pago',
     archivo: `Recibo de pago - ${nombre}`,
@@ -85,6 +88,12 @@ function recibo(nombre: string, pago: Pago): Comprobante {
         <Bloque>
           <Importe titulo="Pagó" centavos={importeCentavos} fuerte />
           <Linea titulo="Medio">{medio && nombreMedio(medio)}</Linea>
+          <Linea titulo={cheque?.tipo === 'echeq' ? 'Echeq' : 'Cheque'}>
+            {cheque && decirCheque(cheque)}
+          </Linea>
+          <Linea titulo="Lo firma">
+            {cheque && [cheque.librador, cheque.cuit].filter(Boolean).join(' · ')}
+          </Linea>
           <Linea titulo="Nota">{detalle}</Linea>
         </Bloque>
         <Bloque>

@@ -94,6 +94,7 @@ function Anotado({ cliente: c }: { cliente: Cliente }) {
         <Dato titulo="Teléfono">{c.telefono ?? 'Sin anotar'}</Dato>
         <Dato titulo="Documento">{c.documento}</Dato>
         <Dato titulo="Frente al IVA">{c.condicionIva && nombreCondicionReceptor(c.condicionIva)}</Dato>
+        <Dato titulo="Sus pedidos">{c.facturaSiempre && 'Se facturan siempre'}</Dato>
         <Dato titulo="Dirección">{c.direccion}</Dato>
         <Dato titulo="Cumpleaños">{c.nacimiento && formatearDia(c.nacimiento)}</Dato>
         <Dato titulo="Descuento fijo">

@@ -8,6 +8,9 @@ import { puedeCuenta } from '../direccion.ts';
 import { Archivos } from './Archivos.tsx';
 import { Historial } from './Historial.tsx';
 
+const Envases = diferido(() => import('@/envases/Solapa.tsx'));
+const Local = diferido(() => import('./Local.tsx'));
+
 interface Solapa {
   titulo: string;
   /** It reads what it shows, when it is opened. */
@@ -24,5 +27,7 @@ export const SOLAPAS: readonly Solapa[] = [
   { titulo: 'Mascotas', Contenido: diferido(() => import('@/pantallas/mascotas/Solapa.tsx')), seOfrece: ({ abre }) => abre('mascotas') },
   { titulo: 'Bicis', Contenido: diferido(() => import('@/pantallas/bicis/Solapa.tsx')), seOfrece: ({ abre }) => abre('bicis') },
   { titulo: 'Cuotas', Contenido: diferido(() => import('@/pantallas/cuotas/Solapa.tsx')), seOfrece: ({ abre }) => abre('cuotas') },
+  { titulo: 'Envases', Contenido: Envases, seOfrece: ({ puede, tiene }) => tiene('envases') && puede('clientes') },
+  { titulo: 'Local', Contenido: Local, seOfrece: ({ puede, tiene }) => tiene('reparto', 'preventistas') && puede('clientes') },
   { titulo: 'Archivos', Contenido: Archivos, seOfrece: ({ puede }) => puede('clientes') },
 ];

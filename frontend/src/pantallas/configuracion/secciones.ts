@@ -1,6 +1,7 @@
 import {
   type Icon,
   IconBike,
+  IconBottle,
   IconBuildingStore,
   IconCategory,
   IconCreditCard,
@@ -35,6 +36,7 @@ import { Rubro } from './secciones/Rubro.tsx';
 
 const Copias = diferido(() => import('@/copias/Seccion.tsx'));
 const Facturacion = diferido(() => import('@/pantallas/facturas/Seccion.tsx'));
+const Envases = diferido(() => import('@/envases/Seccion.tsx'));
 const Ticket = diferido(() => import('./secciones/Ticket.tsx'));
 
 interface Seccion {
@@ -73,5 +75,6 @@ export const SECCIONES: readonly Seccion[] = [
   { id: 'pantalla-cliente', titulo: 'Pantalla del cliente', grupo: 'Ventas', icono: IconDeviceDesktop, Contenido: Monitor },
   { id: 'precios', titulo: 'Precios y ganancia', grupo: '{Productos}', icono: IconPercentage, Contenido: Precios },
   { id: 'listas', titulo: 'Listas de precios', grupo: '{Productos}', icono: IconListDetails, Contenido: Listas, seOfrece: veProductos },
+  { id: 'envases', titulo: 'Envases', grupo: '{Productos}', icono: IconBottle, Contenido: Envases, seOfrece: (sesion) => veProductos(sesion) && sesion.tiene('envases') },
   { id: 'categorias', titulo: '{categorias}', grupo: '{Productos}', icono: IconCategory, Contenido: Categorias, seOfrece: veProductos },
 ];

@@ -11,6 +11,7 @@ import { pantallaDe } from '@/marco/pantallas.ts';
 import { ASUNTOS_DE_BICIS } from '@/pantallas/bicis/inicio.ts';
 import { asuntosDeFacturas } from '@/pantallas/facturas/inicio.ts';
 import { asuntosDeMascotas } from '@/pantallas/mascotas/inicio.ts';
+import { DE_LA_DISTRIBUCION } from '@/pantallas/pedidos/pendientes.ts';
 import { type Sesion, useSesion } from '@/sesion/sesion.ts';
 
 /** Something that waits for somebody, and where they see to it. */
@@ -43,6 +44,7 @@ function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
       urgente: true,
     },
     ...asuntosDeFacturas(puede),
+    ...DE_LA_DISTRIBUCION,
     {
       direccion: '/encargos',
       textos: ['encargo que llegó y hay que avisar', 'encargos que llegaron y hay que avisar'],

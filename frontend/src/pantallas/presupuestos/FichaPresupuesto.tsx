@@ -1,5 +1,5 @@
 import { Group, Text } from '@mantine/core';
-import { IconBan, IconCopy } from '@tabler/icons-react';
+import { IconBan, IconCopy, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
@@ -24,7 +24,7 @@ import type { Inicial } from '@/papeles/Redaccion.tsx';
 import { renglonDe } from '@/papeles/renglones.ts';
 import { comoImpreso, importeDe } from '@/papeles/textos.ts';
 import { preferencia } from '@/preferencias.ts';
-import { puede, useSesion } from '@/sesion/sesion.ts';
+import { puede, tiene, useSesion } from '@/sesion/sesion.ts';
 import { abrirEnVender } from '@/venta/traer.ts';
 import { NuevoPresupuesto } from './NuevoPresupuesto.tsx';
 import { comprobanteDe, mensajeDe, tituloDe } from './papel.tsx';
@@ -140,6 +140,11 @@ function Acciones({ presupuesto }: { presupuesto: Presupuesto }) {
       <Boton icono={IconCopy} tecla="R" loading={copiar.ocupada} onClick={copiar.hacer}>
         Rehacer con precios de hoy
       </Boton>
+      {estado === 'abierto' && tiene('presupuesto_obra') && puede('ventas') && (
+        <Boton icono={IconTruckDelivery} tecla="O" onClick={() => abrirEnVender('obra', id)}>
+          Cobrar como obra
+        </Boton>
+      )}
       {estado === 'abierto' && (
         <Boton icono={IconBan} tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
           Anular

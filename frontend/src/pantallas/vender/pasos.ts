@@ -10,6 +10,8 @@ import { encargos } from '@/pantallas/encargos/pasos.ts';
 import { facturas } from '@/pantallas/facturas/pasos.tsx';
 import { frecuentes } from '@/pantallas/frecuentes/pasos.tsx';
 import { mascotas } from '@/pantallas/mascotas/pasos.tsx';
+import { obras } from '@/pantallas/obras/pasos.tsx';
+import { pedidos } from '@/pantallas/pedidos/pasos.ts';
 import { presupuestos } from '@/pantallas/presupuestos/pasos.ts';
 import { vales } from '@/pantallas/vales/pasos.tsx';
 import { recargas } from '@/recargas/pasos.tsx';
@@ -27,6 +29,8 @@ const AREAS = [
   apartados,
   encargos,
   pruebas,
+  pedidos,
+  obras,
   vales,
   cuenta,
   frecuentes,

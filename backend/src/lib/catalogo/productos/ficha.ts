@@ -148,7 +148,7 @@ export interface FichaProducto extends ResumenProducto {
   lotes: { id: number; varianteId: number; vencimiento: string; cantidad: number }[];
   /** From list id to centavos. */
   precios: Record<number, number>;
-  pack: { varianteId: number; cantidad: number; nombre: string } | null;
+  pack: { varianteId: number; cantidad: number; nombre: string; stock: number } | null;
   suelto: { varianteId: number; cantidad: number; nombre: string; bolsasEnStock: number } | null;
   kit: DetalleKit | null;
   rollo: DetalleRollo | null;
@@ -185,6 +185,7 @@ export function obtenerProducto(db: Base, id: number): FichaProducto {
       varianteId: contenido.id,
       cantidad: producto.pack_cantidad ?? 1,
       nombre: contenido.etiqueta,
+      stock: contenido.stock,
     },
     suelto: bolsa && {
       varianteId: bolsa.id,

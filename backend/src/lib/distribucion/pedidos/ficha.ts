@@ -32,6 +32,7 @@ export interface ResumenPedido {
 
 export interface RenglonDePedido {
   id: number;
+  productoId: number;
   varianteId: number;
   nombre: string;
   unidad: Unidad;
@@ -118,7 +119,7 @@ function renglonesDePedido(db: Base, pedidoId: number): RenglonDePedido[] {
     Omit<RenglonDePedido, 'bulto' | 'totalCentavos'> & { baseId: number | null; base: string; trae: number }
   >(
     db,
-    sql`SELECT i.id, i.variante_id AS varianteId, i.nombre, p.unidad, i.cantidad, i.entregada,
+    sql`SELECT i.id, p.id AS productoId, i.variante_id AS varianteId, i.nombre, p.unidad, i.cantidad, i.entregada,
                i.precio_centavos AS precioCentavos, i.descuento_centavos AS descuentoCentavos,
                p.pack_variante_id AS baseId, base.nombre AS base, COALESCE(p.pack_cantidad, 1) AS trae
         FROM pedido_items i

@@ -17,6 +17,7 @@ import { FACTURA_VIGENTE } from '../../arca/tabla.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
 import { SALDO } from '../../clientes/ficha.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
+import { enPieDespuesDe } from '../../nucleo/auditoria.ts';
 import { campos } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { devueltoDe } from '../../ventas/renglones.ts';
@@ -55,6 +56,8 @@ export interface HojaDeRuta extends ResumenHoja {
   efectivoEntregadoCentavos: number | null;
   /** Handed in, less expected. */
   diferenciaCentavos: number | null;
+  /** The audit row of its closing, by which that is undone. */
+  cierreId: number | null;
 }
 
 export interface ItemDeParada {
@@ -96,6 +99,8 @@ export interface Parada {
   items: ItemDeParada[];
   envases?: SaldoEnvase[];
   vueltas?: { nombre: string; cantidad: number; motivo: string }[];
+  /** The audit row of its settlement, by which that is undone. */
+  rendicionId: number | null;
   /** Until the stop is settled. */
   informe: InformeChofer | null;
   ubicacion: { lat: number; lng: number; precision: number | null } | null;
@@ -121,7 +126,8 @@ export function obtenerHoja(db: Base, id: number): HojaDeRuta {
     db,
     sql`SELECT ${RESUMEN}, h.chofer_id AS choferId, h.salida, h.rendida, h.notas, COALESCE(armo.nombre, '') AS usuario,
                h.efectivo_entregado_centavos AS efectivoEntregadoCentavos,
-               h.efectivo_entregado_centavos - h.efectivo_esperado_centavos AS diferenciaCentavos
+               h.efectivo_entregado_centavos - h.efectivo_esperado_centavos AS diferenciaCentavos,
+               (SELECT id FROM ${enPieDespuesDe(0, 'hoja_rendida')} AND entidad_id = h.id) AS cierreId
         FROM hojas_ruta h LEFT JOIN usuarios u ON u.id = h.chofer_id LEFT JOIN usuarios armo ON armo.id = h.usuario_id
         WHERE h.id = ${id} AND h.activo = 1`,
   );
@@ -227,6 +233,7 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
                v.id AS ventaId, v.numero AS ventaNumero, v.estado IS 'anulada' AS ventaAnulada,
                EXISTS (SELECT 1 FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE}) AS facturada,
                s.cobros, ABS(COALESCE(d.total_centavos, 0)) AS devueltoCentavos, d.numero AS devolucionVentaNumero,
+               (SELECT id FROM ${enPieDespuesDe(0, 'rendicion_parada')} AND entidad_id = s.id) AS rendicionId,
                IIF(s.resultado = 'pendiente', s.informe_chofer, NULL) AS informe,
                c.ubicacion_lat AS lat, c.ubicacion_lng AS lng, c.ubicacion_precision AS precision
         FROM hoja_paradas s JOIN pedidos p ON p.id = s.pedido_id

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
+import { comercioQueFactura } from '#pruebas/arca/comercio.ts';
 import { AUTOR, TODAS } from '#pruebas/catalogo.ts';
 import { cliente, movimiento } from '#pruebas/clientes.ts';
 import { CHEQUE, JEFA, mayorista } from '#pruebas/distribucion.ts';
 import { vender } from '#pruebas/ventas.ts';
 import { type InformeChofer, proximoDiaEntrega } from '#shared/distribuidora.ts';
 import { dentroDe } from '#shared/formato.ts';
-import { columna, ejecutar, sql } from '../../../db/sql.ts';
+import { columna, ejecutar, filas, sql } from '../../../db/sql.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { anularVenta } from '../../ventas/anular.ts';
 import { cambiarEstadoCheque, listarCheques } from '../cheques.ts';
@@ -235,6 +236,28 @@ test.each([1, 2])(
     expect(rechaza(() => anularVenta(db, cambio.id, '', AUTOR))).toContain(ES_PARTE);
   },
 );
+
+test('the load invoices whoever is always invoiced, and what comes back gets a credit note of its amount', async () => {
+  const { db, pasar } = comercioQueFactura();
+  const { cerveza, almacen, preparado, deuda } = mayorista(db);
+  const pedidos = [
+    preparado({ items: [{ varianteId: cerveza, cantidad: 3, descuentoCentavos: 1 }] }),
+    preparado({ clienteId: cliente(db, 'BAR') }),
+  ];
+  db.exec(
+    `UPDATE clientes SET documento = '30-71234567-1', condicion_iva = 1, factura_siempre = id = ${almacen}`,
+  );
+  const { id, lista } = cerrarCarga(db, guardarHoja(db, null, { pedidos }, AUTOR).id, JEFA, TODAS);
+  expect(lista.map((p) => p.facturada)).toEqual([true, false]);
+  await pasar();
+  rendirParada(db, id, lista[0]?.id ?? 0, { resultado: 'no_entregado' }, JEFA, TODAS);
+  await pasar();
+  expect(filas(db, sql`SELECT tipo, estado, total_centavos AS total FROM comprobantes ORDER BY id`)).toEqual([
+    { tipo: 1, estado: 'autorizado', total: 2999 },
+    { tipo: 3, estado: 'autorizado', total: 2999 },
+  ]);
+  expect(deuda()).toBe(0);
+});
 
 test('returns count by line, also of one article twice', () => {
   const { parada, pedidoId, rendir, pedido } = enLaCalle(({ cerveza: varianteId }) => [

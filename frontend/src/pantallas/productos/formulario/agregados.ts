@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { Api } from '@/api/cliente.ts';
 import type { Formulario } from '@/componentes/formulario.ts';
+import * as envases from '@/envases/producto.tsx';
 import * as bicis from '@/pantallas/bicis/producto.tsx';
 import type { Borrador } from './borrador.ts';
 
@@ -9,11 +10,13 @@ import type { Borrador } from './borrador.ts';
 // biome-ignore format: one area to a line
 export const AGREGADOS: readonly Agregado[] = [
   bicis.PRODUCTO,
+  envases.PRODUCTO,
 ];
 
 /** The fields that they keep in the form. Each is absent until somebody changes it. */
 // biome-ignore format: one area to a line
 export type CamposAgregados =
+  & envases.EnElProducto
   & bicis.EnElProducto;
 
 export interface Agregado {

@@ -6,6 +6,8 @@ import * as encargos from '@/pantallas/encargos/reglas.ts';
 import * as facturas from '@/pantallas/facturas/reglas.ts';
 import * as frecuentes from '@/pantallas/frecuentes/reglas.ts';
 import * as mascotas from '@/pantallas/mascotas/reglas.ts';
+import * as obras from '@/pantallas/obras/reglas.ts';
+import * as pedidos from '@/pantallas/pedidos/reglas.ts';
 import * as presupuestos from '@/pantallas/presupuestos/reglas.ts';
 import * as vales from '@/pantallas/vales/reglas.ts';
 import type { Anticipo, Borrador, Comprador } from './borrador.ts';
@@ -21,6 +23,7 @@ export const RENGLONES = {
   presupuesto: presupuestos.RENGLON,
   sena: apartados.RENGLON,
   prueba: pruebas.RENGLON,
+  pedido: pedidos.RENGLON,
 };
 
 /** Money that the shop has already, by `medio`. */
@@ -36,6 +39,8 @@ export const A_CARGO_DEL_CLIENTE: readonly MedioVenta[] = ['cuenta', 'plan'];
 // biome-ignore format: one area to a line
 export const EN_LA_VENTA: readonly ReglaDeVenta[] = [
   presupuestos.VENTA,
+  pedidos.VENTA,
+  obras.VENTA,
   frecuentes.VENTA,
   mascotas.VENTA,
   bicis.VENTA,
@@ -46,6 +51,8 @@ export const EN_LA_VENTA: readonly ReglaDeVenta[] = [
 // biome-ignore format: one area to a line
 export type CamposDeLaVenta =
   & presupuestos.EnLaVenta
+  & pedidos.EnLaVenta
+  & obras.EnLaVenta
   & mascotas.EnLaVenta
   & bicis.EnLaVenta
   & facturas.EnLaVenta

@@ -1,20 +1,12 @@
-import { List, NativeSelect, Text } from '@mantine/core';
-import { useState } from 'react';
-import type { Autoriza } from '#servidor/lib/nucleo/autorizacion.ts';
+import { List, Text } from '@mantine/core';
 import { formatearDinero } from '#shared/formato.ts';
 import type { ErrorApi } from '@/api/cliente.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { CampoPin } from '@/componentes/CampoPin.tsx';
+import { type Consentimiento, useConsentimiento } from '@/componentes/Consentimiento.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { comoOpciones } from '@/componentes/formulario.ts';
-import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import type { Respuesta } from '../mostrador/cola.ts';
 
-export interface Consentimiento {
-  usuarioId: number;
-  pin: string;
-}
+export type { Consentimiento };
 
 interface Props extends Respuesta<Consentimiento> {
   motivos: readonly string[];
@@ -25,10 +17,7 @@ interface Props extends Respuesta<Consentimiento> {
 
 /** The supervisor sees exactly what they agree to. */
 export function Autorizar({ motivos, totalCentavos, anterior, alResponder, alCerrar }: Props) {
-  const quienes = useConsulta<Autoriza[]>('/ventas/autorizan').data ?? [];
-  const [elegido, setElegido] = useState(anterior?.usuarioId);
-  const [pin, setPin] = useState('');
-  const usuarioId = elegido ?? quienes[0]?.id ?? 0;
+  const { consentimiento, completo, campos } = useConsentimiento('/ventas/autorizan', anterior?.usuarioId);
   return (
     <Dialogo
       titulo="Hace falta el PIN de un encargado"
@@ -36,8 +25,8 @@ export function Autorizar({ motivos, totalCentavos, anterior, alResponder, alCer
       alCerrar={alCerrar}
       enviar={{
         texto: 'Autorizar y cobrar',
-        hacer: () => alResponder({ usuarioId, pin }),
-        deshabilitado: pin.length < 4 || usuarioId === 0,
+        hacer: () => alResponder(consentimiento),
+        deshabilitado: !completo,
         error: anterior?.rechazo,
       }}
     >
@@ -46,15 +35,7 @@ export function Autorizar({ motivos, totalCentavos, anterior, alResponder, alCer
           <List.Item key={motivo}>{motivo}</List.Item>
         ))}
       </List>
-      <Columnas minimo={9}>
-        <NativeSelect
-          label="Quién autoriza"
-          data={comoOpciones(quienes)}
-          value={usuarioId}
-          onChange={({ currentTarget }) => setElegido(Number(currentTarget.value))}
-        />
-        <CampoPin label="Su PIN" data-autofocus valor={pin} alCambiar={setPin} />
-      </Columnas>
+      {campos}
     </Dialogo>
   );
 }

@@ -1,0 +1,119 @@
+import { expect, test } from 'vitest';
+import { mayorista } from '#pruebas/distribucion.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+test('by keyboard: an order over the limit, a shortage, and a route with a full, a partial and a closed stop', {
+  timeout: 240_000,
+}, async () => {
+  const comercio = await comercioConPantallas('distribuidora');
+  const { db, dueno } = comercio;
+  const { cerveza, pedir, stock, deuda, pedido } = mayorista(db);
+  const alta = async (nombre: string, datos = {}) =>
+    (await dueno.post('/clientes', { nombre, ...datos })).cuerpo.id;
+  const [bar, kiosco, rotiseria] = [
+    await alta('Bar Sur', { topeCentavos: 10_000 }),
+    await alta('Kiosco Norte'),
+    await alta('Rotisería Oeste'),
+  ];
+  pedir({ clienteId: kiosco });
+  pedir({ clienteId: rotiseria });
+  const vendedor = await comercio.empleado({
+    pedidos: 'editar',
+    reparto: 'editar',
+    ventas: 'ver',
+    productos: 'ver',
+    actividad: 'editar',
+  });
+
+  const { pagina, pulsar, teclear, barreras, impreso } = await puestoDe(comercio, vendedor, '/pedidos');
+  const dialogo = pagina.getByRole('dialog').last();
+  const enCampo = (nombre: string | RegExp) =>
+    pagina.getByLabel(nombre).and(pagina.locator(':focus')).waitFor();
+  const abrir = async (tecla: string, titulo: string) => {
+    await pulsar(tecla);
+    await pagina.getByRole('dialog', { name: titulo }).waitFor();
+  };
+  const cerrar = async (tecla: string) => {
+    await pulsar(tecla);
+    await expect.poll(() => pagina.getByRole('dialog').count()).toBe(0);
+  };
+
+  // Two packs, for a customer whose limit takes less than one.
+  await pagina.getByText('KIOSCO NORTE').waitFor();
+  await abrir('F2', 'Nuevo pedido');
+  await teclear('cerveza x12');
+  await pulsar('Enter');
+  await enCampo('Cantidad de Cerveza x12');
+  await teclear('2');
+  await dice(dialogo).toContain('Libre: 6 de 12 (80 sueltas)');
+  await pulsar('F9');
+  await teclear('bar');
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/Lo pasa por\s+\$ 120,00/);
+  expect(await barreras()).toEqual([]);
+  await abrir('Control+Enter', 'El pedido pasa el tope');
+  await teclear('1234');
+  await abrir('Enter', 'Pedido N.º 3');
+  expect(pedido(3)).toMatchObject({ estado: 'armar', autorizado: { usuario: 'ANA GÓMEZ' } });
+  await cerrar('Escape');
+
+  // All three are prepared; the kiosk gets 8 of its 10.
+  await dice(pagina.getByRole('button', { name: /^Preparar / })).toContain('3');
+  await abrir('F7', 'Preparar 3 pedidos');
+  await dice(dialogo).toContain('ROTISERÍA');
+  await teclear('kiosco');
+  await pulsar('Enter');
+  await teclear('8');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Faltó algo en 1 renglón');
+  await cerrar('Enter');
+  expect(pedido(1)).toMatchObject({ estado: 'preparado', totalCentavos: 8000 });
+
+  // The sheet, with its last stop moved up.
+  await pagina.getByRole('link', { name: 'Reparto' }).press('Enter');
+  await pagina.getByText('No hay hojas de ruta abiertas').waitFor();
+  await abrir('F2', 'Armar una hoja de ruta');
+  await dice(dialogo).toContain('BAR SUR');
+  await pulsar('F4', 'F6', 'ArrowDown', 'Shift+ArrowDown', 'Tab');
+  await enCampo('Chofer');
+  await teclear('Rubén');
+  expect(await barreras()).toEqual([]);
+  await cerrar('Enter');
+  const paradas = pagina.getByRole('grid', { name: 'Paradas' });
+  await dice(paradas).toMatch(/BAR SUR.*ROTISERÍA OESTE.*KIOSCO NORTE/s);
+  await abrir('F9', '¿Cerrar la carga');
+  await cerrar('Enter');
+  await dice(paradas).toContain('Sin rendir');
+  expect(stock(cerveza)).toBe(58);
+
+  const rendir = async (cliente: string, ...teclas: string[]) => {
+    await abrir('Enter', `Rendir la parada de ${cliente}`);
+    await pulsar(...teclas);
+    await cerrar('Control+Enter');
+    await dice(paradas.getByRole('row', { name: cliente })).not.toContain('Sin rendir');
+  };
+  await rendir('BAR SUR', 'F4');
+  await rendir('ROTISERÍA OESTE', 'F8');
+  await rendir('KIOSCO NORTE', 'F4');
+
+  // The kiosk had two broken: its stop is undone and settled again.
+  await pulsar('End');
+  await abrir('Enter', 'Parada 3');
+  await cerrar('F7');
+  await dice(paradas).toContain('Sin rendir');
+  await rendir('KIOSCO NORTE', 'F7', '2', 'Tab', 'r', 'F4');
+
+  await abrir('F9', 'Cerrar la rendición');
+  await teclear('275');
+  await dice(dialogo).toContain('Faltan $ 5,00');
+  await cerrar('Enter');
+  await pagina.getByRole('button', { name: 'Deshacer el cierre' }).waitFor();
+  expect(await barreras()).toEqual([]);
+  await abrir('Control+p', 'Papeles de la hoja');
+  expect(await impreso(() => pulsar('Control+p'))).toMatch(
+    /2 × Cerveza \(roto\).*\$ 280,00.*Faltan \$ 5,00/s,
+  );
+
+  expect([stock(cerveza), deuda(bar), deuda(kiosco), deuda(rotiseria)]).toEqual([68, 0, 0, 0]);
+  expect([1, 2, 3].map((id) => pedido(id).estado)).toEqual(['parcial', 'preparado', 'entregado']);
+});

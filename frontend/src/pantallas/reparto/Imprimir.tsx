@@ -1,0 +1,52 @@
+import { useState } from 'react';
+import type { ParaArmar } from '#servidor/lib/distribucion/pedidos/preparar.ts';
+import type { HojaDeRuta } from '#servidor/lib/distribucion/reparto/ficha.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { Eleccion } from '@/componentes/Eleccion.tsx';
+import { SinDatos } from '@/componentes/Estados.tsx';
+import { VistaPrevia } from '@/componentes/VistaPrevia.tsx';
+import { SacarPapel } from '@/impresion/SacarPapel.tsx';
+import { papelDeArmado } from '@/pantallas/pedidos/ParaArmar.tsx';
+import { useMembrete } from '@/venta/config.ts';
+import { datosDelViaje, papelDeHoja, papelDeParadas, papelDeRendicion } from './papeles.tsx';
+
+type Cual = 'hoja' | 'carga' | 'paradas' | 'rendicion';
+
+/** The papers of a trip; it opens on the one that the moment calls for. */
+export function Imprimir({ hoja, alCerrar }: { hoja: HojaDeRuta; alCerrar(): void }) {
+  const [cual, setCual] = useState<Cual>(hoja.rendidas > 0 ? 'rendicion' : 'hoja');
+  const membrete = useMembrete();
+  const carga = useConsulta<ParaArmar[]>(cual === 'carga' ? '/pedidos/armado' : null, {
+    ids: hoja.lista.map((p) => p.pedidoId),
+  });
+  const papel = {
+    hoja: () => papelDeHoja(hoja),
+    carga: () =>
+      carga.data &&
+      papelDeArmado(`Carga de la hoja N.º ${hoja.numero}`, datosDelViaje(hoja), carga.data, false),
+    paradas: () => membrete.data && papelDeParadas(membrete.data, hoja),
+    rendicion: () => papelDeRendicion(hoja),
+  }[cual]();
+  return (
+    <Panel
+      titulo={`Papeles de la hoja N.º ${hoja.numero}`}
+      ancho={50}
+      alCerrar={alCerrar}
+      pie={<SacarPapel principal papel={papel} />}
+    >
+      <Eleccion<Cual>
+        titulo="Qué se imprime"
+        valor={cual}
+        alCambiar={setCual}
+        opciones={[
+          { valor: 'hoja', titulo: 'Hoja de ruta' },
+          { valor: 'carga', titulo: 'Lista de carga' },
+          { valor: 'paradas', titulo: 'El papel de cada parada' },
+          ...(hoja.rendidas > 0 ? [{ valor: 'rendicion', titulo: 'Rendición' } as const] : []),
+        ]}
+      />
+      {papel ? <VistaPrevia papel={papel} /> : <SinDatos consulta={cual === 'carga' ? carga : membrete} />}
+    </Panel>
+  );
+}

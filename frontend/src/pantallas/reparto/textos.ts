@@ -1,0 +1,49 @@
+import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
+import {
+  type CobroDeParada,
+  type InformeChofer,
+  motivoDevolucion,
+  RESULTADOS_PARADA,
+} from '#shared/distribuidora.ts';
+import { formatearDinero, formatearImporte, formatearNumero } from '#shared/formato.ts';
+import { NOMBRE_MEDIO } from '#shared/ventas.ts';
+
+export const tituloDe = ({ numero }: HojaDeRuta) => `Hoja de ruta N.º ${numero}`;
+
+export const estadoDeParada = ({ resultado }: Parada) =>
+  resultado === 'pendiente' ? 'Sin rendir' : RESULTADOS_PARADA[resultado].nombre;
+
+/** "Efectivo $ 500,00 · Cheque $ 900,00" */
+export function decirCobros(cobros: readonly CobroDeParada[]): string {
+  return cobros.map((c) => `${NOMBRE_MEDIO[c.medio]} ${formatearDinero(c.importeCentavos)}`).join(' · ');
+}
+
+/** "12 Cajón, 3 Bidón" */
+export const decirEnvases = ({ envases = [] }: Parada) =>
+  envases.map((e) => `${formatearNumero(e.saldo)} ${e.nombre}`).join(', ');
+
+export function decirDiferencia(centavos: number): string {
+  return centavos === 0
+    ? 'Sin diferencia'
+    : `${centavos > 0 ? 'Sobran' : 'Faltan'} ${formatearImporte(centavos)}`;
+}
+
+/** All that confirming it would book. */
+export function decirInforme(
+  { resultado, cobros, vuelven = [], motivo, notas }: InformeChofer,
+  { items }: Parada,
+): string {
+  const vueltas = vuelven.map(
+    (v) =>
+      `vuelve ${formatearNumero(v.cantidad)} × ${items.find((i) => i.id === v.itemId)?.nombre ?? 'otro artículo'} (${motivoDevolucion(v.motivo)?.nombre.toLowerCase()})`,
+  );
+  const partes = [
+    RESULTADOS_PARADA[resultado].nombre,
+    resultado === 'no_entregado' &&
+      `${motivoDevolucion(motivo ?? 'cerrado')?.nombre.toLowerCase()}, sale de nuevo`,
+    ...vueltas,
+    decirCobros(cobros) || 'no cobró',
+    notas && `«${notas}»`,
+  ];
+  return partes.filter(Boolean).join(' · ');
+}
