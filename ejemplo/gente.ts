@@ -75,7 +75,7 @@ function juntar(i: number, primeros: readonly string[], segundos: readonly strin
 
 export const telefono = (azar: Azar) => `11 ${azar.entre(2000, 6999)}-${azar.entre(1000, 9999)}`;
 
-const direccion = (azar: Azar) => `${azar.elegir(CALLES)} ${azar.entre(100, 4800)}`;
+export const direccion = (azar: Azar) => `${azar.elegir(CALLES)} ${azar.entre(100, 4800)}`;
 
 export function cuit(azar: Azar): string {
   const sinControl = `${azar.elegir(['20', '27', '30'])}${azar.entre(14_000_000, 71_999_999)}`;

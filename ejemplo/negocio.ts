@@ -49,3 +49,8 @@ export const encargado = (nombre: string): Empleado => ({ nombre, permisos: ENCA
 export const vendedor = (nombre: string): Empleado => ({ nombre, permisos: PERMISOS_EMPLEADO });
 /** Sells, and asks somebody for everything else. */
 export const principiante = (nombre: string): Empleado => ({ nombre, permisos: PRINCIPIANTE });
+
+export const conPermisos = ({ nombre, permisos }: Empleado, otros: Permisos): Empleado => ({
+  nombre,
+  permisos: { ...permisos, ...otros },
+});

@@ -5,8 +5,10 @@ import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
+import { DISTRIBUCION } from './distribucion.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
+import { OBRAS } from './obras.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
@@ -21,4 +23,6 @@ export const ALAS: readonly Ala[] = [
   LISTAS,
   MASCOTAS,
   BICIS,
+  DISTRIBUCION,
+  OBRAS,
 ];

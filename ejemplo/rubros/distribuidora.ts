@@ -1,5 +1,5 @@
 import type { Estante } from '../lista.ts';
-import { encargado, type Negocio, vendedor } from '../negocio.ts';
+import { conPermisos, encargado, type Negocio, vendedor } from '../negocio.ts';
 import { BEBIDAS, CERVEZAS, GOLOSINAS, SNACKS } from './kiosco.ts';
 import { CONGELADOS, LACTEOS, LIMPIEZA, PERFUMERIA, SECOS } from './supermercado.ts';
 
@@ -18,9 +18,9 @@ export const DISTRIBUIDORA: Negocio = {
   domicilio: 'Parque Industrial, lote 14, Chivilcoy',
   dueno: 'Alberto Marchetti',
   empleados: [
-    encargado('Verónica Marchetti'),
-    vendedor('Darío Luna'),
-    vendedor('Emanuel Toledo'),
+    conPermisos(encargado('Verónica Marchetti'), { pedidos: 'editar', reparto: 'editar', cheques: 'editar' }),
+    conPermisos(vendedor('Darío Luna'), { pedidos: 'editar' }),
+    conPermisos(vendedor('Emanuel Toledo'), { pedidos: 'editar' }),
     vendedor('Cintia Vargas'),
   ],
   horario: { semana: '7-16', sabado: '7-12' },

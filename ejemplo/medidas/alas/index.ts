@@ -6,6 +6,7 @@ import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { COPIAS } from './copias.ts';
+import { DISTRIBUCION } from './distribucion.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
@@ -24,4 +25,5 @@ export const ALAS = {
   mascotas: MASCOTAS,
   bicis: BICIS,
   copias: COPIAS,
+  distribucion: DISTRIBUCION,
 } satisfies Record<string, Ala>;
