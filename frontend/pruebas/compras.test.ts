@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest';
+import { tiendaQueCompra } from '#pruebas/compras.ts';
+import { demorar } from './mostrador.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+const [YERBA, FIDEOS, ALFAJOR] = ['7790000000010', '7790000000027', '7790000000034'];
+
+/** A kiosk that is short of two of its supplier's three articles, with $ 500 in the till. */
+async function kiosco(camino: string) {
+  const comercio = await comercioConPantallas('kiosco');
+  const tienda = tiendaQueCompra(comercio.db);
+  const cargar = (nombre: string, codigo: string, stockInicial: number) =>
+    tienda.articulo(nombre, { proveedorId: tienda.sur, stockMinimo: 5, stockInicial, codigos: [{ codigo }] });
+  const articulos = {
+    yerba: cargar('Yerba', YERBA, 2),
+    fideos: cargar('Fideos', FIDEOS, 0),
+    alfajor: cargar('Alfajor', ALFAJOR, 20),
+  };
+  await comercio.dueno.post('/caja/abrir', { inicialCentavos: 50_000 });
+  const puesto = await puestoDe(comercio, comercio.dueno, camino);
+  const { pagina } = puesto;
+  return {
+    ...tienda,
+    ...puesto,
+    ...articulos,
+    dueno: comercio.dueno,
+    dialogo: (name: string | RegExp) => pagina.getByRole('dialog', { name }),
+    /** Waits for the field that the keys go to. */
+    enCampo: (nombre: string | RegExp) => pagina.getByLabel(nombre).and(pagina.locator(':focus')).waitFor(),
+  };
+}
+
+test('what is short is ordered, arrives in part at a new cost, and is paid, by keyboard and reader', async () => {
+  const t = await kiosco('/compras/sugerido');
+  const { pagina, pulsar, teclear, escanear, dialogo, enCampo, yerba, fideos, alfajor } = t;
+
+  await dice(pagina.getByRole('main')).toContain('2 productos por $ 180,00');
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('Enter');
+  await enCampo('Cuánto pedís');
+  await teclear('12');
+  await pulsar('Enter', 'F4');
+  await dice(dialogo('Pedido N.º 1 · Distribuidora Sur')).toContain('$ 200,00');
+  const papel = await t.impreso(() => pulsar('Control+p'));
+  expect(papel).toMatch(/Distribuidora Sur.*Fideos.*>12<.*Yerba.*>8</);
+
+  await pulsar('F4');
+  await pagina.getByRole('heading', { name: 'Recibir el pedido N.º 1' }).waitFor();
+  for (const [codigo, nombre, escrito] of [
+    [FIDEOS, 'Fideos', ['0']],
+    [YERBA, 'Yerba', ['6', '14']],
+    [ALFAJOR, 'Alfajor', ['3']],
+  ] as const) {
+    await escanear(codigo);
+    await enCampo(`Cantidad de ${nombre}`);
+    for (const cifra of escrito) {
+      await teclear(cifra);
+      await pulsar('Enter');
+    }
+  }
+  await pagina.reload();
+  await dice(pagina.getByRole('status', { name: 'Total' })).toBe('$ 114,00');
+  expect(await t.barreras()).toEqual([]);
+
+  await pulsar('Enter');
+  await enCampo('Comprobante');
+  await pulsar('Tab');
+  await teclear('A-77');
+  await pulsar('Tab', 'ArrowRight', 'Tab');
+  await teclear('14');
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('Enter');
+  await dice(dialogo(/revisá los precios/)).toContain('de $ 10,00 a $ 14,00');
+  await pagina.getByRole('button', { name: 'Guardar la compra', disabled: false }).waitFor();
+  const soltar = await demorar(pagina, '/compras');
+  await pulsar('Enter', 'Enter');
+  soltar();
+
+  const compra = dialogo('Compra N.º 1 · Distribuidora Sur');
+  await dice(compra).toContain('No llegó · pediste 12');
+  expect([yerba.stock(), fideos.stock(), alfajor.stock(), yerba.precios()]).toEqual([8, 0, 23, [1400, 2100]]);
+  expect((await t.dueno.get('/compras')).cuerpo).toMatchObject([{ remito: 'A-77', pagadoCentavos: 1400 }]);
+
+  await compra.getByRole('link', { name: 'Distribuidora Sur' }).press('Enter');
+  const cuenta = dialogo(/^Distribuidora Sur/);
+  await dice(cuenta).toContain('Le debés $ 100,00');
+  await pulsar('F4');
+  await enCampo('Cuánto le pagás');
+  await pulsar('Enter');
+  await dice(cuenta).toContain('No le debés nada');
+  expect([t.saldo(), t.enCaja()]).toEqual([0, 50_000 - 11_400]);
+});
+
+test('an expense of today leaves the till, counts on the last day asked for, and stays in a closed till', async () => {
+  const t = await kiosco('/gastos');
+  const { pagina, pulsar, teclear, dialogo, enCampo } = t;
+  await dice(pagina.getByRole('main')).toContain('No hay gastos en esos días');
+  await pulsar('F2');
+  await enCampo(/^Importe/);
+  await teclear('120');
+  await pulsar('Tab', 'L');
+  await dice(dialogo('Anotar un gasto')).toContain('La plata sale de la caja.');
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('Enter');
+  await dice(pagina.getByRole('region', { name: 'Por categoría' })).toMatch(/Luz\s+\$ 120,00/);
+  expect(t.enCaja()).toBe(38_000);
+
+  t.cerrarLaCaja();
+  await pulsar('Enter');
+  await dialogo('Gasto de $ 120,00').waitFor();
+  await pulsar('F8');
+  await pagina.getByText('Su caja ya se cerró y queda como se contó.').waitFor();
+});
