@@ -64,6 +64,7 @@ test('what is short is ordered, arrives in part at a new cost, and is paid, by k
 
   await pulsar('Enter');
   await enCampo('Comprobante');
+  await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).waitFor();
   await pulsar('Tab');
   await teclear('A-77');
   await pulsar('Tab', 'ArrowRight', 'Tab');

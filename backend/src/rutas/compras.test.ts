@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { tiendaQueCompra } from '#pruebas/compras.ts';
+import { planilla } from '#pruebas/planillas.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { exportarCompras, exportarCuentasProveedores } from '../lib/compras/exportar.ts';
+import { guardarAjuste } from '../lib/nucleo/ajustes.ts';
 
 /** An open order, a purchase on credit, one without a supplier, and a cancelled order to another supplier. */
 async function conCompras() {
@@ -67,6 +69,28 @@ test('the exports tell each state, what is left to pay, and what did not arrive'
     ['Pan', 0, 10, 0],
   ]);
   expect(exportarCuentasProveedores(db)[0]?.filas[1]).toEqual(['Distribuidora Sur', null, 20, 20, null]);
+});
+
+test('the suggested order brings the offers of the price lists only where suppliers are compared', async () => {
+  const { db, dueno } = await conCompras();
+  for (const [proveedorId, pesos] of [
+    [1, 12],
+    [2, 9],
+  ] as const) {
+    const lista = await planilla([
+      ['Descripción', 'Precio'],
+      ['Pan', pesos],
+    ]);
+    const { id } = (await dueno.post('/listas/analizar', { ...lista, proveedorId })).cuerpo;
+    await dueno.post('/listas/guardar', { id, mapeo: { 0: 'descripcion', 1: 'costo' } });
+  }
+  const ofertas = async () => (await dueno.get('/compras/sugerido')).cuerpo[0].opciones;
+  expect(await ofertas()).toMatchObject([
+    { proveedor: 'acme', costoCentavos: 900, masBarato: true },
+    { proveedor: 'Distribuidora Sur', costoCentavos: 1200, masBarato: false },
+  ]);
+  guardarAjuste(db, 'funciones_apagadas', ['comparar_proveedores']);
+  expect(await ofertas()).toBeUndefined();
 });
 
 test('whoever may only look reads everything and changes nothing', async () => {

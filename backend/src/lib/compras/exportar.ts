@@ -23,7 +23,7 @@ export async function exportarCompras(db: Base, filtro: FiltroCompras): Promise<
   );
   const compras: Fila[] = [];
   const articulos: Fila[] = [];
-  for await (const tanda of enTandas(ids, 20)) {
+  for await (const tanda of enTandas(ids, 4)) {
     const renglones = agruparPor(leerRenglones(db, tanda), (r) => r.compraId);
     const enOrden = sql`JOIN json_each(${JSON.stringify(tanda)}) pedida ON pedida.value = c.id ORDER BY pedida.key`;
     for (const compra of leerResumenes(db, enOrden)) {

@@ -34,23 +34,23 @@ export interface Faltante {
 const DIAS_DE_VENTA = 28;
 
 /** What has fallen to its minimum, by supplier and name. Read in turns: it may be the whole catalogue. */
-export function pedidoSugerido(
+export async function pedidoSugerido(
   db: Base,
   { proveedorId, conOfertas }: { proveedorId?: unknown; conOfertas?: boolean } = {},
 ): Promise<Faltante[]> {
-  const delProveedor = estaVacio(proveedorId) ? sql`` : sql`AND p.proveedor_id = ${idDe(proveedorId)}`;
-  const enElMinimo = columna<number>(
+  const delProveedor = estaVacio(proveedorId) ? sql`` : sql`AND proveedor_id = ${idDe(proveedorId)}`;
+  const porNombre = columna<number>(
     db,
-    sql`SELECT p.id FROM productos p LEFT JOIN proveedores s ON s.id = p.proveedor_id
-        WHERE p.activo = 1 AND p.controla_stock = 1 AND p.pack_variante_id IS NULL AND p.stock_minimo > 0 ${delProveedor}
-          AND (SELECT ROUND(SUM(stock), 3) FROM variantes WHERE producto_id = p.id AND activo = 1) <= p.stock_minimo
-        ORDER BY s.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, p.id`,
+    sql`SELECT id FROM productos WHERE activo = 1 ${delProveedor} ORDER BY nombre COLLATE NOCASE, id`,
   );
   const desde = haceDias(DIAS_DE_VENTA);
-  return leerPorTandas(enElMinimo, (tanda) => {
-    const faltantes = faltantesDe(db, tanda, desde);
-    return conOfertas ? sumarOfertas(db, faltantes) : faltantes;
+  const faltantes = await leerPorTandas(porNombre, (tanda) => {
+    const deLaTanda = faltantesDe(db, tanda, desde);
+    return conOfertas ? sumarOfertas(db, deLaTanda) : deLaTanda;
   });
+  const porProveedor = agruparPor(faltantes, (f) => f.proveedorId);
+  const proveedores = columna<number>(db, sql`SELECT id FROM proveedores ORDER BY nombre COLLATE NOCASE, id`);
+  return [null, ...proveedores].flatMap((id) => porProveedor.get(id) ?? []);
 }
 
 function sumarOfertas(db: Base, faltantes: readonly Faltante[]): Faltante[] {
@@ -73,7 +73,10 @@ function faltantesDe(db: Base, productoIds: readonly number[], desde: string): F
           FROM productos p
           JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
           LEFT JOIN proveedores s ON s.id = p.proveedor_id
-          WHERE p.id IN ${conjunto(productoIds)} ORDER BY p.id, v.id`,
+          WHERE p.id IN ${conjunto(productoIds)} AND p.controla_stock = 1 AND p.pack_variante_id IS NULL
+            AND p.stock_minimo > 0
+            AND (SELECT ROUND(SUM(stock), 3) FROM variantes WHERE producto_id = p.id AND activo = 1) <= p.stock_minimo
+          ORDER BY p.id, v.id`,
     ),
     (v) => v.productoId,
   );

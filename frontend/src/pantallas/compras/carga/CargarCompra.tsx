@@ -16,7 +16,7 @@ import { ElegirProveedor } from '../../proveedores/ElegirProveedor.tsx';
 import { CampoMedioProveedor, CampoNotas, CamposFactura } from '../Campos.tsx';
 import { type Borrador, cambiar, compraEnCurso } from './borrador.ts';
 import { Editor } from './Editor.tsx';
-import { useGuardar } from './guardar.ts';
+import { useGuardar, useYaSeVio } from './guardar.ts';
 import { aceptados, type PreciosNuevos, proponer, RevisarPrecios } from './RevisarPrecios.tsx';
 import { comoEntrada, totalDe } from './renglones.ts';
 
@@ -45,6 +45,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
   const f = atarCampos<Borrador>(useCelda(compraEnCurso), (cambio) => cambiar(compraEnCurso, cambio));
   const { renglones, medio, fecha } = f.datos;
   const total = totalDe(renglones);
+  const visto = useYaSeVio();
   const [precios, setPrecios] = useState<PreciosNuevos | null>(null);
 
   const guardar = useGuardar(compraEnCurso, {
@@ -89,7 +90,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     <Dialogo
       titulo={`Compra por ${formatearDinero(total)}`}
       ancho={44}
-      enviar={{ texto: 'Confirmar', ...seguir, error: seguir.error ?? guardar.error }}
+      enviar={{ texto: 'Confirmar', deshabilitado: !visto, ...seguir, error: seguir.error ?? guardar.error }}
       alCerrar={alCerrar}
     >
       <Columnas>
@@ -100,7 +101,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
         <CampoFecha
           label="Fecha de la compra"
           placeholder="Hoy"
-          error={fecha !== null && fecha > dentroDe(0) && 'Ese día todavía no llegó.'}
+          description={fecha !== null && fecha > dentroDe(0) && 'Ese día todavía no llegó.'}
           {...f.campo('fecha')}
         />
       </Columnas>

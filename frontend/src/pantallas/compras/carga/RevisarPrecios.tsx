@@ -1,6 +1,4 @@
 import { Checkbox, Table, Text } from '@mantine/core';
-import { useTimeout } from '@mantine/hooks';
-import { useState } from 'react';
 import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -9,6 +7,7 @@ import { Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo, type Enviar } from '@/componentes/Dialogo.tsx';
 import { Doble } from '@/componentes/Lista.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { useYaSeVio } from './guardar.ts';
 
 interface PrecioNuevo extends PrecioARevisar {
   cambia: boolean;
@@ -29,9 +28,6 @@ export const proponer = (aRevisar: readonly PrecioARevisar[]): PreciosNuevos =>
 export const aceptados = (precios: PreciosNuevos) =>
   precios.filter((p) => p.cambia).map(({ productoId, precioCentavos }) => ({ productoId, precioCentavos }));
 
-/** An Enter that was meant for the step before must not accept prices that nobody saw. */
-const PARA_VERLOS_MS = 600;
-
 interface Props {
   precios: PreciosNuevos;
   alCambiar(precios: PreciosNuevos): void;
@@ -41,8 +37,7 @@ interface Props {
 
 export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) {
   const { decir } = useSesion();
-  const [vistos, setVistos] = useState(false);
-  useTimeout(() => setVistos(true), PARA_VERLOS_MS, { autoInvoke: true });
+  const vistos = useYaSeVio();
   const todos = precios.every((p) => p.cambia);
   return (
     <Dialogo

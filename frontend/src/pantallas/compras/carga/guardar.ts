@@ -1,3 +1,5 @@
+import { useTimeout } from '@mantine/hooks';
+import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Compra } from '#servidor/lib/compras/ficha.ts';
 import { useAccion } from '@/api/accion.ts';
@@ -37,4 +39,13 @@ export function useGuardar(borrador: Celda<Borrador>, { camino, datos, aviso, al
       },
     },
   );
+}
+
+const PARA_VERLO_MS = 600;
+
+/** An Enter that was meant for the step before must not pay, or accept prices, that nobody saw. */
+export function useYaSeVio(): boolean {
+  const [visto, setVisto] = useState(false);
+  useTimeout(() => setVisto(true), PARA_VERLO_MS, { autoInvoke: true });
+  return visto;
 }
