@@ -93,6 +93,29 @@ test('the suggested order brings the offers of the price lists only where suppli
   expect(await ofertas()).toBeUndefined();
 });
 
+test("a receipt from a supplier's file teaches its columns and its names, unless it is refused", async () => {
+  const { dueno, yerba } = await conCompras();
+  const archivo = await planilla([
+    ['Cantidad', 'Descripción', 'Precio', 'Oferta'],
+    [2, 'YB MATE BULTO', 200, 120],
+  ]);
+  const analizar = async () =>
+    (await dueno.post('/compras/importar/analizar', { ...archivo, proveedorId: 1 })).cuerpo;
+  const importacion = {
+    id: (await analizar()).id,
+    mapeo: { 0: 'cantidad', 1: 'descripcion', 3: 'costo' },
+    equivalencias: [{ descripcion: 'YB MATE BULTO', varianteId: yerba.varianteId, multiplicador: 10 }],
+  };
+  const recibir = (cantidad: number) =>
+    dueno.post('/compras', { proveedorId: 1, renglones: [yerba.renglon(cantidad)], importacion });
+  await recibir(0);
+  expect((await dueno.get('/compras/equivalencias/1')).cuerpo).toEqual([]);
+  await recibir(20);
+  expect((await analizar()).renglones).toMatchObject([
+    { articulo: { varianteId: yerba.varianteId }, multiplicador: 10, costoCentavos: 12_000 },
+  ]);
+});
+
 test('whoever may only look reads everything and changes nothing', async () => {
   const { dueno, empleado, yerba } = await conCompras();
   await dueno.post('/gastos', { fecha: dentroDe(0), importeCentavos: 100, detalle: 'Bolsas' });

@@ -59,7 +59,7 @@ export function Sugerido() {
     },
     {
       titulo: 'Proveedor',
-      ancho: 11,
+      minimo: 10,
       celda: (l) => <Doble detalle={`a ${formatearDinero(l.costoCentavos)}`}>{nombreDe(l.pedirA)}</Doble>,
     },
     {
