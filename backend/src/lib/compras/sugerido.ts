@@ -39,18 +39,32 @@ export async function pedidoSugerido(
   { proveedorId, conOfertas }: { proveedorId?: unknown; conOfertas?: boolean } = {},
 ): Promise<Faltante[]> {
   const delProveedor = estaVacio(proveedorId) ? sql`` : sql`AND proveedor_id = ${idDe(proveedorId)}`;
-  const porNombre = columna<number>(
+  const enUso = columna<number>(
     db,
-    sql`SELECT id FROM productos WHERE activo = 1 ${delProveedor} ORDER BY nombre COLLATE NOCASE, id`,
+    sql`SELECT id FROM productos WHERE activo = 1 ${delProveedor} ORDER BY id`,
+  );
+  const cortos = await leerPorTandas(enUso, (tanda) => enElMinimo(db, tanda), 1000);
+  const enOrden = columna<number>(
+    db,
+    sql`SELECT p.id FROM productos p LEFT JOIN proveedores s ON s.id = p.proveedor_id
+        WHERE p.id IN ${conjunto(cortos)} ORDER BY s.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, p.id`,
   );
   const desde = haceDias(DIAS_DE_VENTA);
-  const faltantes = await leerPorTandas(porNombre, (tanda) => {
-    const deLaTanda = faltantesDe(db, tanda, desde);
-    return conOfertas ? sumarOfertas(db, deLaTanda) : deLaTanda;
-  });
-  const porProveedor = agruparPor(faltantes, (f) => f.proveedorId);
-  const proveedores = columna<number>(db, sql`SELECT id FROM proveedores ORDER BY nombre COLLATE NOCASE, id`);
-  return [null, ...proveedores].flatMap((id) => porProveedor.get(id) ?? []);
+  const leer = (tanda: readonly number[]) => {
+    const faltantes = faltantesDe(db, tanda, desde);
+    return conOfertas ? sumarOfertas(db, faltantes) : faltantes;
+  };
+  // What is short is what sells most, and has the most movements to add up.
+  return leerPorTandas(enOrden, leer, 50);
+}
+
+function enElMinimo(db: Base, productoIds: readonly number[]): number[] {
+  return columna<number>(
+    db,
+    sql`SELECT id FROM productos p
+        WHERE id IN ${conjunto(productoIds)} AND controla_stock = 1 AND pack_variante_id IS NULL AND stock_minimo > 0
+          AND (SELECT ROUND(SUM(stock), 3) FROM variantes WHERE producto_id = p.id AND activo = 1) <= stock_minimo`,
+  );
 }
 
 function sumarOfertas(db: Base, faltantes: readonly Faltante[]): Faltante[] {
@@ -73,10 +87,7 @@ function faltantesDe(db: Base, productoIds: readonly number[], desde: string): F
           FROM productos p
           JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
           LEFT JOIN proveedores s ON s.id = p.proveedor_id
-          WHERE p.id IN ${conjunto(productoIds)} AND p.controla_stock = 1 AND p.pack_variante_id IS NULL
-            AND p.stock_minimo > 0
-            AND (SELECT ROUND(SUM(stock), 3) FROM variantes WHERE producto_id = p.id AND activo = 1) <= p.stock_minimo
-          ORDER BY p.id, v.id`,
+          WHERE p.id IN ${conjunto(productoIds)} ORDER BY p.id, v.id`,
     ),
     (v) => v.productoId,
   );

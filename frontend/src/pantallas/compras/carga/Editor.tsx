@@ -1,6 +1,15 @@
 import { Alert, Group, Text } from '@mantine/core';
 import { IconBarcode, IconCopyPlus, IconTrash, IconX } from '@tabler/icons-react';
-import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { useLocation } from 'wouter';
 import { formatearDinero } from '#shared/formato.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
@@ -23,6 +32,8 @@ import { type Borrador, cambiar, VACIO } from './borrador.ts';
 import clases from './Editor.module.css';
 import { conArticulo, type Renglon, repetido, totalDe } from './renglones.ts';
 
+const A_LA_VISTA = 30;
+
 interface Props {
   titulo: string;
   borrador: Celda<Borrador>;
@@ -43,6 +54,8 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
   const buscador = useRef<HTMLInputElement>(null);
   // A new object each time, so that scanning the same article again brings the focus back to it.
   const [ultimo, setUltimo] = useState<{ clave: number } | null>(null);
+  // Hundreds of lines take seconds to draw: the first ones come at once, and the rest meanwhile.
+  const todos = useDeferredValue(true, renglones.length <= A_LA_VISTA);
   useAtajos({ 'Ctrl+F': () => buscador.current?.focus() });
 
   // The same for every drawing: typing in one of 500 lines must not draw the others.
@@ -66,7 +79,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
   }, [borrador]);
 
   function seguir(): void {
-    if (renglones.length === 0 || !todoLegible(marco.current)) return;
+    if (renglones.length === 0 || !todos || !todoLegible(marco.current)) return;
     const vacio = marco.current?.querySelector<HTMLElement>('input[data-falta]');
     if (!vacio) {
       alSeguir();
@@ -134,7 +147,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
             <>
               <Titulos conDia={conDia} />
               <ul className={clases.renglones} aria-label="Renglones">
-                {renglones.map((renglon) => (
+                {(todos ? renglones : renglones.slice(0, A_LA_VISTA)).map((renglon) => (
                   <Fila
                     key={renglon.clave}
                     renglon={renglon}
@@ -155,7 +168,13 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
             <Dinero centavos={totalDe(renglones)} />
           </Text>
         </Group>
-        <Boton variant="filled" size="md" tecla="F4" disabled={renglones.length === 0} onClick={seguir}>
+        <Boton
+          variant="filled"
+          size="md"
+          tecla="F4"
+          disabled={renglones.length === 0 || !todos}
+          onClick={seguir}
+        >
           Seguir
         </Boton>
       </Group>
