@@ -75,6 +75,7 @@ export function llenarEjemplo(db: Base, opciones: OpcionesEjemplo): Ejemplo {
     ponerReloj((dias[0]?.abre ?? hasta.getTime()) - 3_600_000);
     const tienda = abrirTienda(db, ALAS, rubro, negocio, azar, productos, hasta.getTime());
     for (const dia of dias) vivirDia(tienda, dia, ponerReloj);
+    for (const ala of ALAS) ala.enElPresente?.(tienda);
     return {
       comercio: negocio.comercio,
       personas: [

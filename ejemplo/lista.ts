@@ -16,7 +16,7 @@ export interface Estante {
   gana?: number;
   /** In percent, off the prices of the list. */
   rebaja?: number;
-  /** Of the articles that the shop sells, the part that comes from this shelf, compared with the others. */
+  /** Of the articles that the shop sells, the part that comes from this shelf, compared with the others. 0: none is sold over the counter. */
   sale: number;
   unidad?: Unidad;
   /** The most that people usually take of one article. */

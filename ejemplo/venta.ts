@@ -94,7 +94,12 @@ export function leerPrecio(
   return leido;
 }
 
-function pagar(t: Tienda, total: number, medio: Medio | 'cuenta', clienteId: number | undefined): Campos[] {
+export function pagar(
+  t: Tienda,
+  total: number,
+  medio: Medio | 'cuenta',
+  clienteId: number | undefined,
+): Campos[] {
   if (medio === 'efectivo')
     return [{ medio, importeCentavos: total, recibidoCentavos: conBilletes(t, total) }];
   if (medio === 'cuenta') return [{ medio, importeCentavos: total, refId: clienteId, superarTope: true }];

@@ -6,9 +6,12 @@ import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { DISTRIBUCION } from './distribucion.ts';
+import { LAVADERO } from './lavadero.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { OBRAS } from './obras.ts';
+import { TALLERES } from './talleres.ts';
+import { TURNOS } from './turnos.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
@@ -21,7 +24,10 @@ export const ALAS: readonly Ala[] = [
   ARCA,
   COMPRAS,
   LISTAS,
+  TALLERES,
+  LAVADERO,
   MASCOTAS,
+  TURNOS,
   BICIS,
   DISTRIBUCION,
   OBRAS,

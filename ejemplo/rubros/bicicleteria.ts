@@ -123,7 +123,7 @@ export const BICICLETERIA: Negocio = {
     },
     {
       categoria: 'Taller',
-      sale: 20,
+      sale: 6,
       servicio: true,
       lista: `
         Service completo      |  | 65.000

@@ -7,7 +7,7 @@ export const CHAPA: Negocio = {
   empleados: [encargado('Diego Santángelo'), vendedor('Yanina Cuello'), vendedor('Ariel Montiel')],
   horario: { semana: '8-17:30', sabado: '9-12:30' },
   picos: [9, 12, 17],
-  ventasPorDia: 6,
+  ventasPorDia: 3,
   renglones: 3.4,
   pagan: { transferencia: 42, efectivo: 24, credito: 13, debito: 6, cuenta: 15 },
   clientes: 90,
@@ -112,7 +112,7 @@ export const CHAPA: Negocio = {
     },
     {
       categoria: 'Servicios',
-      sale: 22,
+      sale: 0,
       servicio: true,
       lista: `
         Pintura de paragolpes     |  | 190.000
@@ -123,7 +123,6 @@ export const CHAPA: Negocio = {
         Pintura completa          |  | 2.900.000
         Sacabollos por abolladura |  | chica 45.000 / mediana 80.000
         Reparación de plástico    |  | 90.000
-        Hora de chapa             |  | 42.000
         Pulido de ópticas         |  | 48.000
         Retoque de rayón          |  | 60.000
         Desarme y armado          |  | 55.000`,

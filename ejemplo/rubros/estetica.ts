@@ -59,31 +59,31 @@ export const ESTETICA: Negocio = {
   empleados: [encargado('Camila Robles'), vendedor('Franco Peralta'), vendedor('Iván Sequeira')],
   horario: { semana: '9-18', sabado: '9-15' },
   picos: [10, 13, 17],
-  ventasPorDia: 13,
+  ventasPorDia: 4,
   renglones: 1.6,
   pagan: { transferencia: 34, efectivo: 22, credito: 17, debito: 10, qr: 11, cuenta: 6 },
   clientes: 110,
   estantes: [
     {
       categoria: 'Lavados',
-      sale: 42,
+      sale: 0,
       servicio: true,
       lista: `
-        Lavado exterior  |  | auto chico 19.000 / auto mediano 22.000 / camioneta 28.000
-        Lavado completo  |  | auto chico 29.000 / auto mediano 34.000 / camioneta 42.000
-        Lavado con cera  |  | auto chico 38.000 / auto mediano 44.000 / camioneta 54.000
+        Lavado exterior  |  | 22.000
+        Lavado completo  |  | 34.000
+        Lavado con cera  |  | 44.000
         Lavado de motor  |  | 32.000
         Lavado de chasis |  | 36.000
         Lavado de moto   |  | 18.000`,
     },
     {
       categoria: 'Pulidos y tratamientos',
-      sale: 14,
+      sale: 0,
       servicio: true,
       lista: `
-        Pulido y abrillantado     |  | auto chico 160.000 / auto mediano 190.000 / camioneta 240.000
-        Corrección de pintura     |  | auto chico 290.000 / auto mediano 340.000 / camioneta 420.000
-        Tratamiento acrílico      |  | auto chico 190.000 / auto mediano 220.000 / camioneta 270.000
+        Pulido y abrillantado     |  | 190.000
+        Corrección de pintura     |  | 340.000
+        Tratamiento acrílico      |  | 220.000
         Tratamiento cerámico      |  | 1 año 390.000 / 3 años 590.000 / 5 años 790.000
         Pulido de ópticas         |  | 49.000
         Descontaminado            |  | 68.000
@@ -91,10 +91,10 @@ export const ESTETICA: Negocio = {
     },
     {
       categoria: 'Interiores',
-      sale: 14,
+      sale: 0,
       servicio: true,
       lista: `
-        Limpieza de tapizados |  | auto chico 95.000 / auto mediano 110.000 / camioneta 140.000
+        Limpieza de tapizados |  | 110.000
         Limpieza de butaca    |  | 24.000
         Tratamiento de cuero  |  | 130.000
         Ozono                 |  | 26.000
@@ -103,11 +103,11 @@ export const ESTETICA: Negocio = {
     },
     {
       categoria: 'Abonos',
-      sale: 3,
+      sale: 0,
       servicio: true,
       lista: `
-        Abono 4 lavados exteriores |  | auto 68.000 / camioneta 98.000
-        Abono 4 lavados completos  |  | auto 108.000 / camioneta 148.000`,
+        Abono 4 lavados exteriores |  | 68.000
+        Abono 4 lavados completos  |  | 108.000`,
     },
     PARA_EL_AUTO,
     PERFUMES,

@@ -9,25 +9,25 @@ export const LAVADERO: Negocio = {
   empleados: [encargado('Pablo Rivarola'), vendedor('Brian Acuña'), principiante('Kevin Sosa')],
   horario: { semana: '8:30-19', sabado: '8-20', domingo: '9-14' },
   picos: [10, 16, 18],
-  ventasPorDia: 36,
+  ventasPorDia: 8,
   renglones: 1.5,
   pagan: { efectivo: 39, qr: 24, transferencia: 20, debito: 10, credito: 4, cuenta: 3 },
   clientes: 120,
   estantes: [
     {
       categoria: 'Lavados',
-      sale: 58,
+      sale: 0,
       servicio: true,
       lista: `
-        Lavado exterior      |  | auto chico 15.000 / auto mediano 17.000 / camioneta 21.000
-        Lavado completo      |  | auto chico 22.000 / auto mediano 25.000 / camioneta 31.000
-        Lavado con encerado  |  | auto chico 29.000 / auto mediano 33.000 / camioneta 40.000
+        Lavado exterior      |  | 17.000
+        Lavado completo      |  | 25.000
+        Lavado con encerado  |  | 33.000
         Lavado de moto       |  | 12.000
         Lavado de utilitario |  | 36.000`,
     },
     {
       categoria: 'Adicionales',
-      sale: 17,
+      sale: 0,
       servicio: true,
       lista: `
         Lavado de motor       |  | 24.000
@@ -41,11 +41,11 @@ export const LAVADERO: Negocio = {
     },
     {
       categoria: 'Abonos',
-      sale: 2,
+      sale: 0,
       servicio: true,
       lista: `
-        Abono 4 lavados exteriores |  | auto 52.000 / camioneta 72.000
-        Abono 4 lavados completos  |  | auto 80.000 / camioneta 110.000`,
+        Abono 4 lavados exteriores |  | 52.000
+        Abono 4 lavados completos  |  | 80.000`,
     },
     { ...PARA_EL_AUTO, categoria: 'Productos para el auto', sale: 4 },
     { ...PERFUMES, categoria: 'Productos para el auto', sale: 8 },

@@ -97,7 +97,7 @@ export const LUBRICENTRO: Negocio = {
   empleados: [encargado('Cristian Bogado'), vendedor('Nahuel Ferreyra'), vendedor('Rocío Arrieta')],
   horario: { semana: '8-18', sabado: '8-13' },
   picos: [9, 11, 16],
-  ventasPorDia: 21,
+  ventasPorDia: 14,
   renglones: 3,
   pagan: { efectivo: 27, transferencia: 24, credito: 17, debito: 14, qr: 11, cuenta: 7 },
   clientes: 120,
@@ -131,7 +131,7 @@ export const LUBRICENTRO: Negocio = {
     },
     {
       categoria: 'Servicios',
-      sale: 20,
+      sale: 0,
       servicio: true,
       lista: `
         Mano de obra cambio de aceite y filtro |  | 18.000

@@ -137,7 +137,7 @@ export const PETSHOP: Negocio = {
     },
     {
       categoria: 'Peluquería',
-      sale: 6,
+      sale: 1,
       servicio: true,
       lista: `
         Baño          |  | perro chico 22.000 / perro mediano 27.000 / perro grande 35.000

@@ -8,7 +8,7 @@ export const TALLER: Negocio = {
   empleados: [encargado('Jorge Villalba'), vendedor('Leandro Coria'), vendedor('Paula Medina')],
   horario: { semana: '8-12:30 14-18', sabado: '8:30-12:30' },
   picos: [9, 12, 17],
-  ventasPorDia: 9,
+  ventasPorDia: 4,
   renglones: 3.6,
   pagan: { transferencia: 34, efectivo: 27, credito: 14, debito: 9, qr: 6, cuenta: 10 },
   clientes: 130,
@@ -85,10 +85,9 @@ export const TALLER: Negocio = {
     },
     {
       categoria: 'Servicios',
-      sale: 30,
+      sale: 0,
       servicio: true,
       lista: `
-        Hora de mano de obra             |  | 38.000
         Diagnóstico con escáner          |  | 30.000
         Cambio de pastillas de freno     |  | 35.000
         Cambio de discos y pastillas     |  | 58.000

@@ -4,10 +4,6 @@ import type { Modulo } from '#shared/permisos.ts';
 /** Features that a business type brings and this version doesn't have yet. Building one takes it off the list. */
 // biome-ignore format: one area to a paragraph
 const PENDIENTES: ReadonlySet<Funcion> = new Set([
-  // Workshops, car washes, bicycles and pets
-  'vehiculos', 'ordenes_trabajo', 'aviso_service', 'aprobacion_orden', 'horas_mano_obra', 'garantia_trabajo',
-  'turnos_taller', 'siniestros', 'piezas_orden', 'fotos_orden', 'precios_tamano', 'abonos_lavado',
-  'fila_lavado', 'lavado_gratis', 'taller_bicis', 'turnos_peluqueria',
   // Dealerships
   'unidades', 'operaciones_unidades', 'financiacion_propia', 'consignaciones', 'interesados', 'gestoria',
   'moneda_dolar',

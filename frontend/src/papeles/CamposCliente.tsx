@@ -26,12 +26,15 @@ interface Props {
   /** One of the shop's customers was chosen. */
   alReconocer?(cliente: Cliente): void;
   opcional?: boolean;
+  /** It is for a customer's record, where a known customer's telephone is changed. */
+  conFicha?: boolean;
+  conFoco?: boolean;
   /** Of the name. */
   ref?: Ref<HTMLInputElement>;
 }
 
 /** Any name will do; the shop's customers are offered as it is typed, and bring their telephone. */
-export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: Props) {
+export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFicha, conFoco, ref }: Props) {
   const { puede, tiene } = useSesion();
   const hayClientes = puede('ventas') && tiene(...CON_CLIENTES);
   const q = hayClientes && valor.id === undefined ? valor.nombre.trim() : '';
@@ -53,12 +56,13 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: 
       <Autocomplete
         ref={ref}
         label="Cliente"
+        data-autofocus={conFoco || undefined}
         placeholder={opcional ? 'Si querés' : 'Nombre y apellido'}
         maxLength={80}
         value={valor.nombre}
         onChange={(nombre) => {
           setEscribiendo(true);
-          alCambiar({ nombre, telefono: valor.telefono });
+          alCambiar({ nombre, telefono: conFicha && valor.id !== undefined ? null : valor.telefono });
         }}
         data={[...clientes.keys()]}
         filter={({ options }) => options}
@@ -79,6 +83,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, ref }: 
       />
       <CampoCelular
         maxLength={40}
+        disabled={conFicha && valor.id !== undefined}
         value={valor.telefono ?? ''}
         onChange={(evento) => alCambiar({ ...valor, telefono: evento.currentTarget.value })}
       />

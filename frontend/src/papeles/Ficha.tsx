@@ -137,11 +137,11 @@ export function FilaArticulo({ renglon, mas }: { renglon: RenglonImpreso; mas?: 
   return <Fila titulo={nombre} detalle={detalle} centavos={totalCentavos} />;
 }
 
-export function Notas({ children }: { children: string | null }) {
+export function Notas({ titulo = 'Notas', children }: { titulo?: string; children: string | null }) {
   if (!children) return null;
   return (
     <section>
-      <Title order={3}>Notas</Title>
+      <Title order={3}>{titulo}</Title>
       <Text size="sm" className="escrito">
         {children}
       </Text>

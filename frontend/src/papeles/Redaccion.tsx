@@ -105,7 +105,7 @@ export function Redaccion(props: Props) {
   );
 }
 
-const DESCARTAR = {
+export const DESCARTAR = {
   titulo: '¿Salir sin guardar?',
   texto: 'Se pierde lo que agregaste.',
   boton: 'Salir sin guardar',

@@ -3,7 +3,9 @@ export const PASOS_ENTRE_CAMPOS: Readonly<Record<string, number>> = { Enter: 1, 
 
 /** Moves the focus that many fields on, within the form or else the section. false when there is no such field. */
 export function pasarDeCampo(campo: HTMLInputElement, paso = 1): boolean {
-  const campos = [...((campo.form ?? campo.closest('section'))?.querySelectorAll('input') ?? [])];
+  const campos = [
+    ...((campo.form ?? campo.closest('section'))?.querySelectorAll<HTMLInputElement>('input:enabled') ?? []),
+  ];
   const destino = campos[campos.indexOf(campo) + paso];
   destino?.focus();
   return destino !== undefined;

@@ -24,6 +24,8 @@ export const SOLAPAS: readonly Solapa[] = [
   { titulo: 'Cuenta', Contenido: Cuenta, seOfrece: veSuCuenta },
   { titulo: 'Historial', Contenido: Historial, seOfrece: (sesion) => puedeCuenta(sesion) },
   { titulo: 'Puntos', Contenido: Puntos, seOfrece: vePuntos },
+  { titulo: 'Vehículos', Contenido: diferido(() => import('@/pantallas/vehiculos/Solapa.tsx')), seOfrece: ({ abre }) => abre('vehiculos') },
+  { titulo: 'Abonos', Contenido: diferido(() => import('@/pantallas/abonos/Solapa.tsx')), seOfrece: ({ abre }) => abre('abonos') },
   { titulo: 'Mascotas', Contenido: diferido(() => import('@/pantallas/mascotas/Solapa.tsx')), seOfrece: ({ abre }) => abre('mascotas') },
   { titulo: 'Bicis', Contenido: diferido(() => import('@/pantallas/bicis/Solapa.tsx')), seOfrece: ({ abre }) => abre('bicis') },
   { titulo: 'Cuotas', Contenido: diferido(() => import('@/pantallas/cuotas/Solapa.tsx')), seOfrece: ({ abre }) => abre('cuotas') },

@@ -17,6 +17,9 @@ import {
   IconShieldCheck,
   IconSparkles,
   IconToggleRight,
+  IconTool,
+  IconUsers,
+  IconWash,
 } from '@tabler/icons-react';
 import type { ComponentType } from 'react';
 import { Asistente } from '@/asistente/Seccion.tsx';
@@ -71,6 +74,9 @@ export const SECCIONES: readonly Seccion[] = [
   { id: 'facturacion', titulo: 'Factura electrónica', grupo: 'Ventas', icono: IconFileInvoice, Contenido: Facturacion, seOfrece: ({ tiene }) => tiene('factura_electronica') },
   { id: 'frecuentes', titulo: 'Clientes frecuentes', grupo: 'Ventas', icono: IconGift, Contenido: Frecuentes, seOfrece: vendeCon('clientes_frecuentes') },
   { id: 'recargas', titulo: 'Recargas', grupo: 'Ventas', icono: IconDeviceMobileDollar, Contenido: Recargas, seOfrece: vendeCon('recargas_servicios') },
+  { id: 'taller', titulo: 'Taller', grupo: 'Ventas', icono: IconTool, Contenido: diferido(() => import('@/pantallas/ordenes/Seccion.tsx')), seOfrece: ({ abre, tiene }) => abre('ordenes') && (!tiene('taller_bicis') || tiene('horas_mano_obra')) },
+  { id: 'lavadero', titulo: 'Lavadero', grupo: 'Ventas', icono: IconWash, Contenido: diferido(() => import('@/pantallas/lavadero/Seccion.tsx')), seOfrece: ({ abre }) => abre('lavadero') },
+  { id: 'comisiones', titulo: 'Comisiones', grupo: 'Ventas', icono: IconUsers, Contenido: diferido(() => import('@/pantallas/ordenes/Comisiones.tsx')), seOfrece: ({ tiene, puede }) => tiene('horas_mano_obra') && puede('reportes') },
   { id: 'bicicleteria', titulo: 'Bicicletería', grupo: 'Ventas', icono: IconBike, Contenido: diferido(() => import('@/pantallas/bicis/Seccion.tsx')), seOfrece: ({ tiene }) => tiene('bicis', 'cuotas_propias') },
   { id: 'pantalla-cliente', titulo: 'Pantalla del cliente', grupo: 'Ventas', icono: IconDeviceDesktop, Contenido: Monitor },
   { id: 'precios', titulo: 'Precios y ganancia', grupo: '{Productos}', icono: IconPercentage, Contenido: Precios },

@@ -11,6 +11,7 @@ import { pantallaDe } from '@/marco/pantallas.ts';
 import { ASUNTOS_DE_BICIS } from '@/pantallas/bicis/inicio.ts';
 import { asuntosDeFacturas } from '@/pantallas/facturas/inicio.ts';
 import { asuntosDeMascotas } from '@/pantallas/mascotas/inicio.ts';
+import { asuntosDeTalleres } from '@/pantallas/ordenes/inicio.ts';
 import { DE_LA_DISTRIBUCION } from '@/pantallas/pedidos/pendientes.ts';
 import { type Sesion, useSesion } from '@/sesion/sesion.ts';
 
@@ -103,6 +104,7 @@ function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
       textos: ['cliente que cumple años esta semana', 'clientes que cumplen años esta semana'],
       contar: cuantosSon('/clientes/cumpleanos'),
     },
+    ...asuntosDeTalleres(tiene),
     ...asuntosDeMascotas(tiene),
     ...ASUNTOS_DE_BICIS,
     {

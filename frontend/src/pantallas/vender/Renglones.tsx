@@ -21,7 +21,9 @@ import { SinRenglones } from './SinRenglones.tsx';
 
 export function Renglones({ venta, sumas }: { venta: Borrador; sumas: Sumas }) {
   const { renglones, actual } = venta;
-  const piezas = sumar(renglones, (r) => (vuelve(r) ? 0 : r.unidad === 'u' ? r.cantidad : 1));
+  const piezas = sumar(renglones, (r) =>
+    vuelve(r) ? 0 : r.unidad === 'u' && Number.isInteger(r.cantidad) ? r.cantidad : 1,
+  );
   const ventana = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     ventana.current?.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' });

@@ -3,6 +3,7 @@ import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { cuenta } from '@/clientes/cuenta/pasos.tsx';
 import { pruebas } from '@/pantallas/a-prueba/pasos.ts';
+import { abonos } from '@/pantallas/abonos/pasos.tsx';
 import { apartados } from '@/pantallas/apartados/pasos.ts';
 import { bicis } from '@/pantallas/bicis/pasos.tsx';
 import { cuotas } from '@/pantallas/cuotas/pasos.tsx';
@@ -11,11 +12,13 @@ import { facturas } from '@/pantallas/facturas/pasos.tsx';
 import { frecuentes } from '@/pantallas/frecuentes/pasos.tsx';
 import { mascotas } from '@/pantallas/mascotas/pasos.tsx';
 import { obras } from '@/pantallas/obras/pasos.tsx';
+import { lavados, ordenes } from '@/pantallas/ordenes/pasos.ts';
 import { pedidos } from '@/pantallas/pedidos/pasos.ts';
 import { presupuestos } from '@/pantallas/presupuestos/pasos.ts';
 import { vales } from '@/pantallas/vales/pasos.tsx';
 import { recargas } from '@/recargas/pasos.tsx';
 import type { Sesion } from '@/sesion/sesion.ts';
+import { turnos } from '@/turnos/pasos.tsx';
 import type { ConfigVentas } from '@/venta/config.ts';
 import type { ArticuloTraido } from '@/venta/traer.ts';
 import type { Borrador, Comprador } from './cuentas/borrador.ts';
@@ -35,6 +38,10 @@ const AREAS = [
   cuenta,
   frecuentes,
   recargas,
+  ordenes,
+  lavados,
+  abonos,
+  turnos,
   mascotas,
   bicis,
   cuotas,

@@ -3,12 +3,14 @@ import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { Api } from '@/api/cliente.ts';
 import type { Formulario } from '@/componentes/formulario.ts';
 import * as envases from '@/envases/producto.tsx';
+import * as abonos from '@/pantallas/abonos/producto.tsx';
 import * as bicis from '@/pantallas/bicis/producto.tsx';
 import type { Borrador } from './borrador.ts';
 
 /** What the areas add to a product's form, and save by routes of their own once the product stands. */
 // biome-ignore format: one area to a line
 export const AGREGADOS: readonly Agregado[] = [
+  abonos.PRODUCTO,
   bicis.PRODUCTO,
   envases.PRODUCTO,
 ];
@@ -17,6 +19,7 @@ export const AGREGADOS: readonly Agregado[] = [
 // biome-ignore format: one area to a line
 export type CamposAgregados =
   & envases.EnElProducto
+  & abonos.EnElProducto
   & bicis.EnElProducto;
 
 export interface Agregado {

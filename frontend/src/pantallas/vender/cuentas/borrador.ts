@@ -153,9 +153,19 @@ export function sumarAlActual(b: Borrador, paso: 1 | -1): Borrador {
   return cantidad > 0 && cantidad <= maximoDe(renglon) ? cambiarRenglon(b, renglon.clave, { cantidad }) : b;
 }
 
+/** The current line, and those that can't be parted from it. */
+export function actualYLosSuyos(b: Borrador): Renglon[] {
+  const actual = renglonActual(b);
+  if (!actual) return [];
+  return reglaDelRenglon(actual).trabado
+    ? b.renglones.filter((r) => r.origen?.tipo === actual.origen?.tipo)
+    : [actual];
+}
+
 export function quitarActual(b: Borrador): Borrador {
   const lugar = b.renglones.findIndex((r) => r.clave === b.actual);
-  const renglones = b.renglones.filter((r) => r.clave !== b.actual);
+  const quitados = actualYLosSuyos(b);
+  const renglones = b.renglones.filter((r) => !quitados.includes(r));
   return { ...b, renglones, actual: (renglones[lugar] ?? renglones.at(-1))?.clave };
 }
 

@@ -24,11 +24,12 @@ export function entradaDe(b: Borrador, tarifas: Tarifas, { pago, reintegro }: Ci
   const recargos = sumas.recargoCentavos + (pago ? calcularPago(pago, tarifas).recargoCentavos : 0);
   const anticipos = sumas.anticipos
     .filter(({ anticipo, importeCentavos }) => importeCentavos > 0 || reglaDelAnticipo(anticipo).aunEnCero)
-    .map(({ anticipo: { medio, refId, codigo }, importeCentavos }) => ({
-      medio,
+    .map(({ anticipo, importeCentavos }) => ({
+      medio: anticipo.medio,
       importeCentavos,
-      refId,
-      codigo,
+      refId: anticipo.refId,
+      codigo: anticipo.codigo,
+      ...reglaDelAnticipo(anticipo).campos,
     }));
   const pagos = [...b.pagos, ...(pago ? [pago] : [])].map((p) =>
     A_CARGO_DEL_CLIENTE.includes(p.medio) ? { ...p, refId: b.cliente?.id } : p,

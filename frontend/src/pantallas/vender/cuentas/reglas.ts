@@ -7,9 +7,11 @@ import * as facturas from '@/pantallas/facturas/reglas.ts';
 import * as frecuentes from '@/pantallas/frecuentes/reglas.ts';
 import * as mascotas from '@/pantallas/mascotas/reglas.ts';
 import * as obras from '@/pantallas/obras/reglas.ts';
+import * as ordenes from '@/pantallas/ordenes/reglas.ts';
 import * as pedidos from '@/pantallas/pedidos/reglas.ts';
 import * as presupuestos from '@/pantallas/presupuestos/reglas.ts';
 import * as vales from '@/pantallas/vales/reglas.ts';
+import * as turnos from '@/turnos/reglas.ts';
 import type { Anticipo, Borrador, Comprador } from './borrador.ts';
 import type { Sumas } from './sumas.ts';
 
@@ -24,13 +26,16 @@ export const RENGLONES = {
   sena: apartados.RENGLON,
   prueba: pruebas.RENGLON,
   pedido: pedidos.RENGLON,
+  orden: ordenes.RENGLON,
+  turno: turnos.RENGLON,
 };
 
-/** Money that the shop has already, by `medio`. */
+/** Money that the shop has already, or that somebody else answers for, by `medio`. */
 export const ANTICIPOS = {
   sena: apartados.ANTICIPO,
   sena_encargo: encargos.ANTICIPO,
   vale: vales.ANTICIPO,
+  cuenta: ordenes.ANTICIPO,
 };
 
 /** Payments that the sale's customer will owe: they name that customer, and don't pass to another. */
@@ -42,6 +47,8 @@ export const EN_LA_VENTA: readonly ReglaDeVenta[] = [
   pedidos.VENTA,
   obras.VENTA,
   frecuentes.VENTA,
+  ordenes.VENTA,
+  turnos.VENTA,
   mascotas.VENTA,
   bicis.VENTA,
   facturas.VENTA,
@@ -53,6 +60,7 @@ export type CamposDeLaVenta =
   & presupuestos.EnLaVenta
   & pedidos.EnLaVenta
   & obras.EnLaVenta
+  & ordenes.EnLaVenta
   & mascotas.EnLaVenta
   & bicis.EnLaVenta
   & facturas.EnLaVenta
@@ -73,6 +81,8 @@ export interface ReglaDeRenglon {
   entero?: boolean;
   /** It follows no price list and earns no promotion. */
   conSuPrecio?: boolean;
+  /** Nothing of it can be changed, and it leaves only with the rest of its paper, which this names: "la orden". */
+  trabado?: string;
 }
 
 export interface ReglaDeAnticipo<Suyo extends Anticipo = Anticipo> {
@@ -82,6 +92,8 @@ export interface ReglaDeAnticipo<Suyo extends Anticipo = Anticipo> {
   seCierra?(anticipo: Suyo, b: Borrador, totalCentavos: number): boolean;
   /** It is sent also when it pays nothing. */
   aunEnCero?: boolean;
+  /** Further fields of its payment. */
+  campos?: object;
 }
 
 export interface ReglaDeVenta {

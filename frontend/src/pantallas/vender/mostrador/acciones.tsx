@@ -3,12 +3,14 @@ import type { Articulo } from '@/catalogo/articulos.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { puede } from '@/sesion/sesion.ts';
 import {
+  actualYLosSuyos,
   agregar,
   borradorNuevo,
   cambiarRenglon,
   estaEmpezada,
   quitarActual,
   type RenglonNuevo,
+  reglaDelRenglon,
   renglonActual,
 } from '../cuentas/borrador.ts';
 import { deArticulo } from '../cuentas/renglones.ts';
@@ -27,6 +29,11 @@ export function cambiarActual(): void {
   enOrden(async () => {
     const renglon = renglonActual(borrador.leer());
     if (!renglon) return;
+    const { trabado } = reglaDelRenglon(renglon);
+    if (trabado)
+      return avisar(`Este renglón se cambia en ${trabado}.`, {
+        detalle: 'Acá podés hacerle un descuento a toda la venta.',
+      });
     const cambiado = await preguntar<RenglonNuevo>((r) => <FormularioRenglon renglon={renglon} {...r} />);
     if (cambiado) cambiar((b) => cambiarRenglon(b, renglon.clave, cambiado));
   });
@@ -37,10 +44,10 @@ export function quitarRenglonActual(): void {
     const { id } = borrador.leer();
     const renglon = renglonActual(borrador.leer());
     if (!renglon) return;
+    const quitados: RenglonNuevo[] = actualYLosSuyos(borrador.leer()).map(({ clave: _, ...r }) => r);
     cambiar(quitarActual);
-    const { clave: _, ...quitado } = renglon;
-    avisar(`Quitaste ${renglon.nombre}`, {
-      deshacer: () => editar((b) => (b.id === id ? agregar(b, quitado) : b)),
+    avisar(`Quitaste ${reglaDelRenglon(renglon).trabado ?? renglon.nombre}`, {
+      deshacer: () => editar((b) => (b.id === id ? quitados.reduce(agregar, b) : b)),
     });
   });
 }

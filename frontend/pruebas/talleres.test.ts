@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest';
+import { producto } from '#pruebas/catalogo.ts';
+import type { Rubro } from '#shared/rubros.ts';
+import { mirarMostrador } from './mostrador.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+async function local(rubro: Rubro, camino: string, preparar: (comercio: Comercio) => unknown) {
+  const comercio = await comercioConPantallas(rubro);
+  await preparar(comercio);
+  await comercio.dueno.post('/caja/abrir', { inicialCentavos: 0 });
+  const puesto = await puestoDe(comercio, comercio.dueno, camino);
+  const { pagina } = puesto;
+  return {
+    ...puesto,
+    caja: mirarMostrador(pagina),
+    ventana: pagina.getByRole('dialog').last(),
+    leer: async (ruta: string) => (await comercio.dueno.get(ruta)).cuerpo,
+    /** Waits for the field that the keys go to. */
+    enCampo: (nombre: string | RegExp) =>
+      pagina.getByLabel(nombre, { exact: true }).and(pagina.locator(':focus')).waitFor(),
+  };
+}
+
+type Comercio = Awaited<ReturnType<typeof comercioConPantallas>>;
+
+const FILTRO = '7790000000010';
+
+test('a new plate gets its quote, which is approved, finished and charged; the sale is annulled and brought back', async () => {
+  const t = await local('taller', '/ordenes', ({ db }) =>
+    producto(db, 'Filtro de aceite', {
+      precioCentavos: 900_000,
+      stockInicial: 5,
+      codigos: [{ codigo: FILTRO }],
+    }),
+  );
+  const { pagina, pulsar, teclear, enCampo, ventana, caja, leer } = t;
+  await pagina.getByText('No hay órdenes abiertas').waitFor();
+  await pulsar('F2');
+  await enCampo('Vehículo');
+  await teclear('ab123cd');
+  await pulsar('Enter');
+  await enCampo('Cliente');
+  await teclear('Carla Núñez\n11 5555 1234\nFiat');
+  await pulsar('Tab');
+  await teclear('Cronos\n');
+
+  await enCampo('Kilómetros');
+  await dice(ventana).toContain('Nueva orden · Fiat Cronos · AB 123 CD');
+  await teclear('51000\n');
+  await t.escanear(FILTRO);
+  await enCampo('Cantidad de Filtro de aceite');
+  await teclear('2\n');
+  await pulsar('F2');
+  await teclear('Cambio de frenos\n35000\n');
+  await dice(ventana.getByLabel('Total')).toContain('$ 53.000,00');
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('Enter');
+
+  await dice(ventana).toContain('Falta aprobar');
+  expect(await t.impreso(() => pulsar('Control+p'))).toMatch(
+    /Presupuesto · Orden N.º 1.*Cambio de frenos.*53.000,00/s,
+  );
+  await pulsar('a');
+  await caja.dialogo('El cliente aprobó');
+  await pulsar('ArrowRight', 'Enter');
+  await dice(ventana).toContain('Por WhatsApp');
+  await dice(ventana).toContain('En el taller');
+  await pulsar('t');
+  await enCampo('Próximo service a los');
+  await pulsar('Enter');
+  await dice(ventana).toContain('A los 61.000 km');
+  expect(await t.barreras()).toEqual([]);
+
+  await pulsar('F4');
+  await caja.total('$ 53.000,00');
+  await pulsar('+', 'F2');
+  await pagina.getByText('Este renglón se cambia en la orden.').waitFor();
+  await t.escanear(FILTRO);
+  await caja.total('$ 62.000,00');
+  await pulsar('F9');
+  await caja.registrada(1);
+  expect(await leer('/ordenes/1')).toMatchObject({
+    estado: 'entregada',
+    ventaNumero: 1,
+    cliente: 'CARLA NÚÑEZ',
+  });
+  expect((await leer('/productos/1')).stock).toBe(2);
+
+  await pagina.getByRole('button', { name: /^Más/ }).press('Enter');
+  await pulsar('t');
+  await ventana.getByRole('button', { name: /^Anular/ }).press('Enter');
+  await caja.dialogo(/Anular/);
+  await pulsar('Enter');
+  await expect.poll(async () => (await leer('/ordenes/1')).estado).toBe('terminada');
+  await ventana.getByRole('button', { name: /^Deshacer/ }).waitFor();
+  await pulsar('F7');
+  await expect.poll(async () => (await leer('/ordenes/1')).estado).toBe('entregada');
+  expect((await leer('/productos/1')).stock).toBe(2);
+});
+
+test("a car wash's car is priced by its size, charged to nobody by name, and comes back with two keys", async () => {
+  const t = await local('lavadero', '/lavadero', async ({ db, dueno }) => {
+    const { id } = producto(db, 'Lavado completo', { precioCentavos: 2_000_000, controlaStock: false });
+    await dueno.put(`/vehiculos/estetica/producto/${id}`, { preciosTamano: { grande: 2_800_000 } });
+  });
+  const { pagina, pulsar, teclear, enCampo, ventana, caja, leer } = t;
+  const columna = (name: string) => pagina.getByRole('region', { name });
+  await enCampo('Patente');
+  await teclear('ab123cd\n');
+  await dice(ventana).toContain('Es la primera vez que viene');
+  await pulsar('g', '1');
+  await dice(ventana.getByLabel('Total')).toContain('$ 28.000,00');
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('Enter');
+  await dice(columna('En espera')).toContain('AB 123 CD');
+
+  await pulsar('ArrowDown', 'Enter');
+  await enCampo('Lavador');
+  await teclear('Nico\n');
+  await dice(columna('Lavando')).toContain('NICO');
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('Enter', 'Enter');
+  await dice(columna('Listo')).toContain('AB 123 CD');
+  await pulsar('Enter', 'Enter');
+  await caja.total('$ 28.000,00');
+  await pulsar('F9');
+  await caja.registrada(1);
+  expect(await leer('/ventas/1')).toMatchObject({ clienteId: null, totalCentavos: 2_800_000 });
+
+  await pagina.getByRole('link', { name: 'Lavadero' }).press('Enter');
+  await enCampo('Patente');
+  await teclear('ab123cd\n');
+  await dice(ventana).toContain('Ya vino antes');
+  await pulsar('Enter');
+  await dice(columna('En espera')).toContain('$ 28.000,00');
+});

@@ -1,0 +1,109 @@
+import { SimpleGrid, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { useLocation } from 'wouter';
+import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
+import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
+import { nombreVehiculo } from '#shared/vehiculos.ts';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Eleccion } from '@/componentes/Eleccion.tsx';
+import { comoCliente } from '@/pantallas/vehiculos/dueno.ts';
+import { ElegirVehiculo } from '@/pantallas/vehiculos/ElegirVehiculo.tsx';
+import { CamposCliente, NADIE } from '@/papeles/CamposCliente.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { type Borrador, VACIO } from './formulario/borrador.ts';
+import { FormularioOrden } from './formulario/Formulario.tsx';
+
+interface Props {
+  /** It is asked for when it isn't known. */
+  vehiculo?: Vehiculo;
+  inicial?: Partial<Borrador>;
+  alCrear?(): unknown;
+  alCerrar(): void;
+}
+
+/** First whose it is, then what it needs. It ends in the order's record. */
+export function NuevaOrden({ inicial, alCrear, alCerrar, ...props }: Props) {
+  const { tiene } = useSesion();
+  const [, ir] = useLocation();
+  const [vehiculo, elegir] = useState(props.vehiculo);
+  if (!vehiculo) {
+    return tiene('taller_bicis') ? (
+      <QueBici alElegir={elegir} alCerrar={alCerrar} />
+    ) : (
+      <Dialogo titulo="Nueva orden" subtitulo="Empezá por la patente." alCerrar={alCerrar}>
+        <ElegirVehiculo alElegir={elegir} />
+      </Dialogo>
+    );
+  }
+  const { id: vehiculoId, km } = vehiculo;
+  return (
+    <FormularioOrden
+      titulo="Nueva orden"
+      para={{ ...vehiculo, vehiculoId, vehiculo: nombreVehiculo(vehiculo) }}
+      kmAnteriores={km}
+      inicial={{ ...VACIO, ...inicial }}
+      guardar={(api, datos) => api.post<Orden>('/ordenes', { ...datos, vehiculoId })}
+      alGuardar={({ id }) => {
+        alCrear?.();
+        alCerrar();
+        ir(`/ordenes/${id}`);
+      }}
+      alCerrar={alCerrar}
+    />
+  );
+}
+
+function QueBici({ alElegir, alCerrar }: { alElegir(bici: Vehiculo): void; alCerrar(): void }) {
+  const [dueno, setDueno] = useState(NADIE);
+  const suyas =
+    useConsulta<{ descripcion: string }[]>(dueno.id ? `/bicis/taller/cliente/${dueno.id}` : null).data ?? [];
+  const [elegida, elegir] = useState<string | null>();
+  const [otra, setOtra] = useState('');
+  const conocida =
+    elegida === null
+      ? null
+      : ((suyas.find((b) => b.descripcion === elegida) ?? suyas[0])?.descripcion ?? null);
+  const seguir = useAccion(
+    async (api) =>
+      api.post<Vehiculo>('/bicis/taller/bici', {
+        clienteId: await comoCliente(api, dueno, setDueno),
+        descripcion: conocida ?? otra,
+      }),
+    { enFormulario: true, alTerminar: alElegir },
+  );
+  return (
+    <Dialogo
+      titulo="Nueva orden"
+      subtitulo="¿De quién es la bici?"
+      ancho={34}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Seguir', ...seguir }}
+    >
+      <SimpleGrid cols={2} spacing="sm">
+        <CamposCliente conFicha valor={dueno} alCambiar={setDueno} />
+      </SimpleGrid>
+      {suyas.length > 0 && (
+        <Eleccion<string | null>
+          titulo="Cuál trae"
+          opciones={[
+            ...suyas.map(({ descripcion }) => ({ valor: descripcion, titulo: descripcion })),
+            { valor: null, titulo: 'Otra bici' },
+          ]}
+          valor={conocida}
+          alCambiar={elegir}
+        />
+      )}
+      {conocida === null && (
+        <TextInput
+          label="Cómo es la bici"
+          placeholder="Rodado 29 negra y roja"
+          maxLength={80}
+          value={otra}
+          onChange={({ currentTarget }) => setOtra(currentTarget.value)}
+        />
+      )}
+    </Dialogo>
+  );
+}

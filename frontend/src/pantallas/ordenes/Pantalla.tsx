@@ -1,0 +1,211 @@
+import { Text } from '@mantine/core';
+import { IconSearch, IconTool } from '@tabler/icons-react';
+import { useState } from 'react';
+import { useLocation, useRoute } from 'wouter';
+import type { ResumenOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
+import { dentroDe, formatearDia, formatearDinero } from '#shared/formato.ts';
+import {
+  ESTADOS_ABIERTOS,
+  type EstadoOrden,
+  estaAbierta,
+  estaDemorada,
+  mostrarPatente,
+} from '#shared/vehiculos.ts';
+import { sumar } from '#shared/ventas.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Buscador, Filtros } from '@/componentes/Barra.tsx';
+import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Insignia } from '@/componentes/Insignia.tsx';
+import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { formatearFecha, haceCuanto } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { Aseguradoras } from './Aseguradoras.tsx';
+import { FichaOrden } from './FichaOrden.tsx';
+import { ManoDeObra } from './ManoDeObra.tsx';
+import { NuevaOrden } from './NuevaOrden.tsx';
+import { NOMBRE_ESTADO } from './textos.ts';
+
+export default function Pantalla() {
+  const cual = useRoute<{ cual: string }>('/ordenes/:cual')[1]?.cual;
+  if (cual === 'aseguradoras') return <Aseguradoras />;
+  return cual === 'mano-de-obra' ? <ManoDeObra volver="/ordenes" /> : <Ordenes abierta={cual} />;
+}
+
+type Vista = EstadoOrden | 'abiertas';
+
+const EN_CORTO = {
+  presupuesto: 'Sin aprobar',
+  en_taller: 'En el taller',
+  esperando: 'Esperan',
+  terminada: 'Listas',
+};
+
+/** How far back the closed ones go, and where the service's list stops. */
+const DIAS = 60;
+const MAXIMO = 300;
+
+function Ordenes({ abierta }: { abierta?: string }) {
+  const { tiene, puede, tituloDePantalla } = useSesion();
+  const [, ir] = useLocation();
+  const [vista, setVista] = useState<Vista>('abiertas');
+  const [buscado, buscar] = useState('');
+  const [creando, setCreando] = useState(false);
+  const q = buscado.trim();
+  const cerradas = vista !== 'abiertas' && !estaAbierta(vista);
+  const abiertas = useConsulta<ResumenOrden[]>('/ordenes', { estado: 'abiertas' }, { cada: 30_000 }).data;
+  // Whoever searches wants that order, however it stands and however old it is.
+  const pedido = q
+    ? { estado: 'todas', q }
+    : cerradas
+      ? { estado: vista, dias: DIAS }
+      : { estado: 'abiertas' };
+  const consulta = useConsulta<ResumenOrden[]>('/ordenes', pedido, { conservar: true });
+  const filas = q
+    ? consulta.data?.toSorted((a, b) => Number(String(b.numero) === q) - Number(String(a.numero) === q))
+    : consulta.data?.filter((o) => vista === 'abiertas' || o.estado === vista);
+  const deBicis = tiene('taller_bicis');
+  const crear = puede('ordenes', 'editar') && (() => setCreando(true));
+  const cuantas = (estado: EstadoOrden) => abiertas?.filter((o) => o.estado === estado).length;
+  return (
+    <Pagina
+      titulo={tituloDePantalla('ordenes')}
+      acciones={
+        <>
+          {tiene('siniestros') && (
+            <Boton tecla="F7" onClick={() => ir('/ordenes/aseguradoras')}>
+              Aseguradoras
+            </Boton>
+          )}
+          {tiene('horas_mano_obra') && puede('reportes') && (
+            <Boton tecla="F6" onClick={() => ir('/ordenes/mano-de-obra')}>
+              Mano de obra
+            </Boton>
+          )}
+          {crear && <BotonNuevo onClick={crear}>Nueva orden</BotonNuevo>}
+        </>
+      }
+    >
+      <Lista
+        nombre="Órdenes"
+        consulta={consulta}
+        filas={filas}
+        filtro={`${vista} ${q}`}
+        clave={(o) => o.id}
+        alAbrir={(o) => ir(`/ordenes/${o.id}`)}
+        columnas={columnasDe(deBicis)}
+        barra={
+          <>
+            <Buscador
+              valor={buscado}
+              alCambiar={buscar}
+              ayuda={
+                deBicis ? 'Buscar por cliente, bici o número' : 'Buscar por patente, cliente, modelo o número'
+              }
+            />
+            <Filtros<Vista | undefined>
+              nombre="Mostrar"
+              valor={q ? undefined : vista}
+              alCambiar={(otra = 'abiertas') => {
+                buscar('');
+                setVista(otra);
+              }}
+              opciones={[
+                { valor: 'abiertas', titulo: 'Abiertas', cuantos: abiertas?.length },
+                ...ESTADOS_ABIERTOS.filter((e) => e !== 'presupuesto' || tiene('aprobacion_orden')).map(
+                  (valor) => ({
+                    valor,
+                    titulo: EN_CORTO[valor],
+                    cuantos: cuantas(valor),
+                  }),
+                ),
+                { valor: 'entregada', titulo: 'Entregadas' },
+                { valor: 'cancelada', titulo: 'Canceladas' },
+              ]}
+            />
+          </>
+        }
+        pie={
+          filas && (
+            <>
+              <span>
+                {filas.length === MAXIMO
+                  ? `Las últimas ${MAXIMO}`
+                  : filas.length === 1
+                    ? '1 orden'
+                    : `${filas.length} órdenes`}
+                {cerradas && !q && ` de los últimos ${DIAS} días`}
+              </span>
+              <span>Suman {formatearDinero(sumar(filas, (o) => o.totalCentavos))}</span>
+            </>
+          )
+        }
+        vacio={
+          q ? (
+            <Vacio icono={IconSearch} titulo={`No encontramos «${q}»`} />
+          ) : vista === 'abiertas' ? (
+            <Vacio
+              icono={IconTool}
+              titulo="No hay órdenes abiertas"
+              texto="Abrí una con cada trabajo que entra. Cuando esté listo, la cobrás sin cargar nada de nuevo."
+            >
+              {crear && <Boton onClick={crear}>Abrir una orden</Boton>}
+            </Vacio>
+          ) : (
+            <Vacio icono={IconTool} color="gray" titulo="No hay ninguna así" />
+          )
+        }
+      />
+      {abierta && <FichaOrden key={abierta} id={Number(abierta)} alCerrar={() => ir('/ordenes')} />}
+      {creando && <NuevaOrden alCerrar={() => setCreando(false)} />}
+    </Pagina>
+  );
+}
+
+function columnasDe(deBicis: boolean): Columna<ResumenOrden>[] {
+  return [
+    { titulo: 'N.º', ancho: 4, celda: (o) => o.numero },
+    {
+      titulo: deBicis ? 'Bici' : 'Vehículo',
+      celda: (o) => (
+        <Doble detalle={o.cliente}>
+          {[mostrarPatente(o.patente), o.vehiculo].filter(Boolean).join(' · ')}
+        </Doble>
+      ),
+    },
+    { titulo: 'Cuándo', ancho: 9, celda: (o) => <Cuando orden={o} /> },
+    {
+      titulo: 'Qué pidió',
+      prescindible: true,
+      celda: (o) => <Doble detalle={o.siniestro?.aseguradora}>{o.pedido}</Doble>,
+    },
+    {
+      titulo: 'Total',
+      ancho: 8.5,
+      numero: true,
+      celda: (o) => <Dinero centavos={o.totalCentavos} fw={600} />,
+    },
+    { titulo: 'Estado', ancho: 9.25, celda: (o) => <Insignia estado={NOMBRE_ESTADO[o.estado]} /> },
+  ];
+}
+
+function Cuando({ orden }: { orden: ResumenOrden }) {
+  const { estado, ingreso, prometido, entregado, avisadoListo } = orden;
+  if (!estaAbierta(estado)) return formatearFecha(entregado ?? ingreso);
+  const dia = prometido && formatearDia(prometido).slice(0, 5);
+  if (estaDemorada(orden, dentroDe(0))) {
+    return (
+      <Doble detalle={`Era para el ${dia}`}>
+        <Text span inherit c="red" fw={600}>
+          Demorada
+        </Text>
+      </Doble>
+    );
+  }
+  const aviso = avisadoListo ? 'Ya se le avisó' : 'Falta avisarle';
+  return (
+    <Doble detalle={estado === 'terminada' ? aviso : dia && `Para el ${dia}`}>{haceCuanto(ingreso)}</Doble>
+  );
+}

@@ -1,0 +1,152 @@
+import { Group, Text, Textarea, TextInput } from '@mantine/core';
+import { type KeyboardEvent, useRef, useState } from 'react';
+import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
+import { sumar } from '#shared/ventas.ts';
+import { useAccion } from '@/api/accion.ts';
+import type { Api } from '@/api/cliente.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { CampoFecha, CampoNumero } from '@/componentes/Campos.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { confirmar } from '@/componentes/Preguntas.tsx';
+import { Solapas } from '@/componentes/Solapas.tsx';
+import { conSuPatente, formatearKm } from '@/pantallas/vehiculos/textos.ts';
+import { Leida } from '@/papeles/Ficha.tsx';
+import { DESCARTAR } from '@/papeles/Redaccion.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { tituloOrden } from '../textos.ts';
+import { type Borrador, borradorDe, datosDe, importeDe } from './borrador.ts';
+import { Piezas, Siniestro } from './Chapa.tsx';
+import { HojaDeRecepcion } from './Recepcion.tsx';
+import { type Para, Renglones } from './Renglones.tsx';
+
+interface Props {
+  titulo: string;
+  para: Para & Pick<Orden, 'vehiculo' | 'patente' | 'cliente'>;
+  inicial: Borrador;
+  /** What the odometer read the last time. */
+  kmAnteriores?: number | null;
+  guardar(api: Api, datos: object): Promise<Orden>;
+  alGuardar(orden: Orden): void;
+  alCerrar(): void;
+}
+
+export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props }: Props) {
+  const { tiene } = useSesion();
+  const [inicial] = useState(props.inicial);
+  const f = useFormulario(inicial);
+  const buscador = useRef<HTMLInputElement>(null);
+  const guardar = useAccion((api) => props.guardar(api, datosDe(f.datos)), {
+    aviso: (orden) => `${tituloOrden(orden)} guardada`,
+    deshacer: true,
+    enFormulario: true,
+    alTerminar: props.alGuardar,
+  });
+  const enLavadero = tiene('fila_lavado');
+  const deAutos = !enLavadero && !tiene('taller_bicis');
+
+  async function cerrar(): Promise<void> {
+    if (f.datos === inicial || (await confirmar(DESCARTAR))) alCerrar();
+  }
+
+  /** From the heading, Enter goes on to the lines. */
+  function seguir(evento: KeyboardEvent): void {
+    if (evento.key !== 'Enter' || evento.ctrlKey || !buscador.current) return;
+    evento.preventDefault();
+    buscador.current.focus();
+  }
+
+  const renglones = <Renglones f={f} para={para} buscador={buscador} />;
+  return (
+    <Panel
+      titulo={`${titulo} · ${conSuPatente(para)}`}
+      subtitulo={para.cliente}
+      ancho={62}
+      alCerrar={cerrar}
+      enviar={{ texto: 'Guardar', ...guardar }}
+      pie={
+        <Group gap="xs" mr="auto" align="baseline">
+          <Text c="dimmed">Total</Text>
+          <Text component="output" aria-label="Total" fz="1.5rem" fw={700} lh={1.2}>
+            <Dinero centavos={sumar(f.datos.renglones, importeDe)} />
+          </Text>
+        </Group>
+      }
+    >
+      {enLavadero ? (
+        <>
+          {renglones}
+          <TextInput label="Notas" maxLength={500} {...f.texto('observaciones')} />
+        </>
+      ) : (
+        <>
+          <Group gap="sm" align="start" wrap="nowrap" onKeyDown={seguir}>
+            {deAutos && (
+              <CampoNumero
+                label="Kilómetros"
+                w="10rem"
+                placeholder={kmAnteriores ? `Tenía ${formatearKm(kmAnteriores)}` : undefined}
+                {...f.campo('km')}
+              />
+            )}
+            <TextInput label="Qué pide el cliente" flex={1} maxLength={500} {...f.texto('pedido')} />
+            <CampoFecha label="Para cuándo" w="9rem" {...f.campo('prometido')} />
+          </Group>
+          <Solapas
+            primera="Trabajos y repuestos"
+            solapas={{
+              'Trabajos y repuestos': renglones,
+              Diagnóstico: (
+                <>
+                  <Textarea
+                    label="Diagnóstico"
+                    autosize
+                    minRows={3}
+                    maxLength={1000}
+                    {...f.texto('diagnostico')}
+                  />
+                  <Textarea
+                    label="Observaciones"
+                    autosize
+                    minRows={2}
+                    maxLength={500}
+                    {...f.texto('observaciones')}
+                  />
+                </>
+              ),
+              Recepción: deAutos && <HojaDeRecepcion {...f.campo('recepcion')} />,
+              Siniestro: tiene('siniestros') && <Siniestro {...f.campo('siniestro')} />,
+              Piezas: tiene('piezas_orden') && <Piezas {...f.campo('piezas')} />,
+            }}
+          />
+        </>
+      )}
+    </Panel>
+  );
+}
+
+export function CambiarOrden({ id, alCerrar }: { id: number; alCerrar(): void }) {
+  const consulta = useConsulta<Orden>(`/ordenes/${id}`);
+  // The form starts from what it is first given, and a save writes all of it.
+  const [alDia, setAlDia] = useState(false);
+  if (!alDia && !consulta.isFetching) setAlDia(true);
+  return (
+    <Leida
+      consulta={{ ...consulta, data: alDia ? consulta.data : undefined }}
+      titulo="Orden"
+      alCerrar={alCerrar}
+    >
+      {(orden) => (
+        <FormularioOrden
+          titulo={tituloOrden(orden)}
+          para={orden}
+          inicial={borradorDe(orden)}
+          guardar={(api, datos) => api.put(`/ordenes/${id}`, datos)}
+          alGuardar={alCerrar}
+          alCerrar={alCerrar}
+        />
+      )}
+    </Leida>
+  );
+}

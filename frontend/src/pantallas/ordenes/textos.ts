@@ -1,0 +1,23 @@
+import type { AccionPieza, EstadoOrden } from '#shared/vehiculos.ts';
+import type { NombreEstado } from '@/componentes/Insignia.tsx';
+
+export const NOMBRE_ESTADO: Readonly<Record<EstadoOrden, NombreEstado>> = {
+  presupuesto: 'Falta aprobar',
+  en_taller: 'En el taller',
+  esperando: 'Espera repuestos',
+  terminada: 'Trabajo listo',
+  entregada: 'Entregada',
+  cancelada: 'Cancelada',
+};
+
+export const NOMBRE_ACCION: Readonly<Record<AccionPieza, string>> = {
+  reparar: 'Reparar',
+  cambiar: 'Cambiar',
+  pintar: 'Pintar',
+};
+
+export function decirPieza({ accion, pintar }: { accion: AccionPieza; pintar: boolean }): string {
+  return `${NOMBRE_ACCION[accion]}${pintar && accion !== 'pintar' ? ' y pintar' : ''}`;
+}
+
+export const tituloOrden = ({ numero }: { numero: number }) => `Orden N.º ${numero}`;
