@@ -16,6 +16,7 @@ import { registrarDeshacerClientes } from './lib/clientes/deshacer.ts';
 import { presentarVecinosDeCuenta } from './lib/clientes/vecinos.ts';
 import { registrarDeshacerCompras } from './lib/compras/deshacer.ts';
 import { registrarDeshacerDistribucion } from './lib/distribucion/deshacer.ts';
+import { programarPreventa } from './lib/distribucion/preventa/programar.ts';
 import { CHEQUES_Y_REPARTO, ENVASES, OBRAS, PEDIDOS } from './lib/distribucion/vecinos.ts';
 import { programarCopiaNube } from './lib/enLinea/copiaNube/programar.ts';
 import { programarCopias } from './lib/enLinea/copiasAuto.ts';
@@ -84,6 +85,7 @@ const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [
   programarBusqueda,
   programarCopias,
   programarCopiaNube,
+  programarPreventa,
   programarFacturacion,
 ];
 

@@ -35,6 +35,7 @@ import { rutasObras } from './rutas/obras.ts';
 import { rutasOrdenes } from './rutas/ordenes.ts';
 import { rutasPedidos } from './rutas/pedidos.ts';
 import { rutasPresupuestos } from './rutas/presupuestos.ts';
+import { rutasPreventa } from './rutas/preventa.ts';
 import { rutasProductos } from './rutas/productos.ts';
 import { rutasPromociones } from './rutas/promociones.ts';
 import { rutasProveedores } from './rutas/proveedores.ts';
@@ -115,6 +116,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/facturas', entrar, rutasFacturas(db));
   r.usar('/pedidos', entrar, rutasPedidos(db));
   r.usar('/reparto', entrar, rutasReparto(db));
+  r.usar('/preventa', entrar, rutasPreventa(db));
   r.usar('/envases', entrar, rutasEnvases(db));
   r.usar('/cheques', entrar, rutasCheques(db));
   r.usar('/obras', entrar, rutasObras(db));

@@ -1,4 +1,5 @@
 import { redondear } from './formato.ts';
+import { alcanza, type Permisos } from './permisos.ts';
 import type { Unidad } from './productos.ts';
 
 /**
@@ -12,6 +13,22 @@ export type TipoVinculo = (typeof TIPOS_VINCULO)[number];
 
 /** The page of the online service that each kind of link opens. */
 export const PAGINA_DE_VINCULO = { preventista: '/preventa', chofer: '/reparto' } as const;
+
+/** The feature and the permission that each kind needs, and its words: `para` completes "el permiso para ". */
+export const CLASES_DE_VINCULO = {
+  preventista: {
+    funcion: 'preventistas',
+    modulo: 'preventa',
+    plural: 'preventistas',
+    para: 'tomar pedidos desde el celular',
+  },
+  chofer: { funcion: 'reparto', modulo: 'chofer', plural: 'choferes', para: 'repartir con el celular' },
+} as const;
+
+/** Whether somebody sees, links and unlinks other people's phones too. */
+export function veTodos({ esDueno, permisos }: { esDueno: boolean; permisos: Permisos }): boolean {
+  return esDueno || alcanza(permisos.usuarios, 'editar');
+}
 
 /** Of each kind. */
 export const PREVENTA_VINCULOS_MAX = 30;

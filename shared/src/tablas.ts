@@ -26,5 +26,9 @@ export type Campos = Readonly<Record<string, unknown>>;
 
 /** The fields of an object; of anything else, none. */
 export function campos(valor: unknown): Campos {
-  return typeof valor === 'object' && valor !== null && !Array.isArray(valor) ? (valor as Campos) : {};
+  return esRegistro(valor) ? valor : {};
+}
+
+export function esRegistro(valor: unknown): valor is Campos {
+  return typeof valor === 'object' && valor !== null && !Array.isArray(valor);
 }

@@ -1,5 +1,6 @@
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
+import { enviarPreventa } from '../lib/distribucion/preventa/enviar.ts';
 import {
   exportarHojas,
   listarHojas,
@@ -26,6 +27,10 @@ export function rutasReparto(db: Base): Router {
   const editar = requiere('reparto', 'editar', 'armar el reparto');
   const id = (p: Peticion) => enteroDe(p.params.id);
   const parada = (p: Peticion) => enteroDe(p.params.parada);
+  const alCelular = <Hoja>(hoja: Hoja) => {
+    void enviarPreventa(db, true);
+    return hoja;
+  };
 
   r.express.use(etapa(requiereFuncion(db, 'reparto')));
   r.get('/', ver, (p) => listarHojas(db, { ver: p.query.ver }));
@@ -38,12 +43,12 @@ export function rutasReparto(db: Base): Router {
   r.post('/', editar, (p) => creado(guardarHoja(db, null, campos(p.body), usuarioDe(p).id)));
   r.put('/:id', editar, (p) => guardarHoja(db, id(p), campos(p.body), usuarioDe(p).id));
   r.post('/:id/anular', editar, (p) => anularHoja(db, id(p), usuarioDe(p).id));
-  r.post('/:id/salida', editar, (p) => cerrarCarga(db, id(p), usuarioDe(p), funcionesActivas(db)));
+  r.post('/:id/salida', editar, (p) => alCelular(cerrarCarga(db, id(p), usuarioDe(p), funcionesActivas(db))));
   r.post('/:id/paradas/:parada/rendir', editar, (p) =>
-    rendirParada(db, id(p), parada(p), campos(p.body), usuarioDe(p), funcionesActivas(db)),
+    alCelular(rendirParada(db, id(p), parada(p), campos(p.body), usuarioDe(p), funcionesActivas(db))),
   );
   r.post('/:id/paradas/:parada/confirmar-celular', editar, (p) =>
-    confirmarInformeChofer(db, id(p), parada(p), usuarioDe(p), funcionesActivas(db)),
+    alCelular(confirmarInformeChofer(db, id(p), parada(p), usuarioDe(p), funcionesActivas(db))),
   );
   r.post('/:id/rendir', editar, (p) => cerrarRendicion(db, id(p), campos(p.body), usuarioDe(p).id));
   return r;

@@ -7,7 +7,7 @@ import { registrar } from '../nucleo/auditoria.ts';
 import { leerComercio } from '../nucleo/comercio.ts';
 import { type Campos, campos, estaVacio, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { abrirSellado, sellar } from './sellado.ts';
+import { abrirSellado, sellar } from '../nucleo/sellado.ts';
 import type { ServicioArca } from './tipos.ts';
 import type { UrlsArca } from './webservice.ts';
 

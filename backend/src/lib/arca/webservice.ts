@@ -5,9 +5,9 @@ import { escapar } from '../archivos/planilla/xml.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { campos } from '../nucleo/entrada.ts';
 import { vigilarBase } from '../nucleo/restaurando.ts';
+import { abrirSellado, sellar } from '../nucleo/sellado.ts';
 import { firmarCms } from './claves.ts';
 import { opcionesFacturacion } from './configuracion.ts';
-import { abrirSellado, sellar } from './sellado.ts';
 import { conUnProblema, etiqueta, etiquetas, respondioMal, soap, valor } from './soap.ts';
 import {
   type Autorizacion,

@@ -221,7 +221,7 @@ function aCliente(c: FilaCliente, mascotas: Mascota[]): Cliente {
     mascotas,
     listaId: c.lista_id,
     zona: c.zona,
-    diasVisita: (c.dias_visita ?? '').split(',').map(Number).filter(esDiaDeVisita),
+    diasVisita: diasDeVisita(c.dias_visita),
     preventistaId: c.preventista_id,
     facturaSiempre: c.factura_siempre === 1,
     celularRevisar: c.celular_revisar === 1,
@@ -237,4 +237,10 @@ function aCliente(c: FilaCliente, mascotas: Mascota[]): Cliente {
   };
 }
 
-const esDiaDeVisita = (dia: number) => dia >= 1 && dia <= 6;
+/** As the table keeps them: "1,4". */
+export function diasDeVisita(guardados: string | null): number[] {
+  return (guardados ?? '')
+    .split(',')
+    .map(Number)
+    .filter((dia) => dia >= 1 && dia <= 6);
+}

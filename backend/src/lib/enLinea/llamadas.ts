@@ -66,5 +66,3 @@ export async function exigirExito(respuesta: Response, al = ''): Promise<void> {
 export async function descartar(respuesta: Response): Promise<void> {
   await respuesta.body?.cancel().catch(() => {});
 }
-
-export const mensajeDe = (error: unknown) => (error instanceof Error ? error.message : String(error));

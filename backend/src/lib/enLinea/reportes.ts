@@ -6,10 +6,11 @@ import type { Base } from '../../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { deAUna } from '../nucleo/deAUna.ts';
 import { type Campos, campos, textoONulo } from '../nucleo/entrada.ts';
+import { mensajeDe } from '../nucleo/errores.ts';
 import { leerRubro } from '../nucleo/funciones.ts';
 import { vigilarBase } from '../nucleo/restaurando.ts';
 import { configServicio, identidad, servicioDisponible } from '../nucleo/servicioEnLinea.ts';
-import { descartar, enviarJson, mensajeDe } from './llamadas.ts';
+import { descartar, enviarJson } from './llamadas.ts';
 
 const AJUSTE_PENDIENTES = 'reportes_pendientes';
 const MAX_PENDIENTES = 20;

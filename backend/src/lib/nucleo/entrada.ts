@@ -46,7 +46,7 @@ export function decimalDe(valor: unknown): number {
 }
 
 /** A thousand million pesos: more than that is a slip of the keyboard. */
-const MAXIMO_CENTAVOS = 100_000_000_000;
+export const MAXIMO_CENTAVOS = 100_000_000_000;
 
 /** Of one article in one line. */
 export const CANTIDAD_MAXIMA = 100_000;

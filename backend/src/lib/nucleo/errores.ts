@@ -38,3 +38,5 @@ const SIN_LUGAR: readonly unknown[] = ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'E
 export function esDiscoLleno(error: unknown): boolean {
   return typeof error === 'object' && error !== null && 'code' in error && SIN_LUGAR.includes(error.code);
 }
+
+export const mensajeDe = (error: unknown) => (error instanceof Error ? error.message : String(error));

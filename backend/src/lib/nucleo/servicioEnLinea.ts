@@ -3,7 +3,9 @@ import { Agent, buildConnector, fetch, type RequestInit, type Response } from 'u
 import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ETIQUETA_NUMERO, ETIQUETA_PRUEBA } from '../../fabrica.ts';
+import { leerJson } from './ajustes.ts';
 import { ALFABETO, enGrupos } from './alfabeto.ts';
+import { type Campos, campos } from './entrada.ts';
 
 type Direcciones = Pick<Config, 'urlServicio' | 'urlsServicioRespaldo'>;
 
@@ -55,17 +57,42 @@ export async function pedirServicio(
       recordarDireccion(config, direccion);
       return respuesta;
     } catch (error) {
-      if (!inalcanzable(error)) {
-        // The service may have done what it was asked, and a charge must not be made twice.
-        throw sinConexion(error)
-          ? new ErrorConexion('El servicio de Torvelo no respondió', { cause: error })
-          : error;
-      }
+      // The service may have done what it was asked, and a charge must not be made twice.
+      if (!inalcanzable(error)) throw sinRespuesta(error);
       fallo = new ErrorConexion('No hay conexión con el servicio de Torvelo', { cause: error });
     }
   }
   throw fallo;
 }
+
+export interface Contestacion {
+  ok: boolean;
+  estado: number;
+  /** Empty when the answer is no JSON object. */
+  cuerpo: Campos;
+}
+
+/** A call in this installation's name, with JSON both ways. It is given up after 30 seconds. */
+export async function llamarAlServicio(
+  config: Direcciones & Pick<Config, 'secreto'>,
+  metodo: 'GET' | 'POST' | 'DELETE',
+  camino: string,
+  datos?: object,
+): Promise<Contestacion> {
+  const respuesta = await pedirServicio(config, camino, () => ({
+    method: metodo,
+    headers: { 'content-type': 'application/json', ...encabezadosIdentidad(config) },
+    body: JSON.stringify(datos),
+    signal: AbortSignal.timeout(30_000),
+  }));
+  const escrito = await respuesta.text().catch((error) => {
+    throw sinRespuesta(error);
+  });
+  return { ok: respuesta.ok, estado: respuesta.status, cuerpo: campos(leerJson(escrito)) };
+}
+
+const sinRespuesta = (error: unknown) =>
+  sinConexion(error) ? new ErrorConexion('El servicio de Torvelo no respondió', { cause: error }) : error;
 
 // A reset connection looks the same before and after the request left: only who connects can tell.
 const fallosAlConectar = new WeakSet<Error>();

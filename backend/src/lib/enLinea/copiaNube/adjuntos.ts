@@ -7,11 +7,12 @@ import type { Base } from '../../../db/conexion.ts';
 import { reponerArchivo, rutasEnUso } from '../../archivos/adjuntos.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
 import { campos } from '../../nucleo/entrada.ts';
+import { mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { crearRespiro } from '../../nucleo/respiro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { configServicio, identidad } from '../../nucleo/servicioEnLinea.ts';
-import { bajar, enviarBytes, enviarJson, exigirExito, mensajeDe } from '../llamadas.ts';
+import { bajar, enviarBytes, enviarJson, exigirExito } from '../llamadas.ts';
 import { cifrarAdjunto, descifrarAdjunto, idDeAdjunto } from './cifrado.ts';
 import { claveGuardada, guardarNube, leerNube } from './estado.ts';
 

@@ -7,7 +7,11 @@ const LARGO_IV = 12;
 const LARGO_MARCA = 16;
 
 /** Each has a key of its own. The labels can never change. */
-const ETIQUETAS = { clave: 'torvelo/arca/clave/1', acceso: 'torvelo/arca/acceso/1' } as const;
+const ETIQUETAS = {
+  clave: 'torvelo/arca/clave/1',
+  acceso: 'torvelo/arca/acceso/1',
+  vinculo: 'torvelo/preventa/vinculo/1',
+} as const;
 type Uso = keyof typeof ETIQUETAS;
 
 export function sellar(secreto: string | undefined, uso: Uso, texto: string): string {
@@ -33,7 +37,7 @@ export function abrirSellado(secreto: string | undefined, uso: Uso, guardado: un
       'utf8',
     );
   } catch {
-    // The shop must go on selling: it is asked for a new certificate, or logs in again.
+    // The shop must go on selling: it is asked for a new certificate, logs in again or links the phone anew.
     return null;
   }
 }

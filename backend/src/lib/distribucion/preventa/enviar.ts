@@ -1,0 +1,116 @@
+import { createHash } from 'node:crypto';
+import { setImmediate } from 'node:timers/promises';
+import type { Config } from '../../../config.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { deAUna } from '../../nucleo/deAUna.ts';
+import { idsDe } from '../../nucleo/entrada.ts';
+import { mensajeDe } from '../../nucleo/errores.ts';
+import { registro } from '../../nucleo/registro.ts';
+import { vigilarBase } from '../../nucleo/restaurando.ts';
+import { llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
+import { armarCatalogoChofer } from './catalogoChofer.ts';
+import { armarCatalogo, type Comun, leerComun } from './catalogoPreventista.ts';
+import { cifrarCatalogo } from './sobre.ts';
+import {
+  API_PREVENTA,
+  borrarEnServicio,
+  buscarVinculo,
+  cambiarPreventa,
+  leerPreventa,
+  quitarVinculos,
+  servicioDeCelulares,
+  tipoActivo,
+  type Vigente,
+  type Vinculo,
+  vigentes,
+} from './vinculos.ts';
+
+/** A catalogue that hasn't changed goes up again after this long. */
+const SIN_CAMBIOS_MS = 30 * 60_000;
+
+/** Leaves each phone its catalogue at the service: forced, also those that haven't changed. Never fails. */
+export const enviarPreventa = deAUna(async (db: Base, forzar: boolean = false): Promise<void> => {
+  const sigue = vigilarBase(db);
+  try {
+    // Whoever started it answers first.
+    await setImmediate();
+    const config = sigue() && servicioDeCelulares(db);
+    if (config) await enviarTodos(db, config, forzar, sigue);
+  } catch (error) {
+    if (sigue()) registro.info(`No se pudo mandar el catálogo a los preventistas: ${mensajeDe(error)}`);
+  }
+});
+
+async function enviarTodos(db: Base, config: Config, forzar: boolean, sigue: () => boolean): Promise<void> {
+  const telefonos = vigentes(db).filter(({ vinculo }) => tipoActivo(db, vinculo.tipo));
+  await borrarEnServicio(db, leerPreventa(db).pendientesBorrar);
+  const ahora = new Date();
+  const problemas: string[] = [];
+  let intentados = 0;
+
+  for await (const { vinculo, clave, catalogo } of catalogosDe(db, telefonos, ahora)) {
+    const hash = createHash('sha256')
+      .update(JSON.stringify({ ...catalogo, generado: undefined }))
+      .digest('hex');
+    await setImmediate();
+    if (!sigue()) return;
+    if (!buscarVinculo(db, vinculo.id) || (!forzar && estaAlDia(vinculo, hash, ahora))) continue;
+
+    intentados++;
+    const resultado = await subir(config, vinculo.id, cifrarCatalogo(clave, vinculo.id, catalogo));
+    if (!sigue()) return;
+    if (resultado === 'borrado') quitarVinculos(db, [vinculo.id], { borrar: false });
+    else if (resultado === 'guardado') anotarEnvio(db, vinculo.id, hash, ahora);
+    else problemas.push(resultado.problema);
+  }
+
+  if (intentados === 0) return;
+  const ultimoError = problemas.join('; ') || null;
+  cambiarPreventa(db, () => ({ ultimoError }));
+  if (ultimoError) registro.info(`Catálogo de los preventistas: ${ultimoError}`);
+}
+
+/** One at a time: each may take megabytes. */
+async function* catalogosDe(db: Base, telefonos: readonly Vigente[], ahora: Date) {
+  let comun: Comun | undefined;
+  for (const { vinculo, persona, clave } of telefonos) {
+    const catalogo =
+      vinculo.tipo === 'chofer'
+        ? await armarCatalogoChofer(db, persona, ahora)
+        : await armarCatalogo(db, persona, ahora, vinculo.id, (comun ??= await leerComun(db)));
+    await setImmediate();
+    yield { vinculo, clave, catalogo };
+  }
+}
+
+function estaAlDia({ ultimoHash, ultimoEnvio }: Vinculo, hash: string, ahora: Date): boolean {
+  return (
+    hash === ultimoHash && ultimoEnvio !== null && ahora.getTime() - Date.parse(ultimoEnvio) < SIN_CAMBIOS_MS
+  );
+}
+
+async function subir(
+  config: Config,
+  id: number,
+  datos: string,
+): Promise<'guardado' | 'borrado' | { problema: string }> {
+  await setImmediate();
+  try {
+    const { ok, estado, cuerpo } = await llamarAlServicio(config, 'POST', `${API_PREVENTA}/datos`, {
+      vinculos: [{ id, datos }],
+    });
+    if (estado === 413) return { problema: 'el catálogo es demasiado grande' };
+    if (!ok) return { problema: `El servicio respondió ${estado}` };
+    if (idsDe(cuerpo.borrados).includes(id)) return 'borrado';
+    if (typeof cuerpo.guardados === 'number' && cuerpo.guardados > 0) return 'guardado';
+    return { problema: `el catálogo del celular ${id} no se guardó (puede ser demasiado grande)` };
+  } catch (error) {
+    return { problema: mensajeDe(error) };
+  }
+}
+
+function anotarEnvio(db: Base, id: number, ultimoHash: string, ahora: Date): void {
+  cambiarPreventa(db, ({ vinculos }) => ({
+    vinculos: vinculos.map((v) => (v.id === id ? { ...v, ultimoHash, ultimoEnvio: ahora.toISOString() } : v)),
+  }));
+}
