@@ -52,6 +52,6 @@ export async function analizar(db: Base, p: Peticion, sinArchivo: string, opcion
   const datos = campos(p.body);
   const analisis = datos.id
     ? enTurnos(db, reanalizarPlanillaCompra(db, datos.id, datos.mapeo, datos.sumarIva))
-    : analizarPlanillaCompra(db, ...archivoSubido(datos, sinArchivo), datos.proveedorId, opciones);
+    : analizarPlanillaCompra(db, ...(await archivoSubido(datos, sinArchivo)), datos.proveedorId, opciones);
   return conListaLarga('renglones', await analisis);
 }

@@ -30,8 +30,10 @@ export function rutasImportaciones(db: Base): Router {
   const ver = requiere('productos', 'ver', 'ver los productos');
   const editar = requiere('productos', 'editar', 'importar productos');
 
-  r.post('/analizar', editar, (p) =>
-    revisar(datos(p).id ? enTurnos(db, reanalizar(db, datos(p))) : analizarArchivo(db, ...planilla(p))),
+  r.post('/analizar', editar, async (p) =>
+    revisar(
+      datos(p).id ? enTurnos(db, reanalizar(db, datos(p))) : analizarArchivo(db, ...(await planilla(p))),
+    ),
   );
   r.get('/lectura', editar, (p) => lectura(db, p));
   r.post('/leer', editar, (p) => revisar(leerArticulos(db, paraLeer(p))));
@@ -49,11 +51,11 @@ export function rutasImportaciones(db: Base): Router {
 
 function rutasPersonas(db: Base, tipo: TipoPersonas): Router {
   const r = Router();
-  r.post('/analizar', (p) =>
+  r.post('/analizar', async (p) =>
     revisar(
       datos(p).id
         ? enTurnos(db, reanalizarPersonas(db, tipo, datos(p), usuarioDe(p)))
-        : analizarPersonas(db, tipo, ...planilla(p), usuarioDe(p)),
+        : analizarPersonas(db, tipo, ...(await planilla(p)), usuarioDe(p)),
     ),
   );
   r.get('/lectura', (p) => lectura(db, p));

@@ -13,7 +13,7 @@ import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { enTurnos } from '../lib/nucleo/trabajo.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { analizar } from './importacionCompras.ts';
-import { creado, etapa, hecho, type Peticion, Router } from './router.ts';
+import { creado, etapa, hecho, listaLarga, type Peticion, Router } from './router.ts';
 
 /** `:id` is a supplier, unless the path says otherwise. */
 export function rutasListas(db: Base): Router {
@@ -38,7 +38,7 @@ export function rutasListas(db: Base): Router {
   r.delete('/renglon/:id', editar, (p) => desunirRenglon(db, id(p), autor(p)), hecho);
 
   r.get('/:id/renglones', ver, (p) => renglonesLista(db, id(p), p.query));
-  r.get('/:id/cambios', ver, (p) => enTurnos(db, cambiosDeCosto(db, id(p))));
+  r.get('/:id/cambios', ver, async (p) => listaLarga(await enTurnos(db, cambiosDeCosto(db, id(p)))));
   r.post('/:id/aplicar', editar, cambiarPrecios, (p) => aplicarLista(db, id(p), datos(p).elegidos, autor(p)));
   r.post('/:id/crear/vista', editar, crear, (p) => enTurnos(db, prepararCreacion(db, id(p), datos(p))));
   r.post('/:id/crear', editar, crear, (p) => creado(crearDesdeLista(db, id(p), datos(p), autor(p))));

@@ -87,25 +87,25 @@ export const creado = (cuerpo: unknown) => new Respuesta((res) => enviarJson(res
 
 const POR_TANDA = 500;
 
-/** An answer whose list `clave` may be so long that writing it as JSON at one go would hold the till. */
-export function conListaLarga<Clave extends string>(
-  clave: Clave,
-  { [clave]: lista, ...resto }: Record<Clave, readonly unknown[]>,
-): Respuesta {
-  return listaLarga(lista, JSON.stringify({ ...resto, [clave]: [] }).slice(0, -']}'.length), ']}');
-}
-
-/** The same for an answer that is the list itself. */
-export function listaLarga(lista: readonly unknown[], abre = '[', cierra = ']'): Respuesta {
+/** An answer that is a list so long that writing it as JSON at one go would hold the till. */
+export function listaLarga(lista: readonly unknown[], antes = '', despues = ''): Respuesta {
   return new Respuesta(async (res) => {
     const respirar = crearRespiro();
-    res.type('json').write(abre);
+    res.type('json').write(`${antes}[`);
     for (let i = 0; i < lista.length; i += POR_TANDA) {
       res.write((i > 0 ? ',' : '') + JSON.stringify(lista.slice(i, i + POR_TANDA)).slice(1, -1));
       await respirar();
     }
-    res.end(cierra);
+    res.end(`]${despues}`);
   });
+}
+
+/** The same for an object that holds such a list under `clave`. */
+export function conListaLarga<Clave extends string>(
+  clave: Clave,
+  { [clave]: lista, ...resto }: Record<Clave, readonly unknown[]>,
+): Respuesta {
+  return listaLarga(lista, JSON.stringify({ ...resto, [clave]: [] }).slice(0, -'[]}'.length), '}');
 }
 
 /** The last step of a route whose operation gives nothing back. */

@@ -131,7 +131,7 @@ function tiempos(db: Base): Medida[] {
       hacer: () => aplicarLista(db, proveedorId, datos.elegidos, autorId),
       piso: pisos.cambiarPrecios,
     },
-    importar('que cambian', false, pisos.cambiarPrecios),
+    importar('que cambian', false, pisos.cambiarYAnotar),
     importar('nuevos', true, pisos.crearProductos),
   ];
 }
@@ -168,12 +168,26 @@ function pisosDe(db: Base, articulos: readonly Articulo[], proveedorId: number) 
   const codigo = insertar('codigos', 'variante_id, codigo, creado');
   const movimiento = insertar('movimientos_stock', 'variante_id, fecha, tipo, cantidad, stock_resultante');
   const busqueda = insertar('productos_busqueda', 'rowid, texto');
+  // An import keeps in the log every product that it changes, whole, before and after.
+  const anotar = insertar('auditoria', 'fecha, accion, entidad, descripcion, antes, despues');
+  const tablas = [
+    '* FROM productos',
+    'id, talle, color FROM variantes',
+    'id, variante_id, codigo, tipo FROM codigos',
+  ].map((que) => db.prepare(`SELECT ${que}`));
+  const comoEstan = () => JSON.stringify(tablas.map((tabla) => tabla.all()));
   return {
     leerCatalogo: () => catalogo.all(),
     guardarLista: porArticulo((a) =>
       item(lista, proveedorId, a.id, a.codigo, a.nombre, a.nombre, a.costo, a.varianteId),
     ),
     cambiarPrecios: porArticulo((a, ahora) => precios.run(ahora, ahora, a.id)),
+    cambiarYAnotar: db.transaction(() => {
+      const antes = comoEstan();
+      const ahora = new Date().toISOString();
+      for (const { id } of articulos) precios.run(ahora, ahora, id);
+      anotar(ahora, 'crear', 'piso', '', antes, comoEstan());
+    }),
     crearProductos: porArticulo((a, ahora) => {
       const id = producto(a.nombre, a.costo, a.precio, ahora, ahora);
       const varianteId = variante(id, 12, ahora, ahora);

@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import type { EstadoLectura } from '#servidor/lib/archivos/lectura.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { celda, useCelda } from '@/celda.ts';
 import { Receptor } from '@/componentes/adjuntos/Receptor.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
@@ -33,6 +34,11 @@ interface Props<T> {
 
 const PLANILLAS = '.xlsx,.xls,.csv,.txt';
 const DOCUMENTOS = 'image/*,.pdf,.docx,.xlsx,.csv,.txt';
+
+const enLectura = celda(0);
+
+/** While pages are still coming, what they add up to must not be applied. */
+export const useLeyendo = () => useCelda(enLectura) > 0;
 
 /** Every file that is read comes in here: the owner's consent, the wait, the service's questions and its refusals. */
 export function LeerArchivo<T>(props: Props<T>) {
@@ -66,6 +72,13 @@ export function LeerArchivo<T>(props: Props<T>) {
     { enFormulario: true },
   );
 
+  async function alRecibir(archivos: File[]): Promise<void> {
+    if (recibir.ocupada) return;
+    enLectura.poner(enLectura.leer() + 1);
+    await recibir.hacer(archivos);
+    enLectura.poner(enLectura.leer() - 1);
+  }
+
   if (!conAsistente && analizar === undefined) return null;
   return (
     <Stack gap="xs">
@@ -74,7 +87,8 @@ export function LeerArchivo<T>(props: Props<T>) {
         acepta={conAsistente ? `${DOCUMENTOS}${analizar ? `,${PLANILLAS}` : ''}` : PLANILLAS}
         varios={varios && conAsistente}
         ocupado={recibir.ocupada}
-        alRecibir={(archivos) => recibir.ocupada || recibir.hacer(archivos)}
+        alRecibir={alRecibir}
+        tecla="F7"
         acciones={
           <>
             {props.acciones}

@@ -312,10 +312,17 @@ function lasQueEntran<T>(todas: Props<T>['columnas'], lugar: number): Columna<T>
   return columnas;
 }
 
+interface PropsDoble {
+  children: ReactNode;
+  detalle?: ReactNode;
+  /** Wraps instead of being cut: for names that differ only at their end. */
+  entero?: true;
+}
+
 /** A cell of two lines: what it is, and something more about it. */
-export function Doble({ children, detalle }: { children: ReactNode; detalle?: ReactNode }) {
+export function Doble({ children, detalle, entero }: PropsDoble) {
   return (
-    <div className={clases.doble}>
+    <div className={clases.doble} data-entero={entero}>
       <div>{children}</div>
       {detalle && <small>{detalle}</small>}
     </div>

@@ -46,7 +46,7 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
         filas={filas}
         filtro={ver ?? ''}
         clave={(f) => f.fila}
-        columnas={columnas(IMPORTACIONES[que].codigo)}
+        columnas={columnas(IMPORTACIONES[que].codigo, que !== 'productos' && leido.lectura !== undefined)}
         seleccion={{ admite: cambiaAlgo, marcada: (f) => seImporta(f, revision), marcar }}
         alAbrir={leido.lectura && setAbierta}
         barra={
@@ -104,11 +104,16 @@ const ESTADOS = {
   error: ['Error', 'red'],
 } as const;
 
-const columnas = (codigo: string): Columna<FilaRevisada>[] => [
-  { titulo: 'Fila', ancho: 4.5, numero: true, celda: (f) => f.fila },
+/** A notebook has no row of titles: its people are counted from 1. */
+const columnas = (codigo: string, esCuaderno: boolean): Columna<FilaRevisada>[] => [
+  { titulo: esCuaderno ? 'N°' : 'Fila', ancho: 4.5, numero: true, celda: (f) => f.fila - Number(esCuaderno) },
   {
     titulo: 'Nombre',
-    celda: (f) => <Doble detalle={f.codigo && `${codigo} ${f.codigo}`}>{f.nombre}</Doble>,
+    celda: (f) => (
+      <Doble entero detalle={f.codigo && `${codigo} ${f.codigo}`}>
+        {f.nombre}
+      </Doble>
+    ),
   },
   {
     titulo: 'Estado',

@@ -6,6 +6,7 @@ import type { Importado } from '#servidor/lib/compras/planillas/revision.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { crearApi } from '@/api/cliente.ts';
+import { useLeyendo } from '@/asistente/LeerArchivo.tsx';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cifra } from '@/componentes/Cifras.tsx';
@@ -29,6 +30,7 @@ export default function Importar({ que, base }: Props) {
   const { camino, nombre, ayuda, queTraer, enFotos, hojas, puede } = IMPORTACIONES[que];
   const enCurso = EN_CURSO[que];
   const revision = useCelda(enCurso);
+  const leyendo = useLeyendo();
   const [terminada, setTerminada] = useState<Terminada | null>(null);
   const cuantas = revision?.leido.filas.filter((fila) => seImporta(fila, revision)).length ?? 0;
 
@@ -56,11 +58,13 @@ export default function Importar({ que, base }: Props) {
       acciones={
         revision && (
           <>
-            <Boton onClick={() => enCurso.poner(null)}>Otro archivo</Boton>
+            <Boton disabled={leyendo} onClick={() => enCurso.poner(null)}>
+              Otro archivo
+            </Boton>
             <Boton
               variant="filled"
               tecla="F9"
-              disabled={cuantas === 0 || revision.atrasado}
+              disabled={cuantas === 0 || revision.atrasado || leyendo}
               loading={aplicar.ocupada}
               onClick={() => {
                 setEnviada(revision.leido);
@@ -130,7 +134,7 @@ function Resultado({
       <Columnas>
         <Cifra titulo="Nuevos">{formatearNumero(cuantos.creados)}</Cifra>
         <Cifra titulo="Actualizados">{formatearNumero(cuantos.actualizados)}</Cifra>
-        <Cifra titulo="Quedaron como estaban o afuera">{formatearNumero(cuantos.omitidos)}</Cifra>
+        <Cifra titulo="Iguales o afuera">{formatearNumero(cuantos.omitidos)}</Cifra>
       </Columnas>
       <Tarjeta
         titulo="Listo, ya se importó"

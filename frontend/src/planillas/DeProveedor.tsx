@@ -115,7 +115,7 @@ interface Escrito {
 export function EnSusPalabras({ renglon, detalle }: { renglon: Escrito; detalle?: string }) {
   const codigo = renglon.codigoProveedor ?? renglon.codigoBarras;
   return (
-    <Doble detalle={[detalle, codigo].filter(Boolean).join(' · ')}>
+    <Doble entero detalle={[detalle, codigo].filter(Boolean).join(' · ')}>
       {renglon.descripcion || 'Sin descripción'}
     </Doble>
   );
@@ -139,9 +139,14 @@ interface PropsUnido {
 
 /** A guess is only ever a question under "Sin unir". */
 export function UnidoA({ nombre, como, parecido }: PropsUnido) {
-  if (nombre) return <Doble detalle={como && COMO[como]}>{nombre}</Doble>;
+  if (nombre)
+    return (
+      <Doble entero detalle={como && COMO[como]}>
+        {nombre}
+      </Doble>
+    );
   return (
-    <Doble detalle={parecido && `¿Será ${parecido}?`}>
+    <Doble entero detalle={parecido && `¿Será ${parecido}?`}>
       <Text span inherit c="orange">
         Sin unir
       </Text>

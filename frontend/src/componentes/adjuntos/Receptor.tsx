@@ -13,6 +13,7 @@ type AlRecibir = (archivos: File[]) => unknown;
 interface Props {
   /** Of the button that picks them. */
   texto: string;
+  tecla?: string;
   soloFotos?: boolean;
   /** The kinds of file on offer, when they aren't those of an attachment. */
   acepta?: string;
@@ -37,6 +38,7 @@ window.addEventListener('paste', (evento) => {
 /** Takes files from wherever they come: picked, dropped on it, pasted or photographed. */
 export function Receptor({
   texto,
+  tecla,
   soloFotos,
   acepta,
   varios,
@@ -81,7 +83,7 @@ export function Receptor({
           onChange={(elegidos) => recibir([elegidos ?? []].flat())}
         >
           {({ onClick }) => (
-            <Boton size="xs" icono={IconUpload} loading={ocupado} onClick={onClick}>
+            <Boton size="xs" icono={IconUpload} tecla={tecla} loading={ocupado} onClick={onClick}>
               {texto}
             </Boton>
           )}

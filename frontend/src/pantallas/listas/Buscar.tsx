@@ -62,7 +62,11 @@ export function Buscar() {
 const COLUMNAS: readonly Columna<HalladoEnListas>[] = [
   {
     titulo: 'Dice el proveedor',
-    celda: (h) => <Doble detalle={h.articulo ?? 'Sin unir'}>{h.descripcion}</Doble>,
+    celda: (h) => (
+      <Doble entero detalle={h.articulo ?? 'Sin unir'}>
+        {h.descripcion}
+      </Doble>
+    ),
   },
   {
     titulo: 'Proveedor',

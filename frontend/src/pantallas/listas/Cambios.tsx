@@ -78,7 +78,14 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
   );
 
   const columnas: Columna<Fila>[] = [
-    { titulo: decir('{Producto}'), celda: (f) => <Doble detalle={<Reparo fila={f} />}>{f.nombre}</Doble> },
+    {
+      titulo: decir('{Producto}'),
+      celda: (f) => (
+        <Doble entero detalle={<Reparo fila={f} />}>
+          {f.nombre}
+        </Doble>
+      ),
+    },
     {
       titulo: 'Costo',
       ancho: 12,

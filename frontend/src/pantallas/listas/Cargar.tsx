@@ -54,7 +54,10 @@ function Elegir() {
   return (
     <Pagina titulo="Cargar una lista" volver="/listas">
       <Stack maw="48rem">
-        <Tarjeta ayuda="Pasa a ser la lista vigente de ese proveedor. Tus costos y tus precios no cambian hasta que los revises.">
+        <Tarjeta
+          titulo="La lista que te mandó un proveedor"
+          ayuda="Pasa a ser la lista vigente de ese proveedor. Tus costos y tus precios no cambian hasta que los revises."
+        >
           {compra ? (
             <ElegirProveedor autoFocus ninguno={DE_QUIEN} valor={proveedorId} alCambiar={setProveedorId} />
           ) : (

@@ -50,7 +50,14 @@ export function Crear(props: Props) {
         filas={saltados.map((saltado, lugar) => ({ ...saltado, lugar }))}
         clave={(s) => s.lugar}
         columnas={[
-          { titulo: 'Cuál y por qué', celda: (s) => <Doble detalle={s.motivo}>{s.descripcion}</Doble> },
+          {
+            titulo: 'Cuál y por qué',
+            celda: (s) => (
+              <Doble entero detalle={s.motivo}>
+                {s.descripcion}
+              </Doble>
+            ),
+          },
         ]}
         vacio={null}
       />

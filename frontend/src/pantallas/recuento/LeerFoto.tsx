@@ -5,7 +5,7 @@ import { useLocation } from 'wouter';
 import type { cargarLeido, LecturaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
 import type { DetalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { useAccion } from '@/api/accion.ts';
-import { LeerArchivo } from '@/asistente/LeerArchivo.tsx';
+import { LeerArchivo, useLeyendo } from '@/asistente/LeerArchivo.tsx';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useCelda } from '@/celda.ts';
@@ -29,6 +29,7 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
   const { decir } = useSesion();
   const { id } = recuento;
   const [, ir] = useLocation();
+  const leyendo = useLeyendo();
   const volver = `/recuento/${id}`;
   const renglones = useCelda(revisados).filter((r) => r.recuentoId === id);
   const listos = renglones.filter((r) => r.articulo && r.cantidad !== null);
@@ -67,7 +68,7 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
           variant="filled"
           icono={IconCheck}
           tecla="F9"
-          disabled={listos.length === 0}
+          disabled={listos.length === 0 || leyendo}
           loading={cargar.ocupada}
           onClick={cargar.hacer}
         >

@@ -1,5 +1,5 @@
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, ejecutar, fila, filas, nombre, type Sql, sql, unir, type Valor } from '../../../db/sql.ts';
+import { conjunto, ejecutar, filas, nombre, type Sql, sql, unir, type Valor } from '../../../db/sql.ts';
 import type { Adaptador } from '../../nucleo/auditoria.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
@@ -75,31 +75,48 @@ export const ENTIDAD_PRODUCTO: Adaptador = {
 };
 
 export function fotoProducto(db: Base, id: number): FotoProducto | undefined {
-  const columnas = unir([...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO].map(nombre), ', ');
-  const producto = fila<Record<string, Valor>>(db, sql`SELECT ${columnas} FROM productos WHERE id = ${id}`);
-  if (!producto) return undefined;
-  return {
-    ...producto,
-    variantes: filas(
-      db,
-      sql`SELECT id, talle, color, precio_centavos, activo
-          FROM variantes WHERE producto_id = ${id} AND activo = 1 ORDER BY id`,
-    ),
-    codigos: filas(
-      db,
-      sql`SELECT c.id, c.variante_id, c.codigo, c.tipo, c.activo
-          FROM variantes v JOIN codigos c ON c.variante_id = v.id AND c.activo = 1
-          WHERE v.producto_id = ${id} ORDER BY c.id`,
-    ),
-    precios: filas(
-      db,
-      sql`SELECT lista_id, precio_centavos FROM precios WHERE producto_id = ${id} ORDER BY lista_id`,
-    ),
-    kit: filas(
-      db,
-      sql`SELECT variante_id, cantidad FROM kit_componentes WHERE kit_id = ${id} ORDER BY variante_id`,
-    ),
-  };
+  return fotosDeProductos(db, [id]).get(id);
+}
+
+const EN_LA_FOTO = unir([...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO].map(nombre), ', ');
+
+/** In five queries, however many they are. */
+export function fotosDeProductos(db: Base, ids: readonly number[]): Map<number, FotoProducto> {
+  const cuales = conjunto(ids);
+  const fotos = new Map<number, FotoProducto>();
+  function leer<Fila>(consulta: Sql, poner: (fila: Fila, de: number) => void): void {
+    for (const fila of filas<Fila & { de?: number }>(db, consulta)) {
+      const { de = 0 } = fila;
+      // As the last column, it comes off without a copy.
+      delete fila.de;
+      poner(fila, de);
+    }
+  }
+  leer<Record<string, Valor>>(
+    sql`SELECT ${EN_LA_FOTO}, id AS de FROM productos WHERE id IN ${cuales}`,
+    (producto, de) =>
+      fotos.set(de, Object.assign(producto, { variantes: [], codigos: [], precios: [], kit: [] })),
+  );
+  leer<FotoVariante>(
+    sql`SELECT id, talle, color, precio_centavos, activo, producto_id AS de
+        FROM variantes WHERE producto_id IN ${cuales} AND activo = 1 ORDER BY id`,
+    (variante, de) => fotos.get(de)?.variantes.push(variante),
+  );
+  leer<FotoCodigo>(
+    sql`SELECT c.id, c.variante_id, c.codigo, c.tipo, c.activo, v.producto_id AS de
+        FROM variantes v CROSS JOIN codigos c ON c.variante_id = v.id AND c.activo = 1
+        WHERE v.producto_id IN ${cuales} ORDER BY c.id`,
+    (codigo, de) => fotos.get(de)?.codigos.push(codigo),
+  );
+  leer<FotoProducto['precios'][number]>(
+    sql`SELECT lista_id, precio_centavos, producto_id AS de FROM precios WHERE producto_id IN ${cuales} ORDER BY lista_id`,
+    (precio, de) => fotos.get(de)?.precios.push(precio),
+  );
+  leer<ComponenteKit>(
+    sql`SELECT variante_id, cantidad, kit_id AS de FROM kit_componentes WHERE kit_id IN ${cuales} ORDER BY variante_id`,
+    (componente, de) => fotos.get(de)?.kit?.push(componente),
+  );
+  return fotos;
 }
 
 /** Puts a product back as the log remembers it. */

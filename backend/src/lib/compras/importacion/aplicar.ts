@@ -9,7 +9,7 @@ import {
   devolverColumnas,
   ENTIDAD_PRODUCTO,
   type FotoProducto,
-  fotoProducto,
+  fotosDeProductos,
 } from '../../catalogo/productos/historia.ts';
 import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
 import { fijarStock, moverStock } from '../../catalogo/stock.ts';
@@ -40,21 +40,19 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
       sql`INSERT INTO importaciones (fecha, usuario_id, archivo)
           VALUES (${new Date().toISOString()}, ${autorId}, ${archivo})`,
     );
+    const existentes = elegidas.flatMap(({ productoId }) => productoId ?? []);
+    const antes = fotosDeProductos(db, existentes);
     const escrito = escribirFilas(db, elegidas, { id, archivo, autorId });
     actualizarCostoKits(db);
 
     const creados = escrito.creados.length;
-    const actualizados = escrito.antes.size;
+    const actualizados = antes.size;
     const omitidos = plan.length - elegidas.length;
     ejecutar(
       db,
       sql`UPDATE importaciones SET creados = ${creados}, actualizados = ${actualizados}, omitidos = ${omitidos}
           WHERE id = ${id}`,
     );
-    const despues = Array.from(escrito.antes.keys(), (productoId) => [
-      productoId,
-      fotoProducto(db, productoId),
-    ]);
     registrar(db, {
       usuarioId: autorId,
       accion: 'crear',
@@ -63,10 +61,10 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
       descripcion: `Importó ${lectura ? 'leyendo con IA ' : ''}${archivo}: ${creados} nuevos y ${actualizados} actualizados`,
       antes: {
         creados: escrito.creados,
-        actualizados: Object.fromEntries(escrito.antes),
+        actualizados: Object.fromEntries(antes),
         stock: escrito.stock,
       },
-      despues: { actualizados: Object.fromEntries(despues) },
+      despues: { actualizados: Object.fromEntries(fotosDeProductos(db, existentes)) },
     });
     return { creados, actualizados, omitidos };
   });
@@ -86,21 +84,26 @@ const COLUMNAS_IMPORTADAS = [
   'precio_actualizado',
 ];
 
+/** Those of them that a product is found by. */
+const SE_BUSCAN = ['marca', 'categoria_id', 'proveedor_id'];
+
 export const deshacerImportacion: Deshacedor = (db, { antes, despues }, quien) => {
   const { creados, actualizados, stock } = campos(antes);
   for (const id of idsDe(creados)) retirarProducto(db, id);
 
   const dejados = campos(campos(despues).actualizados);
   const actualizado = new Date().toISOString();
+  const actuales = fotosDeProductos(db, idsDe(Object.keys(dejados)));
   let cambiados = 0;
   for (const [clave, anterior] of Object.entries(campos(actualizados))) {
     const id = Number(clave);
-    if (!sigueComoQuedo(campos(dejados[clave]), fotoProducto(db, id))) {
+    if (!sigueComoQuedo(campos(dejados[clave]), actuales.get(id))) {
       cambiados++;
       continue;
     }
     devolverColumnas(db, id, { ...campos(anterior), actualizado }, [...COLUMNAS_IMPORTADAS, 'actualizado']);
-    indexarProducto(db, id);
+    if (SE_BUSCAN.some((columna) => campos(anterior)[columna] !== actuales.get(id)?.[columna]))
+      indexarProducto(db, id);
   }
   actualizarCostoKits(db);
 
@@ -133,7 +136,6 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
     referencia: `importacion:${id}`,
   } as const;
   const creados: number[] = [];
-  const antes = new Map<number, FotoProducto | undefined>();
   const stock: { varianteId: number; delta: number }[] = [];
 
   function escribir({ datos, productoId, nuevaUnidad, nuevoStock }: FilaDelPlan): void {
@@ -149,7 +151,6 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
       creados.push(altaDeProducto(db, { ...valores, ...loDeUnoNuevo(datos, funciones) }, autorId, funciones));
       return;
     }
-    if (!antes.has(productoId)) antes.set(productoId, fotoProducto(db, productoId));
     cambiarColumnas(db, productoId, { ...valores, unidad: nuevaUnidad }, autorId, funciones);
     if (datos.marca || datos.categoria || datos.proveedor) indexarProducto(db, productoId);
     if (nuevoStock === undefined) return;
@@ -170,7 +171,7 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
       );
     }
   }
-  return { creados, antes, stock };
+  return { creados, stock };
 }
 
 /** Thousands of rows name the same few. */

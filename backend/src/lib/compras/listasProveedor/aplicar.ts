@@ -3,7 +3,7 @@ import { cuantos, segunCuantos } from '#shared/formato.ts';
 import { esCostoDudoso } from '#shared/listas.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { columna, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
 import { MAXIMO_CENTAVOS } from '../../catalogo/productos/datos.ts';
 import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
 import { devolverPrecios, leerPrecios } from '../../catalogo/productos/precios.ts';
@@ -33,15 +33,21 @@ export interface CambioDeCosto {
 
 export function* cambiosDeCosto(db: Base, proveedorId: number): Trabajo<CambioDeCosto[]> {
   const { cambian } = yield* cotizar(db, listaVigente(db, proveedorId) ?? 0);
-  const redondeo = redondeoDelComercio(db);
-  const cambios = cambian.map((p) => ({
-    orden: p.nombre.toLowerCase(),
-    cambio: aCambio(p, proveedorId, redondeo),
-  }));
+  const porId = new Map(cambian.map((producto) => [producto.productoId, producto]));
   yield;
-  return cambios
-    .sort((a, b) => (a.orden < b.orden ? -1 : Number(a.orden > b.orden)))
-    .map(({ cambio }) => cambio);
+  // The index has them in order already.
+  const enOrden = columna<number>(
+    db,
+    sql`SELECT id FROM productos WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id`,
+  );
+  const redondeo = redondeoDelComercio(db);
+  const cambios: CambioDeCosto[] = [];
+  for (const id of enOrden) {
+    const producto = porId.get(id);
+    if (producto) cambios.push(aCambio(producto, proveedorId, redondeo));
+    yield;
+  }
+  return cambios;
 }
 
 export function* cuantosCambios(db: Base, listaId: number): Trabajo<{ unidos: number; aRevisar: number }> {

@@ -4,7 +4,6 @@ import { useMemo, useState } from 'react';
 import { useLocation } from 'wouter';
 import { MAXIMO_RENGLONES_COMPRA, totalComprado } from '#shared/compras.ts';
 import { formatearDinero, formatearNumero } from '#shared/formato.ts';
-import { esCostoDudoso } from '#shared/listas.ts';
 import { LeerArchivo } from '@/asistente/LeerArchivo.tsx';
 import { useCelda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
@@ -32,7 +31,7 @@ import { type Union, Unir } from '@/planillas/Unir.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { ElegirProveedor, useProveedores } from '../../proveedores/ElegirProveedor.tsx';
 import { useCargarCompra } from '../carga/borrador.ts';
-import { type ArchivoDeCompra, comoCompra, type Revisado, revisados } from './compra.ts';
+import { type ArchivoDeCompra, comoCompra, esDudoso, type Revisado, revisados } from './compra.ts';
 
 const enCurso = celdaEnCurso<ArchivoDeCompra>();
 const ANALIZAR = '/compras/importar/analizar';
@@ -50,7 +49,10 @@ function Elegir() {
   return (
     <Pagina titulo={TITULO} volver="/compras">
       <Stack maw="48rem">
-        <Tarjeta ayuda="Torvelo recuerda cómo escribe cada proveedor: su próximo archivo se reconoce solo.">
+        <Tarjeta
+          titulo="Cargala sin tipear"
+          ayuda="Torvelo recuerda cómo escribe cada proveedor: su próximo archivo se reconoce solo."
+        >
           <ElegirProveedor
             autoFocus
             ninguno="Elegí de quién es"
@@ -104,13 +106,14 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
       return avisar(`Una compra lleva hasta ${MAXIMO_RENGLONES_COMPRA} renglones.`, { detalle, falla: true });
     }
     const afuera = sinUnir.length + leido.omitidas.length;
-    const pregunta = {
-      titulo: afuera === 1 ? 'Queda 1 renglón afuera' : `Quedan ${afuera} renglones afuera`,
-      texto:
-        'Lo que está sin unir o no se pudo leer no entra en la compra. Lo podés agregar a mano en el paso que sigue.',
-      boton: 'Seguir igual',
-    };
-    if (afuera > 0 && !(await confirmar(pregunta))) return;
+    const dudosos = renglones.filter(esDudoso).length;
+    const reparos = [
+      afuera > 0 &&
+        `Sin unir o sin leer: ${afuera}. No entran en la compra; los podés agregar a mano en el paso que sigue.`,
+      dudosos > 0 && `Con un costo muy distinto del que tenían: ${dudosos}. Fijate cuánto trae cada uno.`,
+    ].filter(Boolean);
+    const pregunta = { titulo: 'Hay renglones para mirar', texto: reparos.join(' '), boton: 'Seguir igual' };
+    if (reparos.length > 0 && !(await confirmar(pregunta))) return;
     if (await cargarCompra(comoCompra(archivo))) enCurso.poner(null);
   }
 
@@ -225,9 +228,10 @@ const columnas = (tuyo: string): Columna<Revisado>[] => [
   { titulo: 'Costo', ancho: 9, numero: true, celda: (r) => r.articulo && <Costo renglon={r} /> },
 ];
 
-function Costo({ renglon: { articulo, costoUnitario } }: { renglon: Revisado }) {
+function Costo({ renglon }: { renglon: Revisado }) {
+  const { articulo, costoUnitario } = renglon;
   const actual = articulo?.costoCentavos ?? 0;
-  const dudoso = costoUnitario > 0 && esCostoDudoso(actual, costoUnitario);
+  const dudoso = esDudoso(renglon);
   const era = (
     <Text span inherit c={dudoso ? 'red' : undefined}>
       {dudoso ? 'Ojo: era' : 'Era'} {formatearDinero(actual)}

@@ -1,6 +1,7 @@
 import type { RenglonResuelto } from '#servidor/lib/compras/importacionCompras/analisis.ts';
 import type { Como } from '#servidor/lib/compras/importacionCompras/resolver.ts';
 import { redondear } from '#shared/formato.ts';
+import { esCostoDudoso } from '#shared/listas.ts';
 import type { DeProveedor } from '@/planillas/DeProveedor.tsx';
 import type { Elegido, Union } from '@/planillas/Unir.tsx';
 import type { CompraInicial } from '../carga/borrador.ts';
@@ -30,6 +31,10 @@ export function revisados({ leido, aMano }: ArchivoDeCompra): Revisado[] {
     };
   });
 }
+
+/** Goods that came free say nothing of a cost. */
+export const esDudoso = ({ articulo, costoUnitario }: Revisado) =>
+  costoUnitario > 0 && esCostoDudoso(articulo?.costoCentavos ?? 0, costoUnitario);
 
 /** The purchase that the tied rows make, and what saving it will teach about the supplier. */
 export function comoCompra(archivo: ArchivoDeCompra): CompraInicial {
