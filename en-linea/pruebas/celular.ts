@@ -3,12 +3,14 @@ import { expect, onTestFinished } from 'vitest';
 import { abrirPuesto } from '../../frontend/pruebas/navegador.ts';
 import { PIN } from './pc.ts';
 
+const PANTALLA = { width: 360, height: 640 };
+
 export type Celular = Awaited<ReturnType<typeof celularEn>>;
 
 /** A small phone that opens a link. The test fails if the page throws, breaks its policy or calls another origin. */
 export async function celularEn(enlace: string, opciones: BrowserContextOptions = {}) {
   const { pagina, errores, barreras, cerrar } = await abrirPuesto('about:blank', undefined, {
-    viewport: { width: 360, height: 640 },
+    viewport: PANTALLA,
     isMobile: true,
     hasTouch: true,
     geolocation: { latitude: -37.3217, longitude: -59.1332, accuracy: 12 },
@@ -35,6 +37,14 @@ export async function celularEn(enlace: string, opciones: BrowserContextOptions 
     tocar,
     /** Waits until the page says so. */
     dice: (texto: string | RegExp) => expect.poll(() => pagina.locator('body').innerText()).toMatch(texto),
+    /** The same for what the shop is about to send, which the page would ask for only in half a minute. */
+    diceAlRecargar: (texto: string | RegExp) =>
+      expect
+        .poll(
+          () => pagina.reload({ waitUntil: 'networkidle' }).then(() => pagina.locator('body').innerText()),
+          { timeout: 30_000 },
+        )
+        .toMatch(texto),
     async entrar(pin = PIN) {
       await pagina.getByLabel('PIN').fill(pin);
       await tocar('Entrar');
@@ -63,8 +73,11 @@ export async function celularEn(enlace: string, opciones: BrowserContextOptions 
     },
     /** Nothing breaks WCAG 2.2 AA, and nothing is wider than the phone. */
     async seVeBien() {
+      // All of it in sight: a control that is half scrolled under a bar would count as too small.
+      await pagina.setViewportSize({ ...PANTALLA, height: 4000 });
       expect(await barreras()).toEqual([]);
-      expect(await pagina.evaluate('document.documentElement.scrollWidth')).toBe(360);
+      await pagina.setViewportSize(PANTALLA);
+      expect(await pagina.evaluate('document.documentElement.scrollWidth')).toBe(PANTALLA.width);
     },
   };
 }

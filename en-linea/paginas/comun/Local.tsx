@@ -103,7 +103,8 @@ export function FotoYUbicacion({
       </button>
       {ubicacion && (
         <Nota tono="bien">
-          Ubicación tomada{ubicacion.precision !== null && `, con un margen de ${ubicacion.precision} m`}.
+          Ubicación tomada{ubicacion.precision !== null && `, con un margen de ${ubicacion.precision} metros`}
+          .
         </Nota>
       )}
       {problema && <Nota tono="mal">{problema}</Nota>}

@@ -9,3 +9,9 @@ export function useTelefono() {
   if (!telefono) throw new Error('Esta página no tiene un vínculo');
   return { telefono, ...useSyncExternalStore(telefono.escuchar, () => telefono.estado) };
 }
+
+/** What was entered for this shop. On a phone that worked for another before, the same ids meant other people. */
+export function useEnviosDelComercio() {
+  const { envios, datos } = useTelefono();
+  return envios.filter(({ comercio }) => comercio === datos?.comercio);
+}

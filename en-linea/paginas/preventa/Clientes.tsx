@@ -14,7 +14,7 @@ import type { Situacion } from '../comun/envios.ts';
 import { ir } from '../comun/navegacion.ts';
 import { Pantalla } from '../comun/Pantalla.tsx';
 import { Bloque, Dato, Insignia, juntar, Llamar, Opciones, Vacio } from '../comun/piezas.tsx';
-import { useTelefono } from '../comun/useTelefono.ts';
+import { useEnviosDelComercio } from '../comun/useTelefono.ts';
 import {
   type BorradorDePedido,
   borradorDe,
@@ -144,7 +144,7 @@ export function Ficha({ catalogo, cliente }: { catalogo: Catalogo; cliente: Clie
 
 /** How today's visit stands. */
 function Visita({ catalogo, cliente }: { catalogo: Catalogo; cliente: Cliente }) {
-  const { envios } = useTelefono();
+  const envios = useEnviosDelComercio();
   const fechas = [
     cliente.ult?.f,
     ...envios.filter((envio) => esPedidoDe(envio, cliente)).map(({ creado }) => creado),

@@ -7,7 +7,7 @@ import { Campo, Cantidad, Desplegable, Importe } from '../comun/campos.tsx';
 import { volverAlInicio } from '../comun/navegacion.ts';
 import { Pantalla } from '../comun/Pantalla.tsx';
 import { Bloque, Dato, Opciones } from '../comun/piezas.tsx';
-import { useTelefono } from '../comun/useTelefono.ts';
+import { useEnviosDelComercio } from '../comun/useTelefono.ts';
 import {
   armarInforme,
   type Borrador,
@@ -32,7 +32,7 @@ export function Informar({
   parada: ParadaDeCatalogo;
   motivos: Motivos;
 }) {
-  const { envios } = useTelefono();
+  const envios = useEnviosDelComercio();
   const { borrador, cambiar, mandar, problema } = useBorrador(
     `parada:${hojaId}:${parada.id}`,
     borradorDe(ultimoInforme(envios, hojaId, parada.id)),

@@ -19,7 +19,7 @@ import { Local } from '../comun/Local.tsx';
 import { ir, useLugar } from '../comun/navegacion.ts';
 import { Pantalla, YaNoEsta } from '../comun/Pantalla.tsx';
 import { Bloque, Dato, Insignia, juntar, Llamar, Nota, Vacio } from '../comun/piezas.tsx';
-import { useTelefono } from '../comun/useTelefono.ts';
+import { useEnviosDelComercio, useTelefono } from '../comun/useTelefono.ts';
 import { Informar } from './Informar.tsx';
 import { cobrado, ultimoInforme } from './informe.ts';
 
@@ -149,7 +149,8 @@ function Parada({ hojaId, parada }: { hojaId: number; parada: ParadaDeCatalogo }
 
 /** How a stop stands: by the office's word, else by the last that was entered here, else by the shop's copy of it. */
 function useAvance(hojaId: number) {
-  const { envios, vinculoId, datos, subido } = useTelefono();
+  const { vinculoId, datos, subido } = useTelefono();
+  const envios = useEnviosDelComercio();
   return ({ id, rendida, informe }: ParadaDeCatalogo): (Situacion & { cobrado: number }) | undefined => {
     const propio = ultimoInforme(envios, hojaId, id);
     const resultado = rendida ?? propio?.resultado ?? informe?.resultado;
