@@ -99,7 +99,6 @@ async function tareas(db: Base, dueno: Dueno): Promise<Tarea[]> {
     ver('Las facturas autorizadas, muy atrás', '/facturas?estado=autorizadas&pagina=200'),
     ver('Las facturas por una letra', '/facturas?q=a'),
     ver('Las facturas por número', '/facturas?q=777'),
-    { que: 'El libro de IVA entero', hacer: () => dueno.get('/facturas/exportar') },
     {
       que: `Facturar ${MARCADAS} ventas marcadas`,
       preparar: () =>
@@ -134,5 +133,7 @@ async function tareas(db: Base, dueno: Dueno): Promise<Tarea[]> {
         ),
       hacer: () => dueno.post('/facturas/procesar', {}, 'autorizadas'),
     },
+    // Last: it leaves the process large, and the tests' agency is slow to start `openssl` from a large one.
+    { que: 'El libro de IVA entero', hacer: () => dueno.get('/facturas/exportar') },
   ];
 }

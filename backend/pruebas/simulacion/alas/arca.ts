@@ -10,7 +10,7 @@ import {
 import { descartar } from '#servidor/lib/arca/descartar.ts';
 import { corregirReceptor, crearFactura, facturarMarcadas, reintentar } from '#servidor/lib/arca/facturas.ts';
 import { pedirNotaCredito } from '#servidor/lib/arca/notas.ts';
-import { FACTURA_VIGENTE, NUNCA } from '#servidor/lib/arca/tabla.ts';
+import { FACTURA_VIGENTE, NUNCA, obtenerFila } from '#servidor/lib/arca/tabla.ts';
 import { RechazoArca, type ServicioArca, sinConexionConArca } from '#servidor/lib/arca/tipos.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { guardarComercio } from '#servidor/lib/nucleo/comercio.ts';
@@ -88,7 +88,16 @@ const DE_LA_GENTE: readonly Paso[] = [
     hacer: (t) => corregirReceptor(t.db, sinAutorizar(t), receptor(t.uno), AUTOR),
   },
   { nombre: 'reintentar un comprobante', peso: 1, hacer: (t) => reintentar(t.db, sinAutorizar(t)) },
-  { nombre: 'descartar un comprobante', peso: 2, hacer: (t) => descartar(t.db, sinAutorizar(t), AUTOR) },
+  {
+    nombre: 'descartar un comprobante',
+    peso: 2,
+    hacer(t) {
+      const { id, numero_intentado, proximo_intento } = obtenerFila(t.db, sinAutorizar(t));
+      // Back from a copy with its reservation, it says to be retried unless the agency has it under another number.
+      if (numero_intentado !== null && proximo_intento === NUNCA) reintentar(t.db, id);
+      else descartar(t.db, id, AUTOR);
+    },
+  },
   {
     nombre: 'pedir una nota de crédito',
     peso: 1,

@@ -336,7 +336,8 @@ test('what was pending in a backup waits until somebody retries or discards it',
   deshacer(db, dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0, AUTOR);
   facturar();
   expect(await pasar()).toEqual({ autorizadas: 1, pendientes: 2 });
-  expect(obtenerFila(db, 2).error).toContain('copia de seguridad');
+  expect(obtenerFila(db, 1).error).toContain('si está con un número que no sea el 1, descartalo');
+  expect(obtenerFila(db, 2).error).toMatch(/copia de seguridad.*si está, descartalo/);
   reintentar(db, 2);
   expect(await pasar()).toEqual({ autorizadas: 1, pendientes: 1 });
 });

@@ -88,10 +88,14 @@ export function contarPendientes(db: Base): number {
  */
 export function retenerPendientes(db: Base): number {
   const motivo =
-    'Volvió con una copia de seguridad, y puede que ARCA ya lo haya autorizado. Buscalo en ARCA: si está, descartalo acá; si no, reintentalo.';
+    'Volvió con una copia de seguridad, y puede que ARCA ya lo haya autorizado. Buscalo en ARCA: si está';
+  // Under the number that it has reserved, a retry finds it and takes its CAE.
   return ejecutar(
     db,
-    sql`UPDATE comprobantes SET proximo_intento = ${NUNCA}, error = ${motivo} WHERE estado = 'pendiente'`,
+    sql`UPDATE comprobantes
+        SET proximo_intento = ${NUNCA},
+            error = concat(${motivo}, ' con un número que no sea el ' || numero_intentado, ', descartalo acá; si no, reintentalo.')
+        WHERE estado = 'pendiente'`,
   ).cambios;
 }
 

@@ -2,8 +2,8 @@ import { DOC, NOMBRE_DOC, nombreAlicuota, nombreCondicionReceptor, numeroComprob
 import { diaArgentino } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, sql } from '../../db/sql.ts';
-import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
-import { crearRespiro, leerPorTandas, tramosDeVentas } from '../nucleo/respiro.ts';
+import { armarHoja, type Celda, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
+import { crearRespiro, enTandas, tramosDeVentas } from '../nucleo/respiro.ts';
 import { contarPendientes } from './cola.ts';
 import {
   type Comprobante,
@@ -13,6 +13,7 @@ import {
   leerComprobantes,
 } from './comprobantes.ts';
 import { faltaParaFacturar } from './configuracion.ts';
+import type { Alicuota } from './importes.ts';
 import { SIN_FACTURA } from './tabla.ts';
 
 /** How invoicing stands, and the VAT sales book for the accountant. Both read in turns. */
@@ -48,31 +49,34 @@ export async function exportarComprobantes(
     const suyos = columna<number>(db, sql`SELECT c.id FROM comprobantes c WHERE ${delDia} ORDER BY ${ORDEN}`);
     for (const id of suyos) ids.add(id);
   }
-  const libro: Comprobante[] = [];
+  // Only their cells are kept: a year's vouchers themselves would weigh enough to stall the thread.
+  const todos: Celda[][] = [];
+  const asientos: Asiento[] = [];
   const alicuotas = new Set<number>();
   const sumas = new Map<string, Suma>();
-  const todos = await leerPorTandas([...ids], (tanda) => {
-    const leidos = leerComprobantes(db, sql`c.id IN ${conjunto(tanda)} ORDER BY ${DIA}, ${ORDEN}`);
-    for (const c of leidos.filter(vaAlLibro)) {
-      libro.push(c);
+  for await (const tanda of enTandas([...ids])) {
+    for (const c of leerComprobantes(db, sql`c.id IN ${conjunto(tanda)} ORDER BY ${DIA}, ${ORDEN}`)) {
+      todos.push(celdas(COLUMNAS_TODOS, c));
+      if (c.estado !== 'autorizado' || c.ambiente !== 'produccion') continue;
+      asientos.push({ fila: celdas(COLUMNAS_LIBRO, c), iva: c.iva, signo: signo(c) });
       for (const a of c.iva)
         if (a.alicuota > 0 && (a.netoCentavos || a.ivaCentavos)) alicuotas.add(a.alicuota);
       sumas.set(c.nombre, sumar(sumas.get(c.nombre) ?? enCero(c.nombre), conSigno(c)));
     }
-    return leidos;
-  });
+  }
   const porNombre = [...sumas.values()];
   const total = porNombre.length > 0 ? [porNombre.reduce(sumar, enCero('Total del período'))] : [];
   return [
-    await hojaEnTurnos('Libro IVA ventas', columnasDelLibro([...alicuotas].sort((a, b) => b - a)), libro),
+    await hojaDelLibro(
+      asientos,
+      [...alicuotas].sort((a, b) => b - a),
+    ),
     armarHoja('Resumen', COLUMNAS_RESUMEN, [...porNombre, ...total]),
-    await hojaEnTurnos('Todos los comprobantes', COLUMNAS_TODOS, todos),
+    conFilas(armarHoja('Todos los comprobantes', COLUMNAS_TODOS, []), todos),
   ];
 }
 
 const ORDEN = sql`c.tipo, c.punto_venta, c.numero, c.id`;
-
-const vaAlLibro = (c: Comprobante) => c.estado === 'autorizado' && c.ambiente === 'produccion';
 
 const signo = (c: Comprobante) => (c.clase === 'nota_credito' ? -1 : 1);
 
@@ -102,19 +106,41 @@ const sumar = (a: Suma, b: Suma): Suma => ({
   total: a.total + b.total,
 });
 
-async function hojaEnTurnos(
-  nombre: string,
-  columnas: readonly Columna<Comprobante>[],
-  comprobantes: readonly Comprobante[],
-): Promise<HojaXlsx> {
+const celdas = <T>(columnas: readonly Columna<T>[], de: T): Celda[] =>
+  columnas.map(([, , , valor]) => valor(de) ?? null);
+
+const conFilas = (titulos: HojaXlsx, filas: readonly Celda[][]): HojaXlsx => ({
+  ...titulos,
+  filas: titulos.filas.concat(filas),
+});
+
+/** A row of the book, still without the columns of the rates: which they are is known only at the end. */
+interface Asiento {
+  fila: Celda[];
+  iva: readonly Alicuota[];
+  signo: number;
+}
+
+async function hojaDelLibro(asientos: readonly Asiento[], alicuotas: readonly number[]): Promise<HojaXlsx> {
   const respirar = crearRespiro();
-  const hoja = armarHoja(nombre, columnas, []);
-  const filas = [...hoja.filas];
-  for (const c of comprobantes) {
-    filas.push(columnas.map(([, , , valor]) => valor(c) ?? null));
+  const porAlicuota = alicuotas.flatMap((alicuota): Columna<Asiento>[] => {
+    const de = (parte: 'netoCentavos' | 'ivaCentavos') => (asiento: Asiento) =>
+      pesosXlsx(asiento.signo * (asiento.iva.find((a) => a.alicuota === alicuota)?.[parte] ?? 0));
+    return [
+      [`Neto ${nombreAlicuota(alicuota)}`, 'dinero', 14, de('netoCentavos')],
+      [`IVA ${nombreAlicuota(alicuota)}`, 'dinero', 13, de('ivaCentavos')],
+    ];
+  });
+  const lugar = COLUMNAS_LIBRO.indexOf(NETO);
+  for (const asiento of asientos) {
+    asiento.fila = asiento.fila.toSpliced(lugar, 0, ...celdas(porAlicuota, asiento));
     await respirar();
   }
-  return { ...hoja, filas };
+  const columnas: readonly Columna<never>[] = COLUMNAS_LIBRO;
+  return conFilas(
+    armarHoja('Libro IVA ventas', columnas.toSpliced(lugar, 0, ...porAlicuota), []),
+    asientos.map(({ fila }) => fila),
+  );
 }
 
 const dinero = (
@@ -139,34 +165,29 @@ const DOCUMENTO: Columna<Comprobante> = [
 const TOTAL = dinero('Total', 14, (c) => c.totalCentavos);
 const VENTA: Columna<Comprobante> = ['Venta N.º', 'numero', 10, (c) => c.ventaNumero];
 
-function columnasDelLibro(alicuotas: readonly number[]): Columna<Comprobante>[] {
-  const de = (c: Comprobante, alicuota: number) => c.iva.find((a) => a.alicuota === alicuota);
-  return [
-    FECHA,
-    COMPROBANTE,
-    ['Punto de venta', 'numero', 9, (c) => c.puntoVenta],
-    ['Número', 'numero', 11, (c) => c.numero],
-    ['Documento', 'texto', 16, ({ receptor }) => NOMBRE_DOC[receptor.docTipo] ?? String(receptor.docTipo)],
-    DOCUMENTO,
-    [
-      'Nombre',
-      'texto',
-      30,
-      ({ receptor: r }) => r.nombre ?? (r.docTipo === DOC.ninguno ? 'CONSUMIDOR FINAL' : null),
-    ],
-    ['Frente al IVA', 'texto', 24, (c) => nombreCondicionReceptor(c.receptor.condicionIva)],
-    ...alicuotas.flatMap((alicuota) => [
-      dinero(`Neto ${nombreAlicuota(alicuota)}`, 14, (c) => de(c, alicuota)?.netoCentavos ?? 0),
-      dinero(`IVA ${nombreAlicuota(alicuota)}`, 13, (c) => de(c, alicuota)?.ivaCentavos ?? 0),
-    ]),
-    dinero('Neto total', 14, (c) => c.netoCentavos),
-    dinero('IVA total', 13, (c) => c.ivaCentavos),
-    TOTAL,
-    ['CAE', 'texto', 16, (c) => c.cae],
-    ['Vence el CAE', 'fecha', 12, (c) => c.caeVence],
-    VENTA,
-  ];
-}
+const NETO = dinero('Neto total', 14, (c) => c.netoCentavos);
+
+const COLUMNAS_LIBRO: readonly Columna<Comprobante>[] = [
+  FECHA,
+  COMPROBANTE,
+  ['Punto de venta', 'numero', 9, (c) => c.puntoVenta],
+  ['Número', 'numero', 11, (c) => c.numero],
+  ['Documento', 'texto', 16, ({ receptor }) => NOMBRE_DOC[receptor.docTipo] ?? String(receptor.docTipo)],
+  DOCUMENTO,
+  [
+    'Nombre',
+    'texto',
+    30,
+    ({ receptor: r }) => r.nombre ?? (r.docTipo === DOC.ninguno ? 'CONSUMIDOR FINAL' : null),
+  ],
+  ['Frente al IVA', 'texto', 24, (c) => nombreCondicionReceptor(c.receptor.condicionIva)],
+  NETO,
+  dinero('IVA total', 13, (c) => c.ivaCentavos),
+  TOTAL,
+  ['CAE', 'texto', 16, (c) => c.cae],
+  ['Vence el CAE', 'fecha', 12, (c) => c.caeVence],
+  VENTA,
+];
 
 const COLUMNAS_RESUMEN: readonly Columna<Suma>[] = [
   ['Comprobante', 'texto', 26, (s) => s.nombre],

@@ -48,6 +48,7 @@ export function Ficha({ comprobante: conocido, alCerrar }: { comprobante: Compro
   const nota = venta && c.clase === 'factura' ? notaDe(c, venta) : undefined;
   return (
     <Panel
+      ancho={42}
       titulo={tituloDe(c)}
       subtitulo={`${formatearDinero(c.totalCentavos)} · Pedida: ${cuando(c.creado)}`}
       alCerrar={alCerrar}
@@ -150,6 +151,8 @@ function Acciones({ comprobante: c, conNota, alCerrar }: PropsAcciones) {
 
   const sinAutorizar = c.estado === 'pendiente' || c.estado === 'rechazado';
   const [factura, maneja] = [puede('ventas', 'editar'), puede('facturacion', 'editar')];
+  const acreditable = c.estado === 'autorizado' && c.clase === 'factura' && !conNota;
+  if (!sinAutorizar && !acreditable) return null;
   return (
     <Group gap="xs">
       {sinAutorizar && factura && c.clase === 'factura' && (
@@ -167,7 +170,7 @@ function Acciones({ comprobante: c, conNota, alCerrar }: PropsAcciones) {
           Descartar
         </Boton>
       )}
-      {c.estado === 'autorizado' && c.clase === 'factura' && !conNota && maneja && (
+      {acreditable && maneja && (
         <Boton icono={IconReceiptRefund} tecla="F6" loading={acreditar.ocupada} onClick={acreditar.hacer}>
           Nota de crédito
         </Boton>

@@ -17,24 +17,31 @@ import { CampoPeriodo } from '@/componentes/CampoPeriodo.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Enlace } from '@/componentes/Enlace.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
+import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { diasDe, type Periodo } from '@/componentes/periodo.ts';
 import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { EstadoComprobante } from './celdas.tsx';
+import { estadoDe } from './celdas.tsx';
 import { estaPendiente } from './deVenta.ts';
 import { Ficha } from './Ficha.tsx';
 import { VENTAS_SIN_FACTURA } from './inicio.ts';
 import { useResumen } from './resumen.ts';
-import { CONFIGURACION, documentoDe } from './textos.ts';
+import { CONFIGURACION, documentoDe, esDePrueba } from './textos.ts';
 
 const COLUMNAS: readonly Columna<Comprobante>[] = [
   { titulo: 'Fecha', ancho: 7, celda: (c) => formatearDia(c.fecha ?? diaArgentino(new Date(c.creado))) },
   {
     titulo: 'Comprobante',
     ancho: 10,
-    celda: (c) => <Doble detalle={numeroComprobante(c.puntoVenta, c.numero)}>{c.nombre}</Doble>,
+    celda: (c) => (
+      <Doble
+        detalle={c.numero === null && esDePrueba(c) ? 'De prueba' : numeroComprobante(c.puntoVenta, c.numero)}
+      >
+        {c.nombre}
+      </Doble>
+    ),
   },
   {
     titulo: 'Cliente',
@@ -44,7 +51,7 @@ const COLUMNAS: readonly Columna<Comprobante>[] = [
     ),
   },
   { titulo: 'Venta', ancho: 6, prescindible: true, celda: (c) => c.ventaNumero && `N.º ${c.ventaNumero}` },
-  { titulo: 'Estado', ancho: 10, celda: (c) => <EstadoComprobante comprobante={c} /> },
+  { titulo: 'Estado', ancho: 10, celda: (c) => <Insignia estado={estadoDe(c)} /> },
   {
     titulo: 'Total',
     ancho: 9,

@@ -13,14 +13,14 @@ const ESTADOS = {
 } as const;
 
 /** A test that was authorised never looks like a real one that was. */
+export const estadoDe = (c: Comprobante) =>
+  esDePrueba(c) && c.estado === 'autorizado' ? 'De prueba' : ESTADOS[c.estado];
+
 export function EstadoComprobante({ comprobante }: { comprobante: Comprobante }) {
-  const dePrueba = esDePrueba(comprobante);
   return (
-    <Group gap="0.125rem 0.25rem" component="span">
-      {!(dePrueba && comprobante.estado === 'autorizado') && (
-        <Insignia estado={ESTADOS[comprobante.estado]} />
-      )}
-      {dePrueba && <Insignia estado="De prueba" />}
+    <Group gap="0.25rem" component="span">
+      <Insignia estado={estadoDe(comprobante)} />
+      {esDePrueba(comprobante) && comprobante.estado !== 'autorizado' && <Insignia estado="De prueba" />}
     </Group>
   );
 }
