@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { SIN_LLEGAR } from '#pruebas/arca/agencia.ts';
+import { type Agencia, SIN_LLEGAR } from '#pruebas/arca/agencia.ts';
 import { agenciaDePrueba } from '#pruebas/arca/comercio.ts';
 import { descuadres } from '#pruebas/arca/cuadre.ts';
 import { EMPRESA, INSCRIPTO } from '#pruebas/arca/datos.ts';
 import { CUIT_DE_BAJA } from '#pruebas/arca/libro.ts';
-import { comercioDePrueba } from '#pruebas/servidor.ts';
+import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { leerXlsx } from '#servidor/lib/archivos/planilla/index.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { codigoDeVenta } from '../src/venta/codigo.ts';
@@ -21,6 +21,13 @@ async function conAgencia(camino: string) {
   const termo = await cargar(comercio.dueno, 'Termo', 12_100, '7790000000024');
   const puesto = await puestoDe(comercio, comercio.dueno, camino);
   return { ...comercio, ...puesto, ...mirarMostrador(puesto.pagina), agencia, termo };
+}
+
+async function conectar(dueno: Persona, agencia: Agencia): Promise<void> {
+  await dueno.patch('/comercio', INSCRIPTO);
+  await dueno.put('/arca/datos', { ambiente: 'produccion', puntoVenta: 3 });
+  const { csr } = (await dueno.post('/arca/pedido')).cuerpo;
+  await dueno.post('/arca/certificado', { contenido: await agencia.produccion.certificar(csr) });
 }
 
 const sinMarcas = (html: string) => html.replace(/<style>.*<\/style>/s, '').replace(/(<[^>]*>|\s)+/g, ' ');
@@ -140,10 +147,7 @@ test('the till goes on while the agency is down, and everything is put right aft
   const { db, dueno, agencia, termo, pagina, pulsar, teclear, escanear, impreso, barreras, ...mostrador } =
     await conAgencia('/vender');
   const { listo, dialogo, sinDialogo, registrada, total } = mostrador;
-  await dueno.patch('/comercio', INSCRIPTO);
-  await dueno.put('/arca/datos', { ambiente: 'produccion', puntoVenta: 3 });
-  const { csr } = (await dueno.post('/arca/pedido')).cuerpo;
-  await dueno.post('/arca/certificado', { contenido: await agencia.produccion.certificar(csr) });
+  await conectar(dueno, agencia);
   await dueno.put('/ventas/facturacion', { modo: 'siempre' });
   await dueno.post('/clientes', { nombre: 'Ferretería Sur', documento: CUIT_DE_BAJA, condicionIva: 1 });
   await pagina.reload();
@@ -218,4 +222,55 @@ test('the till goes on while the agency is down, and everything is put right aft
     'Factura B 12100',
   ]);
   expect(descuadres(db, 'produccion', agencia.produccion.libro)).toEqual([]);
+});
+
+test('a slow invoice holds nobody up, and a sale is invoiced later, credited and invoiced again', async () => {
+  const { dueno, agencia, termo, pagina, pulsar, teclear, escanear, listo, total, dialogo, registrada } =
+    await conAgencia('/vender');
+  await conectar(dueno, agencia);
+  await pagina.reload();
+  await listo();
+  let contestar = () => {};
+  const silencio = new Promise<void>((hecho) => (contestar = hecho));
+  agencia.laProxima('FECAESolicitar', (atender) => silencio.then(atender));
+
+  // Asked for while paying.
+  await escanear(termo.codigo);
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await pulsar('F5', 'Enter');
+  await pagina.getByText('ARCA todavía no contestó.').waitFor();
+  await pagina.getByText('¿Lleva el ticket?').waitFor();
+  await escanear(termo.codigo);
+  await total('$ 12.100,00');
+  contestar();
+  await pulsar('F9');
+  await registrada(2);
+
+  await pulsar('F10', 't');
+  await pagina.getByRole('button', { name: 'Facturar' }).waitFor();
+  await pulsar('F5');
+  await dialogo('¿A quién va la factura?');
+  await teclear('28111222');
+  await pulsar('Enter');
+  await dialogo('Factura B 0003-00000002');
+  await pulsar('F6');
+  await dialogo(/con una nota de crédito/);
+  await pulsar('Enter');
+  await pagina.getByText('La anula').waitFor();
+  await pulsar('Escape', 'Escape');
+
+  await pagina.getByRole('link', { name: 'Inicio' }).click();
+  await pagina.getByRole('link', { name: /le falta la factura/ }).click();
+  await pagina.getByText('1 venta', { exact: true }).waitFor();
+  await pagina.getByRole('link', { name: 'Facturas emitidas' }).click();
+  await pagina.getByText('Falta la factura de').waitFor();
+  await pulsar('F6', 'Enter');
+  await pagina.getByText('0003-00000003').waitFor();
+  expect(agencia.produccion.libro.asientos.map((a) => `${a.tipo} ${a.docNro}`)).toEqual([
+    '6 0',
+    '6 28111222',
+    '8 28111222',
+    '6 0',
+  ]);
 });

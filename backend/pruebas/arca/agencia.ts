@@ -37,9 +37,7 @@ export async function abrirAgencia(carpeta: string) {
   const http = createServer(async (p, res) => {
     const xml = await text(p).catch(() => '');
     const ambiente = p.url?.startsWith('/produccion') ? produccion : homologacion;
-    const operacion = p.url?.endsWith('/wsaa')
-      ? 'loginCms'
-      : String(p.headers.soapaction).replace(ESPACIO, '');
+    const operacion = String(p.headers.soapaction).replace(ESPACIO, '') || 'loginCms';
     agencia.llamadas.push({ operacion, xml });
     const turno = guiones.findIndex((g) => g.operacion === operacion);
     const guion = turno < 0 ? agencia.siempre : guiones.splice(turno, 1)[0]?.guion;
