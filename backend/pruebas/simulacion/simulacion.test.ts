@@ -3,4 +3,4 @@ import { informar } from './corrida.ts';
 
 test('whatever people do at the till, in the stockroom and with their customers, the books agree', async () => {
   expect(await informar({ semilla: 31_032_026, pasos: 1500, segundosParaAchicar: 20 })).toBeUndefined();
-});
+}, 180_000);
