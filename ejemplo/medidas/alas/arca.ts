@@ -45,13 +45,15 @@ function tiempos(db: Base): Medida[] {
   const canasto = canastos(db);
   const vender = (vez: number) =>
     registrarVentaDeCaja(db, { items: canasto(vez), facturar: true }, dueno, undefined);
-  const [pagina, cuantos, porNombre, porEstado, sinFactura] = [
+  const [pagina, cuantos, porNombre, porEstado] = [
     `SELECT * FROM comprobantes c LEFT JOIN ventas v ON v.id = c.venta_id ORDER BY c.id DESC LIMIT 50`,
     `SELECT COUNT(*) FROM comprobantes WHERE estado <> 'descartado'`,
     `SELECT id FROM comprobantes WHERE instr(IIF(receptor_nombre IS NULL, NULL, normalizar(receptor_nombre)), 'perez')`,
     `SELECT estado, COUNT(*) FROM comprobantes WHERE estado IN ('pendiente', 'rechazado') GROUP BY estado`,
-    `SELECT COUNT(*) FROM ventas v WHERE ${SIN_FACTURA.texto}`,
   ].map((consulta) => db.prepare(consulta));
+  const sinFactura = db
+    .prepare(`SELECT COUNT(*) FROM ventas v WHERE ${SIN_FACTURA.texto}`)
+    .bind(...SIN_FACTURA.valores);
   return [
     {
       que: 'Registrar una venta con su factura',
@@ -75,7 +77,7 @@ function tiempos(db: Base): Medida[] {
       que: 'El resumen de la facturación',
       veces: 10,
       hacer: () => resumenFacturas(db),
-      piso: () => [porEstado?.all(), sinFactura?.get()],
+      piso: () => [porEstado?.all(), sinFactura.get()],
     },
   ];
 }

@@ -29,7 +29,7 @@ import {
 } from './cola.ts';
 import { guardarConfigArca } from './configuracion.ts';
 import { descartar } from './descartar.ts';
-import { corregirReceptor, reintentar } from './facturas.ts';
+import { corregirReceptor, facturarMarcadas, reintentar } from './facturas.ts';
 import { pedirNotaCredito } from './notas.ts';
 import { obtenerFila } from './tabla.ts';
 
@@ -340,4 +340,28 @@ test('what was pending in a backup waits until somebody retries or discards it',
   expect(obtenerFila(db, 2).error).toMatch(/copia de seguridad.*si está, descartalo/);
   reintentar(db, 2);
   expect(await pasar()).toEqual({ autorizadas: 1, pendientes: 1 });
+});
+
+test.each<[string, (db: Base) => unknown]>([
+  [
+    'discarded, and every marked sale is then invoiced',
+    (db) => {
+      descartar(db, 1, AUTOR);
+      return facturarMarcadas(db, AUTOR);
+    },
+  ],
+  [
+    'annulled with its sale, and brought back',
+    (db) => {
+      anularVenta(db, 1, '', AUTOR);
+      deshacer(db, dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0, AUTOR);
+    },
+  ],
+])('nor does another go in its place when it is %s', async (_, hacer) => {
+  const { db, libro, facturar, pasar } = comercioQueFactura();
+  facturar();
+  retenerPendientes(db);
+  await hacer(db);
+  await pasar();
+  expect(libro.asientos).toEqual([]);
 });

@@ -47,13 +47,16 @@ export const FACTURA_VIGENTE = sql`
   AND NOT EXISTS (SELECT 1 FROM comprobantes nota
                   WHERE nota.asociado_id = c.id AND nota.detalle IS NULL AND nota.estado <> 'descartado')`;
 
-/** Of a sale `v`: it was to be invoiced, and isn't. */
-export const SIN_FACTURA = sql`
-  v.facturar = 1 AND v.estado = 'cerrada' AND v.total_centavos + v.recargo_centavos > 0
-  AND NOT EXISTS (SELECT 1 FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE})`;
-
 /** The `proximo_intento` of a voucher that waits for a person and not for the clock. */
 export const NUNCA = '9999-12-31T00:00:00.000Z';
+
+/** Of a sale `v`: it was to be invoiced, and isn't. Whoever discarded what came with a backup found it at the agency. */
+export const SIN_FACTURA = sql`
+  v.facturar = 1 AND v.estado = 'cerrada' AND v.total_centavos + v.recargo_centavos > 0
+  AND NOT EXISTS (SELECT 1 FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE})
+  AND NOT EXISTS (SELECT 1 FROM comprobantes c
+                  WHERE c.venta_id = v.id AND c.clase = 'factura' AND c.detalle IS NULL
+                    AND +c.estado = 'descartado' AND c.proximo_intento = ${NUNCA})`;
 
 /** The agency has it, or may have: from here on only another voucher takes it back. */
 export const salio = (c: FilaComprobante) => c.estado === 'autorizado' || c.numero_intentado !== null;
