@@ -62,6 +62,8 @@ export function leerNube(db: Base) {
     activa: guardado.activa !== false,
     /** Sealed, and not accepted yet. */
     sobrePendiente: leerSobre(guardado.sobrePendiente),
+    /** A recovery's own, until it is accepted: by its finder the service learns that this PC is that shop. */
+    sobreAlRecuperar: leerSobre(guardado.sobreAlRecuperar),
     sobreEnviado: textoONulo(guardado.sobreEnviado),
     ultima: textoONulo(guardado.ultima),
     ultimoIntento: textoONulo(guardado.ultimoIntento),

@@ -26,7 +26,7 @@ import { leerRubro } from '../../nucleo/funciones.ts';
 import { completarAdjuntos } from './adjuntos.ts';
 import { cifrarArchivo } from './cifrado.ts';
 import { claveDeCopias, estadoCopiaNube } from './estado.ts';
-import { enviarSobre, sobreSellado } from './sobre.ts';
+import { enviarSobre, intentarSobre, sobreSellado } from './sobre.ts';
 
 const PACIENCIA = { timeout: 20_000 };
 
@@ -182,22 +182,31 @@ test('during a slow download no second one starts, and a PC that was configured 
   expect(archivosEn(nueva.config.carpetaCopias)).toEqual([]);
 });
 
-test("photos that didn't come down are tried again, after a restart and under a newer code", async () => {
-  const { servicio, vieja, nueva, fotos, recuperar } = await mudanza(await servicioEnLineaIntervenido());
-  borrarAjuste(vieja.db, 'rubro');
-  await vieja.dueno.post('/nube/copia/ahora');
-  const fallas: Contestacion[] = ['a medias', { cuerpo: Buffer.alloc(50) }];
-  servicio.intervenir = ({ camino }) => (camino.includes('/adjuntos/') ? fallas.pop() : undefined);
-  await recuperar({ copiaId: 99 });
-  await completarAdjuntos(nueva.db);
-  expect([leerRubro(nueva.db), archivosEn(nueva.config.carpetaAdjuntos)]).toEqual(['general', []]);
-  expect(estadoCopiaNube(nueva.db).faltanAdjuntos).toBe(true);
-  await nueva.cerrar();
+test.each([
+  ['took', undefined],
+  ['never got', { estado: 503 }],
+])(
+  "photos that didn't come down are tried again, after a restart and under a newer code, when the service %s the new PC's envelope",
+  async (_, delSobre) => {
+    const { servicio, vieja, nueva, fotos, recuperar } = await mudanza(await servicioEnLineaIntervenido());
+    borrarAjuste(vieja.db, 'rubro');
+    await vieja.dueno.post('/nube/copia/ahora');
+    const fallas: Contestacion[] = ['a medias', { cuerpo: Buffer.alloc(50) }];
+    servicio.intervenir = ({ camino }) =>
+      camino.includes('/adjuntos/') ? fallas.pop() : camino.endsWith('/sobre') ? delSobre : undefined;
+    await recuperar({ copiaId: 99 });
+    await intentarSobre(nueva.db);
+    await completarAdjuntos(nueva.db);
+    expect([leerRubro(nueva.db), archivosEn(nueva.config.carpetaAdjuntos)]).toEqual(['general', []]);
+    expect(estadoCopiaNube(nueva.db).faltanAdjuntos).toBe(true);
+    await nueva.cerrar();
+    servicio.intervenir = () => undefined;
 
-  const otraVez = await servidorDePrueba({ urlServicio: servicio.url, carpetaDatos: nueva.carpeta });
-  const dueno = await otraVez.entrar(1, '1234');
-  await dueno.post('/rescate/generar');
-  await dueno.post('/nube/copia/ahora');
-  await expect.poll(() => estadoCopiaNube(otraVez.db).faltanAdjuntos, PACIENCIA).toBe(false);
-  expect(contenidosEn(otraVez.config.carpetaAdjuntos)).toEqual(fotos);
-});
+    const otraVez = await servidorDePrueba({ urlServicio: servicio.url, carpetaDatos: nueva.carpeta });
+    const dueno = await otraVez.entrar(1, '1234');
+    await dueno.post('/rescate/generar');
+    await dueno.post('/nube/copia/ahora');
+    await expect.poll(() => estadoCopiaNube(otraVez.db).faltanAdjuntos, PACIENCIA).toBe(false);
+    expect(contenidosEn(otraVez.config.carpetaAdjuntos)).toEqual(fotos);
+  },
+);

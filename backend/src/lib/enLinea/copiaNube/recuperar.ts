@@ -103,6 +103,7 @@ function mudar(copia: Base, codigo: string, clave: Buffer, sobre: Sobre): void {
     clave: clave.toString('hex'),
     activa: true,
     sobrePendiente: sobre,
+    sobreAlRecuperar: sobre,
     sobreEnviado: null,
     ultima: null,
     ultimoIntento: null,

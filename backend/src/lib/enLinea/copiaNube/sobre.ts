@@ -55,7 +55,8 @@ export async function intentarSobre(db: Base): Promise<void> {
 
 async function enviarPendiente(db: Base): Promise<void> {
   const config = configServicio(db);
-  const { sobrePendiente: sobre } = leerNube(db);
+  const nube = leerNube(db);
+  const sobre = nube.sobreAlRecuperar ?? nube.sobrePendiente;
   if (!config || !sobre) return;
   const vigente = vigilarBase(db);
   // The name is for whoever looks for these copies from a new PC.
@@ -64,7 +65,7 @@ async function enviarPendiente(db: Base): Promise<void> {
   await exigirExito(respuesta, ' al guardar el sobre');
   if (!vigente()) return;
   const { sobrePendiente, buscador } = leerNube(db);
-  if (buscador) guardarNube(db, { buscador: sobre.buscador });
-  if (sobrePendiente?.sobre !== sobre.sobre) return;
+  guardarNube(db, { sobreAlRecuperar: null, buscador: buscador && sobre.buscador });
+  if (sobrePendiente?.sobre !== sobre.sobre) return nube.sobreAlRecuperar ? enviarPendiente(db) : undefined;
   guardarNube(db, { sobrePendiente: null, sobreEnviado: new Date().toISOString() });
 }

@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import { adjuntarFoto, archivosEn, compuerta, negativa, romperTabla } from '#pruebas/copias.ts';
 import { type Contestacion, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
@@ -13,6 +14,8 @@ import { programarCopiaNube } from './programar.ts';
 import { buscarCopiasNube } from './recuperar.ts';
 import { enviarSobre, sobreSellado } from './sobre.ts';
 import { subirCopiaNube } from './subir.ts';
+
+vi.mock('node:fs/promises', { spy: true });
 
 afterEach(() => {
   vi.useRealTimers();
@@ -85,6 +88,9 @@ test('a failed upload is told, leaves nothing behind, and is mended by the next'
     expect(archivosEn(config.carpetaCopias)).toEqual([]);
   }
   fallar(COPIAS);
+  vi.mocked(mkdir).mockRejectedValueOnce({ code: 'ENOSPC' });
+  await subirCopiaNube(db);
+  expect(estadoCopiaNube(db).ultimoError).toContain('El disco de esta PC está lleno');
   await subirCopiaNube(db);
   const en = (dias: number) => estadoCopiaNube(db, new Date(Date.now() + dias * 86_400_000));
   expect([en(2.9), en(3)]).toMatchObject([{ ultimoError: null, atrasada: false }, { atrasada: true }]);

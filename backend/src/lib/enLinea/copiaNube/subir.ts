@@ -8,7 +8,7 @@ import { copiarAparte } from '../../../db/aparte.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { borrarBases } from '../../../db/copias.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
-import { mensajeDe } from '../../nucleo/errores.ts';
+import { esDiscoLleno, mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { configServicio } from '../../nucleo/servicioEnLinea.ts';
@@ -18,6 +18,8 @@ import { completarAdjuntos, subirAdjuntos } from './adjuntos.ts';
 import { cifrarArchivo } from './cifrado.ts';
 import { carpetaNube, claveGuardada, guardarNube, leerNube } from './estado.ts';
 import { enviarSobre, intentarSobre, sobreSellado } from './sobre.ts';
+
+const DISCO_LLENO = 'El disco de esta PC está lleno: liberá espacio para preparar la copia';
 
 /** One attempt, whose outcome is in the state: it never fails. Unless `forzada`, one good upload a day is enough. */
 export const subirCopiaNube = deAUna(async (db, forzada: boolean = false) => {
@@ -46,8 +48,8 @@ async function intentar(db: Base, config: Config, clave: Buffer): Promise<void> 
     await subirBase(db, config, clave);
   } catch (error) {
     registro.info(`No se pudo subir la copia a la nube: ${mensajeDe(error)}`);
-    if (vigente())
-      guardarNube(db, { ultimoIntento: new Date().toISOString(), ultimoError: mensajeDe(error) });
+    const ultimoError = esDiscoLleno(error) ? DISCO_LLENO : mensajeDe(error);
+    if (vigente()) guardarNube(db, { ultimoIntento: new Date().toISOString(), ultimoError });
     return;
   }
   // What went up is no copy of a database that was restored meanwhile.
