@@ -2,7 +2,7 @@ import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { adjuntarFoto, contenidosEn } from '#pruebas/copias.ts';
+import { adjuntarFoto, contenidosEn, copiaManual } from '#pruebas/copias.ts';
 import { servicioEnLineaIntervenido, servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
@@ -74,6 +74,25 @@ test("another screen drops its sale after a restore that it didn't see, and not 
   await teclear('1234');
   await pulsar('Enter');
   await total('$ 0,00');
+});
+
+test("a sale that was being charged during somebody else's restore isn't made", async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  const { codigo } = await cargar(dueno, 'Pan', 100, '7790000000017');
+  const copia = await copiaManual(dueno);
+  const { pagina, escanear, pulsar } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, total } = mirarMostrador(pagina);
+  await listo();
+  await escanear(codigo);
+  await total('$ 100,00');
+  await pagina.route('**/api/ventas', async (ruta) => {
+    await dueno.post('/copias/restaurar', copia);
+    await ruta.continue();
+  });
+  await pulsar('F9', 'F9');
+  await pagina.getByText('Si había una venta empezada, cargala de nuevo.').waitFor();
+  expect(await vendido(dueno)).toEqual([]);
 });
 
 test('a pendrive is chosen and pulled out, and the screen says what to do', async () => {

@@ -1,5 +1,5 @@
 import { celda } from '@/celda.ts';
-import { notarRestauracion } from './restauracion.ts';
+import { marcaConocida, notarRestauracion } from './restauracion.ts';
 
 /** A refusal in the service's own words; `estado` 0 when it didn't answer at all. */
 export class ErrorApi extends Error {
@@ -92,6 +92,8 @@ async function pedir(camino: string, peticion: RequestInit): Promise<Response> {
   const usado = token.leer();
   const headers = new Headers(peticion.headers);
   if (usado) headers.set('Authorization', `Bearer ${usado}`);
+  const marca = marcaConocida();
+  if (marca !== null) headers.set('tvl-restaurada', marca);
   const respuesta = await fetch(`/api${camino}`, { ...peticion, headers, cache: 'no-store' }).catch(
     (error) => {
       if (peticion.signal?.aborted) throw error;

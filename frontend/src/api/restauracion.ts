@@ -17,9 +17,12 @@ export function empezarDeNuevo(noticia: string): void {
   location.reload();
 }
 
+/** Goes with every request, so that the service does nothing for a window that is behind. */
+export const marcaConocida = () => sessionStorage.getItem(MARCA);
+
 /** `marca` comes with every answer of the service, and is another after each restore. */
 export function notarRestauracion(marca: string | null): void {
-  const conocida = sessionStorage.getItem(MARCA);
+  const conocida = marcaConocida();
   if (conocida === null) sessionStorage.setItem(MARCA, marca ?? '');
   else if (marca !== null && marca !== conocida && !sessionStorage.getItem(NOTICIA)) {
     empezarDeNuevo('Se restauró una copia de seguridad. Si había una venta empezada, cargala de nuevo.');

@@ -153,7 +153,7 @@ test('what is no folder is refused, and nothing means the usual one', async () =
   const elegir = (carpeta: unknown) => dueno.put('/copias/carpeta', { carpeta });
   for (const carpeta of [undefined, 7, ['a'], {}, false, '  ', 'x'.repeat(401)])
     expect(negativa(await elegir(carpeta))).toBe('400 Elegí una carpeta.');
-  for (const carpeta of [join(config.archivoBase, 'adentro'), 'a\0b'])
+  for (const carpeta of [join(config.archivoBase, 'adentro'), join(config.carpetaCopias, 'a\0b'), 'pendrive'])
     expect(negativa(await elegir(carpeta))).toBe('400 No se puede guardar en esa carpeta.');
   for (const nada of [null, '']) {
     expect((await elegir(carpetaDePrueba())).cuerpo.porDefecto).toBe(false);

@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, open, readdir, rename, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import { fechaLocalISO, normalizarEspacios } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
 import { copiarAparte, revisar } from '../../db/aparte.ts';
@@ -126,11 +126,14 @@ export async function cambiarCarpeta(db: Base, elegida: unknown): Promise<void> 
 async function prepararCarpeta(elegida: unknown): Promise<string> {
   const carpeta = textoONulo(elegida)?.trim();
   if (!carpeta || carpeta.length > 400) throw new ErrorUsuario('Elegí una carpeta.');
+  const noSirve = new ErrorUsuario(
+    'No se puede guardar en esa carpeta.',
+    'Elegí otra, por ejemplo una dentro de Documentos o un pendrive.',
+  );
+  // Half a path would be another folder wherever the program is started from.
+  if (!isAbsolute(carpeta)) throw noSirve;
   await mkdir(carpeta, { recursive: true }).catch(() => {
-    throw new ErrorUsuario(
-      'No se puede guardar en esa carpeta.',
-      'Elegí otra, por ejemplo una dentro de Documentos o un pendrive.',
-    );
+    throw noSirve;
   });
   return carpeta;
 }

@@ -12,7 +12,7 @@ import { vigilarBase } from '../nucleo/restaurando.ts';
 import { configServicio, identidad, servicioDisponible } from '../nucleo/servicioEnLinea.ts';
 import { descartar, enviarJson } from './llamadas.ts';
 
-const AJUSTE_PENDIENTES = 'reportes_pendientes';
+export const AJUSTE_PENDIENTES = 'reportes_pendientes';
 const MAX_PENDIENTES = 20;
 
 export interface Reporte {

@@ -3,12 +3,14 @@ import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { SIN_LLEGAR } from '#pruebas/arca/agencia.ts';
+import { agenciaDePrueba } from '#pruebas/arca/comercio.ts';
+import { INSCRIPTO } from '#pruebas/arca/datos.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import {
   archivosEn,
   compuerta,
   copiaManual,
-  dejarFacturaPendiente,
   engordar,
   FACTURA_RETENIDA,
   leerDe,
@@ -20,8 +22,12 @@ import { foto } from '#pruebas/ventas.ts';
 import { abrirBase, type Base } from '../../db/conexion.ts';
 import { MIGRACIONES } from '../../db/migraciones/indice.ts';
 import { correrMigraciones } from '../../db/migraciones.ts';
+import { cargarCertificado, pedirCertificado } from '../arca/certificado.ts';
+import { nuevaPasada } from '../arca/cola.ts';
+import { guardarConfigArca } from '../arca/configuracion.ts';
 import { buscarIds } from '../catalogo/busqueda.ts';
 import { borrarAjuste, guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
+import { guardarComercio } from '../nucleo/comercio.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { ErrorRestaurando, estaRestaurando } from '../nucleo/restaurando.ts';
 import { type Copia, carpetaCopias, listarCopias } from './copiasAuto.ts';
@@ -130,13 +136,41 @@ test("a copy from before an update is brought up to date, and itself isn't chang
   expect(archivosEn(config.carpetaCopias)).toEqual([archivo]);
 });
 
-test("a voucher that was pending in the copy isn't sent by itself", async () => {
-  const { db, dueno } = await comercioDePrueba();
-  dejarFacturaPendiente(db);
+test("the agency doesn't go back: what was pending in the copy isn't invoiced twice, and new sales are invoiced", async () => {
+  const agencia = await agenciaDePrueba();
+  const { db, dueno } = await comercioDePrueba('kiosco', { urlsArca: agencia.urls });
+  guardarComercio(db, { nombre: 'Kiosco La Esquina', ...INSCRIPTO }, 1);
+  cargarCertificado(db, await agencia.produccion.certificar((await pedirCertificado(db, true, 1)).csr), 1);
+  guardarConfigArca(db, { ambiente: 'produccion', puntoVenta: 3 });
+  await dueno.post('/productos', { nombre: 'Pan', precioCentavos: 100_00 });
+  async function facturar(): Promise<void> {
+    await dueno.post('/ventas', { items: [{ varianteId: 1, cantidad: 1 }], facturar: true });
+    await nuevaPasada(db);
+  }
+  agencia.siempre = SIN_LLEGAR;
+  await facturar();
   const copia = await copiaManual(dueno);
-  db.exec("UPDATE comprobantes SET estado = 'autorizado'");
+  agencia.siempre = undefined;
+  await dueno.post('/facturas/1/reintentar');
+
   await restaurar(dueno, copia);
-  expect(db.prepare('SELECT * FROM comprobantes').get()).toMatchObject(FACTURA_RETENIDA);
+  await facturar();
+  expect(db.prepare('SELECT * FROM comprobantes').all()).toMatchObject([
+    FACTURA_RETENIDA,
+    { estado: 'autorizado', numero: 2 },
+  ]);
+  expect(agencia.produccion.libro.asientos).toHaveLength(2);
+});
+
+test('a report that waits goes on waiting, and a file that was being looked over is forgotten', async () => {
+  const { dueno, copia } = await conCopia();
+  await dueno.post('/nube/reporte', { titulo: 'Se borró todo' });
+  const archivo = btoa('Nombre;Precio\nYerba;100');
+  const { id } = (await dueno.post('/importaciones/analizar', { nombre: 'lista.csv', archivo })).cuerpo;
+  expect(id).toBeDefined();
+  await restaurar(dueno, copia);
+  expect.soft((await dueno.get('/nube/reporte/ultimo')).cuerpo).toMatchObject({ titulo: 'Se borró todo' });
+  expect((await dueno.post('/importaciones/aplicar', { id })).estado).toBe(410);
 });
 
 test('what is no copy, or a damaged one, is refused before anything changes', async () => {
@@ -297,8 +331,12 @@ test('a job that was waiting meanwhile writes nothing into the restored database
   expect(escribir.mock.results).toEqual([{ type: 'throw', value: expect.any(ErrorRestaurando) }]);
 });
 
-test('nor does a request', async () => {
-  const { db, dueno, copia } = await conCopia();
+test.each([
+  ['nor does a request', false, 503, 0],
+  ['but after a restore that failed it goes on', true, 201, 1],
+])('%s', async (_, danada, estado, adjuntos) => {
+  const { db, dueno, copia, ruta } = await conCopia();
+  if (danada) writeFileSync(ruta, 'rota');
   const [empezo, disco] = [compuerta(), compuerta()];
   vi.mocked(writeFile).mockImplementationOnce(async (ruta) => {
     empezo.abrir();
@@ -315,6 +353,6 @@ test('nor does a request', async () => {
   await empezo.abierta;
   await restaurar(dueno, copia);
   disco.abrir();
-  expect(negativa(await subida)).toBe('503 Torvelo está restaurando una copia de seguridad.');
-  expect(db.prepare('SELECT * FROM adjuntos').all()).toEqual([]);
+  expect((await subida).estado).toBe(estado);
+  expect(db.prepare('SELECT * FROM adjuntos').all()).toHaveLength(adjuntos);
 });

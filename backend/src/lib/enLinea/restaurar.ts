@@ -18,11 +18,21 @@ import { conModoRestaurando, marcarRestaurada } from '../nucleo/restaurando.ts';
 import { AJUSTE_NUBE } from './copiaNube/estado.ts';
 import { sobreSellado } from './copiaNube/sobre.ts';
 import { AJUSTE_COPIAS, carpetaCopias, hallarCopia, turnoDeRestaurar } from './copiasAuto.ts';
+import { AJUSTE_PENDIENTES } from './reportes.ts';
 
 type Carpetas = Pick<Config, 'carpetaCopias'>;
 
 /** They tell how this PC stands today, and not how the shop stood. */
-export const SE_CONSERVAN = ['rubro', AJUSTE_COPIAS, 'rescate', AJUSTE_NUBE, 'red_local'];
+export const SE_CONSERVAN = [
+  'rubro',
+  AJUSTE_COPIAS,
+  'rescate',
+  AJUSTE_NUBE,
+  'red_local',
+  AJUSTE_PENDIENTES,
+  // The agency gives no other ticket for as long as this one lasts.
+  'arca_acceso',
+];
 
 export async function restaurarCopia(
   db: Base,

@@ -12,7 +12,7 @@ export class ErrorRestaurando extends ErrorUsuario {
 
 const restaurando = new WeakSet<Base>();
 
-/** Restores are numbered as they end. Each database has the number of its last one. */
+/** Restores are numbered as they succeed: one that fails changes nothing. Each database has the number of its last. */
 let ultimaTerminada = 0;
 const terminadas = new WeakMap<Base, number>();
 
@@ -29,12 +29,13 @@ export async function conModoRestaurando<T>(db: Base, f: () => Promise<T>): Prom
   restaurando.add(db);
   antesDeEscribir(db, () => exigirLosMismosDatos(db));
   try {
-    return await f();
-  } finally {
-    restaurando.delete(db);
+    const resultado = await f();
     terminadas.set(db, ++ultimaTerminada);
     const quienRestaura = trabajos.getStore();
     if (quienRestaura) quienRestaura.conoceHasta = ultimaTerminada;
+    return resultado;
+  } finally {
+    restaurando.delete(db);
   }
 }
 

@@ -93,3 +93,11 @@ test('an idea waits while the service cannot take it', async () => {
     expect(listarSugerencias(db)).toMatchObject([{ enviada: false }]);
   }
 });
+
+test("an idea doesn't get the answer to another that had its number before a restore", async () => {
+  const estados = [{ id: 1, creada: '2026-03-01T12:00:00.000Z', estado: 'hecha' }];
+  const { db } = conServicio((await servicioEnLineaDePrueba(() => ({ cuerpo: { estados } }))).url);
+  crearSugerencia(db, ANA, { texto: 'Una idea' });
+  await sincronizarSugerencias(db);
+  expect(listarSugerencias(db)).toMatchObject([{ estado: 'nueva' }]);
+});

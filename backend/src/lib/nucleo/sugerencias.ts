@@ -9,7 +9,7 @@ import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
 import { deAUna } from './deAUna.ts';
-import { type Campos, campos, idDe } from './entrada.ts';
+import { type Campos, campos, idDe, textoONulo } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 import { registro } from './registro.ts';
 import { vigilarBase } from './restaurando.ts';
@@ -137,15 +137,17 @@ async function intercambiar(db: Base, config: Config): Promise<boolean> {
 function guardarEstados(db: Base, mandadas: ReadonlySet<number>, estados: readonly Campos[]): void {
   const ahora = new Date().toISOString();
   transaccion(db, () => {
-    for (const { id: cual, estado, cambiado } of estados) {
+    for (const { id: cual, creada, estado, cambiado } of estados) {
       const id = idDe(cual);
       if (mandadas.has(id)) ejecutar(db, sql`UPDATE sugerencias SET enviada = ${ahora} WHERE id = ${id}`);
       if (!esEstadoSugerencia(estado)) continue;
-      const cuando = typeof cambiado === 'string' ? cambiado : null;
+      const cuando = textoONulo(cambiado);
+      // After a restore the same number may be another idea's.
       ejecutar(
         db,
         sql`UPDATE sugerencias SET estado = ${estado}, estado_cambiado = ${cuando}
-            WHERE id = ${id} AND (estado <> ${estado} OR estado_cambiado IS NOT ${cuando})`,
+            WHERE id = ${id} AND creada = COALESCE(${textoONulo(creada)}, creada)
+              AND (estado <> ${estado} OR estado_cambiado IS NOT ${cuando})`,
       );
     }
   });

@@ -1,7 +1,6 @@
 import type { Base } from '../../db/conexion.ts';
-import { ErrorUsuario } from './errores.ts';
 import { crearRespiro } from './respiro.ts';
-import { vigilarBase } from './restaurando.ts';
+import { ErrorRestaurando, vigilarBase } from './restaurando.ts';
 
 /**
  * Long work that is written once and run either way: in turns for a request, at one go inside a transaction.
@@ -18,13 +17,7 @@ export async function enTurnos<Resultado>(db: Base, trabajo: Trabajo<Resultado>)
     const turno = respirar();
     if (!turno) continue;
     await turno;
-    if (!mismosDatos()) {
-      throw new ErrorUsuario(
-        'Torvelo está restaurando una copia de seguridad.',
-        'Esperá unos segundos y probá de nuevo.',
-        503,
-      );
-    }
+    if (!mismosDatos()) throw new ErrorRestaurando();
   }
 }
 

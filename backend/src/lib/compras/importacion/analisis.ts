@@ -37,7 +37,7 @@ export async function analizarArchivo(db: Base, bytes: Buffer, archivo: string):
 
 export function analizarFilas(db: Base, filas: readonly Fila[], archivo: string): Trabajo<Revision> {
   controlarFilas(filas, 100_000, 'producto');
-  return resultado(db, ANALISIS.guardar({ archivo, filas, ...detectarEncabezado(filas) }));
+  return resultado(db, ANALISIS.guardar(db, { archivo, filas, ...detectarEncabezado(filas) }));
 }
 
 /** `datos` is {id, mapeo, actualizarStock, correcciones}. */
@@ -80,7 +80,11 @@ export async function leerArticulos(db: Base, datos: Campos): Promise<Revision> 
   // Looked up again: meanwhile it may have been corrected, given another page, or applied.
   const analisis = id
     ? ANALISIS.renovar(id)
-    : ANALISIS.guardar({ archivo: '', filas: [TITULOS_LECTURA], ...detectarEncabezado([TITULOS_LECTURA]) });
+    : ANALISIS.guardar(db, {
+        archivo: '',
+        filas: [TITULOS_LECTURA],
+        ...detectarEncabezado([TITULOS_LECTURA]),
+      });
   const archivos = [...(analisis.lectura?.archivos ?? []), lectura.nombre];
   analisis.filas = [...analisis.filas, ...leidas];
   analisis.archivo = archivos.length === 1 ? lectura.nombre : `${archivos.length} archivos`;

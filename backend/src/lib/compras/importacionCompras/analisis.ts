@@ -68,7 +68,7 @@ export function* analizarFilasCompra(
   if (hoja.filas.length === 0) throw new ErrorUsuario('La planilla está vacía.');
   const { filaEncabezado, mapeo } = detectarEncabezado(hoja.filas);
   const titulos = hoja.filas[filaEncabezado]?.map(texto) ?? [];
-  const analisis = ANALISIS.guardar({ ...hoja, filaEncabezado, titulos });
+  const analisis = ANALISIS.guardar(db, { ...hoja, filaEncabezado, titulos });
 
   // Lists and purchases share the saved format, and a list's has no quantities.
   const guardado = formatoGuardado(db, analisis);

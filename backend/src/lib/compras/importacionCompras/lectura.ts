@@ -61,7 +61,7 @@ export async function leerCompra(db: Base, datos: Campos): Promise<LecturaCompra
   }
   const emisor = campos(factura.proveedor);
   const totales = campos(factura.totales);
-  const { id } = LECTURAS.guardar({
+  const { id } = LECTURAS.guardar(db, {
     archivo: nombre,
     proveedorId: proveedor.id,
     renglones: listaLeida(factura.renglones),

@@ -71,7 +71,7 @@ export function analizarFilasPersonas(
     apodos: new Set<number>(),
     correcciones: new Map(),
   };
-  return resultado(db, ANALISIS[tipo].guardar(analisis), quien);
+  return resultado(db, ANALISIS[tipo].guardar(db, analisis), quien);
 }
 
 /** `datos` is {id, mapeo, correcciones}. */
@@ -126,7 +126,7 @@ export async function leerPersonas(
   const previas = anterior?.filas ?? [TITULOS[tipo]];
   const archivos = [...(anterior?.lectura?.archivos ?? []), nombre];
   const conApodo = personas.flatMap(({ apodo }, i) => (apodo === true ? [previas.length + i + 1] : []));
-  const analisis = retenidos.guardar({
+  const analisis = retenidos.guardar(db, {
     tipo,
     archivo: archivos.length === 1 ? nombre : `${archivos.length} ${PALABRAS[tipo].hojas}`,
     filas: [...previas, ...personas.map(FILA_DE_LECTURA[tipo])],

@@ -1,9 +1,14 @@
 import { randomUUID } from 'node:crypto';
+import type { Base } from '../../../db/conexion.ts';
 import type { ErrorUsuario } from '../../nucleo/errores.ts';
+import { vigilarBase } from '../../nucleo/restaurando.ts';
 
-/** Files that were read and wait, in memory only, while somebody looks them over. */
+/** Files that were read and wait, in memory only, while somebody looks them over. A restore ends them. */
 export class Retenidos<Cosa> {
-  private readonly guardados = new Map<unknown, { cosa: Cosa & { id: string }; vence: number }>();
+  private readonly guardados = new Map<
+    unknown,
+    { cosa: Cosa & { id: string }; vence: number; vigente(): boolean }
+  >();
   private readonly vidaMs: number;
   private readonly perdido: () => ErrorUsuario;
 
@@ -13,16 +18,17 @@ export class Retenidos<Cosa> {
   }
 
   /** Under a new id. */
-  guardar(nueva: Cosa): Cosa & { id: string } {
+  guardar(db: Base, nueva: Cosa): Cosa & { id: string } {
     this.limpiarViejos();
     const cosa = { ...nueva, id: randomUUID() };
-    this.guardados.set(cosa.id, { cosa, vence: Date.now() + this.vidaMs });
+    this.guardados.set(cosa.id, { cosa, vence: Date.now() + this.vidaMs, vigente: vigilarBase(db) });
     return cosa;
   }
 
   /** Also one whose time is up, as long as nothing has dropped it. */
   buscar(id: unknown): (Cosa & { id: string }) | undefined {
-    return this.guardados.get(id)?.cosa;
+    const guardado = this.guardados.get(id);
+    return guardado?.vigente() ? guardado.cosa : undefined;
   }
 
   obtener(id: unknown): Cosa & { id: string } {
@@ -35,7 +41,8 @@ export class Retenidos<Cosa> {
   /** Obtains it, and starts its time again. */
   renovar(id: unknown): Cosa & { id: string } {
     const cosa = this.obtener(id);
-    this.guardados.set(id, { cosa, vence: Date.now() + this.vidaMs });
+    const guardado = this.guardados.get(id);
+    if (guardado) guardado.vence = Date.now() + this.vidaMs;
     return cosa;
   }
 
