@@ -8,7 +8,9 @@ import type { Fila } from '../lib/archivos/planilla/index.ts';
 import { variantesConPrecioNuevo } from '../lib/catalogo/etiquetas.ts';
 import type { AnalisisCompra } from '../lib/compras/importacionCompras/analisis.ts';
 import { type OpcionProveedor, opcionesPorVariante } from '../lib/compras/listasProveedor/comparar.ts';
+import { crearDesdeLista } from '../lib/compras/listasProveedor/crear.ts';
 import type { RenglonLista } from '../lib/compras/listasProveedor/renglones.ts';
+import { deCorrido } from '../lib/nucleo/trabajo.ts';
 
 const TITULOS = ['Código', 'Descripción', 'Precio', 'Sugerido', 'EAN', 'Talle', 'Color'];
 
@@ -233,6 +235,16 @@ test('rows become products; a refused one skips itself, and an undo frees the co
   );
   expect((await renglones()).map((r) => r.articulo)).toEqual([null, null, null, 'Cable rojo']);
   expect((await crear({})).cuerpo).toMatchObject({ creados: 1, unidos: 1 });
+});
+
+test('of two creations that overlap, the later creates nothing twice', async () => {
+  const { dueno, db, cargar, sur } = await comercio();
+  await cargar([[null, 'MECHA', 10]]);
+  const crear = () => crearDesdeLista(db, sur, { todos: true }, dueno.id);
+  const demorada = crear();
+  demorada.next();
+  expect(deCorrido(crear()).creados).toBe(1);
+  expect(() => deCorrido(demorada)).toThrow('No se pudo crear ninguno.');
 });
 
 test('the sizes of one name and cost become one product, each row tied to its own', async () => {

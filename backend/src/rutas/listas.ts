@@ -41,6 +41,8 @@ export function rutasListas(db: Base): Router {
   r.get('/:id/cambios', ver, async (p) => listaLarga(await enTurnos(db, cambiosDeCosto(db, id(p)))));
   r.post('/:id/aplicar', editar, cambiarPrecios, (p) => aplicarLista(db, id(p), datos(p).elegidos, autor(p)));
   r.post('/:id/crear/vista', editar, crear, (p) => enTurnos(db, prepararCreacion(db, id(p), datos(p))));
-  r.post('/:id/crear', editar, crear, (p) => creado(crearDesdeLista(db, id(p), datos(p), autor(p))));
+  r.post('/:id/crear', editar, crear, async (p) =>
+    creado(await enTurnos(db, crearDesdeLista(db, id(p), datos(p), autor(p)))),
+  );
   return r;
 }

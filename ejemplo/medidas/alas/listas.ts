@@ -10,6 +10,7 @@ import { aplicarLista } from '#servidor/lib/compras/listasProveedor/aplicar.ts';
 import { guardarLista } from '#servidor/lib/compras/listasProveedor/listas.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { deCorrido } from '#servidor/lib/nucleo/trabajo.ts';
+import { MAXIMO_A_CREAR } from '#shared/listas.ts';
 import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
 import { duenoDe, salteado, supermercado } from '../comun.ts';
 
@@ -55,9 +56,8 @@ function planillas(db: Base) {
     return [['Código', 'Nombre', 'Costo', 'Precio', 'Stock'], ...renglones];
   };
   const mapeo = { 0: 'codigoProveedor', 1: 'codigoBarras', 2: 'descripcion', 3: 'costo' };
-  const listaLeida = () => ({
-    id: deCorrido(analizarFilasCompra(db, { filas: deLista(), archivo: 'lista', proveedorId, lista: true }))
-      .id,
+  const listaLeida = (hoja = deLista()) => ({
+    id: deCorrido(analizarFilasCompra(db, { filas: hoja, archivo: 'lista', proveedorId, lista: true })).id,
     mapeo,
   });
   return {
@@ -249,6 +249,15 @@ function tareas(db: Base, dueno: Dueno): Tarea[] {
       deUnaVez: true,
       preparar: con(() => ({ elegidos: p.listaGuardada() })),
       hacer: () => dueno.post(`${lista}/aplicar`, datos, 'costos'),
+    },
+    {
+      que: `Crear ${MAXIMO_A_CREAR} productos desde una lista`,
+      deUnaVez: true,
+      preparar() {
+        const nuevos = p.deProductos(true, MAXIMO_A_CREAR).map(([, ...resto]) => [null, null, ...resto]);
+        deCorrido(guardarLista(db, p.listaLeida(nuevos), dueno.id));
+      },
+      hacer: () => dueno.post(`${lista}/crear`, { todos: true, margen: 40 }, 'creados'),
     },
     {
       que: 'Importar precios nuevos para todo',

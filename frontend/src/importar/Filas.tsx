@@ -106,7 +106,7 @@ const ESTADOS = {
 
 /** A notebook has no row of titles: its people are counted from 1. */
 const columnas = (codigo: string, esCuaderno: boolean): Columna<FilaRevisada>[] => [
-  { titulo: esCuaderno ? 'N°' : 'Fila', ancho: 4.5, numero: true, celda: (f) => f.fila - Number(esCuaderno) },
+  { titulo: esCuaderno ? 'N°' : 'Fila', ancho: 5, numero: true, celda: (f) => f.fila - Number(esCuaderno) },
   {
     titulo: 'Nombre',
     celda: (f) => (

@@ -43,7 +43,7 @@ export async function releer<T extends EnCurso<{ id: string }, object>>(
   if (actual?.opciones === opciones) enCurso.poner({ ...actual, ...respuesta });
 }
 
-const MUCHOS = 2000;
+const MUCHOS = 1000;
 
 /** So much is written in one go that the till has to wait for it. */
 export async function confirmarSiSonMuchos(cuantos: number, que: string, boton: string): Promise<boolean> {

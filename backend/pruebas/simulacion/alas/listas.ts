@@ -37,7 +37,7 @@ export const LISTAS: Ala = {
       peso: 1,
       hacer: (tienda) =>
         aVecesDeshacer(tienda, ({ db, uno }) =>
-          crearDesdeLista(db, conLista(db, uno), { todos: true, margen: 40 }, AUTOR),
+          deCorrido(crearDesdeLista(db, conLista(db, uno), { todos: true, margen: 40 }, AUTOR)),
         ),
     },
     { nombre: 'importar productos', peso: 1, hacer: importarProductos },

@@ -19,6 +19,7 @@ import { useFormulario } from '@/componentes/formulario.ts';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { formatearCantidad } from '@/formato.ts';
+import { confirmarSiSonMuchos } from '@/planillas/enCurso.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 
 interface Props {
@@ -118,6 +119,8 @@ function Preparar({
       alCerrar={alCerrar}
       enviar={{
         ...crear,
+        hacer: async () =>
+          (await confirmarSiSonMuchos(nuevos, decir('{producto}'), 'Crear')) && crear.hacer(),
         texto: nuevos > 0 ? `Crear ${cuantosProductos(nuevos)}` : 'Unir',
         // Only what is on show is created.
         deshabilitado: !grupos || vista.isPlaceholderData || margen === null,

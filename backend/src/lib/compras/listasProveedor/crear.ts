@@ -14,7 +14,7 @@ import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idsDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
-import { deCorrido, type Trabajo } from '../../nucleo/trabajo.ts';
+import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { proveedorValido } from '../importacionCompras/analisis.ts';
 import { type FilaVariante, recorrerVariantes } from '../importacionCompras/catalogo.ts';
 import { ITEMS, type Item, itemDe, separar, unir } from './renglones.ts';
@@ -88,8 +88,13 @@ export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos):
 }
 
 /** `datos` as for the preview, and `categoriaId`. A group that the catalogue refuses skips itself only. */
-export function crearDesdeLista(db: Base, proveedorId: number, datos: Campos, autorId: number): Creacion {
-  const grupos = deCorrido(prepararCreacion(db, proveedorId, datos));
+export function* crearDesdeLista(
+  db: Base,
+  proveedorId: number,
+  datos: Campos,
+  autorId: number,
+): Trabajo<Creacion> {
+  const grupos = yield* prepararCreacion(db, proveedorId, datos);
   const comunes = { proveedorId, categoriaId: leerCategoria(db, datos.categoriaId) };
   const funciones = funcionesActivas(db);
   return transaccion(db, () => {
@@ -236,6 +241,9 @@ function crearGrupo(
   autorId: number,
   funciones: Funciones,
 ): number | undefined {
+  // The preview was made in turns: the same request sent twice must not create twice.
+  const unido = sql`SELECT 1 FROM proveedor_lista_items WHERE id IN ${conjunto(grupo.itemIds)} AND +variante_id IS NOT NULL`;
+  if (dato(db, unido)) throw new ErrorUsuario('Ese renglón ya está unido a un artículo.');
   const producto = grupo.variantes.every((v) => v.existenteId !== null)
     ? undefined
     : crearProducto(db, { ...comunes, ...comoProducto(grupo) }, autorId, funciones, false);
