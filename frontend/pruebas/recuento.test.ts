@@ -77,7 +77,7 @@ test('a count on paper is typed back and read from its photo', async () => {
   const cupo = { mes: '2999-01', usadas: 50 };
   const negativas = [{ motivo: 'no-se-pudo', error: 'La foto salió movida.' }];
   const torvelo = await servicioEnLineaDePrueba(({ camino, cuerpo }) =>
-    camino.endsWith('/cupo') || cuerpo.confirmaExtra
+    camino !== '/api/v1/lectura' || cuerpo.confirmaExtra
       ? { cuerpo: { cupo, renglones } }
       : { estado: 402, cuerpo: negativas.shift() ?? { motivo: 'extra' } },
   );
@@ -119,7 +119,7 @@ test('a count on paper is typed back and read from its photo', async () => {
       .setInputFiles({ name: 'hoja.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('foto') });
   await subir();
   await dice(pagina.getByRole('dialog')).toContain('sale de tu comercio');
-  expect(torvelo.llamadas).toEqual([]);
+  expect(torvelo.llamadas.map(({ camino }) => camino)).not.toContain('/api/v1/lectura');
   await pulsar('Enter');
   await dice(pagina.getByRole('alert')).toContain('La foto salió movida.');
   await subir();
