@@ -41,6 +41,15 @@ test.each<[Rubro, number, number]>([
   expect(resumenCompras(db).proveedoresVencidos).toBe(1);
 });
 
+test.each<Rubro>(['lubricentro', 'taller', 'chapa', 'estetica', 'lavadero', 'bicicleteria'])(
+  '%s: its orders are under way, and were charged',
+  (rubro) => {
+    const db = ejemplo(rubro, 150, 10 * NEGOCIOS[rubro].ventasPorDia);
+    const estados = columna(db, sql`SELECT DISTINCT estado FROM ordenes_trabajo`);
+    expect(estados).toEqual(expect.arrayContaining(['en_taller', 'terminada', 'entregada']));
+  },
+);
+
 test('the same seed gives the same days, and the real clock is back afterwards', () => {
   const reloj = Date;
   const ventas = (db: Base) => filas(db, sql`SELECT fecha, total_centavos, cliente FROM ventas ORDER BY id`);

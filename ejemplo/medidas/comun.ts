@@ -47,3 +47,16 @@ export function filasDe<Fila>(db: Base, tabla: string, columnaId = 'id'): (ids: 
   );
   return (ids) => consulta.all(JSON.stringify(ids));
 }
+
+type Fila = Record<string, unknown>;
+
+/** For floors: writes those rows again, with some columns changed, and gives their new ids. */
+export function copiarFilas(db: Base, tabla: string, donde: string): (cambios: Fila) => (number | bigint)[] {
+  const filas = db.prepare<[], Fila>(`SELECT * FROM ${tabla} WHERE ${donde}`).all();
+  if (filas.length === 0) return () => [];
+  const columnas = Object.keys(filas[0] ?? {}).filter((c) => c !== 'id');
+  const insertar = db.prepare(
+    `INSERT INTO ${tabla} (${columnas.join(', ')}) VALUES (${columnas.map((c) => `@${c}`).join(', ')})`,
+  );
+  return (cambios) => filas.map((f) => insertar.run({ ...f, ...cambios }).lastInsertRowid);
+}

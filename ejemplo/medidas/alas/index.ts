@@ -10,6 +10,7 @@ import { DISTRIBUCION } from './distribucion.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
+import { TALLERES } from './talleres.ts';
 import { VENTAS } from './ventas.ts';
 
 /** Every wing that is measured, under the name that `--ala` takes. */
@@ -22,6 +23,7 @@ export const ALAS = {
   caja: CAJA,
   catalogo: CATALOGO,
   nucleo: NUCLEO,
+  talleres: TALLERES,
   mascotas: MASCOTAS,
   bicis: BICIS,
   copias: COPIAS,

@@ -10,7 +10,7 @@ import { emitirVale } from '#servidor/lib/ventas/vales.ts';
 import { dentroDe } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
-import { canastos, duenoDe, filasDe, supermercado } from '../comun.ts';
+import { canastos, copiarFilas, duenoDe, filasDe, supermercado } from '../comun.ts';
 
 export const VENTAS: Ala = {
   local: supermercado,
@@ -47,16 +47,7 @@ function tiempos(db: Base): Medida[] {
 
 /** Writes the rows of a sale again, and its stock and its invoice if it has one, in one transaction. */
 export function copiarVenta(db: Base, id: number): () => void {
-  type Fila = Record<string, unknown>;
-  const copiar = (tabla: string, donde: string) => {
-    const filas = db.prepare(`SELECT * FROM ${tabla} WHERE ${donde}`).all() as Fila[];
-    if (filas.length === 0) return () => [];
-    const columnas = Object.keys(filas[0] ?? {}).filter((c) => c !== 'id');
-    const insertar = db.prepare(
-      `INSERT INTO ${tabla} (${columnas.join(', ')}) VALUES (${columnas.map((c) => `@${c}`).join(', ')})`,
-    );
-    return (cambios: Fila) => filas.map((f) => insertar.run({ ...f, ...cambios }).lastInsertRowid);
-  };
+  const copiar = (tabla: string, donde: string) => copiarFilas(db, tabla, donde);
   const venta = copiar('ventas', `id = ${id}`);
   const items = copiar('venta_items', `venta_id = ${id}`);
   const pagos = copiar('venta_pagos', `venta_id = ${id}`);

@@ -121,6 +121,7 @@ const COLUMNAS: Columna<Turno>[] = [
   },
   {
     titulo: 'Quién viene',
+    minimo: 16,
     celda: (t) => (
       <Doble detalle={t.mascota && t.cliente}>
         {[t.mascota ?? t.cliente, t.raza].filter(Boolean).join(' · ')}

@@ -179,6 +179,7 @@ function ConVehiculo({ f }: Parte) {
           elegido={f.datos.mascota ?? undefined}
           alElegir={(vehiculo) => f.cambiar(conVehiculo(vehiculo))}
           alQuitar={() => f.cambiar(NADA_QUE_TRAER)}
+          rightSection={null}
         />
       )}
       <Cliente f={f} />
@@ -241,6 +242,7 @@ function Servicio({ f }: Parte) {
         falla={consulta.error}
         elegido={servicio || undefined}
         alQuitar={() => poner({})}
+        rightSection={null}
       />
       <CampoDinero
         label="Precio"

@@ -7,9 +7,11 @@ import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { COPIAS } from './copias.ts';
 import { DISTRIBUCION } from './distribucion.ts';
+import { LAVADERO } from './lavadero.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
+import { TALLERES } from './talleres.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
@@ -24,6 +26,8 @@ export const ALAS: readonly Ala[] = [
   COMPRAS,
   LISTAS,
   DISTRIBUCION,
+  TALLERES,
+  LAVADERO,
   MASCOTAS,
   BICIS,
   COPIAS,

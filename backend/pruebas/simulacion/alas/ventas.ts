@@ -31,14 +31,17 @@ const DE_HOY = sql`ventas v WHERE estado = 'cerrada' AND caja_id IN (SELECT id F
 
 /**
  * An annulment can be undone at once, unless the garments went to the shelves since their layaway is gone, or a sale
- * without connection used more of a voucher or a deposit than there was.
+ * without connection used more of a voucher or a deposit than there was or took back a bundle that was used, or an
+ * order that was paid on entry waits for parts by now.
  */
 const SE_PUEDE_REHACER = sql`
   NOT EXISTS (SELECT 1 FROM sena_items i JOIN senas s ON s.id = i.sena_id
               WHERE i.retirado_venta_id = v.id AND s.estado = 'cancelada')
   AND NOT EXISTS (SELECT 1 FROM venta_pagos p JOIN venta_pagos otro ON otro.medio = p.medio AND otro.ref_id = p.ref_id
                   JOIN ventas o ON o.id = otro.venta_id
-                  WHERE p.venta_id = v.id AND p.medio <> 'cuenta' AND o.sin_conexion = 1)`;
+                  WHERE p.venta_id = v.id AND p.medio <> 'cuenta' AND o.sin_conexion = 1)
+  AND NOT EXISTS (SELECT 1 FROM ordenes_trabajo WHERE venta_id = v.id AND estado = 'esperando')
+  AND NOT EXISTS (SELECT 1 FROM diferencias_sin_conexion WHERE venta_id = v.id AND detalle LIKE 'Abono:%')`;
 
 const VENDIDAS: Anteriores = {
   tabla: sql`venta_items`,

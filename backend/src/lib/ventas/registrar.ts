@@ -315,15 +315,18 @@ function crearAbonos(v: VentaEnCurso, { id, clienteId }: VentaAnotada): void {
 function cobrarOrden(v: VentaEnCurso, { id }: VentaAnotada, renglones: readonly Renglon[]): void {
   const { ordenId } = v;
   if (ordenId === null) return;
-  tolerar(v, 'Orden de trabajo', () => {
-    v.vecinos.ordenes?.controlarOrdenCompleta(
-      v.db,
-      ordenId,
-      renglones.flatMap((r) => r.ordenItemId ?? []),
-    );
-    v.vecinos.ordenes?.marcarOrdenCobrada(v.db, ordenId, id);
-    ejecutar(v.db, sql`UPDATE ventas SET orden_id = ${ordenId} WHERE id = ${id}`);
-  });
+  // All or nothing: a second subscription may be short of washes after the first gave its own.
+  tolerar(v, 'Orden de trabajo', () =>
+    transaccion(v.db, () => {
+      v.vecinos.ordenes?.controlarOrdenCompleta(
+        v.db,
+        ordenId,
+        renglones.flatMap((r) => r.ordenItemId ?? []),
+      );
+      v.vecinos.ordenes?.marcarOrdenCobrada(v.db, ordenId, id);
+      ejecutar(v.db, sql`UPDATE ventas SET orden_id = ${ordenId} WHERE id = ${id}`);
+    }),
+  );
 }
 
 /** The customer of a sale made without connection has gone home: what fails now is noted for somebody to look at. */
@@ -333,7 +336,7 @@ function tolerar(v: VentaEnCurso, que: string, hacer: () => void): void {
     return;
   }
   try {
-    transaccion(v.db, hacer);
+    hacer();
   } catch (error) {
     if (!(error instanceof ErrorUsuario)) throw error;
     v.diferencias.push({ detalle: `${que}: ${error.message}`, importe: 0 });

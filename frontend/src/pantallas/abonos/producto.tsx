@@ -2,6 +2,7 @@ import { Checkbox, Input, SimpleGrid } from '@mantine/core';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { EsteticaProducto } from '#servidor/lib/oficios/estetica.ts';
 import type { Tamano } from '#shared/vehiculos.ts';
+import { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
 import { CampoDinero, CampoNumero } from '@/componentes/Campos.tsx';
@@ -22,7 +23,13 @@ const rutaDe = (productoId: number) => `/vehiculos/estetica/producto/${productoI
 
 export const PRODUCTO: Agregado = {
   Campos: PreciosYAbono,
-  guardar: async (api, id, { estetica }) => estetica && api.put(rutaDe(id), estetica),
+  async guardar(api, id, { estetica }) {
+    // The service would take it for an ordinary product.
+    if (estetica?.abono && !estetica.abono.lavados)
+      throw new ErrorApi('Escribí cuántos lavados trae el abono.');
+    if (estetica) await api.put(rutaDe(id), estetica);
+  },
+  sinVuelta: ({ estetica }) => estetica !== undefined,
 };
 
 const NADA: Estetica = { preciosTamano: {}, abono: null };

@@ -13,7 +13,7 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
 import { ANCHO_FICHA } from '../Seccion.tsx';
-import { guardarAgregados } from './agregados.ts';
+import { AGREGADOS, guardarAgregados } from './agregados.ts';
 import {
   type Borrador,
   borradorDe,
@@ -106,7 +106,12 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
       });
     },
     // No undo brings back the mark of a product to complete.
-    { aviso: `Se guardó ${f.datos.nombre}`, deshacer: !completa, enFormulario: true, alTerminar: volver },
+    {
+      aviso: `Se guardó ${f.datos.nombre}`,
+      deshacer: !completa && !AGREGADOS.some(({ sinVuelta }) => sinVuelta?.(f.datos)),
+      enFormulario: true,
+      alTerminar: volver,
+    },
   );
 
   return (

@@ -27,6 +27,8 @@ export interface Agregado {
   Campos: ComponentType<PropsAgregado>;
   /** Does nothing unless its fields were changed. */
   guardar(api: Api, productoId: number, b: Borrador): Promise<unknown>;
+  /** Whether it saves something that can't be undone. */
+  sinVuelta?(b: Borrador): boolean;
 }
 
 export interface PropsAgregado {

@@ -1,0 +1,167 @@
+import type { Base } from '#servidor/db/conexion.ts';
+import { sql, transaccion } from '#servidor/db/sql.ts';
+import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
+import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
+import { ordenParaCaja } from '#servidor/lib/oficios/ordenes/cobro.ts';
+import { cambiarEstadoOrden } from '#servidor/lib/oficios/ordenes/estados.ts';
+import { crearOrden, guardarOrden } from '#servidor/lib/oficios/ordenes/guardar.ts';
+import { cambiarEstadoTurno, guardarTurno } from '#servidor/lib/oficios/turnos.ts';
+import { bajaVehiculo, guardarVehiculo } from '#servidor/lib/oficios/vehiculos.ts';
+import { anularVenta } from '#servidor/lib/ventas/anular.ts';
+import { dentroDe } from '#shared/formato.ts';
+import { AUTOR, TODAS } from '../../catalogo.ts';
+import { vender } from '../../ventas.ts';
+import type { Ala, Tienda } from '../ala.ts';
+import { clientes, importe, persona, ultimoId, ultimos, unaDeCada, variantes } from '../elegir.ts';
+
+export const PATENTES = ['AA111AA', 'AB222BB', 'CCC333', 'DDD444', 'A555EEE', 'FFF666'];
+
+const vehiculos = (db: Base) => ultimos(db, sql`vehiculos`, 8);
+const turnos = (db: Base) => ultimos(db, sql`turnos`, 4);
+
+/** Mostly one that is open. */
+export function unaOrden({ db, uno }: Tienda): number {
+  const abiertas = sql`ordenes_trabajo WHERE activo = 1 AND estado NOT IN ('entregada', 'cancelada')`;
+  return uno(ultimos(db, unaDeCada(uno, 4) ? sql`ordenes_trabajo` : abiertas, 4));
+}
+
+function contenido({ db, uno }: Tienda): Campos {
+  const renglon = () =>
+    unaDeCada(uno, 2)
+      ? { descripcion: 'Frenos', cantidad: uno([1, 1.5]), precioCentavos: importe(uno) }
+      : { varianteId: uno(variantes(db)), cantidad: uno([1, 2]), delCliente: unaDeCada(uno, 6) };
+  return {
+    km: uno([null, 1000, 90_000]),
+    renglones: Array.from({ length: uno([0, 1, 1, 2, 3]) }, renglon),
+    ...(unaDeCada(uno, 4) && {
+      siniestro: { aseguradoraId: uno(clientes(db)), franquiciaCentavos: importe(uno) },
+    }),
+  };
+}
+
+const datosDeTurno = ({ uno }: Tienda) => ({
+  fecha: dentroDe(0),
+  hora: uno(['09:00', '17:30']),
+  cliente: persona(uno),
+  servicio: 'Baño',
+  precioCentavos: importe(uno),
+});
+
+/** As the till got it; now and then with a line left out, or without connection. */
+function cobrar(tienda: Tienda): void {
+  const { db, uno } = tienda;
+  const ordenId = unaOrden(tienda);
+  const { items, clienteId } = ordenParaCaja(db, ordenId, AUTOR, TODAS);
+  const entrada = { ordenId, clienteId, items: unaDeCada(uno, 8) ? items.slice(1) : items };
+  vender(db, entrada, { sinConexion: unaDeCada(uno, 8) });
+}
+
+export const TALLERES: Ala = {
+  pasos: [
+    {
+      nombre: 'anotar o cambiar un vehículo',
+      peso: 2,
+      hacer({ db, uno }) {
+        const datos = {
+          patente: uno(PATENTES),
+          clienteId: uno(clientes(db)),
+          tamano: uno(['chico', 'grande']),
+        };
+        guardarVehiculo(db, uno([null, null, ...vehiculos(db).slice(0, 2)]), datos, AUTOR);
+      },
+    },
+    {
+      nombre: 'dar de baja un vehículo',
+      peso: 1,
+      hacer: ({ db, uno }) => bajaVehiculo(db, uno(vehiculos(db)), AUTOR),
+    },
+    {
+      nombre: 'abrir una orden',
+      peso: 2,
+      hacer: (t) => crearOrden(t.db, { ...contenido(t), vehiculoId: t.uno(vehiculos(t.db)) }, AUTOR, TODAS),
+    },
+    {
+      nombre: 'cambiar una orden',
+      peso: 1,
+      hacer: (t) => guardarOrden(t.db, unaOrden(t), contenido(t), AUTOR),
+    },
+    {
+      nombre: 'pasar una orden a otro estado',
+      peso: 4,
+      hacer(t) {
+        const estado = t.uno(['en_taller', 'esperando', 'terminada', 'terminada', 'terminada', 'cancelada']);
+        cambiarEstadoOrden(t.db, unaOrden(t), { estado, proximoKm: t.uno([null, 100_000]) }, AUTOR, TODAS);
+      },
+    },
+    // Reading the order may make the labour product, which a refused sale would otherwise be blamed for.
+    { nombre: 'cobrar una orden', peso: 4, hacer: (t) => transaccion(t.db, () => cobrar(t)) },
+    {
+      nombre: 'anular el cobro de una orden, un turno o un abono',
+      peso: 2,
+      hacer({ db, uno }) {
+        const suyas = sql`ventas WHERE estado = 'cerrada' AND (orden_id OR turno_id
+          OR id IN (SELECT venta_id FROM abonos UNION SELECT venta_baja_id FROM abonos))`;
+        anularVenta(db, uno(ultimos(db, suyas, 3)), '', AUTOR);
+      },
+    },
+    {
+      nombre: 'deshacer un cambio del taller, aunque sea viejo',
+      peso: 2,
+      hacer({ db, uno }) {
+        const cambios = sql`auditoria WHERE deshecha_por IS NULL AND accion <> 'deshacer'
+          AND entidad IN ('vehiculo', 'orden_trabajo', 'lavado', 'turno', 'turno_cambio', 'turno_estado')`;
+        deshacer(db, uno(ultimos(db, cambios, 10)), AUTOR);
+      },
+    },
+    {
+      nombre: 'cambiar una orden y deshacerlo enseguida',
+      peso: 1,
+      hacer: (t) =>
+        t.idaYVuelta(
+          () => guardarOrden(t.db, unaOrden(t), contenido(t), AUTOR),
+          () => deshacer(t.db, ultimoId(t.db, sql`auditoria`), AUTOR),
+        ),
+    },
+    {
+      nombre: 'dar o mover un turno',
+      peso: 1,
+      hacer: (t) => guardarTurno(t.db, t.uno([null, ...turnos(t.db).slice(0, 1)]), datosDeTurno(t), AUTOR),
+    },
+    {
+      nombre: 'marcar un turno',
+      peso: 1,
+      hacer: ({ db, uno }) =>
+        cambiarEstadoTurno(db, uno(turnos(db)), uno(['reservado', 'atendido', 'cancelado']), AUTOR),
+    },
+  ],
+
+  enLaVenta: {
+    campos: ({ db, uno }) => (unaDeCada(uno, 6) ? { turnoId: uno([null, ...turnos(db)]) } : {}),
+  },
+
+  hay: {
+    ordenesCobradas: sql`SELECT id, venta_id AS cuanto FROM ordenes_trabajo WHERE venta_id IS NOT NULL`,
+    turnosCobrados: sql`SELECT id, venta_id AS cuanto FROM turnos WHERE venta_id IS NOT NULL`,
+    renglonesDeOrdenes: sql`SELECT id, activo AS cuanto FROM orden_items`,
+  },
+
+  invariantes: {
+    'dos vehículos activos no comparten su patente': sql`
+      SELECT patente FROM vehiculos WHERE activo = 1 AND patente IS NOT NULL GROUP BY patente HAVING COUNT(*) > 1`,
+    'una orden está cobrada cuando una sola venta vigente la cobra, y entregada solo si está cobrada': sql`
+      SELECT o.id, o.estado, o.venta_id FROM ordenes_trabajo o
+      WHERE CAST(o.venta_id AS TEXT) IS NOT (SELECT group_concat(id) FROM ventas WHERE orden_id = o.id AND estado = 'cerrada')
+         OR IIF(o.venta_id IS NULL, o.estado = 'entregada', o.activo = 0 OR o.estado IN ('presupuesto', 'cancelada'))`,
+    'la venta que cobra una orden tiene todos sus renglones': sql`
+      SELECT i.orden_id, i.descripcion FROM orden_items i JOIN ordenes_trabajo o ON o.id = i.orden_id
+      WHERE o.venta_id IS NOT NULL AND i.activo = 1 AND i.del_cliente = 0
+      GROUP BY o.id, i.variante_id, i.cantidad, i.precio_centavos
+      HAVING COUNT(*) > (SELECT COUNT(*) FROM venta_items
+                         WHERE venta_id = o.venta_id AND variante_id = COALESCE(i.variante_id, variante_id)
+                           AND cantidad = i.cantidad AND precio_unitario_centavos = i.precio_centavos)`,
+    'un turno está cobrado cuando una sola venta vigente lo nombra': sql`
+      SELECT t.id, t.estado, t.venta_id FROM turnos t
+      WHERE CAST(t.venta_id AS TEXT) IS NOT (SELECT group_concat(id) FROM ventas WHERE turno_id = t.id AND estado = 'cerrada')
+         OR (t.estado = 'cobrado') <> (t.venta_id IS NOT NULL)`,
+  },
+};
