@@ -12,7 +12,7 @@ import { cambiarEstadoOrden, marcarAvisoListo } from '#servidor/lib/oficios/orde
 import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import { crearOrden } from '#servidor/lib/oficios/ordenes/guardar.ts';
 import { loDeLaUltimaVez } from '#servidor/lib/oficios/ordenes/ultimaVez.ts';
-import { avisosService, marcarAvisoService, serviceSugerido } from '#servidor/lib/oficios/service.ts';
+import { avisosDe, marcarAvisoService, serviceSugerido } from '#servidor/lib/oficios/service.ts';
 import { guardarVehiculo, obtenerVehiculo, type Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import { CLIENTE_DE_PASO } from '#shared/lavadero.ts';
@@ -297,7 +297,11 @@ export function cobrarOrden(t: Tienda, ordenId: number): void {
 }
 
 function avisarUnService({ db }: Tienda): void {
-  const aviso = avisosService(db, 0).find((a) => !a.avisado);
+  const aviso = avisosDe(
+    db,
+    columna(db, sql`SELECT id FROM vehiculos WHERE avisado IS NULL`),
+    dentroDe(0),
+  )[0];
   if (aviso) marcarAvisoService(db, aviso.vehiculoId);
 }
 

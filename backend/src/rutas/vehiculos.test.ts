@@ -72,6 +72,8 @@ test('vehicles are found by plate, model or owner; one whose owner is gone, by i
     núñez: 'Fiat',
     '0%': 'Citroën',
     f_at: '',
+    'f*t': '',
+    '[fiat]': '',
   });
   ejecutar(db, sql`UPDATE clientes SET activo = 0 WHERE id = ${clienteId}`);
   await halla({ '': 'Fiat', XYZ98: '', citroen: '', 'xyz 987': 'Citroën' });
@@ -120,15 +122,15 @@ test('a service falls due by its day or by the rhythm of the kilometres, whichev
   ejecutar(db, sql`UPDATE vehiculos SET proxima_fecha = '2026-04-10'`);
   expect(await avisos()).toMatchObject([{ motivo: 'fecha' }]);
   ejecutar(db, sql`UPDATE vehiculos SET proxima_fecha = '2025-01-01'`);
-  expect(resumenTaller(db, funciones)).toMatchObject({ servicePorAvisar: 1, paraRetirar: 2 });
+  expect(await resumenTaller(db, funciones)).toMatchObject({ servicePorAvisar: 1, paraRetirar: 2 });
   await bien(dueno.post(`/vehiculos/${vehiculoId}/avisado`));
   expect(await avisos()).toMatchObject([{ vence: '2025-01-01', avisado: expect.any(String) }]);
-  expect(resumenTaller(db, funciones).servicePorAvisar).toBe(0);
+  expect((await resumenTaller(db, funciones)).servicePorAvisar).toBe(0);
 
   const { id } = await bien(abrir({ prometido: '30/3/2026' }));
   await bien(pasar(id, 'esperando'));
   expect(await avisos()).toEqual([]);
-  expect(resumenTaller(db, funciones)).toMatchObject({ esperando: 1, demoradas: 1, enTaller: 0 });
+  expect(await resumenTaller(db, funciones)).toMatchObject({ esperando: 1, demoradas: 1, enTaller: 0 });
 });
 
 test('each route asks for its own right, and for its feature', async () => {

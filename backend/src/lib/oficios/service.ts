@@ -1,10 +1,11 @@
 import { dentroDe, fechaLocalISO } from '#shared/formato.ts';
 import { ESTADOS_EN_TALLER, nombreVehiculo, SERVICE_POR_DEFECTO } from '#shared/vehiculos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { actualizar, filas, lista, type Sql, sql } from '../../db/sql.ts';
+import { actualizar, columna, conjunto, filas, lista, type Sql, sql } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { type Campos, campos } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
+import { leerPorTandas } from '../nucleo/respiro.ts';
 import { enteroOpc } from './lectores.ts';
 
 export interface AvisoService {
@@ -25,19 +26,29 @@ export interface AvisoService {
 }
 
 /** Vehicles whose service falls due within so many days, or is overdue, and that aren't in the workshop already. */
-export function avisosService(db: Base, dias = 15): AvisoService[] {
-  const limite = dentroDe(dias);
+export async function avisosService(db: Base, dias = 15): Promise<AvisoService[]> {
+  const candidatos = columna<number>(
+    db,
+    sql`SELECT id FROM vehiculos
+        WHERE activo = 1 AND (proxima_fecha IS NOT NULL OR proximo_km IS NOT NULL)
+          AND id NOT IN (SELECT vehiculo_id FROM ordenes_trabajo
+                         WHERE estado IN (${lista(ESTADOS_EN_TALLER)}) AND activo = 1)`,
+  );
+  const avisos = await leerPorTandas(candidatos, (tanda) => avisosDe(db, tanda, dentroDe(dias)), 1000);
+  return avisos.sort((a, b) => Number(a.vence > b.vence) - Number(a.vence < b.vence));
+}
+
+/** Of those vehicles, the ones that fall due by the day `limite`. */
+export function avisosDe(db: Base, vehiculoIds: readonly number[], limite: string): AvisoService[] {
   const ahora = Date.now();
-  return conProximoService(db, limite)
-    .flatMap((vehiculo) => {
-      const ritmo = ritmoKm(vehiculo);
-      const vencimiento = vencimientoDe(vehiculo, ritmo);
-      if (!vencimiento || vencimiento.vence > limite) return [];
-      const { marca, modelo, anio, primerKm, primerDia, ultimoKm, ultimoDia, ...aviso } = vehiculo;
-      const kmEstimados = ritmo && Math.round(ritmo.km + (ritmo.kmPorDia * (ahora - ritmo.instante)) / DIA);
-      return { ...aviso, vehiculo: nombreVehiculo(vehiculo), kmEstimados, ...vencimiento };
-    })
-    .sort((a, b) => Number(a.vence > b.vence) - Number(a.vence < b.vence));
+  return conProximoService(db, vehiculoIds, limite).flatMap((vehiculo) => {
+    const ritmo = ritmoKm(vehiculo);
+    const vencimiento = vencimientoDe(vehiculo, ritmo);
+    if (!vencimiento || vencimiento.vence > limite) return [];
+    const { marca, modelo, anio, primerKm, primerDia, ultimoKm, ultimoDia, ...aviso } = vehiculo;
+    const kmEstimados = ritmo && Math.round(ritmo.km + (ritmo.kmPorDia * (ahora - ritmo.instante)) / DIA);
+    return { ...aviso, vehiculo: nombreVehiculo(vehiculo), kmEstimados, ...vencimiento };
+  });
 }
 
 export function marcarAvisoService(db: Base, vehiculoId: number): void {
@@ -87,7 +98,7 @@ type ConProximoService = Omit<AvisoService, 'vehiculo' | 'kmEstimados' | 'motivo
   ultimoDia: string | null;
 };
 
-function conProximoService(db: Base, limite: string): ConProximoService[] {
+function conProximoService(db: Base, vehiculoIds: readonly number[], limite: string): ConProximoService[] {
   const lectura = (sentido: Sql) =>
     sql`(SELECT id FROM ordenes_trabajo
          WHERE vehiculo_id = v.id AND activo = 1 AND estado <> 'cancelada' AND km IS NOT NULL
@@ -105,10 +116,7 @@ function conProximoService(db: Base, limite: string): ConProximoService[] {
         LEFT JOIN ordenes_trabajo p ON p.id = ${lectura(sql`ASC`)}
         LEFT JOIN ordenes_trabajo u ON u.id = ${lectura(sql`DESC`)}
         CROSS JOIN clientes c ON c.id = v.cliente_id
-        WHERE v.activo = 1 AND c.activo = 1 AND (v.proxima_fecha IS NOT NULL OR v.proximo_km IS NOT NULL)
-          AND (v.proxima_fecha <= ${limite} OR ${porKmPuedeTocarle})
-          AND v.id NOT IN (SELECT vehiculo_id FROM ordenes_trabajo
-                           WHERE estado IN (${lista(ESTADOS_EN_TALLER)}) AND activo = 1)`,
+        WHERE v.id IN ${conjunto(vehiculoIds)} AND c.activo = 1 AND (v.proxima_fecha <= ${limite} OR ${porKmPuedeTocarle})`,
   );
 }
 

@@ -1,4 +1,3 @@
-import { normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
 import {
   ESTADOS_ABIERTOS,
   type EstadoOrden,
@@ -25,6 +24,7 @@ import {
 import { type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { contiene } from './comparar.ts';
 import { enteroOpc, idOpc, KM_MAXIMO } from './lectores.ts';
 
 export interface Vehiculo {
@@ -183,20 +183,6 @@ export function conPatente(nombre: string, patente: string | null): string {
 /** Whether the plate, or the make and model, of the vehicle `v` hold what somebody typed. */
 export function vehiculoCoincide(buscado: unknown): Sql {
   return sql`(instr(v.patente, ${normalizarPatente(buscado) ?? ''}) OR ${contiene(sql`v.marca || ' ' || v.modelo`, buscado)})`;
-}
-
-/** Whatever its case and accents. */
-export function contiene(campo: Sql, buscado: unknown): Sql {
-  return sql`instr(${normalizado(campo)}, ${normalizarBusqueda(normalizarEspacios(buscado))})`;
-}
-
-export function mismoTexto(campo: Sql, otro: string): Sql {
-  return sql`${normalizado(campo)} = ${normalizarBusqueda(otro)}`;
-}
-
-/** Most texts have no accents, and SQLite lowers those far sooner by itself. */
-function normalizado(campo: Sql): Sql {
-  return sql`IIF(length(${campo}) = octet_length(${campo}), lower(${campo}), normalizar(${campo}))`;
 }
 
 export const ENTIDAD_VEHICULO: EspecificacionTabla = {

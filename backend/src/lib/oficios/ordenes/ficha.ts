@@ -13,7 +13,8 @@ import { sumar, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, filas, lista, type Sql, sql, unir } from '../../../db/sql.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
-import { contiene, vehiculoCoincide } from '../vehiculos.ts';
+import { contiene } from '../comparar.ts';
+import { vehiculoCoincide } from '../vehiculos.ts';
 import { recepcionGuardada } from './recepcion.ts';
 
 export interface RenglonOrden {

@@ -16,7 +16,8 @@ export interface ResumenTaller {
 }
 
 /** The workshop's counters on the home screen. */
-export function resumenTaller(db: Base, funciones: ReadonlySet<Funcion>): ResumenTaller {
+export async function resumenTaller(db: Base, funciones: ReadonlySet<Funcion>): Promise<ResumenTaller> {
+  const avisos = funciones.has('aviso_service') ? await avisosService(db, 7) : [];
   const hoy = fechaLocalISO(new Date());
   const abiertas = filas<{ estado: EstadoOrden; prometido: string | null; inspeccion: string | null }>(
     db,
@@ -30,9 +31,7 @@ export function resumenTaller(db: Base, funciones: ReadonlySet<Funcion>): Resume
     faltaAprobar: en('presupuesto'),
     esperando: en('esperando'),
     demoradas: abiertas.filter((o) => estaDemorada(o, hoy)).length,
-    servicePorAvisar: funciones.has('aviso_service')
-      ? avisosService(db, 7).filter((a) => !a.avisado).length
-      : 0,
+    servicePorAvisar: avisos.filter((a) => !a.avisado).length,
     inspeccionesHoy: funciones.has('siniestros') ? abiertas.filter((o) => o.inspeccion === hoy).length : 0,
   };
 }

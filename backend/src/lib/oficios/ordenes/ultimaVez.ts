@@ -2,8 +2,9 @@ import { unidadDe } from '#shared/productos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, filas, sql } from '../../../db/sql.ts';
+import { mismoTexto } from '../comparar.ts';
 import { precioDeHoy } from '../estetica.ts';
-import { mismoTexto, obtenerVehiculo, type Vehiculo } from '../vehiculos.ts';
+import { obtenerVehiculo, type Vehiculo } from '../vehiculos.ts';
 import { type RenglonOrden, renglonesDe } from './ficha.ts';
 
 export type RenglonPropuesto = Omit<RenglonOrden, 'id'>;
