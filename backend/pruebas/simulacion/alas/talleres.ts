@@ -4,6 +4,7 @@ import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { ordenParaCaja } from '#servidor/lib/oficios/ordenes/cobro.ts';
 import { cambiarEstadoOrden } from '#servidor/lib/oficios/ordenes/estados.ts';
+import { obtenerOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import { crearOrden, guardarOrden } from '#servidor/lib/oficios/ordenes/guardar.ts';
 import { cambiarEstadoTurno, guardarTurno } from '#servidor/lib/oficios/turnos.ts';
 import { bajaVehiculo, guardarVehiculo } from '#servidor/lib/oficios/vehiculos.ts';
@@ -103,6 +104,19 @@ export const TALLERES: Ala = {
           OR id IN (SELECT venta_id FROM abonos UNION SELECT venta_baja_id FROM abonos))`;
         anularVenta(db, uno(ultimos(db, suyas, 3)), '', AUTOR);
       },
+    },
+    {
+      nombre: 'anular el cobro de una orden, cambiarla y deshacer la anulación',
+      peso: 1,
+      hacer: (t) =>
+        transaccion(t.db, () => {
+          const id = t.uno(ultimos(t.db, sql`ordenes_trabajo WHERE venta_id IS NOT NULL`, 3));
+          const { ventaId, renglones } = obtenerOrden(t.db, id);
+          anularVenta(t.db, ventaId ?? 0, '', AUTOR);
+          const anulacion = ultimoId(t.db, sql`auditoria`);
+          guardarOrden(t.db, id, t.uno([{ renglones }, contenido(t)]), AUTOR);
+          deshacer(t.db, anulacion, AUTOR);
+        }),
     },
     {
       nombre: 'deshacer un cambio del taller, aunque sea viejo',
