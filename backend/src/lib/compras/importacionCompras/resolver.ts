@@ -4,7 +4,7 @@ import { multiplicadorSugerido } from '#shared/listas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
 import { PARECIDO_MINIMO } from '../../catalogo/parecido.ts';
-import type { Trabajo } from '../../nucleo/trabajo.ts';
+import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { type Articulo, type Catalogo, type DelCatalogo, leerCatalogo } from './catalogo.ts';
 import { claveDescripcion } from './equivalencias.ts';
 
@@ -40,7 +40,7 @@ export function* resolverRenglones<Renglon extends RenglonAResolver>(
   { sugerir = true } = {},
 ): Trabajo<(Renglon & Resolucion)[]> {
   const catalogo = yield* leerCatalogo(db);
-  const equivalenciaDe = leerAprendido(db, proveedorId);
+  const equivalenciaDe = yield* leerAprendido(db, proveedorId);
   const resueltos: (Renglon & Resolucion)[] = [];
   for (const renglon of renglones) {
     const equivalencia = equivalenciaDe(renglon);
@@ -64,20 +64,25 @@ interface Aprendida {
   multiplicador: number;
 }
 
-function leerAprendido(db: Base, proveedorId: number): (renglon: RenglonAResolver) => Aprendida | undefined {
+function* leerAprendido(
+  db: Base,
+  proveedorId: number,
+): Trabajo<(renglon: RenglonAResolver) => Aprendida | undefined> {
   const porCodigo = new Map<string | null, Aprendida>();
   const porDescripcion = new Map<string, Aprendida>();
-  const todas = filas<Aprendida>(
-    db,
-    sql`SELECT codigo, descripcion, variante_id AS varianteId, multiplicador
-        FROM proveedor_equivalencias WHERE proveedor_id = ${proveedorId}`,
+  yield* recorrer(
+    (ultimo, cuantas) =>
+      filas<Aprendida & { id: number }>(
+        db,
+        sql`SELECT id, codigo, descripcion, variante_id AS varianteId, multiplicador FROM proveedor_equivalencias
+            WHERE proveedor_id = ${proveedorId} AND id > ${ultimo} ORDER BY id LIMIT ${cuantas}`,
+      ),
+    (una) =>
+      una.codigo === null ? porDescripcion.set(una.descripcion, una) : porCodigo.set(una.codigo, una),
   );
-  for (const una of todas) {
-    if (una.codigo === null) porDescripcion.set(una.descripcion, una);
-    else porCodigo.set(una.codigo, una);
-  }
   return ({ codigoProveedor, descripcion }) =>
-    porCodigo.get(codigoProveedor) ?? porDescripcion.get(claveDescripcion(descripcion));
+    porCodigo.get(codigoProveedor) ??
+    (porDescripcion.size > 0 ? porDescripcion.get(claveDescripcion(descripcion)) : undefined);
 }
 
 function reconocer(
