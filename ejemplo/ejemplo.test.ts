@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
+import { desordenes } from '#pruebas/simulacion/orden.ts';
 import type { Base } from '#servidor/db/conexion.ts';
 import { columna, dato, filas, sql } from '#servidor/db/sql.ts';
 import { ultimasCajas } from '#servidor/lib/caja/resumenCaja.ts';
 import { listarClientes } from '#servidor/lib/clientes/ficha.ts';
 import { resumenCompras } from '#servidor/lib/compras/resumen.ts';
+import { etapasPedidos } from '#servidor/lib/distribucion/pedidos/lista.ts';
 import { RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { llenarEjemplo, NEGOCIOS } from './index.ts';
 import { surtido } from './lista.ts';
+import { conReloj } from './reloj.ts';
 
 /** A Friday afternoon. */
 const HASTA = new Date(2026, 11, 18, 18, 30);
@@ -49,6 +52,16 @@ test.each<Rubro>(['lubricentro', 'taller', 'chapa', 'estetica', 'lavadero', 'bic
     expect(estados).toEqual(expect.arrayContaining(['en_taller', 'terminada', 'entregada']));
   },
 );
+
+test('a wholesaler has something at every stage, and its books agree', () => {
+  const db = ejemplo('distribuidora', 60, 300);
+  const { delCelular: _, ...etapas } = conReloj((poner) => {
+    poner(HASTA.getTime());
+    return etapasPedidos(db);
+  });
+  expect(Object.entries(etapas).filter(([, cuantos]) => cuantos === 0)).toEqual([]);
+  expect(desordenes(db)).toEqual([]);
+});
 
 test('the same seed gives the same days, and the real clock is back afterwards', () => {
   const reloj = Date;

@@ -4,7 +4,7 @@ import { guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { cambiarEstadoCheque, listarCheques } from '#servidor/lib/distribucion/cheques.ts';
 import { asignarEnvase, guardarEnvase } from '#servidor/lib/distribucion/envases.ts';
 import { entregarPedido } from '#servidor/lib/distribucion/pedidos/entregar.ts';
-import { leerPedido, type ResumenPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
+import { obtenerPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import { anotarPedido, autorizarPedido, cancelarPedido } from '#servidor/lib/distribucion/pedidos/guardar.ts';
 import { listarPedidos } from '#servidor/lib/distribucion/pedidos/lista.ts';
 import { cambiarEtapaPedido, prepararPedidos } from '#servidor/lib/distribucion/pedidos/preparar.ts';
@@ -30,7 +30,7 @@ export const DISTRIBUCION: Ala = {
   alAbrir(t) {
     if (!t.funciones.has('reparto')) return;
     cerrarRendiciones(t);
-    for (const { id } of listarHojas(t.db)) cerrarCarga(t.db, id, quienPuede(t, 'reparto'), t.funciones);
+    salirARepartir(t);
     atenderDemorados(t);
     prepararLosDeAyer(t);
     armarHojas(t);
@@ -120,9 +120,13 @@ function prepararLosDeAyer(t: Tienda): void {
   const { db, azar } = t;
   const ids = listarPedidos(db, { ver: 'armar' }).map((p) => p.id);
   if (ids.length === 0) return;
+  // What the shelves lack goes short; the first line always turns up, so that no order is left empty.
   const faltas = ids.flatMap((id) => {
-    const [, segundo] = leerPedido(db, id).items;
-    return segundo && azar.pasa(0.12) ? [[segundo.id, Math.floor(segundo.cantidad / 2)]] : [];
+    const { items, faltantes } = obtenerPedido(db, id);
+    return items.slice(1).flatMap(({ id: itemId, varianteId, cantidad, bulto }) => {
+      const falta = faltantes.find((f) => f.varianteId === (bulto?.varianteId ?? varianteId));
+      return falta ? [[itemId, Math.min(cantidad, Math.floor(falta.libre / (bulto?.cantidad ?? 1)))]] : [];
+    });
   });
   const quien = quienPuede(t, 'pedidos');
   prepararPedidos(db, { ids, preparado: Object.fromEntries(faltas) }, quien);
@@ -137,10 +141,19 @@ function armarHojas(t: Tienda): void {
     .sort((a, b) => a.id - b.id)
     .slice(0, -2);
   for (const { zonas, ...camion } of CAMIONES) {
-    const deLaZona = (zona: string) => salen.filter((p: ResumenPedido) => p.zona === zona).map((p) => p.id);
+    const deLaZona = (zona: string) => salen.filter((p) => p.zona === zona).map((p) => p.id);
     const pedidos = zonas.flatMap(deLaZona);
     if (pedidos.length === 0) continue;
     guardarHoja(t.db, null, { ...camion, pedidos, fecha: proximoDiaEntrega() }, quienPuede(t, 'reparto').id);
+  }
+}
+
+function salirARepartir(t: Tienda): void {
+  for (const { id, fecha } of listarHojas(t.db)) {
+    const quien = quienPuede(t, 'reparto');
+    // Its day was a holiday.
+    if (fecha !== dentroDe(0)) guardarHoja(t.db, id, { fecha: dentroDe(0) }, quien.id);
+    cerrarCarga(t.db, id, quien, t.funciones);
   }
 }
 
@@ -150,7 +163,7 @@ function rendirUnaParada(t: Tienda): void {
   const [hoja] = enLaCalle(t);
   const parada =
     hoja &&
-    new Date().getHours() >= 11 &&
+    new Date().getHours() >= 10 &&
     obtenerHoja(t.db, hoja.id).lista.find((p) => p.resultado === 'pendiente');
   if (parada) rendir(t, hoja.id, parada);
 }
@@ -232,7 +245,7 @@ function moverCheques({ db, azar, dueno }: Tienda): void {
     sql`SELECT proveedor_id FROM proveedor_movimientos WHERE activo = 1 GROUP BY 1 HAVING SUM(importe_centavos) > 0`,
   );
   const [ultimo] = listarCheques(db, { estado: 'depositado', desde: haceDias(10).slice(0, 10) });
-  if (ultimo && azar.pasa(0.12))
+  if (ultimo && azar.pasa(0.06))
     pasar(ultimo.id, { estado: 'rechazado', motivo: 'Sin fondos', gastosCentavos: 850_000 });
   for (const { id, dias } of listarCheques(db)) {
     if (dias <= -2) pasar(id, { estado: azar.pasa(0.85) ? 'depositado' : 'cobrado' });

@@ -9,7 +9,7 @@ import { cotizar, llenarCanasto, registrar } from '../venta.ts';
 export const OBRAS: Ala = {
   sucesos: [
     { hacer: venderObra, porDia: 0.3, si: 'presupuesto_obra' },
-    { hacer: entregarParte, porDia: 0.7, si: 'presupuesto_obra' },
+    { hacer: entregarParte, porDia: 1, si: 'presupuesto_obra' },
     { hacer: mandarADomicilio, porDia: 0.4, si: 'remitos' },
   ],
 };

@@ -45,7 +45,7 @@ test('by keyboard: an order over the limit, a shortage, and a route with a full,
   await pulsar('Enter');
   await enCampo('Cantidad de Cerveza x12');
   await teclear('2');
-  await dice(dialogo).toContain('Libre: 6 de 12 (80 sueltas)');
+  await dice(dialogo).toContain('Libre: 6 bultos (80 u.)');
   await pulsar('F9');
   await teclear('bar');
   await pulsar('Enter');

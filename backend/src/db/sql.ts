@@ -131,6 +131,20 @@ export function antesDeEscribir(db: Base, guardia: () => void): void {
   guardias.set(db, guardia);
 }
 
+/**
+ * The same for a write so large that its commit would also copy the log into the file, and keep the till waiting for
+ * both. The next write does the copying, in a turn of its own.
+ */
+export function transaccionGrande<T>(db: Base, f: () => T): T {
+  const paginas = db.pragma('wal_autocheckpoint', { simple: true });
+  db.pragma('wal_autocheckpoint = 0');
+  try {
+    return transaccion(db, f);
+  } finally {
+    db.pragma(`wal_autocheckpoint = ${Number(paginas)}`);
+  }
+}
+
 const preparadas = new WeakMap<Base, Map<string, Statement<unknown[]>>>();
 
 // Preparing costs more than most queries, so each text is prepared once per connection.

@@ -110,7 +110,8 @@ function tiempos(db: Base): Medida[] {
                              WHERE activo = 1 AND estado IN ('espera', 'armar', 'preparado', 'retira', 'reparto') GROUP BY 1`);
   const comprometido =
     db.prepare(`SELECT i.variante_id, SUM(i.cantidad) FROM pedidos p JOIN pedido_items i ON i.pedido_id = p.id
-                                   WHERE p.activo = 1 AND p.estado IN ('espera', 'armar', 'preparado', 'retira') GROUP BY 1`);
+                                   WHERE p.activo = 1 AND p.estado IN ('espera', 'armar', 'preparado', 'retira')
+                  AND i.variante_id IN (SELECT variante_id FROM pedido_items WHERE pedido_id = ?) GROUP BY 1`);
 
   const hoja = cargar(30, 15);
   const ventas = hoja.lista.flatMap((p) => p.ventaId ?? []);
@@ -164,7 +165,7 @@ function tiempos(db: Base): Medida[] {
       veces: 30,
       hacer: () => guardarPedido(db, null, datosDePedido(30), dueno),
       // Its answer tells what is short, for which every open order counts.
-      piso: db.transaction(() => [copiarPedido(), renglones([pedidoId]), comprometido.all()]),
+      piso: db.transaction(() => [copiarPedido(), renglones([pedidoId]), comprometido.all(pedidoId)]),
     },
     {
       que: 'Rendir una parada de una hoja de 30',
@@ -191,6 +192,9 @@ function tiempos(db: Base): Medida[] {
 
 const ULTIMA = (tabla: string) => `id = (SELECT MAX(id) FROM ${tabla})`;
 
+/** No document has one below zero. */
+let numeroLibre = 0;
+
 /** Writes those rows of each table again, one by one. */
 function copiador(db: Base, tablas: Readonly<Record<string, string>>): () => void {
   const copias = Object.entries(tablas).map(([tabla, cuales]) => {
@@ -202,7 +206,9 @@ function copiador(db: Base, tablas: Readonly<Record<string, string>>): () => voi
     };
   });
   return () => {
-    for (const { filas, insertar } of copias) for (const fila of filas) insertar.run(fila);
+    for (const { filas, insertar } of copias) {
+      for (const fila of filas) insertar.run({ ...fila, numero: --numeroLibre });
+    }
   };
 }
 

@@ -160,7 +160,8 @@ export function Lista<T>(props: Props<T>) {
     pendiente.current = enBuscador && atrasada ? hacer && key : undefined;
     if (paso !== undefined) irA(actual + paso);
     else if (pendiente.current) evento.stopPropagation();
-    else if (hacer && fila !== undefined) hacer(fila);
+    // A key held down must not go on to the row that takes this one's place.
+    else if (hacer && fila !== undefined) evento.repeat || hacer(fila);
     else return;
     evento.preventDefault();
   }

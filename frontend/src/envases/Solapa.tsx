@@ -45,7 +45,7 @@ export default function EnvasesDelCliente({ cliente }: { cliente: Cliente }) {
       )}
       {(puede('clientes', 'editar') || puede('caja', 'editar')) && (
         <Group>
-          <Boton icono={IconBottle} tecla="F6" onClick={() => setAnotando(true)}>
+          <Boton icono={IconBottle} tecla="F7" onClick={() => setAnotando(true)}>
             Anotar envases
           </Boton>
         </Group>

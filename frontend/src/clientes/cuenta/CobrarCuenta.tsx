@@ -72,7 +72,7 @@ export function CobrarCuenta({ cliente, alCobrar, alCerrar }: Props) {
     <Dialogo
       titulo={`Cobrar a ${cliente.nombre}`}
       subtitulo={decirSaldo(cliente.saldoCentavos)}
-      ancho={cheque ? 36 : 32}
+      ancho={cheque ? 42 : 32}
       alCerrar={alCerrar}
       enviar={{ texto: 'Cobrar', ...cobrar }}
     >

@@ -58,7 +58,9 @@ export default function Cheques() {
         filas={filas}
         filtro={`${ver} ${JSON.stringify(f.datos)}`}
         clave={(c) => c.id}
-        columnas={COLUMNAS}
+        columnas={COLUMNAS.filter(
+          ({ titulo }) => parametros.estado !== 'cartera' || titulo !== 'Entregado a',
+        )}
         alAbrir={(c) => ir(`/cheques/${c.id}`)}
         barra={
           <>
@@ -152,7 +154,7 @@ const COLUMNAS: Columna<Cheque>[] = [
   },
   {
     titulo: 'Cheque',
-    minimo: 9,
+    ancho: 10,
     celda: (c) => <Doble detalle={`${c.tipo === 'echeq' ? 'Echeq ' : ''}N.º ${c.numero}`}>{c.banco}</Doble>,
   },
   {

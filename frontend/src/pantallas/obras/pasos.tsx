@@ -12,7 +12,7 @@ export const obras: Pasos<'obra'> = {
     origen: 'obra',
     pantalla: 'obras',
     tecla: 'N',
-    texto: 'Entregar parte de una obra',
+    texto: 'Ver las obras por entregar',
     async leer(presupuestoId, venta) {
       const presupuesto = await presupuestos.papel?.leer(presupuestoId, venta);
       if (!presupuesto) return void (await marcarComoObra());

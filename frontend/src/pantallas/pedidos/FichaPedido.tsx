@@ -69,9 +69,7 @@ function Detalle({ pedido, alCerrar }: { pedido: Pedido; alCerrar(): void }) {
         mensaje: mensajeDe(pedido, sesion.comercio.nombre),
         telefono: pedido.telefono,
       }}
-      cobro={
-        seEntregaAparte(pedido) && { texto: 'Cobrar en la caja', llevar: () => abrirEnVender('pedido', id) }
-      }
+      cobro={seEntregaAparte(pedido) && { texto: 'Cobrar', llevar: () => abrirEnVender('pedido', id) }}
       alCerrar={alCerrar}
     >
       <Columnas>

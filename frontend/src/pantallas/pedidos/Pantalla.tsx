@@ -47,7 +47,7 @@ const ETAPAS = {
   ],
   retira: ['Para retirar', 'Nadie viene a retirar', 'Abrí un pedido preparado y pasalo a "Para retirar".'],
   hoja: [
-    'En hoja de ruta',
+    'En hoja',
     'No hay pedidos en una hoja de ruta',
     'Las hojas se arman en Reparto, con los pedidos preparados.',
   ],
@@ -61,6 +61,8 @@ const ETAPAS = {
 } as const;
 
 type Etapa = keyof typeof ETAPAS;
+
+const BUSCA_ENTRE = 'La búsqueda mira los últimos 1.000: para ir más atrás, elegí un día o una zona.';
 
 const SIN_FILTROS = { q: '', dia: null as string | null, zona: '', preventista: '', celular: false };
 
@@ -168,6 +170,7 @@ export default function Pedidos() {
                 {formatearCuantos(filas.length, 'pedido')}
                 {conMarca.length > 0 && ` · ${formatearCuantos(conMarca.length, 'marcado')}`}
                 {decirTopeDeLista(filas.length, TOPE_DE_LISTA.pedidos)}
+                {ver === 'todos' && filtros.q && ` · ${BUSCA_ENTRE}`}
               </span>
               <span>Suman {formatearDinero(sumar(filas, (p) => p.totalCentavos))}</span>
             </>
@@ -178,10 +181,7 @@ export default function Pedidos() {
             <Vacio
               icono={IconSearch}
               titulo={`No hay pedidos así en ${titulo}`}
-              texto={
-                ver === 'todos' &&
-                'La búsqueda mira los últimos 1.000: para ir más atrás, elegí un día o una zona.'
-              }
+              texto={ver === 'todos' && BUSCA_ENTRE}
             >
               <Boton onClick={() => f.cambiar(SIN_FILTROS)}>Sacar los filtros</Boton>
             </Vacio>
@@ -218,16 +218,16 @@ function Barra({ f, delCelular }: { f: Formulario<typeof SIN_FILTROS>; delCelula
       <CampoFecha w="8.75rem" aria-label="Día de entrega" placeholder="Día" {...f.campo('dia')} />
       {zonas.length > 0 && (
         <NativeSelect
-          w="8rem"
+          w="6.5rem"
           aria-label="Zona"
-          data={[{ value: '', label: 'Toda zona' }, ...zonas]}
+          data={[{ value: '', label: 'Zona' }, ...zonas]}
           {...f.texto('zona')}
         />
       )}
       <NativeSelect
-        w="10rem"
+        w="8rem"
         aria-label="Preventista"
-        data={comoOpciones(personas, 'Todo preventista')}
+        data={comoOpciones(personas, 'Preventista')}
         {...f.texto('preventista')}
       />
       {tiene('preventistas') && (

@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
-import { formatearDinero } from '#shared/formato.ts';
 import { Boton } from '@/componentes/Boton.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
 import { useConsentimiento } from '@/componentes/Consentimiento.tsx';
 import { Dialogo, type Enviar } from '@/componentes/Dialogo.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -41,7 +41,7 @@ export function PasaElTope({ cliente, excesoCentavos, accion, dejarEsperando, al
         {excesoCentavos > 0 && (
           <>
             {' '}
-            por <b>{formatearDinero(excesoCentavos)}</b>
+            por <Dinero centavos={excesoCentavos} fw={700} style={{ whiteSpace: 'nowrap' }} />
           </>
         )}
         . Sin autorización no se prepara ni se entrega.

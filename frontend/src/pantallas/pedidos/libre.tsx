@@ -4,7 +4,7 @@ import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import { formatearNumero, redondear } from '#shared/formato.ts';
 import { sumar } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { formatearCantidad } from '@/formato.ts';
+import { formatearCantidad, formatearCuantos } from '@/formato.ts';
 import type { Renglon } from '@/papeles/renglones.ts';
 
 interface Pide {
@@ -39,7 +39,7 @@ export function useStockLibre(
       redondear(stock - (comprometido[base] ?? 0) + unidadesDe(pedido?.items ?? [], base)),
     );
     const cuanto = bulto
-      ? `${formatearNumero(Math.floor(libre / bulto.cantidad))} de ${formatearNumero(bulto.cantidad)} (${formatearNumero(libre)} sueltas)`
+      ? `${formatearCuantos(Math.floor(libre / bulto.cantidad), 'bulto')} (${formatearNumero(libre)} u.)`
       : formatearCantidad(libre, unidad);
     const falta = redondear(unidadesDe(renglones, base)) > libre;
     return (

@@ -28,6 +28,7 @@ export const pedidos: Pasos<'pedido'> = {
           ...dePedido(pedido).reduce(agregar, b),
           pedido: { id, numero, listaId },
           listaId,
+          facturar: pedido.facturaSiempre || b.facturar,
           vendedorId: preventistaId ?? b.vendedorId,
         }),
       };

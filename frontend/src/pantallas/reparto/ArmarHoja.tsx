@@ -139,7 +139,7 @@ function Preparados({ hojaId, paradas, alCambiar }: PropsParadas & { hojaId: num
       alAbrir={(p) => marcar([p], !va(p))}
       barra={
         <>
-          <Buscador valor={buscado} alCambiar={buscar} ayuda="Buscar un pedido: Enter lo suma" />
+          <Buscador valor={buscado} alCambiar={buscar} ayuda="Buscar un pedido" />
           <NativeSelect
             aria-label="Zona"
             data={[{ value: '', label: 'Toda zona' }, ...zonas]}

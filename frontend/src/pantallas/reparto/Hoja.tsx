@@ -185,7 +185,7 @@ function Paradas({ hoja }: { hoja: HojaDeRuta }) {
         columnas={[
           { titulo: 'N.º', ancho: 3, celda: (p) => p.orden },
           { titulo: 'Cliente', minimo: 14, celda: (p) => <Quien parada={p} /> },
-          {
+          hoja.rendidas < hoja.paradas && {
             titulo: 'Debía',
             ancho: 8.5,
             numero: true,

@@ -7,21 +7,14 @@ import { conjunto, filas, lista, type Sql, sql } from '../../../db/sql.ts';
 
 /** By variant, of open orders and of online orders that weren't dispatched. */
 export function comprometido(db: Base, sinPedido?: number): Map<number, number> {
-  return enUnidades(
-    db,
-    sql`SELECT i.variante_id, i.cantidad FROM pedidos p JOIN pedido_items i ON i.pedido_id = p.id
-        WHERE p.activo = 1 AND p.estado IN (${lista(ESTADOS_PEDIDO_ABIERTOS)}) AND p.id IS NOT ${sinPedido ?? null}
-        UNION ALL
-        SELECT i.variante_id, i.cantidad FROM ventas_online o JOIN ventas_online_items i ON i.venta_online_id = o.id
-        WHERE o.estado IN ('nueva', 'preparada')`,
-  );
+  return comprometidoEn(db, sql`1`, sinPedido);
 }
 
 /** Of those variants, the ones that have something committed. */
 export function comprometidoDe(db: Base, varianteIds: readonly number[]): Record<number, number> {
   if (varianteIds.length === 0) return {};
   const buscadas = new Set(varianteIds);
-  return Object.fromEntries([...comprometido(db)].filter(([id]) => buscadas.has(id)));
+  return Object.fromEntries([...comprometidoDeAlgunas(db, varianteIds)].filter(([id]) => buscadas.has(id)));
 }
 
 export interface Faltante {
@@ -45,7 +38,7 @@ export function faltantes(db: Base, renglones: readonly RenglonPedido[], pedidoI
     const base = bulto?.varianteId ?? varianteId;
     pedidas.set(base, redondear((pedidas.get(base) ?? 0) + cantidad * (bulto?.cantidad ?? 1)));
   }
-  const deOtros = comprometido(db, pedidoId);
+  const deOtros = comprometidoDeAlgunas(db, [...pedidas.keys()], pedidoId);
   return filas<{ varianteId: number; nombre: string; stock: number }>(
     db,
     sql`SELECT v.id AS varianteId, p.nombre, v.stock
@@ -65,6 +58,32 @@ export function unidadesPedidas(db: Base, pedidoIds: readonly number[]): Map<num
     db,
     sql`SELECT i.variante_id, i.cantidad FROM pedidos p JOIN pedido_items i ON i.pedido_id = p.id
         WHERE p.id IN ${conjunto(pedidoIds)} AND +p.activo = 1`,
+  );
+}
+
+/** Of some variants alone, and of their packs, which spares adding up the rest. */
+function comprometidoDeAlgunas(
+  db: Base,
+  varianteIds: readonly number[],
+  sinPedido?: number,
+): Map<number, number> {
+  const suyas = sql`
+    +i.variante_id IN (SELECT value FROM ${conjunto(varianteIds)}
+                       UNION SELECT v.id FROM productos pack CROSS JOIN variantes v ON v.producto_id = pack.id
+                       WHERE pack.pack_variante_id IN ${conjunto(varianteIds)})`;
+  return comprometidoEn(db, suyas, sinPedido);
+}
+
+/** `cuales` chooses among the lines `i`. */
+function comprometidoEn(db: Base, cuales: Sql, sinPedido: number | undefined): Map<number, number> {
+  return enUnidades(
+    db,
+    sql`SELECT i.variante_id, i.cantidad FROM pedidos p JOIN pedido_items i ON i.pedido_id = p.id
+        WHERE p.activo = 1 AND p.estado IN (${lista(ESTADOS_PEDIDO_ABIERTOS)}) AND p.id IS NOT ${sinPedido ?? null}
+          AND ${cuales}
+        UNION ALL
+        SELECT i.variante_id, i.cantidad FROM ventas_online o JOIN ventas_online_items i ON i.venta_online_id = o.id
+        WHERE o.estado IN ('nueva', 'preparada') AND ${cuales}`,
   );
 }
 

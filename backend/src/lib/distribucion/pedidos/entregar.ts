@@ -1,4 +1,4 @@
-import { DOC, receptorDeFicha } from '#shared/arca.ts';
+import { DOC, type Receptor, receptorDeFicha } from '#shared/arca.ts';
 import { descuentoDeParte, ESTADOS_PEDIDO_ENTREGABLES } from '#shared/distribuidora.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { sumar, totalRenglon } from '#shared/ventas.ts';
@@ -113,7 +113,7 @@ export function venderSinPromociones(
 }
 
 /** Whom the invoice names; nobody, for a customer without a document. */
-export function receptorDeCliente(db: Base, clienteId: number) {
+export function receptorDeCliente(db: Base, clienteId: number): Receptor | undefined {
   const receptor = receptorDeFicha(obtenerCliente(db, clienteId));
   return receptor.docTipo === DOC.ninguno ? undefined : receptor;
 }

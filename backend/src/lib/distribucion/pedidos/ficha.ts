@@ -63,18 +63,20 @@ export interface Pedido extends PedidoGuardado {
   topeCentavos: number | null;
   /** By how much the debt and this order together pass the limit. */
   pasaTopeCentavos: number;
+  facturaSiempre: boolean;
   faltantes: Faltante[];
 }
 
 export function obtenerPedido(db: Base, id: number): Pedido {
   const pedido = leerPedido(db, id);
-  const { deuda, tope } = cuentaCliente(db, pedido.clienteId);
+  const { deuda, tope, facturaSiempre } = cuentaCliente(db, pedido.clienteId);
   const abierto = estaAbierto(pedido);
   return {
     ...pedido,
     deudaCentavos: deuda,
     topeCentavos: tope,
     pasaTopeCentavos: abierto && tope !== null ? Math.max(0, deuda + pedido.totalCentavos - tope) : 0,
+    facturaSiempre,
     faltantes: abierto ? faltantes(db, pedido.items, id) : [],
   };
 }

@@ -2,7 +2,16 @@ import type { EstadoHoja } from '#shared/distribuidora.ts';
 import { cuantos, dentroDe, esDia, formatearDia, LOCALE } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
+import {
+  conjunto,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  sql,
+  transaccion,
+  transaccionGrande,
+} from '../../../db/sql.ts';
 import { controlarUltimoCambio, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, notaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
@@ -95,7 +104,7 @@ export function anularHoja(db: Base, id: number, usuarioId: number): HojaDeRuta 
 
 /** The truck leaves: every stop is sold, or none. It can't be undone. */
 export function cerrarCarga(db: Base, id: number, quien: Quien, funciones: ReadonlySet<Funcion>): HojaDeRuta {
-  return transaccion(db, () => {
+  return transaccionGrande(db, () => {
     const { numero, estado } = filaHoja(db, id);
     if (estado !== 'armando') throw new ErrorUsuario('La carga de esa hoja ya salió.');
     const paradas = paradasEnOrden(db, id);
