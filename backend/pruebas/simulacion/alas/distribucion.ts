@@ -1,4 +1,4 @@
-import { ejecutar, fila, type Sql, sql } from '#servidor/db/sql.ts';
+import { ejecutar, fila, type Sql, sql, transaccion } from '#servidor/db/sql.ts';
 import { registrarPagoCliente } from '#servidor/lib/clientes/cuenta.ts';
 import { cambiarEstadoCheque } from '#servidor/lib/distribucion/cheques.ts';
 import { anotarEnvases, asignarEnvase, guardarEnvase } from '#servidor/lib/distribucion/envases.ts';
@@ -62,7 +62,7 @@ export const DISTRIBUCION: Ala = {
   pasos: [
     {
       nombre: 'anotar o cambiar un pedido',
-      peso: 7,
+      peso: 6,
       hacer(t) {
         const { db, uno } = t;
         const datos = {
@@ -113,7 +113,7 @@ export const DISTRIBUCION: Ala = {
     },
     {
       nombre: 'armar o cambiar una hoja de ruta',
-      peso: 4,
+      peso: 3,
       hacer(t) {
         const id = unaDeCada(t.uno, 4) ? hoja(t, 'armando') : null;
         const pedidos = [1, 2, 3].map(() =>
@@ -123,8 +123,24 @@ export const DISTRIBUCION: Ala = {
       },
     },
     { nombre: 'anular una hoja de ruta', peso: 1, hacer: (t) => anularHoja(t.db, hoja(t, 'armando'), AUTOR) },
-    { nombre: 'cerrar una carga', peso: 3, hacer: (t) => cerrarCarga(t.db, hoja(t, 'armando'), JEFA, TODAS) },
-    { nombre: 'rendir una parada', peso: 4, hacer: rendir },
+    { nombre: 'cerrar una carga', peso: 2, hacer: (t) => cerrarCarga(t.db, hoja(t, 'armando'), JEFA, TODAS) },
+    {
+      // Step by step, few orders get as far as the street before something else happens to them.
+      nombre: 'sacar pedidos a la calle en el momento',
+      peso: 2,
+      hacer(t) {
+        const { db, uno } = t;
+        transaccion(db, () => {
+          const pedidos = [1, 2].map(() => {
+            const clienteId = uno(ids(db, sql`clientes WHERE activo = 1`));
+            return guardarPedido(db, null, { clienteId, items: renglones(t), autorizar: true }, JEFA).id;
+          });
+          prepararPedidos(db, { ids: pedidos }, JEFA);
+          cerrarCarga(db, guardarHoja(db, null, { pedidos }, AUTOR).id, JEFA, TODAS);
+        });
+      },
+    },
+    { nombre: 'rendir una parada', peso: 5, hacer: rendir },
     {
       nombre: 'rendir una parada y deshacerlo enseguida',
       peso: 1,
