@@ -65,6 +65,18 @@ export function formatearDinero(centavos: number, { sinDecimales = false } = {})
   return normalizarEspacios((sinDecimales ? dinero0 : dinero2).format(aPesos(centavos)));
 }
 
+export type Moneda = 'ARS' | 'USD';
+
+/** "$ 9,50", "US$ 9,50" */
+export function formatearMoneda(
+  centavos: number,
+  moneda: Moneda = 'ARS',
+  { sinDecimales = false } = {},
+): string {
+  const enPesos = formatearDinero(centavos, { sinDecimales });
+  return moneda === 'USD' ? enPesos.replace('$', 'US$') : enPesos;
+}
+
 /** An amount inside a sentence that says by itself which way the money goes: without its sign. */
 export function formatearImporte(centavos: number): string {
   return formatearDinero(Math.abs(centavos));

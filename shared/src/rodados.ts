@@ -1,21 +1,11 @@
 import { sumarHabiles } from './agencia.ts';
-import { formatearDinero, normalizarEspacios } from './formato.ts';
+import { formatearMoneda, type Moneda, normalizarEspacios } from './formato.ts';
 
 /** The dealership's units and operations, and its two currencies. */
 
-export type Moneda = 'ARS' | 'USD';
+export { formatearMoneda, type Moneda };
 
 export const NOMBRE_MONEDA = { ARS: 'Pesos', USD: 'Dólares' } as const;
-
-/** "$ 9,50", "US$ 9,50" */
-export function formatearMoneda(
-  centavos: number,
-  moneda: Moneda = 'ARS',
-  opciones?: Parameters<typeof formatearDinero>[1],
-): string {
-  const enPesos = formatearDinero(centavos, opciones);
-  return moneda === 'USD' ? enPesos.replace('$', 'US$') : enPesos;
-}
 
 /** `cotizacion` is the pesos that a dollar is worth. Whoever may lack it asks first, or uses `convertirSiSePuede`. */
 export function convertir(centavos: number, de: Moneda, a: Moneda, cotizacion?: number | null): number {

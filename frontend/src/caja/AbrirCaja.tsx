@@ -7,7 +7,6 @@ import { useConsulta } from '@/api/consultas.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { CampoDolares } from './CampoDolares.tsx';
 
 /** Opens this PC's till, or says how much there was in one that a sale opened by itself. */
 export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
@@ -51,7 +50,7 @@ export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
         alCambiar={setContado}
       />
       {tiene('moneda_dolar') && (
-        <CampoDolares label="Dólares en el cajón" valor={dolares} alCambiar={setDolares} />
+        <CampoDinero moneda="USD" label="Dólares en el cajón" valor={dolares} alCambiar={setDolares} />
       )}
     </Dialogo>
   );

@@ -1,7 +1,7 @@
 import { TextInput, type TextInputProps } from '@mantine/core';
 import { IconCalendar } from '@tabler/icons-react';
 import { type Ref, useRef, useState } from 'react';
-import { aCentavos, aPesos, formatearDia } from '#shared/formato.ts';
+import { aCentavos, aPesos, formatearDia, type Moneda } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import { BotonIcono } from './Boton.tsx';
 import clases from './Campos.module.css';
@@ -14,11 +14,11 @@ export interface PropsCampo<T> extends Omit<TextInputProps, 'value' | 'defaultVa
   ref?: Ref<HTMLInputElement>;
 }
 
-/** `valor` is in centavos. */
-export function CampoDinero({ valor, alCambiar, ...resto }: PropsNumero) {
+/** `valor` is in centavos, of pesos unless said. */
+export function CampoDinero({ valor, alCambiar, moneda, ...resto }: PropsNumero & { moneda?: Moneda }) {
   return (
     <CampoNumero
-      leftSection="$"
+      {...(moneda === 'USD' ? { leftSection: 'US$', leftSectionWidth: '3rem' } : { leftSection: '$' })}
       leftSectionPointerEvents="none"
       decimales={2}
       fijos

@@ -1,12 +1,12 @@
 import { Text, type TextProps } from '@mantine/core';
 import type { ReactNode } from 'react';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearMoneda, type Moneda } from '#shared/formato.ts';
 import clases from './Cifras.module.css';
 
-export function Dinero({ centavos, ...resto }: { centavos: number } & TextProps) {
+export function Dinero({ centavos, moneda, ...resto }: { centavos: number; moneda?: Moneda } & TextProps) {
   return (
     <Text span inherit className="cifra" {...resto}>
-      {formatearDinero(centavos)}
+      {formatearMoneda(centavos, moneda)}
     </Text>
   );
 }

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, formatearMoneda, type Moneda } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
 import { formatearCantidad, formatearInstante } from '@/formato.ts';
 import { decir } from '@/sesion/sesion.ts';
@@ -121,13 +121,14 @@ export function Linea({ titulo, fuerte, children }: PropsLinea & { children: Rea
 /** Nothing for 0, unless it is the total or `siempre`. */
 export function Importe({
   centavos,
+  moneda,
   siempre,
   ...linea
-}: PropsLinea & { centavos: number; siempre?: boolean }) {
+}: PropsLinea & { centavos: number; moneda?: Moneda; siempre?: boolean }) {
   if (centavos === 0 && !siempre && !linea.fuerte) return null;
   return (
     <Linea {...linea}>
-      <span className="cifra">{formatearDinero(centavos)}</span>
+      <span className="cifra">{formatearMoneda(centavos, moneda)}</span>
     </Linea>
   );
 }

@@ -1,7 +1,7 @@
 import { Group, Text, Title } from '@mantine/core';
 import { IconShoppingCart } from '@tabler/icons-react';
 import type { ComponentProps, ReactNode } from 'react';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, type Moneda } from '#shared/formato.ts';
 import { comoRechazo } from '@/api/cliente.ts';
 import type { Consulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -98,15 +98,16 @@ interface PropsFila {
   titulo: ReactNode;
   detalle?: ReactNode;
   centavos: number;
+  moneda?: Moneda;
   /** At its end. */
   children?: ReactNode;
 }
 
-export function Fila({ titulo, detalle, centavos, children }: PropsFila) {
+export function Fila({ titulo, detalle, centavos, moneda, children }: PropsFila) {
   return (
     <li>
       <Doble detalle={detalle}>{titulo}</Doble>
-      <Dinero centavos={centavos} />
+      <Dinero centavos={centavos} moneda={moneda} />
       {children}
     </li>
   );

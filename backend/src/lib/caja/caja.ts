@@ -1,5 +1,4 @@
-import { formatearImporte } from '#shared/formato.ts';
-import { formatearMoneda } from '#shared/rodados.ts';
+import { formatearImporte, formatearMoneda } from '#shared/formato.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';

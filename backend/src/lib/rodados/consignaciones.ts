@@ -1,8 +1,7 @@
 import { type Contrato, comisionConsignacion } from '#shared/agencia.ts';
-import { dentroDe, redondear } from '#shared/formato.ts';
+import { redondear } from '#shared/formato.ts';
 import {
   convertirSiSePuede,
-  DIAS_DE_ANTICIPACION,
   formatearMoneda,
   IMPORTE_MAXIMO,
   type Moneda,
@@ -156,18 +155,6 @@ export function liquidacionesPendientes(db: Base): number {
   const vendidas = sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.activo = 1 AND ${SIN_LIQUIDAR}`;
   return leerOperaciones(db, sql`WHERE o.id IN (${vendidas}) AND ${seSabeCuanto}`, false).filter(estaLista)
     .length;
-}
-
-/** Unsold, with an agreement that ends within days or has ended. */
-export function consignacionesPorVencer(db: Base): number {
-  return (
-    dato<number>(
-      db,
-      sql`SELECT COUNT(*) FROM unidades
-          WHERE activo = 1 AND estado IN ('preparacion', 'disponible') AND origen = 'consignacion'
-            AND consig_vence <= ${dentroDe(DIAS_DE_ANTICIPACION.consignacion)}`,
-    ) ?? 0
-  );
 }
 
 function unidadConsignada(db: Base, id: number): FilaUnidad {

@@ -33,5 +33,7 @@ test('the counters change on the day', async () => {
     sinVenderHaceMucho: 2,
     verificacionesPorVencer: 2,
   });
+  expect(await leer('/operaciones?aviso=vencida')).toMatchObject([{ numero: 1 }]);
+  expect(await leer('/unidades?aviso=sinVender')).toMatchObject([{ id: 2 }, { id: 1 }]);
   expect((await leer('/unidades/3')).reservaVencida).toBe('2026-03-02');
 });

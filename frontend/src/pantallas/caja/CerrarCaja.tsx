@@ -1,11 +1,9 @@
 import { Group, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
-import { formatearDinero } from '#shared/formato.ts';
-import { formatearMoneda } from '#shared/rodados.ts';
+import { formatearDinero, formatearMoneda } from '#shared/formato.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
-import { CampoDolares } from '@/caja/CampoDolares.tsx';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
@@ -95,7 +93,8 @@ function Contar({ caja, f, porBilletes, contado, alSeguir, alCerrar }: PropsPaso
         />
       )}
       {(caja.dolares || tiene('moneda_dolar')) && (
-        <CampoDolares
+        <CampoDinero
+          moneda="USD"
           label="Dólares que contaste"
           error={pedir(faltanDolares)}
           {...f.campo('contadoUsdCentavos')}

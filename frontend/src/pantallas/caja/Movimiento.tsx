@@ -1,8 +1,7 @@
 import { TextInput } from '@mantine/core';
 import type { MovimientoCaja } from '#servidor/lib/caja/caja.ts';
-import { formatearMoneda, type Moneda } from '#shared/rodados.ts';
+import { formatearMoneda, type Moneda } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
-import { CampoDolares } from '@/caja/CampoDolares.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';
@@ -46,7 +45,6 @@ export function Movimiento({ entra, conDolares, alCerrar }: Props) {
       abrirCajonTras(['efectivo']);
     },
   });
-  const Campo = f.datos.moneda === 'USD' ? CampoDolares : CampoDinero;
   return (
     <Dialogo
       titulo={entra ? 'Entra plata al cajón' : 'Sale plata del cajón'}
@@ -63,7 +61,13 @@ export function Movimiento({ entra, conDolares, alCerrar }: Props) {
           {...f.campo('moneda')}
         />
       )}
-      <Campo label="Importe" size="lg" data-autofocus {...f.campo('importeCentavos')} />
+      <CampoDinero
+        moneda={f.datos.moneda}
+        label="Importe"
+        size="lg"
+        data-autofocus
+        {...f.campo('importeCentavos')}
+      />
       <TextInput
         label={entra ? 'Motivo (si querés)' : 'Motivo'}
         placeholder={ejemplo}

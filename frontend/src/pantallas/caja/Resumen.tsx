@@ -1,6 +1,6 @@
 import { Badge, Text, Title } from '@mantine/core';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
-import type { Moneda } from '#shared/rodados.ts';
+import type { Moneda } from '#shared/formato.ts';
 import { Dato } from '@/componentes/Cifras.tsx';
 import { colorDiferencia, decirDiferencia, seccionesDe } from './secciones.ts';
 

@@ -1,6 +1,5 @@
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
-import { formatearDinero } from '#shared/formato.ts';
-import { formatearMoneda, type Moneda } from '#shared/rodados.ts';
+import { formatearDinero, formatearMoneda, type Moneda } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import { BILLETES, type Conteo, NOMBRE_COBRO } from '#shared/ventas.ts';
 import { formatearInstante } from '@/formato.ts';

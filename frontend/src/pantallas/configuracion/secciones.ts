@@ -3,11 +3,13 @@ import {
   IconBike,
   IconBottle,
   IconBuildingStore,
+  IconCar,
   IconCategory,
   IconCreditCard,
   IconDeviceDesktop,
   IconDeviceMobileDollar,
   IconFileInvoice,
+  IconFileText,
   IconGift,
   IconLifebuoy,
   IconListDetails,
@@ -27,6 +29,7 @@ import { Categorias } from '@/catalogo/Categorias.tsx';
 import { diferido } from '@/componentes/diferido.tsx';
 import { Frecuentes } from '@/pantallas/frecuentes/Seccion.tsx';
 import { Recargas } from '@/recargas/Seccion.tsx';
+import { Agencia, TextosDeLaAgencia } from '@/rodados/Seccion.tsx';
 import type { Sesion } from '@/sesion/sesion.ts';
 import { Comercio } from './secciones/Comercio.tsx';
 import { Funciones } from './secciones/Funciones.tsx';
@@ -78,6 +81,8 @@ export const SECCIONES: readonly Seccion[] = [
   { id: 'lavadero', titulo: 'Lavadero', grupo: 'Ventas', icono: IconWash, Contenido: diferido(() => import('@/pantallas/lavadero/Seccion.tsx')), seOfrece: ({ abre }) => abre('lavadero') },
   { id: 'comisiones', titulo: 'Comisiones', grupo: 'Ventas', icono: IconUsers, Contenido: diferido(() => import('@/pantallas/ordenes/Comisiones.tsx')), seOfrece: ({ tiene, puede }) => tiene('horas_mano_obra') && puede('reportes') },
   { id: 'bicicleteria', titulo: 'Bicicletería', grupo: 'Ventas', icono: IconBike, Contenido: diferido(() => import('@/pantallas/bicis/Seccion.tsx')), seOfrece: ({ tiene }) => tiene('bicis', 'cuotas_propias') },
+  { id: 'agencia', titulo: 'Agencia', grupo: 'Ventas', icono: IconCar, Contenido: Agencia, seOfrece: (s) => s.abre('unidades') },
+  { id: 'boleto', titulo: 'Boleto y recibos', grupo: 'Ventas', icono: IconFileText, Contenido: TextosDeLaAgencia, seOfrece: (s) => s.abre('unidades') && s.tiene('operaciones_unidades') },
   { id: 'pantalla-cliente', titulo: 'Pantalla del cliente', grupo: 'Ventas', icono: IconDeviceDesktop, Contenido: Monitor },
   { id: 'precios', titulo: 'Precios y ganancia', grupo: '{Productos}', icono: IconPercentage, Contenido: Precios },
   { id: 'listas', titulo: 'Listas de precios', grupo: '{Productos}', icono: IconListDetails, Contenido: Listas, seOfrece: veProductos },

@@ -104,7 +104,7 @@ function ParaAtender() {
     limite: 1,
   });
 
-  if (catalogo.data?.total === 0) {
+  if (catalogo.data?.total === 0 && pendientes.length === 0) {
     return (
       <Vacio
         icono={IconPackage}

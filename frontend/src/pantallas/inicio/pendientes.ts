@@ -13,6 +13,7 @@ import { asuntosDeFacturas } from '@/pantallas/facturas/inicio.ts';
 import { asuntosDeMascotas } from '@/pantallas/mascotas/inicio.ts';
 import { asuntosDeTalleres } from '@/pantallas/ordenes/inicio.ts';
 import { DE_LA_DISTRIBUCION } from '@/pantallas/pedidos/pendientes.ts';
+import { asuntosDeLaAgencia } from '@/rodados/pendientes.ts';
 import { type Sesion, useSesion } from '@/sesion/sesion.ts';
 
 /** Something that waits for somebody, and where they see to it. */
@@ -26,7 +27,8 @@ export interface Asunto {
   urgente?: boolean;
 }
 
-function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
+function asuntosDe(sesion: Sesion): Asunto[] {
+  const { puede, tiene } = sesion;
   const cuantosSon =
     <T>(camino: string, cuenta: (fila: T) => boolean = () => true) =>
     async () =>
@@ -46,6 +48,7 @@ function asuntosDe({ puede, tiene }: Sesion): Asunto[] {
     },
     ...asuntosDeFacturas(puede),
     ...DE_LA_DISTRIBUCION,
+    ...asuntosDeLaAgencia(sesion),
     {
       direccion: '/encargos',
       textos: ['encargo que llegó y hay que avisar', 'encargos que llegaron y hay que avisar'],

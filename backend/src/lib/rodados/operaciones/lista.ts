@@ -1,5 +1,6 @@
-import { finDia, inicioDia, normalizarBusqueda, texto } from '#shared/formato.ts';
+import { dentroDe, finDia, inicioDia, normalizarBusqueda, texto } from '#shared/formato.ts';
 import {
+  DIAS_DE_ANTICIPACION,
   formatearDominio,
   LIMITE,
   NOMBRE_A_CARGO,
@@ -12,20 +13,31 @@ import type { Base } from '../../../db/conexion.ts';
 import { type Sql, sql, unir } from '../../../db/sql.ts';
 import { type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
-import { esFecha } from '../entrada.ts';
+import { esFecha, hoy } from '../entrada.ts';
 import { hojaConMonedas } from '../hoja.ts';
 import { leerOperaciones, type Operacion, valorDeTomas } from './ficha.ts';
 
 const POR_ESTADO = { abiertas: sql`o.estado IN ('reservada', 'boleto')`, todas: sql`TRUE` };
 
-/** `filtro` is {q, estado, desde, hasta}. Newest first. */
+/** The summary counts each kind, and the list shows it. */
+export function reservasConAviso() {
+  const pronto = dentroDe(DIAS_DE_ANTICIPACION.reserva);
+  return {
+    vencida: sql`o.estado = 'reservada' AND o.reserva_hasta < ${hoy()}`,
+    porVencer: sql`o.estado = 'reservada' AND o.reserva_hasta BETWEEN ${hoy()} AND ${pronto}`,
+  };
+}
+
+/** `filtro` is {q, estado, aviso, desde, hasta}. Newest first. */
 export function listarOperaciones(db: Base, filtro: Campos, conCostos: boolean): Operacion[] {
   const estado = texto(filtro.estado) || 'abiertas';
   const q = texto(filtro.q).trim();
+  const avisos = reservasConAviso();
   const condiciones = [
     esClaveDe(POR_ESTADO, estado) ? POR_ESTADO[estado] : sql`o.estado = ${estado}`,
     ...(esFecha(filtro.desde) ? [sql`o.fecha >= ${inicioDia(filtro.desde)}`] : []),
     ...(esFecha(filtro.hasta) ? [sql`o.fecha < ${finDia(filtro.hasta)}`] : []),
+    ...(esClaveDe(avisos, filtro.aviso) ? [avisos[filtro.aviso]] : []),
     ...(q ? [buscandoOperacion(q, 3)] : []),
   ];
   const cuales = sql`WHERE ${unir(condiciones, ' AND ')} ORDER BY o.id DESC LIMIT ${LIMITE.operaciones}`;

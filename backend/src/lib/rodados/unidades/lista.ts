@@ -1,5 +1,6 @@
-import { normalizarBusqueda, texto } from '#shared/formato.ts';
+import { dentroDe, normalizarBusqueda, texto } from '#shared/formato.ts';
 import {
+  DIAS_DE_ANTICIPACION,
   ESTADOS_EN_STOCK,
   formatearDominio,
   LIMITE,
@@ -15,15 +16,15 @@ import type { Base } from '../../../db/conexion.ts';
 import { conjunto, lista, type Sql, sql, unir } from '../../../db/sql.ts';
 import { type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
-import { cotizacionDolar } from '../config.ts';
+import { cotizacionDolar, diasAvisoStock } from '../config.ts';
 import { hojaConMonedas } from '../hoja.ts';
 import { leerUnidades, type Unidad } from './ficha.ts';
 
-/** `filtro` is {q, tipo, estado, condicion, orden, dir}. */
+/** `filtro` is {q, tipo, estado, condicion, aviso, orden, dir}. */
 export function listarUnidades(db: Base, filtro: Campos, conCostos: boolean): Unidad[] {
   const orden = ordenDe(db, filtro);
   // Chosen first: photos, expenses and operations are looked up only for those that are shown.
-  const elegidas = sql`SELECT id FROM unidades u WHERE ${condicionesDe(filtro)}
+  const elegidas = sql`SELECT id FROM unidades u WHERE ${condicionesDe(db, filtro)}
                        ORDER BY ${orden} LIMIT ${LIMITE.unidades}`;
   return leerUnidades(db, sql`WHERE u.id IN (${elegidas}) ORDER BY ${orden}`, conCostos);
 }
@@ -44,7 +45,19 @@ const POR_ESTADO = {
   todas: sql`TRUE`,
 };
 
-function condicionesDe(filtro: Campos): Sql {
+/** Those that somebody should look at: the summary counts each kind, and the list shows it. */
+export function unidadesConAviso(db: Base) {
+  const libre = sql`u.estado IN ('preparacion', 'disponible')`;
+  const { verificacion, consignacion } = DIAS_DE_ANTICIPACION;
+  return {
+    sinVender: sql`${libre} AND u.ingreso <= ${dentroDe(-diasAvisoStock(db))}`,
+    verificacion: sql`${POR_ESTADO.stock} AND u.papeles ->> '$.verificacion.vence' <= ${dentroDe(verificacion)}`,
+    consignacion: sql`${libre} AND u.origen = 'consignacion' AND u.consig_vence <= ${dentroDe(consignacion)}`,
+  };
+}
+
+function condicionesDe(db: Base, filtro: Campos): Sql {
+  const avisos = unidadesConAviso(db);
   const estado = texto(filtro.estado) || 'stock';
   const tipo = texto(filtro.tipo);
   const q = texto(filtro.q).trim();
@@ -54,6 +67,7 @@ function condicionesDe(filtro: Campos): Sql {
       esClaveDe(POR_ESTADO, estado) ? POR_ESTADO[estado] : sql`u.estado = ${estado}`,
       ...(tipo ? [sql`u.tipo = ${tipo}`] : []),
       ...(esClaveDe(NOMBRE_CONDICION, filtro.condicion) ? [sql`u.condicion = ${filtro.condicion}`] : []),
+      ...(esClaveDe(avisos, filtro.aviso) ? [avisos[filtro.aviso]] : []),
       ...(q ? [buscando(q)] : []),
     ],
     ' AND ',

@@ -1,0 +1,151 @@
+import { NativeSelect } from '@mantine/core';
+import { IconFileDescription } from '@tabler/icons-react';
+import { useState } from 'react';
+import { useLocation, useRoute } from 'wouter';
+import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
+import { LIMITE, NOMBRE_ESTADO_OPERACION } from '#shared/rodados.ts';
+import { esClaveDe } from '#shared/tablas.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Buscador, Exportar } from '@/componentes/Barra.tsx';
+import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
+import { CampoPeriodo } from '@/componentes/CampoPeriodo.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Insignia } from '@/componentes/Insignia.tsx';
+import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { diasDe, type Periodo } from '@/componentes/periodo.ts';
+import { formatearFecha } from '@/formato.ts';
+import { Cuantas, conDominio, NoEncontramos, opcionesDe, useVista } from '@/rodados/comun.tsx';
+import { Dolar } from '@/rodados/dolar.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { FichaOperacion, HastaCuando } from './FichaOperacion.tsx';
+import { Reservar } from './Reservar.tsx';
+
+const VISTAS = {
+  abiertas: 'En curso',
+  reservada: 'Reservadas',
+  porVencer: 'Reservas por vencer',
+  vencida: 'Reservas vencidas',
+  boleto: 'Para entregar',
+  entregada: 'Entregadas',
+  anulada: 'Anuladas',
+  todas: 'Todas',
+};
+
+export default function Operaciones() {
+  const reserva = useSesion().puede('operaciones', 'editar');
+  const [, ir] = useLocation();
+  const [, abierta] = useRoute<{ id: string }>('/operaciones/:id');
+  const [vista, setVista] = useVista(VISTAS, 'abiertas');
+  const [q, setQ] = useState('');
+  const [periodo, setPeriodo] = useState<Periodo>('siempre');
+  const parametros = {
+    [vista === 'vencida' || vista === 'porVencer' ? 'aviso' : 'estado']: vista,
+    q: q.trim(),
+    ...diasDe(periodo),
+  };
+  const consulta = useConsulta<Operacion[]>('/operaciones', parametros, { conservar: true, cada: 60_000 });
+  const cuantas = consulta.data?.length ?? 0;
+  const nueva = () => ir('/operaciones/nueva');
+  const cerrar = () => ir('/operaciones');
+
+  const vacio = q ? (
+    <NoEncontramos buscado={q}>
+      {vista !== 'todas' && (
+        <Boton tecla="Enter" onClick={() => setVista('todas')}>
+          Buscar en todas
+        </Boton>
+      )}
+    </NoEncontramos>
+  ) : (
+    <Vacio
+      icono={IconFileDescription}
+      titulo={vista === 'abiertas' ? 'No hay operaciones en curso' : 'No hay operaciones así'}
+      texto="Toda venta empieza con una reserva. Después vienen los pagos, el boleto y la entrega."
+    >
+      {reserva && <Boton onClick={nueva}>Reservar una unidad</Boton>}
+    </Vacio>
+  );
+
+  return (
+    <Pagina
+      titulo="Operaciones"
+      acciones={
+        <>
+          <Dolar />
+          <Exportar camino="/operaciones/exportar" parametros={parametros} />
+          {reserva && <BotonNuevo onClick={nueva}>Nueva reserva</BotonNuevo>}
+        </>
+      }
+    >
+      <Lista
+        nombre="Operaciones"
+        consulta={consulta}
+        filas={consulta.data}
+        filtro={JSON.stringify(parametros)}
+        clave={(o) => o.id}
+        columnas={COLUMNAS}
+        alAbrir={(o) => ir(`/operaciones/${o.id}`)}
+        barra={
+          <>
+            <Buscador valor={q} alCambiar={setQ} ayuda="Comprador, unidad, dominio o número" />
+            <NativeSelect
+              aria-label="Mostrar"
+              data={opcionesDe(VISTAS)}
+              value={vista}
+              onChange={({ currentTarget: { value } }) => esClaveDe(VISTAS, value) && setVista(value)}
+            />
+            <CampoPeriodo valor={periodo} alCambiar={setPeriodo} />
+          </>
+        }
+        pie={
+          <Cuantas
+            cuantas={cuantas}
+            nombres={['operación', 'operaciones']}
+            cortadaEn={cuantas === LIMITE.operaciones && cuantas}
+          />
+        }
+        vacio={vacio}
+      />
+      {abierta?.id === 'nueva'
+        ? reserva && (
+            <Reservar
+              alCerrar={cerrar}
+              alReservar={({ id }) => ir(`/operaciones/${id}`, { replace: true })}
+            />
+          )
+        : abierta && <FichaOperacion key={abierta.id} id={Number(abierta.id)} alCerrar={cerrar} />}
+    </Pagina>
+  );
+}
+
+const COLUMNAS: Columna<Operacion>[] = [
+  { titulo: 'N.º', ancho: 4, celda: (o) => o.numero },
+  { titulo: 'Comprador', minimo: 15, celda: (o) => <Doble detalle={conDominio(o)}>{o.cliente}</Doble> },
+  { titulo: 'Fecha', ancho: 7, prescindible: true, celda: (o) => formatearFecha(o.fecha) },
+  {
+    titulo: 'Precio',
+    ancho: 10,
+    numero: true,
+    prescindible: true,
+    celda: (o) => <Dinero centavos={o.precioCentavos} moneda={o.moneda} />,
+  },
+  {
+    titulo: 'Falta',
+    ancho: 10,
+    numero: true,
+    celda: (o) =>
+      o.estado !== 'anulada' &&
+      (o.faltaCentavos ? <Dinero centavos={o.faltaCentavos} moneda={o.moneda} fw={600} /> : 'Nada'),
+  },
+  {
+    titulo: 'Estado',
+    ancho: 13.5,
+    celda: (o) => (
+      <Doble detalle={o.estado === 'reservada' && <HastaCuando {...o} />}>
+        <Insignia estado={NOMBRE_ESTADO_OPERACION[o.estado]} />
+      </Doble>
+    ),
+  },
+];

@@ -1,0 +1,104 @@
+import { Group, Text, Title } from '@mantine/core';
+import { IconSearch } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { useSearchParams } from 'wouter';
+import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
+import { formatearDominio } from '#shared/rodados.ts';
+import { esClaveDe } from '#shared/tablas.ts';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Insignia, type NombreEstado } from '@/componentes/Insignia.tsx';
+import { puede } from '@/sesion/sesion.ts';
+
+/** What the dealership's screens have in common. */
+
+/** Whether the service tells this person what units cost. */
+export const veCostos = () => puede('reportes');
+
+export const hoy = () => dentroDe(0);
+
+export const enPartes = (...partes: (string | number | false | null | undefined)[]) =>
+  partes.filter(Boolean).join(' · ');
+
+export const conDominio = ({ unidad, dominio }: { unidad: string; dominio: string | null }) =>
+  enPartes(unidad, formatearDominio(dominio));
+
+export const diaONada = (dia: string | null | undefined) => dia && formatearDia(dia);
+
+export const enKilometros = (km: number | null | undefined) =>
+  km == null ? null : `${formatearNumero(km)} km`;
+
+/** For a `NativeSelect`. */
+export const opcionesDe = (nombres: Readonly<Record<string, string>>) =>
+  Object.entries(nombres).map(([value, label]) => ({ value, label }));
+
+/** Which of its views a list shows. Another screen points at one with `?ver=`. */
+export function useVista<Vistas extends object>(vistas: Vistas, primera: keyof Vistas & string) {
+  const pedida = useSearchParams()[0].get('ver');
+  return useState(esClaveDe(vistas, pedida) ? pedida : primera);
+}
+
+interface PropsCuantas {
+  cuantas: number;
+  nombres: readonly [uno: string, varios: string];
+  /** Where the service cut the list, if it did. */
+  cortadaEn?: number | false;
+}
+
+/** Under a list. */
+export function Cuantas({ cuantas, nombres: [uno, varios], cortadaEn }: PropsCuantas) {
+  return (
+    <span>
+      {formatearNumero(cuantas)} {cuantas === 1 ? uno : varios}
+      {cortadaEn && ` · se muestran hasta ${formatearNumero(cortadaEn)}: puede haber más`}
+    </span>
+  );
+}
+
+export function NoEncontramos({ buscado, children }: { buscado: string; children?: ReactNode }) {
+  return (
+    <Vacio
+      icono={IconSearch}
+      titulo={`No encontramos «${buscado}»`}
+      texto="Probá con menos letras, o en otra lista."
+    >
+      {children}
+    </Vacio>
+  );
+}
+
+/** Under a record's title. */
+export function ComoEsta({ estado, children }: { estado: NombreEstado; children?: ReactNode }) {
+  return (
+    <Group gap="xs" mt="0.25rem">
+      <Insignia estado={estado} />
+      {children}
+    </Group>
+  );
+}
+
+/** One subject of a record or of a form. */
+export function Parte({ titulo, children }: { titulo: string; children?: ReactNode }) {
+  return (
+    <section>
+      <Title order={3}>{titulo}</Title>
+      {children}
+    </section>
+  );
+}
+
+export function Nota({ color = 'dimmed', children }: { color?: string; children: ReactNode }) {
+  return (
+    <Text size="sm" c={color}>
+      {children}
+    </Text>
+  );
+}
+
+/** Red once it is late. */
+export function Plazo({ tarde, children }: { tarde: boolean; children: ReactNode }) {
+  return (
+    <Text span inherit c={tarde ? 'red' : undefined} fw={tarde ? 600 : undefined}>
+      {children}
+    </Text>
+  );
+}

@@ -1,0 +1,105 @@
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
+import type { PagoOperacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
+import { convertirSiSePuede, formatearMoneda, type Moneda } from '#shared/rodados.ts';
+import { CampoDinero } from '@/componentes/Campos.tsx';
+import { useFormulario } from '@/componentes/formulario.ts';
+import { Columnas } from '@/componentes/Pagina.tsx';
+import { tiene } from '@/sesion/sesion.ts';
+import { CampoMedio } from '@/venta/CampoMedio.tsx';
+import { nombreMedio } from '@/venta/config.ts';
+import { enPartes, Nota } from './comun.tsx';
+import { CampoCotizacion, CampoMoneda, deCuando, pesosPorDolar, useCotizacion } from './dolar.tsx';
+
+/** Money in either currency for a debt in either. */
+
+/** What is absent wasn't touched, and follows the debt, the proposal or the day's quote. */
+interface Escrito {
+  medio: MedioCobro;
+  moneda?: Moneda;
+  importeCentavos?: number | null;
+  cotizacion?: number | null;
+}
+
+/** `propuesto` is in the debt's currency. */
+export function usePago(deuda: Moneda, propuesto: number | null = null) {
+  const delDia = useCotizacion();
+  const { datos: escrito, cambiar } = useFormulario<Escrito>({ medio: 'efectivo' });
+  const {
+    medio,
+    moneda = tiene('moneda_dolar') ? deuda : 'ARS',
+    cotizacion = delDia?.valor ?? null,
+  } = escrito;
+  const { importeCentavos = propuesto && sinPasarse(propuesto, deuda, moneda, cotizacion) } = escrito;
+  return {
+    /** As the service takes it. */
+    datos: { medio, moneda, importeCentavos, cotizacion },
+    /** In the debt's currency; 0 until it is known. */
+    equivalente: convertirSiSePuede(importeCentavos ?? 0, moneda, deuda, cotizacion) ?? 0,
+    deuda,
+    delDia,
+    cambiar,
+  };
+}
+
+/** A dollar cent too many is more than the service lets pass. */
+function sinPasarse(
+  centavos: number,
+  deuda: Moneda,
+  moneda: Moneda,
+  cotizacion: number | null,
+): number | null {
+  if (moneda === 'USD' && deuda === 'ARS' && cotizacion) return Math.floor(centavos / cotizacion);
+  return convertirSiSePuede(centavos, deuda, moneda, cotizacion);
+}
+
+interface Props {
+  pago: ReturnType<typeof usePago>;
+  /** Of the amount; without it, the amount isn't asked. */
+  titulo?: string;
+}
+
+export function CamposPago({ pago: { datos, equivalente, deuda, delDia, cambiar }, titulo }: Props) {
+  const { medio, moneda, importeCentavos, cotizacion } = datos;
+  const esLaDelDia = delDia && delDia.valor === cotizacion;
+  return (
+    <>
+      <Columnas minimo={11}>
+        {titulo && (
+          <CampoDinero
+            label={titulo}
+            moneda={moneda}
+            valor={importeCentavos}
+            alCambiar={(importe) => cambiar({ importeCentavos: importe })}
+          />
+        )}
+        {tiene('moneda_dolar') && (
+          <CampoMoneda titulo="Paga en" valor={moneda} alCambiar={(otra) => cambiar({ moneda: otra })} />
+        )}
+        {(moneda === 'USD' || deuda === 'USD') && (
+          <CampoCotizacion
+            description={esLaDelDia ? `Es la ${deCuando(delDia)}.` : 'Queda como la del día.'}
+            valor={cotizacion}
+            alCambiar={(valor) => cambiar({ cotizacion: valor })}
+          />
+        )}
+      </Columnas>
+      {titulo && moneda !== deuda && equivalente > 0 && (
+        <Nota>Equivale a {formatearMoneda(equivalente, deuda)}.</Nota>
+      )}
+      <CampoMedio conCheque valor={medio} alCambiar={(otro) => cambiar({ medio: otro })} />
+    </>
+  );
+}
+
+/** "Efectivo · US$ 500,00 a $ 1.250,00": the rest of a payment that is shown in its debt's currency. */
+export function comoPago(
+  pago: Pick<PagoOperacion, 'medio' | 'moneda' | 'importeCentavos' | 'cotizacion'>,
+  deuda: Moneda,
+): string {
+  const { medio, moneda, importeCentavos, cotizacion } = pago;
+  const enOtra = moneda !== deuda && cotizacion !== null;
+  return enPartes(
+    nombreMedio(medio),
+    enOtra && `${formatearMoneda(importeCentavos, moneda)} con el dólar a ${pesosPorDolar(cotizacion)}`,
+  );
+}
