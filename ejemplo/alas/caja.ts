@@ -79,6 +79,7 @@ function cerrarTurno(t: Tienda): void {
     db,
     {
       ...(azar.pasa(0.7) ? { billetes: enBilletes(contado) } : { contadoCentavos: contado }),
+      contadoUsdCentavos: turno(t)?.dolares?.esperadoCentavos,
       dejadoCentavos: Math.min(contado, 3_000_000),
       ...(diferencia < -50_000 && { notas: 'Se contó dos veces.' }),
     },
@@ -86,10 +87,12 @@ function cerrarTurno(t: Tienda): void {
   );
 }
 
-export function efectivoEnCaja({ db }: Tienda): number {
+function turno({ db }: Tienda) {
   const caja = cajaAbierta(db);
-  return caja ? resumenCaja(db, caja.id).efectivoEsperadoCentavos : 0;
+  return caja && resumenCaja(db, caja.id);
 }
+
+export const efectivoEnCaja = (t: Tienda) => turno(t)?.efectivoEsperadoCentavos ?? 0;
 
 function enBilletes(centavos: number): Record<string, number> {
   let queda = centavos;

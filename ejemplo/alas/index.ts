@@ -12,6 +12,7 @@ import { MASCOTAS } from './mascotas.ts';
 import { OBRAS } from './obras.ts';
 import { TALLERES } from './talleres.ts';
 import { TURNOS } from './turnos.ts';
+import { RODADOS } from './rodados/index.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
@@ -31,4 +32,5 @@ export const ALAS: readonly Ala[] = [
   BICIS,
   DISTRIBUCION,
   OBRAS,
+  RODADOS,
 ];

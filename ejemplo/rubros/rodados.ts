@@ -1,11 +1,25 @@
-import { encargado, type Negocio, vendedor } from '../negocio.ts';
+import { type Empleado, encargado, type Negocio, vendedor } from '../negocio.ts';
 import { ACEITES, BATERIAS } from './lubricentro.ts';
+
+const tambien = ({ nombre, permisos }: Empleado, mas: Empleado['permisos']): Empleado => ({
+  nombre,
+  permisos: { ...permisos, ...mas },
+});
 
 export const RODADOS: Negocio = {
   comercio: 'Automotores y Motos del Oeste',
   domicilio: 'Av. Gaona 5120, Ramos Mejía',
   dueno: 'Fernando Zabaleta',
-  empleados: [encargado('Marina Costas'), vendedor('Nicolás Ibarra'), vendedor('Joaquín Zabaleta')],
+  empleados: [
+    tambien(encargado('Marina Costas'), {
+      unidades: 'editar',
+      operaciones: 'editar',
+      cobranza: 'editar',
+      tramites: 'editar',
+    }),
+    tambien(vendedor('Nicolás Ibarra'), { operaciones: 'editar', interesados: 'editar' }),
+    vendedor('Joaquín Zabaleta'),
+  ],
   horario: { semana: '9-19', sabado: '9-14' },
   picos: [11, 17],
   ventasPorDia: 12,

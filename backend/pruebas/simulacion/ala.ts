@@ -55,6 +55,8 @@ export interface Tienda {
   vender(opciones?: { sinConexion: boolean }): void;
   /** Every wing's `recordarAfuera` as one. */
   recordarAfuera(): () => void;
+  /** Sets the shop's clock forward for good. */
+  pasarDias(dias: number): void;
   /** What could be done can be taken back, and then everything is as it was. */
   idaYVuelta(ida: () => unknown, vuelta: () => unknown): void;
 }

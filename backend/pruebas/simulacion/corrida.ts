@@ -54,7 +54,7 @@ async function simular(
       const paso = segunPeso(uno, PASOS);
       const revisar = i === numeros.length - 1 ? desordenesAlFinal : i % cadaCuanto === 0 && desordenes;
       const que =
-        (await intentar(tienda, () => darPaso(tienda.db, uno, paso))) ||
+        (await intentar(tienda, () => darPaso(tienda, uno, paso))) ||
         (revisar && (await revisar(tienda.db)).map(describir).join('\n'));
       if (que) return { numero, nombre: paso.nombre, que };
     }

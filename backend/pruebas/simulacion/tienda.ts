@@ -9,6 +9,7 @@ import { ejecutar, sql } from '#servidor/db/sql.ts';
 import { ErrorUsuario } from '#servidor/lib/nucleo/errores.ts';
 import { conPuesto } from '#servidor/lib/nucleo/peticion.ts';
 import { baseConDueno } from '../catalogo.ts';
+import { cambiarReloj } from '../reloj.ts';
 import type { Paso, Tienda } from './ala.ts';
 import { ALAS } from './alas/index.ts';
 import type { Uno } from './elegir.ts';
@@ -22,6 +23,7 @@ export interface TiendaAbierta {
   db: Base;
   /** Grows with each transaction that wrote something. */
   escrituras(): number;
+  pasarDias(dias: number): void;
   cerrar(): void;
 }
 
@@ -37,13 +39,19 @@ export function abrirTienda(): TiendaAbierta {
   for (const ala of ALAS) ala.preparar?.(db);
   const contador = Buffer.alloc(4);
   const abierto = openSync(archivo, 'r');
+  let adelanto = 0;
+  const devolverReloj = cambiarReloj((real) => real + adelanto);
   return {
     db,
+    pasarDias(dias) {
+      adelanto += dias * 86_400_000;
+    },
     escrituras() {
       readSync(abierto, contador, 0, 4, 24);
       return contador.readUInt32BE();
     },
     cerrar() {
+      devolverReloj();
       closeSync(abierto);
       db.close();
       rmSync(carpeta, { recursive: true });
@@ -52,10 +60,11 @@ export function abrirTienda(): TiendaAbierta {
 }
 
 /** Somebody does it, mostly at the main PC. */
-export function darPaso(db: Base, uno: Uno, paso: Paso): unknown {
+export function darPaso({ db, pasarDias }: TiendaAbierta, uno: Uno, paso: Paso): unknown {
   const tienda: Tienda = {
     db,
     uno,
+    pasarDias,
     vender: (opciones) => venderAlAzar(tienda, opciones?.sinConexion),
     recordarAfuera() {
       const vueltas = ALAS.map((ala) => ala.recordarAfuera?.(db));

@@ -11,6 +11,7 @@ import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
 import { TALLERES } from './talleres.ts';
+import { RODADOS } from './rodados.ts';
 import { VENTAS } from './ventas.ts';
 
 /** Every wing that is measured, under the name that `--ala` takes. */
@@ -26,6 +27,7 @@ export const ALAS = {
   talleres: TALLERES,
   mascotas: MASCOTAS,
   bicis: BICIS,
+  rodados: RODADOS,
   copias: COPIAS,
   distribucion: DISTRIBUCION,
 } satisfies Record<string, Ala>;

@@ -12,6 +12,7 @@ import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
 import { TALLERES } from './talleres.ts';
+import { RODADOS } from './rodados.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
@@ -30,5 +31,6 @@ export const ALAS: readonly Ala[] = [
   LAVADERO,
   MASCOTAS,
   BICIS,
+  RODADOS,
   COPIAS,
 ];

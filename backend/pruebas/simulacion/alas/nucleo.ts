@@ -6,6 +6,7 @@ import { ultimos } from '../elegir.ts';
 
 export const NUCLEO: Ala = {
   pasos: [
+    { nombre: 'pasar unos días', peso: 2, hacer: ({ uno, pasarDias }) => pasarDias(uno([1, 1, 2, 9, 30])) },
     {
       // Of any wing: whatever is audited with a way back gets tried.
       nombre: 'deshacer algo reciente',
