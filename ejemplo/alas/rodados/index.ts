@@ -8,6 +8,7 @@ import {
   llamarInteresado,
   pagarleAlDueno,
   ponerALaVenta,
+  recibirUnaBuscada,
   recibirUnidad,
   sacarDelLocal,
 } from './unidades.ts';
@@ -36,6 +37,7 @@ export const RODADOS: Ala = {
     { hacer: pagarleAlDueno, porDia: 0.4, si: 'consignaciones' },
     { hacer: seguirTramites, porDia: 1, si: 'gestoria' },
     { hacer: anotarInteresado, porDia: 0.7, si: 'interesados' },
+    { hacer: recibirUnaBuscada, porDia: 1, si: 'interesados' },
     { hacer: llamarInteresado, porDia: 2.5, si: 'interesados' },
   ],
 };

@@ -1,11 +1,11 @@
 import { sql } from '#servidor/db/sql.ts';
 import { guardarContrato, liquidacion, pagarLiquidacion } from '#servidor/lib/rodados/consignaciones.ts';
-import { guardarInteresado } from '#servidor/lib/rodados/interesados.ts';
+import { guardarInteresado, resumenInteresados } from '#servidor/lib/rodados/interesados.ts';
 import { cambiarEstadoUnidad } from '#servidor/lib/rodados/unidades/estado.ts';
 import { obtenerUnidad } from '#servidor/lib/rodados/unidades/ficha.ts';
 import { agregarGasto } from '#servidor/lib/rodados/unidades/gastos.ts';
 import { guardarUnidad } from '#servidor/lib/rodados/unidades/guardar.ts';
-import { SIN_LIQUIDAR } from '#servidor/lib/rodados/unidades/lista.ts';
+import { listarUnidades, SIN_LIQUIDAR } from '#servidor/lib/rodados/unidades/lista.ts';
 import { ESTADOS_INTERESADO_ABIERTOS, ORIGENES } from '#shared/agencia.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { persona } from '../../gente.ts';
@@ -109,18 +109,31 @@ export function pagarleAlDueno(t: Tienda): void {
   for (const id of anteriores) pagarLiquidacion(t.db, id, { medio: 'transferencia' }, t.dueno.id);
 }
 
-export function anotarInteresado(t: Tienda): void {
+/** So that the example's last week has one. */
+export function recibirUnaBuscada(t: Tienda): void {
+  if (faltanDias(t, 5) || resumenInteresados(t.db).coincidenciasNuevas > 0) return;
+  recibirUnidad(t, 1);
+  anotarInteresado(t, true);
+}
+
+/** Some come for the last one that was advertised. */
+export function anotarInteresado(t: Tienda, porElAviso = t.azar.pasa(0.3)): void {
   const { db, azar } = t;
-  const [tipo, marca, modelo, , dolares] = azar.elegir(MODELOS);
+  const [reciente] = porElAviso ? listarUnidades(db, { estado: 'disponible' }, false) : [];
+  const visto = MODELOS.find(([, , modelo]) => modelo.toUpperCase() === reciente?.modelo);
+  const [tipo, marca, modelo, , dolares] = visto ?? azar.elegir(MODELOS);
   const { nombre, telefono } = persona(azar, 1200 + proximoId(t, sql`interesados`));
   const moneda = dolares > 25_000 ? 'USD' : 'ARS';
   const datos = {
     nombre,
     telefono,
     tipo,
-    ...azar.elegir([{ marca, modelo }, { marca }, { anioDesde: new Date().getFullYear() - 5 }]),
+    ...(visto ? { marca, modelo } : azar.elegir([{ marca }, { anioDesde: new Date().getFullYear() - 5 }])),
     moneda,
-    presupuestoCentavos: precioRedondo(dolares * 80 * (moneda === 'USD' ? 1 : dolar(t)), moneda),
+    presupuestoCentavos: precioRedondo(
+      dolares * (visto ? 100 : 80) * (moneda === 'USD' ? 1 : dolar(t)),
+      moneda,
+    ),
     ...(azar.pasa(0.3) && {
       entregaUsado: true,
       usado: azar.elegir(['Corsa 2011', 'Palio 2014', 'Clio 2012']),

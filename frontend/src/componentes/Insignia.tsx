@@ -61,6 +61,7 @@ const COLORES = {
   Reservado: 'indigo',
   'Trabajo listo': 'green',
   'En preparación': 'orange',
+  'Falta entregar': 'orange',
   Disponible: 'green',
   'Reservada con seña': 'indigo',
   'Boleto firmado, falta entregar': 'orange',

@@ -1,5 +1,6 @@
 import type { Base } from '#servidor/db/conexion.ts';
-import { sql } from '#servidor/db/sql.ts';
+import { sql, transaccion } from '#servidor/db/sql.ts';
+import { guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { guardarCotizacion } from '#servidor/lib/rodados/config.ts';
 import { guardarContrato, pagarLiquidacion } from '#servidor/lib/rodados/consignaciones.ts';
@@ -21,11 +22,11 @@ import { guardarUnidad } from '#servidor/lib/rodados/unidades/guardar.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala, Paso, Tienda } from '../ala.ts';
-import { clientes, ids, importe, medio, persona, type Uno, ultimoId, ultimos, unaDeCada } from '../elegir.ts';
+import { ids, importe, medio, persona, type Uno, ultimoId, ultimos, unaDeCada } from '../elegir.ts';
 
 const moneda = (uno: Uno) => uno(['ARS', 'ARS', 'USD']);
 const cotizacion = (uno: Uno) => uno([1, 3.333, 12.5]);
-const precio = (uno: Uno) => uno([0, 400_000, 2_000_000, 5_000_001]);
+const precio = (uno: Uno) => uno([0, 2_000_000, 20_000_000, 50_000_001]);
 const conCostos = (uno: Uno) => !unaDeCada(uno, 4);
 const pago = (uno: Uno) => ({
   medio: medio(uno),
@@ -44,7 +45,8 @@ const usado = (uno: Uno) => ({ ...vehiculo(uno), valorCentavos: importe(uno), pr
 
 const unidad = ({ db, uno }: Tienda, cuales = sql`TRUE`) => uno(ultimos(db, sql`unidades WHERE ${cuales}`));
 const consignada = (t: Tienda) => unidad(t, sql`origen = 'consignacion' AND activo = 1`);
-const plan = ({ db, uno }: Tienda) => uno(ultimos(db, sql`planes_financiacion`, 4));
+const plan = ({ db, uno }: Tienda) =>
+  uno(ultimos(db, sql`planes_financiacion WHERE estado = 'vigente' OR ${unaDeCada(uno, 4) ? 1 : 0}`, 4));
 
 /** Mostly one that is under way. */
 function operacion({ db, uno }: Tienda): number {
@@ -122,8 +124,41 @@ export const RODADOS: Ala = {
       },
     },
     {
+      // Step by step, few sales would get far enough for what comes after them.
+      nombre: 'recibir una unidad y venderla',
+      peso: 2,
+      hacer: ({ db, uno }) =>
+        transaccion(db, () => {
+          const serie = ultimoId(db, sql`unidades`) + 1;
+          const clienteId = guardarCliente(
+            db,
+            null,
+            { nombre: `Comprador ${serie}`, documento: '1' },
+            AUTOR,
+          ).id;
+          const datos = {
+            ...vehiculo(uno),
+            dominio: `VVV${100 + (serie % 900)}`,
+            origen: 'consignacion',
+            moneda: moneda(uno),
+          };
+          const unidadId = guardarUnidad(db, null, { ...datos, precioCentavos: 50_000_001 }, AUTOR, true).id;
+          guardarContrato(db, unidadId, { comisionValor: 5 }, AUTOR);
+          const { id } = crearOperacion(db, { unidadId, clienteId, sena: pago(uno) }, AUTOR, TODAS, true);
+          if (uno([true, false])) firmarBoleto(db, id, {}, AUTOR, true);
+          const financiado = {
+            operacionId: id,
+            capitalCentavos: 9_000_000,
+            cuotas: 5,
+            primerVencimiento: dentroDe(0),
+            tasa: 60,
+          };
+          if (uno([true, false])) crearPlan(db, financiado, AUTOR);
+        }),
+    },
+    {
       nombre: 'reservar una unidad',
-      peso: 3,
+      peso: 2,
       hacer(t) {
         const { db, uno } = t;
         const datos = {
@@ -131,7 +166,7 @@ export const RODADOS: Ala = {
             t,
             unaDeCada(uno, 5) ? undefined : sql`activo = 1 AND estado IN ('preparacion', 'disponible')`,
           ),
-          clienteId: uno(clientes(db)),
+          clienteId: uno(ids(db, sql`clientes WHERE activo = 1`)),
           moneda: moneda(uno),
           precioCentavos: uno([null, precio(uno)]),
           gastosTransferenciaCentavos: uno([0, 12_345]),
@@ -240,7 +275,7 @@ export const RODADOS: Ala = {
     {
       // Among all wings' changes, those of one sale would soon be out of reach.
       nombre: 'deshacer algo de la agencia',
-      peso: 3,
+      peso: 2,
       hacer({ db, uno }) {
         const suyos = sql`auditoria WHERE accion <> 'deshacer' AND deshecha_por IS NULL AND (
           entidad GLOB 'unidad*' OR entidad GLOB 'operacion*' OR entidad GLOB 'plan_*' OR entidad GLOB 'consignacion*')`;

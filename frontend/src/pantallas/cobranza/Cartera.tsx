@@ -30,7 +30,6 @@ export function Cartera() {
               <Dinero centavos={saldoCentavos} moneda={moneda} />
             </Cifra>
           ))}
-          <Cifra titulo="Planes en curso">{cartera.planesVigentes}</Cifra>
         </Columnas>
       )}
       <Lista
@@ -42,7 +41,9 @@ export function Cartera() {
         barra={
           <>
             <Exportar camino="/financiacion/cartera/exportar" />
-            <Nota>Lo atrasado cuenta en este mes.</Nota>
+            <Nota>
+              {cartera && `Planes en curso: ${cartera.planesVigentes}. `}Lo atrasado cuenta en este mes.
+            </Nota>
           </>
         }
         columnas={[

@@ -1,3 +1,4 @@
+import { Text } from '@mantine/core';
 import { IconCircleCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
@@ -67,33 +68,41 @@ export default function Cobranza() {
 }
 
 function Cifras({ atrasadas, semana, cobradoMes }: Tablero) {
-  const cifra = (titulo: string, [primera, otra]: string[], detalle: string, color?: string) => (
-    <Cifra titulo={titulo} color={color} detalle={enPartes(otra && `Y ${otra}`, detalle)}>
-      {primera}
-    </Cifra>
-  );
   const saldos = (cuotas: CuotaACobrar[]) => porMoneda(cuotas, (c) => c.saldoCentavos);
+  const cobros = sumarPor(cobradoMes, (m) => m.cobros);
   const mora =
     cobradoMes.some((m) => m.moraCentavos > 0) && porMoneda(cobradoMes, (m) => m.moraCentavos).join(' y ');
-  const cobros = formatearCuantos(
-    sumarPor(cobradoMes, (m) => m.cobros),
-    'cobro',
-  );
   return (
     <Columnas minimo={11}>
-      {cifra(
-        'Atrasado',
-        saldos(atrasadas),
-        formatearCuantos(atrasadas.length, 'cuota'),
-        atrasadas.length > 0 ? 'red' : undefined,
-      )}
-      {cifra('Vence esta semana', saldos(semana), formatearCuantos(semana.length, 'cuota'))}
-      {cifra(
-        'Cobrado este mes',
-        porMoneda(cobradoMes, (m) => m.importeCentavos),
-        enPartes(cobros, mora && `${mora} de mora`),
-      )}
+      <Sumas titulo="Atrasado" sumas={saldos(atrasadas)} color={atrasadas.length > 0 ? 'red' : undefined} />
+      <Sumas titulo="Vence esta semana" sumas={saldos(semana)} />
+      <Sumas
+        titulo={`Cobrado este mes (${cobros})`}
+        sumas={porMoneda(cobradoMes, (m) => m.importeCentavos)}
+        detalle={mora && `Con ${mora} de mora`}
+      />
     </Columnas>
+  );
+}
+
+/** Dollars stand under pesos, as large. */
+function Sumas({
+  sumas,
+  ...cifra
+}: {
+  titulo: string;
+  sumas: string[];
+  color?: string;
+  detalle?: string | false;
+}) {
+  return (
+    <Cifra {...cifra}>
+      {sumas.map((suma) => (
+        <Text key={suma} inherit fz="0.8em">
+          {suma}
+        </Text>
+      ))}
+    </Cifra>
   );
 }
 

@@ -141,10 +141,10 @@ const COLUMNAS: Columna<Operacion>[] = [
   },
   {
     titulo: 'Estado',
-    ancho: 13.5,
+    ancho: 10.5,
     celda: (o) => (
       <Doble detalle={o.estado === 'reservada' && <HastaCuando {...o} />}>
-        <Insignia estado={NOMBRE_ESTADO_OPERACION[o.estado]} />
+        <Insignia estado={o.estado === 'boleto' ? 'Falta entregar' : NOMBRE_ESTADO_OPERACION[o.estado]} />
       </Doble>
     ),
   },

@@ -1,4 +1,4 @@
-import { TextInput } from '@mantine/core';
+import { SimpleGrid, TextInput } from '@mantine/core';
 import { IconArrowsExchange, IconFileDescription, IconPencil } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
@@ -194,7 +194,7 @@ function CambiarEstado({
 function Datos(u: UnidadCompleta) {
   return (
     <>
-      <Columnas minimo={18}>
+      <SimpleGrid cols={2} spacing="xl">
         <Parte titulo="La unidad">
           <Dato titulo="Tipo">{enPartes(nombreTipo(u.tipo), NOMBRE_CONDICION[u.condicion])}</Dato>
           <Dato titulo="Kilómetros">{enKilometros(u.km)}</Dato>
@@ -212,7 +212,7 @@ function Datos(u: UnidadCompleta) {
           <Dato titulo="DNI o CUIT">{u.origenDocumento}</Dato>
           <Dato titulo="Ingresó el">{formatearDia(u.ingreso)}</Dato>
         </Parte>
-      </Columnas>
+      </SimpleGrid>
       <SusPapeles {...u.papeles} />
       <Notas>{u.notas}</Notas>
     </>

@@ -165,7 +165,7 @@ export default function Unidades() {
 
 function columnas(diasAviso: number): Columna<Unidad>[] {
   return [
-    { titulo: 'Unidad', orden: 'marca', minimo: 15, celda: (u) => <ConFoto {...u} /> },
+    { titulo: 'Unidad', orden: 'marca', minimo: 17, celda: (u) => <ConFoto {...u} /> },
     { titulo: 'Año', orden: 'anio', ancho: 4.5, numero: true, prescindible: true, celda: (u) => u.anio },
     {
       titulo: 'Km',
@@ -206,10 +206,10 @@ function columnas(diasAviso: number): Columna<Unidad>[] {
     },
     {
       titulo: 'Estado',
-      ancho: 13.5,
+      ancho: 10.5,
       celda: (u) => (
         <Doble detalle={u.reservaVencida && <Plazo tarde>Venció el {formatearDia(u.reservaVencida)}</Plazo>}>
-          <Insignia estado={NOMBRE_ESTADO_UNIDAD[u.estado]} />
+          <Insignia estado={u.estado === 'vendida' ? 'Falta entregar' : NOMBRE_ESTADO_UNIDAD[u.estado]} />
         </Doble>
       ),
     },

@@ -153,7 +153,11 @@ function Cifras({
       {estado === 'vigente' && (
         <Cifra
           titulo="Falta del plan"
-          detalle={`Cancelándolo hoy: ${formatearMoneda(plan.cancelacionCentavos + mora, moneda)}`}
+          detalle={
+            <>
+              Cancela hoy con <Dinero centavos={plan.cancelacionCentavos + mora} moneda={moneda} />
+            </>
+          }
         >
           <Dinero centavos={saldoCentavos} moneda={moneda} />
         </Cifra>
