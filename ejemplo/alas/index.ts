@@ -10,9 +10,9 @@ import { LAVADERO } from './lavadero.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { OBRAS } from './obras.ts';
+import { RODADOS } from './rodados/index.ts';
 import { TALLERES } from './talleres.ts';
 import { TURNOS } from './turnos.ts';
-import { RODADOS } from './rodados/index.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */

@@ -97,3 +97,38 @@ test('a car is loaded, sold with a trade-in, dollars and instalments, and the ti
     },
   ]);
 });
+
+test('a seller sees no cost, and meets the owner’s floor', async () => {
+  const comercio = await comercioConPantallas('rodados');
+  const costos = { costoCentavos: 777_000, precioMinimoCentavos: 888_000 };
+  await comercio.dueno.post('/unidades', {
+    marca: 'Honda',
+    modelo: 'Wave',
+    dominio: 'A123BCD',
+    precioCentavos: 999_000,
+    ...costos,
+  });
+  await comercio.dueno.post('/clientes', { nombre: 'Marta Ríos' });
+  const vendedor = await comercio.empleado({ unidades: 'editar', operaciones: 'editar', clientes: 'ver' });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, vendedor, '/unidades/1');
+  const dialogo = pagina.getByRole('dialog').last();
+  const secretos = /7\.770|8\.880|pagaste|mínimo|Invertido|Ganancia/i;
+
+  await dice(dialogo).toContain('$ 9.990,00');
+  await pulsar('F3');
+  await dice(dialogo).toContain('Precio de venta');
+  expect(await pagina.locator('body').innerText()).not.toMatch(secretos);
+  await pulsar('Escape', 'F4');
+  await dice(dialogo).toContain('Va a faltar');
+  await teclear('marta');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Domicilio');
+  const precio = dialogo.getByLabel('Precio', { exact: true });
+  await precio.fill('8879');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Ese precio está por debajo de lo que autorizó el dueño.');
+  await precio.fill('9000');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Operación N.º 1');
+  expect(await dialogo.innerText()).not.toMatch(secretos);
+});

@@ -69,7 +69,8 @@ export function CamposPago({ pago: { datos, equivalente, deuda, delDia, cambiar 
             label={titulo}
             moneda={moneda}
             valor={importeCentavos}
-            alCambiar={(importe) => cambiar({ importeCentavos: importe })}
+            // What was typed in dollars stays dollars, whatever becomes of the debt's currency.
+            alCambiar={(importe) => cambiar({ importeCentavos: importe, moneda })}
           />
         )}
         {tiene('moneda_dolar') && (

@@ -86,7 +86,7 @@ function LoQuePaso({ caja, aCiegas, verVenta }: Props) {
           celda: (h) => <Doble detalle={h.usuario}>{cuando(h.fecha)}</Doble>,
         },
         { titulo: 'Pago', ancho: 10, prescindible: true, celda: (h) => h.medio },
-        { titulo: 'Importe', ancho: 8, numero: true, celda: (h) => h.importe },
+        { titulo: 'Importe', ancho: 9.5, numero: true, celda: (h) => h.importe },
       ]}
       barra={
         <>
