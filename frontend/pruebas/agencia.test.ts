@@ -109,7 +109,7 @@ test('a seller sees no cost, and meets the owner’s floor', async () => {
     ...costos,
   });
   await comercio.dueno.post('/clientes', { nombre: 'Marta Ríos' });
-  const vendedor = await comercio.empleado({ unidades: 'editar', operaciones: 'editar', clientes: 'ver' });
+  const vendedor = await comercio.empleado({ unidades: 'editar', operaciones: 'editar', ventas: 'ver' });
   const { pagina, pulsar, teclear } = await puestoDe(comercio, vendedor, '/unidades/1');
   const dialogo = pagina.getByRole('dialog').last();
   const secretos = /7\.770|8\.880|pagaste|mínimo|Invertido|Ganancia/i;

@@ -207,7 +207,7 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
       <Columnas minimo={13}>
         <TextInput label="Nombre" maxLength={80} {...f.texto('nombre')} />
         <CampoCelular maxLength={30} {...f.texto('telefono')} />
-        {puede('clientes') && (
+        {puede('ventas') && (
           <ElegirCliente
             label="Si ya es cliente"
             placeholder="Buscalo"

@@ -28,7 +28,7 @@ import { Fila, Filas, Leida } from '@/papeles/Ficha.tsx';
 import { hoy, Nota } from '@/rodados/comun.tsx';
 import { CampoMoneda, Equivalente, useCotizacion } from '@/rodados/dolar.tsx';
 import { CamposPago, usePago } from '@/rodados/pago.tsx';
-import { puede, tiene } from '@/sesion/sesion.ts';
+import { tiene } from '@/sesion/sesion.ts';
 import { abrirCajonTras } from '@/venta/cajon.ts';
 import {
   CamposComprador,
@@ -152,7 +152,7 @@ function Reserva({ inicial, alReservar, alCerrar }: Props & { inicial: Unidad | 
         <ElegirCliente
           label="Comprador"
           data-autofocus={inicial ? true : undefined}
-          conAlta={puede('clientes', 'editar')}
+          conAlta
           valor={cliente}
           alCambiar={elegirComprador}
         />

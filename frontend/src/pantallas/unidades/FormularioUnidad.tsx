@@ -170,7 +170,7 @@ function ComoEntro(f: Formulario<Datos>) {
         <TextInput label={DE_QUIEN[origen]} maxLength={80} {...f.texto('origenNombre')} />
         <TextInput label="DNI o CUIT" maxLength={20} {...f.texto('origenDocumento')} />
         <CampoFecha label="Ingresó el" {...f.campo('ingreso')} />
-        {origen !== 'fabrica' && puede('clientes') && (
+        {origen !== 'fabrica' && puede('ventas') && (
           <ElegirCliente
             label="Si es un cliente"
             placeholder="Buscalo"

@@ -2,12 +2,14 @@ import { enMayuscula, LOCALE } from '#shared/formato.ts';
 import { type Moneda, NOMBRE_MONEDA } from '#shared/rodados.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { dato, sql } from '../../../db/sql.ts';
+import { columna, conjunto, filas, sql } from '../../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
-import { crearRespiro } from '../../nucleo/respiro.ts';
+import { crearRespiro, leerPorTandas } from '../../nucleo/respiro.ts';
 import { hoy } from '../entrada.ts';
 import { hojaConMonedas } from '../hoja.ts';
-import { type CuotaACobrar, cuotasPendientes } from './cobranza.ts';
+import { type CuotaACobrar, cuotasPendientes, PENDIENTE } from './cobranza.ts';
+import { sumasDeCuotas } from './cuotas.ts';
+import { PLANES } from './ficha.ts';
 
 /** All that the running plans have still to bring in. */
 
@@ -27,35 +29,64 @@ export interface MesDeCartera {
 
 export async function cartera(db: Base): Promise<Cartera> {
   const dia = hoy();
-  const cuotas = await cuotasPendientes(db, dia);
+  const planes = columna<number>(db, sql`SELECT id FROM planes_financiacion WHERE estado = 'vigente'`);
+  const sumas = await leerPorTandas(planes, (ids) => sumarPendientes(db, ids, dia), 100);
+  sumas.sort((a, b) => (a.primera < b.primera ? -1 : 1));
   return {
-    planesVigentes:
-      dato<number>(db, sql`SELECT COUNT(*) FROM planes_financiacion WHERE estado = 'vigente'`) ?? 0,
-    pendiente: [...agruparPor(cuotas, (c) => c.moneda)].map(([moneda, suyas]) => ({
+    planesVigentes: planes.length,
+    pendiente: [...agruparPor(sumas, (s) => s.moneda)].map(([moneda, suyas]) => ({
       moneda,
-      saldoCentavos: sumarPor(suyas, (c) => c.saldoCentavos),
-      atrasadoCentavos: sumarPor(suyas, (c) => (c.vencimiento < dia ? c.saldoCentavos : 0)),
+      saldoCentavos: sumarPor(suyas, (s) => s.saldoCentavos),
+      atrasadoCentavos: sumarPor(suyas, (s) => s.atrasadoCentavos),
     })),
-    porMes: porMes(cuotas, dia),
+    porMes: [...agruparPor(sumas, (s) => s.mes)].map(([mes, suyas]) => {
+      const saldoEn = (moneda: Moneda) => sumarPor(suyas, (s) => (s.moneda === moneda ? s.saldoCentavos : 0));
+      return {
+        mes,
+        pesosCentavos: saldoEn('ARS'),
+        dolaresCentavos: saldoEn('USD'),
+        cuotas: sumarPor(suyas, (s) => s.cuotas),
+      };
+    }),
   };
 }
 
 export async function exportarCartera(db: Base): Promise<HojaXlsx[]> {
-  const dia = hoy();
+  const { porMes } = await cartera(db);
+  const cuotas = await cuotasPendientes(db, hoy());
+  // Tens of thousands of rows, so they are made in turns too.
+  const hojaDe = (algunas: CuotaACobrar[]) => hojaConMonedas('Cuotas a cobrar', COLUMNAS_DE_CUOTAS, algunas);
+  const hoja = hojaDe([]);
+  const renglones = [...hoja.filas];
   const respirar = crearRespiro();
-  const cuotas = await cuotasPendientes(db, dia);
-  const meses = armarHoja('Por mes', COLUMNAS_POR_MES, porMes(cuotas, dia));
-  await respirar();
-  return [meses, hojaConMonedas('Cuotas a cobrar', COLUMNAS_DE_CUOTAS, cuotas)];
+  for (let desde = 0; desde < cuotas.length; desde += 1000) {
+    await respirar();
+    renglones.push(...hojaDe(cuotas.slice(desde, desde + 1000)).filas.slice(1));
+  }
+  return [
+    armarHoja('Por mes', COLUMNAS_POR_MES, porMes),
+    { ...hoja, filas: renglones, monedas: cuotas.map((c) => c.moneda) },
+  ];
 }
 
-/** The instalments come by due day, so the months come out in order. */
-function porMes(cuotas: readonly CuotaACobrar[], dia: string): MesDeCartera[] {
-  const meses = agruparPor(cuotas, (c) => (c.vencimiento < dia ? dia : c.vencimiento).slice(0, 7));
-  return [...meses].map(([mes, suyas]) => {
-    const saldoEn = (moneda: Moneda) => sumarPor(suyas, (c) => (c.moneda === moneda ? c.saldoCentavos : 0));
-    return { mes, pesosCentavos: saldoEn('ARS'), dolaresCentavos: saldoEn('USD'), cuotas: suyas.length };
-  });
+interface Suma {
+  moneda: Moneda;
+  mes: string;
+  saldoCentavos: number;
+  atrasadoCentavos: number;
+  cuotas: number;
+  /** Where its first instalment stands among all: by due day and customer. */
+  primera: string;
+}
+
+function sumarPendientes(db: Base, planes: readonly number[], dia: string): Suma[] {
+  return filas(
+    db,
+    sql`SELECT p.moneda, substr(MAX(q.vencimiento, ${dia}), 1, 7) AS mes, ${sumasDeCuotas(dia)}, COUNT(*) AS cuotas,
+               MIN(q.vencimiento || c.nombre) AS primera
+        FROM ${PLANES} CROSS JOIN plan_cuotas q ON q.plan_id = p.id
+        WHERE p.id IN ${conjunto(planes)} AND ${PENDIENTE} GROUP BY p.moneda, mes`,
+  );
 }
 
 const NOMBRE_MES = new Intl.DateTimeFormat(LOCALE, { month: 'long', timeZone: 'UTC' });

@@ -1,11 +1,10 @@
 import { DIAS_ENTRE_AVISOS_ATRASO, diasEntreFechas } from '#shared/financiacion.ts';
 import { inicioDiaLocal, sumarDias } from '#shared/formato.ts';
 import { type Moneda, nombreUnidad } from '#shared/rodados.ts';
-import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { leerPorTandas } from '../../nucleo/respiro.ts';
+import { enTandas } from '../../nucleo/respiro.ts';
 import { entero, hoy } from '../entrada.ts';
 import { configFinanciacion } from './config.ts';
 import { diasAtraso, type FilaCuota, moraDe, SALDO, saldoDe } from './cuotas.ts';
@@ -102,34 +101,28 @@ export async function cuotasPendientes(db: Base, dia: string, hasta = '9999'): P
     sql`SELECT ${DEL_RESUMEN} FROM ${PLANES} WHERE p.estado = 'vigente' ORDER BY c.nombre, p.id`,
   );
   const porId = new Map(planes.map((p) => [p.id, Object.assign(p, { unidad: nombreUnidad(p) })]));
-  const cuotas = await leerPorTandas(
-    [...porId.keys()],
-    (ids) => leerPendientes(db, ids, hasta, dia, porId),
-    50,
-  );
-  // Each day's come by customer already, so only the days are left to sort.
-  return [...agruparPor(cuotas, (c) => c.vencimiento)]
-    .sort(([a], [b]) => (a < b ? -1 : 1))
-    .flatMap(([, delDia]) => delDia);
+  // Each day's come by customer, so only the days are left to sort.
+  const porDia = new Map<string, CuotaACobrar[]>();
+  for await (const ids of enTandas([...porId.keys()], 50)) {
+    for (const cuota of leerPendientes(db, ids, hasta)) {
+      const plan = porId.get(cuota.plan_id);
+      const delDia = porDia.get(cuota.vencimiento) ?? [];
+      if (plan) delDia.push(aCobranza(cuota, plan, dia));
+      porDia.set(cuota.vencimiento, delDia);
+    }
+  }
+  return [...porDia.keys()].sort().flatMap((vencimiento) => porDia.get(vencimiento) ?? []);
 }
 
-function leerPendientes(
-  db: Base,
-  ids: readonly number[],
-  hasta: string,
-  dia: string,
-  planes: ReadonlyMap<number, FilaResumen & { unidad: string }>,
-): CuotaACobrar[] {
+/** In the order of the plans. */
+function leerPendientes(db: Base, planes: readonly number[], hasta: string) {
   return filas<FilaCuota & { plan_id: number }>(
     db,
-    sql`SELECT q.* FROM json_each(${JSON.stringify(ids)}) elegido
+    sql`SELECT q.* FROM json_each(${JSON.stringify(planes)}) elegido
         CROSS JOIN planes_financiacion p ON p.id = elegido.value
         CROSS JOIN plan_cuotas q INDEXED BY ix_plan_cuotas_plan ON q.plan_id = p.id
         WHERE ${PENDIENTE} AND q.vencimiento <= ${hasta} ORDER BY elegido.key, q.numero`,
-  ).flatMap((cuota) => {
-    const plan = planes.get(cuota.plan_id);
-    return plan ? aCobranza(cuota, plan, dia) : [];
-  });
+  );
 }
 
 function aCobranza(cuota: FilaCuota, plan: FilaResumen & { unidad: string }, dia: string): CuotaACobrar {
