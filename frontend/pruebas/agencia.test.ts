@@ -66,7 +66,7 @@ test('a car is loaded, sold with a trade-in, dollars and instalments, and the ti
     expect(boleto).toContain(dato);
   }
   expect(boleto).not.toContain('16.543.210');
-  await pulsar('Escape');
+  await dialogo.getByRole('button', { name: 'Listo' }).click();
   await dice(dialogo).toContain('Boleto firmado, falta entregar');
   await pulsar('F9');
   await teclear('41200');

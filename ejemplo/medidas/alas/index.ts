@@ -10,8 +10,8 @@ import { DISTRIBUCION } from './distribucion.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
-import { TALLERES } from './talleres.ts';
 import { RODADOS } from './rodados.ts';
+import { TALLERES } from './talleres.ts';
 import { VENTAS } from './ventas.ts';
 
 /** Every wing that is measured, under the name that `--ala` takes. */

@@ -11,8 +11,8 @@ import { LAVADERO } from './lavadero.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
-import { TALLERES } from './talleres.ts';
 import { RODADOS } from './rodados.ts';
+import { TALLERES } from './talleres.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
