@@ -122,6 +122,8 @@ function escuchar(app: Express, { puerto, host }: Config): Promise<Server> {
   return new Promise((listo, fallo) => {
     // The labels of 2000 articles are asked for by their ids, in the address.
     const http = createServer({ maxHeaderSize: 64 * 1024 }, app);
+    // A bulk write can outlast the usual 5 seconds: the scan that waited behind it would find its connection cut.
+    http.keepAliveTimeout = 120_000;
     http.once('error', fallo);
     http.listen(puerto, host, () => {
       http.off('error', fallo);

@@ -159,6 +159,13 @@ function pisosDe(db: Base, articulos: readonly Articulo[], proveedorId: number) 
     'proveedor_lista_items',
     'lista_id, proveedor_id, fila, codigo_barras, descripcion, busqueda, costo_centavos, variante_id',
   );
+  const escribirLista = porArticulo((a) =>
+    item(lista, proveedorId, a.id, a.codigo, a.nombre, a.nombre, a.costo, a.varianteId),
+  );
+  const anterior = db.prepare(
+    `SELECT codigo_proveedor, descripcion, costo_centavos FROM proveedor_lista_items
+     WHERE lista_id = (SELECT MAX(id) FROM proveedor_listas WHERE proveedor_id = ?)`,
+  );
   const precios = db.prepare(
     `UPDATE productos SET costo_centavos = costo_centavos + 1, precio_centavos = precio_centavos + 1,
        actualizado = ?, precio_actualizado = ? WHERE id = ?`,
@@ -178,9 +185,10 @@ function pisosDe(db: Base, articulos: readonly Articulo[], proveedorId: number) 
   const comoEstan = () => JSON.stringify(tablas.map((tabla) => tabla.all()));
   return {
     leerCatalogo: () => catalogo.all(),
-    guardarLista: porArticulo((a) =>
-      item(lista, proveedorId, a.id, a.codigo, a.nombre, a.nombre, a.costo, a.varianteId),
-    ),
+    guardarLista() {
+      anterior.all(proveedorId);
+      escribirLista();
+    },
     cambiarPrecios: porArticulo((a, ahora) => precios.run(ahora, ahora, a.id)),
     cambiarYAnotar: db.transaction(() => {
       const antes = comoEstan();

@@ -38,19 +38,22 @@ type Comparado = 'nombre' | 'producto';
 export function* leerCatalogo(db: Base): Trabajo<Catalogo> {
   const porVariante = new Map<number, DelCatalogo>();
   const porNombre = new Map<string, Articulo>();
-  yield* recorrerVariantes(db, ({ id, productoId, producto, talle, color, ...resto }) => {
-    const articulo = {
-      varianteId: id,
-      productoId,
-      nombre: etiquetaVariante(producto, talle, color),
-      costoCentavos: resto.costoCentavos,
-      unidad: unidadDe(resto.unidad),
-      conVencimiento: resto.conVencimiento === 1,
-    };
-    porVariante.set(id, { articulo, producto, talle, color });
-    const nombre = normalizarBusqueda(articulo.nombre);
-    if (!porNombre.has(nombre)) porNombre.set(nombre, articulo);
-  });
+  yield* recorrerVariantes(
+    db,
+    ({ id, productoId, producto, talle, color, costoCentavos, unidad, conVencimiento }) => {
+      const articulo = {
+        varianteId: id,
+        productoId,
+        nombre: etiquetaVariante(producto, talle, color),
+        costoCentavos,
+        unidad: unidadDe(unidad),
+        conVencimiento: conVencimiento === 1,
+      };
+      porVariante.set(id, { articulo, producto, talle, color });
+      const nombre = normalizarBusqueda(articulo.nombre);
+      if (!porNombre.has(nombre)) porNombre.set(nombre, articulo);
+    },
+  );
 
   const porCodigo = new Map<string, Articulo>();
   yield* recorrerCodigos(db, ({ codigo, varianteId }) => {

@@ -49,7 +49,7 @@ export function* resolverRenglones<Renglon extends RenglonAResolver>(
       ? { articulo: seguro, sugerencias: [] }
       : yield* comparar(catalogo, renglon, sugerir);
     const multiplicador = cuantosTrae(renglon.descripcion, articulo, equivalencia);
-    resueltos.push({ ...renglon, articulo, multiplicador, sugerencias });
+    resueltos.push({ articulo, multiplicador, sugerencias, ...renglon });
     yield;
   }
   return resueltos;
@@ -90,7 +90,7 @@ function reconocer(
   { codigoBarras, codigoProveedor, descripcion }: RenglonAResolver,
   equivalencia: Aprendida | undefined,
 ): Resolucion['articulo'] | undefined {
-  const por = (como: Como, articulo: Articulo | undefined) => articulo && { ...articulo, como };
+  const por = (como: Como, articulo: Articulo | undefined) => articulo && { como, ...articulo };
   const aprendido = equivalencia && porVariante.get(equivalencia.varianteId)?.articulo;
   return (
     por('barras', porCodigo.get(codigoBarras)) ??
