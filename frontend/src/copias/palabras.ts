@@ -34,14 +34,16 @@ export function veredicto(local: EstadoCopias, nube: EstadoCopiaNube): Veredicto
   }
   if (!ultima)
     return { color: 'orange', texto: 'Todavía no hay ninguna copia de tus datos: hacé una ahora.' };
-  if (!local.copias.some(({ carpeta }) => carpeta === 'copias')) {
+  const enLaCarpeta = local.copias.find(({ carpeta }) => carpeta === 'copias');
+  if (!enLaCarpeta) {
     const texto = 'En la carpeta no hay ninguna copia: si es un pendrive, conectalo; si no, hacé una ahora.';
     return { color: 'orange', texto };
   }
   if (local.atrasada)
     return { color: 'red', texto: `La última copia es ${deCuando(ultima)}: hacé una ahora.` };
 
-  const aSalvo = `Tus datos están a salvo en la copia ${deCuando(ultima)}`;
+  // The last one may have gone with a pendrive.
+  const aSalvo = `Tus datos están a salvo en la copia ${deCuando(enLaCarpeta.fecha)}`;
   if (nube.activa && nube.faltaCodigo) {
     return {
       color: 'orange',
