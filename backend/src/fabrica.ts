@@ -27,6 +27,7 @@ export const ETIQUETA_BUSCADOR = 'tvl/copias/buscar/1:';
 export const AAD_SOBRE = 'tvl/copias/sobre/1';
 export const ETIQUETA_ID_ADJUNTO = 'tvl/adjunto:';
 export const ETIQUETA_CLAVE_ADJUNTOS = 'tvl/archivos/1:';
+export const ETIQUETA_HUELLA_CLAVE = 'tvl/copias/huella/1';
 
 /** How Windows knows the program, in the taskbar and among the installed ones. It can never change either. */
 export const ID_APLICACION = 'ar.tvl.gestion';

@@ -30,21 +30,26 @@ export interface Comercio {
 
 // --- What a shop's PC leaves ---------------------------------------------------------------------
 
-/** A finder that a shop has makes the sender part of it; any other is the sender's new rescue code. */
+/**
+ * A finder that a shop has makes the sender part of it; any other is the sender's new rescue code.
+ * With another key it is a PC that started afresh: the earlier code stays, since nothing else opens the earlier copies.
+ */
 export function guardarSobre(db: Base, quien: Instalacion, datos: Campos): void {
   const buscador = leerHex(datos.buscador, 'buscador', 64);
   const sal = leerHex(datos.sal, 'sal', 32);
   const sobre = leerHex(datos.sobre, 'sobre', 120);
+  const huellaClave = esHex(datos.huellaClave, 64) ? datos.huellaClave : null;
   const nombre = typeof datos.comercio === 'string' ? datos.comercio.slice(0, 80) : null;
   db.transaccion(() => {
     const antes = db.fila<{ comercio: number | null; buscador: string | null }>`
-      SELECT comercio_id AS comercio, ultimo_buscador AS buscador FROM instalaciones WHERE id = ${quien}`;
+      SELECT c.id AS comercio, i.ultimo_buscador AS buscador FROM instalaciones i
+      LEFT JOIN comercios c ON c.id = i.comercio_id AND c.huella_clave IS ${huellaClave} WHERE i.id = ${quien}`;
     const vigente = comercioConBuscador(db, buscador);
     // An old PC that repeats itself must not bring back a code that the new PC has ended.
     if (!vigente && antes?.buscador === buscador) return;
     const comercio = db.cifra`
-      INSERT INTO comercios (id, buscador, sal, sobre, nombre)
-      VALUES (${vigente?.id ?? antes?.comercio ?? null}, ${buscador}, ${sal}, ${sobre}, ${nombre})
+      INSERT INTO comercios (id, buscador, sal, sobre, huella_clave, nombre)
+      VALUES (${vigente?.id ?? antes?.comercio ?? null}, ${buscador}, ${sal}, ${sobre}, ${huellaClave}, ${nombre})
       ON CONFLICT (id) DO UPDATE
       SET buscador = excluded.buscador, sal = excluded.sal, sobre = excluded.sobre, nombre = excluded.nombre
       RETURNING id`;

@@ -12,6 +12,7 @@ export const ESQUEMA = [
     buscador TEXT NOT NULL UNIQUE,
     sal TEXT NOT NULL,
     sobre TEXT NOT NULL,
+    huella_clave TEXT,
     nombre TEXT
   );
   CREATE TABLE instalaciones (

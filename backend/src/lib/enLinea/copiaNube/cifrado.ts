@@ -11,6 +11,7 @@ import {
   AAD_SOBRE,
   ETIQUETA_BUSCADOR,
   ETIQUETA_CLAVE_ADJUNTOS,
+  ETIQUETA_HUELLA_CLAVE,
   ETIQUETA_ID_ADJUNTO,
 } from '../../../fabrica.ts';
 import { normalizarCodigo } from '../../nucleo/alfabeto.ts';
@@ -33,6 +34,11 @@ export interface Sobre {
 /** All that the service learns of the code: it finds the shop by it. */
 export function buscadorDe(codigo: string): string {
   return createHash('sha256').update(ETIQUETA_BUSCADOR).update(normalizarCodigo(codigo)).digest('hex');
+}
+
+/** Tells one key from another, and nothing else of it. */
+export function huellaDeClave(clave: Buffer): string {
+  return createHmac('sha256', clave).update(ETIQUETA_HUELLA_CLAVE).digest('hex');
 }
 
 export async function armarSobre(clave: Buffer, codigo: string): Promise<Sobre> {

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -92,6 +92,16 @@ test('a new PC gets the shop back, photos and all, from the last rescue code alo
   expect([(await entrarCon(vieja.codigoRescate)).estado, (await entrarCon(codigo)).estado]).toEqual([
     400, 200,
   ]);
+});
+
+test('a PC that lost its database and is configured anew leaves the earlier code its copies', async () => {
+  const { servicio, vieja, recuperar } = await mudanza(await servicioEnLineaReal());
+  await vieja.cerrar();
+  rmSync(vieja.config.archivoBase);
+  const deCero = await comercioDePrueba('kiosco', { urlServicio: servicio.url, carpetaDatos: vieja.carpeta });
+  await deCero.dueno.post('/nube/copia/ahora');
+  expect((await recuperar()).cuerpo).toEqual({ comercio: 'Kiosco La Esquina' });
+  expect(servicio.db.cifra`SELECT count(*) FROM comercios`).toBe(2);
 });
 
 test('whatever goes wrong on the way gets its sentence, and leaves the PC as it was', async () => {

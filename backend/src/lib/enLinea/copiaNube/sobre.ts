@@ -6,7 +6,7 @@ import { escucharCodigoNuevo, huellaDelCodigo } from '../../nucleo/rescate.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { configServicio, identidad } from '../../nucleo/servicioEnLinea.ts';
 import { enviarJson, exigirExito } from '../llamadas.ts';
-import { armarSobre } from './cifrado.ts';
+import { armarSobre, huellaDeClave } from './cifrado.ts';
 import { claveDeCopias, guardarNube, leerNube } from './estado.ts';
 
 const sellados = new WeakMap<Base, Promise<unknown>>();
@@ -59,8 +59,13 @@ async function enviarPendiente(db: Base): Promise<void> {
   const sobre = nube.sobreAlRecuperar ?? nube.sobrePendiente;
   if (!config || !sobre) return;
   const vigente = vigilarBase(db);
-  // The name is for whoever looks for these copies from a new PC.
-  const datos = { ...identidad(config), ...sobre, comercio: leerComercio(db)?.nombre };
+  const datos = {
+    ...identidad(config),
+    ...sobre,
+    huellaClave: huellaDeClave(claveDeCopias(db)),
+    // For whoever looks for these copies from a new PC.
+    comercio: leerComercio(db)?.nombre,
+  };
   const respuesta = await enviarJson(config, '/api/v1/copias/sobre', datos, 20);
   await exigirExito(respuesta, ' al guardar el sobre');
   if (!vigente()) return;
