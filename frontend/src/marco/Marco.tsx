@@ -17,6 +17,7 @@ const VENTANAS = {
   buscar: BuscarTodo,
   ajustes: diferido(() => import('./MisAjustes.tsx')),
   pin: diferido(() => import('./MiPin.tsx')),
+  celular: diferido(() => import('@/celulares/Vincular.tsx')),
   ayuda: diferido(() => import('./Ayuda.tsx')),
   sugerencias: diferido(() => import('./Sugerencias.tsx')),
 } satisfies Record<Ventana, unknown>;

@@ -5,6 +5,7 @@ import {
   IconAdjustments,
   IconBulb,
   IconChevronDown,
+  IconDeviceMobile,
   IconDownload,
   IconHelp,
   IconLayoutSidebarLeftCollapse,
@@ -18,6 +19,7 @@ import { Link } from 'wouter';
 import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { useCelda } from '@/celda.ts';
+import { misCelulares } from '@/celulares/reglas.ts';
 import { Tecla } from '@/componentes/Boton.tsx';
 import { Iniciales, Logo } from '@/componentes/Marca.tsx';
 import { escritorio } from '@/escritorio.ts';
@@ -29,7 +31,7 @@ import clases from './MenuLateral.module.css';
 import { GRUPOS, type PantallaDelMenu } from './menu.ts';
 import { cambiarMenu, cambiarVista } from './personal.ts';
 
-export type Ventana = 'buscar' | 'ajustes' | 'pin' | 'ayuda' | 'sugerencias';
+export type Ventana = 'buscar' | 'ajustes' | 'pin' | 'celular' | 'ayuda' | 'sugerencias';
 
 interface Props {
   pantallas: readonly PantallaDelMenu[];
@@ -114,6 +116,11 @@ export function MenuLateral({ pantallas, actual, abrir }: Props) {
             <Opcion icono={IconPassword} hacer={() => abrir('pin')}>
               Cambiar mi PIN
             </Opcion>
+            {misCelulares().length > 0 && (
+              <Opcion icono={IconDeviceMobile} hacer={() => abrir('celular')}>
+                Vincular mi celular
+              </Opcion>
+            )}
             <Opcion icono={IconBulb} hacer={() => abrir('sugerencias')}>
               Sugerir una mejora
             </Opcion>

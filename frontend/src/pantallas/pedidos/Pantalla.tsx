@@ -14,6 +14,7 @@ import { dentroDe, formatearDinero } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import { sumar } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { BotonCelulares } from '@/celulares/BotonCelulares.tsx';
 import { Buscador, Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
 import { CampoFecha } from '@/componentes/Campos.tsx';
@@ -102,6 +103,7 @@ export default function Pedidos() {
       acciones={
         <>
           <Exportar camino="/pedidos/exportar" parametros={parametros} />
+          <BotonCelulares tipo="preventista" />
           {seMarcan && (
             <Boton
               icono={IconListCheck}

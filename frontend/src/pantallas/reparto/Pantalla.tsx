@@ -6,6 +6,7 @@ import type { ResumenHoja } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { NOMBRE_ESTADO_HOJA, TOPE_DE_LISTA } from '#shared/distribuidora.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { BotonCelulares } from '@/celulares/BotonCelulares.tsx';
 import { Buscador, coincide, Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { BotonNuevo } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
@@ -39,6 +40,7 @@ function Hojas() {
       acciones={
         <>
           <Exportar camino="/reparto/exportar" parametros={{ ver }} />
+          <BotonCelulares tipo="chofer" />
           {puede('reparto', 'editar') && (
             <BotonNuevo onClick={() => setArmando(true)}>Armar una hoja</BotonNuevo>
           )}

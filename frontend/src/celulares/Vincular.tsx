@@ -1,0 +1,125 @@
+import { Alert, Group, NativeSelect, Stack, Text, TextInput } from '@mantine/core';
+import { IconCopy } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { TelefonoVinculado } from '#servidor/lib/distribucion/preventa/telefonos.ts';
+import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
+import { enMayuscula } from '#shared/formato.ts';
+import { alcanza } from '#shared/permisos.ts';
+import { CLASES_DE_VINCULO, type TipoVinculo } from '#shared/preventa.ts';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { CampoPin } from '@/componentes/CampoPin.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { comoOpciones, useFormulario } from '@/componentes/formulario.ts';
+import { copiarTexto } from '@/escritorio.ts';
+import { cuando } from '@/formato.ts';
+import { CodigoQr } from '@/impresion/CodigoQr.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
+import { misCelulares } from './reglas.ts';
+import clases from './Vincular.module.css';
+
+/** From the person's own menu: it takes no screen. */
+export default function VincularElMio({ alCerrar }: { alCerrar(): void }) {
+  return <Vincular tipos={misCelulares()} alCerrar={alCerrar} />;
+}
+
+interface Props {
+  /** To choose from. */
+  tipos: readonly TipoVinculo[];
+  /** Otherwise it is the phone of whoever is signed in. */
+  deCualquiera?: boolean;
+  alCerrar(): void;
+}
+
+export function Vincular({ tipos, deCualquiera = false, alCerrar }: Props) {
+  const { usuario } = useSesion();
+  const f = useFormulario({ tipo: tipos[0] ?? 'preventista', usuarioId: '', pin: '', nombre: '' });
+  const [hecho, setHecho] = useState<TelefonoVinculado>();
+  const { modulo, para } = CLASES_DE_VINCULO[f.datos.tipo];
+  // An owner may too, but it is seldom theirs.
+  const personas = (useConsulta<Usuario[]>(deCualquiera ? '/usuarios' : null).data ?? [])
+    .filter((p) => p.activo && alcanza(p.permisos[modulo], 'ver'))
+    .sort((a, b) => Number(a.esDueno) - Number(b.esDueno));
+  const usuarioId = Number(f.datos.usuarioId) || (personas[0] ?? usuario).id;
+  const vincular = useAccion(
+    (api) => api.post<TelefonoVinculado>('/preventa', { ...f.datos, usuarioId }).finally(() => f.cambiar({ pin: '' })),
+    { enFormulario: true, alTerminar: setHecho },
+  );
+
+  if (hecho) return <Enlace hecho={hecho} alCerrar={alCerrar} />;
+  return (
+    <Dialogo
+      titulo={deCualquiera ? 'Vincular un celular' : 'Vincular mi celular'}
+      subtitulo={tipos.length === 1 && `Para ${para}.`}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Vincular', ...vincular, deshabilitado: f.datos.pin.length < 4 }}
+    >
+      {tipos.length > 1 && (
+        <NativeSelect
+          label="Para qué"
+          data={tipos.map((value) => ({ value, label: enMayuscula(CLASES_DE_VINCULO[value].para) }))}
+          {...f.texto('tipo')}
+        />
+      )}
+      {deCualquiera && (
+        <NativeSelect
+          label="De quién es"
+          description="Si falta alguien, dale ese permiso en Usuarios."
+          data={comoOpciones(personas)}
+          {...f.texto('usuarioId')}
+          value={usuarioId}
+        />
+      )}
+      <CampoPin
+        label={usuarioId === usuario.id ? 'Tu PIN' : 'Su PIN'}
+        description="El mismo con el que entra a Torvelo abre el celular."
+        {...f.campo('pin')}
+      />
+      <TextInput label="Nombre del celular" placeholder="Celular" maxLength={40} {...f.texto('nombre')} />
+    </Dialogo>
+  );
+}
+
+/** It holds the phone's key, and the shop never gives it again. */
+function Enlace({ hecho: { vinculo, link, vence }, alCerrar }: { hecho: TelefonoVinculado; alCerrar(): void }) {
+  const copiar = useAccion(() => copiarTexto(link), { aviso: 'Enlace copiado' });
+  return (
+    <Dialogo
+      titulo={`Abrí este enlace en el celular de ${vinculo.persona}`}
+      ancho={38}
+      alCerrar={alCerrar}
+      pie={
+        <>
+          <Boton icono={IconCopy} tecla="F4" onClick={copiar.hacer}>
+            Copiar el enlace
+          </Boton>
+          <Boton variant="filled" tecla="Escape" onClick={alCerrar}>
+            Listo
+          </Boton>
+        </>
+      }
+    >
+      <Group align="start" wrap="nowrap">
+        <div className={clases.codigo}>
+          <CodigoQr texto={link} />
+        </div>
+        <Stack gap="sm">
+          <Text size="sm">Apuntá la cámara del celular al código, abrí el enlace y escribí el PIN.</Text>
+          <Text size="sm">
+            Sirve para un solo celular.{' '}
+            {vence && Date.parse(vence) > 0 && (
+              <>
+                Hay que abrirlo antes de: <b>{cuando(vence)}</b>.
+              </>
+            )}
+          </Text>
+          <Alert color="orange" p="xs">
+            <b>Se muestra una sola vez.</b> Si lo copiás, mandáselo sólo a esa persona.
+          </Alert>
+        </Stack>
+      </Group>
+      <TextInput label="Enlace" size="xs" readOnly value={link} onFocus={(evento) => evento.currentTarget.select()} />
+    </Dialogo>
+  );
+}
