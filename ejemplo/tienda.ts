@@ -38,7 +38,7 @@ export interface ClienteConocido {
 
 export const PIN_DUENO = '1234';
 export const PIN_EMPLEADOS = '4321';
-const PIN_PROVISORIO = '9080';
+export const PIN_PROVISORIO = '9080';
 
 /** The first day: who works there, what it sells and to whom; then what each wing sets up. */
 export function abrirTienda(

@@ -1,6 +1,7 @@
 import type { webcrypto } from 'node:crypto';
 import { onTestFinished, vi } from 'vitest';
 import { abrir, alAzar, leerClave, sellar, verificadorDe } from '#en-linea/paginas/comun/sello.ts';
+import type { Opciones } from '#servidor/config.ts';
 import { columna, sql } from '#servidor/db/sql.ts';
 import { enviarPreventa } from '#servidor/lib/distribucion/preventa/enviar.ts';
 import { cerrarCarga, guardarHoja } from '#servidor/lib/distribucion/reparto/hojas.ts';
@@ -39,11 +40,12 @@ export const fotoDe = (bytes: number, relleno = 1) =>
   PREFIJO_FOTO + Buffer.alloc(bytes, relleno).toString('base64');
 
 /** A wholesaler that reaches the real online service, whose answers a test may replace. */
-export async function mayoristaConCelulares() {
+export async function mayoristaConCelulares(opciones: Opciones = {}) {
   const servicio = await servicioEnLineaIntervenido();
   const comercio = await comercioDePrueba('distribuidora', {
     urlServicio: servicio.url,
     sinServicioAutomatico: true,
+    ...opciones,
   });
   const { db, dueno } = comercio;
   const negocio = mayorista(db);

@@ -10,6 +10,7 @@ import { LAVADERO } from './lavadero.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { OBRAS } from './obras.ts';
+import { PREVENTA } from './preventa.ts';
 import { RODADOS } from './rodados/index.ts';
 import { TALLERES } from './talleres.ts';
 import { TURNOS } from './turnos.ts';
@@ -30,6 +31,7 @@ export const ALAS: readonly Ala[] = [
   MASCOTAS,
   TURNOS,
   BICIS,
+  PREVENTA,
   DISTRIBUCION,
   OBRAS,
   RODADOS,

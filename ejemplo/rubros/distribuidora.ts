@@ -19,8 +19,8 @@ export const DISTRIBUIDORA: Negocio = {
   dueno: 'Alberto Marchetti',
   empleados: [
     conPermisos(encargado('Verónica Marchetti'), { pedidos: 'editar', reparto: 'editar', cheques: 'editar' }),
-    conPermisos(vendedor('Darío Luna'), { pedidos: 'editar' }),
-    conPermisos(vendedor('Emanuel Toledo'), { pedidos: 'editar' }),
+    conPermisos(vendedor('Darío Luna'), { pedidos: 'editar', preventa: 'ver' }),
+    conPermisos(vendedor('Emanuel Toledo'), { pedidos: 'editar', preventa: 'ver' }),
     vendedor('Cintia Vargas'),
   ],
   horario: { semana: '7-16', sabado: '7-12' },

@@ -4,8 +4,6 @@ import type { Modulo } from '#shared/permisos.ts';
 /** Features that a business type brings and this version doesn't have yet. Building one takes it off the list. */
 // biome-ignore format: one area to a paragraph
 const PENDIENTES: ReadonlySet<Funcion> = new Set([
-  // Distribution and works
-  'preventistas',
   // The shop network and the online services
   'varias_cajas', 'tiendas_online', 'mercado_pago', 'panel_celular', 'calco_vehiculo',
 ]);

@@ -12,6 +12,7 @@ import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
 import { RODADOS } from './rodados.ts';
 import { TALLERES } from './talleres.ts';
+import { PREVENTA } from './preventa.ts';
 import { VENTAS } from './ventas.ts';
 
 /** Every wing that is measured, under the name that `--ala` takes. */
@@ -30,4 +31,5 @@ export const ALAS = {
   rodados: RODADOS,
   copias: COPIAS,
   distribucion: DISTRIBUCION,
+  preventa: PREVENTA,
 } satisfies Record<string, Ala>;

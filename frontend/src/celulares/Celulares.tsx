@@ -18,8 +18,10 @@ import { misCelulares } from './reglas.ts';
 import { Vincular } from './Vincular.tsx';
 
 const PARA_QUE = {
-  preventista: 'Con el suyo, cada preventista toma pedidos en la calle, también sin señal, y entran solos en Pedidos.',
-  chofer: 'Con el suyo, cada chofer ve su hoja de ruta y anota lo que entregó y cobró. Acá sólo queda confirmarlo.',
+  preventista:
+    'Con el suyo, cada preventista toma pedidos en la calle, también sin señal, y entran solos en Pedidos.',
+  chofer:
+    'Con el suyo, cada chofer ve su hoja de ruta y anota lo que entregó y cobró. Acá sólo queda confirmarlo.',
 };
 
 /** The linked phones of presellers, or of drivers. */
@@ -61,8 +63,8 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
     >
       {sinConexion && (
         <Alert color="orange" p="xs" flex="none">
-          <b>No hay conexión con el servicio de Torvelo.</b> Lo que manden los celulares los espera, y llega cuando
-          vuelva.
+          <b>No hay conexión con el servicio de Torvelo.</b> Lo que manden los celulares los espera, y llega
+          cuando vuelva.
         </Alert>
       )}
       {ultimoError && !sinConexion && Boolean(vinculos?.length) && (
@@ -84,13 +86,22 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
             titulo: sinConexion ? 'Vinculado' : 'Último uso',
             ancho: 13,
             celda: (t) =>
-              sinConexion ? cuando(t.creado) : <Doble detalle={queFalta(t)}>{t.ultimoUso && cuando(t.ultimoUso)}</Doble>,
+              sinConexion ? (
+                cuando(t.creado)
+              ) : (
+                <Doble detalle={queFalta(t)}>{t.ultimoUso && cuando(t.ultimoUso)}</Doble>
+              ),
           },
           {
             titulo: '',
             ancho: 3.25,
             celda: (t) => (
-              <BotonIcono icono={IconUnlink} titulo="Desvincular" tabIndex={-1} onClick={() => desvincular.hacer(t)} />
+              <BotonIcono
+                icono={IconUnlink}
+                titulo="Desvincular"
+                tabIndex={-1}
+                onClick={() => desvincular.hacer(t)}
+              />
             ),
           },
         ]}
@@ -102,14 +113,21 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
             </span>
           )
         }
-        vacio={<Vacio icono={IconDeviceMobile} titulo="Todavía no hay celulares vinculados" texto={PARA_QUE[tipo]} />}
+        vacio={
+          <Vacio
+            icono={IconDeviceMobile}
+            titulo="Todavía no hay celulares vinculados"
+            texto={PARA_QUE[tipo]}
+          />
+        }
       />
       {vinculando && <Vincular tipos={[tipo]} deCualquiera={todos} alCerrar={() => setVinculando(false)} />}
     </Panel>
   );
 }
 
-const estadoDe = ({ bloqueado, vinculado }: Telefono) => (bloqueado ? 'Bloqueado' : vinculado ? 'Vinculado' : 'Sin abrir');
+const estadoDe = ({ bloqueado, vinculado }: Telefono) =>
+  bloqueado ? 'Bloqueado' : vinculado ? 'Vinculado' : 'Sin abrir';
 
 function queFalta({ bloqueado, vinculado, pendientes, creado }: Telefono): string | undefined {
   if (pendientes > 0) return `${formatearCuantos(pendientes, 'cosa')} sin traer`;
@@ -127,6 +145,10 @@ async function traerAhora(api: Api, tipo: TipoVinculo): Promise<string> {
   if (llego.length > 0) return `${cargados + informes === 1 ? 'Llegó' : 'Llegaron'} ${enumerar(llego)}`;
 
   const { sinConexion, vinculos } = await api.get<Telefonos>('/preventa', { tipo });
-  if (!sinConexion && vinculos.every((t) => t.pendientes === 0)) return 'No había pedidos ni paradas para cargar';
-  throw new ErrorApi('No se pudo traer lo que mandaron los celulares.', 'No se pierde nada: se vuelve a probar cada minuto.');
+  if (!sinConexion && vinculos.every((t) => t.pendientes === 0))
+    return 'No había pedidos ni paradas para cargar';
+  throw new ErrorApi(
+    'No se pudo traer lo que mandaron los celulares.',
+    'No se pierde nada: se vuelve a probar cada minuto.',
+  );
 }

@@ -43,7 +43,10 @@ export function Vincular({ tipos, deCualquiera = false, alCerrar }: Props) {
     .sort((a, b) => Number(a.esDueno) - Number(b.esDueno));
   const usuarioId = Number(f.datos.usuarioId) || (personas[0] ?? usuario).id;
   const vincular = useAccion(
-    (api) => api.post<TelefonoVinculado>('/preventa', { ...f.datos, usuarioId }).finally(() => f.cambiar({ pin: '' })),
+    (api) =>
+      api
+        .post<TelefonoVinculado>('/preventa', { ...f.datos, usuarioId })
+        .finally(() => f.cambiar({ pin: '' })),
     { enFormulario: true, alTerminar: setHecho },
   );
 
@@ -82,7 +85,13 @@ export function Vincular({ tipos, deCualquiera = false, alCerrar }: Props) {
 }
 
 /** It holds the phone's key, and the shop never gives it again. */
-function Enlace({ hecho: { vinculo, link, vence }, alCerrar }: { hecho: TelefonoVinculado; alCerrar(): void }) {
+function Enlace({
+  hecho: { vinculo, link, vence },
+  alCerrar,
+}: {
+  hecho: TelefonoVinculado;
+  alCerrar(): void;
+}) {
   const copiar = useAccion(() => copiarTexto(link), { aviso: 'Enlace copiado' });
   return (
     <Dialogo
@@ -119,7 +128,13 @@ function Enlace({ hecho: { vinculo, link, vence }, alCerrar }: { hecho: Telefono
           </Alert>
         </Stack>
       </Group>
-      <TextInput label="Enlace" size="xs" readOnly value={link} onFocus={(evento) => evento.currentTarget.select()} />
+      <TextInput
+        label="Enlace"
+        size="xs"
+        readOnly
+        value={link}
+        onFocus={(evento) => evento.currentTarget.select()}
+      />
     </Dialogo>
   );
 }

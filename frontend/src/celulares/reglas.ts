@@ -1,7 +1,8 @@
 import { CLASES_DE_VINCULO, TIPOS_VINCULO, type TipoVinculo } from '#shared/preventa.ts';
 import { puede, tiene } from '@/sesion/sesion.ts';
 
-export const hayCelularesDe = (tipo: TipoVinculo) => tiene(CLASES_DE_VINCULO[tipo].funcion) && tiene('panel_celular');
+export const hayCelularesDe = (tipo: TipoVinculo) =>
+  tiene(CLASES_DE_VINCULO[tipo].funcion) && tiene('panel_celular');
 
 /** The kinds of phone that whoever is signed in may use themselves. */
 export const misCelulares = () =>

@@ -1,4 +1,4 @@
-import { ejecutar, fila, type Sql, sql, transaccion } from '#servidor/db/sql.ts';
+import { fila, type Sql, sql, transaccion } from '#servidor/db/sql.ts';
 import { registrarPagoCliente } from '#servidor/lib/clientes/cuenta.ts';
 import { cambiarEstadoCheque } from '#servidor/lib/distribucion/cheques.ts';
 import { anotarEnvases, asignarEnvase, guardarEnvase } from '#servidor/lib/distribucion/envases.ts';
@@ -11,6 +11,7 @@ import {
   guardarPedido,
 } from '#servidor/lib/distribucion/pedidos/guardar.ts';
 import { cambiarEtapaPedido, prepararPedidos } from '#servidor/lib/distribucion/pedidos/preparar.ts';
+import { guardarInformeChofer } from '#servidor/lib/distribucion/preventa/informes.ts';
 import { crearRemitoVenta } from '#servidor/lib/distribucion/remitos.ts';
 import { obtenerHoja } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { anularHoja, cerrarCarga, guardarHoja } from '#servidor/lib/distribucion/reparto/hojas.ts';
@@ -39,6 +40,7 @@ import {
   ultimos,
   unaDeCada,
 } from '../elegir.ts';
+import { celularDe } from './preventa.ts';
 
 const JEFA = { id: AUTOR, esDueno: true, permisos: DUENO };
 
@@ -119,7 +121,7 @@ export const DISTRIBUCION: Ala = {
         const pedidos = [1, 2, 3].map(() =>
           pedido(t, sql`estado = 'preparado' AND (hoja_id IS NULL OR hoja_id = ${id})`),
         );
-        guardarHoja(t.db, id, unaDeCada(t.uno, 6) ? { chofer: 'Tano' } : { pedidos }, AUTOR);
+        guardarHoja(t.db, id, unaDeCada(t.uno, 6) ? { chofer: 'Tano' } : { pedidos, choferId: AUTOR }, AUTOR);
       },
     },
     { nombre: 'anular una hoja de ruta', peso: 1, hacer: (t) => anularHoja(t.db, hoja(t, 'armando'), AUTOR) },
@@ -167,11 +169,7 @@ export const DISTRIBUCION: Ala = {
           sql`SELECT 1 FROM hoja_paradas WHERE id = ${paradaId} AND informe_chofer IS NOT NULL`,
         );
         if (informe) confirmarInformeChofer(t.db, hojaId, paradaId, JEFA, TODAS);
-        else
-          ejecutar(
-            t.db,
-            sql`UPDATE hoja_paradas SET informe_chofer = ${JSON.stringify(datos)} WHERE id = ${paradaId}`,
-          );
+        else guardarInformeChofer(t.db, celularDe(t.db), { ...datos, hojaId, paradaId }, null);
       },
     },
     {

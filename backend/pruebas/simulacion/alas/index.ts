@@ -13,6 +13,7 @@ import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
 import { RODADOS } from './rodados.ts';
 import { TALLERES } from './talleres.ts';
+import { PREVENTA } from './preventa.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
@@ -29,6 +30,7 @@ export const ALAS: readonly Ala[] = [
   DISTRIBUCION,
   TALLERES,
   LAVADERO,
+  PREVENTA,
   MASCOTAS,
   BICIS,
   RODADOS,
