@@ -74,7 +74,7 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
       )}
       <Lista
         nombre="Celulares"
-        conFoco
+        conFoco={!vinculando}
         consulta={consulta}
         filas={vinculos}
         altoMaximo={26}
