@@ -119,7 +119,7 @@ function Enlace({
             Sirve para un solo celular.{' '}
             {vence && Date.parse(vence) > 0 && (
               <>
-                Hay que abrirlo antes de: <b>{cuando(vence)}</b>.
+                Si nadie lo abre, vence: <b>{cuando(vence).toLowerCase()}</b>.
               </>
             )}
           </Text>
