@@ -17,7 +17,14 @@ export function BotonCelulares({ tipo }: { tipo: TipoVinculo }) {
       <Boton visibleFrom="lg" icono={IconDeviceMobile} tecla="F8" onClick={abrir}>
         Celulares
       </Boton>
-      <BotonIcono hiddenFrom="lg" icono={IconDeviceMobile} titulo="Celulares (F8)" variant="default" size="input-sm" onClick={abrir} />
+      <BotonIcono
+        hiddenFrom="lg"
+        icono={IconDeviceMobile}
+        titulo="Celulares (F8)"
+        variant="default"
+        size="input-sm"
+        onClick={abrir}
+      />
       {abierto && <Celulares tipo={tipo} alCerrar={() => setAbierto(false)} />}
     </>
   );

@@ -63,8 +63,8 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
     >
       {sinConexion && (
         <Alert color="orange" p="xs" flex="none">
-          <b>No hay conexión con el servicio de Torvelo.</b> Lo que manden los celulares queda guardado, y llega
-          cuando vuelva.
+          <b>No hay conexión con el servicio de Torvelo.</b> Lo que manden los celulares queda guardado, y
+          llega cuando vuelva.
         </Alert>
       )}
       {ultimoError && !sinConexion && Boolean(vinculos?.length) && (
