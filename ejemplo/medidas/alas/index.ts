@@ -10,9 +10,9 @@ import { DISTRIBUCION } from './distribucion.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
+import { PREVENTA } from './preventa.ts';
 import { RODADOS } from './rodados.ts';
 import { TALLERES } from './talleres.ts';
-import { PREVENTA } from './preventa.ts';
 import { VENTAS } from './ventas.ts';
 
 /** Every wing that is measured, under the name that `--ala` takes. */

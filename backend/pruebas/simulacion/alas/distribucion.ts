@@ -138,7 +138,7 @@ export const DISTRIBUCION: Ala = {
             return guardarPedido(db, null, { clienteId, items: renglones(t), autorizar: true }, JEFA).id;
           });
           prepararPedidos(db, { ids: pedidos }, JEFA);
-          cerrarCarga(db, guardarHoja(db, null, { pedidos }, AUTOR).id, JEFA, TODAS);
+          cerrarCarga(db, guardarHoja(db, null, { pedidos, choferId: AUTOR }, AUTOR).id, JEFA, TODAS);
         });
       },
     },

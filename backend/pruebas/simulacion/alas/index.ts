@@ -11,9 +11,9 @@ import { LAVADERO } from './lavadero.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { NUCLEO } from './nucleo.ts';
+import { PREVENTA } from './preventa.ts';
 import { RODADOS } from './rodados.ts';
 import { TALLERES } from './talleres.ts';
-import { PREVENTA } from './preventa.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
