@@ -114,11 +114,11 @@ function entrar(t: Tienda): Lavado | undefined {
   const adicionales = todos.filter(
     (s) => /^(Aspirado|Perfumado|Renovado|Lavado de motor)/.test(s.nombre) && azar.pasa(0.07),
   );
-  const pedido = {
+  const lavado = {
     servicios: [{ varianteId, abonoId: abono?.id }, ...adicionales],
     gratis: !abono && fidelidad?.tocaGratis,
   };
-  return entradaLavado(db, { ...llega, ...pedido }, quienPuede(t, 'ordenes').id, funciones);
+  return entradaLavado(db, { ...llega, ...lavado }, quienPuede(t, 'ordenes').id, funciones);
 }
 
 function moverLaFila(t: Tienda): void {

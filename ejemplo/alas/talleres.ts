@@ -1,4 +1,4 @@
-import { columna, dato, filas, sql } from '#servidor/db/sql.ts';
+import { columna, conjunto, dato, filas, sql } from '#servidor/db/sql.ts';
 import { registrarPagoCliente } from '#servidor/lib/clientes/cuenta.ts';
 import { guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
@@ -140,9 +140,12 @@ export function unVehiculo(t: Tienda): Vehiculo {
     sql`SELECT vehiculo_id FROM ordenes_trabajo GROUP BY vehiculo_id
         HAVING MAX(creado) < ${haceDias(funciones.has('abonos_lavado') ? 8 : 35)} AND MIN(estado IN ('entregada', 'cancelada'))`,
   );
-  const conAbono = conocidos.filter((id) => id % 4 === 0);
-  const vuelven =
-    funciones.has('abonos_lavado') && conAbono.length > 0 && azar.pasa(0.6) ? conAbono : conocidos;
+  const abonados = listarAbonos(db, {}).map((a) => a.clienteId);
+  const conAbono = columna<number>(
+    db,
+    sql`SELECT id FROM vehiculos WHERE cliente_id IN ${conjunto(abonados)}`,
+  ).filter((id) => conocidos.includes(id));
+  const vuelven = conAbono.length > 0 && azar.pasa(0.6) ? conAbono : conocidos;
   if (vuelven.length > 0 && azar.pasa(0.45)) return obtenerVehiculo(db, azar.elegir(vuelven));
 
   const quien = quienPuede(t, 'clientes').id;
@@ -162,7 +165,10 @@ export function abrirOrden(t: Tienda, vehiculo: Vehiculo, cambios: Campos = {}):
   const { db, azar, funciones } = t;
   const oficio = oficioDe(t);
   if (!oficio) return undefined;
-  const [pedido, ...lleva] = azar.elegir(oficio.trabajos);
+  const deSuAbono = listarAbonos(db, { clienteId: vehiculo.clienteId })[0]?.servicio;
+  const [pedido, ...lleva] = deSuAbono
+    ? (['El lavado del abono', deSuAbono] as const)
+    : azar.elegir(oficio.trabajos);
   const repite = oficio.mecanicos.length === 0 && vehiculo.ultimaVisita !== null;
   const datos = {
     vehiculoId: vehiculo.id,

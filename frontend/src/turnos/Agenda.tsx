@@ -11,7 +11,7 @@ import { Cargado, Vacio } from '@/componentes/Estados.tsx';
 import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
-import { Tablero } from '@/componentes/Tablero.tsx';
+import { Pizarra } from '@/componentes/Pizarra.tsx';
 import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
@@ -159,8 +159,8 @@ function Semana({
   turnos: readonly Turno[];
   alAbrir(turno: Turno): void;
 }) {
-  const tablero = useRef<ComponentRef<typeof Tablero>>(null);
-  useAtajos({ ArrowDown: () => tablero.current?.enfocar() });
+  const pizarra = useRef<ComponentRef<typeof Pizarra>>(null);
+  useAtajos({ ArrowDown: () => pizarra.current?.enfocar() });
   const columnas = [0, 1, 2, 3, 4, 5, 6].map((dias) => {
     const dia = sumarDias(lunes, dias);
     return {
@@ -171,7 +171,7 @@ function Semana({
     };
   });
   return (
-    <Tablero ref={tablero} columnas={columnas} alAbrir={alAbrir}>
+    <Pizarra ref={pizarra} columnas={columnas} alAbrir={alAbrir}>
       {(t) => (
         <>
           <b className="cifra">{t.hora}</b>
@@ -184,6 +184,6 @@ function Semana({
           {t.estado !== 'reservado' && <Insignia estado={NOMBRE_ESTADO[t.estado]} />}
         </>
       )}
-    </Tablero>
+    </Pizarra>
   );
 }

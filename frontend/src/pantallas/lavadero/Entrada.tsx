@@ -20,9 +20,9 @@ import { TAMANOS } from '@/pantallas/vehiculos/textos.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { abrirEnVender } from '@/venta/traer.ts';
+import { type Cotizado, cotizar, precioPara } from './cotizar.ts';
 import clases from './Entrada.module.css';
 import { ticketDeEntrada } from './papel.tsx';
-import { armarPedido, type Pedido, precioPara } from './pedido.ts';
 
 interface Props {
   patente: string;
@@ -77,7 +77,7 @@ function Formulario(
   const { elegidos, conAbono, conGratis, ...datos } = f.datos;
   const { tamano } = datos;
   const leToca = tiene('lavado_gratis') && fidelidad?.tocaGratis === true;
-  const pedido = armarPedido(elegidos, {
+  const cotizados = cotizar(elegidos, {
     tamano,
     abonos: conAbono && tiene('abonos_lavado') ? abonos : [],
     gratis: leToca && conGratis ? fila.config.gratis : null,
@@ -94,11 +94,11 @@ function Formulario(
       api.post<Lavado>('/lavadero/entrada', {
         ...datos,
         patente,
-        servicios: pedido.map(({ servicio, abono }) => ({
+        servicios: cotizados.map(({ servicio, abono }) => ({
           varianteId: servicio.varianteId,
           abonoId: abono?.id,
         })),
-        gratis: pedido.some((p) => p.gratis),
+        gratis: cotizados.some((p) => p.gratis),
       }),
     {
       aviso: `Entró el ${mostrarPatente(patente)}`,
@@ -129,7 +129,7 @@ function Formulario(
       pie={
         <>
           <Text component="output" aria-label="Total" mr="auto" fz="1.5rem" fw={700} lh={1.2}>
-            <Dinero centavos={sumar(pedido, (p) => p.centavos)} />
+            <Dinero centavos={sumar(cotizados, (p) => p.centavos)} />
           </Text>
           <BotonImprimir onClick={() => entrar.hacer('imprimir')}>Con ticket</BotonImprimir>
           {fila.config.cobro === 'entrar' && puede('ventas') && (
@@ -171,7 +171,7 @@ function Formulario(
           )}
           <Servicios
             servicios={servicios}
-            pedido={pedido}
+            cotizados={cotizados}
             tamano={tamano}
             ultimo={auto.ultimoServicio}
             alternar={alternar}
@@ -217,7 +217,7 @@ function Formulario(
 
 interface PropsServicios {
   servicios: readonly ServicioLavadero[];
-  pedido: readonly Pedido[];
+  cotizados: readonly Cotizado[];
   tamano: Tamano | null;
   /** The product that it had the last time. */
   ultimo: number | null;
@@ -225,28 +225,28 @@ interface PropsServicios {
 }
 
 /** The first nine go by their digit. */
-function Servicios({ servicios, pedido, tamano, ultimo, alternar }: PropsServicios) {
+function Servicios({ servicios, cotizados, tamano, ultimo, alternar }: PropsServicios) {
   useAtajos(Object.fromEntries(servicios.slice(0, 9).map((s, lugar) => [lugar + 1, () => alternar(s)])));
   return (
     <fieldset className={clases.servicios} aria-label="Servicios">
       {servicios.map((servicio, lugar) => {
-        const pedida = pedido.find((p) => p.servicio === servicio);
+        const cotizado = cotizados.find((p) => p.servicio === servicio);
         return (
           <Checkbox
             key={servicio.productoId}
             className={clases.servicio}
-            checked={pedida !== undefined}
+            checked={cotizado !== undefined}
             onChange={() => alternar(servicio)}
             data-autofocus={servicio.productoId === ultimo || undefined}
             label={
               <>
                 <span>{servicio.nombre}</span>
-                {(pedida?.abono || pedida?.gratis) && (
+                {(cotizado?.abono || cotizado?.gratis) && (
                   <Text span inherit c="green" fw={600}>
-                    {pedida.abono ? 'Abono' : 'Gratis'}
+                    {cotizado.abono ? 'Abono' : 'Gratis'}
                   </Text>
                 )}
-                <Dinero centavos={pedida?.centavos ?? precioPara(servicio, tamano)} />
+                <Dinero centavos={cotizado?.centavos ?? precioPara(servicio, tamano)} />
                 <span>{lugar < 9 && <Tecla>{String(lugar + 1)}</Tecla>}</span>
               </>
             }

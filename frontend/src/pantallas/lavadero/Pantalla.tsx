@@ -10,7 +10,7 @@ import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
-import { Tablero } from '@/componentes/Tablero.tsx';
+import { Pizarra } from '@/componentes/Pizarra.tsx';
 import { ManoDeObra } from '@/pantallas/ordenes/ManoDeObra.tsx';
 import { Patente } from '@/pantallas/vehiculos/Patente.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -68,7 +68,7 @@ const VACIAS = {
 function Fila({ fila, ahora }: { fila: FilaLavadero; ahora: number }) {
   const carga = useSesion().puede('ordenes', 'editar');
   const campo = useRef<HTMLInputElement>(null);
-  const tablero = useRef<ComponentRef<typeof Tablero>>(null);
+  const pizarra = useRef<ComponentRef<typeof Pizarra>>(null);
   const [escrita, setEscrita] = useState('');
   const [corta, setCorta] = useState(false);
   const [entra, setEntra] = useState<string>();
@@ -118,7 +118,7 @@ function Fila({ fila, ahora }: { fila: FilaLavadero; ahora: number }) {
           onKeyDown={(evento) => {
             const hacer = {
               Enter: seguir,
-              ArrowDown: tablero.current?.enfocar,
+              ArrowDown: pizarra.current?.enfocar,
               Escape: () => setEscrita(''),
             }[evento.key];
             if (hacer) evento.preventDefault();
@@ -143,8 +143,8 @@ function Fila({ fila, ahora }: { fila: FilaLavadero; ahora: number }) {
             : 'Con las flechas vas a los autos de la fila.'}
         </Text>
       </Group>
-      <Tablero
-        ref={tablero}
+      <Pizarra
+        ref={pizarra}
         columnas={ETAPAS.map((etapa) => {
           const tarjetas = aLaVista.filter((l) => l.etapa === etapa);
           return {
@@ -158,7 +158,7 @@ function Fila({ fila, ahora }: { fila: FilaLavadero; ahora: number }) {
         alSalir={aLaPatente}
       >
         {(uno) => <Auto lavado={uno} ahora={ahora} />}
-      </Tablero>
+      </Pizarra>
       {entra && <Entrada patente={entra} alCerrar={() => setEntra(undefined)} />}
       {lavado && <FichaLavado lavado={lavado} fila={fila} alCerrar={() => abrir(undefined)} />}
     </>

@@ -57,12 +57,12 @@ function Ordenes({ abierta }: { abierta?: string }) {
   const cerradas = vista !== 'abiertas' && !estaAbierta(vista);
   const abiertas = useConsulta<ResumenOrden[]>('/ordenes', { estado: 'abiertas' }, { cada: 30_000 }).data;
   // Whoever searches wants that order, however it stands and however old it is.
-  const pedido = q
+  const filtro = q
     ? { estado: 'todas', q }
     : cerradas
       ? { estado: vista, dias: DIAS }
       : { estado: 'abiertas' };
-  const consulta = useConsulta<ResumenOrden[]>('/ordenes', pedido, { conservar: true });
+  const consulta = useConsulta<ResumenOrden[]>('/ordenes', filtro, { conservar: true });
   const filas = q
     ? consulta.data?.toSorted((a, b) => Number(String(b.numero) === q) - Number(String(a.numero) === q))
     : consulta.data?.filter((o) => vista === 'abiertas' || o.estado === vista);

@@ -170,7 +170,7 @@ function renglonesDesde(dias: number): Sql {
 
 type FilaLavado = Omit<
   Lavado,
-  'etapa' | 'vehiculo' | 'cobrado' | 'gratis' | keyof ReturnType<typeof loPedido>
+  'etapa' | 'vehiculo' | 'cobrado' | 'gratis' | keyof ReturnType<typeof loQueLleva>
 > & {
   estado: EstadoOrden;
   cliente: string;
@@ -201,7 +201,7 @@ function leerLavados(db: Base, cuales: Sql): Lavado[] {
   const dePaso = leerAjuste(db, 'lavadero_cliente_paso');
   return ordenes.map(({ estado, marca, modelo, anio, ventaId, ...orden }) => ({
     ...orden,
-    ...loPedido(renglones.get(orden.id) ?? []),
+    ...loQueLleva(renglones.get(orden.id) ?? []),
     etapa: etapaDe(estado, orden.inicio),
     vehiculo: nombreVehiculo({ marca, modelo, anio }),
     cliente: orden.clienteId === dePaso || NOMBRE_DE_PATENTE.test(orden.cliente) ? null : orden.cliente,
@@ -210,7 +210,7 @@ function leerLavados(db: Base, cuales: Sql): Lavado[] {
   }));
 }
 
-function loPedido(renglones: readonly RenglonOrden[]) {
+function loQueLleva(renglones: readonly RenglonOrden[]) {
   return {
     servicios: renglones
       .map(({ cantidad, descripcion }) =>

@@ -15,7 +15,7 @@ import { vehiculoQueVuelve, verificarFueraDelTaller } from './ocupado.ts';
 /** Only a sale, or the pickup of a wash that was paid, delivers an order. */
 type Destino = Exclude<EstadoOrden, 'entregada'>;
 
-const PEDIBLES: readonly Destino[] = ['en_taller', 'esperando', 'terminada', 'cancelada'];
+const INDICABLES: readonly Destino[] = ['en_taller', 'esperando', 'terminada', 'cancelada'];
 
 const VERBOS: Readonly<Record<Destino, string>> = {
   presupuesto: 'Reabrió',
@@ -33,11 +33,11 @@ export function cambiarEstadoOrden(
   usuarioId: number,
   funciones: ReadonlySet<Funcion>,
 ): Orden {
-  const pedido = PEDIBLES.find((e) => e === datos.estado);
-  if (!pedido) throw new ErrorUsuario('Elegí qué pasa con la orden.');
+  const indicado = INDICABLES.find((e) => e === datos.estado);
+  if (!indicado) throw new ErrorUsuario('Elegí qué pasa con la orden.');
   return transaccion(db, () => {
     const orden = obtenerOrden(db, id);
-    const estado = destinoDe(db, orden, pedido, funciones);
+    const estado = destinoDe(db, orden, indicado, funciones);
     const termina = estado === 'terminada';
     const aprueba = orden.estado === 'presupuesto' && estado !== 'cancelada';
     if (termina && orden.renglones.length === 0) {
@@ -79,9 +79,9 @@ export function marcarAvisoListo(db: Base, id: number): void {
   actualizar(db, 'ordenes_trabajo', id, { avisado_listo: ahora, actualizado: ahora });
 }
 
-function destinoDe(db: Base, orden: Orden, pedido: Destino, funciones: ReadonlySet<Funcion>): Destino {
+function destinoDe(db: Base, orden: Orden, indicado: Destino, funciones: ReadonlySet<Funcion>): Destino {
   const laOrden = `La orden N.º ${orden.numero}`;
-  if (pedido === 'cancelada' && orden.ventaId !== null) {
+  if (indicado === 'cancelada' && orden.ventaId !== null) {
     throw new ErrorUsuario(
       `${laOrden} ya se cobró.`,
       'Si no se va a hacer, anulá la venta en Ventas y después cancelala.',
@@ -89,9 +89,9 @@ function destinoDe(db: Base, orden: Orden, pedido: Destino, funciones: ReadonlyS
   }
   if (orden.estado === 'entregada')
     throw new ErrorUsuario(`${laOrden} ya se entregó.`, 'Para cambiarla, anulá la venta.');
-  if (orden.estado !== 'cancelada') return pedido;
+  if (orden.estado !== 'cancelada') return indicado;
 
-  if (pedido !== 'en_taller') throw new ErrorUsuario(`${laOrden} está cancelada.`);
+  if (indicado !== 'en_taller') throw new ErrorUsuario(`${laOrden} está cancelada.`);
   verificarFueraDelTaller(db, vehiculoQueVuelve(db, orden.vehiculoId).id);
   controlarAbonosDeOrden(db, orden.id);
   return funciones.has('aprobacion_orden') && orden.aprobado === null ? 'presupuesto' : 'en_taller';

@@ -7,7 +7,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import clases from './Tablero.module.css';
+import clases from './Pizarra.module.css';
 
 interface Props<T> {
   columnas: readonly {
@@ -33,7 +33,7 @@ const PASOS: Readonly<Record<string, readonly [columnas: number, filas: number]>
 };
 
 /** Cards in columns that fill the page. The arrows go from one to another, and the focus follows a card that moves. */
-export function Tablero<T extends { id: number }>({ columnas, children, alAbrir, alSalir, ref }: Props<T>) {
+export function Pizarra<T extends { id: number }>({ columnas, children, alAbrir, alSalir, ref }: Props<T>) {
   const marco = useRef<HTMLDivElement>(null);
   const ultima = useRef<T>(undefined);
   const llenas = columnas.map((c) => c.tarjetas).filter((tarjetas) => tarjetas.length > 0);
@@ -59,7 +59,7 @@ export function Tablero<T extends { id: number }>({ columnas, children, alAbrir,
   }
 
   return (
-    <div ref={marco} className={clases.tablero}>
+    <div ref={marco} className={clases.pizarra}>
       {columnas.map(({ titulo, detalle, resaltada, vacia, tarjetas }) => (
         <section
           key={titulo}

@@ -6,7 +6,7 @@ import type { Tamano } from '#shared/vehiculos.ts';
 export const precioPara = (servicio: ServicioLavadero, tamano: Tamano | null) =>
   (tamano && servicio.preciosTamano[tamano]) ?? servicio.precioCentavos;
 
-export interface Pedido {
+export interface Cotizado {
   servicio: ServicioLavadero;
   abono: DatosPatente['abonos'][number] | undefined;
   gratis: boolean;
@@ -24,10 +24,10 @@ interface Condiciones {
  * What a car's services will cost, as the entry will price them. Each subscription, the oldest first, covers one of
  * them; one for any service is spent on the first alone, and not on an extra. The first that is left is the free one.
  */
-export function armarPedido(
+export function cotizar(
   servicios: readonly ServicioLavadero[],
   { tamano, abonos, gratis }: Condiciones,
-): Pedido[] {
+): Cotizado[] {
   const cubiertos = servicios.map(
     ({ productoId }, lugar) =>
       abonos.findLast((a) => a.servicioId === productoId) ??
