@@ -145,13 +145,13 @@ function delLavadero(db: Base): Medida[] {
   );
 
   let lista = 0;
+  let enCaja = {};
   const terminarUna = () => {
     lista = cambiarEtapaLavado(db, entrar(), { etapa: 'listo' }, dueno.id).lavado.id;
-  };
-  const cobrar = () => {
     const { ordenId, clienteId, items } = ordenParaCaja(db, lista, dueno.id, LAVADERO);
-    return registrarVenta(db, { ordenId, clienteId, items }, dueno.id, dueno.permisos, LAVADERO);
+    enCaja = { ordenId, clienteId, items };
   };
+  const cobrar = () => registrarVenta(db, enCaja, dueno.id, dueno.permisos, LAVADERO);
   const modelo = enFila.at(-1)?.id;
   const copias = [
     copiarFilas(db, 'ordenes_trabajo', `id = ${modelo}`),

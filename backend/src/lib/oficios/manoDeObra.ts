@@ -45,7 +45,7 @@ export async function manoDeObraPorMecanico(db: Base, desde: string, hasta: stri
         WHERE estado = 'entregada' AND entregado >= ${desde} AND entregado < ${hasta} AND activo = 1`,
   );
   const personas = new Map<string, Trabajado>();
-  for (const parte of await leerPorTandas(entregadas, (tanda) => trabajadoEn(db, tanda), 2000)) {
+  for (const parte of await leerPorTandas(entregadas, (tanda) => trabajadoEn(db, tanda), 1000)) {
     const suma = personas.get(parte.mecanico);
     if (!suma) personas.set(parte.mecanico, parte);
     else for (const que of SUMABLES) suma[que] += parte[que];

@@ -1,14 +1,8 @@
 import { dentroDe, formatearNumero, haceDias, inicioDiaLocal } from '#shared/formato.ts';
 import { type ConfigLavadero, type Etapa, minutosDesde } from '#shared/lavadero.ts';
-import {
-  ESTADOS_ORDEN,
-  type EstadoOrden,
-  mostrarPatente,
-  nombreVehiculo,
-  type Tamano,
-} from '#shared/vehiculos.ts';
+import { type EstadoOrden, mostrarPatente, nombreVehiculo, type Tamano } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, filas, lista, type Sql, sql } from '../../../db/sql.ts';
+import { columna, filas, type Sql, sql } from '../../../db/sql.ts';
 import { leerAjuste } from '../../nucleo/ajustes.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { type PreciosTamano, preciosPorTamano } from '../estetica.ts';
@@ -162,10 +156,9 @@ function enFila(db: Base): Lavado[] {
   return leerLavados(db, sql`${EN_FILA} ORDER BY o.creado, o.id`);
 }
 
-/** Naming every state lets the index on state and entry find the last days. */
 function renglonesDesde(dias: number): Sql {
   return sql`FROM ordenes_trabajo o CROSS JOIN orden_items i ON i.orden_id = o.id
-    WHERE o.estado IN (${lista(ESTADOS_ORDEN)}) AND o.creado >= ${haceDias(dias)} AND o.activo = 1 AND i.activo = 1`;
+    WHERE o.creado >= ${haceDias(dias)} AND o.activo = 1 AND i.activo = 1`;
 }
 
 type FilaLavado = Omit<
