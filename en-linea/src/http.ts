@@ -1,6 +1,7 @@
 import { type ErrorRequestHandler, type Request, type RequestHandler, Router } from 'express';
 import { type Campos, campos } from '#shared/tablas.ts';
 import type { Base } from './base.ts';
+import { ocupar } from './carga.ts';
 import type { Subida } from './copias.ts';
 import { demasiadoGrande, noExiste, Rechazo } from './entrada.ts';
 import { type Instalacion, identificar } from './identidad.ts';
@@ -29,8 +30,10 @@ export const CUERPO_CHICO = 512 * 1024;
 export function contestar(operacion: (p: Request) => unknown): RequestHandler {
   return async (p, res) => {
     const respuesta = await operacion(p);
-    if (Buffer.isBuffer(respuesta)) res.send(respuesta);
-    else res.json(respuesta ?? { ok: true });
+    const sonBytes = Buffer.isBuffer(respuesta);
+    const cuerpo = sonBytes ? respuesta : JSON.stringify(respuesta ?? { ok: true });
+    ocupar(p, cuerpo.length);
+    res.type(sonBytes ? 'bin' : 'json').send(cuerpo);
   };
 }
 
@@ -60,22 +63,42 @@ export function llamadasDePc(db: Base) {
 
 /** No body counts as an empty object. */
 export async function leerJson(p: Request, limite?: number): Promise<Campos> {
-  const texto = await leerCuerpo(p, limite);
+  const cuerpo = await leerCuerpo(p, limite);
+  if (tieneDemasiadosValores(cuerpo)) throw demasiadoGrande();
   try {
-    return campos(JSON.parse(texto || '{}'));
+    return campos(JSON.parse(cuerpo.toString() || '{}'));
   } catch {
     throw new Rechazo(400, 'Llegaron datos incompletos.');
   }
 }
 
-export async function leerCuerpo(p: Request, limite = CUERPO_CHICO): Promise<string> {
+/** Twice the longest list that any call takes. */
+const VALORES_MAX = 100_000;
+
+const [COMILLAS, BARRA, COMA, CORCHETE, LLAVE] = Buffer.from('"\\,[{');
+
+/** A large body is a few long texts. Parsing one of millions of values would take a gigabyte, and stop everybody. */
+function tieneDemasiadosValores(json: Buffer): boolean {
+  let valores = 0;
+  let enTexto = false;
+  for (let i = 0; i < json.length; i++) {
+    const signo = json[i];
+    if (signo === BARRA) i++;
+    else if (signo === COMILLAS) enTexto = !enTexto;
+    else if (!enTexto && (signo === COMA || signo === CORCHETE || signo === LLAVE)) valores++;
+  }
+  return valores > VALORES_MAX;
+}
+
+export async function leerCuerpo(p: Request, limite = CUERPO_CHICO): Promise<Buffer> {
   const partes: Buffer[] = [];
   let bytes = 0;
   for await (const parte of p.iterator({ destroyOnReturn: false })) {
     if ((bytes += parte.length) > limite) throw demasiadoGrande();
+    ocupar(p, bytes);
     partes.push(parte);
   }
-  return Buffer.concat(partes).toString();
+  return Buffer.concat(partes);
 }
 
 /** Node holds the body to the length that it declares: less is a broken upload. */

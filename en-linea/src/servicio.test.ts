@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
+import { connect } from 'node:net';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { producto } from '#pruebas/catalogo.ts';
@@ -11,6 +13,7 @@ import { sobreSellado } from '#servidor/lib/enLinea/copiaNube/sobre.ts';
 import { encabezadosIdentidad, identidad } from '#servidor/lib/nucleo/servicioEnLinea.ts';
 import { hex, llamar, type Pc, pcDePrueba, vincular } from '../pruebas/pc.ts';
 import { enSuProceso } from '../pruebas/proceso.ts';
+import { POR_DIRECCION } from './carga.ts';
 
 const mandarSobre = (pc: Pc, buscador: string) =>
   pc.firmar('/copias/sobre', { buscador, sal: hex(16), sobre: hex(60) });
@@ -171,8 +174,46 @@ test('nonsense gets a sentence, never a fault', async () => {
     pc.get('/calcos/%E0%A4'),
     pc.get('/nada'),
     pc.firmar('/reportes', { detalle: 'x'.repeat(3_000_000) }),
+    pc.post('/calcos/datos', Buffer.from(`{"calcos":[],"\\"":${'['.repeat(1e6)}${']'.repeat(1e6)}}`)),
+    pc.post('/calcos/datos', { calcos: [], texto: '",[{'.repeat(1e6) }),
   ];
-  expect((await Promise.all(sueltos)).map(({ estado }) => estado)).toEqual([400, 400, 404, 413]);
+  expect((await Promise.all(sueltos)).map(({ estado }) => estado)).toEqual([400, 400, 404, 413, 413, 200]);
+});
+
+test('large bodies that never end fill their share and no more, hold no small call up, and leave nothing behind', async () => {
+  const { url } = await servicioEnLineaReal({ proxies: 1 });
+  const pc = pcDePrueba(url);
+  const cuarto = Buffer.alloc(POR_DIRECCION / 4, ' ');
+  const desde = (direccion: string) => ({ ...encabezadosIdentidad(pc), 'x-forwarded-for': direccion });
+  const subir = async (direccion: string, largo: number) => {
+    const cuerpo = { calcos: [], relleno: ' '.repeat(largo) };
+    return (await llamar(`${url}/api/v1/calcos/datos`, 'POST', desde(direccion), cuerpo)).estado;
+  };
+  const colgadas = [1, 2, 3, 4].map(() =>
+    request(`${url}/api/v1/calcos/datos`, { method: 'POST', headers: desde('10.0.0.1') }).on(
+      'error',
+      () => {},
+    ),
+  );
+  await Promise.all(
+    colgadas.map((una) => new Promise((salio) => una.write(cuarto.subarray(200_000), salio))),
+  );
+  await expect.poll(() => subir('10.0.0.1', 1_000_000), { timeout: 20_000 }).toBe(503);
+  expect([await subir('10.0.0.1', 1000), await subir('10.0.0.2', 1_000_000)]).toEqual([200, 200]);
+  for (const una of colgadas) una.destroy();
+  await expect.poll(() => subir('10.0.0.1', cuarto.length), { timeout: 20_000 }).toBe(200);
+});
+
+test('a connection that piles calls up without waiting for their answers is cut', async () => {
+  const { puerto } = await servicioEnLineaReal();
+  const contestadas = async (cuantas: number) => {
+    const llamada = (conexion: string) =>
+      `GET /celular HTTP/1.1\r\nHost: x\r\nConnection: ${conexion}\r\n\r\n`;
+    const conexion = connect(puerto, '127.0.0.1');
+    conexion.write(llamada('keep-alive').repeat(cuantas - 1) + llamada('close'));
+    return (await text(conexion).catch(() => '')).split('200 OK').length - 1;
+  };
+  expect([await contestadas(2), await contestadas(200)]).toEqual([2, 0]);
 });
 
 test('a fault of its own asks the caller to try again, and the service goes on', async () => {

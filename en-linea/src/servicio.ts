@@ -4,6 +4,7 @@ import { createServer, type Server } from 'node:http';
 import { join } from 'node:path';
 import express, { type Express } from 'express';
 import { Base } from './base.ts';
+import { porTurno } from './carga.ts';
 import type { Config } from './config.ts';
 import { Deposito } from './deposito.ts';
 import { noExiste } from './entrada.ts';
@@ -54,7 +55,7 @@ export async function iniciarServicio(config: Config): Promise<Servicio> {
 function armarAplicacion(db: Base, config: Config): Express {
   const nube = { db, deposito: new Deposito(config.carpeta), cupo: config.espacio / 2 };
   const app = express().disable('x-powered-by').disable('etag').set('trust proxy', config.proxies);
-  app.use((_p, res, seguir) => {
+  app.use(porTurno, (_p, res, seguir) => {
     res.set(ENCABEZADOS);
     seguir();
   });

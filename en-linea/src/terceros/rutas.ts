@@ -92,7 +92,7 @@ export function rutasTablero(db: Base): Rutas {
     (operacion: Operacion): RequestHandler =>
     async (p, res) => {
       const sim = simulacionDeTablero(db, p.params.llave);
-      const formulario = Object.fromEntries(new URLSearchParams(await leerCuerpo(p)));
+      const formulario = Object.fromEntries(new URLSearchParams(String(await leerCuerpo(p))));
       try {
         db.transaccion(() => operacion(sim, { ...formulario, ...p.params }));
         res.redirect(303, sim.tablero);
