@@ -51,7 +51,7 @@ test("a preseller's orders and new customer, taken without a signal, reach the s
   await dice(/Debe\s+\$ 0,00.*Mayorista/s);
   await tocar('Tomar un pedido');
   for (const _ of [1, 2]) await tocar('Uno más: Cerveza (bulto × 12)');
-  await pagina.getByLabel('Queso', { exact: true }).fill('1,5');
+  await pagina.getByLabel('Queso', { exact: true }).fill('1.500');
   await seVeBien();
   await pagina.reload();
   await tocar('Revisar (2) · $ 280');

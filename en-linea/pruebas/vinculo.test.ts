@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { type Celular, celularEn } from './celular.ts';
 import { catalogo } from './datos.ts';
-import { pcDePrueba, vincular } from './pc.ts';
+import { PIN, pcDePrueba, vincular } from './pc.ts';
 
 /** What becomes of a phone's work when the signal, the link or the shop lets it down. */
 
@@ -69,6 +69,25 @@ test('a link that ends loses nothing: what it left is sent by the next one, when
   await tocar('Mandarlo');
   await dice('Todo mandado');
   expect(await nuevo.traer()).toMatchObject([{ mensaje: YERBA }]);
+});
+
+test('a tab that was left open under the old link takes up the new one instead of undoing it', async () => {
+  const { pagina, tocar, dice, entrar, pc, vinculo } = await preventistaAdentro();
+  await tocar('Salir');
+  await vinculo.desvincular();
+  const nuevo = await vincular(pc);
+  await nuevo.subir(catalogo({ persona: 'BETO DE NUEVO' }));
+  const [otra] = await Promise.all([
+    pagina.context().waitForEvent('page'),
+    pagina.evaluate(`void open('${nuevo.enlace}', '_blank', 'noopener')`),
+  ]);
+  await otra.getByLabel('PIN').fill(PIN);
+  await tocar('Entrar', otra);
+  await otra.getByText('BETO DE NUEVO').waitFor();
+  await otra.close();
+
+  await entrar();
+  await dice('BETO DE NUEVO');
 });
 
 test("a link that is no good says what to do, and doesn't replace the one that works", async () => {

@@ -99,6 +99,8 @@ function Cifra({
   esPlata = false,
 }: CifraProps & { esPlata?: boolean }) {
   const [escrito, setEscrito] = useState<string>();
+  // As at the till: in a measure the number pad's point is the comma, or 0.500 kilos would be five hundred.
+  const conComa = (texto: string) => (decimales > 0 && !esPlata ? texto.replace('.', ',') : texto);
   const leer = (texto: string) => {
     const cifra = leerCifra(texto.trim(), decimales);
     return cifra !== null && cifra >= 0 && cifra <= maximo ? cifra : null;
@@ -115,8 +117,9 @@ function Cifra({
       onFocus={({ target }) => target.select()}
       onBlur={() => setEscrito(undefined)}
       onChange={({ target }) => {
-        setEscrito(target.value);
-        cambiar(leer(target.value) ?? 0);
+        const texto = conComa(target.value);
+        setEscrito(texto);
+        cambiar(leer(texto) ?? 0);
       }}
     />
   );

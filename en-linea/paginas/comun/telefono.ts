@@ -134,6 +134,7 @@ export class Telefono<Datos extends DelComercio> {
 
   /** Gives what is wrong with the PIN, if anything. */
   async entrar(pin: string): Promise<string | undefined> {
+    await this.#releerVinculo();
     const vinculo = this.#vinculo;
     if (!vinculo) return undefined;
     const verificador = await verificadorDe(vinculo.clave, this.#pagina.etiquetaPin, pin);
@@ -206,6 +207,7 @@ export class Telefono<Datos extends DelComercio> {
 
   /** Apart from each other, so that a catalogue that takes minutes holds no order back. */
   async sincronizar(): Promise<void> {
+    await this.#releerVinculo();
     await Promise.all([this.#mandar(), this.#traer()]);
   }
 
@@ -320,6 +322,17 @@ export class Telefono<Datos extends DelComercio> {
       esElSuyo ? undefined : { id, codigo, clave, pase: antes?.codigo === codigo ? antes.pase : alAzar(32) },
     );
     return true;
+  }
+
+  /** A new link opens in a new tab. One that stayed open must follow it, or it would write the old link back. */
+  async #releerVinculo(): Promise<void> {
+    const codigo = this.#vinculo?.codigo;
+    const guardados = [await this.#memoria.leer('invitacion'), await this.#memoria.leer('vinculo')];
+    if (!codigo || codigo !== this.#vinculo?.codigo) return;
+    this.#vinculo = guardados.find((uno) => uno?.codigo === codigo);
+    if (this.#vinculo) return;
+    this.salir();
+    await this.abrir();
   }
 
   async #pasar(vinculo: Vinculo, verificador: string): Promise<void> {

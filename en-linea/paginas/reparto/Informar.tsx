@@ -134,7 +134,8 @@ function Cobros({ parada, borrador, cambiar }: Partes) {
     const cobro = {
       clave: Math.max(0, ...cobros.map(({ clave }) => clave)) + 1,
       medio,
-      importeCentavos: Math.max(entregado - cobrado(cobros), 0),
+      // This delivery, or less when they had some in their favour.
+      importeCentavos: Math.max(Math.min(entregado - cobrado(cobros), resta), 0),
       ...(medio === 'cheque' && { cheque }),
     };
     cambiar({ cobros: [...cobros, cobro] });
