@@ -22,6 +22,7 @@ const COLORES = {
   'Sin usar': 'gray',
   'Esperando a ARCA': 'indigo',
   'Para revisar': 'orange',
+  'Buscar en ARCA': 'orange',
   Autorizada: 'green',
   'De prueba': 'gray',
   Vencido: 'red',

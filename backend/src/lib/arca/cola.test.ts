@@ -20,6 +20,7 @@ import { dato, sql } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { conModoRestaurando } from '../nucleo/restaurando.ts';
 import { anularVenta } from '../ventas/anular.ts';
+import { buscarVentas } from '../ventas/historialVentas.ts';
 import {
   avisarNuevaFactura,
   nuevaPasada,
@@ -29,7 +30,8 @@ import {
 } from './cola.ts';
 import { guardarConfigArca } from './configuracion.ts';
 import { descartar } from './descartar.ts';
-import { corregirReceptor, facturarMarcadas, reintentar } from './facturas.ts';
+import { corregirReceptor, crearFactura, facturarMarcadas, reintentar } from './facturas.ts';
+import { resumenFacturas } from './libro.ts';
 import { pedirNotaCredito } from './notas.ts';
 import { obtenerFila } from './tabla.ts';
 
@@ -357,6 +359,20 @@ test.each<[string, (db: Base) => unknown]>([
       deshacer(db, dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0, AUTOR);
     },
   ],
+  [
+    'discarded, and its sale is then invoiced by hand',
+    (db) => {
+      descartar(db, 1, AUTOR);
+      crearFactura(db, 1, null, AUTOR);
+    },
+  ],
+  [
+    'discarded, and the one made for its sale has to be corrected',
+    (db) => {
+      descartar(db, 1, AUTOR);
+      corregirReceptor(db, crearFactura(db, 1, { condicionIva: 1 }, AUTOR, true).id, EMPRESA, AUTOR);
+    },
+  ],
 ])('nor does another go in its place when it is %s', async (_, hacer) => {
   const { db, libro, facturar, pasar } = comercioQueFactura();
   facturar();
@@ -364,4 +380,36 @@ test.each<[string, (db: Base) => unknown]>([
   await hacer(db);
   await pasar();
   expect(libro.asientos).toEqual([]);
+});
+
+test('one that was rejected in a backup may have been mended since, so mending it again sends nothing', async () => {
+  const { db, libro, facturar, pasar } = comercioQueFactura();
+  facturar({ receptor: { condicionIva: 1 } });
+  retenerPendientes(db);
+  expect(obtenerFila(db, 1).error).toMatch(/^Para la factura A hace falta .* copia de seguridad/);
+  expect(corregirReceptor(db, 1, EMPRESA, AUTOR)).toMatchObject({
+    estado: 'pendiente',
+    retenido: true,
+    error: expect.stringMatching(/^Volvió con una copia/),
+  });
+  await pasar();
+  expect(libro.asientos).toEqual([]);
+  reintentar(db, 1);
+  expect(await pasar()).toEqual({ autorizadas: 1, pendientes: 0 });
+});
+
+test("a sale whose invoice the agency turned out to have doesn't lack one, unless a later one is taken back", async () => {
+  const { db, facturar, pasar } = comercioQueFactura();
+  const leFalta = async () => [
+    (await resumenFacturas(db)).ventasSinFactura,
+    (await buscarVentas(db)).ventas[0]?.faltaFactura,
+  ];
+  facturar();
+  retenerPendientes(db);
+  descartar(db, 1, AUTOR);
+  expect(await leFalta()).toEqual([0, false]);
+  reintentar(db, crearFactura(db, 1, null, AUTOR).id);
+  await pasar();
+  pedirNotaCredito(db, 2, AUTOR);
+  expect(await leFalta()).toEqual([1, true]);
 });

@@ -1,5 +1,5 @@
 import type { Base } from '../../db/conexion.ts';
-import { columna, dato, ejecutar, type Sql, sql } from '../../db/sql.ts';
+import { columna, dato, sql } from '../../db/sql.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { registro } from '../nucleo/registro.ts';
 import { crearRespiro } from '../nucleo/respiro.ts';
@@ -7,7 +7,7 @@ import { vigilarBase } from '../nucleo/restaurando.ts';
 import { servicio } from './conexion.ts';
 import { faltaParaFacturar, leerConfigArca } from './configuracion.ts';
 import { ambientePropio, emitir } from './emitir.ts';
-import { filasDonde, NUNCA } from './tabla.ts';
+import { filasDonde, NUNCA, retener } from './tabla.ts';
 import { ErrorConexionArca } from './tipos.ts';
 
 /** Vouchers go to the agency one by one, in passes of which there is never more than one. Nobody who sells waits for it. */
@@ -83,37 +83,11 @@ export function contarPendientes(db: Base): number {
 }
 
 /**
- * For a database that comes from a backup, before it is put to use; any connection to it will do. What was pending then
- * may have been authorised since, so none of it is sent until somebody retries it. Gives how many wait.
+ * For a database that comes from a backup, before it is put to use; any connection to it will do. What was pending or
+ * rejected then may have been authorised since, so none of it is sent until somebody retries it. Gives how many wait.
  */
 export function retenerPendientes(db: Base): number {
-  return retener(db, sql`estado = 'pendiente'`);
-}
-
-/** A voucher that `seguirALaVenta` makes, in place of a discarded one that waited so, waits as well. */
-export function sinEludirLaEspera(db: Base, seguirALaVenta: () => void): void {
-  const ultimo = dato<number>(db, sql`SELECT MAX(id) FROM comprobantes`) ?? 0;
-  seguirALaVenta();
-  retener(
-    db,
-    sql`id > ${ultimo} AND +estado = 'pendiente'
-        AND (SELECT estado = 'descartado' AND proximo_intento = ${NUNCA} FROM comprobantes
-             WHERE venta_id = c.venta_id AND clase = c.clase AND +asociado_id IS c.asociado_id AND +id < c.id
-             ORDER BY id DESC LIMIT 1)`,
-  );
-}
-
-function retener(db: Base, cuales: Sql): number {
-  const motivo =
-    'Volvió con una copia de seguridad, y puede que ARCA ya lo haya autorizado. Buscalo en ARCA: si está';
-  // Under the number that it has reserved, a retry finds it and takes its CAE.
-  return ejecutar(
-    db,
-    sql`UPDATE comprobantes AS c
-        SET proximo_intento = ${NUNCA},
-            error = concat(${motivo}, ' con un número que no sea el ' || numero_intentado, ', descartalo acá; si no, reintentalo.')
-        WHERE ${cuales}`,
-  ).cambios;
+  return retener(db, sql`estado IN ('pendiente', 'rechazado') AND proximo_intento IS NOT ${NUNCA}`);
 }
 
 function colaDe(db: Base): Cola {

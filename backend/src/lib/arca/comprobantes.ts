@@ -14,7 +14,14 @@ import { enteroEntre } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 import { crearRespiro } from '../nucleo/respiro.ts';
 import type { Alicuota } from './importes.ts';
-import { type EstadoComprobante, type FilaComprobante, importesDe, itemsDe, receptorDe } from './tabla.ts';
+import {
+  type EstadoComprobante,
+  estaRetenido,
+  type FilaComprobante,
+  importesDe,
+  itemsDe,
+  receptorDe,
+} from './tabla.ts';
 
 /** An invoice or a credit note, as everybody reads it. */
 export interface Comprobante {
@@ -46,6 +53,8 @@ export interface Comprobante {
   intentos: number;
   ambiente: Ambiente;
   creado: string;
+  /** It came with a backup, and isn't sent until somebody retries it. */
+  retenido: boolean;
 }
 
 export function obtenerComprobante(db: Base, id: number): Comprobante {
@@ -235,5 +244,6 @@ function aComprobante(c: FilaLeida): Comprobante {
     intentos: c.intentos,
     ambiente: c.ambiente,
     creado: c.creado,
+    retenido: estaRetenido(c),
   };
 }

@@ -11,11 +11,11 @@ import {
   buscarFila,
   cambiar,
   estadoDeVenta,
+  estaRetenido,
   type FilaComprobante,
   facturaVigente,
   itemsDe,
   marcarDescartado,
-  NUNCA,
   obtenerFila,
 } from './tabla.ts';
 
@@ -57,8 +57,8 @@ function controlarDescarte(db: Base, c: FilaComprobante): void {
       'Para anularla, anulá la venta o hacé una nota de crédito.',
     );
   }
-  // A reservation that came with a backup is on its way nowhere, and only a person can tell what became of it.
-  if (c.numero_intentado !== null && c.proximo_intento !== NUNCA) throw seEstaMandando();
+  // A reservation that came with a backup is on its way nowhere.
+  if (c.numero_intentado !== null && !estaRetenido(c)) throw seEstaMandando();
   const anulada = laQueAnula(db, c);
   if (anulada && enSuLugar(db, anulada)) throw new ErrorUsuario('Esa venta ya tiene otra factura.');
 }

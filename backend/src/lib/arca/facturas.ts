@@ -23,6 +23,7 @@ import { type Importes, importesDevueltos, importesVenta, totalFacturable } from
 import {
   buscarFila,
   cambiar,
+  estaRetenido,
   type FilaComprobante,
   facturaVigente,
   filasDonde,
@@ -30,9 +31,9 @@ import {
   insertar,
   itemsDe,
   marcarDescartado,
-  NUNCA,
   obtenerFila,
   reescribir,
+  retener,
   SIN_FACTURA,
   salio,
 } from './tabla.ts';
@@ -145,9 +146,8 @@ export function corregirReceptor(db: Base, id: number, datos: unknown, usuarioId
       const suyos = nota.detalle === null ? importes : recalcular(db, nota, letra);
       reescribir(db, nota.id, { clase: nota.clase, letra, receptor, importes: suyos });
     }
-    if (factura.proximo_intento !== NUNCA) {
-      cambiar(db, id, sql`estado = 'pendiente', error = NULL, proximo_intento = NULL`);
-    }
+    cambiar(db, id, sql`estado = 'pendiente', error = NULL, proximo_intento = NULL`);
+    if (estaRetenido(factura)) retener(db, sql`id = ${id}`);
 
     const corregida = obtenerComprobante(db, id);
     const deLaVenta = corregida.ventaNumero === null ? '' : ` de la venta N.º ${corregida.ventaNumero}`;

@@ -54,9 +54,11 @@ export const NUNCA = '9999-12-31T00:00:00.000Z';
 export const SIN_FACTURA = sql`
   v.facturar = 1 AND v.estado = 'cerrada' AND v.total_centavos + v.recargo_centavos > 0
   AND NOT EXISTS (SELECT 1 FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE})
-  AND NOT EXISTS (SELECT 1 FROM comprobantes c
-                  WHERE c.venta_id = v.id AND c.clase = 'factura' AND c.detalle IS NULL
-                    AND +c.estado = 'descartado' AND c.proximo_intento = ${NUNCA})`;
+  AND (SELECT estado = 'descartado' AND proximo_intento = ${NUNCA} FROM comprobantes
+       WHERE venta_id = v.id AND clase = 'factura' AND detalle IS NULL ORDER BY id DESC LIMIT 1) IS NOT 1`;
+
+/** It came with a backup, and only a person can tell whether the agency has it by now. */
+export const estaRetenido = (c: FilaComprobante) => c.proximo_intento === NUNCA;
 
 /** The agency has it, or may have: from here on only another voucher takes it back. */
 export const salio = (c: FilaComprobante) => c.estado === 'autorizado' || c.numero_intentado !== null;
@@ -130,9 +132,14 @@ export interface Nuevo extends Contenido {
   problema?: string | undefined;
 }
 
+/** One made in place of a discarded voucher that came with a backup waits for a person, as that one did. */
 export function insertar(db: Base, nuevo: Nuevo, usuarioId: number): number {
   const { clase, letra, receptor: r, importes: i, problema = null } = nuevo;
-  return ejecutar(
+  const anterior = ultimaDonde(
+    db,
+    sql`c.venta_id = ${nuevo.ventaId} AND c.clase = ${clase} AND +c.asociado_id IS ${nuevo.asociadoId ?? null}`,
+  );
+  const { id } = ejecutar(
     db,
     sql`INSERT INTO comprobantes
           (venta_id, clase, tipo, punto_venta, estado, doc_tipo, doc_nro, receptor_nombre, receptor_domicilio,
@@ -144,7 +151,24 @@ export function insertar(db: Base, nuevo: Nuevo, usuarioId: number): number {
            ${r.condicionIva}, ${i.neto}, ${i.iva}, ${i.total}, ${JSON.stringify(i.detalle)},
            ${nuevo.asociadoId ?? null}, ${nuevo.ambiente}, ${problema}, ${nuevo.detalle ?? null}, ${usuarioId},
            ${new Date().toISOString()})`,
-  ).id;
+  );
+  if (anterior?.estado === 'descartado' && estaRetenido(anterior)) retener(db, sql`id = ${id}`);
+  return id;
+}
+
+/** Keeps them out of the queue until somebody retries them, and gives how many. A rejection keeps its reason. */
+export function retener(db: Base, cuales: Sql): number {
+  const motivo =
+    'Volvió con una copia de seguridad, y puede que ARCA ya lo haya autorizado. Buscalo en ARCA: si está';
+  // Under the number that it has reserved, a retry finds it and takes its CAE.
+  return ejecutar(
+    db,
+    sql`UPDATE comprobantes
+        SET proximo_intento = ${NUNCA},
+            error = concat(IIF(estado = 'rechazado', error || ' ', NULL), ${motivo},
+                           ' con un número que no sea el ' || numero_intentado, ', descartalo acá; si no, reintentalo.')
+        WHERE ${cuales}`,
+  ).cambios;
 }
 
 export function reescribir(

@@ -1,5 +1,5 @@
 import type { Vecinos } from '../ventas/vecinos.ts';
-import { avisarNuevaFactura, sinEludirLaEspera } from './cola.ts';
+import { avisarNuevaFactura } from './cola.ts';
 import { comprobantesDeVentas } from './comprobantes.ts';
 import { datosFiscales } from './configuracion.ts';
 import { crearFactura } from './facturas.ts';
@@ -12,8 +12,8 @@ export const FACTURACION: Vecinos['facturacion'] = {
   notasPorCambio,
   totalFacturable,
   crearFactura: (db, ventaId, receptor, usuarioId) => crearFactura(db, ventaId, receptor, usuarioId, true),
-  alAnularVenta: (db, ...venta) => sinEludirLaEspera(db, () => alAnularVenta(db, ...venta)),
-  alReaplicarVenta: (db, ...venta) => sinEludirLaEspera(db, () => alReaplicarVenta(db, ...venta)),
+  alAnularVenta,
+  alReaplicarVenta,
   comprobantesDeVentas,
   FACTURA_VIGENTE,
   SIN_FACTURA,

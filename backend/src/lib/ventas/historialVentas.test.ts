@@ -131,6 +131,7 @@ test('each sale says what it held, who sold it and how it was paid and invoiced'
     cantidadArticulos: 2,
     facturar: false,
     comprobante: { id: 1, nombre: 'Factura B 0003-00001234', estado: 'autorizado' },
+    faltaFactura: false,
   });
   expect(queso).toMatchObject({ usuario: 'BETO', articulos: 'Queso', comprobante: { nombre: 'Factura C' } });
   expect(anulada).toMatchObject({ estado: 'anulada', comprobante: null });

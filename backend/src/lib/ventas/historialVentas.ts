@@ -81,6 +81,7 @@ export interface VentaHallada
   articulos: string;
   cantidadArticulos: number;
   comprobante: FacturaDeVenta | null;
+  faltaFactura: boolean;
 }
 
 interface FacturaDeVenta {
@@ -187,6 +188,8 @@ const QUIEN_VENDIO = sql`COALESCE(v.vendedor_id, v.usuario_id)`;
 const suFactura = (db: Base) =>
   sql`FROM comprobantes c WHERE c.venta_id = v.id AND ${vecinosDe(db).facturacion?.FACTURA_VIGENTE ?? sql`0`}`;
 
+const leFaltaFactura = (db: Base) => vecinosDe(db).facturacion?.SIN_FACTURA ?? sql`0`;
+
 const CLAVES = {
   fecha: sql`v.fecha`,
   numero: sql`v.numero`,
@@ -208,7 +211,7 @@ function condiciones(db: Base, filtro: FiltroHistorialVentas): { donde: Sql; cla
     maximoCentavos !== undefined && sql`${IMPORTE} <= ${maximoCentavos}`,
     medio && sql`EXISTS (SELECT 1 FROM venta_pagos p WHERE p.venta_id = v.id AND p.medio = ${medio})`,
     factura === 'falta'
-      ? (vecinosDe(db).facturacion?.SIN_FACTURA ?? sql`0`)
+      ? leFaltaFactura(db)
       : factura && sql`EXISTS (SELECT 1 ${suFactura(db)}) = ${factura === 'con' ? 1 : 0}`,
     q && porTexto(q),
   ];
@@ -238,6 +241,7 @@ function porTexto(q: string): Sql {
 interface FilaVenta
   extends Pick<VentaHallada, 'id' | 'numero' | 'fecha' | 'usuario' | 'cliente' | 'estado' | 'totalCentavos'> {
   facturar: 0 | 1;
+  faltaFactura: 0 | 1;
   motivo: string | null;
   subtotal: number;
   descuentos: number;
@@ -280,7 +284,8 @@ function leerVentas(db: Base, ids: readonly number[]): VentaLeida[] {
                ${IMPORTE} AS totalCentavos, v.facturar, v.anulada_motivo AS motivo, v.subtotal_centavos AS subtotal,
                v.promo_centavos + v.descuento_centavos AS descuentos, v.recargo_centavos AS recargo,
                (SELECT concat_ws('|', c.id, c.tipo, c.punto_venta, COALESCE(c.numero, 0), c.estado)
-                ${suFactura(db)} ORDER BY c.id DESC LIMIT 1) AS factura
+                ${suFactura(db)} ORDER BY c.id DESC LIMIT 1) AS factura,
+               (${leFaltaFactura(db)}) AS faltaFactura
         FROM json_each(${JSON.stringify(ids)}) pedida
         JOIN ventas v ON v.id = pedida.value
         LEFT JOIN usuarios u ON u.id = ${QUIEN_VENDIO}
@@ -308,6 +313,7 @@ function resumir(venta: VentaLeida): VentaHallada {
     cantidadArticulos: articulos.length,
     facturar: venta.facturar === 1,
     comprobante: factura ? aComprobante(factura) : null,
+    faltaFactura: venta.faltaFactura === 1,
   };
 }
 

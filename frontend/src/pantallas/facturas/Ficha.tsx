@@ -117,7 +117,7 @@ function Acciones({ comprobante: c, conNota, alCerrar }: PropsAcciones) {
   const [corrigiendo, setCorrigiendo] = useState(false);
   const camino = `/facturas/${c.id}`;
   const corregir = useAccion((api, receptor: Receptor) => api.put(`${camino}/receptor`, receptor), {
-    aviso: 'Datos corregidos: la factura se manda de nuevo',
+    aviso: `Datos corregidos: ${c.retenido ? 'si ARCA no la tiene, reintentala' : 'la factura se manda de nuevo'}`,
     enFormulario: true,
     alTerminar: () => setCorrigiendo(false),
   });
@@ -133,7 +133,9 @@ function Acciones({ comprobante: c, conNota, alCerrar }: PropsAcciones) {
     deshacer: true,
     pregunta: {
       titulo: `¿Descartar la ${c.nombre}?`,
-      texto: 'No se manda a ARCA. La venta queda como está.',
+      texto: c.retenido
+        ? 'Hacelo sólo si la encontraste en ARCA. Torvelo no la vuelve a pedir ni la pone en el libro de IVA: avisale a tu contador. Si hay que anularla, es en el sitio de ARCA.'
+        : 'No se manda a ARCA. La venta queda como está.',
       boton: 'Descartar',
       peligro: true,
     },

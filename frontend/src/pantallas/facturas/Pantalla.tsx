@@ -159,7 +159,7 @@ function MandarAhora() {
       if (pasada.autorizadas > 0 || pasada.pendientes === 0) return pasada;
       throw new ErrorApi(
         'Por ahora no salió ninguna.',
-        'Se reintentan solas en unos minutos. Abrí una para ver qué pasa o para reintentarla ya.',
+        'Abrí una para ver qué le pasa o para reintentarla ya.',
       );
     },
     {

@@ -13,8 +13,10 @@ const ESTADOS = {
 } as const;
 
 /** A test that was authorised never looks like a real one that was. */
-export const estadoDe = (c: Comprobante) =>
-  esDePrueba(c) && c.estado === 'autorizado' ? 'De prueba' : ESTADOS[c.estado];
+export function estadoDe(c: Comprobante) {
+  if (c.estado === 'pendiente' && c.retenido) return 'Buscar en ARCA';
+  return esDePrueba(c) && c.estado === 'autorizado' ? 'De prueba' : ESTADOS[c.estado];
+}
 
 export function EstadoComprobante({ comprobante }: { comprobante: Comprobante }) {
   return (
@@ -26,13 +28,13 @@ export function EstadoComprobante({ comprobante }: { comprobante: Comprobante })
 }
 
 /** In the list of sales. */
-export function FacturaDeVenta({ comprobante, facturar, estado, totalCentavos }: VentaHallada) {
+export function FacturaDeVenta({ comprobante, faltaFactura }: VentaHallada) {
   const falta = (texto: string) => (
     <Text span inherit c="orange" fw={600}>
       {texto}
     </Text>
   );
-  if (!comprobante) return facturar && estado === 'cerrada' && totalCentavos > 0 && falta('Falta');
+  if (!comprobante) return faltaFactura && falta('Falta');
   const [nombre, numero] = comprobante.nombre.split(/ (?=\d)/);
   return (
     <Doble

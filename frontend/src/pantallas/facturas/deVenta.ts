@@ -24,13 +24,19 @@ export const totalFacturable = (venta: Venta) =>
 export function avisoAlAnular(venta: Venta): string {
   const factura = facturaVigente(venta);
   return [
-    factura?.estado === 'autorizado' &&
-      `Su ${factura.nombre} se anula con una nota de crédito, que sale sola.`,
-    factura?.estado === 'pendiente' &&
-      'Su factura se descarta o, si ya llegó a ARCA, se anula con una nota de crédito.',
-    factura?.estado === 'rechazado' && 'Su factura, que no se autorizó, se descarta.',
+    factura && queEsDeSuFactura(factura),
     renglonesConNota(venta).length > 0 && 'Lo que volvió en este cambio queda otra vez facturado.',
   ]
     .filter(Boolean)
     .join(' ');
+}
+
+function queEsDeSuFactura({ retenido, estado, nombre }: Comprobante): string {
+  if (retenido) {
+    return 'Su factura volvió con una copia de seguridad: si ARCA ya la tiene, la nota de crédito no sale sola.';
+  }
+  if (estado === 'autorizado') return `Su ${nombre} se anula con una nota de crédito, que sale sola.`;
+  return estado === 'pendiente'
+    ? 'Su factura se descarta o, si ya llegó a ARCA, se anula con una nota de crédito.'
+    : 'Su factura, que no se autorizó, se descarta.';
 }
