@@ -5,12 +5,13 @@ import { agenciaDePrueba } from '#pruebas/arca/comercio.ts';
 import { descuadres } from '#pruebas/arca/cuadre.ts';
 import { EMPRESA, INSCRIPTO } from '#pruebas/arca/datos.ts';
 import { CUIT_DE_BAJA } from '#pruebas/arca/libro.ts';
+import { mayorista } from '#pruebas/distribucion.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { leerXlsx } from '#servidor/lib/archivos/planilla/index.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { codigoDeVenta } from '../src/venta/codigo.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
-import { dice, puestoDe } from './puesto.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 async function conAgencia(camino: string) {
   const agencia = await agenciaDePrueba();
@@ -272,5 +273,35 @@ test('a slow invoice holds nobody up, and a sale is invoiced later, credited and
     '6 28111222',
     '8 28111222',
     '6 0',
+  ]);
+});
+
+test('the order of somebody who is always invoiced is so at the till too, and a total of 0 asks for no tax data', async () => {
+  const comercio = await comercioConPantallas('distribuidora');
+  const { db, dueno } = comercio;
+  const { cerveza, pedir } = mayorista(db);
+  await dueno.patch('/comercio', INSCRIPTO);
+  const alta = async (nombre: string, datos: object) =>
+    (await dueno.post('/clientes', { nombre, ...datos })).cuerpo.id;
+  pedir({
+    clienteId: await alta('Bar Sur', { documento: EMPRESA.docNro, condicionIva: 1, facturaSiempre: true }),
+  });
+  const sinCargo = [{ varianteId: cerveza, cantidad: 1, descuentoCentavos: 1000 }];
+  pedir({ clienteId: await alta('Con pasaporte', { documento: 'AB123' }), items: sinCargo });
+  const { pagina, pulsar } = await puestoDe(comercio, dueno, '/vender?pedido=1');
+  const { registrada, dialogo } = mirarMostrador(pagina);
+
+  await pagina.getByText('Factura A · BAR SUR').waitFor();
+  await pulsar('F9');
+  await registrada(1);
+
+  await pagina.goto(new URL('/vender?pedido=2', pagina.url()).href);
+  await pagina.getByText('Pedido N.º 2').waitFor();
+  await pulsar('F5', 'F9');
+  await dialogo('No queda nada por cobrar');
+  await pulsar('Enter');
+  await registrada(2);
+  expect((await dueno.get('/facturas')).cuerpo.comprobantes).toMatchObject([
+    { ventaNumero: 1, letra: 'A', receptor: { docNro: '30712345671' } },
   ]);
 });

@@ -1,9 +1,10 @@
 import { Group, Text } from '@mantine/core';
 import { IconFileInvoice, IconSquare, IconSquareCheck } from '@tabler/icons-react';
 import { useState } from 'react';
-import { letraPara, problemaReceptor, type Receptor, receptorDeFicha } from '#shared/arca.ts';
+import { DOC, letraPara, problemaReceptor, type Receptor, receptorDeFicha } from '#shared/arca.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { diferido } from '@/componentes/diferido.tsx';
+import { pedidoDe } from '@/pantallas/pedidos/reglas.ts';
 import { type Borrador, vuelve } from '@/pantallas/vender/cuentas/borrador.ts';
 import { sumasDe } from '@/pantallas/vender/cuentas/sumas.ts';
 import { editar, enOrden, preguntar } from '@/pantallas/vender/mostrador/cola.ts';
@@ -19,7 +20,10 @@ import { nombreDe } from './textos.ts';
 const Botones = diferido(() => import('./AlCobrar.tsx'));
 
 export const facturas: Pasos = {
-  leerComprador: async (cliente) => ({ receptor: receptorDeFicha(cliente) }),
+  async leerComprador(cliente) {
+    const receptor = receptorDeFicha(cliente);
+    return { receptor, facturaSiempre: cliente.facturaSiempre && receptor.docTipo !== DOC.ninguno };
+  },
   alDevolver(original, { receptor }) {
     const factura = facturaVigente(original);
     if (!factura || factura.estado === 'rechazado') return {};
@@ -29,7 +33,9 @@ export const facturas: Pasos = {
     const config = await leerConfig();
     const facturar = seMarca(venta, config);
     if (facturar !== Boolean(venta.facturar)) cambiar((b) => ({ ...b, facturar }));
-    return !llevaFactura(venta, config) || !problemaDe(venta, config) || pedirDatos();
+    const faltanDatos =
+      llevaFactura(venta, config) && tieneImporte(venta, config) && problemaDe(venta, config);
+    return !faltanDatos || pedirDatos();
   },
   entrega: (venta) =>
     venta.comprobantes.length > 0 && {
@@ -40,12 +46,22 @@ export const facturas: Pasos = {
 };
 
 const seMarca = (venta: Borrador, { facturacion }: ConfigVentas) =>
-  facturacion === 'siempre' || (facturacion === 'preguntar' && venta.facturar === true);
+  facturacion === 'siempre' || (facturacion === 'preguntar' && venta.facturar === true) || porElPedido(venta);
+
+const porElPedido = (venta: Borrador) =>
+  pedidoDe(venta) !== undefined && venta.cliente?.facturaSiempre === true;
 
 const porElCambio = ({ cambiaFacturado, renglones }: Borrador) =>
   cambiaFacturado === true && renglones.some(vuelve) && !renglones.every(vuelve);
 
 const llevaFactura = (venta: Borrador, config: ConfigVentas) => seMarca(venta, config) || porElCambio(venta);
+
+const seElige = (venta: Borrador, { facturacion }: ConfigVentas) =>
+  facturacion === 'preguntar' && !porElCambio(venta) && !porElPedido(venta);
+
+/** A wash that a subscription covers, or a plain return, gets no invoice, marked or not. */
+const tieneImporte = (venta: Borrador, config: ConfigVentas) =>
+  sumasDe(venta, config).totalCentavos > 0 || porElCambio(venta);
 
 const problemaDe = (venta: Borrador, config: ConfigVentas) =>
   problemaReceptor(receptorDe(venta), sumasDe(venta, config).totalCentavos, config.comercio?.condicionIva);
@@ -66,7 +82,7 @@ async function pedirDatos(): Promise<boolean> {
       alCerrar={alCerrar}
     />
   ));
-  if (receptor) cambiar((b) => ({ ...b, receptor, facturar: config.facturacion !== 'nunca' }));
+  if (receptor) cambiar((b) => ({ ...b, receptor, facturar: seMarca({ ...b, facturar: true }, config) }));
   return receptor !== undefined;
 }
 
@@ -74,13 +90,13 @@ const EN_FILA = { size: 'xs', px: 'xs', justify: 'space-between' } as const;
 
 function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
   const lleva = llevaFactura(venta, config);
-  const seElige = config.facturacion === 'preguntar' && !porElCambio(venta);
-  if (!lleva && !seElige) return null;
+  const aEleccion = seElige(venta, config);
+  if (!lleva && !aEleccion) return null;
   const factura = `Factura ${letraDe(venta, config)}`;
   const aQuien = nombreDe(receptorDe(venta));
   return (
     <Group gap="0.375rem" flex="none" role="group" aria-label="Factura">
-      {seElige && (
+      {aEleccion && (
         <Boton
           {...EN_FILA}
           flex="1 1 auto"
@@ -97,13 +113,13 @@ function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
         <Boton
           {...EN_FILA}
           flex="1 1 auto"
-          icono={seElige ? undefined : IconFileInvoice}
-          tecla={seElige ? 'Alt+F' : 'F5'}
+          icono={aEleccion ? undefined : IconFileInvoice}
+          tecla={aEleccion ? 'Alt+F' : 'F5'}
           title="Cambiar a quién va la factura"
           onClick={() => enOrden(pedirDatos)}
         >
           <Text span inherit truncate>
-            {seElige ? aQuien : `${factura} · ${aQuien}`}
+            {aEleccion ? aQuien : `${factura} · ${aQuien}`}
           </Text>
         </Boton>
       )}
@@ -123,7 +139,7 @@ function EnElCobro({ venta }: Lugares['cobro']) {
     !lleva && problema ? setIntento(true) : cambiar((b) => ({ ...b, facturar: !lleva }));
   return (
     <>
-      {config.facturacion === 'preguntar' && !porElCambio(venta) ? (
+      {seElige(venta, config) ? (
         <Boton
           {...EN_FILA}
           variant={lleva ? 'light' : 'default'}

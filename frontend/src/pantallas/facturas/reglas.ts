@@ -12,6 +12,8 @@ export interface EnLaVenta {
 
 export interface EnElComprador {
   receptor?: Receptor;
+  /** Their wholesale orders are invoiced, asked for or not. */
+  facturaSiempre?: boolean;
 }
 
 export const VENTA: ReglaDeVenta = {
