@@ -89,10 +89,17 @@ function ComoEsta(c: Comprobante) {
     return esDePrueba(c) && <Text size="sm">No tiene valor fiscal, y no entra en el libro de IVA.</Text>;
   }
   if (c.error) {
-    const titulo = c.estado === 'rechazado' ? 'No se autorizó' : 'Todavía no se autorizó';
+    const sinAutorizar = c.estado === 'rechazado' ? 'No se autorizó' : 'Todavía no se autorizó';
+    const titulo = c.retenido ? 'Puede que ya esté en ARCA' : sinAutorizar;
     return (
       <Alert color="orange" p="sm" role="note" title={titulo} icon={<IconAlertTriangle aria-hidden />}>
         {c.error}
+        {c.retenido && (
+          <Text inherit mt="xs">
+            Lo que descartes no se vuelve a pedir ni entra en el libro de IVA: avisale a tu contador. Si hay
+            que anularlo, se hace en el sitio de ARCA.
+          </Text>
+        )}
       </Alert>
     );
   }
@@ -133,9 +140,7 @@ function Acciones({ comprobante: c, conNota, alCerrar }: PropsAcciones) {
     deshacer: true,
     pregunta: {
       titulo: `¿Descartar la ${c.nombre}?`,
-      texto: c.retenido
-        ? 'Hacelo sólo si la encontraste en ARCA. Torvelo no la vuelve a pedir ni la pone en el libro de IVA: avisale a tu contador. Si hay que anularla, es en el sitio de ARCA.'
-        : 'No se manda a ARCA. La venta queda como está.',
+      texto: 'No se manda a ARCA. La venta queda como está.',
       boton: 'Descartar',
       peligro: true,
     },

@@ -118,7 +118,7 @@ function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
           title="Cambiar a quién va la factura"
           onClick={() => enOrden(pedirDatos)}
         >
-          <Text span inherit truncate>
+          <Text span inherit truncate lh="md">
             {aEleccion ? aQuien : `${factura} · ${aQuien}`}
           </Text>
         </Boton>
@@ -148,7 +148,7 @@ function EnElCobro({ venta }: Lugares['cobro']) {
           aria-pressed={lleva}
           onClick={alternar}
         >
-          <Text span inherit truncate>
+          <Text span inherit truncate lh="md">
             {dice}
           </Text>
         </Boton>

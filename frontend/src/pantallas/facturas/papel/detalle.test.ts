@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { comercioQueFactura } from '#pruebas/arca/comercio.ts';
 import { EMPRESA } from '#pruebas/arca/datos.ts';
-import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { AUTOR } from '#pruebas/catalogo.ts';
+import { pedirNotaCredito } from '#servidor/lib/arca/notas.ts';
+import { anularVenta } from '#servidor/lib/ventas/anular.ts';
+import { obtenerVenta, type Venta } from '#servidor/lib/ventas/ficha.ts';
 import { detalleDe } from './detalle.ts';
 
 /** Each of its vouchers, by the amounts of its lines and then of its adjustments. */
@@ -39,4 +42,17 @@ test("an exchange's note shows what came back and its invoice the rest, also onc
   expect(importes(cambio)).toEqual([[121_000], [221_000]]);
   expect(importes({ ...cambio, comprobantes: cambio.comprobantes.slice(1) })).toEqual([[221_000]]);
   expect(importes(cambiar(facturar({ facturar: false })))).toEqual([[-121_000, 221_000]]);
+});
+
+test('the note of a replacement invoice shows the lines of that invoice, not those of the whole exchange', async () => {
+  const { db, facturar, pasar, yerba, pan } = comercioQueFactura();
+  const vuelve = { varianteId: yerba, cantidad: 1, devuelveItemId: facturar().renglones[0]?.id };
+  const { id } = facturar({ items: [vuelve, { varianteId: pan, cantidad: 2 }] });
+  await pasar();
+  const reposicion = anularVenta(db, id, '', AUTOR).comprobantes.find(
+    (c) => c.clase === 'factura' && c.items,
+  );
+  await pasar();
+  const nota = pedirNotaCredito(db, reposicion?.id ?? 0, AUTOR);
+  expect(importes(obtenerVenta(db, id), [nota])).toEqual([[121_000]]);
 });

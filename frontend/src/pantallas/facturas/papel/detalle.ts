@@ -19,7 +19,8 @@ export function detalleDe(
   venta: DeLaVenta,
   deLaVenta: readonly Cuenta[],
 ): { renglones: RenglonDeVenta[]; ajustes: Cuenta[] } {
-  const { items } = c;
+  // A note that was asked for by hand names no lines, even when its invoice is for a few.
+  const items = c.items ?? venta.comprobantes.find(({ id }) => id === c.asociadoId)?.items;
   let renglones = items
     ? venta.renglones.filter(({ id }) => items.includes(id)).map(enPositivo)
     : sinLosAcreditados(c, venta);
