@@ -66,7 +66,7 @@ function datosDe(db: Base) {
     filas: filas<Record<string, unknown>>(db, sql`SELECT * FROM ${nombre(tabla)}`)
       .filter(({ clave }) => tabla !== 'ajustes' || !SE_CONSERVAN.includes(String(clave)))
       .map((fila) =>
-        tabla === 'comprobantes' && fila.estado === 'pendiente'
+        tabla === 'comprobantes' && (fila.estado === 'pendiente' || fila.estado === 'rechazado')
           ? { ...fila, error: '', proximo_intento: '' }
           : fila,
       ),
