@@ -2,13 +2,13 @@ import { guardarCotizacion } from '#servidor/lib/rodados/config.ts';
 import type { Ala } from '../../ala.ts';
 import { dolar } from './comun.ts';
 import { DOLAR } from './modelos.ts';
+import { completarPendientes } from './pendientes.ts';
 import {
   anotarInteresado,
   gastarEnUnidad,
   llamarInteresado,
   pagarleAlDueno,
   ponerALaVenta,
-  recibirUnaBuscada,
   recibirUnidad,
   sacarDelLocal,
 } from './unidades.ts';
@@ -25,19 +25,19 @@ export const RODADOS: Ala = {
   alAbrir(t) {
     if (t.funciones.has('moneda_dolar'))
       guardarCotizacion(t.db, dolar(t) + t.azar.elegir([-5, 0, 0, 0, 5, 5]));
+    if (t.funciones.has('unidades')) completarPendientes(t);
   },
   sucesos: [
     { hacer: (t) => recibirUnidad(t), porDia: 0.55, si: 'unidades' },
     { hacer: gastarEnUnidad, porDia: 0.6, si: 'unidades' },
     { hacer: ponerALaVenta, porDia: 0.7, si: 'unidades' },
-    { hacer: sacarDelLocal, porDia: 0.04, si: 'consignaciones' },
-    { hacer: reservar, porDia: 0.6, si: 'operaciones_unidades' },
+    { hacer: sacarDelLocal, porDia: 0.3, si: 'consignaciones' },
+    { hacer: (t) => reservar(t), porDia: 0.6, si: 'operaciones_unidades' },
     { hacer: seguirOperaciones, porDia: 1, si: 'operaciones_unidades' },
     { hacer: cobrarPlanes, porDia: 1, si: 'financiacion_propia' },
     { hacer: pagarleAlDueno, porDia: 0.4, si: 'consignaciones' },
     { hacer: seguirTramites, porDia: 1, si: 'gestoria' },
     { hacer: anotarInteresado, porDia: 0.7, si: 'interesados' },
-    { hacer: recibirUnaBuscada, porDia: 1, si: 'interesados' },
     { hacer: llamarInteresado, porDia: 2.5, si: 'interesados' },
   ],
 };

@@ -1,6 +1,6 @@
 import { sql } from '#servidor/db/sql.ts';
 import { guardarContrato, liquidacion, pagarLiquidacion } from '#servidor/lib/rodados/consignaciones.ts';
-import { guardarInteresado, resumenInteresados } from '#servidor/lib/rodados/interesados.ts';
+import { guardarInteresado } from '#servidor/lib/rodados/interesados.ts';
 import { cambiarEstadoUnidad } from '#servidor/lib/rodados/unidades/estado.ts';
 import { obtenerUnidad } from '#servidor/lib/rodados/unidades/ficha.ts';
 import { agregarGasto } from '#servidor/lib/rodados/unidades/gastos.ts';
@@ -88,7 +88,7 @@ export function ponerALaVenta(t: Tienda): void {
 export function sacarDelLocal(t: Tienda): void {
   const { db, dueno } = t;
   const vencida = alguno(t, sql`unidades WHERE estado = 'disponible' AND consig_vence < ${dentroDe(-20)}`);
-  if (vencida)
+  if (vencida && todos(t, sql`unidades WHERE estado = 'devuelta'`).length < 2)
     cambiarEstadoUnidad(db, vencida, { estado: 'devuelta', detalle: 'El dueño la retiró' }, dueno.id);
   const rota =
     todos(t, sql`unidades WHERE estado = 'baja'`).length === 0 &&
@@ -107,13 +107,6 @@ export function pagarleAlDueno(t: Tienda): void {
     (id) => liquidacion(t.db, id).lista,
   );
   for (const id of anteriores) pagarLiquidacion(t.db, id, { medio: 'transferencia' }, t.dueno.id);
-}
-
-/** So that the example's last week has one. */
-export function recibirUnaBuscada(t: Tienda): void {
-  if (faltanDias(t, 5) || resumenInteresados(t.db).coincidenciasNuevas > 0) return;
-  recibirUnidad(t, 1);
-  anotarInteresado(t, true);
 }
 
 /** Some come for the last one that was advertised. */

@@ -24,12 +24,12 @@ const desiste = (operacionId: number) => operacionId % 6 === 2;
 const seAtrasa = (planId: number) => planId % 4 === 1;
 const seDemora = (tramiteId: number) => tramiteId % 4 === 0;
 
-export function reservar(t: Tienda): void {
+export function reservar(t: Tienda, reservaHasta?: string): Operacion | undefined {
   const { db, azar, funciones } = t;
   const unidadId = alguno(t, sql`unidades WHERE estado = 'disponible' AND ingreso < ${dentroDe(-7)}`);
   const clienteId = alguno(
     t,
-    sql`clientes WHERE activo = 1 AND id NOT IN (SELECT cliente_id FROM operaciones)`,
+    sql`clientes WHERE activo = 1 AND id NOT IN (SELECT cliente_id FROM operaciones ORDER BY id DESC LIMIT 70)`,
   );
   if (!unidadId || !clienteId) return;
   const { precioCentavos, precioMinimoCentavos, moneda } = obtenerUnidad(db, unidadId, true);
@@ -39,6 +39,7 @@ export function reservar(t: Tienda): void {
   const datos = {
     unidadId,
     clienteId,
+    reservaHasta,
     precioCentavos: Math.max(parte(azar.elegir([1, 1, 0.97])), precioMinimoCentavos ?? 0),
     gastosTransferenciaCentavos: parte(0.025),
     gastosACargo: azar.segun({ comprador: 5, agencia: 1 }),
@@ -49,10 +50,11 @@ export function reservar(t: Tienda): void {
     tomas: valorCentavos < parte(0.55) && azar.pasa(0.7) ? [{ ...usado.datos, valorCentavos }] : [],
     sena: azar.pasa(0.2) ? pago(t, 'USD', 10_000) : pago(t, moneda, parte(0.03)),
   };
-  crearOperacion(db, datos, quienPuede(t, 'operaciones').id, funciones, true);
+  return crearOperacion(db, datos, quienPuede(t, 'operaciones').id, funciones, true);
 }
 
 export function seguirOperaciones(t: Tienda): void {
+  if (!faltanDias(t, 4)) return;
   for (const id of todos(
     t,
     sql`operaciones WHERE estado IN ('reservada', 'boleto') AND actualizado < ${haceDias(5)}`,
@@ -64,7 +66,11 @@ export function seguirOperaciones(t: Tienda): void {
   }
 }
 
-function firmar(t: Tienda, { id, clienteId, moneda, faltaCentavos }: Operacion): void {
+export function firmar(
+  t: Tienda,
+  { id, clienteId, moneda, faltaCentavos }: Operacion,
+  firma08 = dentroDe(0),
+): void {
   const { db, azar, funciones } = t;
   const autorId = quienPuede(t, 'operaciones').id;
   const financiado = azar.pasa(0.55)
@@ -73,7 +79,8 @@ function firmar(t: Tienda, { id, clienteId, moneda, faltaCentavos }: Operacion):
   if (financiado < faltaCentavos)
     registrarPagoOperacion(db, id, pago(t, moneda, faltaCentavos - financiado), autorId, funciones, true);
   if (financiado > 0) {
-    const cuotas = azar.elegir([3, 6, 12, 12, 18, 24]);
+    // The first ones are short, to be over before the example is.
+    const cuotas = proximoId(t, sql`planes_financiacion`) <= 4 ? 3 : azar.elegir([3, 6, 12, 12, 18, 24]);
     const plan = {
       operacionId: id,
       cuotas,
@@ -89,12 +96,7 @@ function firmar(t: Tienda, { id, clienteId, moneda, faltaCentavos }: Operacion):
   }
   const documento = obtenerCliente(db, clienteId).documento ?? String(azar.entre(14_000_000, 47_999_999));
   firmarBoleto(db, id, { comprador: { documento } }, autorId, true);
-  iniciarTramite(
-    db,
-    id,
-    { firma08: dentroDe(0), gestor: azar.elegir(['Gestoría Bianchi', 'Mónica Ferraro']) },
-    autorId,
-  );
+  iniciarTramite(db, id, { firma08, gestor: azar.elegir(['Gestoría Bianchi', 'Mónica Ferraro']) }, autorId);
 }
 
 function entregar(t: Tienda, { id, unidadId }: Operacion): void {
@@ -152,7 +154,7 @@ export function seguirTramites(t: Tienda): void {
     const paso = PASOS_TRAMITE.find(
       (p) => !pasos[p.id] && (tipo === 'transferencia' || !p.soloTransferencia),
     );
-    const trabado = paso?.id === 'inscripta' && seDemora(id) && !faltanDias(t, 50);
+    const trabado = paso?.id === 'inscripta' && !faltanDias(t, seDemora(id) ? 50 : 4);
     if (!paso || trabado || !azar.pasa(0.2)) continue;
     const costos = {
       costoGestorCentavos: Math.round(cobradoCentavos * 0.2),
