@@ -73,7 +73,7 @@ export function gastarEnUnidad(t: Tienda): void {
 export function ponerALaVenta(t: Tienda): void {
   const { db, dueno } = t;
   const id = alguno(t, sql`unidades WHERE estado = 'preparacion' AND ingreso < ${dentroDe(-6)}`);
-  if (!id) return;
+  if (!id || !faltanDias(t, 18)) return;
   const { precioCentavos, costoCentavos, moneda } = obtenerUnidad(db, id, true);
   guardarUnidad(
     db,

@@ -1,10 +1,11 @@
-import { Group, Text, Title } from '@mantine/core';
+import { Group, NativeSelect, Text, Title } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useSearchParams } from 'wouter';
 import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
 import { formatearDominio } from '#shared/rodados.ts';
 import { esClaveDe } from '#shared/tablas.ts';
+import { Boton } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Insignia, type NombreEstado } from '@/componentes/Insignia.tsx';
 import { puede } from '@/sesion/sesion.ts';
@@ -54,14 +55,38 @@ export function Cuantas({ cuantas, nombres: [uno, varios], cortadaEn }: PropsCua
   );
 }
 
-export function NoEncontramos({ buscado, children }: { buscado: string; children?: ReactNode }) {
+interface PropsVista<Vista> {
+  vistas: Readonly<Record<string, string>>;
+  valor: Vista;
+  alCambiar(vista: NoInfer<Vista>): void;
+}
+
+/** For more views than fit in sight. */
+export function ElegirVista<Vista extends string>({ vistas, valor, alCambiar }: PropsVista<Vista>) {
+  const esVista = (elegida: string): elegida is Vista => Object.hasOwn(vistas, elegida);
+  return (
+    <NativeSelect
+      aria-label="Mostrar"
+      data={opcionesDe(vistas)}
+      value={valor}
+      onChange={({ currentTarget: { value } }) => esVista(value) && alCambiar(value)}
+    />
+  );
+}
+
+/** `verTodas` widens the search, where the list shows only some. */
+export function NoEncontramos({ buscado, verTodas }: { buscado: string; verTodas?: (() => void) | false }) {
   return (
     <Vacio
       icono={IconSearch}
       titulo={`No encontramos «${buscado}»`}
       texto="Probá con menos letras, o en otra lista."
     >
-      {children}
+      {verTodas && (
+        <Boton tecla="Enter" onClick={verTodas}>
+          Buscar en todas
+        </Boton>
+      )}
     </Vacio>
   );
 }

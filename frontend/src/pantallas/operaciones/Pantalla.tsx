@@ -1,10 +1,8 @@
-import { NativeSelect } from '@mantine/core';
 import { IconFileDescription } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import { LIMITE, NOMBRE_ESTADO_OPERACION } from '#shared/rodados.ts';
-import { esClaveDe } from '#shared/tablas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, Exportar } from '@/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
@@ -16,7 +14,7 @@ import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { diasDe, type Periodo } from '@/componentes/periodo.ts';
 import { formatearFecha } from '@/formato.ts';
-import { Cuantas, conDominio, NoEncontramos, opcionesDe, useVista } from '@/rodados/comun.tsx';
+import { Cuantas, conDominio, ElegirVista, NoEncontramos, useVista } from '@/rodados/comun.tsx';
 import { Dolar } from '@/rodados/dolar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { FichaOperacion, HastaCuando } from './FichaOperacion.tsx';
@@ -51,13 +49,7 @@ export default function Operaciones() {
   const cerrar = () => ir('/operaciones');
 
   const vacio = q ? (
-    <NoEncontramos buscado={q}>
-      {vista !== 'todas' && (
-        <Boton tecla="Enter" onClick={() => setVista('todas')}>
-          Buscar en todas
-        </Boton>
-      )}
-    </NoEncontramos>
+    <NoEncontramos buscado={q} verTodas={vista !== 'todas' && (() => setVista('todas'))} />
   ) : (
     <Vacio
       icono={IconFileDescription}
@@ -90,12 +82,7 @@ export default function Operaciones() {
         barra={
           <>
             <Buscador valor={q} alCambiar={setQ} ayuda="Comprador, unidad, dominio o número" />
-            <NativeSelect
-              aria-label="Mostrar"
-              data={opcionesDe(VISTAS)}
-              value={vista}
-              onChange={({ currentTarget: { value } }) => esClaveDe(VISTAS, value) && setVista(value)}
-            />
+            <ElegirVista vistas={VISTAS} valor={vista} alCambiar={setVista} />
             <CampoPeriodo valor={periodo} alCambiar={setPeriodo} />
           </>
         }

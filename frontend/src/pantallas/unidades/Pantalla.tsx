@@ -12,7 +12,6 @@ import {
   NOMBRE_ESTADO_UNIDAD,
   nombreUnidad,
 } from '#shared/rodados.ts';
-import { esClaveDe } from '#shared/tablas.ts';
 import type { Parametros } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, Exportar } from '@/componentes/Barra.tsx';
@@ -25,6 +24,7 @@ import { type Columna, Doble, Lista, type Orden } from '@/componentes/Lista.tsx'
 import { Pagina } from '@/componentes/Pagina.tsx';
 import {
   Cuantas,
+  ElegirVista,
   enKilometros,
   enPartes,
   NoEncontramos,
@@ -55,7 +55,7 @@ const VISTAS = {
 };
 
 const AVISOS = ['sinVender', 'verificacion', 'consignacion'];
-const DE_CONSIGNACIONES = ['consignacion', 'liquidar'];
+const { consignacion, liquidar, ...SIN_CONSIGNACIONES } = VISTAS;
 
 export default function Unidades() {
   const { puede, tiene } = useSesion();
@@ -83,13 +83,7 @@ export default function Unidades() {
   const carga = puede('unidades', 'editar');
 
   const vacio = q ? (
-    <NoEncontramos buscado={q}>
-      {vista !== 'todas' && (
-        <Boton tecla="Enter" onClick={() => setVista('todas')}>
-          Buscar en todas
-        </Boton>
-      )}
-    </NoEncontramos>
+    <NoEncontramos buscado={q} verTodas={vista !== 'todas' && (() => setVista('todas'))} />
   ) : vista === 'stock' && !tipo && !condicion ? (
     <Vacio
       icono={IconCar}
@@ -126,13 +120,10 @@ export default function Unidades() {
         barra={
           <>
             <Buscador {...f.campo('q')} ayuda="Marca, modelo, dominio, chasis o motor" />
-            <NativeSelect
-              aria-label="Mostrar"
-              data={opcionesDe(VISTAS).filter(
-                ({ value }) => tiene('consignaciones') || !DE_CONSIGNACIONES.includes(value),
-              )}
-              value={vista}
-              onChange={({ currentTarget: { value } }) => esClaveDe(VISTAS, value) && setVista(value)}
+            <ElegirVista
+              vistas={tiene('consignaciones') ? VISTAS : SIN_CONSIGNACIONES}
+              valor={vista}
+              alCambiar={setVista}
             />
             <NativeSelect
               aria-label="Tipo"
