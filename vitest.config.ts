@@ -15,6 +15,7 @@ export default defineConfig({
           name: 'servidor',
           include: ['{backend,shared,ejemplo,scripts}/**/*.test.ts', 'en-linea/{src,paginas}/**/*.test.ts'],
           testTimeout: 30_000,
+          expect: { poll: { timeout: 15_000 } },
         },
       },
       {

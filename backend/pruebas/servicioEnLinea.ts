@@ -73,7 +73,8 @@ export async function servicioEnLineaIntervenido() {
   const real = await servicioEnLineaReal();
   const { url, llamadas } = await servicioEnLineaDePrueba(async (llamada) => {
     const pasar = () => reenviar(real.url, llamada);
-    return (await servicio.intervenir(llamada, pasar)) ?? pasar();
+    // A shop may still be calling when its test ends and the real service closes.
+    return (await servicio.intervenir(llamada, pasar)) ?? pasar().catch(() => 'corte' as const);
   });
   const servicio: { url: string; llamadas: Llamada[]; intervenir: Intervenir } = {
     url,

@@ -1,11 +1,12 @@
 import type { Base } from '../db/conexion.ts';
 import { enviarPreventa } from '../lib/distribucion/preventa/enviar.ts';
+import { informesTraidos } from '../lib/distribucion/preventa/mensajes.ts';
 import {
   desvincularPreventa,
   listarPreventa,
   vincularPreventa,
 } from '../lib/distribucion/preventa/telefonos.ts';
-import { informesTraidos, traerPedidos } from '../lib/distribucion/preventa/traer.ts';
+import { traerPedidos } from '../lib/distribucion/preventa/traer.ts';
 import { tipoDe } from '../lib/distribucion/preventa/vinculos.ts';
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
 import { algunaFuncion, requiere, usuarioDe } from '../middleware/guardias.ts';

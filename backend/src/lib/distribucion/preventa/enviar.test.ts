@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { AUTOR, producto, unica } from '#pruebas/catalogo.ts';
 import { cliente, movimiento } from '#pruebas/clientes.ts';
-import { fotoDe, mayoristaConCelulares } from '#pruebas/preventa.ts';
+import { fotoDe, mayoristaConCelulares, telefonoDe } from '#pruebas/preventa.ts';
 import type { Contestacion } from '#pruebas/servicioEnLinea.ts';
 import { FOTO_BYTES_MAX } from '#shared/preventa.ts';
 import { actualizar, insertar } from '../../../db/sql.ts';
@@ -138,7 +138,7 @@ test('a catalogue goes up when it changed, is forced or is half an hour old; nev
   const suben = async (forzar = false) => {
     servicio.llamadas.length = 0;
     await Promise.all([enviarPreventa(db, forzar), enviarPreventa(db, true)]);
-    return servicio.llamadas.length;
+    return servicio.llamadas.filter((l) => l.camino.includes('/preventa/')).length;
   };
   const subidoHace = (minutos: number) => {
     const ultimoEnvio = new Date(Date.now() - minutos * 60_000).toISOString();
@@ -152,6 +152,19 @@ test('a catalogue goes up when it changed, is forced or is half an hour old; nev
   expect(await suben()).toBe(0);
   subidoHace(30);
   expect(await suben()).toBe(1);
+});
+
+test('a phone linked while an upload runs gets its first catalogue right after it', async () => {
+  const { db, dueno, conTelefono, servicio } = await mayoristaConCelulares();
+  await conTelefono('preventista');
+  let link = '';
+  servicio.intervenir = async ({ camino }) => {
+    if (camino.endsWith('/preventa/datos'))
+      link ||= (await dueno.post('/preventa', { pin: '1234' })).cuerpo.link;
+    return undefined;
+  };
+  await enviarPreventa(db, true);
+  await expect.poll((await telefonoDe(link, '1234')).catalogo).toMatchObject({ persona: 'ANA GÓMEZ' });
 });
 
 test("one phone's failed upload is told and tried again, and doesn't stop the others", async () => {

@@ -10,11 +10,13 @@ import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
 import { armarCatalogoChofer } from './catalogoChofer.ts';
 import { armarCatalogo, type Comun, leerComun } from './catalogoPreventista.ts';
+import { recibirMensajes } from './mensajes.ts';
 import { cifrarCatalogo } from './sobre.ts';
 import {
   API_PREVENTA,
   borrarEnServicio,
   buscarVinculo,
+  caidos,
   cambiarPreventa,
   leerPreventa,
   quitarVinculos,
@@ -41,7 +43,16 @@ export const enviarPreventa = deAUna(async (db: Base, forzar: boolean = false): 
   }
 });
 
+/** A run that was under way doesn't know of a phone linked since: one more follows it. */
+export async function enviarPrimerCatalogo(db: Base, vinculoId: number): Promise<void> {
+  const sigue = vigilarBase(db);
+  await enviarPreventa(db, true);
+  if (sigue() && buscarVinculo(db, vinculoId)?.ultimoEnvio === null) await enviarPreventa(db);
+}
+
 async function enviarTodos(db: Base, config: Config, forzar: boolean, sigue: () => boolean): Promise<void> {
+  await desvincularCaidos(db);
+  if (!sigue()) return;
   const telefonos = vigentes(db).filter(({ vinculo }) => tipoActivo(db, vinculo.tipo));
   await borrarEnServicio(db, leerPreventa(db).pendientesBorrar);
   const ahora = new Date();
@@ -68,6 +79,21 @@ async function enviarTodos(db: Base, config: Config, forzar: boolean, sigue: () 
   const ultimoError = problemas.join('; ') || null;
   cambiarPreventa(db, () => ({ ultimoError }));
   if (ultimoError) registro.info(`Catálogo de los preventistas: ${ultimoError}`);
+}
+
+/**
+ * The service deletes a link with its messages, so they are brought first: an order among them must leave word. Until
+ * the service answers, such a link gets no catalogue and loads nothing.
+ */
+async function desvincularCaidos(db: Base): Promise<void> {
+  const antes = caidos(db);
+  if (antes.length === 0 || !(await recibirMensajes(db))) return;
+  const ids = caidos(db).filter((id) => antes.includes(id));
+  if (ids.length === 0) return;
+  quitarVinculos(db, ids, { borrar: true });
+  registro.info(
+    `Celulares de preventistas o choferes desvinculados (la persona cambió el PIN, se dio de baja o ya no tiene el permiso): ${ids.length}`,
+  );
 }
 
 /** One at a time: each may take megabytes. */

@@ -181,6 +181,22 @@ test.each([
   await expect(beto.catalogo()).rejects.toThrow('ya no está vinculado');
 });
 
+test('an upload unlinks such a phone only once its orders have left word, and sends it nothing meanwhile', async () => {
+  const { db, dueno, conTelefono, servicio, actividad, pedir, almacen, cerveza } =
+    await mayoristaConCelulares();
+  const beto = await conTelefono('preventista');
+  await beto.mandar({ clienteId: almacen, items: [{ varianteId: cerveza, cantidad: 1 }] });
+  await dueno.patch(`/usuarios/${beto.persona.id}`, { pin: '9753' });
+  pedir();
+  servicio.intervenir = ({ camino }) => (camino.endsWith('/pedidos') ? { estado: 503 } : undefined);
+  await enviarPreventa(db);
+  expect((await beto.catalogo()).articulos[0]?.libre).toBe(100);
+  servicio.intervenir = () => undefined;
+  await enviarPreventa(db);
+  expect(actividad('pedido_celular_rechazado')).toHaveLength(1);
+  await expect(beto.catalogo()).rejects.toThrow('ya no está vinculado');
+});
+
 test('a link whose key was sealed by another installation is dropped', async () => {
   const { db, conTelefono } = await mayoristaConCelulares();
   await conTelefono('preventista');
@@ -191,16 +207,25 @@ test('a link whose key was sealed by another installation is dropped', async () 
 });
 
 test('by itself, the shop brings the orders and sends the catalogue', async () => {
-  const { db, config, conTelefono, actividad, almacen, cerveza } = await mayoristaConCelulares();
+  const { db, config, conTelefono, servicio, actividad, enLaCalle, almacen, cerveza } =
+    await mayoristaConCelulares();
   const beto = await conTelefono('preventista');
   await beto.mandar({ clienteId: almacen, items: [{ varianteId: cerveza, cantidad: 1 }] });
+  const caro = await conTelefono('chofer', 'Caro Sosa');
+  enLaCalle(caro.persona.id);
+  const conLaHoja = async () => (await caro.catalogo()).hojas.length > 0;
+  // What a pull takes forces an upload too: this one waits until the timer's has gone up.
+  servicio.intervenir = async ({ camino }) => {
+    if (camino.endsWith('/pedidos')) await vi.waitUntil(conLaHoja, 15_000);
+    return undefined;
+  };
   config.sinServicioAutomatico = false;
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] });
   onTestFinished(programarPreventa(db));
   vi.advanceTimersByTime(45_000);
   vi.useRealTimers();
-  await expect.poll(() => actividad('pedido')).toHaveLength(1);
-  await expect.poll(async () => (await beto.catalogo()).pedidos).toHaveLength(1);
+  await expect.poll(conLaHoja).toBe(true);
+  await expect.poll(() => actividad('pedido')).toHaveLength(2);
 });
 
 // Last: the lock-out is the process's, and outlives the shop.

@@ -16,7 +16,7 @@ import { configServicio, direccionesServicio, llamarAlServicio } from '../../nuc
 import { type FilaUsuario, obtenerFilaUsuario, verificarIngreso } from '../../nucleo/usuarios.ts';
 import { idElegido } from '../entrada.ts';
 import type { Quien } from '../pedidos/guardar.ts';
-import { enviarPreventa } from './enviar.ts';
+import { enviarPrimerCatalogo } from './enviar.ts';
 import { verificadorPinPreventa } from './sobre.ts';
 import {
   API_PREVENTA,
@@ -90,7 +90,7 @@ export async function vincularPreventa(db: Base, usuario: Quien, datos: Campos):
     vinculos: [...vinculos.filter((v) => v.id !== id), vinculo],
     pendientesBorrar: pendientesBorrar.filter((otro) => otro !== id),
   }));
-  void enviarPreventa(db, true);
+  void enviarPrimerCatalogo(db, id);
   return { vinculo: aTelefono(db, vinculo), link: enlacePreventa(config, vinculo, codigo, clave), vence };
 }
 

@@ -136,14 +136,16 @@ test.each([
   ).toEqual(['Agregó al cliente BAR SUR', 'Adjuntó Foto del local.jpg']);
 });
 
-test('a pull that a restore overtook takes nothing', async () => {
-  const { db, conTelefono, traer, servicio, almacen, cerveza } = await mayoristaConCelulares();
+test('a pull that a restore overtook takes nothing; the next one does, and tells the phone', async () => {
+  const { db, conTelefono, servicio, almacen, cerveza } = await mayoristaConCelulares();
   const beto = await conTelefono('preventista');
   await beto.mandar({ clienteId: almacen, items: [{ varianteId: cerveza, cantidad: 1 }] });
-  servicio.intervenir = () => conModoRestaurando(db, async () => undefined);
+  servicio.intervenir = ({ camino }) =>
+    camino.endsWith('/pedidos') ? conModoRestaurando(db, async () => undefined) : undefined;
   expect(await traerPedidos(db)).toBe(0);
   servicio.intervenir = () => undefined;
-  expect((await traer()).cargados).toBe(1);
+  expect(await traerPedidos(db)).toBe(1);
+  await expect.poll(async () => (await beto.catalogo()).pedidos).toHaveLength(1);
 });
 
 test("a phone's new customer is recognised by CUIT and name, or added under a free name to be reviewed", async () => {

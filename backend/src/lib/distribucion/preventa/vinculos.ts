@@ -4,7 +4,6 @@ import type { Base } from '../../../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { campos } from '../../nucleo/entrada.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
-import { registro } from '../../nucleo/registro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { abrirSellado } from '../../nucleo/sellado.ts';
 import { configServicio, llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
@@ -112,23 +111,19 @@ export interface Vigente {
   clave: Buffer;
 }
 
-/** Drops the others. */
 export function vigentes(db: Base): Vigente[] {
-  const validos: Vigente[] = [];
-  const caidos: number[] = [];
-  for (const vinculo of leerPreventa(db).vinculos) {
-    const persona = obtenerFilaUsuario(db, vinculo.usuarioId);
-    const clave = claveDe(db, vinculo);
-    if (persona && clave && !porQueNoVale(vinculo, persona)) validos.push({ vinculo, persona, clave });
-    else caidos.push(vinculo.id);
-  }
-  if (caidos.length > 0) {
-    quitarVinculos(db, caidos, { borrar: true });
-    registro.info(
-      `Celulares de preventistas o choferes desvinculados (la persona cambió el PIN, se dio de baja o ya no tiene el permiso): ${caidos.length}`,
-    );
-  }
-  return validos;
+  return leerPreventa(db).vinculos.flatMap((vinculo) => comoVigente(db, vinculo) ?? []);
+}
+
+/** The ids of the others. */
+export function caidos(db: Base): number[] {
+  return leerPreventa(db).vinculos.flatMap((vinculo) => (comoVigente(db, vinculo) ? [] : vinculo.id));
+}
+
+function comoVigente(db: Base, vinculo: Vinculo): Vigente | undefined {
+  const persona = obtenerFilaUsuario(db, vinculo.usuarioId);
+  const clave = claveDe(db, vinculo);
+  return persona && clave && !porQueNoVale(vinculo, persona) ? { vinculo, persona, clave } : undefined;
 }
 
 export function porQueNoVale(vinculo: Vinculo, persona: FilaUsuario): string | undefined {

@@ -1,0 +1,146 @@
+import { texto } from '#shared/formato.ts';
+import type { Config } from '../../../config.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { deAUna } from '../../nucleo/deAUna.ts';
+import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
+import { mensajeDe } from '../../nucleo/errores.ts';
+import { registro } from '../../nucleo/registro.ts';
+import { crearRespiro } from '../../nucleo/respiro.ts';
+import { vigilarBase } from '../../nucleo/restaurando.ts';
+import { llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
+import { obtenerFilaUsuario } from '../../nucleo/usuarios.ts';
+import { guardarDatosCliente } from './clientes.ts';
+import { guardarInformeChofer } from './informes.ts';
+import { cargarPedidoCelular, rechazarPedidoCelular } from './pedidos.ts';
+import { descifrarPedido } from './sobre.ts';
+import {
+  API_PREVENTA,
+  buscarVinculo,
+  cambiarPreventa,
+  claveDe,
+  leerPreventa,
+  porQueNoVale,
+  servicioDeCelulares,
+  type Vinculo,
+} from './vinculos.ts';
+
+interface Recibido {
+  /** Acknowledged, whatever came of them. */
+  tomados: number;
+  /** Of the presellers' messages. */
+  cargados: number;
+}
+
+/** Takes in what waits at the service. Gives nothing when it got no answer to go through; never fails. */
+export const recibirMensajes = deAUna(async (db: Base): Promise<Recibido | undefined> => {
+  const sigue = vigilarBase(db);
+  try {
+    const config = sigue() && servicioDeCelulares(db);
+    return config && leerPreventa(db).vinculos.length > 0 ? await recibir(db, config, sigue) : undefined;
+  } catch (error) {
+    registro.info(`No se pudieron traer los pedidos de los preventistas: ${mensajeDe(error)}`);
+    return undefined;
+  }
+});
+
+const informes = new WeakMap<Base, number>();
+
+/** The drivers' reports that the last answer of the service brought. */
+export function informesTraidos(db: Base): number {
+  return informes.get(db) ?? 0;
+}
+
+async function recibir(db: Base, config: Config, sigue: () => boolean): Promise<Recibido | undefined> {
+  const mensajes = await mensajesEnEspera(config);
+  const respirar = crearRespiro();
+  const cuenta = { pedido: 0, informe: 0, nada: 0 };
+  const tomados: number[] = [];
+  const conInformeDemorado = new Set<number>();
+
+  for (const sellado of mensajes) {
+    await respirar();
+    if (!sigue()) return undefined;
+    const abierto = abrir(db, sellado);
+    const esInforme = Boolean(abierto?.mensaje.parada);
+    // Later reports wait behind one that must come again, or it would come back over its own correction.
+    if (esInforme && conInformeDemorado.has(sellado.vinculoId)) continue;
+    try {
+      if (abierto) cuenta[atender(db, abierto.vinculo, abierto.mensaje, sellado)]++;
+      tomados.push(sellado.id);
+    } catch (error) {
+      // The fault is ours: the message stays at the service for the next pull.
+      registro.info(`No se pudo cargar lo que mandó un celular: ${mensajeDe(error)}`);
+      if (esInforme) conInformeDemorado.add(sellado.vinculoId);
+    }
+  }
+
+  if (tomados.length > 0) {
+    // If the service doesn't hear it they come again, and are known.
+    await llamarAlServicio(config, 'POST', `${API_PREVENTA}/pedidos/tomados`, { ids: tomados }).catch(
+      () => {},
+    );
+  }
+  if (!sigue()) return undefined;
+  cambiarPreventa(db, () => ({ ultimaBusqueda: new Date().toISOString() }));
+  informes.set(db, cuenta.informe);
+  return { tomados: tomados.length, cargados: cuenta.pedido };
+}
+
+interface Sellado {
+  id: number;
+  vinculoId: number;
+  ref: unknown;
+  datos: string;
+}
+
+async function mensajesEnEspera(config: Config): Promise<Sellado[]> {
+  const { ok, estado, cuerpo } = await llamarAlServicio(config, 'GET', `${API_PREVENTA}/pedidos`);
+  if (!ok) throw new Error(`El servicio respondió ${estado}`);
+  if (!Array.isArray(cuerpo.pedidos)) throw new Error('El servicio respondió sin la lista');
+  return cuerpo.pedidos
+    .map(campos)
+    .map(({ id, vinculoId, ref, datos }) => ({
+      id: idDe(id),
+      vinculoId: idDe(vinculoId),
+      ref,
+      datos: texto(datos),
+    }))
+    .filter(({ id }) => id > 0);
+}
+
+function abrir(db: Base, { vinculoId, datos }: Sellado): { vinculo: Vinculo; mensaje: Campos } | undefined {
+  const vinculo = buscarVinculo(db, vinculoId);
+  const clave = vinculo && claveDe(db, vinculo);
+  try {
+    return clave && { vinculo, mensaje: campos(descifrarPedido(clave, vinculoId, datos)) };
+  } catch {
+    // It isn't this phone's, or it was damaged: it never will open.
+    return undefined;
+  }
+}
+
+/** What the message brought. It throws only for a fault of ours. */
+function atender(
+  db: Base,
+  vinculo: Vinculo,
+  mensaje: Campos,
+  sellado: Sellado,
+): 'pedido' | 'informe' | 'nada' {
+  const persona = obtenerFilaUsuario(db, vinculo.usuarioId);
+  if (!persona) return 'nada';
+  const de = { vinculoId: vinculo.id, persona, mensajeId: sellado.id };
+  const pedido = { ...mensaje, ref: sellado.ref };
+  const esPedido = vinculo.tipo === 'preventista' && !mensaje.datosCliente;
+
+  const noVale = porQueNoVale(vinculo, persona);
+  if (noVale) {
+    if (esPedido) rechazarPedidoCelular(db, de, pedido, noVale);
+    return 'nada';
+  }
+  if (esPedido) return cargarPedidoCelular(db, de, pedido) === undefined ? 'nada' : 'pedido';
+  if (vinculo.tipo === 'chofer' && mensaje.parada) {
+    return guardarInformeChofer(db, de, campos(mensaje.parada), mensaje.creado) ? 'informe' : 'nada';
+  }
+  guardarDatosCliente(db, de, campos(mensaje.datosCliente));
+  return 'nada';
+}
