@@ -1,5 +1,6 @@
 import { unirAlas } from '#servidor/alas.ts';
 import type { Base } from '#servidor/db/conexion.ts';
+import { listarUsuarios } from '#servidor/lib/nucleo/usuarios.ts';
 import { fechaLocalISO } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { ALAS } from './alas/index.ts';
@@ -78,10 +79,10 @@ export function llenarEjemplo(db: Base, opciones: OpcionesEjemplo): Ejemplo {
     for (const ala of ALAS) ala.enElPresente?.(tienda);
     return {
       comercio: negocio.comercio,
-      personas: [
-        { nombre: tienda.dueno.nombre, pin: PIN_DUENO },
-        ...tienda.empleados.map(({ nombre }) => ({ nombre, pin: PIN_EMPLEADOS })),
-      ],
+      personas: listarUsuarios(db).map(({ nombre, esDueno }) => ({
+        nombre,
+        pin: esDueno ? PIN_DUENO : PIN_EMPLEADOS,
+      })),
       terminar: () =>
         conReloj(async (poner) => {
           for (const ala of ALAS) await ala.alTerminar?.(tienda, poner);

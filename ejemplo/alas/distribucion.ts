@@ -1,4 +1,4 @@
-import { columna, filas, sql } from '#servidor/db/sql.ts';
+import { columna, dato, filas, sql } from '#servidor/db/sql.ts';
 import { obtenerCliente } from '#servidor/lib/clientes/ficha.ts';
 import { guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { cambiarEstadoCheque, listarCheques } from '#servidor/lib/distribucion/cheques.ts';
@@ -45,8 +45,16 @@ export const DISTRIBUCION: Ala = {
   ],
 };
 
+/** Of the two drivers, the one who is a user and carries the phone. */
+export const CHOFER = 'RUBÉN QUIROGA';
+
+export const idDelChofer = ({ db }: Tienda) =>
+  dato<number>(db, sql`SELECT id FROM usuarios WHERE nombre = ${CHOFER}`) ?? 0;
+
+export const preventistas = ({ empleados }: Tienda) => empleados.filter((u) => u.permisos.preventa);
+
 const CAMIONES = [
-  { chofer: 'Rubén Quiroga', vehiculo: 'Camión AB 412 KL', zonas: ['Centro', 'Norte', 'Barrio Jardín'] },
+  { chofer: CHOFER, vehiculo: 'Camión AB 412 KL', zonas: ['Centro', 'Norte', 'Barrio Jardín'] },
   { chofer: 'El Tano Ferri', vehiculo: 'Furgón AD 907 PM', zonas: ['Sur', 'Ruta 5'] },
 ];
 
@@ -71,14 +79,14 @@ const conPocoCredito = ({ clientes }: Tienda) => clientes.slice(0, 8);
 
 /** Each has a preseller, and a few are trusted with little. */
 function repartirClientes(t: Tienda): void {
-  const { db, azar, clientes, empleados, dueno } = t;
+  const { db, azar, clientes, dueno } = t;
   for (const conocido of clientes) {
     const cliente = obtenerCliente(db, conocido.id);
     const topeCentavos = conPocoCredito(t).includes(conocido) ? 2_000_000 : cliente.topeCentavos;
     guardarCliente(
       db,
       cliente.id,
-      { ...cliente, topeCentavos, preventistaId: azar.elegir(empleados).id },
+      { ...cliente, topeCentavos, preventistaId: azar.elegir(preventistas(t)).id },
       dueno.id,
     );
   }
@@ -144,7 +152,13 @@ function armarHojas(t: Tienda): void {
     const deLaZona = (zona: string) => salen.filter((p) => p.zona === zona).map((p) => p.id);
     const pedidos = zonas.flatMap(deLaZona);
     if (pedidos.length === 0) continue;
-    guardarHoja(t.db, null, { ...camion, pedidos, fecha: proximoDiaEntrega() }, quienPuede(t, 'reparto').id);
+    const choferId = camion.chofer === CHOFER ? idDelChofer(t) : null;
+    guardarHoja(
+      t.db,
+      null,
+      { ...camion, choferId, pedidos, fecha: proximoDiaEntrega() },
+      quienPuede(t, 'reparto').id,
+    );
   }
 }
 

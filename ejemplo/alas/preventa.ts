@@ -1,4 +1,3 @@
-import { dato, sql } from '#servidor/db/sql.ts';
 import { listarClientes, obtenerCliente } from '#servidor/lib/clientes/ficha.ts';
 import { guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { guardarDatosCliente } from '#servidor/lib/distribucion/preventa/clientes.ts';
@@ -6,16 +5,15 @@ import { guardarInformeChofer } from '#servidor/lib/distribucion/preventa/inform
 import { cargarPedidoCelular } from '#servidor/lib/distribucion/preventa/pedidos.ts';
 import type { Remitente } from '#servidor/lib/distribucion/preventa/remitente.ts';
 import { listarHojas, obtenerHoja } from '#servidor/lib/distribucion/reparto/ficha.ts';
-import { guardarHoja } from '#servidor/lib/distribucion/reparto/hojas.ts';
 import { confirmarInformeChofer } from '#servidor/lib/distribucion/reparto/rendicion.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { cambiarMiPin, crearUsuario, obtenerFilaUsuario } from '#servidor/lib/nucleo/usuarios.ts';
 import { proximoDiaEntrega } from '#shared/distribuidora.ts';
-import { nombrePersona } from '#shared/formato.ts';
 import type { Ala } from '../ala.ts';
 import { comercio } from '../gente.ts';
 import { PIN_EMPLEADOS, PIN_PROVISORIO, quienPuede, type Tienda } from '../tienda.ts';
 import { llenarCanasto } from '../venta.ts';
+import { CHOFER, idDelChofer, preventistas } from './distribucion.ts';
 
 /**
  * What the phones bring, as it is once opened: an example has no online service, and so no phone stays linked. Each
@@ -33,7 +31,7 @@ export const PREVENTA: Ala = {
   },
   alAbrir(t) {
     if (t.funciones.has('preventistas')) revisarClientes(t);
-    if (t.funciones.has('reparto')) atenderAlChofer(t);
+    if (t.funciones.has('reparto')) confirmarLosDeAyer(t);
   },
   sucesos: [
     { hacer: visitarUnCliente, porDia: 4, si: 'preventistas' },
@@ -45,12 +43,6 @@ export const PREVENTA: Ala = {
     if (t.funciones.has('reparto')) anotarUnaParada(t);
   },
 };
-
-/** Of the two drivers, the one who carries the phone. */
-const CHOFER = nombrePersona('Rubén Quiroga');
-
-const idDelChofer = ({ db }: Tienda) =>
-  dato<number>(db, sql`SELECT id FROM usuarios WHERE nombre = ${CHOFER}`) ?? 0;
 
 /** No link of a real service has such an id. */
 function desde({ db }: Tienda, usuarioId: number): Remitente {
@@ -68,8 +60,6 @@ const ubicacion = ({ azar }: Tienda) => ({
 });
 
 // --- Presellers ----------------------------------------------------------------------------------
-
-const preventistas = ({ empleados }: Tienda) => empleados.filter((u) => u.permisos.preventa);
 
 function visitarUnCliente(t: Tienda): void {
   const cliente = obtenerCliente(t.db, t.azar.elegir(t.clientes).id);
@@ -100,13 +90,11 @@ function revisarClientes(t: Tienda): void {
 
 // --- The driver ----------------------------------------------------------------------------------
 
-const susHojas = ({ db }: Tienda) => listarHojas(db).filter((h) => nombrePersona(h.chofer) === CHOFER);
+const susHojas = ({ db }: Tienda) => listarHojas(db).filter((h) => h.chofer === CHOFER);
 
-/** Confirms yesterday's reports, and gives today's sheet to his phone. */
-function atenderAlChofer(t: Tienda): void {
+function confirmarLosDeAyer(t: Tienda): void {
   const quien = quienPuede(t, 'reparto');
-  for (const { id, estado } of susHojas(t)) {
-    if (estado === 'armando') guardarHoja(t.db, id, { choferId: idDelChofer(t) }, quien.id);
+  for (const { id } of susHojas(t)) {
     for (const parada of obtenerHoja(t.db, id).lista) {
       if (parada.informe) confirmarInformeChofer(t.db, id, parada.id, quien, t.funciones);
     }
