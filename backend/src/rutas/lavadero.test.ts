@@ -162,6 +162,18 @@ test('a wash paid on entry stays until it is handed over, and no undo puts a car
   expect(await rechazo(() => deshacer(cancelacion))).toBe('El AB 123 CD ya está en la fila.');
 });
 
+test('a quote that was moved into the queue and paid does not go back to being a quote', async () => {
+  const { db, entrar, etapa, cobrar, anular, configurar, deshacer, rechazo } = await lavadero();
+  await bien(configurar({ cobro: 'entrar' }));
+  const { id } = await bien(entrar());
+  ejecutar(db, sql`UPDATE ordenes_trabajo SET estado = 'presupuesto'`);
+  const empezado = await etapa(id, 'lavando');
+  const venta = await bien(cobrar(id));
+  expect(await rechazo(() => deshacer(empezado))).toBe('Esa orden ya se cobró.');
+  await bien(anular(venta.id));
+  await bien(deshacer(empezado));
+});
+
 test('after so many paid washes the next is free up to its cap, and cancelling it gives the right back', async () => {
   const { dueno, lavado, paquete, perfume, entrar, lavar, configurar, pasanMinutos, rechazo } =
     await lavadero();

@@ -9,6 +9,7 @@ import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { listaDe } from '../../ventas/contexto.ts';
 import { mayusculasOpc } from '../lectores.ts';
 import { cambiarEstadoOrden } from '../ordenes/estados.ts';
+import { ordenYaCobrada } from '../ordenes/historia.ts';
 import { vehiculoQueVuelve, verificarFueraDeLaFila } from '../ordenes/ocupado.ts';
 import { type Lavado, obtenerLavado } from './fila.ts';
 
@@ -83,6 +84,8 @@ export const deshacerLavado: Deshacedor = (db, cambio) => {
   if (!auto || auto.estado !== despues.estado || auto.lavado_inicio !== despues.lavado_inicio) {
     throw new ErrorUsuario('El lavado cambió después de esto.', 'Deshacé primero lo más nuevo.');
   }
+  // A stage also takes a quote into the queue, where it may have been paid since.
+  if (auto.ventaId !== null && antes.estado === 'presupuesto') throw ordenYaCobrada();
   if (auto.estado === 'entregada') verificarFueraDeLaFila(db, vehiculoQueVuelve(db, auto.vehiculoId));
   escribir(db, id, columnasDe(antes, ['estado', 'lavado_inicio', 'terminado', 'entregado']));
   for (const item of listaDe(antes.items))

@@ -80,12 +80,13 @@ const RESTAURABLES = [
   'recepcion',
 ];
 
+export const ordenYaCobrada = () =>
+  new ErrorUsuario('Esa orden ya se cobró.', 'Si hace falta, anulá la venta primero.');
+
 export const deshacerOrden: Deshacedor = (db, { antes, despues, entidadId }) => {
   const id = idDe(entidadId);
   const actual = fotoOrden(db, id);
-  if (actual.orden.venta_id != null) {
-    throw new ErrorUsuario('Esa orden ya se cobró.', 'Si hace falta, anulá la venta primero.');
-  }
+  if (actual.orden.venta_id != null) throw ordenYaCobrada();
   if (huella(actual) !== huella(leerFoto(despues))) throw cambiadoDespues('La orden');
 
   const actualizado = new Date().toISOString();
