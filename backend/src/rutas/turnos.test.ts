@@ -86,7 +86,7 @@ test('an appointment is moved and marked, and undone only newest first and while
 });
 
 test('an agreed price is free for its own service, or for any job when that was typed', async () => {
-  const { dar, bano, articulo, servicio, empleado, vender, rechazo } = await peluqueria();
+  const { db, dueno, dar, bano, articulo, servicio, empleado, vender, rechazo } = await peluqueria();
   const cajero = await empleado({ ventas: 'ver' });
   const bolsa = articulo('Bolsa', 50_000);
   const corte = servicio('Corte', 2000);
@@ -106,5 +106,12 @@ test('an agreed price is free for its own service, or for any job when that was 
     '403 No tenés permiso para cambiar el precio de Bolsa.',
   );
   await bien(cobrar(elegido, bano));
+
+  // A workshop's appointment fixes the price too, but is never charged.
+  guardarAjuste(db, 'rubro', 'taller');
   await bien(cobrar(escrito, corte));
+  expect(await bien(dueno.get(`/turnos/${escrito.id}`))).toMatchObject({
+    estado: 'reservado',
+    ventaId: null,
+  });
 });

@@ -80,7 +80,7 @@ export function prepararVenta(
     listaId,
     presupuesto,
     pedido,
-    turnoId: vecinos.turnos && funciones.has('turnos_peluqueria') ? idOpcional(entrada.turnoId) : null,
+    turnoId: idOpcional(entrada.turnoId),
     ordenId: vecinos.ordenes && funciones.has('ordenes_trabajo') ? idOpcional(entrada.ordenId) : null,
     diferencias: [],
   };

@@ -298,9 +298,10 @@ function anotarPromos(db: Base, ventaId: number, promos: readonly PromoAplicada[
   }
 }
 
+/** A workshop charges the order instead. */
 function cobrarTurno(v: VentaEnCurso, { id }: VentaAnotada): void {
   const { turnoId } = v;
-  if (turnoId === null) return;
+  if (turnoId === null || !v.vecinos.turnos || !v.funciones.has('turnos_peluqueria')) return;
   tolerar(v, 'Turno', () => {
     v.vecinos.turnos?.marcarTurnoCobrado(v.db, turnoId, id);
     ejecutar(v.db, sql`UPDATE ventas SET turno_id = ${turnoId} WHERE id = ${id}`);
