@@ -230,6 +230,7 @@ test('a sale takes the whole order and nothing else in the name of its labour', 
   const { id } = await bien(t.abrir({ renglones: [TRABAJO, TRABAJO] }));
   await bien(t.pasar(id, 'terminada'));
   const [uno, otro] = (await bien(dueno.get(`/ordenes/${id}/caja`))).items;
+  expect(await bien(dueno.get('/productos?sinPrecio=1'))).toMatchObject({ total: 0, sinPrecio: 0 });
 
   for (const { varianteId } of [aceite, abono, kit]) {
     const items = [uno, { ...otro, varianteId }];

@@ -93,7 +93,9 @@ export function contarMargenBajo(db: Base): number {
 // --- Which ones ----------------------------------------------------------------------------------
 
 const POCO_STOCK = sql`p.controla_stock = 1 AND p.stock_minimo > 0 AND ${STOCK} <= p.stock_minimo`;
-const SIN_PRECIO = sql`p.precio_centavos <= 0`;
+/** The product that labour is sold as needs none: each work order says its own. */
+const SIN_PRECIO = sql`p.precio_centavos <= 0 AND p.id IS NOT (
+  SELECT producto_id FROM variantes WHERE id = (SELECT valor FROM ajustes WHERE clave = 'producto_mano_obra'))`;
 const PARA_COMPLETAR = sql`p.para_completar = 1`;
 
 async function leerCondiciones(db: Base, f: FiltroProductos): Promise<Sql[]> {
