@@ -4,7 +4,7 @@ import { dentroDe, formatearDia } from '#shared/formato.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
-test('a bike is sold for a used one, cash and instalments, and one of them is collected late', async () => {
+test('a bike is sold for a used one, cash and instalments, one of them is collected late, and it is repaired', async () => {
   const comercio = await comercioConPantallas('bicicleteria');
   const { dueno, db } = comercio;
   const bici = await cargar(dueno, 'Bici rodado 29', 500_000, '7790001000019');
@@ -13,7 +13,7 @@ test('a bike is sold for a used one, cash and instalments, and one of them is co
   await dueno.post('/clientes', { nombre: 'Juan Pérez' });
 
   // A seller, who may not see the plans, still has this one signed.
-  const vendedor = await comercio.empleado({ ventas: 'editar', clientes: 'ver' });
+  const vendedor = await comercio.empleado({ ventas: 'editar', clientes: 'ver', ordenes: 'editar' });
   const { pagina, pulsar, teclear, escanear, impreso, barreras } = await puestoDe(
     comercio,
     vendedor,
@@ -79,4 +79,34 @@ test('a bike is sold for a used one, cash and instalments, and one of them is co
   expect(await caja.barreras()).toEqual([]);
   await caja.pulsar('F4');
   await dice(ventana('Cobrarle a JUAN PÉREZ')).toMatch(/ya pagó \$ 450,00.*A cobrar\s+\$ 45\.000,00/s);
+
+  // Its owner's whole name is enough: nobody has to pick him from the list.
+  const taller = await puestoDe(comercio, vendedor, '/ordenes');
+  const enCampo = (nombre: string) =>
+    taller.pagina.getByLabel(nombre).and(taller.pagina.locator(':focus')).waitFor();
+  await taller.pagina.getByText('No hay órdenes abiertas').waitFor();
+  await taller.pulsar('F2');
+  await enCampo('Cliente');
+  await taller.teclear('juan pérez');
+  await taller.pagina.getByRole('option', { name: /JUAN PÉREZ/ }).waitFor();
+  await taller.teclear('\nRodado 29\n');
+  await enCampo('Qué pide el cliente');
+  await taller.pulsar('F2');
+  await taller.teclear('Purgar los frenos\n15000\n\n');
+  const orden = taller.pagina.getByRole('dialog').last();
+  await dice(orden).toContain('En el taller');
+  await taller.pulsar('t');
+  await enCampo('Días de garantía');
+  await taller.teclear('30\n');
+  await dice(orden).toContain('Trabajo listo');
+  expect(await orden.innerText()).not.toMatch(/patente|kilómetros|vehículo/i);
+  await taller.pulsar('F4');
+  const mostrador = mirarMostrador(taller.pagina);
+  await mostrador.total('15.000');
+  await taller.pulsar('F9');
+  await mostrador.registrada(2);
+  expect((await dueno.get('/ordenes/1')).cuerpo).toMatchObject({
+    estado: 'entregada',
+    clienteId: plan.clienteId,
+  });
 });

@@ -1,6 +1,8 @@
 import { Autocomplete, Box } from '@mantine/core';
 import { type KeyboardEvent, type Ref, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { nombrePersona } from '#shared/formato.ts';
 import { CON_CLIENTES } from '#shared/funciones.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoCelular } from '@/componentes/Campos.tsx';
@@ -51,6 +53,13 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
     alReconocer?.(cliente);
   }
 
+  /** No two records share a name, so a whole name is that customer. Their telephone locks before the focus moves on. */
+  function reconocerPorSuNombre({ key, currentTarget }: KeyboardEvent): void {
+    const sigue = key === 'Tab' || (key === 'Enter' && !currentTarget.getAttribute('aria-activedescendant'));
+    const suyo = conFicha && sigue && [...clientes.values()].find((c) => c.nombre === nombrePersona(q));
+    if (suyo) flushSync(() => elegir(String(suyo.id)));
+  }
+
   return (
     <Box display="contents" onKeyDown={seguirConEnter}>
       <Autocomplete
@@ -75,6 +84,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
         dropdownOpened={ofrece}
         onBlur={() => setEscribiendo(false)}
         onKeyDown={(evento) => {
+          reconocerPorSuNombre(evento);
           if (evento.key !== 'Escape' || !ofrece) return;
           // It closes the offer, and not the form.
           evento.preventDefault();
