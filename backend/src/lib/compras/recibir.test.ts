@@ -93,6 +93,7 @@ test('what a receipt is refused for, with nothing written', () => {
   const { db, articulo, recibir } = tiendaQueCompra();
   const { id, renglon } = articulo('Yerba');
   const queso = articulo('Queso', { unidad: 'kg' });
+  articulo('Picada', { kit: [{ varianteId: queso.varianteId, cantidad: 2 }] });
   const uno = [renglon(1)];
   const antes = foto(db);
   for (const [renglones, datos, mensaje] of [
@@ -106,6 +107,7 @@ test('what a receipt is refused for, with nothing written', () => {
     [[renglon(1.5)], {}, 'La cantidad de Yerba va sin decimales.'],
     [[renglon(1, -1)], {}, 'Revisá el costo de Yerba.'],
     [[renglon(1, 10_000_000_000)], {}, 'Revisá el costo de Yerba.'],
+    [[queso.renglon(1, 5_000_000_000)], {}, 'El costo del kit Picada queda demasiado grande.'],
     [[renglon(11, 9_999_999_999)], {}, 'El total de la compra es demasiado grande.'],
     [[renglon(1, 1, '2026-02-30')], {}, 'Revisá la fecha de vencimiento de Yerba.'],
     [uno, { proveedorId: 9 }, 'No encontramos ese proveedor.'],

@@ -6,7 +6,7 @@ import { dato, ejecutar, filas, sql } from '../../../db/sql.ts';
 import { campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { varianteALaVenta } from '../variantes.ts';
-import { type DatosProducto, medida } from './datos.ts';
+import { type DatosProducto, MAXIMO_CENTAVOS, medida } from './datos.ts';
 
 export interface ComponenteKit {
   variante_id: number;
@@ -86,16 +86,25 @@ export function detalleKit(db: Base, productoId: number): DetalleKit | null {
   };
 }
 
-/** A kit costs what its components cost. Called after every change of a product's cost. */
+/** A kit costs what its components cost. Called inside every change of a product's cost, which it may refuse. */
 export function actualizarCostoKits(db: Base): void {
-  ejecutar(
+  const cambiados = filas<{ id: number; nombre: string; costo: number }>(
     db,
-    sql`UPDATE productos SET costo_centavos = (
-          SELECT CAST(ROUND(SUM(k.cantidad * p.costo_centavos)) AS INTEGER)
-          FROM kit_componentes k JOIN variantes v ON v.id = k.variante_id JOIN productos p ON p.id = v.producto_id
-          WHERE k.kit_id = productos.id)
-        WHERE es_kit = 1 AND id IN (SELECT kit_id FROM kit_componentes)`,
+    sql`SELECT kit.id, kit.nombre, ROUND(SUM(k.cantidad * p.costo_centavos)) AS costo
+        FROM kit_componentes k
+        CROSS JOIN productos kit ON kit.id = k.kit_id AND kit.es_kit = 1
+        JOIN variantes v ON v.id = k.variante_id JOIN productos p ON p.id = v.producto_id
+        GROUP BY k.kit_id HAVING costo <> kit.costo_centavos`,
   );
+  for (const { id, nombre, costo } of cambiados) {
+    if (costo > MAXIMO_CENTAVOS) {
+      throw new ErrorUsuario(
+        `El costo del kit ${nombre} queda demasiado grande.`,
+        'Revisá los costos de sus artículos y cuánto lleva de cada uno.',
+      );
+    }
+    ejecutar(db, sql`UPDATE productos SET costo_centavos = ${costo} WHERE id = ${id}`);
+  }
 }
 
 export function aplicarKit(
