@@ -1,5 +1,5 @@
 import type { Base } from '../../db/conexion.ts';
-import { ejecutar, sql, transaccion } from '../../db/sql.ts';
+import { ejecutar, sql, transaccionGrande } from '../../db/sql.ts';
 import { devolverPrecios } from '../catalogo/productos/precios.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
@@ -18,7 +18,7 @@ import { totalDe } from './renglones.ts';
 
 /** For good. The goods leave and the debt goes; what was paid stays as a credit, and so do costs and prices. */
 export function anularCompra(db: Base, id: number, motivo: unknown, autorId: number): CambioDeCompra {
-  return transaccion(db, () => {
+  return transaccionGrande(db, () => {
     const compra = resumenDeCompra(db, id);
     if (compra.estado === 'pedida') {
       throw new ErrorUsuario('Ese pedido todavía no llegó: cancelalo en lugar de anularlo.');

@@ -2,7 +2,7 @@ import { esMedioProveedor, type FacturaCompra, type MedioProveedor, NOMBRE_MEDIO
 import { cuantos, fechaLocalISO, formatearImporte } from '#shared/formato.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
+import { ejecutar, filas, sql, transaccion, transaccionGrande } from '../../db/sql.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, enteroDe, estaVacio, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
@@ -22,7 +22,8 @@ import { importeDeArticulo, type RenglonValido, totalDe, validarRenglones } from
  * remito, factura, fecha, notas, precios, importacion}.
  */
 export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioDeCompra {
-  return transaccion(db, () => {
+  const esLarga = Array.isArray(datos.renglones) && datos.renglones.length > 100;
+  return (esLarga ? transaccionGrande : transaccion)(db, () => {
     const recepcion = leerRecepcion(db, datos);
     const { pedido, proveedor, remito } = recepcion;
     const { id, numero } = guardarCompra(db, recepcion, autorId);
