@@ -92,6 +92,27 @@ test('what is short is ordered, arrives in part at a new cost, and is paid, by k
   expect([t.saldo(), t.enCaja()]).toEqual([0, 50_000 - 11_400]);
 });
 
+test('a long order is received past its deleted article, and asks for a cost that is far down', async () => {
+  const t = await kiosco('/compras');
+  const { pagina, pulsar, teclear, dialogo, enCampo, yerba, fideos, alfajor } = t;
+  const renglones = [fideos.renglon(1), ...Array(60).fill(yerba.renglon(1)), alfajor.renglon(2, 0)];
+  await t.dueno.post('/compras/pedidos', { proveedorId: t.sur, renglones });
+  t.db.exec(`UPDATE productos SET activo = 0 WHERE id = ${fideos.id}`);
+  await pagina.goto(new URL('/compras/1', pagina.url()).href);
+  await dice(dialogo(/^Pedido N.º 1/)).toContain('se borró del catálogo');
+
+  await pulsar('F4');
+  await pagina.getByRole('heading', { name: 'Recibir el pedido N.º 1' }).waitFor();
+  await pulsar('F4');
+  await enCampo('Costo de Alfajor');
+  await teclear('10');
+  await pulsar('F4');
+  await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).waitFor();
+  await pulsar('Enter');
+  await dice(dialogo(/^Compra N.º 1/)).toContain('No llegó · pediste 1');
+  expect([yerba.stock(), fideos.stock(), alfajor.stock(), t.enCaja()]).toEqual([62, 0, 22, 50_000 - 62_000]);
+});
+
 test('an expense of today leaves the till, counts on the last day asked for, and stays in a closed till', async () => {
   const t = await kiosco('/gastos');
   const { pagina, pulsar, teclear, dialogo, enCampo } = t;

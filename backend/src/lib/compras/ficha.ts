@@ -44,6 +44,8 @@ export interface RenglonCompra {
   costoCentavos: number;
   costoAnteriorCentavos: number | null;
   vencimiento: string | null;
+  /** Its article is still in the catalogue, and so can be received. */
+  enUso: boolean;
 }
 
 export interface Compra extends ResumenCompra {
@@ -141,15 +143,15 @@ export function leerRenglones(
   db: Base,
   compraIds: readonly number[],
 ): (RenglonCompra & { compraId: number })[] {
-  return filas<RenglonCompra & { compraId: number }>(
+  return filas<Omit<RenglonCompra, 'enUso'> & { compraId: number; enUso: 0 | 1 }>(
     db,
     sql`SELECT i.id, i.compra_id AS compraId, i.variante_id AS varianteId, i.producto_id AS productoId, i.nombre,
                p.unidad, i.cantidad_pedida AS cantidadPedida, i.cantidad, i.costo_centavos AS costoCentavos,
-               i.costo_anterior_centavos AS costoAnteriorCentavos, i.vencimiento
-        FROM compra_items i JOIN productos p ON p.id = i.producto_id
+               i.costo_anterior_centavos AS costoAnteriorCentavos, i.vencimiento, p.activo AND v.activo AS enUso
+        FROM compra_items i JOIN productos p ON p.id = i.producto_id JOIN variantes v ON v.id = i.variante_id
         WHERE i.compra_id IN ${conjunto(compraIds)} AND (i.cantidad <> 0 OR i.cantidad_pedida IS NOT NULL)
         ORDER BY i.compra_id, i.id`,
-  ).map((renglon) => ({ ...renglon, unidad: unidadDe(renglon.unidad) }));
+  ).map((renglon) => ({ ...renglon, unidad: unidadDe(renglon.unidad), enUso: renglon.enUso === 1 }));
 }
 
 /** What an operation on a purchase gives back. */

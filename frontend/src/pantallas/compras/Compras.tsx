@@ -1,4 +1,4 @@
-import { Alert } from '@mantine/core';
+import { Alert, Group } from '@mantine/core';
 import {
   IconBulb,
   IconClipboardList,
@@ -75,25 +75,27 @@ export function Compras() {
       acciones={
         <>
           <Exportar camino="/compras/exportar" parametros={parametros} />
-          {tiene('pedido_sugerido') && (
-            <Boton icono={IconBulb} tecla="F6" onClick={() => ir('/compras/sugerido')}>
-              Pedido sugerido
-            </Boton>
-          )}
-          {carga && (
-            <>
-              <Boton icono={IconClipboardList} tecla="F3" onClick={() => ir('/compras/pedido')}>
-                Nuevo pedido
-              </Boton>
-              <Boton icono={IconFileImport} tecla="F4" onClick={() => ir('/compras/archivo')}>
-                Desde un archivo
-              </Boton>
-              <BotonNuevo onClick={() => ir('/compras/nueva')}>Cargar compra</BotonNuevo>
-            </>
-          )}
+          {carga && <BotonNuevo onClick={() => ir('/compras/nueva')}>Cargar compra</BotonNuevo>}
         </>
       }
     >
+      <Group gap="xs">
+        {tiene('pedido_sugerido') && (
+          <Boton icono={IconBulb} tecla="F6" onClick={() => ir('/compras/sugerido')}>
+            Pedido sugerido
+          </Boton>
+        )}
+        {carga && (
+          <>
+            <Boton icono={IconClipboardList} tecla="F3" onClick={() => ir('/compras/pedido')}>
+              Nuevo pedido
+            </Boton>
+            <Boton icono={IconFileImport} tecla="F4" onClick={() => ir('/compras/archivo')}>
+              Desde un archivo
+            </Boton>
+          </>
+        )}
+      </Group>
       {carga && <AMedioCargar />}
       <Lista
         nombre="Compras y pedidos"

@@ -137,7 +137,7 @@ function decirRenglon(renglon: RenglonCompra, seRecibio: boolean): string {
     vencimiento,
   } = renglon;
   const cuenta = cuantoPorCuanto(cantidad, unidad, costoCentavos);
-  if (!seRecibio) return cuenta;
+  if (!seRecibio) return renglon.enUso ? cuenta : `${cuenta} · se borró del catálogo: no se puede recibir`;
   return [
     cantidad > 0 ? cuenta : 'No llegó',
     cantidadPedida !== null &&

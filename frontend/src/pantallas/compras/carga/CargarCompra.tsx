@@ -46,7 +46,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
   const { renglones, medio, fecha } = f.datos;
   const total = totalDe(renglones);
   const visto = useYaSeVio();
-  const [precios, setPrecios] = useState<PreciosNuevos | null>(null);
+  const [precios, setPrecios] = useState<PreciosNuevos>([]);
 
   const guardar = useGuardar(compraEnCurso, {
     camino: '/compras',
@@ -56,7 +56,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
         ...{ pedidoId: pedido?.id, proveedorId, factura, remito, fecha, medio, vence, notas, importacion },
         renglones: comoEntrada(borrador.renglones),
         pagoCentavos: pagoDe(borrador),
-        precios: aceptados(precios ?? []),
+        precios: aceptados(precios),
       };
     },
     aviso: ({ numero }) => `Compra N.º ${numero} guardada`,
@@ -76,13 +76,13 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     { enFormulario: true },
   );
 
-  if (precios) {
+  if (precios.length > 0) {
     return (
       <RevisarPrecios
         precios={precios}
         alCambiar={setPrecios}
         enviar={{ texto: 'Guardar la compra', ...guardar }}
-        alCerrar={() => setPrecios(null)}
+        alCerrar={() => setPrecios([])}
       />
     );
   }

@@ -1,15 +1,6 @@
 import { Alert, Group, Text } from '@mantine/core';
 import { IconBarcode, IconCopyPlus, IconTrash, IconX } from '@tabler/icons-react';
-import {
-  type KeyboardEvent,
-  memo,
-  type ReactNode,
-  useDeferredValue,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { useLocation } from 'wouter';
 import { formatearDinero } from '#shared/formato.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
@@ -29,10 +20,15 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { ElegirProveedor } from '../../proveedores/ElegirProveedor.tsx';
 import { type Borrador, cambiar, VACIO } from './borrador.ts';
+import { useDibujado } from './dibujado.ts';
 import clases from './Editor.module.css';
-import { conArticulo, type Renglon, repetido, totalDe } from './renglones.ts';
+import { conArticulo, queLeFalta, type Renglon, repetido, totalDe } from './renglones.ts';
 
-const A_LA_VISTA = 30;
+interface Foco {
+  clave: number;
+  /** The quantity, unless said. */
+  campo?: ReturnType<typeof queLeFalta>;
+}
 
 interface Props {
   titulo: string;
@@ -49,13 +45,11 @@ interface Props {
 /** The lines of a purchase or an order. Scan or search, then quantity, Enter, cost, Enter, and on to the next. */
 export function Editor({ titulo, borrador, conVencimiento = false, acciones, alSeguir, children }: Props) {
   const { decir } = useSesion();
-  const { renglones, proveedorId, enDuda } = useCelda(borrador);
+  const { renglones, proveedorId, pedido, enDuda } = useCelda(borrador);
   const marco = useRef<HTMLDivElement>(null);
   const buscador = useRef<HTMLInputElement>(null);
   // A new object each time, so that scanning the same article again brings the focus back to it.
-  const [ultimo, setUltimo] = useState<{ clave: number } | null>(null);
-  // Hundreds of lines take seconds to draw: the first ones come at once, and the rest meanwhile.
-  const todos = useDeferredValue(true, renglones.length <= A_LA_VISTA);
+  const [ultimo, setUltimo] = useState<Foco | null>(null);
   useAtajos({ 'Ctrl+F': () => buscador.current?.focus() });
 
   // The same for every drawing: typing in one of 500 lines must not draw the others.
@@ -79,14 +73,15 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
   }, [borrador]);
 
   function seguir(): void {
-    if (renglones.length === 0 || !todos || !todoLegible(marco.current)) return;
-    const vacio = marco.current?.querySelector<HTMLElement>('input[data-falta]');
-    if (!vacio) {
+    if (renglones.length === 0 || !todoLegible(marco.current)) return;
+    const incompleto = renglones.find(queLeFalta);
+    if (!incompleto) {
       alSeguir();
       return;
     }
-    vacio.focus();
-    avisar(`Falta completar: ${vacio.ariaLabel}.`, { falla: true });
+    const campo = queLeFalta(incompleto);
+    setUltimo({ clave: incompleto.clave, campo });
+    avisar(`Falta completar: ${campo} de ${incompleto.nombre}.`, { falla: true });
   }
 
   function alPulsar(evento: KeyboardEvent): void {
@@ -106,7 +101,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
       acciones={
         <>
           {acciones}
-          {renglones.length > 0 && <Descartar borrador={borrador} />}
+          {(renglones.length > 0 || pedido) && <Descartar borrador={borrador} />}
         </>
       }
     >
@@ -147,10 +142,11 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
             <>
               <Titulos conDia={conDia} />
               <ul className={clases.renglones} aria-label="Renglones">
-                {(todos ? renglones : renglones.slice(0, A_LA_VISTA)).map((renglon) => (
+                {renglones.map((renglon, posicion) => (
                   <Fila
                     key={renglon.clave}
                     renglon={renglon}
+                    posicion={posicion}
                     conDia={conDia}
                     foco={ultimo?.clave === renglon.clave ? ultimo : null}
                     hacer={hacer}
@@ -168,13 +164,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
             <Dinero centavos={totalDe(renglones)} />
           </Text>
         </Group>
-        <Boton
-          variant="filled"
-          size="md"
-          tecla="F4"
-          disabled={renglones.length === 0 || !todos}
-          onClick={seguir}
-        >
+        <Boton variant="filled" size="md" tecla="F4" disabled={renglones.length === 0} onClick={seguir}>
           Seguir
         </Boton>
       </Group>
@@ -231,9 +221,10 @@ function Titulos({ conDia }: { conDia: boolean }) {
 
 interface PropsFila {
   renglon: Renglon;
+  posicion: number;
   conDia: boolean;
-  /** Each new one brings the focus to its quantity. */
-  foco: object | null;
+  /** Each new one brings the focus to the line. */
+  foco: Foco | null;
   hacer: {
     cambiar(clave: number, cambios: Partial<Renglon>): void;
     repetir(clave: number): void;
@@ -241,16 +232,27 @@ interface PropsFila {
   };
 }
 
-const Fila = memo(function Fila({ renglon, conDia, foco, hacer }: PropsFila) {
-  const { clave, nombre, unidad, cantidad, costoCentavos, vencimiento = null, pedida, vence } = renglon;
+const Fila = memo(function Fila({ posicion, ...props }: PropsFila) {
+  const { dibujado, ref } = useDibujado(posicion, props.foco !== null);
+  return (
+    <li ref={ref} className={clases.renglon}>
+      {dibujado ? <Celdas {...props} /> : <div className={clases.nombre}>{props.renglon.nombre}</div>}
+    </li>
+  );
+});
+
+function Celdas({ renglon, conDia, foco, hacer }: Omit<PropsFila, 'posicion'>) {
+  const { clave, nombre, unidad, cantidad, costoCentavos, vencimiento = null, vence } = renglon;
   const campoCantidad = useRef<HTMLInputElement>(null);
+  const campoCosto = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (!foco) return;
-    campoCantidad.current?.focus();
-    campoCantidad.current?.select();
+    const campo = (foco.campo === 'Costo' ? campoCosto : campoCantidad).current;
+    campo?.focus();
+    campo?.select();
   }, [foco]);
   return (
-    <li className={clases.renglon}>
+    <>
       <div className={clases.nombre}>
         <Doble detalle={novedadesDe(renglon)}>{nombre}</Doble>
       </div>
@@ -259,17 +261,16 @@ const Fila = memo(function Fila({ renglon, conDia, foco, hacer }: PropsFila) {
         className={clases.cantidad}
         aria-label={`Cantidad de ${nombre}`}
         data-parada
-        data-falta={(!cantidad && pedida === undefined) || undefined}
         unidad={unidad}
         valor={cantidad}
         alCambiar={(nueva) => hacer.cambiar(clave, { cantidad: nueva })}
       />
       <CampoDinero
+        ref={campoCosto}
         className={clases.dinero}
         leftSectionWidth="1.375rem"
         aria-label={`Costo de ${nombre}`}
         data-parada
-        data-falta={costoCentavos === null || undefined}
         valor={costoCentavos}
         alCambiar={(nuevo) => hacer.cambiar(clave, { costoCentavos: nuevo })}
       />
@@ -293,9 +294,9 @@ const Fila = memo(function Fila({ renglon, conDia, foco, hacer }: PropsFila) {
         />
         <BotonIcono icono={IconX} titulo={`Quitar ${nombre}`} onClick={() => hacer.quitar(clave)} />
       </div>
-    </li>
+    </>
   );
-});
+}
 
 /** What differs from what was ordered, or from what it used to cost. */
 function novedadesDe({ unidad, cantidad, costoCentavos, pedida, costoActual }: Renglon): string {

@@ -1,4 +1,5 @@
 import { Checkbox, Table, Text } from '@mantine/core';
+import { memo, useCallback } from 'react';
 import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -7,6 +8,7 @@ import { Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo, type Enviar } from '@/componentes/Dialogo.tsx';
 import { Doble } from '@/componentes/Lista.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { useDibujado } from './dibujado.ts';
 import { useYaSeVio } from './guardar.ts';
 
 interface PrecioNuevo extends PrecioARevisar {
@@ -30,7 +32,7 @@ export const aceptados = (precios: PreciosNuevos) =>
 
 interface Props {
   precios: PreciosNuevos;
-  alCambiar(precios: PreciosNuevos): void;
+  alCambiar(cambio: (antes: PreciosNuevos) => PreciosNuevos): void;
   enviar: Enviar;
   alCerrar(): void;
 }
@@ -38,14 +40,21 @@ interface Props {
 export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) {
   const { decir } = useSesion();
   const vistos = useYaSeVio();
-  const todos = precios.every((p) => p.cambia);
+  const conPrecio = precios.filter((p) => p.precioCentavos !== null);
+  const todos = conPrecio.length > 0 && conPrecio.every((p) => p.cambia);
+  const marcarTodos = () =>
+    alCambiar((antes) => antes.map((p) => ({ ...p, cambia: !todos && p.precioCentavos !== null })));
+  const cambiarUno = useCallback<PropsFila['alCambiar']>(
+    (id, cambios) => alCambiar((antes) => antes.map((p) => (p.productoId === id ? { ...p, ...cambios } : p))),
+    [alCambiar],
+  );
   return (
     <Dialogo
       titulo="Cambiaron los costos: revisá los precios"
       subtitulo="El precio sugerido mantiene tu ganancia. Los que no marques quedan como están."
       ancho={52}
       pie={
-        <Boton mr="auto" tecla="F6" onClick={() => alCambiar(precios.map((p) => ({ ...p, cambia: !todos })))}>
+        <Boton mr="auto" tecla="F6" onClick={marcarTodos}>
           {todos ? 'No cambiar ninguno' : 'Cambiar todos'}
         </Boton>
       }
@@ -66,14 +75,8 @@ export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) 
           </Table.Tr>
         </Table.Thead>
         <Table.Tbody>
-          {precios.map((precio) => (
-            <Fila
-              key={precio.productoId}
-              precio={precio}
-              alCambiar={(cambios) =>
-                alCambiar(precios.map((p) => (p === precio ? { ...p, ...cambios } : p)))
-              }
-            />
+          {precios.map((precio, posicion) => (
+            <Fila key={precio.productoId} precio={precio} posicion={posicion} alCambiar={cambiarUno} />
           ))}
         </Table.Tbody>
       </Table>
@@ -81,14 +84,24 @@ export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) 
   );
 }
 
-function Fila({
-  precio,
-  alCambiar,
-}: {
+interface PropsFila {
   precio: PrecioNuevo;
-  alCambiar(cambios: Partial<PrecioNuevo>): void;
-}) {
+  posicion: number;
+  alCambiar(productoId: number, cambios: Partial<PrecioNuevo>): void;
+}
+
+const Fila = memo(function Fila({ posicion, ...props }: PropsFila) {
+  const { dibujado, ref } = useDibujado(posicion);
+  return (
+    <Table.Tr ref={ref} h="3.0625rem">
+      {dibujado ? <Celdas {...props} /> : <td colSpan={4}>{props.precio.nombre}</td>}
+    </Table.Tr>
+  );
+});
+
+function Celdas({ precio, alCambiar }: Omit<PropsFila, 'posicion'>) {
   const {
+    productoId,
     nombre,
     costoAnteriorCentavos: antes,
     costoNuevoCentavos: costo,
@@ -108,7 +121,7 @@ function Fila({
     </>
   );
   return (
-    <Table.Tr>
+    <>
       <Table.Td>
         <Doble detalle={detalle}>{nombre}</Doble>
       </Table.Td>
@@ -119,16 +132,19 @@ function Fila({
         <CampoDinero
           aria-label={`Precio nuevo de ${nombre}`}
           valor={precio.precioCentavos}
-          alCambiar={(precioCentavos) => alCambiar({ precioCentavos, cambia: precioCentavos !== null })}
+          alCambiar={(precioCentavos) =>
+            alCambiar(productoId, { precioCentavos, cambia: precioCentavos !== null })
+          }
         />
       </Table.Td>
       <Table.Td>
         <Checkbox
           aria-label={`Cambiar el precio de ${nombre}`}
           checked={cambia}
-          onChange={({ currentTarget }) => alCambiar({ cambia: currentTarget.checked })}
+          disabled={precio.precioCentavos === null}
+          onChange={({ currentTarget }) => alCambiar(productoId, { cambia: currentTarget.checked })}
         />
       </Table.Td>
-    </Table.Tr>
+    </>
   );
 }

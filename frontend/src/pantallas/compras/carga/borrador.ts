@@ -61,9 +61,10 @@ export function useCargarCompra(): (inicial: CompraInicial) => Promise<boolean> 
   const [, ir] = useLocation();
   return async ({ renglones = [], ...inicial }) => {
     const actual = compraEnCurso.leer();
-    const esLaMisma = actual.pedido !== null && actual.pedido.id === inicial.pedido?.id;
+    const empezada = actual.renglones.length > 0;
+    const esLaMisma = empezada && actual.pedido !== null && actual.pedido.id === inicial.pedido?.id;
     if (!esLaMisma) {
-      if (actual.renglones.length > 0 && !(await confirmar(REEMPLAZAR))) return false;
+      if (empezada && !(await confirmar(REEMPLAZAR))) return false;
       compraEnCurso.poner({
         ...VACIO,
         ...inicial,
@@ -82,7 +83,7 @@ const REEMPLAZAR = {
   peligro: true,
 };
 
-/** Everything arrived, until somebody says otherwise. */
+/** Everything arrived, until somebody says otherwise. One deleted article would have the whole receipt refused. */
 export function recepcionDe({
   id,
   numero,
@@ -98,13 +99,16 @@ export function recepcionDe({
     remito: remito ?? '',
     factura,
     notas: notas ?? '',
-    renglones: renglones.map(({ varianteId, nombre, unidad, cantidad, costoCentavos }) => ({
-      varianteId,
-      nombre,
-      unidad,
-      cantidad,
-      costoCentavos,
-      pedida: cantidad,
-    })),
+    renglones: renglones
+      .filter((r) => r.enUso)
+      .map(({ varianteId, nombre, unidad, cantidad, costoCentavos }) => ({
+        varianteId,
+        nombre,
+        unidad,
+        cantidad,
+        // It was ordered without knowing its cost, not for free.
+        costoCentavos: costoCentavos || null,
+        pedida: cantidad,
+      })),
   };
 }

@@ -27,17 +27,17 @@ const claveNueva = (renglones: readonly Renglon[]) => Math.max(-1, ...renglones.
 
 /**
  * An article that was scanned or picked, and the line that it went to. One more goes on the line that it has, unless
- * that line is a lot already. What was ordered is being checked, not counted: its line stays as it is.
+ * that line is a lot already. What was ordered is being checked, not counted: its quantity stays as it is.
  */
 export function conArticulo(
   renglones: readonly Renglon[],
   nuevo: RenglonNuevo,
 ): { renglones: readonly Renglon[]; clave: number } {
   const suyo = renglones.findLast((r) => r.varianteId === nuevo.varianteId);
-  if (suyo?.pedida !== undefined) return { renglones, clave: suyo.clave };
-  if (suyo && !suyo.vencimiento) {
-    const cantidad = redondear((suyo.cantidad ?? 0) + 1);
-    return { renglones: renglones.map((r) => (r === suyo ? { ...r, cantidad } : r)), clave: suyo.clave };
+  if (suyo && (suyo.pedida !== undefined || !suyo.vencimiento)) {
+    const cantidad = suyo.pedida === undefined ? redondear((suyo.cantidad ?? 0) + 1) : suyo.cantidad;
+    const alDia = { ...suyo, cantidad, vence: nuevo.vence, costoActual: nuevo.costoActual };
+    return { renglones: renglones.map((r) => (r === suyo ? alDia : r)), clave: suyo.clave };
   }
   const clave = claveNueva(renglones);
   const costoCentavos = suyo ? suyo.costoCentavos : nuevo.costoCentavos;
@@ -49,6 +49,16 @@ export function repetido(renglones: readonly Renglon[], cual: number): ReturnTyp
   const clave = claveNueva(renglones);
   const otro = (r: Renglon) => ({ ...r, clave, cantidad: 1, vencimiento: null, pedida: undefined });
   return { renglones: renglones.flatMap((r) => (r.clave === cual ? [r, otro(r)] : r)), clave };
+}
+
+/** The field that somebody still has to fill in. What was ordered and didn't arrive needs neither. */
+export function queLeFalta({
+  cantidad,
+  costoCentavos,
+  pedida,
+}: RenglonNuevo): 'Cantidad' | 'Costo' | undefined {
+  if (!cantidad) return pedida === undefined ? 'Cantidad' : undefined;
+  return costoCentavos === null ? 'Costo' : undefined;
 }
 
 /** As the service takes them. */

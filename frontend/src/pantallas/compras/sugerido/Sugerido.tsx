@@ -59,12 +59,12 @@ export function Sugerido() {
     },
     {
       titulo: 'Proveedor',
-      minimo: 10,
+      ancho: 11,
       celda: (l) => <Doble detalle={`a ${formatearDinero(l.costoCentavos)}`}>{nombreDe(l.pedirA)}</Doble>,
     },
     {
       titulo: 'Stock',
-      ancho: 6,
+      ancho: 5.5,
       numero: true,
       celda: (l) => (
         <Doble detalle={`mín. ${formatearCantidad(l.stockMinimo)}`}>
@@ -72,7 +72,7 @@ export function Sugerido() {
         </Doble>
       ),
     },
-    { titulo: 'Vendido', ancho: 6, numero: true, celda: (l) => formatearCantidad(l.vendido, l.unidad) },
+    { titulo: 'Vendido', ancho: 5.5, numero: true, celda: (l) => formatearCantidad(l.vendido, l.unidad) },
     {
       titulo: 'Pedir',
       ancho: 7,
