@@ -3,7 +3,7 @@ import { IconArrowBackUp, IconArrowsExchange, IconReceiptOff } from '@tabler/ico
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
-import { formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { formatearDinero, formatearNumero, redondear } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useFichaCliente } from '@/clientes/useFichaCliente.ts';
@@ -75,7 +75,7 @@ function Acciones({ venta, alIrse }: { venta: Venta; alIrse(): void }) {
   const { puede } = useSesion();
   const [, ir] = useLocation();
   const [anulando, setAnulando] = useState(false);
-  const quedaAlgo = venta.renglones.some((r) => r.cantidad > r.devueltoCantidad);
+  const quedaAlgo = venta.renglones.some((r) => redondear(r.cantidad - r.sinEntregar) > r.devueltoCantidad);
   const anula = puede('ventas', 'editar');
   const cambiar = () => {
     alIrse();
@@ -122,10 +122,11 @@ function Anulada({ venta, fecha, usuario, motivo }: { venta: Venta } & NonNullab
 }
 
 function Renglon(renglon: RenglonDeVenta) {
-  const { cantidad, unidad, descuentoCentavos, devueltoCantidad } = renglon;
+  const { cantidad, unidad, descuentoCentavos, devueltoCantidad, sinEntregar } = renglon;
   const notas = [
     cuantoPorCuanto(cantidad, unidad, renglon.precioUnitarioCentavos),
     descuentoCentavos > 0 && `${formatearDinero(descuentoCentavos)} de descuento`,
+    sinEntregar > 0 && `Falta entregar ${formatearCantidad(sinEntregar, unidad)}`,
     devueltoCantidad > 0 && `Ya devolvió ${formatearCantidad(devueltoCantidad, unidad)}`,
   ];
   return (

@@ -3,6 +3,7 @@ import { AUTOR } from '#pruebas/catalogo.ts';
 import { mayorista } from '#pruebas/distribucion.ts';
 import { vender } from '#pruebas/ventas.ts';
 import { anularVenta } from '../ventas/anular.ts';
+import { obtenerVenta } from '../ventas/ficha.ts';
 import { anularRemito, entregarObra, listarObras, obtenerObra } from './obras.ts';
 import { crearRemitoVenta, remitosDeVenta } from './remitos.ts';
 
@@ -75,6 +76,25 @@ test('only what was delivered comes back, and then stays delivered', () => {
   const anulacion = ultimoCambio();
   anularRemito(db, 1, AUTOR);
   expect(rechaza(() => deshacer(anulacion))).toContain('No se puede deshacer: lo que volvió en esta venta');
+});
+
+test('what comes back restocks what its notes took, whatever the pack holds by now', () => {
+  const { db, cerveza, pack, venta, entregar, stock } = obra();
+  const vuelve = (cantidad: number) => ({
+    varianteId: pack,
+    cantidad,
+    devuelveItemId: venta.renglones[0]?.id,
+  });
+  const cambiarPack = (trae: number) => db.exec(`UPDATE productos SET pack_cantidad = ${trae}`);
+  entregar([1, 2]);
+  cambiarPack(6);
+  entregar([1, 1]);
+  cambiarPack(24);
+  expect(obtenerVenta(db, venta.id).renglones).toMatchObject([{ sinEntregar: 1 }, { sinEntregar: 6 }]);
+  vender(db, { items: [vuelve(1)] });
+  expect(stock(cerveza)).toBe(82);
+  vender(db, { items: [vuelve(2)] });
+  expect(stock(cerveza)).toBe(100);
 });
 
 test("a plain sale's note lists its goods, moves none, and shares the works' numbers", () => {

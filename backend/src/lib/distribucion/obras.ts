@@ -4,13 +4,12 @@ import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { moverStock } from '../catalogo/stock.ts';
-import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, enteroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { listaDe } from '../ventas/contexto.ts';
 import { devueltoDe } from '../ventas/renglones.ts';
-import { type Salida, salidasDeStock } from '../ventas/salidas.ts';
+import { multiplicar, type Salida, salidasDeStock } from '../ventas/salidas.ts';
 import type { Obra as DatosObra, ObraDeVenta, RenglonDeObra } from '../ventas/vecinos.ts';
 import { cantidadDe } from './entrada.ts';
 import {
@@ -190,7 +189,7 @@ function devolverRemito(db: Base, id: number, usuarioId: number): Remito {
   const motivo = `Anulación del remito N.º ${remito.numero}`;
   for (const { itemId, cantidad, movimientos, enLaObra } of renglones) {
     if (cantidad > enLaObra) throw new ErrorUsuario('Parte de este remito ya volvió en un cambio.');
-    for (const s of leerJson(movimientos) as Salida[]) {
+    for (const s of salidasAnotadas(movimientos)) {
       moverStock(db, s.varianteId, s.cantidad, 'devolucion', motivo, usuarioId, `remito:${id}`);
     }
     sumarEntregado(db, itemId, -cantidad);
@@ -199,6 +198,8 @@ function devolverRemito(db: Base, id: number, usuarioId: number): Remito {
   if (remito.obraId !== null) actualizarEstado(db, remito.obraId);
   return remito;
 }
+
+const salidasAnotadas = (movimientos: string): Salida[] => JSON.parse(movimientos);
 
 function sumarEntregado(db: Base, itemId: number, cantidad: number): void {
   ejecutar(
@@ -268,6 +269,24 @@ export function alAnularVentaObra(db: Base, ventaId: number): void {
 
 export function alReaplicarVentaObra(db: Base, ventaId: number): void {
   ejecutar(db, sql`UPDATE obras SET estado = 'abierta' WHERE venta_id = ${ventaId} AND estado = 'anulada'`);
+}
+
+/** What the notes took for the next so many of a sold line to come back, the oldest note first. */
+export function salidasEntregadas(db: Base, ventaItemId: number, cuantas: number): Salida[] | undefined {
+  const entregas = filas<{ cantidad: number; movimientos: string }>(
+    db,
+    sql`SELECT ri.cantidad, ri.movimientos FROM venta_items i
+        JOIN remitos r ON r.venta_id = i.venta_id JOIN remito_items ri ON ri.remito_id = r.id
+        JOIN obra_items o ON o.id = ri.obra_item_id AND o.venta_item_id = i.id
+        WHERE i.id = ${ventaItemId} AND r.anulado IS NULL ORDER BY r.id`,
+  );
+  if (entregas.length === 0) return undefined;
+  let desde = dato<number>(db, sql`SELECT ${devueltoDe(ventaItemId)}`) ?? 0;
+  return entregas.flatMap(({ cantidad, movimientos }) => {
+    const suyas = Math.min(desde + cuantas, cantidad) - Math.max(desde, 0);
+    desde -= cantidad;
+    return suyas > 0 ? multiplicar(salidasAnotadas(movimientos), suyas / cantidad) : [];
+  });
 }
 
 export function obrasDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, ObraDeVenta> {

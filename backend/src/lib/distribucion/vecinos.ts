@@ -2,7 +2,14 @@ import type { VecinosDeCuenta } from '../clientes/vecinos.ts';
 import type { Vecinos } from '../ventas/vecinos.ts';
 import { anotarCheque, quitarChequeDeCobro, validarCheque } from './cheques.ts';
 import { envasesAlAnular, envasesDeVenta } from './envases.ts';
-import { alAnularVentaObra, alReaplicarVentaObra, crearObra, obrasDeVentas, validarObra } from './obras.ts';
+import {
+  alAnularVentaObra,
+  alReaplicarVentaObra,
+  crearObra,
+  obrasDeVentas,
+  salidasEntregadas,
+  validarObra,
+} from './obras.ts';
 import { marcarPedidoVendido, reabrirPedidoDeVenta, reponerPedidoDeVenta } from './pedidos/entregar.ts';
 import { controlarPagoDelReparto, controlarVentaDelReparto } from './reparto/rendicion.ts';
 
@@ -13,6 +20,7 @@ export const OBRAS: Vecinos['obras'] = {
   crearObra,
   alAnularVentaObra,
   alReaplicarVentaObra,
+  salidasEntregadas,
   obrasDeVentas,
 };
 

@@ -34,13 +34,18 @@ export function anotarRenglones(
   return pendientes;
 }
 
-function salidasDelRenglon({ db }: VentaEnCurso, { variante, cantidad, vendido }: Renglon): Salida[] {
+function salidasDelRenglon(
+  { db, vecinos }: VentaEnCurso,
+  { variante, cantidad, vendido }: Renglon,
+): Salida[] {
   if (vendido) {
     // Its share of what went out then, whatever the catalogue says by now.
     const salieron = vendido.senaItemId
       ? salidasReservadas(db, vendido.senaItemId)
       : salidasDeRenglon(db, vendido.itemId);
     if (salieron.length > 0) return multiplicar(salieron, cantidad / vendido.cantidad);
+    const entregadas = vecinos.obras?.salidasEntregadas(db, vendido.itemId, -cantidad);
+    if (entregadas) return multiplicar(entregadas, -1);
   }
   return salidasDe(db, variante, cantidad);
 }

@@ -8,7 +8,7 @@ import type { Beneficio } from '../clientes/frecuentes.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { campos, enteroEntre } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
-import { devueltoDe } from './renglones.ts';
+import { devueltoDe, QUE_SALIO } from './renglones.ts';
 import { type ObraDeVenta, vecinosDe } from './vecinos.ts';
 
 /** A sale as everybody reads it. */
@@ -59,6 +59,8 @@ export interface RenglonDeVenta {
   iva: number;
   devolucion: boolean;
   devueltoCantidad: number;
+  /** Of a work's line: what hasn't left yet, and so can't come back. */
+  sinEntregar: number;
 }
 
 export interface PagoDeVenta extends PagoCalculado {
@@ -153,7 +155,8 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
                i.cantidad, i.unidad, i.precio_unitario_centavos AS precioUnitarioCentavos,
                i.descuento_centavos AS descuentoCentavos, i.total_centavos AS totalCentavos, i.iva,
                i.devuelve_item_id IS NOT NULL AS devolucion,
-               CASE WHEN i.cantidad > 0 THEN ${devueltoDe(sql`i.id`)} ELSE 0 END AS devueltoCantidad
+               CASE WHEN i.cantidad > 0 THEN ${devueltoDe(sql`i.id`)} ELSE 0 END AS devueltoCantidad,
+               ROUND(i.cantidad - ${QUE_SALIO}, 3) AS sinEntregar
         FROM venta_items i WHERE i.venta_id IN ${conjunto(ids)} ORDER BY i.id`,
   );
   const pagos = deCadaVenta<PagoDeVenta>(

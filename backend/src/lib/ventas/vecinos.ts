@@ -6,6 +6,7 @@ import type { Base } from '../../db/conexion.ts';
 import type { Sql } from '../../db/sql.ts';
 import type { Comprobante } from '../arca/comprobantes.ts';
 import type { DatosFiscales } from '../arca/configuracion.ts';
+import type { Salida } from './salidas.ts';
 
 /**
  * The areas that join a sale from the wings above. `alas.ts` names each one, null while the system lacks it, and
@@ -72,6 +73,8 @@ interface Areas {
     ): void;
     alAnularVentaObra(db: Base, ventaId: number): void;
     alReaplicarVentaObra(db: Base, ventaId: number): void;
+    /** The stock that left with so many of a sold line, if it is a work's. */
+    salidasEntregadas(db: Base, ventaItemId: number, cuantas: number): Salida[] | undefined;
     obrasDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, ObraDeVenta>;
   };
   envases: {

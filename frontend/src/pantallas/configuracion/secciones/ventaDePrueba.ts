@@ -17,6 +17,7 @@ export function ventaDePrueba(usuario: string, producto: string): Venta {
     iva: 21,
     devolucion: false,
     devueltoCantidad: 0,
+    sinEntregar: 0,
   }));
   const { total } = totalBase(renglones);
   const { pagos } = calcularPagos(

@@ -54,8 +54,9 @@ export function dePrendas(tipo: keyof typeof RENGLONES, prendas: readonly Prenda
   }));
 }
 
-/** How much of a sold line hasn't come back yet. */
-export const porDevolver = (r: RenglonDeVenta) => Math.max(0, redondear(r.cantidad - r.devueltoCantidad));
+/** How much of a sold line has left and hasn't come back yet. */
+export const porDevolver = (r: RenglonDeVenta) =>
+  Math.max(0, redondear(r.cantidad - r.sinEntregar - r.devueltoCantidad));
 
 export function deTicket(venta: Venta, vendido: RenglonDeVenta, cantidad: number): RenglonNuevo {
   const positivosCentavos = sumar(venta.renglones, (r) => Math.max(0, r.totalCentavos));

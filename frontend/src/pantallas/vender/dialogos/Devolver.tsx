@@ -59,7 +59,11 @@ export function Devolver({ venta, alResponder, alCerrar }: { venta: Venta } & Re
         )
       }
     >
-      {vendidos.length === 0 && <Vacio titulo="De esta venta ya volvió todo" />}
+      {vendidos.length === 0 && (
+        <Vacio
+          titulo={venta.obra ? 'De esta obra sólo vuelve lo que se entregó' : 'De esta venta ya volvió todo'}
+        />
+      )}
       <Stack gap="xs">
         {vendidos.map((r) => (
           <Group key={r.id} wrap="nowrap">
