@@ -35,6 +35,7 @@ export function rutasCheques(db: Base): Router {
 function filtro({ query }: Peticion): FiltroCheques {
   return {
     estado: texto(query.estado) || undefined,
+    plazo: texto(query.plazo),
     q: texto(query.q),
     desde: texto(query.desde),
     hasta: texto(query.hasta),

@@ -110,6 +110,7 @@ test('a cheque is good for thirty days from its payment day', () => {
     vencidos: 1,
     carteraCentavos: 30_000,
   });
+  expect(listarCheques(db, { plazo: 'porVencer' }).map((c) => c.dias)).toEqual([-30, -26]);
   expect(listarCheques(db, { q: 'nacion', desde: dentroDe(-26) }).map((c) => c.dias)).toEqual([
     -26, -25, 3, 4,
   ]);

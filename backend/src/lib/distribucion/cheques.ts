@@ -51,6 +51,8 @@ export interface Cheque extends DatosCheque {
 export interface FiltroCheques {
   /** A state, or "todos". */
   estado?: string | undefined;
+  /** Only those in that part of their time: see `plazoDeCheque`. */
+  plazo?: string | undefined;
   q?: string | undefined;
   /** Payment days, both included. */
   desde?: string | undefined;
@@ -60,7 +62,7 @@ export interface FiltroCheques {
 /** The portfolio from the next to deposit on, any other list from the last that moved back. */
 export function listarCheques(
   db: Base,
-  { estado = 'cartera', q = '', desde, hasta }: FiltroCheques = {},
+  { estado = 'cartera', plazo, q = '', desde, hasta }: FiltroCheques = {},
 ): Cheque[] {
   const condiciones = [
     sql`ch.activo = 1`,
@@ -73,7 +75,10 @@ export function listarCheques(
   const cheques = leerCheques(
     db,
     sql`${unir(condiciones, ' AND ')} ORDER BY ${orden} LIMIT ${TOPE_DE_LISTA.cheques}`,
-  );
+  ).filter(({ dias }) => {
+    const plazos = plazoDeCheque(dias);
+    return !esClaveDe(plazos, plazo) || plazos[plazo];
+  });
   if (q.trim() === '') return cheques;
   const buscado = normalizarBusqueda(q);
   return cheques.filter((c) =>

@@ -3,7 +3,7 @@ import { IconCashBanknote, IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
 import type { Cheque, resumenCheques } from '#servidor/lib/distribucion/cheques.ts';
-import { NOMBRE_ESTADO_CHEQUE, plazoDeCheque, TOPE_DE_LISTA } from '#shared/distribuidora.ts';
+import { NOMBRE_ESTADO_CHEQUE, TOPE_DE_LISTA } from '#shared/distribuidora.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import { sumar } from '#shared/ventas.ts';
@@ -45,9 +45,12 @@ export default function Cheques() {
     desde: null,
     hasta: null,
   });
-  const parametros = { estado: esClaveDe(PLAZOS, ver) ? 'cartera' : ver, ...f.datos };
+  const parametros = {
+    ...(esClaveDe(PLAZOS, ver) ? { estado: 'cartera', plazo: ver } : { estado: ver }),
+    ...f.datos,
+  };
   const consulta = useConsulta<Cheque[]>('/cheques', parametros, { conservar: true });
-  const filas = consulta.data?.filter((c) => !esClaveDe(PLAZOS, ver) || plazoDeCheque(c.dias)[ver]);
+  const filas = consulta.data;
   const filtra = ver !== 'cartera' || Object.values(f.datos).some(Boolean);
   return (
     <Pagina titulo={titulo} acciones={<Exportar camino="/cheques/exportar" parametros={parametros} />}>
@@ -85,7 +88,7 @@ export default function Cheques() {
             <>
               <span>
                 {formatearCuantos(filas.length, 'cheque')}
-                {decirTopeDeLista(consulta.data?.length, TOPE_DE_LISTA.cheques)}
+                {decirTopeDeLista(filas.length, TOPE_DE_LISTA.cheques)}
               </span>
               <span>Suman {formatearDinero(sumar(filas, (c) => c.importeCentavos))}</span>
             </>

@@ -58,6 +58,7 @@ const ETAPAS = {
     'Pasan acá cuando se cierra la carga de su hoja de ruta.',
   ],
   entregados: ['Entregados', 'No se entregó nada esta semana', 'Los anteriores están en "Todos".'],
+  atrasados: ['Atrasados', 'No hay pedidos atrasados', 'Ninguno espera desde antes de hoy.'],
   todos: ['Todos', 'Todavía no hay pedidos', 'Anotá el primero como si fuera una venta.'],
 } as const;
 
@@ -95,6 +96,10 @@ export default function Pedidos() {
     .filter((p) => (ver === 'pendientes' ? p.estado === 'armar' : true))
     .map((p) => p.id);
   const seMarcan = ver !== 'entregados' && ver !== 'todos';
+
+  // Late orders are at any stage: theirs is a tab only for whoever came from Inicio to see them.
+  const conSolapa = (etapa: Etapa) =>
+    etapa === 'atrasados' ? ver === etapa : tiene('reparto') || (etapa !== 'hoja' && etapa !== 'reparto');
 
   const [titulo, sinFilas, queHacer] = ETAPAS[ver];
   return (
@@ -136,10 +141,10 @@ export default function Pedidos() {
         alCambiar={setVer}
         opciones={(Object.keys(ETAPAS) as Etapa[]).map(
           (valor) =>
-            (tiene('reparto') || (valor !== 'hoja' && valor !== 'reparto')) && {
+            conSolapa(valor) && {
               valor,
               titulo: ETAPAS[valor][0],
-              cuantos: valor === 'todos' ? undefined : cuantos?.[valor],
+              cuantos: valor === 'todos' || valor === 'atrasados' ? undefined : cuantos?.[valor],
             },
         )}
       />

@@ -9,7 +9,7 @@ const contador = (camino: string, cual: string) => async () =>
 // biome-ignore format: one to a line
 export const DE_LA_DISTRIBUCION: readonly Asunto[] = [
   { direccion: '/pedidos', textos: ['pedido esperando autorización', 'pedidos esperando autorización'], contar: contador('/pedidos/resumen', 'esperan'), urgente: true },
-  { direccion: '/pedidos', textos: ['pedido atrasado', 'pedidos atrasados'], contar: contador('/pedidos/resumen', 'atrasados'), urgente: true },
+  { direccion: '/pedidos?ver=atrasados', textos: ['pedido atrasado', 'pedidos atrasados'], contar: contador('/pedidos/resumen', 'atrasados'), urgente: true },
   { direccion: '/pedidos', textos: ['pedido para armar', 'pedidos para armar'], contar: contador('/pedidos/resumen', 'pendientes') },
   { direccion: '/pedidos?ver=retira', textos: ['pedido que vienen a retirar', 'pedidos que vienen a retirar'], contar: contador('/pedidos/resumen', 'retira') },
   { direccion: '/reparto', textos: ['hoja de ruta de otro día sin rendir', 'hojas de ruta de otros días sin rendir'], contar: contador('/reparto/resumen', 'sinRendir'), urgente: true },

@@ -29,8 +29,11 @@ import { decirDia, formatearCuantos } from '@/formato.ts';
 import { usePersonas } from '@/sesion/personas.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import clases from './ArmarHoja.module.css';
+import { noPuedeSalir } from './textos.ts';
 
-type Elegido = Pick<ResumenPedido, 'id' | 'numero' | 'cliente' | 'zona' | 'totalCentavos'>;
+type Elegido = Pick<ResumenPedido, 'id' | 'numero' | 'cliente' | 'zona' | 'totalCentavos'> & {
+  traba?: string | false;
+};
 
 interface Props {
   /** The one to change. */
@@ -44,7 +47,12 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
   const personas = usePersonas();
   const sugerencias = useConsulta<ReturnType<typeof sugerenciasReparto>>('/reparto/sugerencias').data;
   const [paradas, setParadas] = useState<readonly Elegido[]>(
-    hoja?.lista.map((p) => ({ ...p, id: p.pedidoId, numero: p.pedidoNumero })) ?? [],
+    hoja?.lista.map((p) => ({
+      ...p,
+      id: p.pedidoId,
+      numero: p.pedidoNumero,
+      traba: noPuedeSalir(hoja, p),
+    })) ?? [],
   );
   const f = useFormulario({
     fecha: (hoja?.fecha ?? dentroDe(0)) as string | null,
@@ -215,7 +223,7 @@ function Recorrido({ paradas, alCambiar }: PropsParadas) {
           : 'Con Mayús y las flechas movés una parada; con Supr la sacás.'}
       </Text>
       <ol ref={setLista} className={clases.recorrido} aria-label="Recorrido">
-        {paradas.map(({ id, numero, cliente, zona }, lugar) => (
+        {paradas.map(({ id, numero, cliente, zona, traba }, lugar) => (
           <li key={id}>
             <UnstyledButton
               className={clases.parada}
@@ -224,7 +232,19 @@ function Recorrido({ paradas, alCambiar }: PropsParadas) {
               onKeyDown={(evento) => alPulsar(evento, lugar)}
             >
               <b>{lugar + 1}</b>
-              <Doble detalle={[`N.º ${numero}`, zona].filter(Boolean).join(' · ')}>{cliente}</Doble>
+              <Doble
+                detalle={
+                  traba ? (
+                    <Text span inherit c="red">
+                      {traba}
+                    </Text>
+                  ) : (
+                    [`N.º ${numero}`, zona].filter(Boolean).join(' · ')
+                  )
+                }
+              >
+                {cliente}
+              </Doble>
             </UnstyledButton>
             <BotonIcono icono={IconArrowUp} titulo="Subir" tabIndex={-1} onClick={() => mover(lugar, -1)} />
             <BotonIcono icono={IconArrowDown} titulo="Bajar" tabIndex={-1} onClick={() => mover(lugar, 1)} />

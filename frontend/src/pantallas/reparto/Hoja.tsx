@@ -23,7 +23,14 @@ import { CerrarRendicion } from './CerrarRendicion.tsx';
 import { FichaParada } from './FichaParada.tsx';
 import { Imprimir } from './Imprimir.tsx';
 import { Rendir } from './Rendir.tsx';
-import { decirCobros, decirDiferencia, decirInforme, estadoDeParada, tituloDe } from './textos.ts';
+import {
+  decirCobros,
+  decirDiferencia,
+  decirInforme,
+  estadoDeParada,
+  noPuedeSalir,
+  tituloDe,
+} from './textos.ts';
 
 /** One route sheet, from its building to its settlement. */
 export function Hoja({ id }: { id: number }) {
@@ -184,7 +191,7 @@ function Paradas({ hoja }: { hoja: HojaDeRuta }) {
         clave={(p) => p.id}
         columnas={[
           { titulo: 'N.º', ancho: 3, celda: (p) => p.orden },
-          { titulo: 'Cliente', minimo: 14, celda: (p) => <Quien parada={p} /> },
+          { titulo: 'Cliente', minimo: 14, celda: (p) => <Quien hoja={hoja} parada={p} /> },
           hoja.rendidas < hoja.paradas && {
             titulo: 'Debía',
             ancho: 8.5,
@@ -262,7 +269,8 @@ function Paradas({ hoja }: { hoja: HojaDeRuta }) {
   );
 }
 
-function Quien({ parada }: { parada: Parada }) {
+function Quien({ hoja, parada }: { hoja: HojaDeRuta; parada: Parada }) {
+  const traba = noPuedeSalir(hoja, parada);
   const { cliente, direccion, zona, pedidoNumero, informe, cobros } = parada;
   return (
     <>
@@ -273,6 +281,11 @@ function Quien({ parada }: { parada: Parada }) {
       >
         {cliente}
       </Doble>
+      {traba && (
+        <Text size="xs" c="red" fw={550} pb="0.25rem">
+          {traba}
+        </Text>
+      )}
       {informe && (
         <Text size="xs" c="indigo" fw={550} pb="0.25rem" style={{ whiteSpace: 'normal' }}>
           El chofer anotó: {decirInforme(informe, parada)}

@@ -1,3 +1,4 @@
+import { Alert } from '@mantine/core';
 import { useState } from 'react';
 import type { ParaArmar } from '#servidor/lib/distribucion/pedidos/preparar.ts';
 import type { HojaDeRuta } from '#servidor/lib/distribucion/reparto/ficha.ts';
@@ -10,11 +11,14 @@ import { SacarPapel } from '@/impresion/SacarPapel.tsx';
 import { papelDeArmado } from '@/pantallas/pedidos/ParaArmar.tsx';
 import { useMembrete } from '@/venta/config.ts';
 import { datosDelViaje, papelDeHoja, papelDeParadas, papelDeRendicion } from './papeles.tsx';
+import { noPuedeSalir } from './textos.ts';
 
 type Cual = 'hoja' | 'carga' | 'paradas' | 'rendicion';
 
 /** The papers of a trip; it opens on the one that the moment calls for. */
-export function Imprimir({ hoja, alCerrar }: { hoja: HojaDeRuta; alCerrar(): void }) {
+export function Imprimir({ hoja: entera, alCerrar }: { hoja: HojaDeRuta; alCerrar(): void }) {
+  const trabadas = entera.lista.filter((p) => noPuedeSalir(entera, p));
+  const hoja = { ...entera, lista: entera.lista.filter((p) => !trabadas.includes(p)) };
   const [cual, setCual] = useState<Cual>(hoja.rendidas > 0 ? 'rendicion' : 'hoja');
   const membrete = useMembrete();
   const carga = useConsulta<ParaArmar[]>(cual === 'carga' ? '/pedidos/armado' : null, {
@@ -35,6 +39,12 @@ export function Imprimir({ hoja, alCerrar }: { hoja: HojaDeRuta; alCerrar(): voi
       alCerrar={alCerrar}
       pie={<SacarPapel principal papel={papel} />}
     >
+      {trabadas.length > 0 && (
+        <Alert color="orange" p="xs" role="note">
+          Estos papeles dejan afuera lo que no puede salir:{' '}
+          {trabadas.map((p) => `el pedido N.º ${p.pedidoNumero}`).join(', ')}.
+        </Alert>
+      )}
       <Eleccion<Cual>
         titulo="Qué se imprime"
         valor={cual}

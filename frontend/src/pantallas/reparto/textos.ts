@@ -3,6 +3,7 @@ import {
   type CobroDeParada,
   type InformeChofer,
   motivoDevolucion,
+  NOMBRE_ESTADO_PEDIDO,
   RESULTADOS_PARADA,
 } from '#shared/distribuidora.ts';
 import { formatearDinero, formatearImporte, formatearNumero } from '#shared/formato.ts';
@@ -12,6 +13,12 @@ export const tituloDe = ({ numero }: HojaDeRuta) => `Hoja de ruta N.º ${numero}
 
 export const estadoDeParada = ({ resultado }: Parada) =>
   resultado === 'pendiente' ? 'Sin rendir' : RESULTADOS_PARADA[resultado].nombre;
+
+/** An order stays on a sheet that is being built whatever becomes of it, and keeps the load from closing. */
+export const noPuedeSalir = ({ estado }: HojaDeRuta, { pedidoEstado }: Parada) =>
+  estado === 'armando' &&
+  pedidoEstado !== 'preparado' &&
+  `No puede salir: está ${NOMBRE_ESTADO_PEDIDO[pedidoEstado].toLowerCase()}`;
 
 /** "Efectivo $ 500,00 · Cheque $ 900,00" */
 export function decirCobros(cobros: readonly CobroDeParada[]): string {

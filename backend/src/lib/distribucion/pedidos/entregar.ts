@@ -5,7 +5,7 @@ import { sumar, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, fila, sql, transaccion } from '../../../db/sql.ts';
 import { obtenerCliente } from '../../clientes/ficha.ts';
-import { type Campos, campos } from '../../nucleo/entrada.ts';
+import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Venta } from '../../ventas/ficha.ts';
 import { registrarVenta } from '../../ventas/registrar.ts';
@@ -20,7 +20,7 @@ import {
 } from './ficha.ts';
 import { anotarEntregado, cambiarPedido, type FilaPedido, fotoDePedido, huellaDePedido } from './filas.ts';
 import { type Quien, sumarNota } from './guardar.ts';
-import { controlarFueraDeHoja, parteDe } from './preparar.ts';
+import { cantidadesPorRenglon, controlarFueraDeHoja, parteDe } from './preparar.ts';
 
 /** An order becomes a sale, and follows that sale through its annulment and back. */
 
@@ -46,7 +46,7 @@ export function entregarPedido(
     if (!ESTADOS_PEDIDO_ENTREGABLES.includes(pedido.estado))
       throw new ErrorUsuario(`El pedido ${yaEsta(pedido)}.`);
     controlarFueraDeHoja(pedido, 'Sacalo de la hoja para entregarlo aparte.');
-    const indicadas = campos(datos.cantidades);
+    const indicadas = cantidadesPorRenglon(db, datos.cantidades);
     const cantidades = pedido.items.map((item) => parteDe(item, indicadas[item.id], 'cuánto se entrega'));
     if (!cantidades.some((c) => c > 0))
       throw new ErrorUsuario('No se entrega nada.', 'Si no se entrega, cancelá el pedido.');

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { EstadoPedido } from '#shared/distribuidora.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, fila, filas, sql } from '../../../db/sql.ts';
+import { columna, conjunto, ejecutar, fila, filas, sql } from '../../../db/sql.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { cambiarFila } from '../filas.ts';
 
@@ -58,8 +58,9 @@ export function cambiarPedido(db: Base, id: number, cambios: Partial<FilaPedido>
   cambiarFila(db, 'pedidos', id, cambios);
 }
 
+/** The old lines go last, so that no new one takes an id that an open form still knows as another article's. */
 export function ponerRenglones(db: Base, pedidoId: number, renglones: readonly FilaRenglon[]): void {
-  ejecutar(db, sql`DELETE FROM pedido_items WHERE pedido_id = ${pedidoId}`);
+  const viejos = columna<number>(db, sql`SELECT id FROM pedido_items WHERE pedido_id = ${pedidoId}`);
   for (const r of renglones) {
     ejecutar(
       db,
@@ -70,6 +71,7 @@ export function ponerRenglones(db: Base, pedidoId: number, renglones: readonly F
              ${r.descuento_centavos}, ${r.entregada})`,
     );
   }
+  ejecutar(db, sql`DELETE FROM pedido_items WHERE id IN ${conjunto(viejos)}`);
 }
 
 /** How much of each line was delivered, in the order of the lines; or all of it; or nothing yet. */

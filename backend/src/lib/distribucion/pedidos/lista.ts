@@ -41,6 +41,7 @@ const VISTAS = {
   preparados: { cuales: () => sql`${en('preparado')} AND p.hoja_id IS NULL` },
   hoja: { cuales: () => sql`${en('preparado')} AND p.hoja_id IS NOT NULL` },
   confirmados: { cuales: () => en('preparado') },
+  atrasados: { cuales: () => sql`${en(...ESTADOS_PEDIDO_ABIERTOS)} AND p.entrega < ${dentroDe(0)}` },
   cerrados: {
     cuales: () => en('entregado', 'parcial', 'no_entregado', 'cancelado'),
     pasados: true,
@@ -92,7 +93,7 @@ export function resumenPedidos(db: Base) {
   return {
     esperan: contar(db, en('espera')),
     paraHoy: contar(db, sql`${en('armar', 'preparado', 'retira')} AND p.entrega = ${hoy}`),
-    atrasados: contar(db, sql`${en(...ESTADOS_PEDIDO_ABIERTOS)} AND p.entrega < ${hoy}`),
+    atrasados: contar(db, VISTAS.atrasados.cuales()),
     pendientes: contar(db, en('armar')),
     retira: contar(db, en('retira')),
   };

@@ -315,3 +315,21 @@ test('lists and counters by stage', () => {
   });
   expect(exportarPedidos(db, { ver: 'hoja' }).filas[1]?.slice(-3)).toEqual(['En hoja de ruta', 1, 100]);
 });
+
+test('quantities typed before somebody changed the order are refused, not taken for whole or for another line', () => {
+  const { db, cerveza, queso, pedir, rechaza } = mayorista();
+  const { id, items } = pedir();
+  const cantidades = { [items[0]?.id ?? 0]: 4 };
+  guardarPedido(
+    db,
+    id,
+    { items: [queso, cerveza].map((varianteId) => ({ varianteId, cantidad: 10 })) },
+    JEFA,
+  );
+  for (const anotar of [
+    () => prepararPedidos(db, { ids: [id], preparado: cantidades }, JEFA),
+    () => entregarPedido(db, id, { cantidades }, JEFA, TODAS),
+  ]) {
+    expect(rechaza(anotar)).toContain('Alguien cambió un pedido');
+  }
+});

@@ -4,7 +4,7 @@ import { type Unidad, unidadDe } from '#shared/productos.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { conjunto, dato, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx } from '../../archivos/planilla/index.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos } from '../../nucleo/entrada.ts';
@@ -33,9 +33,10 @@ export function prepararPedidos(
   const ids = idsElegidos(datos.ids).slice(0, PEDIDOS_POR_TANDA);
   if (ids.length === 0) throw new ErrorUsuario('Elegí los pedidos que preparaste.');
   return transaccion(db, () => {
+    const preparado = cantidadesPorRenglon(db, datos.preparado);
     const pedidos = ids.map((id) => {
       const foto = fotoDePedido(db, id);
-      prepararPedido(db, foto.fila, campos(datos.preparado));
+      prepararPedido(db, foto.fila, preparado);
       return foto;
     });
     const numeros = `N.º ${pedidos.map((p) => p.fila.numero).join(', ')}`;
@@ -86,6 +87,19 @@ function prepararPedido(db: Base, pedido: FilaPedido, preparado: Campos): void {
   }
   const conFaltas = faltas.length > 0 && sumarNota(notas, `Faltó: ${faltas.join('; ')}`)?.slice(0, 800);
   cambiarPedido(db, id, { estado: 'preparado', total_centavos: total, notas: conFaltas || notas });
+}
+
+/** Typed against lines that a change has replaced since, they would be ignored and everything would count as whole. */
+export function cantidadesPorRenglon(db: Base, valor: unknown): Campos {
+  const cantidades = campos(valor);
+  const ids = conjunto(idsElegidos(Object.keys(cantidades)));
+  if (dato(db, sql`SELECT 1 FROM ${ids} WHERE value NOT IN (SELECT id FROM pedido_items)`)) {
+    throw new ErrorUsuario(
+      'Alguien cambió un pedido mientras anotabas las cantidades.',
+      'Volvé a abrirlo y anotalas de nuevo.',
+    );
+  }
+  return cantidades;
 }
 
 /** How much of a line somebody says; all of it when nobody does. `que` completes "Revisá ". */

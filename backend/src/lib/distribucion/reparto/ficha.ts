@@ -1,6 +1,7 @@
 import {
   type CobroDeParada,
   type EstadoHoja,
+  type EstadoPedido,
   type InformeChofer,
   type MedioReparto,
   motivoDevolucion,
@@ -79,6 +80,7 @@ export interface Parada {
   notas: string | null;
   pedidoId: number;
   pedidoNumero: number;
+  pedidoEstado: EstadoPedido;
   clienteId: number;
   cliente: string;
   clienteCodigo: string | null;
@@ -225,7 +227,8 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
   const paradas = filas<FilaParada>(
     db,
     // An order that came back may be somebody else's by now; its sale says whose it was.
-    sql`SELECT s.id, s.orden, s.resultado, s.notas, p.id AS pedidoId, p.numero AS pedidoNumero, c.id AS clienteId,
+    sql`SELECT s.id, s.orden, s.resultado, s.notas, p.id AS pedidoId, p.numero AS pedidoNumero,
+               p.estado AS pedidoEstado, c.id AS clienteId,
                c.nombre AS cliente, c.codigo AS clienteCodigo, c.direccion, c.telefono, c.zona,
                COALESCE(v.total_centavos, p.total_centavos) AS totalCentavos,
                ${SALDO} - (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos

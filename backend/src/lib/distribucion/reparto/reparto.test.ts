@@ -79,6 +79,7 @@ test('a sheet takes prepared orders that are free, in the order given', () => {
   for (const [datos, dice] of casos) expect(rechaza(() => guardarHoja(db, null, datos, AUTOR))).toBe(dice);
 
   cancelarPedido(db, uno, '', AUTOR);
+  expect(obtenerHoja(db, hoja.id).lista.map((p) => p.pedidoEstado)).toEqual(['preparado', 'cancelado']);
   expect(rechaza(() => cerrarCarga(db, hoja.id, JEFA, TODAS))).toBe(
     'El pedido N.º 1 ya no está preparado. Sacalo de la hoja.',
   );
