@@ -3,6 +3,7 @@ import { IconCircleCheck, IconSearch } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Compra, ResumenCompra } from '#servidor/lib/compras/ficha.ts';
+import type { Proveedor } from '#servidor/lib/compras/proveedores.ts';
 import type { Faltante } from '#servidor/lib/compras/sugerido.ts';
 import { totalComprado } from '#shared/compras.ts';
 import { formatearDinero } from '#shared/formato.ts';
@@ -30,7 +31,8 @@ export function Sugerido() {
   const [buscado, buscar] = useState('');
   const [abierta, abrir] = useState<Linea | null>(null);
   const consulta = useConsulta<Faltante[]>('/compras/sugerido', { proveedorId });
-  const { lineas, decidir, nombreDe } = useLineas(consulta.data);
+  const proveedores = useProveedores();
+  const { lineas, decidir, nombreDe } = useLineas(consulta.data, proveedores.data);
   const pedidos = useMemo(() => armarPedidos(lineas ?? []), [lineas]);
   const renglones = pedidos.flatMap((p) => p.renglones);
 
@@ -112,7 +114,7 @@ export function Sugerido() {
       <YaPedido proveedorId={proveedorId} />
       <Lista<Linea>
         nombre="Lo que falta"
-        consulta={consulta}
+        consulta={proveedores.data ? consulta : proveedores}
         filas={buscado ? lineas?.filter((l) => coincide(buscado, l.nombre)) : lineas}
         filtro={`${proveedorId} ${buscado}`}
         clave={(l) => l.varianteId}
@@ -165,8 +167,10 @@ export function Sugerido() {
 }
 
 /** Everything is ordered as suggested from its usual supplier, until somebody decides otherwise. */
-function useLineas(faltantes: readonly Faltante[] | undefined) {
-  const proveedores = useProveedores().data;
+function useLineas(
+  faltantes: readonly Faltante[] | undefined,
+  proveedores: readonly Proveedor[] | undefined,
+) {
   const nombres = useMemo(() => new Map(proveedores?.map((p) => [p.id, p.nombre])), [proveedores]);
   const [decididas, setDecididas] = useState<ReadonlyMap<number, Partial<Decision>>>(new Map());
   const lineas = useMemo(
