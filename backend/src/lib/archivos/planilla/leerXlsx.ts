@@ -1,17 +1,21 @@
+import { redondear } from '#shared/formato.ts';
 import { columnaAIndice } from './columnas.ts';
 import { type Celda, type Fila, Grilla, MAXIMO_CELDAS } from './grilla.ts';
 import { demasiadoGrande, sinHojas } from './rechazos.ts';
 import { atributo, lectorXml, type Oyente } from './xml.ts';
 import { abrirZip, type Partes } from './zip.ts';
 
-/** The rows of the first sheet. Formulas give their stored results, dates their serial number. */
+/**
+ * The rows of the first sheet. Formulas give their stored results, dates their serial number, and percentages the text
+ * that people see: a discount of "10%" is stored as 0.1.
+ */
 export async function leerXlsx(bytes: Buffer): Promise<Fila[]> {
   const partes = await abrirZip(bytes);
   const hoja = await primeraHoja(partes);
   if (!hoja) throw sinHojas();
   const cadenas = await leerCadenas(partes);
   const grilla = new Grilla();
-  await recorrer(partes, hoja, new LectorHoja(grilla, cadenas));
+  await recorrer(partes, hoja, new LectorHoja(grilla, cadenas, await estilosDePorcentaje(partes)));
   quitarColaVacia(grilla.filas);
   return grilla.filas;
 }
@@ -69,6 +73,32 @@ async function leerCadenas(partes: Partes): Promise<string[]> {
   return cadenas;
 }
 
+/** The looks that show a number as a percentage. Cells name theirs by position. */
+async function estilosDePorcentaje(partes: Partes): Promise<Set<number>> {
+  // These two formats are built in.
+  const formatos = new Set<string | undefined>(['9', '10']);
+  const estilos = new Set<number>();
+  let dentroDe = '';
+  let posicion = 0;
+  await recorrer(partes, 'xl/styles.xml', {
+    abre(elemento, atributos) {
+      if (elemento === 'numFmts' || elemento === 'cellXfs') dentroDe = elemento;
+      else if (elemento === 'numFmt' && dentroDe === 'numFmts') {
+        // In quotes or escaped, the sign is only printed after the number as it is.
+        const signos = atributo(atributos, 'formatCode')?.replace(/"[^"]*"|[\\_*]./g, '');
+        if (signos?.includes('%')) formatos.add(atributo(atributos, 'numFmtId') ?? '');
+      } else if (elemento === 'xf' && dentroDe === 'cellXfs') {
+        if (formatos.has(atributo(atributos, 'numFmtId'))) estilos.add(posicion);
+        posicion++;
+      }
+    },
+    cierra(elemento) {
+      if (elemento === dentroDe) dentroDe = '';
+    },
+  });
+  return estilos;
+}
+
 /** A text in runs of different looks. The phonetic guides that some programs add are no part of it. */
 class TextoRico implements Oyente {
   private junto = '';
@@ -107,16 +137,19 @@ function decodificar(texto: string): string {
 class LectorHoja implements Oyente {
   private readonly grilla: Grilla;
   private readonly cadenas: readonly string[];
+  private readonly porcentajes: ReadonlySet<number>;
   private readonly rico = new TextoRico();
   private enDatos = false;
   private enValor = false;
   private columna = 0;
   private tipo: string | undefined;
+  private esPorcentaje = false;
   private valor: string | undefined;
 
-  constructor(grilla: Grilla, cadenas: readonly string[]) {
+  constructor(grilla: Grilla, cadenas: readonly string[], porcentajes: ReadonlySet<number>) {
     this.grilla = grilla;
     this.cadenas = cadenas;
+    this.porcentajes = porcentajes;
   }
 
   abre(elemento: string, atributos: string): void {
@@ -149,6 +182,7 @@ class LectorHoja implements Oyente {
     const referencia = atributo(atributos, 'r');
     this.columna = referencia === undefined ? this.grilla.siguiente : columnaAIndice(referencia);
     this.tipo = atributo(atributos, 't');
+    this.esPorcentaje = this.porcentajes.size > 0 && this.porcentajes.has(Number(atributo(atributos, 's')));
     this.valor = undefined;
   }
 
@@ -162,7 +196,8 @@ class LectorHoja implements Oyente {
     if (tipo === 'str' || tipo === 'e') return decodificar(valor);
     if (valor === '') return null;
     const numero = DECIMAL.test(valor) ? Number(valor) : Number.NaN;
-    return Number.isFinite(numero) ? numero : valor;
+    if (!Number.isFinite(numero)) return valor;
+    return this.esPorcentaje ? `${redondear(numero * 100, 6)}%`.replace('.', ',') : numero;
   }
 }
 

@@ -101,6 +101,18 @@ test('reads the ways in which other programs write a sheet', async () => {
   ]);
 });
 
+test('a number that is shown as a percentage is read as it is shown', async () => {
+  const celdas = [0.1, 0.1, 0.12125, 10, 10, 0.07].map((v, s) => `<c s="${s}"><v>${v}</v></c>`);
+  const estilos = [0, 9, 164, 165, 166, 10].map((id) => `<xf numFmtId="${id}"><alignment/></xf>`);
+  const libro = await ajeno({
+    'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="0.000\\ %"/>
+      <numFmt numFmtId="165" formatCode="0&quot; %&quot;"/><numFmt numFmtId="166" formatCode="0\\%"/></numFmts>
+      <cellStyleXfs><xf numFmtId="9"/></cellStyleXfs><cellXfs>${estilos.join('')}</cellXfs></styleSheet>`,
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row>${celdas.join('')}</row></sheetData></worksheet>`,
+  });
+  expect(await leerXlsx(libro)).toEqual([[0.1, '10%', '12,125%', 10, 10, '7%']]);
+});
+
 test('a file that cannot be read says what to do', async () => {
   const bueno = await crearXlsx([['Precio'], [1500]]);
   // One that says it inflates to 3 GB, and one whose content is no longer what was saved.
