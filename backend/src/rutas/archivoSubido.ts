@@ -9,7 +9,8 @@ export async function archivoSubido(
   siFalta: string,
 ): Promise<[bytes: Buffer, nombre: string]> {
   const { archivo, nombre } = controlarSubido(datos, siFalta);
-  // Parsing a body of megabytes was a turn's work already.
+  // Parsing a body of megabytes was a turn's work already. Other requests are read only between the first and the second.
+  await setImmediate();
   await setImmediate();
   return [Buffer.from(texto(archivo), 'base64'), texto(nombre)];
 }

@@ -12,6 +12,7 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { funcionesActivas } from '../nucleo/funciones.ts';
 import { registro } from '../nucleo/registro.ts';
 import {
+  type Contestacion,
   configServicio,
   identidad,
   pedirServicio,
@@ -250,13 +251,6 @@ function controlarDisponible(db: Base, mudanza: boolean, aMano: string): Config 
   const config = configServicio(db);
   if (!config) throw new ErrorUsuario(NO_DISPONIBLE, `${aMano} o probá más tarde.`, 503);
   return config;
-}
-
-interface Contestacion {
-  ok: boolean;
-  estado: number;
-  /** Empty when the answer isn't readable. */
-  cuerpo: Campos;
 }
 
 async function llamar(config: Config, camino: string, datos: Campos, espera: number): Promise<Contestacion> {

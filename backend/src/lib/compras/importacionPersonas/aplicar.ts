@@ -1,6 +1,16 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { dato, ejecutar, lista, nombre, sql, transaccion, unir, type Valor } from '../../../db/sql.ts';
+import {
+  columna,
+  dato,
+  ejecutar,
+  lista,
+  nombre,
+  sql,
+  transaccion,
+  unir,
+  type Valor,
+} from '../../../db/sql.ts';
 import { limpiarCodigo, siguienteCodigo, verificarNumeroLibre } from '../../catalogo/codigos.ts';
 import { anotarMovimiento, quitarMovimiento } from '../../clientes/cuenta.ts';
 import { type Deshacedor, leerFila, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
@@ -97,6 +107,7 @@ function escribirFilas(
   const { entidad, columnas } = TABLAS[tipo];
   const detalle = (lectura ? 'Saldo del cuaderno' : `Saldo importado de ${archivo}`).slice(0, 120);
   const traidos = new Set(elegidas.map(({ id, d }) => (id === undefined ? d.codigo : undefined)));
+  const tomarNombre = nombresLibres(db, tipo);
   const ahora = new Date().toISOString();
   const creados: number[] = [];
   const movimientos: number[] = [];
@@ -104,9 +115,9 @@ function escribirFilas(
   const despues: typeof antes = {};
 
   for (const { id: existente, d, saldoActual = 0 } of elegidas) {
+    if (existente === undefined && !tomarNombre(d.nombre)) continue;
     const valores = Object.fromEntries(columnas.flatMap((c) => (d[c] === undefined ? [] : [[c, d[c]]])));
     const id = existente ?? crear(db, tipo, d, { ...valores, creado: ahora, actualizado: ahora }, traidos);
-    if (id === undefined) continue;
     if (existente === undefined) creados.push(id);
     else {
       antes[id] = leerFila(db, entidad, id);
@@ -120,19 +131,29 @@ function escribirFilas(
   return { creados, antes, despues, movimientos };
 }
 
+/** Gives the way to take a name, which says whether it was free. Customers may share one. */
+function nombresLibres(db: Base, tipo: TipoPersonas): (nombre?: string) => boolean {
+  if (tipo === 'clientes') return () => true;
+  // As the database compares them: only the letters from A to Z have no case.
+  const tomados = new Set(columna<string>(db, sql`SELECT lower(nombre) FROM proveedores WHERE activo = 1`));
+  return (suNombre = '') => {
+    const clave = suNombre.replace(/[A-Z]/g, (letra) => letra.toLowerCase());
+    if (tomados.has(clave)) return false;
+    tomados.add(clave);
+    return true;
+  };
+}
+
 type Columnas = Readonly<Record<string, Valor>>;
 
-/** Gives its id; nothing for a supplier whose name is taken. `traidos` are the numbers that the sheet brings. */
+/** Gives its id. `traidos` are the numbers that the sheet brings. */
 function crear(
   db: Base,
   tipo: TipoPersonas,
   { nombre: suNombre = '', codigo }: DatosPersona,
   valores: Columnas,
   traidos: ReadonlySet<string | undefined>,
-): number | undefined {
-  const conEseNombre = sql`SELECT 1 FROM proveedores WHERE nombre = ${suNombre} COLLATE NOCASE AND activo = 1`;
-  if (tipo === 'proveedores' && dato(db, conEseNombre)) return undefined;
-
+): number {
   const suCodigo = codigoImportado(db, tipo, codigo) ?? codigoAutomatico(db, tipo, traidos);
   const columnas = { ...valores, nombre: suNombre, codigo: suCodigo };
   const { id } = ejecutar(
