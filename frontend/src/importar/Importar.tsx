@@ -152,7 +152,10 @@ function Resultado({
               icono={IconArrowBackUp}
               tecla="Ctrl+Z"
               loading={deshacer.ocupada}
-              onClick={() => deshacer.hacer(cambioId)}
+              onClick={async () =>
+                (await confirmarSiSonMuchos(cuantos.creados + cuantos.actualizados, 'fila', 'Deshacer')) &&
+                deshacer.hacer(cambioId)
+              }
             >
               Deshacer
             </Boton>

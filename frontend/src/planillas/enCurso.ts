@@ -51,7 +51,7 @@ export async function confirmarSiSonMuchos(cuantos: number, que: string, boton: 
   return confirmar({
     titulo: `¿${boton} ${formatearCuantos(cuantos, que)} ahora?`,
     texto:
-      'Mientras se guardan, las cajas pueden quedar esperando unos segundos. Si hay gente en la fila, dejalo para después.',
+      'Guardar o deshacer tantos cambios juntos deja a las cajas esperando unos segundos. Si hay gente en la fila, dejalo para después.',
     boton,
   });
 }

@@ -19,6 +19,9 @@ const POR_PAGINA = 500;
 /** How many rows before the end the next page is asked for. */
 const FILAS_DE_VENTAJA = 50;
 
+const EN_MASA = ['importacion', 'importacion_personas', 'lista_aplicada', 'carga_masiva', 'aumento_precios'];
+const SI_SON_MUCHOS = ' Si son miles, las cajas van a quedar esperando unos segundos.';
+
 export default function Pantalla() {
   const { puede } = useSesion();
   const { consulta, cambios } = useActividad();
@@ -26,9 +29,9 @@ export default function Pantalla() {
   const [abierto, setAbierto] = useState<number | null>(null);
   const deshacer = useAccion((api, { id }: Actividad) => deshacerCambio(api, id), {
     aviso: ({ descripcion }, _) => descripcion,
-    pregunta: ({ descripcion }) => ({
+    pregunta: ({ descripcion, entidad }) => ({
       titulo: '¿Deshacer este cambio?',
-      texto: `«${descripcion}». Si después lo querés de vuelta, vas a tener que hacerlo de nuevo.`,
+      texto: `«${descripcion}». Si después lo querés de vuelta, vas a tener que hacerlo de nuevo.${EN_MASA.includes(entidad) ? SI_SON_MUCHOS : ''}`,
       boton: 'Deshacer',
     }),
     alTerminar: () => setAbierto(null),

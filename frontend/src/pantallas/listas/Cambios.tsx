@@ -58,10 +58,11 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
   const aplicar = useAccion(
     (api) =>
       api.post<ReturnType<typeof aplicarLista>>(`${camino}/aplicar`, {
-        elegidos: elegidas.map(({ productoId, costo, precioCentavos }) => ({
+        elegidos: elegidas.map(({ productoId, costo, precioCentavos, precioActualCentavos }) => ({
           productoId,
           costo,
-          precioCentavos,
+          // Sent back as it was shown, it would write over a price that somebody changed meanwhile.
+          ...(precioCentavos !== precioActualCentavos && { precioCentavos }),
         })),
       }),
     {
