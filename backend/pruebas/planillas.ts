@@ -1,7 +1,11 @@
 import type { Fila } from '#servidor/lib/archivos/planilla/index.ts';
 import { crearXlsx } from '#servidor/lib/archivos/planilla/index.ts';
-import type { Rubro } from '#shared/rubros.ts';
-import { type Contestacion, type Llamada, servicioEnLineaDePrueba } from './servicioEnLinea.ts';
+import {
+  type Contestacion,
+  type Intervenir,
+  type Llamada,
+  servicioEnLineaIntervenido,
+} from './servicioEnLinea.ts';
 import { type Comercio, comercioDePrueba, type Persona } from './servidor.ts';
 
 /** The files that people bring, as they travel in a request. */
@@ -29,21 +33,24 @@ export async function descargada({ url, dueno }: Comercio, camino: string) {
 
 export const CUPO = { mes: '2999-01', usadas: 1, incluidas: 30 };
 
-/** What the reading service answers when it could read. */
+/** A reading that the simulation can't give. */
 export const leido = (contenido: object): Contestacion => ({ cuerpo: { cupo: CUPO, ...contenido } });
 
-/** A business whose owner has switched the assistant on; `leer` plays the reading service. */
-export async function comercioQueLee(
-  leer: (llamada: Llamada) => Contestacion | Promise<Contestacion>,
-  rubro?: Rubro,
-  carpetaPantalla?: string,
-) {
-  const { url, llamadas } = await servicioEnLineaDePrueba((llamada) =>
-    llamada.camino === '/api/v1/lectura' ? leer(llamada) : leido({}),
-  );
-  const comercio = await comercioDePrueba(rubro, { urlServicio: url, carpetaPantalla });
+/**
+ * A business whose owner has switched the assistant on, before the online service and its simulated reader.
+ * `leer` answers a reading in its place, with a refusal, nonsense or a wait; when it answers nothing, the service does.
+ */
+export async function comercioQueLee(leer: Intervenir = () => undefined, carpetaPantalla?: string) {
+  const servicio = await servicioEnLineaIntervenido({ simular: true });
+  const lecturas: Llamada[] = [];
+  servicio.intervenir = (llamada, pasar) => {
+    if (llamada.camino !== '/api/v1/lectura') return undefined;
+    lecturas.push(llamada);
+    return leer(llamada, pasar);
+  };
+  const comercio = await comercioDePrueba('kiosco', { urlServicio: servicio.url, carpetaPantalla });
   await comercio.dueno.put('/compras/lectura', { activa: true });
-  return { ...comercio, llamadas };
+  return { ...comercio, lecturas };
 }
 
 export async function proveedor(dueno: Persona, nombre: string, datos: object = {}): Promise<number> {

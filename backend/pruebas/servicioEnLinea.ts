@@ -69,8 +69,8 @@ export async function servicioEnLineaDePrueba(
  * The real service behind a stand-in. What `intervenir` answers takes the place of the service's answer, which `pasar`
  * gets; when it answers nothing, the call goes through.
  */
-export async function servicioEnLineaIntervenido() {
-  const real = await servicioEnLineaReal();
+export async function servicioEnLineaIntervenido(opciones?: Partial<Config>) {
+  const real = await servicioEnLineaReal(opciones);
   const { url, llamadas } = await servicioEnLineaDePrueba(async (llamada) => {
     const pasar = () => reenviar(real.url, llamada);
     // A shop may still be calling when its test ends and the real service closes.

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { articulo, comercioQueLee, conCodigo, leido, proveedor } from '#pruebas/planillas.ts';
+import { articulo, comercioQueLee, conCodigo, proveedor } from '#pruebas/planillas.ts';
 import { crearXlsx, type Fila } from '#servidor/lib/archivos/planilla/index.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
@@ -19,8 +19,7 @@ const fila = (pagina: Page, name: RegExp) => pagina.getByRole('row', { name });
 const boton = (pagina: Page, name: string) => pagina.getByRole('button', { name, disabled: false });
 
 test('a new owner moves in from the old spreadsheets and the notebook, and takes a mistake back', async () => {
-  const hojas = [[{ nombre: 'Tito', apodo: true, saldo: 5000 }], [{ nombre: 'Eva Luna', saldo: 1200 }]];
-  const comercio = await comercioQueLee(() => leido({ personas: hojas.shift() }), 'kiosco', CARPETA_PANTALLA);
+  const comercio = await comercioQueLee(undefined, CARPETA_PANTALLA);
   const { dueno } = comercio;
   const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, dueno, '/productos');
   const productos: Fila[] = [
@@ -52,15 +51,16 @@ test('a new owner moves in from the old spreadsheets and the notebook, and takes
   await pagina.goto(`${comercio.url}/fiado`);
   await boton(pagina, 'Importar desde Excel').click();
   await fotografiar(pagina, 'hoja 1.jpg', 'hoja 2.jpg');
-  await fila(pagina, /EVA LUNA/).waitFor();
-  await pulsar('Enter');
+  // Both pages name the same two people.
+  await fila(pagina, /MARTA RÍOS.*Aparece de nuevo más abajo/).waitFor();
+  await pulsar('ArrowDown', 'ArrowDown', 'Enter');
   await teclear('Héctor Gil');
   await pulsar('Enter');
   await fila(pagina, /HÉCTOR GIL/).waitFor();
   await pulsar('F9');
   await pagina.getByText('Listo, ya se importó').waitFor();
   await pulsar('Enter');
-  await dice(fila(pagina, /HÉCTOR GIL/)).toContain('$ 5.000,00');
+  await dice(fila(pagina, /HÉCTOR GIL/)).toContain('$ 4.500,00');
 
   await pagina.goto(`${comercio.url}/proveedores`);
   await boton(pagina, 'Importar desde Excel').click();
@@ -109,14 +109,41 @@ test("a supplier's workbook becomes a purchase, and its next one is recognised b
   await dice(fila(pagina, /A7/)).toMatch(/Como la última vez\s+× 12\s+24/);
 });
 
+test('the photo of an invoice becomes a purchase with its voucher', async () => {
+  const comercio = await comercioQueLee(undefined, CARPETA_PANTALLA);
+  const { dueno } = comercio;
+  await proveedor(dueno, 'Sur');
+  const yerba = await articulo(dueno, 'Yerba', conCodigo('2000000000015'));
+  const { pagina, pulsar } = await puestoDe(comercio, dueno, '/compras/archivo');
+
+  await pagina.getByLabel('Proveedor', { exact: true }).selectOption('Sur');
+  await fotografiar(pagina, 'factura.jpg');
+  await dice(fila(pagina, /SIM-1/)).toMatch(/Por su código\s+× 1\s+10\s+\$ 3\.872,00/);
+  await pulsar('F9');
+  await boton(pagina, 'Seguir igual').click();
+  await pagina.getByRole('heading', { name: 'Cargar una compra' }).waitFor();
+  await pulsar('F4');
+  await boton(pagina, 'Confirmar').click();
+  await boton(pagina, 'Guardar la compra').click();
+  await pagina.getByText('Compra N.º 1 guardada').waitFor();
+  expect((await dueno.get('/compras/1')).cuerpo).toMatchObject({
+    remito: '0000-00000001',
+    factura: { tipo: 'A' },
+  });
+  expect((await dueno.get(`/productos/${yerba.id}`)).cuerpo).toMatchObject({
+    stock: 10,
+    costoCentavos: 387_200,
+  });
+});
+
 test('a price list is loaded, tied and applied, and its new articles are created', async () => {
   const comercio = await comercioConPantallas();
   const { dueno } = comercio;
-  await proveedor(dueno, 'Sur');
+  const sur = await proveedor(dueno, 'Sur');
   const de = { costoCentavos: 100_000, precioCentavos: 150_000 };
   await articulo(dueno, 'Café molido', de);
   await articulo(dueno, 'Fideos', { ...de, ...conCodigo('F') });
-  await articulo(dueno, 'Yerba', { ...de, ...conCodigo('Y') });
+  const yerba = await articulo(dueno, 'Yerba', { ...de, ...conCodigo('Y') });
   const precios = async () =>
     (await dueno.get('/productos')).cuerpo.productos.map(
       (p: typeof de & { nombre: string }) => `${p.nombre} ${p.costoCentavos / 100} ${p.precioCentavos / 100}`,
@@ -164,4 +191,12 @@ test('a price list is loaded, tied and applied, and its new articles are created
   ]);
   await pulsar('Control+z');
   await expect.poll(precios).toContain('Yerba 1000 1500');
+
+  // Taking costs alone leaves a price that somebody set while the changes were on show.
+  await pagina.goto(`${comercio.url}/listas/${sur}/cambios`);
+  await pagina.getByLabel('Qué hacer con los precios de venta').selectOption('No tocar los precios');
+  await boton(pagina, 'Actualizar 2 productos').waitFor();
+  await dueno.patch(`/productos/${yerba.id}`, { precioCentavos: 170_000 });
+  await pulsar('F9');
+  await expect.poll(precios).toContain('Yerba 1100 1700');
 });

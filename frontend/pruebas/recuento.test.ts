@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
-import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { type Llamada, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
@@ -70,27 +70,24 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
 });
 
 test('a count on paper is typed back and read from its photo', async () => {
-  const renglones = [
-    { numero: 3, descripcion: 'pilas', cantidad: 6 },
-    { descripcion: 'yerba comun', cantidad: 9 },
-  ];
-  const cupo = { mes: '2999-01', usadas: 50 };
+  const torvelo = await servicioEnLineaIntervenido({ simular: true });
+  const esLectura = ({ camino }: Llamada) => camino === '/api/v1/lectura';
   const negativas = [{ motivo: 'no-se-pudo', error: 'La foto salió movida.' }];
-  const torvelo = await servicioEnLineaDePrueba(({ camino, cuerpo }) =>
-    camino !== '/api/v1/lectura' || cuerpo.confirmaExtra
-      ? { cuerpo: { cupo, renglones } }
-      : { estado: 402, cuerpo: negativas.shift() ?? { motivo: 'extra' } },
-  );
+  torvelo.intervenir = (llamada) =>
+    esLectura(llamada) && !llamada.cuerpo.confirmaExtra
+      ? { estado: 402, cuerpo: negativas.shift() ?? { motivo: 'extra' } }
+      : undefined;
   const comercio = await comercioDePrueba('kiosco', {
     urlServicio: torvelo.url,
     carpetaPantalla: CARPETA_PANTALLA,
   });
   const { db, dueno } = comercio;
   const variantes = [
-    producto(db, 'Caramelos', { stockInicial: 50 }),
-    producto(db, 'Fideos', { stockInicial: 2, codigos: [{ codigo: FIDEOS }] }),
-    producto(db, 'Pilas', { stockInicial: 4 }),
-    producto(db, 'Yerba suave', { stockInicial: 10 }),
+    producto(db, 'Abrelatas', { stockInicial: 50 }),
+    producto(db, 'Abrochadora', { stockInicial: 2 }),
+    producto(db, 'Aceite 1,5 l', { stockInicial: 4 }),
+    producto(db, 'Azúcar 1 kg (simulación)', { stockInicial: 1 }),
+    producto(db, 'Yerba suave (simulación)', { stockInicial: 7 }),
   ].map(unica);
   const { id } = (await dueno.post('/recuentos')).cuerpo;
   const { pagina, pulsar, teclear, impreso, barreras } = await puestoDe(
@@ -99,8 +96,8 @@ test('a count on paper is typed back and read from its photo', async () => {
     `/recuento/${id}/hoja`,
   );
 
-  await pagina.getByLabel('Cantidad de Caramelos').waitFor();
-  expect(await impreso(() => pulsar('Control+p'))).toMatch(/>4<.*Yerba suave/);
+  await pagina.getByLabel('Cantidad de Abrelatas').waitFor();
+  expect(await impreso(() => pulsar('Control+p'))).toMatch(/>5<.*Yerba suave/);
   // While the browser prints, it takes no keys.
   await pagina.locator('button[data-loading]').waitFor({ state: 'detached' });
   await teclear('48');
@@ -119,7 +116,7 @@ test('a count on paper is typed back and read from its photo', async () => {
       .setInputFiles({ name: 'hoja.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('foto') });
   await subir();
   await dice(pagina.getByRole('dialog')).toContain('sale de tu comercio');
-  expect(torvelo.llamadas.map(({ camino }) => camino)).not.toContain('/api/v1/lectura');
+  expect(torvelo.llamadas.filter(esLectura)).toEqual([]);
   await pulsar('Enter');
   await dice(pagina.getByRole('alert')).toContain('La foto salió movida.');
   await subir();
@@ -128,8 +125,8 @@ test('a count on paper is typed back and read from its photo', async () => {
   expect(await barreras()).toEqual([]);
   await pulsar('F9');
 
-  await pagina.getByRole('button', { name: 'Contados · 4' }).waitFor();
+  await pagina.getByRole('button', { name: 'Contados · 5' }).waitFor();
   await pulsar('F9', 'Enter');
-  await pagina.getByText('Se corrigió el stock de 4 artículos').waitFor();
-  expect(variantes.map((variante) => leerStock(db, variante))).toEqual([48, 0, 6, 9]);
+  await pagina.getByText('Se corrigió el stock de 5 artículos').waitFor();
+  expect(variantes.map((variante) => leerStock(db, variante))).toEqual([48, 0, 12, 20, 10]);
 });

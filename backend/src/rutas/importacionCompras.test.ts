@@ -146,7 +146,7 @@ test('an invoice is read into rows and a voucher, and shown again without anothe
       null,
     ],
   };
-  const { dueno, llamadas } = await comercioQueLee(() => leido({ factura }));
+  const { dueno, lecturas } = await comercioQueLee(() => leido({ factura }));
   const proveedorId = await proveedor(dueno, 'Sur', { cuit: '30712345671' });
   const pasar = pasarMinutos();
   const { cuerpo } = await dueno.post('/compras/importar/leer', { ...foto(), proveedorId });
@@ -177,7 +177,7 @@ test('an invoice is read into rows and a voucher, and shown again without anothe
   ]);
   const lista = await dueno.post('/listas/guardar', { id: cuerpo.id, origen: 'lectura' });
   expect(lista.cuerpo).toMatchObject({ renglones: 2, archivo: 'foto.jpg' });
-  expect(llamadas.filter((l) => l.camino === '/api/v1/lectura')).toHaveLength(1);
+  expect(lecturas).toHaveLength(1);
   pasar(61);
   expect((await dueno.post('/compras/importar/leer', { id: cuerpo.id })).estado).toBe(400);
 });

@@ -258,9 +258,7 @@ test('pages of products read at once are all kept with their corrections, and ne
 
 test('a spreadsheet that the assistant cannot read is analysed as one; ten pages fill a reading, also while moving in', async () => {
   const c = await comercioQueLee(({ cuerpo }) =>
-    cuerpo.forma === 'texto'
-      ? { estado: 400, cuerpo: { motivo: 'no-se-pudo' } }
-      : leido({ articulos: [{ nombre: 'Pan' }] }),
+    cuerpo.forma === 'texto' ? { estado: 400, cuerpo: { motivo: 'no-se-pudo' } } : undefined,
   );
   const { post } = importador(c);
   const hoja = await planilla([

@@ -44,7 +44,7 @@ test('a reading fills the form with what can be believed of it, and writes no ex
     categoriaId: 4,
     cupo,
   });
-  expect(servicio.llamadas.at(-1)?.cuerpo).toMatchObject({
+  expect(servicio.llamadas.find((l) => l.camino === '/api/v1/lectura')?.cuerpo).toMatchObject({
     tipo: 'gasto',
     categorias: listarCategorias(db).map((c) => c.nombre),
   });
