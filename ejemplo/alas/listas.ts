@@ -4,7 +4,6 @@ import { obtenerOCrearProveedor } from '#servidor/lib/catalogo/catalogos.ts';
 import { analizarFilasCompra } from '#servidor/lib/compras/importacionCompras/analisis.ts';
 import { aplicarLista, cambiosDeCosto } from '#servidor/lib/compras/listasProveedor/aplicar.ts';
 import { guardarLista } from '#servidor/lib/compras/listasProveedor/listas.ts';
-import { unirRenglon } from '#servidor/lib/compras/listasProveedor/renglones.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { deCorrido } from '#servidor/lib/nucleo/trabajo.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';
@@ -103,14 +102,5 @@ function cargar(
     analizarFilasCompra(db, { filas: hoja, archivo, proveedorId, lista: true }),
   );
   const mapeo = { ...encabezados.map(({ campo }) => campo) };
-  const { listaId } = deCorrido(guardarLista(db, { id, mapeo, ...queEs }, dueno.id));
-
-  // "Tarugos x 100" is one article here too, and somebody has to say so.
-  const porBulto = sql`FROM proveedor_lista_items WHERE lista_id = ${listaId} AND multiplicador <> 1`;
-  for (const { item, varianteId } of filas<Record<'item' | 'varianteId', number>>(
-    db,
-    sql`SELECT id AS item, variante_id AS varianteId ${porBulto}`,
-  )) {
-    unirRenglon(db, item, { varianteId }, dueno.id);
-  }
+  deCorrido(guardarLista(db, { id, mapeo, ...queEs }, dueno.id));
 }

@@ -1,4 +1,6 @@
+import { medidaQueTrae } from './compras.ts';
 import { normalizarBusqueda } from './formato.ts';
+import type { Unidad } from './productos.ts';
 
 /** What the suppliers' price lists and the files that people import mean to the service and the screens alike. */
 
@@ -23,12 +25,32 @@ export function marcarMasBarato<Opcion extends { costoCentavos: number }>(
 
 /** Of weight, volume, length and power, in every way that suppliers spell them. */
 const MEDIDAS = 'g|grs?|grm|gramos|kgs?|kilos?|ml|cc|cm3|l|lts?|litros?|cm|mm|m2?|mts?|metros?|w|v';
-const POR_CUANTOS = new RegExp(String.raw`\bx\s*(\d{1,3})\b(?![.,]\d|\s*(?:${MEDIDAS})\b)`);
+const POR_CUANTOS = new RegExp(String.raw`\bx\s*(\d{1,3})\b(?![.,]\d|\s*(?:${MEDIDAS})\b)`, 'g');
 
-/** "Caja x 12" brings 12. "X 1,5 L" and "X 5 KILOS" tell how big one is, not how many come. */
-export function multiplicadorSugerido(descripcion: string): number {
-  const cuantos = Number(POR_CUANTOS.exec(normalizarBusqueda(descripcion))?.[1]);
+const cuentasDe = (escrito: string) =>
+  Array.from(normalizarBusqueda(escrito).matchAll(POR_CUANTOS), ([, cuantos]) => Number(cuantos));
+
+/**
+ * "Caja x 12" brings 12. "X 1,5 L" and "X 5 KILOS" tell how big one is, not how many come; so does a count that stands
+ * in the shop's own name for the article, "Tornillo 4 x 50" or "Té x 25".
+ */
+export function multiplicadorSugerido(descripcion: string, nombrePropio = ''): number {
+  const cuentas = cuentasDe(descripcion);
+  for (const propia of cuentasDe(nombrePropio)) {
+    if (cuentas.includes(propia)) cuentas.splice(cuentas.indexOf(propia), 1);
+  }
+  const [cuantos = 1] = cuentas;
   return cuantos >= 2 && cuantos <= 200 ? cuantos : 1;
+}
+
+/** How much of that article a supplier's row seems to bring: so many in a box, or so many metres or kilos. */
+export function cuantoTrae(
+  descripcion: string,
+  { nombre, unidad }: { nombre: string; unidad: Unidad },
+): number {
+  // Of what is sold loose, "Cable x 100" is the roll in the shop's name too.
+  const cuantos = multiplicadorSugerido(descripcion, unidad === 'u' ? nombre : '');
+  return cuantos === 1 ? medidaQueTrae(descripcion, unidad) : cuantos;
 }
 
 /** More than double or less than half: a box taken for a unit, most likely. */

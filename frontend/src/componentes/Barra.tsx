@@ -1,7 +1,7 @@
 import { Button, CloseButton, Group, TextInput } from '@mantine/core';
 import { IconFileSpreadsheet, IconSearch } from '@tabler/icons-react';
 import { useRef } from 'react';
-import { normalizarBusqueda } from '#shared/formato.ts';
+import { formatearNumero, normalizarBusqueda } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { descargar, type Parametros } from '@/api/cliente.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
@@ -78,7 +78,7 @@ export function Filtros<const T>({ nombre, valor, alCambiar, opciones }: PropsFi
             onClick={() => alCambiar(opcion.valor)}
           >
             {opcion.titulo}
-            {opcion.cuantos !== undefined && ` · ${opcion.cuantos}`}
+            {opcion.cuantos !== undefined && ` · ${formatearNumero(opcion.cuantos)}`}
           </Button>
         ))}
     </Group>

@@ -2,9 +2,8 @@ import { Stack, Text } from '@mantine/core';
 import { IconHelp } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import type { Articulo } from '#servidor/lib/compras/importacionCompras/catalogo.ts';
-import { medidaQueTrae } from '#shared/compras.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { MULTIPLICADOR_MAXIMO } from '#shared/listas.ts';
+import { cuantoTrae, MULTIPLICADOR_MAXIMO, multiplicadorSugerido } from '#shared/listas.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoNumero } from '@/componentes/Campos.tsx';
@@ -48,7 +47,8 @@ export function Unir({
 
   function elegir(elegido: Articulo): void {
     setArticulo(elegido);
-    if (trae === 1) setTrae(medidaQueTrae(renglon.descripcion, elegido.unidad));
+    if (trae === multiplicadorSugerido(renglon.descripcion))
+      setTrae(cuantoTrae(renglon.descripcion, elegido));
     campoTrae.current?.focus();
   }
   return (

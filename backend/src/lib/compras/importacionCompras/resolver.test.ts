@@ -59,6 +59,7 @@ test('a row is tied by barcode, by what its own supplier taught, by an own code 
   const yerba = unica(producto(db, 'Yerba 1 kg', { codigos: [{ codigo: '7790001' }] }));
   const cafe = unica(producto(db, 'Café molido', { codigos: [{ codigo: 'CAF' }] }));
   producto(db, 'Cable x 100 mts', { unidad: 'm' });
+  producto(db, 'Tornillo 4 x 50', { codigos: [{ codigo: 'T' }] });
   guardarEquivalencias(
     db,
     sur,
@@ -84,6 +85,9 @@ test('a row is tied by barcode, by what its own supplier taught, by an own code 
     [{ codigoProveedor: 'CAF', descripcion: 'yerba bulto' }, ['Yerba 1 kg', 'equivalencia', 5]],
     [{ codigoProveedor: 'CAF' }, ['Café molido', 'barras', 1]],
     [{ descripcion: 'CABLE X 100 MTS' }, ['Cable x 100 mts', 'nombre_exacto', 100]],
+    [{ descripcion: 'TORNILLO 4 X 50' }, ['Tornillo 4 x 50', 'nombre_exacto', 1]],
+    [{ codigoProveedor: 'T', descripcion: 'TORN 4 X50 CAJA X 100' }, ['Tornillo 4 x 50', 'barras', 100]],
+    [{ codigoProveedor: 'T', descripcion: 'TORN 4 X 50 X 50' }, ['Tornillo 4 x 50', 'barras', 50]],
     [{ descripcion: 'CAFE MOL. TORRADO' }, ['Café molido 0.67']],
     [{ descripcion: 'cafe en granos tostados' }, []],
   ];

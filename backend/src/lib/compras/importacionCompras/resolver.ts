@@ -1,6 +1,6 @@
 import { medidaQueTrae } from '#shared/compras.ts';
 import { normalizarBusqueda, redondear } from '#shared/formato.ts';
-import { multiplicadorSugerido } from '#shared/listas.ts';
+import { cuantoTrae, multiplicadorSugerido } from '#shared/listas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
 import { PARECIDO_MINIMO } from '../../catalogo/parecido.ts';
@@ -48,7 +48,7 @@ export function* resolverRenglones<Renglon extends RenglonAResolver>(
     const { articulo, sugerencias } = seguro
       ? { articulo: seguro, sugerencias: [] }
       : yield* comparar(catalogo, renglon, sugerir);
-    const multiplicador = cuantosTrae(renglon.descripcion, articulo, equivalencia);
+    const multiplicador = multiplicadorDe(renglon.descripcion, articulo, equivalencia);
     resueltos.push({ articulo, multiplicador, sugerencias, ...renglon });
     yield;
   }
@@ -100,15 +100,17 @@ function reconocer(
   );
 }
 
-function cuantosTrae(
+function multiplicadorDe(
   descripcion: string,
   articulo: Resolucion['articulo'],
   equivalencia: Aprendida | undefined,
 ): number {
-  const confirmada = equivalencia !== undefined && equivalencia.varianteId === articulo?.varianteId;
-  const cuantos = confirmada ? equivalencia.multiplicador : multiplicadorSugerido(descripcion);
-  if (!articulo || cuantos !== 1 || (confirmada && articulo.como !== 'barras')) return cuantos;
-  return medidaQueTrae(descripcion, articulo.unidad);
+  if (!articulo) return multiplicadorSugerido(descripcion);
+  if (equivalencia?.varianteId !== articulo.varianteId) return cuantoTrae(descripcion, articulo);
+  const { multiplicador } = equivalencia;
+  return multiplicador === 1 && articulo.como === 'barras'
+    ? medidaQueTrae(descripcion, articulo.unidad)
+    : multiplicador;
 }
 
 // --- What looks alike ----------------------------------------------------------------------------
