@@ -2,6 +2,7 @@ import type { Base } from '#servidor/db/conexion.ts';
 import { dato, filas, sql } from '#servidor/db/sql.ts';
 import { crearXlsx, type Fila } from '#servidor/lib/archivos/planilla/index.ts';
 import { obtenerOCrearProveedor } from '#servidor/lib/catalogo/catalogos.ts';
+import { fotoProducto } from '#servidor/lib/catalogo/productos/historia.ts';
 import { analizarFilas } from '#servidor/lib/compras/importacion/analisis.ts';
 import { aplicarImportacion } from '#servidor/lib/compras/importacion/aplicar.ts';
 import { analizarFilasCompra } from '#servidor/lib/compras/importacionCompras/analisis.ts';
@@ -177,8 +178,11 @@ function pisosDe(db: Base, articulos: readonly Articulo[], proveedorId: number) 
   const busqueda = insertar('productos_busqueda', 'rowid, texto');
   // An import keeps in the log every product that it changes, whole, before and after.
   const anotar = insertar('auditoria', 'fecha, accion, entidad, descripcion, antes, despues');
+  const anotadas = Object.entries(fotoProducto(db, salteado(articulos, 0).id) ?? {}).flatMap(
+    ([columna, valor]) => (Array.isArray(valor) ? [] : columna),
+  );
   const tablas = [
-    '* FROM productos',
+    `${anotadas.join()} FROM productos`,
     'id, talle, color FROM variantes',
     'id, variante_id, codigo, tipo FROM codigos',
   ].map((que) => db.prepare(`SELECT ${que}`));
