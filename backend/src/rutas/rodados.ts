@@ -9,9 +9,9 @@ import {
   guardarCotizacion,
   guardarDiasAviso,
   guardarTextosRodados,
-  verCostos,
 } from '../lib/rodados/config.ts';
 import { guardarContrato, liquidacion, pagarLiquidacion } from '../lib/rodados/consignaciones.ts';
+import { verCostos } from '../lib/rodados/costos.ts';
 import { entero } from '../lib/rodados/entrada.ts';
 import {
   guardarInteresado,

@@ -241,9 +241,14 @@ export interface Actividad {
   adjuntos: number;
 }
 
-/** Newest first; the next page starts before the smallest id of this one. */
-export function listarActividad(db: Base, limite = 100, antesDeId?: number): Actividad[] {
-  const desde = antesDeId ? sql`WHERE a.id < ${antesDeId}` : sql``;
+/** Newest first; the next page starts before the smallest id of this one. `ocultas` says which rows `a` are left out. */
+export function listarActividad(
+  db: Base,
+  limite = 100,
+  antesDeId?: number,
+  ocultas = sql`FALSE`,
+): Actividad[] {
+  const desde = antesDeId ? sql`AND a.id < ${antesDeId}` : sql``;
   // The snapshots of a count or a price increase weigh hundreds of kilobytes: only whether there is one matters.
   return filas<Omit<FilaAuditoria, 'despues'> & { usuario: string | null; adjuntos: number }>(
     db,
@@ -252,7 +257,7 @@ export function listarActividad(db: Base, limite = 100, antesDeId?: number): Act
                (SELECT COUNT(*) FROM adjuntos j
                 WHERE j.entidad = 'aumento' AND j.entidad_id = a.id AND j.activo = 1) AS adjuntos
         FROM auditoria a LEFT JOIN usuarios u ON u.id = a.usuario_id
-        ${desde} ORDER BY a.id DESC LIMIT ${limite}`,
+        WHERE (${ocultas}) IS NOT TRUE ${desde} ORDER BY a.id DESC LIMIT ${limite}`,
   ).map((a) => ({
     id: a.id,
     fecha: a.fecha,

@@ -1,5 +1,4 @@
 import { texto } from '#shared/formato.ts';
-import { alcanza } from '#shared/permisos.ts';
 import {
   convertirSiSePuede,
   LARGO_TEXTOS_RODADOS,
@@ -13,15 +12,9 @@ import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, notaOpcional, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import type { Usuario } from '../nucleo/usuarios.ts';
 import { conCambios, entero, hoy } from './entrada.ts';
 
 /** The dealership's settings: the day's quote, the texts of its papers, and when a unit has waited too long. */
-
-/** Whether somebody is shown, and may change, what units cost and how low they may go. */
-export function verCostos({ esDueno, permisos }: Pick<Usuario, 'esDueno' | 'permisos'>): boolean {
-  return esDueno || alcanza(permisos.reportes, 'ver');
-}
 
 export interface ConfigRodados {
   cotizacion: Cotizacion | null;

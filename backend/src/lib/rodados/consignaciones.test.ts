@@ -104,3 +104,15 @@ test('an unpaid settlement waits for the quote; a paid one stays in the currency
   await cotizar(1000);
   expect(await leer(LIQUIDACION)).toMatchObject({ ...pagada, gastos: [{ importeCentavos: 9000 }] });
 });
+
+test('undoing a settlement puts back no cost of another currency', async () => {
+  const { dueno, unidad, operacion, firmar, deshacer, leer } = await agenciaDePrueba();
+  const unidadId = await unidad({ origen: 'consignacion', costoCentavos: 80_000 });
+  await dueno.put('/unidades/1/consignacion', { comisionValor: 5 });
+  await firmar(await operacion({ unidadId }));
+  const pagada = await dueno.post('/unidades/1/liquidacion', { aunqueFalte: true });
+  await dueno.put('/unidades/1', { moneda: 'USD', costoCentavos: 76 });
+
+  expect(bien(await deshacer(pagada)).descripcion).toContain('revisá su costo');
+  expect(await leer('/unidades/1')).toMatchObject({ moneda: 'USD', costoCentavos: 76 });
+});

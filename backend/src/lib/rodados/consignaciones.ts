@@ -18,7 +18,7 @@ import { convertirAlDia, cotizacionDolar } from './config.ts';
 import { ahora, fechaAr, fechaONada } from './entrada.ts';
 import { leerOperaciones, type Operacion, obtenerOperacion } from './operaciones/ficha.ts';
 import { SU_OPERACION } from './unidades/ficha.ts';
-import { contratoDe, type FilaUnidad, unidadActiva } from './unidades/fila.ts';
+import { contratoDe, type FilaUnidad, filaUnidad, unidadActiva } from './unidades/fila.ts';
 import { listarGastos } from './unidades/gastos.ts';
 import { SIN_LIQUIDAR } from './unidades/lista.ts';
 
@@ -282,5 +282,7 @@ export const deshacerLiquidacion: Deshacedor = (db, { antes }) => {
     );
   }
   actualizar(db, 'consignacion_liquidaciones', id, { activo: 0 });
+  if (filaUnidad(db, unidad_id)?.moneda !== pagada.moneda)
+    return 'la unidad cambió de moneda: revisá su costo';
   if (costo !== null) actualizar(db, 'unidades', unidad_id, { costo_centavos: costo });
 };

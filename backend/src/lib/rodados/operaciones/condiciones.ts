@@ -5,6 +5,7 @@ import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { convertirAlDia } from '../config.ts';
+import { deshaceConCostos } from '../costos.ts';
 import { conCambios, importe, importeOCero } from '../entrada.ts';
 import { filaGuardada } from '../instantanea.ts';
 import { type FilaUnidad, unidadActiva } from '../unidades/fila.ts';
@@ -89,10 +90,14 @@ function escribirCondiciones(db: Base, antes: Operacion, columnas: Columnas): vo
   }
 }
 
-export const deshacerCondiciones: Deshacedor = (db, { antes }) => {
+export const deshacerCondiciones: Deshacedor = (db, { antes }, quien) => {
   const { id, columnas } = filaGuardada(antes);
   const operacion = obtenerOperacion(db, id);
   if (operacion.estado !== 'reservada' && operacion.estado !== 'boleto') throw yaAvanzo();
+  const precio = Number(columnas.precio_centavos);
+  if (precio < operacion.precioCentavos && !deshaceConCostos(db, quien)) {
+    verificarPiso(db, unidadActiva(db, operacion.unidadId), precio, operacion.moneda);
+  }
   escribirCondiciones(db, operacion, columnas);
 };
 

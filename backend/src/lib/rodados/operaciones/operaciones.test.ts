@@ -301,3 +301,16 @@ test('the list and its sheet go by state, days and search', async () => {
   ]);
   expect((await planilla('/operaciones/exportar', vendedor))[0]).toHaveLength(17);
 });
+
+test('what went away with an undone reservation is not undone a second time', async () => {
+  const { dueno, unidad, clienteId, deshacer } = await agenciaDePrueba();
+  const reserva = await dueno.post('/operaciones', { unidadId: await unidad(), clienteId });
+  const usado = { marca: 'Ford', modelo: 'Ka', dominio: 'KKK111', valorCentavos: 500 };
+  const cambios = [
+    await dueno.post('/operaciones/1/pagos', { importeCentavos: 500 }),
+    await dueno.post('/operaciones/1/tomas', usado),
+  ];
+  bien(await deshacer(reserva));
+  for (const cambio of cambios)
+    expect(rechazo(await deshacer(cambio))).toBe('400 Esa operación está anulada.');
+});

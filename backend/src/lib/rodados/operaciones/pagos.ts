@@ -77,12 +77,12 @@ export function quitarPago(db: Base, pagoId: number): void {
 
 export const deshacerPago: Deshacedor = (db, { antes }) => {
   const pagoId = idDe(campos(antes).pagoId);
-  // The refund took it out of the till already.
-  const devuelto = dato(
+  // A refund, or the undo of its whole reservation, took it out of the till already.
+  const yaSalio = dato(
     db,
     sql`SELECT 1 FROM operacion_pagos p JOIN operacion_pagos d ON d.operacion_id = p.operacion_id
-        WHERE p.id = ${pagoId} AND d.tipo = 'devolucion' AND d.activo = 1`,
+        WHERE p.id = ${pagoId} AND (p.activo = 0 OR d.tipo = 'devolucion' AND d.activo = 1)`,
   );
-  if (devuelto) throw operacionAnulada();
+  if (yaSalio) throw operacionAnulada();
   quitarPago(db, pagoId);
 };

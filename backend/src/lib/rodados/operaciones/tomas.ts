@@ -8,7 +8,13 @@ import { ahora, importe } from '../entrada.ts';
 import { validarUnidad } from '../unidades/datos.ts';
 import { filaUnidad, unidadActiva } from '../unidades/fila.ts';
 import { insertarUnidad, sinCostos } from '../unidades/guardar.ts';
-import { excesoDe, type Operacion, obtenerOperacion, operacionSinEntregar } from './ficha.ts';
+import {
+  excesoDe,
+  type Operacion,
+  obtenerOperacion,
+  operacionAnulada,
+  operacionSinEntregar,
+} from './ficha.ts';
 
 /** Used vehicles taken in part payment. Each becomes a unit like any other. */
 
@@ -77,5 +83,8 @@ export function quitarToma(db: Base, unidadId: number): void {
 }
 
 export const deshacerToma: Deshacedor = (db, { antes }) => {
-  quitarToma(db, idDe(campos(antes).unidadId));
+  const unidadId = idDe(campos(antes).unidadId);
+  // It went with the undo of its whole reservation.
+  if (!filaUnidad(db, unidadId)?.activo) throw operacionAnulada();
+  quitarToma(db, unidadId);
 };

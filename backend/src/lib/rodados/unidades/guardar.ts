@@ -5,11 +5,12 @@ import { actualizar, dato, insertar, sql, transaccion } from '../../../db/sql.ts
 import { type EspecificacionTabla, leerFila, registrar } from '../../nucleo/auditoria.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { costosDelDueno, deshaceConCostos } from '../costos.ts';
 import { ahora, moneda } from '../entrada.ts';
 import { validarUnidad, verificarDominioLibre } from './datos.ts';
 import { anotarEstado } from './estado.ts';
 import { obtenerUnidad, SU_OPERACION, type UnidadCompleta } from './ficha.ts';
-import { contratoDe, type FilaUnidad, filaUnidad, unidadActiva, type ValoresUnidad } from './fila.ts';
+import { contratoDe, type FilaUnidad, unidadActiva, type ValoresUnidad } from './fila.ts';
 
 /** Loads a unit when `id` is null. An edit never changes the state. */
 export function guardarUnidad(
@@ -135,13 +136,17 @@ export const ENTIDAD_UNIDAD: EspecificacionTabla = {
   tabla: 'unidades',
   columnas: COLUMNAS_UNIDAD,
   columnaActivo: 'activo',
-  validarDeshacer(db, resultado, _actual, id) {
+  validarDeshacer(db, resultado, actual, id, quien) {
     if (resultado.activo === 0) {
       if (!dato(db, sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.id = ${id}`)) return;
       throw new ErrorUsuario('Esa unidad ya está en una operación.', 'Primero anulá la operación.');
     }
-    const unidad = filaUnidad(db, id);
-    if (unidad && ESTADOS_EN_STOCK.includes(unidad.estado))
-      verificarDominioLibre(db, texto(resultado.dominio), id);
+    const unidad = unidadActiva(db, id);
+    if (!deshaceConCostos(db, quien)) {
+      if (['costo_centavos', 'precio_minimo_centavos'].some((c) => resultado[c] !== actual?.[c]))
+        throw costosDelDueno();
+      verificarMoneda(unidad, resultado.moneda);
+    }
+    if (ESTADOS_EN_STOCK.includes(unidad.estado)) verificarDominioLibre(db, texto(resultado.dominio), id);
   },
 };

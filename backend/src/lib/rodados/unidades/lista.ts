@@ -104,7 +104,8 @@ const COLUMNAS: readonly Columna<Unidad>[] = [
   ['Marca', 'texto', 14, (u) => u.marca],
   ['Modelo', 'texto', 18, (u) => u.modelo],
   ['Versión', 'texto', 16, (u) => u.version],
-  ['Año', 'numero', 7, (u) => u.anio],
+  // Still a number in its cell, but without a thousands separator.
+  ['Año', 'texto', 7, (u) => u.anio],
   ['Dominio', 'texto', 12, (u) => formatearDominio(u.dominio)],
   ['Chasis', 'texto', 20, (u) => u.chasis],
   ['Motor', 'texto', 16, (u) => u.motor],

@@ -99,6 +99,40 @@ test('a seller neither sees nor changes what a unit cost', async () => {
   expect(rechazo(await vendedor.put(`/unidades/${await unidad()}`, { moneda: 'USD' }))).toBe('200');
 });
 
+test('nor does the activity tell them, or let them undo their way under the floor', async () => {
+  const { dueno, vendedor, unidad, operacion, firmar, deshacer, leer } = await agenciaDePrueba();
+  const permisos = { unidades: 'editar', operaciones: 'editar', actividad: 'editar' };
+  bien(await dueno.patch(`/usuarios/${vendedor.id}`, { permisos }));
+  const conPiso = await dueno.put(`/unidades/${await unidad()}`, { precioMinimoCentavos: 90_000 });
+  await operacion({ unidadId: 1, precioCentavos: 80_000 });
+  const masCara = await dueno.put('/operaciones/1/condiciones', { precioCentavos: 95_000 });
+  await firmar(await operacion({ unidadId: await unidad({ origen: 'consignacion' }) }));
+  const deCostos = [
+    await dueno.post('/unidades/2/gastos', { detalle: 'Service', importeCentavos: 777, deCaja: true }),
+    await dueno.post('/unidades/2/gastos/1/quitar'),
+    await dueno.put('/unidades/2/consignacion', { comisionTipo: 'fija', comisionValor: 777 }),
+    await dueno.post('/unidades/2/liquidacion', { aunqueFalte: true }),
+  ];
+
+  for (const { cambio } of [conPiso, ...deCostos]) {
+    expect(rechazo(await vendedor.post(`/actividad/${cambio}/deshacer`))).toBe(
+      '403 Los costos de las unidades los maneja el dueño.',
+    );
+  }
+  expect(rechazo(await vendedor.post(`/actividad/${masCara.cambio}/deshacer`))).toBe(
+    '400 Ese precio está por debajo de lo que autorizó el dueño.',
+  );
+  const pintada = await vendedor.put('/unidades/1', { color: 'Rojo' });
+  bien(await vendedor.post(`/actividad/${pintada.cambio}/deshacer`));
+  for (const cambio of [...deCostos.toReversed(), masCara, conPiso]) bien(await deshacer(cambio));
+
+  await dueno.post('/caja/movimiento', { tipo: 'retiro', importeCentavos: 1, motivo: 'Yerba' });
+  const vista = JSON.stringify(bien(await vendedor.get('/actividad')));
+  expect(vista).toContain('Yerba');
+  expect(vista).not.toMatch(/7,77|992,23/);
+  expect(JSON.stringify(await leer('/actividad'))).toMatch(/992,23.*7,77/);
+});
+
 test('states change by hand only where no operation has a say', async () => {
   const { dueno, unidad, operacion, anotado, deshacer, leer } = await agenciaDePrueba();
   const pasar = (id: number, estado: string) =>
