@@ -20,8 +20,8 @@ interface Escrito {
   cotizacion?: number | null;
 }
 
-/** `propuesto` is in the debt's currency. */
-export function usePago(deuda: Moneda, propuesto: number | null = null) {
+/** `propuesto` is in the debt's currency, and so is `debe`: all that is owed, where that is more. */
+export function usePago(deuda: Moneda, propuesto: number | null = null, debe = propuesto ?? 0) {
   const delDia = useCotizacion();
   const { datos: escrito, cambiar } = useFormulario<Escrito>({ medio: 'efectivo' });
   const {
@@ -29,7 +29,7 @@ export function usePago(deuda: Moneda, propuesto: number | null = null) {
     moneda = tiene('moneda_dolar') ? deuda : 'ARS',
     cotizacion = delDia?.valor ?? null,
   } = escrito;
-  const { importeCentavos = propuesto && sinPasarse(propuesto, deuda, moneda, cotizacion) } = escrito;
+  const { importeCentavos = propuesto && aProponer(propuesto, debe, deuda, moneda, cotizacion) } = escrito;
   return {
     /** As the service takes it. */
     datos: { medio, moneda, importeCentavos, cotizacion },
@@ -41,14 +41,17 @@ export function usePago(deuda: Moneda, propuesto: number | null = null) {
   };
 }
 
-/** A dollar cent too many is more than the service lets pass. */
-function sinPasarse(
+/** A dollar cent too few would leave an instalment unpaid; one more than is owed, the service doesn't let pass. */
+function aProponer(
   centavos: number,
+  debe: number,
   deuda: Moneda,
   moneda: Moneda,
   cotizacion: number | null,
 ): number | null {
-  if (moneda === 'USD' && deuda === 'ARS' && cotizacion) return Math.floor(centavos / cotizacion);
+  if (moneda === 'USD' && deuda === 'ARS' && cotizacion) {
+    return Math.min(Math.ceil(centavos / cotizacion), Math.floor(debe / cotizacion));
+  }
   return convertirSiSePuede(centavos, deuda, moneda, cotizacion);
 }
 

@@ -150,7 +150,10 @@ function Precios({ f, unidad }: { f: Formulario<Datos>; unidad?: UnidadCompleta 
         )}
       </Columnas>
       {unidad && unidad.moneda !== moneda && (
-        <Nota color="orange">Al cambiar la moneda los importes no se convierten: escribilos de nuevo.</Nota>
+        <Nota color="orange">
+          Al cambiar la moneda los importes no se convierten: escribilos de nuevo.
+          {unidad.consignacion?.comisionTipo === 'fija' && ' También la comisión, en «Consignación».'}
+        </Nota>
       )}
       {!unidad && <Checkbox label="Ponerla a la venta ya, si tiene precio" {...f.marca('aLaVenta')} />}
     </>

@@ -63,10 +63,11 @@ export default function Unidades() {
   const [, abierta] = useRoute<{ id: string }>('/unidades/:id');
   const [vista, setVista] = useVista(VISTAS, 'stock');
   const [cargando, setCargando] = useState(false);
-  const f = useFormulario<{ q: string; tipo: string; condicion: string; orden?: Orden }>({
+  const f = useFormulario<{ q: string; tipo: string; condicion: string; orden: Orden }>({
     q: '',
     tipo: '',
     condicion: '',
+    orden: { por: 'ingreso', dir: 'desc' },
   });
   const { q, tipo, condicion, orden } = f.datos;
   const parametros: Parametros = {
@@ -74,8 +75,8 @@ export default function Unidades() {
     q: q.trim(),
     tipo,
     condicion,
-    orden: orden?.por,
-    dir: orden?.dir,
+    orden: orden.por,
+    dir: orden.dir,
   };
   const consulta = useConsulta<Unidad[]>('/unidades', parametros, { conservar: true, cada: 60_000 });
   const diasAviso = useConfigRodados().data?.diasAviso ?? Number.POSITIVE_INFINITY;
@@ -113,13 +114,13 @@ export default function Unidades() {
         filas={consulta.data}
         filtro={JSON.stringify(parametros)}
         clave={(u) => u.id}
-        columnas={columnas(diasAviso)}
+        columnas={columnas(diasAviso, orden)}
         orden={orden}
         alOrdenar={f.campo('orden').alCambiar}
         alAbrir={(u) => ir(`/unidades/${u.id}`)}
         barra={
           <>
-            <Buscador {...f.campo('q')} ayuda="Marca, modelo, dominio, chasis o motor" />
+            <Buscador {...f.campo('q')} ayuda="Modelo, dominio o chasis" />
             <ElegirVista
               vistas={tiene('consignaciones') ? VISTAS : SIN_CONSIGNACIONES}
               valor={vista}
@@ -138,11 +139,14 @@ export default function Unidades() {
           </>
         }
         pie={
-          <Cuantas
-            cuantas={cuantas}
-            nombres={['unidad', 'unidades']}
-            cortadaEn={cuantas === LIMITE.unidades && cuantas}
-          />
+          <>
+            <Cuantas
+              cuantas={cuantas}
+              nombres={['unidad', 'unidades']}
+              cortadaEn={cuantas === LIMITE.unidades && cuantas}
+            />
+            <Ordenar valor={orden} alCambiar={f.campo('orden').alCambiar} />
+          </>
         }
         vacio={vacio}
       />
@@ -154,16 +158,48 @@ export default function Unidades() {
   );
 }
 
-function columnas(diasAviso: number): Columna<Unidad>[] {
+const ORDENES = [
+  ['ingreso', 'Las primeras en entrar', 'Las últimas en entrar'],
+  ['dias', 'Menos días en el local', 'Más días en el local'],
+  ['precio', 'Menor precio', 'Mayor precio'],
+  ['anio', 'Más viejas', 'Más nuevas'],
+  ['km', 'Menos kilómetros', 'Más kilómetros'],
+  ['marca', 'Marca, de la A a la Z', 'Marca, de la Z a la A'],
+] as const;
+
+/** A narrow screen has no room for every column whose title sorts. */
+function Ordenar({ valor, alCambiar }: { valor: Orden; alCambiar(orden: Orden): void }) {
+  return (
+    <NativeSelect
+      aria-label="Ordenar"
+      size="xs"
+      data={ORDENES.flatMap(([por, asc, desc]) => opcionesDe({ [`${por} asc`]: asc, [`${por} desc`]: desc }))}
+      value={`${valor.por} ${valor.dir}`}
+      onChange={({ currentTarget }) => {
+        const [por = '', dir] = currentTarget.value.split(' ');
+        alCambiar({ por, dir: dir === 'asc' ? 'asc' : 'desc' });
+      }}
+    />
+  );
+}
+
+function columnas(diasAviso: number, { por }: Orden): Columna<Unidad>[] {
   return [
     { titulo: 'Unidad', orden: 'marca', minimo: 17, celda: (u) => <ConFoto {...u} /> },
-    { titulo: 'Año', orden: 'anio', ancho: 4.5, numero: true, prescindible: true, celda: (u) => u.anio },
+    {
+      titulo: 'Año',
+      orden: 'anio',
+      ancho: 4.5,
+      numero: true,
+      prescindible: por !== 'anio',
+      celda: (u) => u.anio,
+    },
     {
       titulo: 'Km',
       orden: 'km',
       ancho: 7.5,
       numero: true,
-      prescindible: true,
+      prescindible: por !== 'km',
       celda: (u) => enKilometros(u.km),
     },
     {
@@ -216,6 +252,7 @@ function ConFoto(unidad: Unidad) {
         <Icono size="1.25rem" aria-hidden />
       </Avatar>
       <Doble
+        entero
         detalle={enPartes(
           formatearDominio(dominio),
           condicion === '0km' && '0 km',

@@ -24,6 +24,7 @@ export function CobrarCuotas(props: Props) {
   const pago = usePago(
     plan.moneda,
     (plan.atrasadoCentavos || (pendientes[0]?.saldoCentavos ?? 0)) + (mora ?? 0),
+    plan.saldoCentavos + (mora ?? 0),
   );
   const cobrar = useCobro('cobrar', props, { ...pago.datos, moraCentavos: mora ?? 0 });
 
