@@ -37,7 +37,7 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
       titulo: `¿Desvincular el celular de ${persona}?`,
       texto:
         pendientes > 0
-          ? `Mandó ${formatearCuantos(pendientes, 'cosa')} que esta PC todavía no trajo: antes usá "Traer ahora".`
+          ? `Mandó ${formatearCuantos(pendientes, 'cosa')} que esta PC todavía no trajo. Usá antes "Traer ahora": lo que quede sin traer se pierde.`
           : 'Deja de recibir y de mandar datos. Para volver a usarlo hay que vincularlo de nuevo.',
       boton: 'Desvincular',
       peligro: true,
@@ -69,7 +69,8 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
       )}
       {ultimoError && !sinConexion && Boolean(vinculos?.length) && (
         <Alert color="red" p="xs" flex="none">
-          <b>La última vez no se pudo actualizar algún celular:</b> {ultimoError}. Se vuelve a probar solo.
+          <b>La última vez no se pudo actualizar algún celular:</b> {sinRepetir(ultimoError)}. Se vuelve a
+          probar solo.
         </Alert>
       )}
       <Lista
@@ -125,6 +126,9 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
     </Panel>
   );
 }
+
+/** The same problem comes once for each phone. */
+const sinRepetir = (problemas: string) => [...new Set(problemas.split('; '))].join('; ');
 
 const estadoDe = ({ bloqueado, vinculado }: Telefono) =>
   bloqueado ? 'Bloqueado' : vinculado ? 'Vinculado' : 'Sin abrir';
