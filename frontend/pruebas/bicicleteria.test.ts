@@ -80,33 +80,37 @@ test('a bike is sold for a used one, cash and instalments, one of them is collec
   await caja.pulsar('F4');
   await dice(ventana('Cobrarle a JUAN PÉREZ')).toMatch(/ya pagó \$ 450,00.*A cobrar\s+\$ 45\.000,00/s);
 
-  // Its owner's whole name is enough: nobody has to pick him from the list.
-  const taller = await puestoDe(comercio, vendedor, '/ordenes');
-  const enCampo = (nombre: string) =>
-    taller.pagina.getByLabel(nombre).and(taller.pagina.locator(':focus')).waitFor();
-  await taller.pagina.getByText('No hay órdenes abiertas').waitFor();
-  await taller.pulsar('F2');
+  // Its owner's whole name is enough, and it isn't the bike that the workshop knows of him.
+  await dueno.post('/bicis/taller/bici', { clienteId: plan.clienteId, descripcion: 'Plegable' });
+  await pagina.getByRole('link', { name: 'Taller' }).press('Enter');
+  const enCampo = (nombre: string) => pagina.getByLabel(nombre).and(pagina.locator(':focus')).waitFor();
+  await pagina.getByText('No hay órdenes abiertas').waitFor();
+  await pulsar('F2');
   await enCampo('Cliente');
-  await taller.teclear('juan pérez');
-  await taller.pagina.getByRole('option', { name: /JUAN PÉREZ/ }).waitFor();
-  await taller.teclear('\nRodado 29\n');
+  await teclear('juan pérez');
+  await pagina.getByRole('option', { name: /JUAN PÉREZ/ }).waitFor();
+  await pulsar('Enter');
+  await pagina.getByLabel('Plegable').press('ArrowRight');
+  await pulsar('Tab');
+  await enCampo('Cómo es la bici');
+  await teclear('Rodado 29\n');
   await enCampo('Qué pide el cliente');
-  await taller.pulsar('F2');
-  await taller.teclear('Purgar los frenos\n15000\n\n');
-  const orden = taller.pagina.getByRole('dialog').last();
+  await pulsar('F2');
+  await teclear('Purgar los frenos\n15000\n\n');
+  const orden = pagina.getByRole('dialog').last();
   await dice(orden).toContain('En el taller');
-  await taller.pulsar('t');
+  await pulsar('t');
   await enCampo('Días de garantía');
-  await taller.teclear('30\n');
+  await teclear('30\n');
   await dice(orden).toContain('Trabajo listo');
   expect(await orden.innerText()).not.toMatch(/patente|kilómetros|vehículo/i);
-  await taller.pulsar('F4');
-  const mostrador = mirarMostrador(taller.pagina);
-  await mostrador.total('15.000');
-  await taller.pulsar('F9');
-  await mostrador.registrada(2);
+  await pulsar('F4');
+  await total('15.000');
+  await pulsar('F9');
+  await registrada(2);
   expect((await dueno.get('/ordenes/1')).cuerpo).toMatchObject({
     estado: 'entregada',
     clienteId: plan.clienteId,
+    vehiculo: 'Bici Rodado 29',
   });
 });

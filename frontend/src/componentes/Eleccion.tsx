@@ -24,7 +24,10 @@ export function Eleccion<const T extends string | number | boolean | null>({
       label={titulo}
       description={ayuda}
       value={String(valor)}
-      onChange={(elegido) => alCambiar(opciones.find((o) => String(o.valor) === elegido)?.valor ?? valor)}
+      onChange={(elegido) => {
+        const opcion = opciones.find((o) => String(o.valor) === elegido);
+        if (opcion) alCambiar(opcion.valor);
+      }}
     >
       <Group gap="0.5rem 1.25rem" my="0.375rem" align="start">
         {opciones.map((opcion) => (

@@ -95,15 +95,17 @@ function QueBici({ alElegir, alCerrar }: { alElegir(bici: Vehiculo): void; alCer
           alCambiar={elegir}
         />
       )}
-      {conocida === null && (
-        <TextInput
-          label="Cómo es la bici"
-          placeholder="Rodado 29 negra y roja"
-          maxLength={80}
-          value={otra}
-          onChange={({ currentTarget }) => setOtra(currentTarget.value)}
-        />
-      )}
+      {/* It stays when their bikes arrive: the cursor may be in it by then. */}
+      <TextInput
+        label={conocida === null ? 'Cómo es la bici' : 'Si es otra, cómo es'}
+        placeholder="Rodado 29 negra y roja"
+        maxLength={80}
+        value={conocida === null ? otra : ''}
+        onChange={({ currentTarget: { value } }) => {
+          setOtra(value);
+          elegir(value ? null : undefined);
+        }}
+      />
     </Dialogo>
   );
 }
