@@ -181,7 +181,16 @@ function Semana({
           <Text span size="xs" c="dimmed" lineClamp={2}>
             {t.servicio}
           </Text>
-          {t.estado !== 'reservado' && <Insignia estado={NOMBRE_ESTADO[t.estado]} />}
+          {t.estado !== 'reservado' && (
+            <Text
+              span
+              size="xs"
+              fw={600}
+              c={t.estado === 'no_vino' ? 'red' : t.estado === 'cancelado' ? 'dimmed' : 'green'}
+            >
+              {NOMBRE_ESTADO[t.estado]}
+            </Text>
+          )}
         </>
       )}
     </Pizarra>
