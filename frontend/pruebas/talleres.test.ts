@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
+import { dentroDe } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
@@ -133,4 +134,21 @@ test("a car wash's car is priced by its size, charged to nobody by name, and com
   await dice(ventana).toContain('Ya vino antes');
   await pulsar('Enter');
   await dice(columna('En espera')).toContain('$ 28.000,00');
+});
+
+test('the dose that is applied is the one that was picked among those due, not another of that pet', async () => {
+  const t = await local('petshop', '/mascotas/dosis', async ({ dueno }) => {
+    const { cuerpo } = await dueno.post('/clientes', { nombre: 'Carla Núñez' });
+    await dueno.post('/mascotas', { clienteId: cuerpo.id, nombre: 'Toby' });
+    for (const [nombre, dias] of Object.entries({ Comprimido: -8, Pipeta: 2, Antirrábica: 190 })) {
+      await dueno.post('/mascotas/recordatorios', { mascotaId: 1, nombre, proxima: dentroDe(dias) });
+    }
+  });
+  await t.pagina.getByText('Pipeta').waitFor();
+  await t.pulsar('ArrowDown', 'Enter');
+  await dice(t.ventana).toContain('Antirrábica');
+  await t.pulsar('Enter');
+  await t.enCampo('Se le dio el');
+  await t.pulsar('Enter');
+  await expect.poll(() => t.leer('/mascotas/recordatorios')).toMatchObject([{ nombre: 'Comprimido' }]);
 });

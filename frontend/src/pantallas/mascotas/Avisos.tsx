@@ -30,7 +30,7 @@ export function DosisProximas({ vistas, abrir }: PropsVista) {
         consulta={consulta}
         filas={consulta.data}
         clave={(d) => d.id}
-        alAbrir={(d) => abrir({ id: d.mascotaId, clienteId: d.clienteId })}
+        alAbrir={(d) => abrir({ id: d.mascotaId, clienteId: d.clienteId, dosisId: d.id })}
         teclas={{ F4: elegir }}
         pie="Enter: ver la mascota y anotar la dosis · F4: avisarle"
         barra={

@@ -24,12 +24,14 @@ import { FormularioMascota } from './FormularioMascota.tsx';
 export interface CualMascota {
   id: number;
   clienteId: number;
+  /** The dose that it is opened for. */
+  dosisId?: number;
 }
 
-export function FichaMascota({ id, clienteId, alCerrar }: CualMascota & { alCerrar(): void }) {
+export function FichaMascota({ id, clienteId, dosisId, alCerrar }: CualMascota & { alCerrar(): void }) {
   const consulta = useMascotasDe(clienteId);
   const mascota = consulta.data?.find((m) => m.id === id);
-  if (mascota) return <Detalle mascota={mascota} alCerrar={alCerrar} />;
+  if (mascota) return <Detalle mascota={mascota} dosisId={dosisId} alCerrar={alCerrar} />;
   return (
     <Panel titulo="Mascota" ancho={ANCHO} alCerrar={alCerrar}>
       <Cargado consulta={consulta}>
@@ -41,7 +43,7 @@ export function FichaMascota({ id, clienteId, alCerrar }: CualMascota & { alCerr
 
 const ANCHO = 46;
 
-function Detalle({ mascota, alCerrar }: { mascota: Mascota; alCerrar(): void }) {
+function Detalle({ mascota, dosisId, alCerrar }: { mascota: Mascota; dosisId?: number; alCerrar(): void }) {
   const sesion = useSesion();
   const edita = sesion.puede('clientes', 'editar');
   const conDosis = sesion.tiene('recordatorios_sanitarios');
@@ -93,18 +95,30 @@ function Detalle({ mascota, alCerrar }: { mascota: Mascota; alCerrar(): void }) 
         <Dato titulo="Nació el">{mascota.nacimiento && formatearDia(mascota.nacimiento)}</Dato>
       </div>
       <Notas>{mascota.notas}</Notas>
-      {conDosis && <Dosis mascotaId={mascota.id} edita={edita} abrir={abrir} />}
+      {conDosis && <Dosis mascotaId={mascota.id} dosisId={dosisId} edita={edita} abrir={abrir} />}
       {dialogo}
     </Panel>
   );
 }
 
+/** Enter applies the first row: the dose that was asked for, else the one that is due first. */
+function enOrden(dosis: readonly Recordatorio[], dosisId?: number): Recordatorio[] {
+  const pendientes = dosis
+    .filter((d) => !d.hecho)
+    .sort(
+      (a, b) => Number(b.id === dosisId) - Number(a.id === dosisId) || a.proxima.localeCompare(b.proxima),
+    );
+  return [...pendientes, ...dosis.filter((d) => d.hecho)];
+}
+
 function Dosis({
   mascotaId,
+  dosisId,
   edita,
   abrir,
 }: {
   mascotaId: number;
+  dosisId?: number;
   edita: boolean;
   abrir(dialogo: ReactNode): void;
 }) {
@@ -128,7 +142,7 @@ function Dosis({
       nombre="Dosis"
       conFoco
       consulta={consulta}
-      filas={consulta.data}
+      filas={consulta.data && enOrden(consulta.data, dosisId)}
       clave={(d) => d.id}
       alAbrir={edita ? aplicar : avisar}
       teclas={{ F4: avisar, ...(edita && { Delete: quitar.hacer }) }}

@@ -50,9 +50,7 @@ export default function Mascotas() {
         abrir={abrir}
       />
       {creando && <FormularioMascota alGuardar={abrir} alCerrar={() => setCreando(false)} />}
-      {abierta && (
-        <FichaMascota id={abierta.id} clienteId={abierta.clienteId} alCerrar={() => abrir(undefined)} />
-      )}
+      {abierta && <FichaMascota {...abierta} alCerrar={() => abrir(undefined)} />}
     </Pagina>
   );
 }
