@@ -175,7 +175,7 @@ test('a quote that was moved into the queue and paid does not go back to being a
 });
 
 test('after so many paid washes the next is free up to its cap, and cancelling it gives the right back', async () => {
-  const { dueno, lavado, paquete, perfume, entrar, lavar, configurar, pasanMinutos, rechazo } =
+  const { dueno, lavado, paquete, perfume, entrar, lavar, configurar, pasanMinutos, deshacer, rechazo } =
     await lavadero();
   await bien(configurar({ gratis: { activo: true, cada: 2, topeCentavos: 1100 } }));
   const fidelidad = async () => (await bien(dueno.get('/lavadero/patente/AB123CD'))).fidelidad;
@@ -195,9 +195,15 @@ test('after so many paid washes the next is free up to its cap, and cancelling i
     servicios: 'Perfume · Lavado (gratis por ser cliente)',
   });
   expect((await fidelidad()).tocaGratis).toBe(false);
-  await bien(dueno.post(`/lavadero/${gratis.id}/cancelar`));
+  const cancelar = () => dueno.post(`/lavadero/${gratis.id}/cancelar`);
+  await bien(deshacer(await cancelar()));
+  const cancelacion = await cancelar();
   expect((await lavar({ gratis: true, tamano: 'chico' })).totalCentavos).toBe(0);
   expect(await fidelidad()).toEqual({ lavados: 0, cada: 2, tocaGratis: false });
+  const reabrir = () => dueno.post(`/ordenes/${gratis.id}/estado`, { estado: 'en_taller' });
+  for (const volver of [reabrir, () => deshacer(cancelacion)]) {
+    expect(await rechazo(volver)).toBe('A este auto todavía no le toca el lavado gratis.');
+  }
 });
 
 test("a subscription's washes are reserved, then used once, and count for the washer", async () => {

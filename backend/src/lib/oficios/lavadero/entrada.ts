@@ -23,7 +23,7 @@ import {
 } from '../vehiculos.ts';
 import { leerConfigLavadero } from './config.ts';
 import { esDePaso, type Lavado, obtenerLavado } from './fila.ts';
-import { fidelidadDe } from './patente.ts';
+import { fidelidadDe, noLeTocaGratis } from './patente.ts';
 
 /** A car comes in by its plate. Its vehicle and its customer are made on the spot, and a refusal leaves neither. */
 export function entradaLavado(
@@ -157,9 +157,7 @@ function clienteConTelefono(db: Base, telefono: string): number | undefined {
 
 /** The first service that no subscription covers is the free one. */
 function conUnoGratis(db: Base, servicios: readonly Servicio[], vehiculoId: number): Campos[] {
-  if (!fidelidadDe(db, vehiculoId)?.tocaGratis) {
-    throw new ErrorUsuario('A este auto todavía no le toca el lavado gratis.');
-  }
+  if (!fidelidadDe(db, vehiculoId)?.tocaGratis) throw noLeTocaGratis();
   const elegido = servicios.find(
     (s) => s.abonoId === null && s.varianteId !== null && esServicio(db, s.varianteId),
   );

@@ -76,6 +76,17 @@ export function fidelidadDe(db: Base, vehiculoId: number): Fidelidad | null {
   return { lavados: Math.min(pagados, cada), cada, tocaGratis: pagados >= cada && !gratisEnFila };
 }
 
+export const noLeTocaGratis = () => new ErrorUsuario('A este auto todavía no le toca el lavado gratis.');
+
+/** Of a cancelled order that comes back: the car may have had its free wash since. */
+export function controlarGratisDeOrden(db: Base, ordenId: number): void {
+  const vehiculoId = dato<number>(
+    db,
+    sql`SELECT vehiculo_id FROM ordenes_trabajo WHERE id = ${ordenId} AND lavado_gratis = 1`,
+  );
+  if (vehiculoId !== undefined && fidelidadDe(db, vehiculoId)?.tocaGratis === false) throw noLeTocaGratis();
+}
+
 function ultimoServicio(db: Base, vehiculoId: number): number | null {
   return (
     dato<number>(

@@ -6,6 +6,7 @@ import { actualizar, transaccion } from '../../../db/sql.ts';
 import { type Campos, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { controlarAbonosDeOrden } from '../abonos.ts';
+import { controlarGratisDeOrden } from '../lavadero/patente.ts';
 import { enteroOpc, fechaOpc, KM_MAXIMO } from '../lectores.ts';
 import { cambiarVehiculo } from '../vehiculos.ts';
 import { type Orden, obtenerOrden } from './ficha.ts';
@@ -94,6 +95,7 @@ function destinoDe(db: Base, orden: Orden, indicado: Destino, funciones: Readonl
   if (indicado !== 'en_taller') throw new ErrorUsuario(`${laOrden} está cancelada.`);
   verificarFueraDelTaller(db, vehiculoQueVuelve(db, orden.vehiculoId).id);
   controlarAbonosDeOrden(db, orden.id);
+  controlarGratisDeOrden(db, orden.id);
   return funciones.has('aprobacion_orden') && orden.aprobado === null ? 'presupuesto' : 'en_taller';
 }
 

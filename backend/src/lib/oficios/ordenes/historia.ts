@@ -15,6 +15,7 @@ import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { controlarAbonosDeOrden } from '../abonos.ts';
+import { controlarGratisDeOrden } from '../lavadero/patente.ts';
 import { vehiculoQueVuelve, verificarFueraDeLaFila, verificarFueraDelTaller } from './ocupado.ts';
 
 /** An order as the log keeps it: its row, and the ids of its lines and panels. */
@@ -96,17 +97,18 @@ export const deshacerOrden: Deshacedor = (db, { antes, despues, entidadId }) => 
   }
   const { orden, renglones, piezas } = leerFoto(antes);
   const quedaAbierta = estaAbierta(orden.estado);
-  if (quedaAbierta && !estaAbierta(actual.orden.estado)) verificarQueVuelva(db, idDe(orden.vehiculo_id));
+  if (quedaAbierta && !estaAbierta(actual.orden.estado)) verificarQueVuelva(db, id, idDe(orden.vehiculo_id));
   actualizar(db, 'ordenes_trabajo', id, { ...columnasDe(orden, RESTAURABLES), actualizado });
   ejecutar(db, sql`UPDATE orden_items SET activo = id IN ${conjunto(renglones)} WHERE orden_id = ${id}`);
   ejecutar(db, sql`UPDATE orden_piezas SET activo = id IN ${conjunto(piezas)} WHERE orden_id = ${id}`);
   if (quedaAbierta) controlarAbonosDeOrden(db, id);
 };
 
-function verificarQueVuelva(db: Base, vehiculoId: number): void {
+function verificarQueVuelva(db: Base, id: number, vehiculoId: number): void {
   const vehiculo = vehiculoQueVuelve(db, vehiculoId);
   if (funcionesActivas(db).has('fila_lavado')) verificarFueraDeLaFila(db, vehiculo);
   else verificarFueraDelTaller(db, vehiculoId);
+  controlarGratisDeOrden(db, id);
 }
 
 function leerFoto(guardada: unknown): FotoOrden {
