@@ -210,7 +210,7 @@ function pisosDe(db: Base, articulos: readonly Articulo[], proveedorId: number) 
   };
 }
 
-function tareas(db: Base, dueno: Dueno): Tarea[] {
+async function tareas(db: Base, dueno: Dueno): Promise<Tarea[]> {
   const p = planillas(db);
   const { proveedorId } = p;
   const lista = `/listas/${proveedorId}`;
@@ -218,13 +218,11 @@ function tareas(db: Base, dueno: Dueno): Tarea[] {
   const con = (preparar: () => Campos) => () => {
     datos = preparar();
   };
-  /** Made ahead: writing it is no work of the service's. */
-  const subir = (que: string, camino: string, hoja: Fila[], campo: string): Tarea => {
-    const archivo = crearXlsx(hoja).then((libro) => libro.toString('base64'));
-    return {
-      que,
-      hacer: async () => dueno.post(camino, { archivo: await archivo, nombre: 'a.xlsx', proveedorId }, campo),
-    };
+  /** Made ahead: writing the request is no work of the service's, whose thread this is. */
+  const subir = async (que: string, camino: string, hoja: Fila[], campo: string): Promise<Tarea> => {
+    const archivo = (await crearXlsx(hoja)).toString('base64');
+    const cuerpo = Buffer.from(JSON.stringify({ archivo, nombre: 'a.xlsx', proveedorId }));
+    return { que, hacer: () => dueno.post(camino, cuerpo, campo) };
   };
   const compra = [
     ['Descripción', 'Cantidad', 'Precio'],
@@ -234,10 +232,15 @@ function tareas(db: Base, dueno: Dueno): Tarea[] {
   const deshacer = () =>
     dueno.post(`/actividad/${dato(db, sql`SELECT MAX(id) FROM auditoria`)}/deshacer`, {}, 'id');
   return [
-    subir('Leer una compra de 500 renglones desconocidos', '/compras/importar/analizar', compra, 'renglones'),
-    subir('Leer una lista de todo', '/listas/analizar', p.deLista(), 'renglones'),
-    subir('Revisar 100000 productos', '/importaciones/analizar', p.deProductos(true, 100_000), 'filas'),
-    subir(
+    await subir(
+      'Leer una compra de 500 renglones desconocidos',
+      '/compras/importar/analizar',
+      compra,
+      'renglones',
+    ),
+    await subir('Leer una lista de todo', '/listas/analizar', p.deLista(), 'renglones'),
+    await subir('Revisar 100000 productos', '/importaciones/analizar', p.deProductos(true, 100_000), 'filas'),
+    await subir(
       'Revisar 50000 clientes',
       '/importaciones/clientes/analizar',
       [['Nombre', 'DNI', 'Debe'], ...clientes],

@@ -6,7 +6,10 @@ export interface Acceso {
   token: string;
 }
 
-/** The answer's bytes as they came: nothing is done to them yet. With `datos` it is a POST. A refusal throws. */
+/**
+ * The answer's bytes as they came: nothing is done to them yet. With `datos`, or the bytes of their JSON, it is a POST.
+ * A refusal throws.
+ */
 export function pedir({ url, token }: Acceso, camino: string, datos?: unknown): Promise<Buffer[]> {
   const method = datos === undefined ? 'GET' : 'POST';
   const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
@@ -21,6 +24,6 @@ export function pedir({ url, token }: Acceso, camino: string, datos?: unknown): 
         else fallo(new Error(`${method} ${camino} contestó ${statusCode}: ${Buffer.concat(trozos)}`));
       });
     });
-    peticion.on('error', fallo).end(JSON.stringify(datos));
+    peticion.on('error', fallo).end(Buffer.isBuffer(datos) ? datos : JSON.stringify(datos));
   });
 }
