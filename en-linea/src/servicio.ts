@@ -38,6 +38,8 @@ export async function iniciarServicio(config: Config): Promise<Servicio> {
   const db = new Base(join(config.carpeta, 'en-linea.db'));
   // A backup may take half an hour to come up, but not in silence.
   const http = createServer({ requestTimeout: 35 * 60_000 }, armarAplicacion(db, config)).setTimeout(120_000);
+  // Longer than a proxy or a shop keeps a connection: a call sent just as it closed would be lost.
+  http.keepAliveTimeout = 100_000;
   try {
     await once(http.listen(config.puerto, config.host), 'listening');
   } catch (error) {

@@ -85,8 +85,13 @@ export async function abrirPuesto(
     async impreso(hacer) {
       await pagina.evaluate("document.getElementById('papel')?.remove()");
       await hacer();
-      // Keys pressed while the browser prints never reach the page.
-      return (await pagina.locator('#papel[data-impreso]').getAttribute('srcdoc')) ?? '';
+      const html = await pagina.locator('#papel[data-impreso]').getAttribute('srcdoc');
+      // Keys pressed while the browser prints, and for a moment after, never reach the page.
+      await pagina.evaluate(
+        "window.oye = false; addEventListener('keyup', () => { oye = true }, { once: true })",
+      );
+      while (!(await pagina.evaluate('oye'))) await pagina.keyboard.press('Shift');
+      return html ?? '';
     },
     async barreras() {
       await pagina.evaluate(axe.source);
