@@ -4,7 +4,8 @@ import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import type { OrdenEnCaja } from '#servidor/lib/oficios/ordenes/cobro.ts';
 import type { Rubro } from '#shared/rubros.ts';
-import { sumar, totalRenglon } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import { producto, unica } from './catalogo.ts';
 import { cliente } from './clientes.ts';
 import { comercioDePrueba, type Persona, type Respuesta } from './servidor.ts';
@@ -50,7 +51,7 @@ export async function tallerDePrueba(rubro: Rubro) {
     /** In cash, as the till would send it but for `cambios`. */
     async cobrar(ordenId: number, cambios: Campos = {}, quien: Persona = dueno) {
       const { items, clienteId }: OrdenEnCaja = await bien(quien.get(`/ordenes/${ordenId}/caja`));
-      const total = sumar(items, (i) => totalRenglon(i.precioCentavos, i.cantidad));
+      const total = sumarPor(items, (i) => totalRenglon(i.precioCentavos, i.cantidad));
       return vender({ ordenId, clienteId, items, ...cambios }, total, quien);
     },
     anular: (ventaId: number) => dueno.post(`/ventas/${ventaId}/anular`, {}),

@@ -17,8 +17,9 @@ import { guardarVehiculo, obtenerVehiculo, type Vehiculo } from '#servidor/lib/o
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import { CLIENTE_DE_PASO } from '#shared/lavadero.ts';
 import type { Rubro } from '#shared/rubros.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { type EstadoOrden, NIVELES_COMBUSTIBLE, POR_HORA, RECEPCION_POR_DEFECTO } from '#shared/vehiculos.ts';
-import { sumar, totalRenglon } from '#shared/ventas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import type { Ala } from '../ala.ts';
 import { auto, kmPorDia } from '../autos.ts';
 import { persona } from '../gente.ts';
@@ -292,7 +293,7 @@ export function cobrarOrden(t: Tienda, ordenId: number): void {
   const { items, cliente, aseguradora, ...orden } = ordenParaCaja(db, ordenId, quien.id, funciones);
   const clienteId = cliente === CLIENTE_DE_PASO ? undefined : orden.clienteId;
   const resto =
-    sumar(items, (i) => totalRenglon(i.precioCentavos, i.cantidad)) - (aseguradora?.importeCentavos ?? 0);
+    sumarPor(items, (i) => totalRenglon(i.precioCentavos, i.cantidad)) - (aseguradora?.importeCentavos ?? 0);
   const medio = azar.segun({ ...negocio.pagan, cuenta: clienteId && negocio.pagan.cuenta ? 2 : 0 });
   const pagos = resto > 0 ? pagar(t, resto, medio, clienteId) : [];
   if (aseguradora) {

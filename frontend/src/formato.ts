@@ -1,3 +1,4 @@
+import { diasEntreFechas } from '#shared/financiacion.ts';
 import {
   dentroDe,
   enMayuscula,
@@ -56,17 +57,12 @@ export function formatearMes(mes: string): string {
   return new Date(`${mes}-01T00:00:00`).toLocaleDateString(LOCALE, { month: 'long', year: 'numeric' });
 }
 
-/** From one calendar day to another; negative when the second comes first. */
-export const diasEntre = (desde: string, hasta: string) =>
-  (Date.parse(hasta) - Date.parse(desde)) / 86_400_000;
-
-/** The first instant of a day on this PC's clock, for filters that compare instants. */
-export const inicioDelDia = (dia: string) => new Date(`${dia}T00:00:00`).toISOString();
+/** The last instant of a day on this PC's clock, for filters that compare instants. */
 export const finDelDia = (dia: string) => new Date(`${dia}T23:59:59.999`).toISOString();
 
 /** In calendar days: "Hoy", "Ayer", "Hace 12 días", "Hace 3 meses". */
 export function haceCuanto(instante: string): string {
-  const dias = diasEntre(fechaLocalISO(new Date(instante)), dentroDe(0));
+  const dias = diasEntreFechas(fechaLocalISO(new Date(instante)), dentroDe(0));
   if (dias <= 1) return dias === 1 ? 'Ayer' : 'Hoy';
   if (dias < 90) return `Hace ${dias} días`;
   return dias < 730

@@ -1,3 +1,5 @@
+import { sumarPor } from './tablas.ts';
+
 export * from './promociones.ts';
 
 /**
@@ -90,7 +92,7 @@ export const BILLETES = [20_000, 10_000, 2000, 1000, 500, 200, 100, 50, 20, 10] 
 export type Conteo = Readonly<Record<string, number | undefined>>;
 
 export function sumarConteo(conteo: Conteo): number {
-  return sumar(BILLETES, (billete) => (conteo[billete] ?? 0) * billete * 100) + (conteo.monedas ?? 0);
+  return sumarPor(BILLETES, (billete) => (conteo[billete] ?? 0) * billete * 100) + (conteo.monedas ?? 0);
 }
 
 /** A way to pay by card: so many instalments, with a surcharge in percent. */
@@ -129,8 +131,8 @@ export function totalBase(
   descuentoCentavos = 0,
   promoCentavos = 0,
 ): TotalesVenta {
-  const subtotal = sumar(renglones, (r) => r.totalCentavos);
-  const positivos = sumar(renglones, (r) => Math.max(0, r.totalCentavos));
+  const subtotal = sumarPor(renglones, (r) => r.totalCentavos);
+  const positivos = sumarPor(renglones, (r) => Math.max(0, r.totalCentavos));
   const promo = Math.min(positivos, Math.max(0, entero(promoCentavos)));
   const descuento = Math.min(positivos - promo, Math.max(0, entero(descuentoCentavos)));
   return { subtotal, promo, descuento, total: subtotal - promo - descuento };
@@ -200,15 +202,15 @@ export function calcularPagos<P extends PagoIndicado>(
   planes: readonly PlanCuotas[] = [],
 ): PagosCalculados<P> {
   const pagos = indicados.map((indicado) => calcularPago(indicado, medios, planes));
-  const cubierto = sumar(pagos, (p) => p.importeCentavos);
-  const recargos = sumar(pagos, (p) => p.recargoCentavos);
+  const cubierto = sumarPor(pagos, (p) => p.importeCentavos);
+  const recargos = sumarPor(pagos, (p) => p.recargoCentavos);
   return {
     pagos,
     cubierto,
     falta: Math.max(0, total - cubierto),
     recargos,
     totalFinal: total + recargos,
-    vuelto: sumar(pagos, (p) => p.vueltoCentavos),
+    vuelto: sumarPor(pagos, (p) => p.vueltoCentavos),
   };
 }
 
@@ -236,8 +238,4 @@ function calcularPago<P extends PagoIndicado>(
 
 export function comisionDe(netoCentavos: number, porcentaje: number): number {
   return Math.max(0, entero((netoCentavos * porcentaje) / 100));
-}
-
-export function sumar<T>(lista: readonly T[], que: (elemento: T) => number): number {
-  return lista.reduce((total, elemento) => total + que(elemento), 0);
 }

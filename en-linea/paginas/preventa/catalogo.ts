@@ -6,7 +6,8 @@ import type {
   ClienteDelCelular,
 } from '#shared/preventa.ts';
 import { formatearCantidad, UNIDADES, type Unidad, unidadDe } from '#shared/productos.ts';
-import { sumar, totalRenglon } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import { buscadorDe } from '../comun/campos.tsx';
 import type { Envio } from '../comun/envios.ts';
 import { juntar } from '../comun/piezas.tsx';
@@ -133,7 +134,7 @@ export function calcularPedido({ porVariante }: Catalogo, items: Item[], lista: 
   });
   return {
     renglones,
-    total: sumar(renglones, ({ total }) => total),
+    total: sumarPor(renglones, ({ total }) => total),
     perdidos: pedidos.length - renglones.length,
   };
 }

@@ -12,7 +12,7 @@ import {
   type ParadaDeCatalogo,
   PREFIJO_FOTO,
 } from '#shared/preventa.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { Anotado } from '../comun/Anotado.tsx';
 import { deberiaFigurar, NO_FIGURA, type Situacion, situacionDe } from '../comun/envios.ts';
 import { Local } from '../comun/Local.tsx';
@@ -64,7 +64,7 @@ function Hoja({ id, numero, fecha, vehiculo, paradas }: HojaDeCatalogo) {
         )}
       >
         <small>Anotaste</small>
-        {formatearPrecio(sumar(filas, ({ avance }) => avance?.cobrado ?? 0))}
+        {formatearPrecio(sumarPor(filas, ({ avance }) => avance?.cobrado ?? 0))}
       </Dato>
       <ul className="lista">
         {filas.map(({ parada, avance }, i) => (

@@ -8,7 +8,8 @@ import type {
   ParadaDeCatalogo,
   ResultadoDeEntrega,
 } from '#shared/preventa.ts';
-import { NOMBRE_MEDIO, sumar, totalRenglon } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { NOMBRE_MEDIO, totalRenglon } from '#shared/ventas.ts';
 import type { Anotacion, Envio } from '../comun/envios.ts';
 
 /** What a driver enters of a stop, and the message that it becomes. */
@@ -37,13 +38,14 @@ export function ultimoInforme(envios: Envio[], hojaId: number, paradaId: number)
     .at(-1);
 }
 
-export const cobrado = (cobros: CobroDelChofer[]) => sumar(cobros, ({ importeCentavos }) => importeCentavos);
+export const cobrado = (cobros: CobroDelChofer[]) =>
+  sumarPor(cobros, ({ importeCentavos }) => importeCentavos);
 
 /** The worth of what stays at the shop. The phone knows no line's discount, so the stop's is spread evenly. */
 export function valorEntregado({ total, items }: ParadaDeCatalogo, { resultado, vuelven }: Borrador): number {
   if (resultado !== 'parcial') return resultado === 'no_entregado' ? 0 : total;
-  const todo = sumar(items, ({ p, c }) => totalRenglon(p, c));
-  const devuelto = sumar(items, ({ id, p }) =>
+  const todo = sumarPor(items, ({ p, c }) => totalRenglon(p, c));
+  const devuelto = sumarPor(items, ({ id, p }) =>
     totalRenglon(p, vuelven.find(({ itemId }) => itemId === id)?.cantidad ?? 0),
   );
   return todo === 0 ? total : Math.round(total * (1 - devuelto / todo));

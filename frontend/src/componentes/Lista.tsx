@@ -11,7 +11,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import type { Consulta } from '@/api/consultas.ts';
 import { SinDatos } from './Estados.tsx';
 import clases from './Lista.module.css';
@@ -304,7 +304,7 @@ function Celdas<T>({ fila, columnas, seleccion }: Omit<PropsPartes<T>, 'filas'> 
 
 function lasQueEntran<T>(todas: Props<T>['columnas'], lugar: number): Columna<T>[] {
   const columnas = todas.filter((columna) => columna !== false);
-  const ancho = () => sumar(columnas, (c) => c.ancho ?? c.minimo ?? ANCHO_FLEXIBLE);
+  const ancho = () => sumarPor(columnas, (c) => c.ancho ?? c.minimo ?? ANCHO_FLEXIBLE);
   while (lugar > 0 && ancho() > lugar) {
     const sobra = columnas.findLastIndex((c) => c.prescindible);
     if (sobra < 0) break;

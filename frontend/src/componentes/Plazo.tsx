@@ -1,11 +1,12 @@
 import { Text } from '@mantine/core';
+import { diasEntreFechas } from '#shared/financiacion.ts';
 import { dentroDe, formatearDia } from '#shared/formato.ts';
-import { diasEntre, formatearCuantos } from '@/formato.ts';
+import { formatearCuantos } from '@/formato.ts';
 import { Doble } from './Lista.tsx';
 
 /** A day by which something is due, over what that is or else how near. Red once it has passed. */
 export function Plazo({ dia, que }: { dia: string; que?: string }) {
-  const faltan = diasEntre(dentroDe(0), dia);
+  const faltan = diasEntreFechas(dentroDe(0), dia);
   const dias = formatearCuantos(Math.abs(faltan), 'día');
   const cerca = ['Ayer', 'Hoy', 'Mañana'][faltan + 1] ?? (faltan < 0 ? `Hace ${dias}` : `En ${dias}`);
   return (

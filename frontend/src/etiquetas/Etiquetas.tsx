@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { useLocation, useSearchParams } from 'wouter';
 import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -57,7 +57,7 @@ function Armado({ guardadas }: { guardadas: Campos }) {
   const consulta = useConsulta<Etiqueta[]>(DATOS, { variantes }, { conservar: true });
   const etiquetas = consulta.data?.filter((e) => copias.has(e.varianteId));
   const pedidas = etiquetas?.filter((e) => copias.get(e.varianteId)) ?? [];
-  const total = sumar(pedidas, (e) => copias.get(e.varianteId) ?? 0);
+  const total = sumarPor(pedidas, (e) => copias.get(e.varianteId) ?? 0);
 
   const formato = formatoDe(opciones);
   const lugares = porPagina(formato);

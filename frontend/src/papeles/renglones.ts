@@ -1,6 +1,7 @@
 import { redondear } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
-import { sumar, totalRenglon } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 
 /** A line of a paper that is being written. */
@@ -55,7 +56,7 @@ export function totalDe(renglon: Renglon, listaId: number | null = null): number
 }
 
 export function subtotalDe(renglones: readonly Renglon[], listaId: number | null = null): number {
-  return sumar(renglones, (renglon) => totalDe(renglon, listaId));
+  return sumarPor(renglones, (renglon) => totalDe(renglon, listaId));
 }
 
 /** More than this many of one article are a lot, which nobody takes or brings back piece by piece. */

@@ -1,6 +1,6 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import type { TipoBeneficio } from '#shared/frecuentes.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { nombrePago } from './config.ts';
 
 /** A sale's sums in the words that its ticket, its message and its detail all use. */
@@ -25,7 +25,7 @@ export function ajustesDe(
   const { promos, promoCentavos, beneficio, descuentoCentavos, recargoCentavos } = venta;
   const delBeneficio = Math.min(beneficio?.centavos ?? 0, descuentoCentavos);
   // Promotions that took off more than the sale was worth were capped together.
-  const enteras = sumar(promos, (p) => p.descuentoCentavos) === promoCentavos;
+  const enteras = sumarPor(promos, (p) => p.descuentoCentavos) === promoCentavos;
   const ajustes = [
     ...(enteras
       ? promos.map((p) => ({
@@ -47,7 +47,7 @@ export function totalDe({ totalCentavos }: Venta): Cuenta {
   return { titulo: totalCentavos < 0 ? 'A favor del cliente' : 'Total', centavos: Math.abs(totalCentavos) };
 }
 
-export const vueltoDe = ({ pagos }: Pick<Venta, 'pagos'>) => sumar(pagos, (p) => p.vueltoCentavos);
+export const vueltoDe = ({ pagos }: Pick<Venta, 'pagos'>) => sumarPor(pagos, (p) => p.vueltoCentavos);
 
 /** What the customer handed over and what they got back. */
 export function pagosDe({ pagos }: Venta): Cuenta[] {

@@ -16,8 +16,7 @@ import {
   soloDigitos,
   texto,
 } from '#shared/formato.ts';
-import { esClaveDe } from '#shared/tablas.ts';
-import { sumar } from '#shared/ventas.ts';
+import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, Sql, sql, transaccion, unir } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
@@ -101,10 +100,10 @@ export function resumenCheques(db: Base) {
   const paraDepositar = cartera.filter((c) => c.paraDepositar);
   return {
     paraDepositar: paraDepositar.length,
-    paraDepositarCentavos: sumar(paraDepositar, (c) => c.importe),
+    paraDepositarCentavos: sumarPor(paraDepositar, (c) => c.importe),
     porVencer: cartera.filter((c) => c.porVencer).length,
     vencidos: cartera.filter((c) => c.vencido).length,
-    carteraCentavos: sumar(cartera, (c) => c.importe),
+    carteraCentavos: sumarPor(cartera, (c) => c.importe),
   };
 }
 

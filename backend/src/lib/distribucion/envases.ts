@@ -1,7 +1,6 @@
 import { type TipoMovimientoEnvase, TOPE_DE_LISTA } from '#shared/distribuidora.ts';
 import { cuantos, LOCALE, redondear } from '#shared/formato.ts';
-import { esClaveDe } from '#shared/tablas.ts';
-import { sumar } from '#shared/ventas.ts';
+import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
@@ -45,7 +44,7 @@ export function listarEnvases(db: Base, incluirInactivos = false): Envase[] {
         ORDER BY activo DESC, nombre COLLATE NOCASE`,
   ).map(({ id, nombre, activo }) => {
     const saldos = columna<number>(db, sql`SELECT saldo FROM (${quienesTienen(id)})`);
-    const enLaCalle = redondear(sumar(saldos, (saldo) => saldo));
+    const enLaCalle = redondear(sumarPor(saldos, (saldo) => saldo));
     return {
       id,
       nombre,

@@ -1,6 +1,7 @@
 import { normalizarEspacios, redondear } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
-import { precioPagado, precioQueVuelve, sumar, totalRenglon } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { precioPagado, precioQueVuelve, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
@@ -285,7 +286,7 @@ function valorQueQueda(db: Base, itemId: number, yaVuelven: readonly Renglon[]):
     sql`SELECT SUM(i.total_centavos) FROM venta_items i JOIN ventas v ON v.id = i.venta_id
         WHERE (i.id = ${itemId} OR i.devuelve_item_id = ${itemId}) AND v.estado = 'cerrada'`,
   );
-  return Math.max(0, (guardado ?? 0) + sumar(yaVuelven, (r) => r.total));
+  return Math.max(0, (guardado ?? 0) + sumarPor(yaVuelven, (r) => r.total));
 }
 
 function renglonQueVuelve(

@@ -1,7 +1,7 @@
 import { IconNotebook } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Cifra, Dinero } from '@/componentes/Cifras.tsx';
@@ -100,7 +100,7 @@ const COLUMNAS: readonly Columna<Cliente>[] = [
 ];
 
 /** What one customer has in their favour doesn't lower what another owes. */
-const deudaDe = (clientes: readonly Cliente[]) => sumar(clientes, (c) => Math.max(0, c.saldoCentavos));
+const deudaDe = (clientes: readonly Cliente[]) => sumarPor(clientes, (c) => Math.max(0, c.saldoCentavos));
 
 function Cifras({ palabras }: { palabras: Palabras }) {
   const deudores = useConsulta<Cliente[]>('/clientes', { conDeuda: true }).data ?? [];

@@ -1,7 +1,7 @@
 import type { MovimientoCuenta } from '#servidor/lib/clientes/cuenta.ts';
 import type { MovimientoMes, ResumenMes } from '#servidor/lib/clientes/resumenMes.ts';
 import { dentroDe, formatearDia, formatearDinero, formatearImporte } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { formatearDiaYMes, nombreAmable } from '@/formato.ts';
 import { redactar } from '@/impresion/mensaje.ts';
 import { tituloSaldo } from '../saldo.ts';
@@ -63,7 +63,7 @@ export function mensajeDeExtracto(extracto: Extracto, que: string): string {
 export function totalesDe(movimientos: readonly MovimientoMes[]) {
   return Object.entries({ compra: 'Compras', pago: 'Pagos', ajuste: 'Ajustes' }).flatMap(([tipo, titulo]) => {
     const suyos = movimientos.filter((m) => m.tipo === tipo);
-    return suyos.length > 0 ? { titulo, centavos: sumar(suyos, (m) => m.importeCentavos) } : [];
+    return suyos.length > 0 ? { titulo, centavos: sumarPor(suyos, (m) => m.importeCentavos) } : [];
   });
 }
 

@@ -3,7 +3,7 @@ import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { CON_CUENTA } from '#shared/funciones.ts';
 import type { Nivel } from '#shared/permisos.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
 import type { Borrador, Comprador } from '@/pantallas/vender/cuentas/borrador.ts';
 import type { Cobrando, FormaDePago, FormaDeReintegro } from '@/pantallas/vender/formas.ts';
@@ -48,7 +48,7 @@ export function reintegroEnCuenta({ cliente }: Borrador, { tiene, puede }: Sesio
 /** By how much a payment on account takes the customer past their limit. */
 function sobreElTope({ cliente, pagos }: Borrador, importeCentavos: number): number {
   if (!cliente || cliente.topeCentavos === null) return 0;
-  const yaFiado = sumar(pagos, (p) => (p.medio === 'cuenta' ? p.importeCentavos : 0));
+  const yaFiado = sumarPor(pagos, (p) => (p.medio === 'cuenta' ? p.importeCentavos : 0));
   return Math.max(0, cliente.saldoCentavos + yaFiado + importeCentavos - cliente.topeCentavos);
 }
 

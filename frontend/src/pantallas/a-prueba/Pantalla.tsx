@@ -2,7 +2,7 @@ import { IconClock, IconHanger } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
@@ -38,7 +38,7 @@ export default function APrueba() {
           {
             titulo: 'Afuera',
             filas: ({ abiertas }) => abiertas,
-            resumen: (filas) => `Hay ${formatearDinero(sumar(filas, valorAfuera))} en prendas afuera`,
+            resumen: (filas) => `Hay ${formatearDinero(sumarPor(filas, valorAfuera))} en prendas afuera`,
             vacio: {
               titulo: 'No hay prendas afuera',
               texto:

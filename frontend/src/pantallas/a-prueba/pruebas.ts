@@ -1,5 +1,5 @@
 import type { listarPruebas, Prueba } from '#servidor/lib/catalogo/pruebas.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
@@ -13,7 +13,7 @@ export const usePruebas = () => useConsulta<Pruebas>('/pruebas');
 
 export const afueraDe = ({ items }: Prueba) => items.filter((prenda) => prenda.estado === 'afuera');
 
-export const valorAfuera = (prueba: Prueba) => sumar(afueraDe(prueba), importeDe);
+export const valorAfuera = (prueba: Prueba) => sumarPor(afueraDe(prueba), importeDe);
 
 export function estadoDe({ cerrada, vencida, items }: Prueba) {
   if (cerrada === null) return vencida ? 'Vencida' : 'Afuera';

@@ -2,7 +2,7 @@ import { IconSearch, IconTicket } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Abono } from '#servidor/lib/oficios/abonos.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { BotonMandar, Destinatario } from '@/clientes/envios.tsx';
@@ -81,7 +81,7 @@ export default function Abonos() {
         pie={
           filas &&
           `${formatearCuantos(filas.length, 'abono')} · ${formatearCuantos(
-            sumar(filas, (a) => a.quedan),
+            sumarPor(filas, (a) => a.quedan),
             'lavado',
           )} por hacer`
         }

@@ -2,7 +2,7 @@ import { IconBookmark } from '@tabler/icons-react';
 import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDeSena } from '#shared/papeles.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { Papeles, todas } from '@/papeles/Papeles.tsx';
@@ -22,7 +22,7 @@ export default function Apartados() {
         {
           titulo: 'Abiertas',
           filas: todas,
-          resumen: (filas) => `Falta cobrar ${formatearDinero(sumar(filas, (s) => s.faltaCentavos))}`,
+          resumen: (filas) => `Falta cobrar ${formatearDinero(sumarPor(filas, (s) => s.faltaCentavos))}`,
           vacio: {
             titulo: 'No hay nada reservado',
             texto:

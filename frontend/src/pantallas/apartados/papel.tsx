@@ -1,7 +1,7 @@
 import type { PagoSena, Sena } from '#servidor/lib/ventas/senas.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDeSena } from '#shared/papeles.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { formatearFecha } from '@/formato.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
@@ -13,7 +13,7 @@ export const nombreDePago = ({ medio, importeCentavos }: PagoSena) =>
 
 /** What went towards the part that was picked up, while the rest stays reserved. */
 export const usadoDe = ({ pagos, pagadoCentavos }: Sena) =>
-  sumar(pagos, (p) => p.importeCentavos) - pagadoCentavos;
+  sumarPor(pagos, (p) => p.importeCentavos) - pagadoCentavos;
 
 export function comprobanteDe(sena: Sena): Comprobante {
   const { cliente, estado, items, retiradas, pagos, notas } = sena;

@@ -1,5 +1,6 @@
 import type { Sena } from '#servidor/lib/ventas/senas.ts';
-import { sumar, totalRenglon } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import type { Anticipo, Borrador } from '@/pantallas/vender/cuentas/borrador.ts';
 import type { ReglaDeAnticipo, ReglaDeRenglon } from '@/pantallas/vender/cuentas/reglas.ts';
 
@@ -20,7 +21,7 @@ export const ANTICIPO: ReglaDeAnticipo<AnticipoDeSena> = {
   usable(sena, b) {
     const quedan = sinRetirar(sena, b);
     if (quedan.length === sena.prendas.length) return undefined;
-    return Math.max(0, sena.saldoCentavos - sumar(quedan, (p) => p.valorCentavos));
+    return Math.max(0, sena.saldoCentavos - sumarPor(quedan, (p) => p.valorCentavos));
   },
   seCierra: (sena, b) => sinRetirar(sena, b).length === 0,
 };

@@ -3,7 +3,7 @@ import { IconHistory } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { HistorialCajas } from '#servidor/lib/caja/historialCajas.ts';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, inicioDiaLocal } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { celda, useCelda } from '@/celda.ts';
 import { Exportar, Filtros } from '@/componentes/Barra.tsx';
@@ -12,7 +12,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { diasDe, type Periodo } from '@/componentes/periodo.ts';
-import { finDelDia, formatearCuantos, inicioDelDia } from '@/formato.ts';
+import { finDelDia, formatearCuantos } from '@/formato.ts';
 import { columnasDeCierres } from './columnas.tsx';
 import { Diferencia } from './Resumen.tsx';
 
@@ -44,7 +44,7 @@ export function Historial() {
   const { desde, hasta } = diasDe(periodo);
   // As instants: a bare day would be taken in UTC, and a shift opened at 22:00 would fall on the next one.
   const parametros = {
-    desde: desde && inicioDelDia(desde),
+    desde: desde && inicioDiaLocal(desde),
     hasta: hasta && finDelDia(hasta),
     soloDiferencias,
   };

@@ -1,6 +1,6 @@
 import { leerNumero, redondear } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import type { Material, Trabajo } from './trabajos.ts';
 
 /** A wall or a floor, in metres. */
@@ -32,7 +32,7 @@ export function planteoInicial({ medidas, desperdicio }: Trabajo): Planteo {
 }
 
 export function superficieDe({ panos, aberturas }: Planteo): number {
-  const entera = sumar(panos, ({ largo, lado }) => (largo ?? 0) * (lado ?? 0));
+  const entera = sumarPor(panos, ({ largo, lado }) => (largo ?? 0) * (lado ?? 0));
   return Math.max(0, redondear(entera - (aberturas ?? 0), 2));
 }
 

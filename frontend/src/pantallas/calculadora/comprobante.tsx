@@ -1,12 +1,12 @@
 import { formatearNumero } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { formatearPorcentaje } from '@/formato.ts';
 import { Bloque, type Comprobante, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { type Planteo, superficieDe } from './calculo.ts';
 import type { Compra, Renglon } from './compra.ts';
 import { conUnidad, type Trabajo } from './trabajos.ts';
 
-export const totalDe = (compras: readonly Compra[]) => sumar(compras, (c) => c.totalCentavos);
+export const totalDe = (compras: readonly Compra[]) => sumarPor(compras, (c) => c.totalCentavos);
 
 /** What the customer takes to the bricklayer. */
 export function comprobanteDe(

@@ -5,8 +5,7 @@ import { useLocation, useRoute, useSearchParams } from 'wouter';
 import type { Cheque, resumenCheques } from '#servidor/lib/distribucion/cheques.ts';
 import { NOMBRE_ESTADO_CHEQUE, TOPE_DE_LISTA } from '#shared/distribuidora.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
-import { esClaveDe } from '#shared/tablas.ts';
-import { sumar } from '#shared/ventas.ts';
+import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, Exportar } from '@/componentes/Barra.tsx';
 import { CampoFecha } from '@/componentes/Campos.tsx';
@@ -90,7 +89,7 @@ export default function Cheques() {
                 {formatearCuantos(filas.length, 'cheque')}
                 {decirTopeDeLista(filas.length, TOPE_DE_LISTA.cheques)}
               </span>
-              <span>Suman {formatearDinero(sumar(filas, (c) => c.importeCentavos))}</span>
+              <span>Suman {formatearDinero(sumarPor(filas, (c) => c.importeCentavos))}</span>
             </>
           )
         }

@@ -119,12 +119,12 @@ function asuntosDe(sesion: Sesion): Asunto[] {
   ];
 }
 
-/** What waits on the screens that this person can open. */
+/** What waits on the screens that this person can open, the urgent first. */
 export function usePendientes() {
   const sesion = useSesion();
-  const asuntos = asuntosDe(sesion).filter(
-    ({ direccion, corresponde = true }) => corresponde && sesion.abre(pantallaDe(direccion)),
-  );
+  const asuntos = asuntosDe(sesion)
+    .filter(({ direccion, corresponde = true }) => corresponde && sesion.abre(pantallaDe(direccion)))
+    .sort((a, b) => Number(b.urgente ?? false) - Number(a.urgente ?? false));
   const cuentas = useQueries({
     queries: asuntos.map(({ textos, contar }) => ({ queryKey: ['pendientes', textos[0]], queryFn: contar })),
   });

@@ -2,8 +2,8 @@ import { Alert, Checkbox, Group, SimpleGrid, Stack, Text, TextInput } from '@man
 import { useState } from 'react';
 import type { FilaLavadero, Lavado, ServicioLavadero } from '#servidor/lib/oficios/lavadero/fila.ts';
 import type { DatosPatente } from '#servidor/lib/oficios/lavadero/patente.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { mostrarPatente, nombreVehiculo, type Tamano } from '#shared/vehiculos.ts';
-import { sumar } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { avisarFalla } from '@/componentes/Avisos.tsx';
@@ -129,7 +129,7 @@ function Formulario(
       pie={
         <>
           <Text component="output" aria-label="Total" mr="auto" fz="1.5rem" fw={700} lh={1.2}>
-            <Dinero centavos={sumar(cotizados, (p) => p.centavos)} />
+            <Dinero centavos={sumarPor(cotizados, (p) => p.centavos)} />
           </Text>
           <BotonImprimir onClick={() => entrar.hacer('imprimir')}>Con ticket</BotonImprimir>
           {fila.config.cobro === 'entrar' && puede('ventas') && (

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Lavado } from '#servidor/lib/oficios/lavadero/fila.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
@@ -78,7 +78,7 @@ export function Retirados() {
               <span>
                 {filas.length === MAXIMO ? `Los últimos ${MAXIMO}` : formatearCuantos(filas.length, 'auto')}
               </span>
-              <span>Suman {formatearDinero(sumar(filas, (l) => l.totalCentavos))}</span>
+              <span>Suman {formatearDinero(sumarPor(filas, (l) => l.totalCentavos))}</span>
             </>
           )
         }

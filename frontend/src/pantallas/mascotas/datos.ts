@@ -1,8 +1,9 @@
 import type { Mascota } from '#servidor/lib/oficios/mascotas/mascotas.ts';
+import { diasEntreFechas } from '#shared/financiacion.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { ESPECIES, SEXOS } from '#shared/mascotas.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { diasEntre, formatearCantidad, formatearCuantos } from '@/formato.ts';
+import { formatearCantidad, formatearCuantos } from '@/formato.ts';
 
 export const useMascotasDe = (clienteId: number | undefined) =>
   useConsulta<Mascota[]>(clienteId ? '/mascotas' : null, { clienteId });
@@ -21,7 +22,7 @@ export function describir({ especie, raza, sexo, nacimiento, pesoKg }: Mascota):
 }
 
 function edad(nacimiento: string): string {
-  const dias = diasEntre(nacimiento, dentroDe(0));
+  const dias = diasEntreFechas(nacimiento, dentroDe(0));
   if (dias < 61) return formatearCuantos(dias, 'día');
   return dias < 365
     ? `${Math.floor(dias / 30.4)} meses`

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Aseguradora } from '#servidor/lib/oficios/ordenes/aseguradoras.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
@@ -46,7 +46,7 @@ export function Aseguradoras() {
         ]}
         pie={
           consulta.data &&
-          `Entre todas deben ${formatearDinero(sumar(consulta.data, (a) => Math.max(0, a.saldoCentavos)))}`
+          `Entre todas deben ${formatearDinero(sumarPor(consulta.data, (a) => Math.max(0, a.saldoCentavos)))}`
         }
         vacio={
           <Vacio

@@ -2,7 +2,7 @@ import { IconUsers } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ManoDeObra as Fila } from '#servidor/lib/oficios/manoDeObra.ts';
 import { formatearDinero, formatearNumero, inicioDiaLocal, sumarDias } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoPeriodo } from '@/componentes/CampoPeriodo.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
@@ -73,7 +73,7 @@ export function ManoDeObra({ volver }: { volver: string }) {
             ),
           },
         ]}
-        pie={filas && `Comisiones: ${formatearDinero(sumar(filas, (f) => f.comisionCentavos))}`}
+        pie={filas && `Comisiones: ${formatearDinero(sumarPor(filas, (f) => f.comisionCentavos))}`}
         vacio={
           <Vacio
             icono={IconUsers}

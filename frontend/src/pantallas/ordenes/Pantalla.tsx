@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { ResumenOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import { dentroDe, formatearDia, formatearDinero } from '#shared/formato.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import {
   ESTADOS_ABIERTOS,
   type EstadoOrden,
@@ -11,7 +12,6 @@ import {
   estaDemorada,
   mostrarPatente,
 } from '#shared/vehiculos.ts';
-import { sumar } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, Filtros } from '@/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
@@ -138,7 +138,7 @@ function Ordenes({ abierta }: { abierta?: string }) {
                     : `${filas.length} órdenes`}
                 {cerradas && !q && ` de los últimos ${DIAS} días`}
               </span>
-              <span>Suman {formatearDinero(sumar(filas, (o) => o.totalCentavos))}</span>
+              <span>Suman {formatearDinero(sumarPor(filas, (o) => o.totalCentavos))}</span>
             </>
           )
         }

@@ -3,7 +3,8 @@ import { useState } from 'react';
 import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { descuentoDeParte } from '#shared/distribuidora.ts';
-import { MEDIOS_POR_DEFECTO, recargoPago, sumar, totalRenglon } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { MEDIOS_POR_DEFECTO, recargoPago, totalRenglon } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
@@ -19,7 +20,7 @@ export function EntregarPedido({ pedido, alCerrar }: { pedido: Pedido; alCerrar(
   const [cantidades, setCantidades] = useState<Cantidades>({});
   const [como, setComo] = useState('');
   const medio = medios.find((m) => m.id === como);
-  const total = sumar(items, ({ id: itemId, cantidad, precioCentavos, descuentoCentavos }) => {
+  const total = sumarPor(items, ({ id: itemId, cantidad, precioCentavos, descuentoCentavos }) => {
     const va = cantidades[itemId] ?? cantidad;
     return totalRenglon(precioCentavos, va, descuentoDeParte(descuentoCentavos, va, cantidad));
   });

@@ -4,7 +4,7 @@ import { type RefObject, useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Pedido, ResumenPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import { ESTADOS_PEDIDO_ABIERTOS, proximoDiaEntrega } from '#shared/distribuidora.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { articuloDe } from '@/catalogo/articulos.ts';
@@ -186,7 +186,7 @@ function useCredito(cliente: Comprador | null, total: number, pedido: Pedido | u
   const conTope = cliente !== null && cliente.topeCentavos !== null;
   const abiertos =
     useConsulta<ResumenPedido[]>(conTope ? '/pedidos' : null, { q: cliente?.nombre }).data ?? [];
-  const otros = sumar(abiertos, (p) =>
+  const otros = sumarPor(abiertos, (p) =>
     p.clienteId === cliente?.id && p.id !== pedido?.id && ESTADOS_PEDIDO_ABIERTOS.includes(p.estado)
       ? p.totalCentavos
       : 0,

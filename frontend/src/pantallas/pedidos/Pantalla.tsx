@@ -11,8 +11,7 @@ import {
   TOPE_DE_LISTA,
 } from '#shared/distribuidora.ts';
 import { dentroDe, formatearDinero } from '#shared/formato.ts';
-import { esClaveDe } from '#shared/tablas.ts';
-import { sumar } from '#shared/ventas.ts';
+import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { BotonCelulares } from '@/celulares/BotonCelulares.tsx';
 import { Buscador, Exportar, Filtros } from '@/componentes/Barra.tsx';
@@ -179,7 +178,7 @@ export default function Pedidos() {
                 {decirTopeDeLista(filas.length, TOPE_DE_LISTA.pedidos)}
                 {ver === 'todos' && filtros.q && ` · ${BUSCA_ENTRE}`}
               </span>
-              <span>Suman {formatearDinero(sumar(filas, (p) => p.totalCentavos))}</span>
+              <span>Suman {formatearDinero(sumarPor(filas, (p) => p.totalCentavos))}</span>
             </>
           )
         }

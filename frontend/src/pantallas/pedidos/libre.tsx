@@ -2,7 +2,7 @@ import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
 import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import { formatearNumero, redondear } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { formatearCantidad, formatearCuantos } from '@/formato.ts';
 import type { Renglon } from '@/papeles/renglones.ts';
@@ -16,7 +16,7 @@ interface Pide {
 const baseDe = (r: Pide) => r.bulto?.varianteId ?? r.varianteId;
 
 const unidadesDe = (renglones: readonly Pide[], base: number) =>
-  sumar(renglones, (r) => (baseDe(r) === base ? (r.cantidad ?? 0) * (r.bulto?.cantidad ?? 1) : 0));
+  sumarPor(renglones, (r) => (baseDe(r) === base ? (r.cantidad ?? 0) * (r.bulto?.cantidad ?? 1) : 0));
 
 /** What each line says of the stock that no other order has committed. `pedido` is the one being changed. */
 export function useStockLibre(

@@ -1,7 +1,7 @@
 import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import { descuentoDeParte } from '#shared/distribuidora.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import {
   Bloque,
   type Comprobante,
@@ -59,7 +59,7 @@ export function comprobanteDe(pedido: Pedido): Comprobante {
         </Bloque>
         <Renglones renglones={items.map(comoImpreso)} />
         <Bloque>
-          <Importe fuerte titulo="Total" centavos={sumar(items, importeDe)} />
+          <Importe fuerte titulo="Total" centavos={sumarPor(items, importeDe)} />
         </Bloque>
         <Bloque>{pedido.notas && <p className="texto">{pedido.notas}</p>}</Bloque>
         <Firma>Recibí conforme: firma y aclaración</Firma>
@@ -74,7 +74,7 @@ export function mensajeDe(pedido: Pedido, comercio: string): string {
   return redactar(
     [`*${comercio}*`, tituloDe(pedido), aviso && `*${aviso}*`],
     enLineas(items),
-    [`*Total: ${formatearDinero(sumar(items, importeDe))}*`],
+    [`*Total: ${formatearDinero(sumarPor(items, importeDe))}*`],
     [`Entrega: ${formatearDia(pedido.entrega)}`, pedido.notas],
   );
 }

@@ -5,7 +5,8 @@ import { useLocation } from 'wouter';
 import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDePresupuesto } from '#shared/papeles.ts';
-import { sumar, totalBase } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { totalBase } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { articuloDe } from '@/catalogo/articulos.ts';
@@ -163,7 +164,7 @@ function Acciones({ presupuesto }: { presupuesto: Presupuesto }) {
 
 /** What has no price in the catalogue keeps the one that it was given. */
 function totalDeHoy({ items, descuentoCentavos }: Presupuesto): number {
-  const totalCentavos = sumar(items, (i) =>
+  const totalCentavos = sumarPor(items, (i) =>
     importeDe({ ...i, precioCentavos: i.precioHoyCentavos || i.precioCentavos }),
   );
   return totalBase([{ totalCentavos }], descuentoCentavos).total;

@@ -2,7 +2,7 @@ import { IconFileDescription } from '@tabler/icons-react';
 import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDePresupuesto } from '#shared/papeles.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { formatearFecha } from '@/formato.ts';
@@ -53,7 +53,7 @@ export default function Presupuestos() {
 }
 
 const resumen = (filas: readonly Presupuesto[]) =>
-  `Suman ${formatearDinero(sumar(filas, (p) => p.totalCentavos))}`;
+  `Suman ${formatearDinero(sumarPor(filas, (p) => p.totalCentavos))}`;
 
 const COLUMNAS: Columna<Presupuesto>[] = [
   { titulo: 'N.º', ancho: 4.5, celda: (p) => p.numero },

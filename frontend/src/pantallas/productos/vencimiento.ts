@@ -1,7 +1,8 @@
 import type { Lote } from '#servidor/lib/catalogo/stock.ts';
+import { diasEntreFechas } from '#shared/financiacion.ts';
 import { formatearDia, redondear } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
-import { diasEntre, formatearCuantos } from '@/formato.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { formatearCuantos } from '@/formato.ts';
 
 /** As near as the list's filter counts. */
 const PRONTO_DIAS = 7;
@@ -9,7 +10,7 @@ const CERCANOS: Readonly<Record<number, string>> = { [-1]: 'Venció ayer', 0: 'V
 
 /** How an expiry day is said today, with the colour of its urgency if it has any. */
 export function decirVencimiento(dia: string, hoy: string): { texto: string; color?: 'red' | 'orange' } {
-  const faltan = diasEntre(hoy, dia);
+  const faltan = diasEntreFechas(hoy, dia);
   if (faltan > PRONTO_DIAS) return { texto: `Vence el ${formatearDia(dia)}` };
   const texto =
     CERCANOS[faltan] ??
@@ -22,6 +23,6 @@ export function decirVencimiento(dia: string, hoy: string): { texto: string; col
  * first, the stock is made of the lots that expire last. `lotes` are those of one article, the earliest first.
  */
 export function quedaDelLote(lote: Lote, lotes: readonly Lote[], stock: number): number {
-  const posteriores = sumar(lotes.slice(lotes.indexOf(lote) + 1), (l) => l.cantidad);
+  const posteriores = sumarPor(lotes.slice(lotes.indexOf(lote) + 1), (l) => l.cantidad);
   return redondear(Math.max(0, Math.min(lote.cantidad, stock - posteriores)));
 }

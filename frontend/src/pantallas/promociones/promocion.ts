@@ -7,7 +7,7 @@ import {
   promoVigente,
   type ReglaPromocion,
 } from '#shared/promociones.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { formatearPrecio } from '@/formato.ts';
 import { TIPOS } from './tipos.ts';
 
@@ -69,7 +69,7 @@ export function ejemploDe(promo: Borrador): Ejemplo {
   );
   return {
     lleva,
-    normal: sumar(lleva, (p) => p.cantidad * p.precioCentavos),
+    normal: sumarPor(lleva, (p) => p.cantidad * p.precioCentavos),
     descuento: aplicada?.descuentoCentavos ?? 0,
   };
 }

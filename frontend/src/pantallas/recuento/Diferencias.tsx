@@ -1,7 +1,7 @@
 import { IconChartBar } from '@tabler/icons-react';
 import type { DiferenciaMensual } from '#servidor/lib/catalogo/recuentos.ts';
 import { enMayuscula, formatearNumero } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Cifra, Dinero } from '@/componentes/Cifras.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
@@ -12,8 +12,8 @@ import { formatearMes } from '@/formato.ts';
 export function Diferencias() {
   const consulta = useConsulta<DiferenciaMensual[]>('/recuentos/diferencias');
   const meses = consulta.data ?? [];
-  const falto = sumar(meses, (m) => m.costoFaltantesCentavos);
-  const sobro = sumar(meses, (m) => m.costoSobrantesCentavos);
+  const falto = sumarPor(meses, (m) => m.costoFaltantesCentavos);
+  const sobro = sumarPor(meses, (m) => m.costoSobrantesCentavos);
   return (
     <Pagina
       titulo="Diferencias por mes"

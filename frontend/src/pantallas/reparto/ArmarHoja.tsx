@@ -13,7 +13,7 @@ import { type KeyboardEvent, useState } from 'react';
 import type { ResumenPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import type { HojaDeRuta, sugerenciasReparto } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { dentroDe, formatearDinero, nombrePersona } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
@@ -92,7 +92,7 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
       pie={
         <Text mr="auto" fw={600} role="status">
           {formatearCuantos(paradas.length, 'parada')} ·{' '}
-          {formatearDinero(sumar(paradas, (p) => p.totalCentavos))}
+          {formatearDinero(sumarPor(paradas, (p) => p.totalCentavos))}
         </Text>
       }
     >

@@ -5,7 +5,7 @@ import { useLocation } from 'wouter';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { NOMBRE_ESTADO_HOJA } from '#shared/distribuidora.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { comoRechazo } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -135,11 +135,11 @@ function Acciones({ hoja }: { hoja: HojaDeRuta }) {
 
 function Cifras({ hoja }: { hoja: HojaDeRuta }) {
   const { aRendir, diferenciaCentavos: diferencia, lista } = hoja;
-  const devuelto = sumar(lista, (p) => p.devueltoCentavos);
+  const devuelto = sumarPor(lista, (p) => p.devueltoCentavos);
   return (
     <Columnas minimo={10}>
       <Cifra titulo="Salió" detalle={devuelto > 0 && `Volvió ${formatearDinero(devuelto)}`}>
-        <Dinero centavos={sumar(lista, (p) => p.totalCentavos)} />
+        <Dinero centavos={sumarPor(lista, (p) => p.totalCentavos)} />
       </Cifra>
       <Cifra
         titulo="Efectivo"

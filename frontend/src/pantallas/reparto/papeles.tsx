@@ -1,7 +1,8 @@
 import { Fragment } from 'react';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { formatearDia, formatearDinero, formatearNumero } from '#shared/formato.ts';
-import { sumar, totalRenglon } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import { Saldo } from '@/clientes/cuenta/Recibo.tsx';
 import {
   Bloque,
@@ -62,7 +63,7 @@ export function papelDeHoja(hoja: HojaDeRuta): Papel {
                   <small>N.º {p.pedidoNumero}</small>
                 </>
               ),
-              suma: formatearDinero(sumar(lista, (p) => p.totalCentavos)),
+              suma: formatearDinero(sumarPor(lista, (p) => p.totalCentavos)),
             },
             { titulo: 'Debía', cifra: true, celda: (p) => siHay(p.deudaAnteriorCentavos) },
             { titulo: 'Cobré', ancho: 27 },
@@ -82,7 +83,7 @@ export function papelDeRendicion(hoja: HojaDeRuta): Papel {
     titulo: nombre,
     cifra: true,
     celda: (p: Parada) => siHay(cuanto(p)),
-    suma: formatearDinero(sumar(lista, cuanto)),
+    suma: formatearDinero(sumarPor(lista, cuanto)),
   });
   const cheques = lista.flatMap((p) =>
     p.cobros.flatMap((c) =>

@@ -1,7 +1,8 @@
 import type { Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import type { MedioReparto, MotivoDevolucion, ResultadoParada } from '#shared/distribuidora.ts';
 import { redondear } from '#shared/formato.ts';
-import { entero, sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { entero } from '#shared/ventas.ts';
 import { type ChequeEscrito, chequeNuevo } from '@/pantallas/cheques/CamposCheque.tsx';
 
 /** A stop's settlement as its form holds it. */
@@ -31,7 +32,7 @@ export interface Rendicion {
 export function rendicionDe({ informe, items, cliente, ventaAnulada }: Parada): Rendicion {
   const cobros = informe?.cobros ?? [];
   const en = (medio: MedioReparto) =>
-    sumar(cobros, (c) => (c.medio === medio ? c.importeCentavos : 0)) || null;
+    sumarPor(cobros, (c) => (c.medio === medio ? c.importeCentavos : 0)) || null;
   return {
     resultado: ventaAnulada ? 'no_entregado' : (informe?.resultado ?? 'entregado'),
     vuelven: items.flatMap(({ id: itemId }): Vuelta[] => {
@@ -79,17 +80,17 @@ export function entradaDe({
 /** What the stop's goods add to the account once the returns are credited, each at its rounded unit price. */
 export function seQueda({ resultado, vuelven }: Rendicion, { items, ventaAnulada }: Parada): number {
   if (resultado === 'no_entregado' || ventaAnulada) return 0;
-  return sumar(items, ({ id, cantidad, devuelto, totalCentavos }) => {
+  return sumarPor(items, ({ id, cantidad, devuelto, totalCentavos }) => {
     const suyas = resultado === 'parcial' ? vuelven.filter((v) => v.itemId === id) : [];
     const cantidades = [devuelto, ...suyas.map((v) => v.cantidad ?? 0)];
-    if (redondear(sumar(cantidades, (c) => c)) >= cantidad) return 0;
+    if (redondear(sumarPor(cantidades, (c) => c)) >= cantidad) return 0;
     return Math.max(
       0,
-      totalCentavos - sumar(cantidades, (c) => entero(entero(totalCentavos / cantidad) * c)),
+      totalCentavos - sumarPor(cantidades, (c) => entero(entero(totalCentavos / cantidad) * c)),
     );
   });
 }
 
 export function cobrado({ efectivo, transferencia, cheques }: Rendicion): number {
-  return (efectivo ?? 0) + (transferencia ?? 0) + sumar(cheques, (c) => c.importeCentavos ?? 0);
+  return (efectivo ?? 0) + (transferencia ?? 0) + sumarPor(cheques, (c) => c.importeCentavos ?? 0);
 }

@@ -2,7 +2,7 @@ import { IconGift } from '@tabler/icons-react';
 import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDeVale, TIPOS_VALE } from '#shared/papeles.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { formatearFecha } from '@/formato.ts';
@@ -54,7 +54,7 @@ export default function Vales() {
 }
 
 const resumen = (filas: readonly Vale[]) =>
-  `Quedan por usar ${formatearDinero(sumar(filas, (v) => (v.vencido ? 0 : v.saldoCentavos)))}`;
+  `Quedan por usar ${formatearDinero(sumarPor(filas, (v) => (v.vencido ? 0 : v.saldoCentavos)))}`;
 
 const COLUMNAS: Columna<Vale>[] = [
   { titulo: 'Código', ancho: 9.5, celda: (v) => <Doble detalle={TIPOS_VALE[v.tipo]}>{v.codigo}</Doble> },

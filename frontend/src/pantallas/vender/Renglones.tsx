@@ -2,7 +2,7 @@ import { Group, Text } from '@mantine/core';
 import { memo, useLayoutEffect, useRef } from 'react';
 import { formatearDinero } from '#shared/formato.ts';
 import { sufijoUnidad } from '#shared/productos.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -21,7 +21,7 @@ import { SinRenglones } from './SinRenglones.tsx';
 
 export function Renglones({ venta, sumas }: { venta: Borrador; sumas: Sumas }) {
   const { renglones, actual } = venta;
-  const piezas = sumar(renglones, (r) =>
+  const piezas = sumarPor(renglones, (r) =>
     vuelve(r) ? 0 : r.unidad === 'u' && Number.isInteger(r.cantidad) ? r.cantidad : 1,
   );
   const ventana = useRef<HTMLDivElement>(null);

@@ -1,7 +1,8 @@
 import { DOC, type Receptor, receptorDeFicha } from '#shared/arca.ts';
 import { descuentoDeParte, ESTADOS_PEDIDO_ENTREGABLES } from '#shared/distribuidora.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { sumar, totalRenglon } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, fila, sql, transaccion } from '../../../db/sql.ts';
 import { obtenerCliente } from '../../clientes/ficha.ts';
@@ -80,7 +81,9 @@ export function ventaDePedido(
     },
   );
   const { clienteId } = pedido;
-  const total = sumar(items, (i) => totalRenglon(i.precioUnitarioCentavos, i.cantidad, i.descuentoCentavos));
+  const total = sumarPor(items, (i) =>
+    totalRenglon(i.precioUnitarioCentavos, i.cantidad, i.descuentoCentavos),
+  );
   const aCuenta = { medio: 'cuenta', refId: clienteId, importeCentavos: total, superarTope: true };
   const seFactura = funciones.has('factura_electronica') && cuentaCliente(db, clienteId).facturaSiempre;
   const receptor = seFactura ? receptorDeCliente(db, clienteId) : undefined;

@@ -1,7 +1,8 @@
 import { ESTADOS_PEDIDO_ABIERTOS, proximoDiaEntrega } from '#shared/distribuidora.ts';
 import { dentroDe, esDia, formatearImporte } from '#shared/formato.ts';
 import { alcanza, type Modulo } from '#shared/permisos.ts';
-import { sumar, totalRenglon } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, lista, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
@@ -73,7 +74,7 @@ export function anotarPedido(
       puede(quien, 'ventas'),
       anteriores,
     );
-    const total = sumar(renglones, (r) => totalRenglon(r.precio, r.cantidad, r.descuento));
+    const total = sumarPor(renglones, (r) => totalRenglon(r.precio, r.cantidad, r.descuento));
     const comun = {
       cliente_id: cliente.id,
       lista_id: listaId,

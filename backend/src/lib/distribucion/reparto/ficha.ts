@@ -11,7 +11,7 @@ import {
 } from '#shared/distribuidora.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, dato, fila, filas, type Sql, sql } from '../../../db/sql.ts';
 import { FACTURA_VIGENTE } from '../../arca/tabla.ts';
@@ -137,7 +137,7 @@ export function obtenerHoja(db: Base, id: number): HojaDeRuta {
   const lista = paradasDe(db, id);
   const cobros = lista.flatMap((p) => p.cobros);
   const en = (medio: MedioReparto) => cobros.filter((c) => c.medio === medio);
-  const cuanto = (medio: MedioReparto) => sumar(en(medio), (c) => c.importeCentavos);
+  const cuanto = (medio: MedioReparto) => sumarPor(en(medio), (c) => c.importeCentavos);
   const aRendir = {
     efectivoCentavos: cuanto('efectivo'),
     transferenciaCentavos: cuanto('transferencia'),
@@ -262,7 +262,7 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
       ventaAnulada: p.ventaAnulada === 1,
       facturada: p.facturada === 1,
       cobros,
-      cobradoCentavos: sumar(cobros, (c) => c.importeCentavos),
+      cobradoCentavos: sumarPor(cobros, (c) => c.importeCentavos),
       items: items.get(p.id) ?? [],
       ...(tiene && { envases: tiene }),
       ...(volvio && { vueltas: volvio }),

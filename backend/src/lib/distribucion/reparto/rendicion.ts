@@ -7,8 +7,7 @@ import {
 } from '#shared/distribuidora.ts';
 import { cuantos, formatearImporte, redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { esClaveDe } from '#shared/tablas.ts';
-import { sumar } from '#shared/ventas.ts';
+import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { registrarPagoCliente } from '../../clientes/cuenta.ts';
@@ -328,7 +327,7 @@ function cerrarPedido(
     return;
   }
   const entregada = (renglon: RenglonDeVenta) =>
-    redondear(renglon.cantidad - sumar(vueltas, (v) => (v.renglon === renglon ? v.cantidad : 0)));
+    redondear(renglon.cantidad - sumarPor(vueltas, (v) => (v.renglon === renglon ? v.cantidad : 0)));
   cambiarPedido(db, pedido.id, { estado: resultado });
   // The load sold the order line by line.
   anotarEntregado(
@@ -356,7 +355,7 @@ function describir(
   envases: readonly string[],
 ): string {
   const cliente = dato<string>(db, sql`SELECT nombre FROM clientes WHERE id = ${pedido.cliente_id}`);
-  const cobrado = sumar(cobros, (c) => c.importeCentavos);
+  const cobrado = sumarPor(cobros, (c) => c.importeCentavos);
   const que = [
     RESULTADOS_PARADA[resultado].dicho,
     cobrado > 0 && `cobró ${formatearImporte(cobrado)}`,

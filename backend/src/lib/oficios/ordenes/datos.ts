@@ -1,7 +1,8 @@
 import { enMayuscula, redondear, texto } from '#shared/formato.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { ACCIONES, type Tamano } from '#shared/vehiculos.ts';
-import { sumar, totalRenglon } from '#shared/ventas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, fila, sql } from '../../../db/sql.ts';
 import {
@@ -44,7 +45,7 @@ export function leerRenglones(db: Base, valor: unknown, para: ParaQuien): Renglo
   if (Array.isArray(valor) && valor.length > 200)
     throw new ErrorUsuario('La orden tiene demasiados renglones.');
   const renglones = listaDe(valor).map((indicado) => leerRenglon(db, indicado, para));
-  const total = sumar(renglones, (r) => totalRenglon(r.precioCentavos, r.cantidad));
+  const total = sumarPor(renglones, (r) => totalRenglon(r.precioCentavos, r.cantidad));
   if (Number.isNaN(centavosDe(total))) throw revisarPrecios();
   controlarLavadosPedidos(db, renglones, para.ordenId);
   return renglones;

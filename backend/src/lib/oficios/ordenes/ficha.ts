@@ -1,5 +1,6 @@
 import { haceDias, normalizarEspacios } from '#shared/formato.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import {
   type AccionPieza,
   ESTADOS_ABIERTOS,
@@ -9,7 +10,7 @@ import {
   normalizarPatente,
   type Recepcion,
 } from '#shared/vehiculos.ts';
-import { sumar, totalRenglon } from '#shared/ventas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, filas, lista, type Sql, sql, unir } from '../../../db/sql.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
@@ -167,7 +168,7 @@ export function renglonesPorOrden(db: Base, ordenIds: readonly number[]): Map<nu
 }
 
 export function totalDe(renglones: readonly RenglonOrden[]): number {
-  return sumar(renglones, (r) => r.totalCentavos);
+  return sumarPor(renglones, (r) => r.totalCentavos);
 }
 
 function piezasDe(db: Base, ordenId: number): Pieza[] {

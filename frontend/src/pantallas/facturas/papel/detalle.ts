@@ -2,7 +2,7 @@ import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
 import { DOC, netoDe } from '#shared/arca.ts';
 import { aPesos, soloDigitos } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import type { Cuenta } from '@/venta/cuentas.ts';
 import { renglonesConNota } from '../deVenta.ts';
 
@@ -33,7 +33,7 @@ export function detalleDe(
     }));
   }
 
-  const suma = sumar(renglones, (r) => r.totalCentavos) + sumar(ajustes, (a) => a.centavos);
+  const suma = sumarPor(renglones, (r) => r.totalCentavos) + sumarPor(ajustes, (a) => a.centavos);
   const resto = (c.letra === 'A' ? c.netoCentavos : c.totalCentavos) - suma;
   // The voucher's VAT was rounded by rate, not by line.
   const titulo = Math.abs(resto) <= renglones.length + ajustes.length ? 'Redondeo' : 'Ajuste';
@@ -65,7 +65,7 @@ function sinLosAcreditados(c: Comprobante, venta: DeLaVenta): RenglonDeVenta[] {
   const conNota = renglonesConNota(venta);
   const fuera =
     [conNota, [], venta.renglones.filter((r) => r.devolucion)].find(
-      (cuales) => venta.totalCentavos - sumar(cuales, (r) => r.totalCentavos) === c.totalCentavos,
+      (cuales) => venta.totalCentavos - sumarPor(cuales, (r) => r.totalCentavos) === c.totalCentavos,
     ) ?? conNota;
   return venta.renglones.filter((r) => !fuera.includes(r));
 }

@@ -2,7 +2,7 @@ import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { nombreAlicuota, nombreCondicionReceptor, numeroComprobante } from '#shared/arca.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { formatearCantidad } from '@/formato.ts';
 import { CodigoQr } from '@/impresion/CodigoQr.tsx';
 import {
@@ -135,7 +135,7 @@ const impuestosDe = (c: Comprobante): Cuenta[] => [
 function cuerpoDe(c: Comprobante, venta: Venta) {
   // The first is the whole sale's subtotal.
   const { renglones, ajustes } = detalleDe(c, venta, ajustesDe(venta).slice(1));
-  const subtotal = { titulo: 'Subtotal', centavos: sumar(renglones, (r) => r.totalCentavos) };
+  const subtotal = { titulo: 'Subtotal', centavos: sumarPor(renglones, (r) => r.totalCentavos) };
   const discriminado = c.iva.flatMap(({ alicuota, netoCentavos, ivaCentavos }) => [
     { titulo: `Neto gravado ${nombreAlicuota(alicuota)}`, centavos: netoCentavos },
     { titulo: `IVA ${nombreAlicuota(alicuota)}`, centavos: ivaCentavos },

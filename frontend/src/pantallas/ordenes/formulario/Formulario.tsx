@@ -1,7 +1,7 @@
 import { Group, Text, Textarea, TextInput } from '@mantine/core';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
 import type { Api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -69,7 +69,7 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
         <Group gap="xs" mr="auto" align="baseline">
           <Text c="dimmed">Total</Text>
           <Text component="output" aria-label="Total" fz="1.5rem" fw={700} lh={1.2}>
-            <Dinero centavos={sumar(f.datos.renglones, importeDe)} />
+            <Dinero centavos={sumarPor(f.datos.renglones, importeDe)} />
           </Text>
         </Group>
       }

@@ -3,7 +3,7 @@ import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { texto } from '#shared/formato.ts';
 import { ordenarColores, ordenarTalles, type Unidad } from '#shared/productos.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import type { CamposAgregados } from './agregados.ts';
 
@@ -227,5 +227,5 @@ export function conComponente({ kit }: Borrador, articulo: Articulo): Partial<Bo
 }
 
 export function sumarKit(kit: readonly Componente[], que: 'costoCentavos' | 'precioCentavos'): number {
-  return Math.round(sumar(kit, (c) => (c.cantidad ?? 0) * c[que]));
+  return Math.round(sumarPor(kit, (c) => (c.cantidad ?? 0) * c[que]));
 }

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import type { VentaDeTalle } from '#servidor/lib/catalogo/productos/curva.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { ordenarTalles } from '#shared/productos.ts';
-import { sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
 import { CampoCantidad } from '@/componentes/Campos.tsx';
@@ -66,7 +66,7 @@ export default function Curva() {
           { titulo: 'Vendidas', ancho: 6, numero: true, celda: (v) => formatearNumero(v.vendidas) },
           { titulo: 'Pedí', ancho: 6, numero: true, celda: (v) => prendas !== null && <b>{v.pedir}</b> },
         ]}
-        pie={`${formatearNumero(sumar(ventas, (v) => v.vendidas))} prendas vendidas, sin contar las devueltas.`}
+        pie={`${formatearNumero(sumarPor(ventas, (v) => v.vendidas))} prendas vendidas, sin contar las devueltas.`}
         vacio={
           <Vacio
             icono={IconHanger}

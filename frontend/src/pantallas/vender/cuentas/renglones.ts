@@ -1,7 +1,8 @@
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
 import { redondear } from '#shared/formato.ts';
 import { type LecturaBalanza, unidadDe } from '#shared/productos.ts';
-import { precioQueVuelve, sumar } from '#shared/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { precioQueVuelve } from '#shared/ventas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import type { RenglonNuevo } from './borrador.ts';
 import type { RENGLONES } from './reglas.ts';
@@ -59,7 +60,7 @@ export const porDevolver = (r: RenglonDeVenta) =>
   Math.max(0, redondear(r.cantidad - r.sinEntregar - r.devueltoCantidad));
 
 export function deTicket(venta: Venta, vendido: RenglonDeVenta, cantidad: number): RenglonNuevo {
-  const positivosCentavos = sumar(venta.renglones, (r) => Math.max(0, r.totalCentavos));
+  const positivosCentavos = sumarPor(venta.renglones, (r) => Math.max(0, r.totalCentavos));
   return {
     productoId: vendido.productoId,
     varianteId: vendido.varianteId,

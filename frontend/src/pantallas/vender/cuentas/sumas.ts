@@ -1,4 +1,5 @@
 import { dentroDe } from '#shared/formato.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import {
   aplicarPromociones,
   calcularPagos,
@@ -6,7 +7,6 @@ import {
   type MedioPago,
   type PlanCuotas,
   type Promocion,
-  sumar,
   totalBase,
   totalRenglon,
 } from '#shared/ventas.ts';
@@ -34,7 +34,7 @@ export type Sumas = ReturnType<typeof sumasDe>;
 export function sumasDe(b: Borrador, tarifas: Tarifas) {
   const lineas = b.renglones.map((r) => ({ totalCentavos: totalDelRenglon(r) }));
   const promos = aplicarPromociones(b.renglones.map(paraPromos), tarifas.promociones, dentroDe(0));
-  const ahorro = sumar(promos, (p) => p.descuentoCentavos);
+  const ahorro = sumarPor(promos, (p) => p.descuentoCentavos);
   const beneficio = beneficioSobre(b, totalBase(lineas, 0, ahorro).total);
   const delBeneficio = beneficio?.centavos ?? 0;
   const seLleva = lineas.filter((linea) => linea.totalCentavos > 0);
@@ -47,7 +47,7 @@ export function sumasDe(b: Borrador, tarifas: Tarifas) {
 
   const pagado = calcularPagos(Math.max(0, total), b.pagos, tarifas.medios, tarifas.cuotas);
   const anticipos = usarAnticipos(b, pagado.falta);
-  const falta = pagado.falta - sumar(anticipos, (a) => a.importeCentavos);
+  const falta = pagado.falta - sumarPor(anticipos, (a) => a.importeCentavos);
   return {
     subtotalCentavos: subtotal,
     promos,
@@ -101,7 +101,7 @@ function usarAnticipos(b: Borrador, falta: number) {
 
 /** What is left of the deposits whose paper this sale closes. Unlike a voucher's balance, it isn't kept. */
 export function senaQueSobra(b: Borrador, { anticipos, totalCentavos }: Sumas): number {
-  return sumar(anticipos, ({ anticipo, importeCentavos }) =>
+  return sumarPor(anticipos, ({ anticipo, importeCentavos }) =>
     reglaDelAnticipo(anticipo).seCierra?.(anticipo, b, totalCentavos)
       ? anticipo.saldoCentavos - importeCentavos
       : 0,
