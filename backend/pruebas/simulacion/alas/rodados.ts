@@ -6,11 +6,13 @@ import { guardarCotizacion } from '#servidor/lib/rodados/config.ts';
 import { guardarContrato, pagarLiquidacion } from '#servidor/lib/rodados/consignaciones.ts';
 import { marcarAvisos } from '#servidor/lib/rodados/financiacion/cobranza.ts';
 import { cancelarPlan, cobrarCuotas } from '#servidor/lib/rodados/financiacion/cobrar.ts';
+import { filaPlan } from '#servidor/lib/rodados/financiacion/ficha.ts';
 import { anularPlan, crearPlan, guardarGarantia } from '#servidor/lib/rodados/financiacion/planes.ts';
 import { guardarInteresado } from '#servidor/lib/rodados/interesados.ts';
 import { anularOperacion } from '#servidor/lib/rodados/operaciones/anular.ts';
 import { cambiarReserva, entregarUnidad, firmarBoleto } from '#servidor/lib/rodados/operaciones/avance.ts';
 import { cambiarCondiciones } from '#servidor/lib/rodados/operaciones/condiciones.ts';
+import { excesoDe, obtenerOperacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import { registrarPagoOperacion } from '#servidor/lib/rodados/operaciones/pagos.ts';
 import { crearOperacion } from '#servidor/lib/rodados/operaciones/reservar.ts';
 import { agregarToma } from '#servidor/lib/rodados/operaciones/tomas.ts';
@@ -57,18 +59,12 @@ function operacion({ db, uno }: Tienda): number {
 const ultimoCambio = (db: Base) => ultimoId(db, sql`auditoria`);
 
 /** Now and then it is undone at once, and must then leave no trace in `hay`. */
+function aVecesConVuelta({ db, uno, idaYVuelta }: Tienda, hacer: () => unknown): unknown {
+  return unaDeCada(uno, 5) ? idaYVuelta(hacer, () => deshacer(db, ultimoCambio(db), AUTOR)) : hacer();
+}
+
 function conVuelta(nombre: string, peso: number, hacer: (t: Tienda) => unknown): Paso {
-  return {
-    nombre,
-    peso,
-    hacer: (t) =>
-      unaDeCada(t.uno, 5)
-        ? t.idaYVuelta(
-            () => hacer(t),
-            () => deshacer(t.db, ultimoCambio(t.db), AUTOR),
-          )
-        : hacer(t),
-  };
+  return { nombre, peso, hacer: (t) => aVecesConVuelta(t, () => hacer(t)) };
 }
 
 export const RODADOS: Ala = {
@@ -229,7 +225,16 @@ export const RODADOS: Ala = {
       };
       crearPlan(t.db, datos, AUTOR);
     }),
-    conVuelta('anular un plan de la agencia', 1, (t) => anularPlan(t.db, plan(t), AUTOR)),
+    {
+      nombre: 'anular un plan de la agencia',
+      peso: 1,
+      hacer(t) {
+        const { id, operacion_id } = filaPlan(t.db, plan(t));
+        const anular = () => anularPlan(t.db, id, AUTOR);
+        // Where a little too much was paid, what is missing afterwards is less than the plan, which can't come back.
+        return excesoDe(obtenerOperacion(t.db, operacion_id)) > 0 ? anular() : aVecesConVuelta(t, anular);
+      },
+    },
     conVuelta('cobrar cuotas de un plan de la agencia', 3, (t) =>
       cobrarCuotas(t.db, plan(t), { ...pago(t.uno), moraCentavos: t.uno([null, 0]) }, AUTOR, TODAS),
     ),
