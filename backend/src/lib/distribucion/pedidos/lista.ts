@@ -43,7 +43,7 @@ const VISTAS = {
   confirmados: { cuales: () => en('preparado') },
   atrasados: { cuales: () => sql`${en(...ESTADOS_PEDIDO_ABIERTOS)} AND p.entrega < ${dentroDe(0)}` },
   cerrados: {
-    cuales: () => en('entregado', 'parcial', 'no_entregado', 'cancelado'),
+    cuales: () => sql`+${en('entregado', 'parcial', 'no_entregado', 'cancelado')}`,
     pasados: true,
     porDia: true,
   },
@@ -64,13 +64,14 @@ export function listarPedidos(db: Base, filtro: FiltroPedidos = {}): ResumenPedi
     sql`p.activo = 1`,
     vista.cuales(),
     celular && sql`p.origen = 'celular'`,
-    esDia(desde) && sql`p.entrega >= ${desde}`,
+    sql`p.entrega >= ${esDia(desde) ? desde : ''}`,
     esDia(hasta) && sql`p.entrega <= ${hasta}`,
-    preventistaId && sql`p.preventista_id = ${preventistaId}`,
+    preventistaId && sql`+p.preventista_id = ${preventistaId}`,
     zona && sql`c.zona = ${zona}`,
     ids?.length && sql`p.id IN ${conjunto(ids)}`,
   ].filter((condicion) => condicion instanceof Sql);
-  const indice = vista.porDia ? sql`INDEXED BY ix_pedidos_entrega` : POR_ESTADO;
+  // The index by day isn't named, since an older database lacks it: the day's bound and the + signs lead to it.
+  const indice = vista.porDia ? sql`` : POR_ESTADO;
   const pedidos = filas<ResumenPedido>(
     db,
     sql`SELECT ${RESUMEN} FROM pedidos p ${ids?.length ? sql`NOT INDEXED` : indice} ${SUS_DATOS}
