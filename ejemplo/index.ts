@@ -1,3 +1,4 @@
+import { cerrarServicioSimulado } from '#pruebas/servicioSimulado.ts';
 import { unirAlas } from '#servidor/alas.ts';
 import type { Base } from '#servidor/db/conexion.ts';
 import { listarUsuarios } from '#servidor/lib/nucleo/usuarios.ts';
@@ -55,7 +56,7 @@ export interface OpcionesEjemplo {
 export interface Ejemplo {
   comercio: string;
   personas: { nombre: string; pin: string }[];
-  /** The last step, which has to wait: its invoices go out. Nothing else may run meanwhile, as it keeps the clock. */
+  /** The last step, which has to wait: what goes out of the shop. Nothing else may run meanwhile, as it keeps the clock. */
   terminar(): Promise<void>;
 }
 
@@ -85,7 +86,11 @@ export function llenarEjemplo(db: Base, opciones: OpcionesEjemplo): Ejemplo {
       })),
       terminar: () =>
         conReloj(async (poner) => {
-          for (const ala of ALAS) await ala.alTerminar?.(tienda, poner);
+          try {
+            for (const ala of ALAS) await ala.alTerminar?.(tienda, poner);
+          } finally {
+            await cerrarServicioSimulado(db);
+          }
         }),
     };
   });

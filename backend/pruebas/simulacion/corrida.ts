@@ -60,7 +60,7 @@ async function simular(
     }
     return undefined;
   } finally {
-    tienda.cerrar();
+    await tienda.cerrar();
   }
 }
 

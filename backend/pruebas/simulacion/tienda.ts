@@ -10,6 +10,7 @@ import { ErrorUsuario } from '#servidor/lib/nucleo/errores.ts';
 import { conPuesto } from '#servidor/lib/nucleo/peticion.ts';
 import { baseConDueno } from '../catalogo.ts';
 import { cambiarReloj } from '../reloj.ts';
+import { cerrarServicioSimulado } from '../servicioSimulado.ts';
 import type { Paso, Tienda } from './ala.ts';
 import { ALAS } from './alas/index.ts';
 import type { Uno } from './elegir.ts';
@@ -24,7 +25,7 @@ export interface TiendaAbierta {
   /** Grows with each transaction that wrote something. */
   escrituras(): number;
   pasarDias(dias: number): void;
-  cerrar(): void;
+  cerrar(): Promise<void>;
 }
 
 /** An empty shop with every wing's settings. In a file, since its header counts the writes. */
@@ -50,7 +51,8 @@ export function abrirTienda(): TiendaAbierta {
       readSync(abierto, contador, 0, 4, 24);
       return contador.readUInt32BE();
     },
-    cerrar() {
+    async cerrar() {
+      await cerrarServicioSimulado(db);
       devolverReloj();
       closeSync(abierto);
       db.close();

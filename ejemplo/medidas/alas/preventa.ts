@@ -1,18 +1,14 @@
-import { createServer } from 'node:http';
-import { dirname } from 'node:path';
 import { sellar } from '#en-linea/pruebas/pc.ts';
-import { cargarConfig } from '#servidor/config.ts';
 import type { Base } from '#servidor/db/conexion.ts';
 import { columna, sql } from '#servidor/db/sql.ts';
 import { armarCatalogo } from '#servidor/lib/distribucion/preventa/catalogoPreventista.ts';
 import { enviarPreventa } from '#servidor/lib/distribucion/preventa/enviar.ts';
 import { vincularPreventa } from '#servidor/lib/distribucion/preventa/telefonos.ts';
 import { traerPedidos } from '#servidor/lib/distribucion/preventa/traer.ts';
-import { campos } from '#servidor/lib/nucleo/entrada.ts';
-import { registrarServicio } from '#servidor/lib/nucleo/servicioEnLinea.ts';
 import { PREVENTA_ETIQUETA_PEDIDO, preventaAadPedido } from '#shared/preventa.ts';
 import { PIN_DUENO } from '../../tienda.ts';
 import type { Ala, Medida, Tarea } from '../ala.ts';
+import { servicioLiviano } from '../banco/servicioLiviano.ts';
 import { canastos, duenoDe, salteado } from '../comun.ts';
 import { MAYORISTA } from './distribucion.ts';
 
@@ -49,8 +45,7 @@ function tiempos(db: Base): Medida[] {
 
 async function tareas(db: Base): Promise<Tarea[]> {
   const dueno = darleClientes(db);
-  const servicio = await servicioLiviano();
-  registrarServicio(db, cargarConfig({ carpetaDatos: dirname(db.name), urlServicio: servicio.url }));
+  const servicio = await buzon(db);
   let link = '';
   for (let i = 0; i < 10; i++) ({ link } = await vincularPreventa(db, dueno, { pin: PIN_DUENO }));
   await enviarPreventa(db);
@@ -90,18 +85,12 @@ async function tareas(db: Base): Promise<Tarea[]> {
   ];
 }
 
-/** It shares the shop's thread, so it answers without reading: the real one's work would count as the till's wait. */
-async function servicioLiviano() {
-  const servicio = { url: '', vinculos: 0, catalogos: 0, pedidos: [] as unknown[] };
-  const respuestas: Readonly<Record<string, () => object>> = {
+async function buzon(db: Base) {
+  const servicio = { vinculos: 0, catalogos: 0, pedidos: [] as unknown[] };
+  await servicioLiviano(db, {
     vinculos: () => ({ id: ++servicio.vinculos, codigo: 'medir' }),
     datos: () => ({ borrados: [], guardados: ++servicio.catalogos }),
     pedidos: () => ({ pedidos: servicio.pedidos }),
-  };
-  const http = createServer((p, res) => {
-    p.resume().on('end', () => res.end(JSON.stringify(respuestas[p.url?.split('/').at(-1) ?? '']?.() ?? {})));
-  }).unref();
-  await new Promise<void>((listo) => http.listen(0, '127.0.0.1', listo));
-  servicio.url = `http://127.0.0.1:${campos(http.address()).port}`;
+  });
   return servicio;
 }

@@ -79,16 +79,28 @@ export async function llamarAlServicio(
   camino: string,
   datos?: object,
 ): Promise<Contestacion> {
+  const { escrito, ...respuesta } = await conversar(config, metodo, camino, datos, 30);
+  return { ...respuesta, cuerpo: campos(leerJson(escrito)) };
+}
+
+/** The same with a time-out of its own, and with the answer as it was written. */
+export async function conversar(
+  config: Direcciones & Pick<Config, 'secreto'>,
+  metodo: 'GET' | 'POST' | 'DELETE',
+  camino: string,
+  datos: object | undefined,
+  segundos: number,
+) {
   const respuesta = await pedirServicio(config, camino, () => ({
     method: metodo,
     headers: { 'content-type': 'application/json', ...encabezadosIdentidad(config) },
     body: JSON.stringify(datos),
-    signal: AbortSignal.timeout(30_000),
+    signal: AbortSignal.timeout(segundos * 1000),
   }));
   const escrito = await respuesta.text().catch((error) => {
     throw sinRespuesta(error);
   });
-  return { ok: respuesta.ok, estado: respuesta.status, cuerpo: campos(leerJson(escrito)) };
+  return { ok: respuesta.ok, estado: respuesta.status, escrito };
 }
 
 const sinRespuesta = (error: unknown) =>
@@ -123,6 +135,11 @@ export function sinConexion(error: unknown): boolean {
   if (error instanceof ErrorConexion) return true;
   if (error instanceof TypeError) return error.cause !== undefined; // A wrong argument of ours has no cause.
   return error instanceof Error && error.name === 'TimeoutError';
+}
+
+/** Whether a call that failed surely reached no address. */
+export function nuncaSalio(error: unknown): boolean {
+  return error instanceof ErrorConexion && (error.cause === undefined || inalcanzable(error.cause));
 }
 
 /** Whether the request never left: no such address, nobody there, or no secure channel. */
