@@ -1,0 +1,104 @@
+/** What the main PC and its registers agree on, beside the envelope (`cifrado.ts`). */
+import type { Campos } from '../lib/nucleo/entrada.ts';
+
+/** The main PC's routes for its registers. The first two travel in clear. They answer to this spelling alone. */
+export const RUTAS = {
+  hola: '/api/puestos/hola',
+  emparejar: '/api/puestos/emparejar',
+  ping: '/api/puestos/ping',
+  sesion: '/api/puestos/sesion',
+  copia: '/api/puestos/copia',
+  ventaSinConexion: '/api/puestos/venta-sin-conexion',
+} as const;
+
+/** Outside the envelope: the register's id, and its clock in milliseconds. */
+export const ENCABEZADO_PUESTO = 'tvl-puesto';
+export const ENCABEZADO_HORA = 'tvl-hora';
+export const TIPO_CIFRADO = 'application/octet-stream';
+
+/** With a copy: the version of the database when it was started. */
+export const ENCABEZADO_VERSION = 'tvl-version';
+
+/** Inside the envelope, on the way to the API. */
+export const ENCABEZADOS_PEDIDO = [
+  'authorization',
+  'content-type',
+  'tvl-id-venta',
+  'tvl-restaurada',
+] as const;
+
+/** Of an answer, those that go on to the register's screen. */
+export const ENCABEZADOS_PANTALLA = [
+  'content-type',
+  'tvl-cambio',
+  'content-disposition',
+  'cache-control',
+  'x-content-type-options',
+  'tvl-restaurada',
+] as const;
+
+export const ENCABEZADOS_RESPUESTA = [
+  ...ENCABEZADOS_PANTALLA,
+  ENCABEZADO_VERSION,
+  'tvl-restaurando',
+] as const;
+
+/** The largest sealed request that the main PC reads. */
+export const MAXIMO_PEDIDO = 60 * 1024 * 1024;
+
+/** The datagram that a main PC answers with its `Anuncio`. */
+export const MENSAJE_BUSCAR = 'TVL-BUSCAR-PRINCIPAL-1';
+
+export interface Saludo {
+  tvl: 1;
+  comercio: string;
+  equipo: string;
+}
+
+export interface Anuncio extends Saludo {
+  puerto: number;
+}
+
+/** The answer to {codigo, nombre, publica}. */
+export interface Emparejada {
+  puestoId: number;
+  publica: string;
+  /** The 32 bytes of the register's key, in an envelope, as base64. */
+  claveCifrada: string;
+  comercio: string;
+  equipo: string;
+}
+
+export interface Ping {
+  ok: true;
+  version: string;
+  /** The register's. */
+  nombre: string;
+  comercio: string;
+}
+
+/**
+ * Asks for a new token, without the PIN. Every sign-in made for a register, at the main PC or in a copy, answers
+ * `marcaPin` beside its token: the register keeps it from its screens. Once that PIN has changed, the answer is 401.
+ */
+export interface PedidoDeSesion {
+  usuarioId: number;
+  marcaPin: string;
+}
+
+export interface VentaSinConexion {
+  idLocal: string;
+  usuarioId: number;
+  fecha: string;
+  /**
+   * A sale as a till sends it, with the prices charged and its promotions in `descuentoCentavos`. Each payment says
+   * its `recargoCentavos`, negative for a discount and also when 0. `autorizacion` is {usuarioId}, without the PIN.
+   */
+  entrada: Campos;
+}
+
+export interface VentaRecibida {
+  ventaId: number;
+  numero: number;
+  repetida?: true;
+}
