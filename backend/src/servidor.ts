@@ -6,6 +6,7 @@ import { armarApi, leerCuerpo } from './api.ts';
 import { type Config, cargarConfig, type Opciones } from './config.ts';
 import { abrirBase, type Base } from './db/conexion.ts';
 import { copiarBaseSincronico } from './db/copias.ts';
+import { cerrarLectoresDe } from './db/lectores.ts';
 import { correrMigraciones } from './db/migraciones.ts';
 import { registrarFacturacion } from './lib/arca/configuracion.ts';
 import { configurarAdjuntos } from './lib/archivos/adjuntos.ts';
@@ -141,6 +142,7 @@ function dejarDeEscuchar(http: Server): Promise<void> {
 
 function cerrarBase(db: Base): void {
   try {
+    cerrarLectoresDe(db);
     db.pragma('wal_checkpoint(TRUNCATE)');
     db.close();
   } catch (error) {

@@ -1,5 +1,6 @@
 import type { DatosCheque } from '#shared/distribuidora.ts';
 import type { Base } from '../../db/conexion.ts';
+import { baseViva } from '../../db/lectores.ts';
 
 /** What a customer's payment needs of the wings above. `alas.ts` hands it over; it runs in the payment's transaction. */
 export interface VecinosDeCuenta {
@@ -23,7 +24,7 @@ export function presentarVecinosDeCuenta(db: Base, vecinos: VecinosDeCuenta): vo
 }
 
 export function vecinosDeCuenta(db: Base): VecinosDeCuenta {
-  const vecinos = presentados.get(db);
+  const vecinos = presentados.get(baseViva(db));
   if (!vecinos) throw new Error('Esta base no pasó por unirAlas: sus cuentas no tienen vecinos');
   return vecinos;
 }

@@ -1,6 +1,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
 import type { Base } from '../../db/conexion.ts';
+import { cerrarLectoresDe } from '../../db/lectores.ts';
 import { antesDeEscribir } from '../../db/sql.ts';
 import { ErrorUsuario } from './errores.ts';
 
@@ -27,6 +28,7 @@ export function estaRestaurando(db: Base): boolean {
 export async function conModoRestaurando<T>(db: Base, f: () => Promise<T>): Promise<T> {
   if (restaurando.has(db)) throw new ErrorRestaurando();
   restaurando.add(db);
+  cerrarLectoresDe(db);
   antesDeEscribir(db, () => exigirLosMismosDatos(db));
   try {
     const resultado = await f();

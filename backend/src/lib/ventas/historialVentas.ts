@@ -7,6 +7,7 @@ import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/p
 import { type Campos, numeroDe } from '../nucleo/entrada.ts';
 import { enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
 import { deCadaVenta, type Venta } from './ficha.ts';
+import { IMPORTE, QUIEN_VENDIO } from './sumas.ts';
 import { vecinosDe } from './vecinos.ts';
 
 /** Finding any sale ever made, and taking what was found to a spreadsheet. */
@@ -180,9 +181,6 @@ function tramosDe(db: Base, filtro: FiltroHistorialVentas): Periodo[] | AsyncIte
   };
   return clienteId || numeroBuscado(q) ? [periodo] : tramosDeVentas(db, periodo);
 }
-
-const IMPORTE = sql`(v.total_centavos + v.recargo_centavos)`;
-const QUIEN_VENDIO = sql`COALESCE(v.vendedor_id, v.usuario_id)`;
 
 /** The end of a query for the current invoice `c` of a sale `v`. */
 const suFactura = (db: Base) =>

@@ -3,6 +3,7 @@ import type { EstadoPedido } from '#shared/distribuidora.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { EstadoObra } from '#shared/obras.ts';
 import type { Base } from '../../db/conexion.ts';
+import { baseViva } from '../../db/lectores.ts';
 import type { Sql } from '../../db/sql.ts';
 import type { Comprobante } from '../arca/comprobantes.ts';
 import type { DatosFiscales } from '../arca/configuracion.ts';
@@ -23,7 +24,7 @@ export function presentarVecinos(db: Base, vecinos: Vecinos): void {
 
 /** Fails rather than let a sale go by without its invoice or its work order. */
 export function vecinosDe(db: Base): Vecinos {
-  const vecinos = presentados.get(db);
+  const vecinos = presentados.get(baseViva(db));
   if (!vecinos) throw new Error('Esta base no pasó por unirAlas: sus ventas no tienen vecinos');
   return vecinos;
 }

@@ -1,0 +1,203 @@
+import { sumarPor } from '#shared/tablas.ts';
+import { entero } from '#shared/ventas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { columna, conjunto, filas, type Sql, sql, type Valor } from '../../db/sql.ts';
+import { enTandas, leerPorTandas, type Periodo, tramosDeVentas } from '../nucleo/respiro.ts';
+
+/**
+ * What the sales of a period add up to, for every report alike. All of it is read in turns: figures that must agree
+ * are asked for inside one `enUnMomento`.
+ */
+
+/** Of a sale `v`: what was paid for it, surcharges and all. */
+export const IMPORTE = sql`(v.total_centavos + v.recargo_centavos)`;
+/** Of a sale `v`: the salesperson, else the cashier. */
+export const QUIEN_VENDIO = sql`COALESCE(v.vendedor_id, v.usuario_id)`;
+/** The sales `v` with their lines `i`. CROSS: from the sales of those days, not through every line ever sold. */
+export const RENGLONES = sql`ventas v CROSS JOIN venta_items i ON i.venta_id = v.id`;
+
+/** Whether the instant lies in the period. */
+export const entre = (instante: Sql, { desde, hasta }: Periodo) =>
+  sql`${instante} >= ${desde} AND ${instante} < ${hasta}`;
+
+/** The sales `v` that count in the period. */
+export const contadas = (periodo: Periodo) => sql`${entre(sql`v.fecha`, periodo)} AND v.estado = 'cerrada'`;
+
+export interface TotalesVendidos {
+  ventas: number;
+  /** With surcharges. */
+  totalCentavos: number;
+  sinRecargosCentavos: number;
+  promedioCentavos: number;
+}
+
+export async function totalesVendidos(db: Base, periodo: Periodo): Promise<TotalesVendidos> {
+  const tramos = await porTramos<Omit<TotalesVendidos, 'promedioCentavos'>>(
+    db,
+    periodo,
+    (tramo) => sql`SELECT COUNT(*) AS ventas, TOTAL(${IMPORTE}) AS totalCentavos,
+                          TOTAL(v.total_centavos) AS sinRecargosCentavos
+                   FROM ventas v WHERE ${contadas(tramo)}`,
+  );
+  const ventas = sumarPor(tramos, (t) => t.ventas);
+  const totalCentavos = sumarPor(tramos, (t) => t.totalCentavos);
+  return {
+    ventas,
+    totalCentavos,
+    sinRecargosCentavos: sumarPor(tramos, (t) => t.sinRecargosCentavos),
+    promedioCentavos: promedio(totalCentavos, ventas),
+  };
+}
+
+export const promedio = (centavos: number, cuantos: number) => (cuantos ? entero(centavos / cuantos) : 0);
+
+/** Over every line, those that came back too. */
+export interface CostoVendido {
+  /** Not rounded. */
+  costo: number;
+  /** The lines' totals, before promotions and the sale's discount, */
+  renglonesCentavos: number;
+  /** and of those whose cost is known. */
+  conCostoCentavos: number;
+}
+
+export async function costoVendido(db: Base, periodo: Periodo): Promise<CostoVendido> {
+  const tramos = await porTramos<CostoVendido>(
+    db,
+    periodo,
+    (tramo) => sql`SELECT TOTAL(i.costo_unitario_centavos * i.cantidad) AS costo,
+                          TOTAL(i.total_centavos) AS renglonesCentavos,
+                          TOTAL(i.total_centavos) FILTER (WHERE i.costo_unitario_centavos > 0) AS conCostoCentavos
+                   FROM ${RENGLONES} WHERE ${contadas(tramo)}`,
+  );
+  return {
+    costo: sumarPor(tramos, (t) => t.costo),
+    renglonesCentavos: sumarPor(tramos, (t) => t.renglonesCentavos),
+    conCostoCentavos: sumarPor(tramos, (t) => t.conCostoCentavos),
+  };
+}
+
+/** Surcharges pay for the card or the instalments, so they are no profit. */
+export const gananciaDe = (
+  { sinRecargosCentavos }: TotalesVendidos,
+  { costo }: Pick<CostoVendido, 'costo'>,
+) => entero(sinRecargosCentavos - costo);
+
+/** What went out of one variant. What came back isn't taken off. */
+export interface ArticuloVendido {
+  varianteId: number;
+  /** As its first sale of the period recorded them. */
+  nombre: string;
+  unidad: string;
+  cantidad: number;
+  /** Before promotions and the sale's discount. */
+  totalCentavos: number;
+  /** Not rounded. */
+  costo: number;
+}
+
+/** In the order of their variants. */
+export async function articulosVendidos(db: Base, periodo: Periodo): Promise<ArticuloVendido[]> {
+  const sumas = await sumarPorTramos<Omit<ArticuloVendido, 'nombre' | 'unidad'> & { renglon: number }>(
+    db,
+    periodo,
+    (tramo) => sql`SELECT i.variante_id AS varianteId, MIN(i.id) AS renglon, TOTAL(i.cantidad) AS cantidad,
+                          TOTAL(i.total_centavos) AS totalCentavos,
+                          TOTAL(i.costo_unitario_centavos * i.cantidad) AS costo
+                   FROM ${RENGLONES} WHERE ${contadas(tramo)} AND i.cantidad > 0 GROUP BY i.variante_id`,
+    { por: (a) => a.varianteId, sumar: ['cantidad', 'totalCentavos', 'costo'] },
+  );
+  // Texts are dear to bring, so each comes once and not with every stretch.
+  const porRenglon = new Map(sumas.map((suma) => [suma.renglon, suma]));
+  const articulos: ArticuloVendido[] = [];
+  for await (const tanda of enTandas([...porRenglon.keys()], 1000)) {
+    for (const { id, nombre, unidad } of filas<{ id: number; nombre: string; unidad: string }>(
+      db,
+      sql`SELECT id, nombre, unidad FROM venta_items WHERE id IN ${conjunto(tanda)}`,
+    )) {
+      const suma = porRenglon.get(id);
+      if (!suma) continue;
+      const { varianteId, cantidad, totalCentavos, costo } = suma;
+      articulos.push({ varianteId, nombre, unidad, cantidad, totalCentavos, costo });
+    }
+  }
+  return articulos.sort((a, b) => a.varianteId - b.varianteId);
+}
+
+export interface ClienteQueDejo {
+  nombre: string;
+  /** The instant of the last purchase. */
+  ultima: string;
+  /** What they bought in the period, without surcharges. */
+  antesCentavos: number;
+}
+
+/** Active customers who bought at least twice in the period and never since. Whoever bought most comes first. */
+export async function dejaronDeComprar(db: Base, periodo: Periodo): Promise<ClienteQueDejo[]> {
+  const compro = sql`v.cliente_id = c.id AND v.estado = 'cerrada' AND v.total_centavos > 0`;
+  const clientes = await leerPorTandas(
+    columna<number>(db, sql`SELECT id FROM clientes WHERE activo = 1`),
+    (tanda) =>
+      filas<ClienteQueDejo>(
+        db,
+        sql`SELECT c.nombre, MAX(v.fecha) AS ultima, SUM(v.total_centavos) AS antesCentavos
+          FROM clientes c CROSS JOIN ventas v ON ${compro} AND ${entre(sql`v.fecha`, periodo)}
+          WHERE c.id IN ${conjunto(tanda)}
+            AND NOT EXISTS (SELECT 1 FROM ventas v WHERE ${compro} AND v.fecha >= ${periodo.hasta})
+          GROUP BY c.id HAVING COUNT(*) >= 2`,
+      ),
+  );
+  return clientes.sort((a, b) => b.antesCentavos - a.antesCentavos);
+}
+
+/** The rows that a query gives for each stretch of the period's sales. */
+export async function porTramos<Fila>(
+  db: Base,
+  periodo: Periodo,
+  consulta: (tramo: Periodo) => Sql,
+): Promise<Fila[]> {
+  const todas: Fila[] = [];
+  for await (const tramo of tramosDeVentas(db, periodo)) {
+    for (const fila of filas<Fila>(db, consulta(tramo))) todas.push(fila);
+  }
+  return todas;
+}
+
+/** The same for a query that groups: a group's rows become its first one, with the columns of `sumar` added up. */
+export async function sumarPorTramos<Fila>(
+  db: Base,
+  periodo: Periodo,
+  consulta: (tramo: Periodo) => Sql,
+  { por, sumar }: Agrupacion<Fila>,
+): Promise<Fila[]> {
+  const grupos = new Map<unknown, Fila>();
+  for await (const tramo of tramosDeVentas(db, periodo)) {
+    juntar(grupos, filas<Fila>(db, consulta(tramo)), { por, sumar });
+  }
+  return [...grupos.values()];
+}
+
+/** The same for rows that are at hand, which stay as they are. */
+export function sumarGrupos<Fila>(todas: readonly Fila[], agrupacion: Agrupacion<Fila>): Fila[] {
+  const grupos = new Map<unknown, Fila>();
+  juntar(grupos, todas, agrupacion);
+  return [...grupos.values()];
+}
+
+interface Agrupacion<Fila> {
+  por(fila: Fila): Valor;
+  sumar: readonly { [Clave in keyof Fila]: Fila[Clave] extends number ? Clave : never }[keyof Fila][];
+}
+
+function juntar<Fila>(
+  grupos: Map<unknown, Fila>,
+  nuevas: readonly Fila[],
+  { por, sumar }: Agrupacion<Fila>,
+): void {
+  for (const fila of nuevas) {
+    const grupo = grupos.get(por(fila));
+    if (!grupo) grupos.set(por(fila), { ...fila });
+    // `sumar` names numeric columns only, which the compiler can't follow through the index.
+    else for (const clave of sumar) (grupo[clave] as number) += fila[clave] as number;
+  }
+}
