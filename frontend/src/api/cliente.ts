@@ -14,9 +14,23 @@ export class ErrorApi extends Error {
   }
 }
 
+/** No answer, a locked screen, a restore under way: the same request will do in a moment. */
+export class ErrorPasajero extends ErrorApi {}
+
+/** Only the main PC can do that, and this register can't reach it. */
+export class ErrorSinConexion extends ErrorApi {
+  constructor(mensaje: string, comoSeguir = 'Esperá a que vuelva la conexión.') {
+    super(mensaje, comoSeguir, 503);
+  }
+}
+
 /** The service said no, or had no room on its disk: nothing was written. After any other failure, nobody knows. */
 export const noSeGuardo = (error: unknown): boolean =>
-  error instanceof ErrorApi && ((error.estado >= 400 && error.estado < 500) || error.estado === 507);
+  error instanceof ErrorSinConexion ||
+  (error instanceof ErrorApi && ((error.estado >= 400 && error.estado < 500) || error.estado === 507));
+
+/** The line between a register and its main PC broke with the request on its way. */
+export const quedoEnDuda = (error: unknown): boolean => error instanceof ErrorApi && error.estado === 504;
 
 /** Of the address: `true` travels as 1, lists with commas, and what is empty or false not at all. */
 export type Parametros = Readonly<
@@ -34,6 +48,9 @@ export interface Api {
 }
 
 export const conexion = celda<'bien' | 'caida' | 'restaurando'>('bien');
+
+/** On a register: the latest answer came from its copy, and not from the main PC. */
+export const sinConexion = celda(false);
 
 /** The sign-in outlives a reload of the page, and not the window. */
 export const token = celda(sessionStorage.getItem('token'));
@@ -98,28 +115,32 @@ async function pedir(camino: string, peticion: RequestInit): Promise<Response> {
     (error) => {
       if (peticion.signal?.aborted) throw error;
       conexion.poner('caida');
-      throw new ErrorApi('Torvelo no responde.', 'Esperá unos segundos y probá de nuevo.', 0);
+      throw new ErrorPasajero('Torvelo no responde.', 'Esperá unos segundos y probá de nuevo.', 0);
     },
   );
   conexion.poner(respuesta.headers.has('tvl-restaurando') ? 'restaurando' : 'bien');
   notarRestauracion(respuesta.headers.get('tvl-restaurada'));
+  // A register answers for its own link, whichever database is behind it.
+  if (!camino.startsWith('/caja-conectada')) sinConexion.poner(respuesta.headers.has('tvl-sin-conexion'));
   if (respuesta.ok) return respuesta;
 
   const rechazo = await leerRechazo(respuesta);
   // A wrong PIN is a 401 too, and so is a late answer to whoever was signed in before.
-  if (rechazo.message === 'Tu sesión terminó.' && token.leer() === usado) token.poner(null);
+  if (SIN_SESION.includes(rechazo.message) && token.leer() === usado) token.poner(null);
   throw rechazo;
 }
 
+const SIN_SESION = ['Tu sesión terminó.', 'Volvé a entrar con tu PIN.'];
+
 async function leerRechazo(respuesta: Response): Promise<ErrorApi> {
+  const { status, headers } = respuesta;
   const cuerpo: { error?: { mensaje: string; comoSeguir?: string } } = await respuesta
     .json()
     .catch(() => ({}));
-  return new ErrorApi(
-    cuerpo.error?.mensaje ?? 'Algo no salió bien.',
-    cuerpo.error?.comoSeguir,
-    respuesta.status,
-  );
+  const { mensaje = 'Algo no salió bien.', comoSeguir } = cuerpo.error ?? {};
+  if (status === 503 && headers.has('tvl-sin-conexion')) return new ErrorSinConexion(mensaje, comoSeguir);
+  const pasa = headers.has('tvl-restaurando') || SIN_SESION.includes(mensaje);
+  return new (pasa ? ErrorPasajero : ErrorApi)(mensaje, comoSeguir, status);
 }
 
 /** What the person reads of any failure: never a stack, nor the browser's English. */

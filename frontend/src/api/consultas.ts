@@ -7,7 +7,7 @@ import {
 } from '@tanstack/react-query';
 import { useState } from 'react';
 import { avisarFalla } from '@/componentes/Avisos.tsx';
-import { api, comoRechazo, direccion, type Parametros } from './cliente.ts';
+import { api, comoRechazo, direccion, type Parametros, sinConexion } from './cliente.ts';
 
 export const consultas = new QueryClient({
   queryCache: new QueryCache({
@@ -24,6 +24,12 @@ export const consultas = new QueryClient({
 
 /** Reads again whatever is on show. Asking the local service costs less than knowing what a change touched. */
 export const refrescar = () => consultas.invalidateQueries();
+
+// A register's copy and its main PC give the same ids to different sales: nothing read from one stands for the other.
+sinConexion.escuchar(() => {
+  consultas.removeQueries({ type: 'inactive', fetchStatus: 'idle' });
+  refrescar();
+});
 
 export type Consulta<T> = UseQueryResult<T>;
 

@@ -1,10 +1,8 @@
-import { ErrorApi, token } from './cliente.ts';
+import { ErrorPasajero, token } from './cliente.ts';
 
 const REINTENTO_MS = 1000;
 
-/** No answer, a locked screen, a restore under way. */
-export const esPasajero = (error: unknown): boolean =>
-  error instanceof ErrorApi && [0, 401, 503].includes(error.estado);
+export const esPasajero = (error: unknown): boolean => error instanceof ErrorPasajero;
 
 /** For what may be asked twice: asks until it is answered or refused for good. */
 export async function insistir<T>(pedir: () => Promise<T>, pasa = esPasajero): Promise<T> {

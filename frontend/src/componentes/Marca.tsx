@@ -1,5 +1,6 @@
 import { Avatar } from '@mantine/core';
 import logo from '../../../recursos/torvelo.svg';
+import { Imagen } from './Imagen.tsx';
 
 /** The shop's logo, or ours while it has none. */
 export function Logo({ delComercio, lado }: { delComercio?: string | null; lado: string }) {
@@ -12,7 +13,9 @@ export function Logo({ delComercio, lado }: { delComercio?: string | null; lado:
   } as const;
   // Logos are drawn for paper: on the dark theme they keep its white.
   return (
-    <img src={delComercio ?? logo} alt="" style={delComercio ? { ...estilo, background: 'white' } : estilo} />
+    <Imagen src={delComercio} alt="" style={{ ...estilo, background: 'white' }}>
+      <img src={logo} alt="" style={estilo} />
+    </Imagen>
   );
 }
 

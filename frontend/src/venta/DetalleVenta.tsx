@@ -20,6 +20,7 @@ import { tiene, useSesion } from '@/sesion/sesion.ts';
 import { AnularVenta, useDeshacerAnulacion } from './AnularVenta.tsx';
 import { ajustesDe, pagosDe, tituloVenta, totalDe } from './cuentas.ts';
 import { Importes } from './Importes.tsx';
+import { Provisoria } from './Provisoria.tsx';
 import { mensajeDeVenta, ticketDe } from './ticket.tsx';
 import { direccionVender } from './traer.ts';
 
@@ -28,17 +29,20 @@ const RemitosDeVenta = diferido(() => import('@/pantallas/obras/RemitosDeVenta.t
 
 /** A sale, and all that can still be done with it: its ticket again, an exchange, its annulment and the undo of that. */
 export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(): void }) {
-  const consulta = useConsulta<Venta>(`/ventas/${ventaId}`, undefined, {
+  // Read again once the main PC is back, that id would bring another sale.
+  const [provisoria, setProvisoria] = useState<Venta>();
+  const esta = provisoria?.id === ventaId ? provisoria : undefined;
+  const consulta = useConsulta<Venta>(esta ? null : `/ventas/${ventaId}`, undefined, {
     cada: 1500,
     mientras: ({ comprobantes }) => comprobantes.some(estaPendiente),
   });
   const venta = consulta.data;
+  if (esta) return <VentaProvisoria venta={esta} alCerrar={alCerrar} />;
+  if (venta?.provisoria) setProvisoria(venta);
   return (
     <Panel
       titulo={venta ? tituloVenta(venta) : 'Venta'}
-      subtitulo={
-        venta && `${formatearDinero(venta.totalCentavos)} · ${cuando(venta.fecha)} · Cobró ${venta.usuario}`
-      }
+      subtitulo={venta && resumir(venta)}
       alCerrar={alCerrar}
       pie={venta && <SuTicket venta={venta} />}
     >
@@ -51,23 +55,49 @@ export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(
               <Acciones venta={venta} alIrse={alCerrar} />
             )}
             <SusFacturas venta={venta} />
-            <Stack component="ul" gap="xs" m={0} p={0} aria-label="Qué llevó" tabIndex={0}>
-              {venta.renglones.map((renglon) => (
-                <Renglon key={renglon.id} {...renglon} />
-              ))}
-            </Stack>
-            <div>
-              <Divider mb="xs" />
-              <Importes cuentas={ajustesDe(venta)} />
-              <Importes fuerte cuentas={[totalDe(venta)]} />
-              <Importes cuentas={pagosDe(venta)} />
-            </div>
+            <QueLlevo venta={venta} />
             <MasDatos venta={venta} />
             {tiene('remitos') && !venta.obra && <RemitosDeVenta venta={venta} />}
           </>
         )}
       </Cargado>
     </Panel>
+  );
+}
+
+/** One that is only in this register's copy: it can be read, and its ticket given again. */
+export function VentaProvisoria({ venta, alCerrar }: { venta: Venta; alCerrar(): void }) {
+  return (
+    <Panel
+      titulo={tituloVenta(venta)}
+      subtitulo={resumir(venta)}
+      alCerrar={alCerrar}
+      pie={<SuTicket venta={venta} />}
+    >
+      <Provisoria venta={venta}>Para anularla o hacer un cambio, buscala entonces en Ventas.</Provisoria>
+      <QueLlevo venta={venta} />
+    </Panel>
+  );
+}
+
+const resumir = ({ totalCentavos, fecha, usuario }: Venta) =>
+  `${formatearDinero(totalCentavos)} · ${cuando(fecha)} · Cobró ${usuario}`;
+
+function QueLlevo({ venta }: { venta: Venta }) {
+  return (
+    <>
+      <Stack component="ul" gap="xs" m={0} p={0} aria-label="Qué llevó" tabIndex={0}>
+        {venta.renglones.map((renglon) => (
+          <Renglon key={renglon.id} {...renglon} />
+        ))}
+      </Stack>
+      <div>
+        <Divider mb="xs" />
+        <Importes cuentas={ajustesDe(venta)} />
+        <Importes fuerte cuentas={[totalDe(venta)]} />
+        <Importes cuentas={pagosDe(venta)} />
+      </div>
+    </>
   );
 }
 

@@ -1,6 +1,7 @@
 import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { formatearDinero, formatearImporte } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { Imagen } from '@/componentes/Imagen.tsx';
 import { formatearCuantos } from '@/formato.ts';
 import clases from './PantallaCliente.module.css';
 import { useVisor, type Visor } from './visor.ts';
@@ -11,7 +12,7 @@ export default function PantallaCliente() {
   const { data } = useConsulta<EstadoSistema>('/estado', undefined, { cada: 60_000 });
   const comercio = (
     <div className={clases.comercio}>
-      {data?.logo && <img src={data.logo} alt="" />}
+      <Imagen src={data?.logo} alt="" />
       <h1>{data?.comercio}</h1>
     </div>
   );

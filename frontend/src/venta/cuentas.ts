@@ -16,7 +16,19 @@ export const NOMBRE_BENEFICIO: Readonly<Record<TipoBeneficio, string>> = {
   fijo: 'Descuento de cliente',
 };
 
-export const tituloVenta = ({ numero }: Pick<Venta, 'numero'>) => `Venta N.º ${numero}`;
+type Numerada = Pick<Venta, 'numero'> & Partial<Pick<Venta, 'provisoria'>>;
+
+/** The number that a register's copy gave will be another sale's. */
+export const nombrarVenta = ({ numero, provisoria }: Numerada) =>
+  provisoria ? 'venta sin conexión' : `venta N.º ${numero}`;
+
+export const tituloVenta = (venta: Numerada) => `V${nombrarVenta(venta).slice(1)}`;
+
+/** What the customer is told while there is no main PC to invoice it. */
+export const facturaDemorada = ({ provisoria, facturar, comprobantes }: Venta) =>
+  provisoria &&
+  (facturar || comprobantes.length > 0) &&
+  'La factura se emite más tarde, cuando vuelva la conexión.';
 
 /** What stands between the lines and the total; nothing where the lines add up to it by themselves. */
 export function ajustesDe(

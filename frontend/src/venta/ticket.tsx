@@ -5,15 +5,19 @@ import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '
 import { redactar } from '@/impresion/mensaje.ts';
 import { BarrasDeVale } from './BarrasDeVale.tsx';
 import { codigoDeVenta } from './codigo.ts';
-import { ajustesDe, type Cuenta, pagosDe, tituloVenta, totalDe } from './cuentas.ts';
+import { ajustesDe, type Cuenta, facturaDemorada, pagosDe, tituloVenta, totalDe } from './cuentas.ts';
 
 /** For `Entregar`, or for `comoPapel`. */
 export function ticketDe(venta: Venta): Comprobante {
   const { fecha, anulada, valeEmitido, puntosGanados } = venta;
+  const suFactura = facturaDemorada(venta);
   return {
     titulo: tituloVenta(venta),
     fecha,
-    codigo: codigoDeVenta(venta.id),
+    archivo: venta.provisoria
+      ? `${tituloVenta(venta)} ${formatearInstante(fecha).replace(/[/:]/g, '-')}`
+      : undefined,
+    codigo: venta.provisoria ? undefined : codigoDeVenta(venta.id),
     contenido: (
       <>
         {anulada && <Destacado titulo="VENTA ANULADA">{formatearInstante(anulada.fecha)}</Destacado>}
@@ -30,6 +34,7 @@ export function ticketDe(venta: Venta): Comprobante {
         <Bloque>
           <Linea titulo="Puntos que sumaste">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Linea>
           {venta.notas && <p className="texto">{venta.notas}</p>}
+          {suFactura && <p className="texto">{suFactura}</p>}
         </Bloque>
         {valeEmitido && (
           <Destacado titulo={`Vale por ${formatearDinero(valeEmitido.importeCentavos)}`}>
@@ -68,6 +73,7 @@ export function mensajeDeVenta(venta: Venta, comercio: string): string {
     [
       puntosGanados > 0 && `Puntos que sumaste: ${formatearNumero(puntosGanados)}`,
       vale && escribir({ titulo: `Tu vale ${vale.codigo}`, centavos: vale.importeCentavos }),
+      facturaDemorada(venta),
       'Documento no válido como factura',
     ],
   );

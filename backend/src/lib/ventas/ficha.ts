@@ -39,11 +39,16 @@ export interface Venta {
   valeEmitido: { codigo: string; importeCentavos: number } | null;
   beneficio: Beneficio | null;
   sinConexion: boolean;
+  /** It is only in a register's copy: at the main PC its id and its number will be another sale's. */
+  provisoria: boolean;
   puntosGanados: number;
   anulada: { fecha: string; usuario: string; motivo: string | null } | null;
   comprobantes: Comprobante[];
   cajaCerrada: boolean;
 }
+
+/** `ventas.sin_conexion` of a sale that a register's copy booked itself. No main PC ever holds this value. */
+export const PROVISORIA = 2;
 
 export interface RenglonDeVenta {
   id: number;
@@ -106,11 +111,12 @@ interface FilaVenta
     | 'comprobantes'
     | 'facturar'
     | 'sinConexion'
+    | 'provisoria'
     | 'cajaCerrada'
     | 'anulada'
   > {
   facturar: 0 | 1;
-  sinConexion: 0 | 1;
+  sinConexion: 0 | 1 | typeof PROVISORIA;
   cajaCerrada: 0 | 1;
   beneficio: string | null;
   anuladaFecha: string | null;
@@ -185,7 +191,8 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
     pagos: pagos.get(v.id) ?? [],
     valeEmitido: vales.get(v.id)?.[0] ?? null,
     beneficio: leerBeneficio(v.beneficio),
-    sinConexion: v.sinConexion === 1,
+    sinConexion: v.sinConexion !== 0,
+    provisoria: v.sinConexion === PROVISORIA,
     anulada:
       v.estado === 'anulada'
         ? { fecha: anuladaFecha ?? '', usuario: anuladaUsuario, motivo: anuladaMotivo }

@@ -5,6 +5,8 @@ import { CON_CUENTA } from '#shared/funciones.ts';
 import type { Nivel } from '#shared/permisos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
+import { ErrorSinConexion, sinConexion } from '@/api/cliente.ts';
+import { useCelda } from '@/celda.ts';
 import type { Borrador, Comprador } from '@/pantallas/vender/cuentas/borrador.ts';
 import type { Cobrando, FormaDePago, FormaDeReintegro } from '@/pantallas/vender/formas.ts';
 import { ponerCliente } from '@/pantallas/vender/mostrador/alDia.ts';
@@ -14,12 +16,20 @@ import { decirSaldo } from '../saldo.ts';
 
 const CUENTA = { medio: 'cuenta', tecla: 'F' } as const;
 
+const SIN_FIADO = new ErrorSinConexion(
+  'Sin conexión con la PC principal no se puede fiar.',
+  'Cobralo con otro medio o esperá a que vuelva la conexión.',
+);
+
 /** On account. It asks for the customer first, and passes their limit only for whoever may. */
 export function useFiar({ venta, pago, botonDe }: Cobrando): FormaDePago | false {
   const { tiene, puede } = useSesion();
   const fiarle = useAccion((_, cliente: Cliente) => ponerCliente(cliente));
   const puedeFiar = (nivel: Nivel) => puede('fiado', nivel) || puede('cuenta_corriente', nivel);
+  const sinPrincipal = useCelda(sinConexion);
   if (!tiene(...CON_CUENTA) || !puedeFiar('ver')) return false;
+  if (sinPrincipal)
+    return { ...CUENTA, enviar: { ...botonDe('Fiar', pago), deshabilitado: true, error: SIN_FIADO } };
 
   const { cliente } = venta;
   const pasado = sobreElTope(venta, pago.importeCentavos);

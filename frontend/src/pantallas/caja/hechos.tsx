@@ -7,6 +7,7 @@ import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero, formatearMoneda } from '#shared/formato.ts';
 import { nombrarMedios, Oculto, TotalVenta } from '@/venta/celdas.tsx';
 import { nombreMedio } from '@/venta/config.ts';
+import { tituloVenta } from '@/venta/cuentas.ts';
 import { MOVIMIENTOS } from './Movimiento.tsx';
 import { nombreCobro } from './secciones.ts';
 
@@ -56,7 +57,7 @@ function deVenta(venta: Venta, aCiegas: boolean): Hecho {
     clase: 'venta',
     fecha: venta.fecha,
     usuario: venta.usuario,
-    que: `Venta N.º ${venta.numero}${venta.cliente ? ` · ${venta.cliente}` : ''}`,
+    que: `${tituloVenta(venta)}${venta.cliente ? ` · ${venta.cliente}` : ''}`,
     detalle: venta.renglones.map((renglon) => renglon.nombre).join(', '),
     medio: nombrarMedios(medios),
     importe: <TotalVenta {...venta} oculto={oculto} />,

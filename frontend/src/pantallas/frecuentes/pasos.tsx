@@ -1,6 +1,8 @@
 import { Text } from '@mantine/core';
 import { formatearDinero } from '#shared/formato.ts';
 import type { Beneficios } from '#shared/frecuentes.ts';
+import { sinConexion } from '@/api/cliente.ts';
+import { useCelda } from '@/celda.ts';
 import { Dato } from '@/componentes/Cifras.tsx';
 import { formatearCuantos, formatearPorcentaje } from '@/formato.ts';
 import type { Borrador } from '@/pantallas/vender/cuentas/borrador.ts';
@@ -28,7 +30,7 @@ export const frecuentes: Pasos = {
 
 function ParaOfrecer({ venta }: Lugares['comprador']) {
   const beneficio = beneficioSinUsar(venta);
-  if (!beneficio) return null;
+  if (useCelda(sinConexion) || !beneficio) return null;
   return (
     <Text span display="block" size="xs" c="green" fw={600}>
       {beneficio}: usalo con F4
@@ -42,6 +44,15 @@ function Puntos({ cliente }: Lugares['datosDelCliente']) {
 
 function TodaviaSinUsar({ venta }: Lugares['cobro']) {
   const beneficio = beneficioSinUsar(venta);
+  if (useCelda(sinConexion)) {
+    return (
+      venta.beneficio && (
+        <Text size="xs" c="orange" fw={600} role="alert">
+          Sin conexión no se pueden usar beneficios de clientes: volvé y sacalo con F4.
+        </Text>
+      )
+    );
+  }
   if (!beneficio) return null;
   return (
     <Text size="xs" c="green" fw={600}>

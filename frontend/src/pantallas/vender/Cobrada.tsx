@@ -5,6 +5,7 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigVentas } from '@/venta/config.ts';
 import { pagosDe, tituloVenta, totalDe } from '@/venta/cuentas.ts';
 import { Importes } from '@/venta/Importes.tsx';
+import { Provisoria } from '@/venta/Provisoria.tsx';
 import { mensajeDeVenta, ticketDe } from '@/venta/ticket.tsx';
 import type { Cobrada as Props } from './mostrador/estado.ts';
 import { entregaDe, partesEn } from './pasos.ts';
@@ -27,7 +28,7 @@ export function Cobrada(cobrada: Props) {
         <div className={clases.resumen}>
           <Importes cuentas={[totalDe(venta), ...pagosDe(venta)]} />
         </div>
-        {partesEn('bajoLoCobrado', { venta })}
+        {venta.provisoria ? <Provisoria venta={venta} /> : partesEn('bajoLoCobrado', { venta })}
         <Botones {...cobrada} />
         <Text size="sm" c="dimmed" ta="center">
           Para la venta que sigue, pasá el lector o escribí.

@@ -1,3 +1,4 @@
+import { Imagen } from '@/componentes/Imagen.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { type Borrador, renglonActual } from './cuentas/borrador.ts';
 import clases from './Vender.module.css';
@@ -7,5 +8,5 @@ export function Foto({ venta }: { venta: Borrador }) {
   const { tiene } = useSesion();
   const renglon = renglonActual(venta);
   if (!renglon?.foto || !tiene('foto_en_caja')) return null;
-  return <img className={`tarjeta ${clases.foto}`} src={renglon.foto} alt={renglon.nombre} />;
+  return <Imagen className={`tarjeta ${clases.foto}`} src={renglon.foto} alt={renglon.nombre} />;
 }

@@ -7,6 +7,7 @@ import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
+import { Imagen } from '@/componentes/Imagen.tsx';
 import { formatearCantidad, formatearCuantos } from '@/formato.ts';
 import { tiene } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
@@ -73,7 +74,7 @@ const Fila = memo(({ renglon, actual }: { renglon: Renglon; actual: boolean }) =
         {formatearCantidad(vuelve(renglon) ? -cantidad : cantidad, unidad)}
       </td>
       <td className={clases.articulo}>
-        {foto && tiene('foto_en_caja') && <img src={foto} alt="" />}
+        {tiene('foto_en_caja') && <Imagen src={foto} alt="" />}
         <div>{nombre}</div>
         <small>
           {detalleDe(renglon)}

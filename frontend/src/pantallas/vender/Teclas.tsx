@@ -8,6 +8,7 @@ import { useConsulta } from '@/api/consultas.ts';
 import { Filtros } from '@/componentes/Barra.tsx';
 import { BotonIcono, Tecla } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
+import { Imagen } from '@/componentes/Imagen.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { ArmarTeclas } from './dialogos/ArmarTeclas.tsx';
@@ -66,7 +67,7 @@ export const Teclas = memo(() => {
       <div className={clases.grilla}>
         {teclas?.map((tecla, i) => (
           <UnstyledButton key={tecla.varianteId} className="tarjeta" onClick={() => tocarTecla(tecla)}>
-            {tecla.foto && <img src={tecla.foto} alt="" />}
+            <Imagen src={tecla.foto} alt="" />
             <Text span size="xs" fw={600} lh={1.25} lineClamp={3}>
               {tecla.nombre}
             </Text>

@@ -101,8 +101,9 @@ interface Entrega {
   Botones: ComponentType<Cobrada>;
 }
 
+/** Only the main PC makes those papers. */
 export const entregaDe = (venta: Venta) =>
-  PASOS.map(({ entrega }) => entrega?.(venta) || undefined).find(Boolean);
+  venta.provisoria ? undefined : PASOS.map(({ entrega }) => entrega?.(venta) || undefined).find(Boolean);
 
 interface Opcion {
   tecla: string;

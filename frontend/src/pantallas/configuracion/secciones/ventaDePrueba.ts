@@ -52,6 +52,7 @@ export function ventaDePrueba(usuario: string, producto: string): Venta {
     anulada: null,
     facturar: false,
     sinConexion: false,
+    provisoria: false,
     cajaCerrada: false,
   };
 }

@@ -1,6 +1,7 @@
 import { Badge } from '@mantine/core';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { dentroDe, enMayuscula, formatearDinero } from '#shared/formato.ts';
+import { Imagen } from '@/componentes/Imagen.tsx';
 import { type Columna, Doble } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -84,7 +85,7 @@ function Nombre({ producto: p }: { producto: ResumenProducto }) {
   );
   return (
     <div className={clases.nombre}>
-      {p.foto && <img src={p.foto} alt="" />}
+      <Imagen src={p.foto} alt="" />
       <Doble detalle={detalle}>{p.nombre}</Doble>
     </div>
   );

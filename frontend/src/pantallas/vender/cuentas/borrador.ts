@@ -33,8 +33,8 @@ export interface Borrador extends CamposDeLaVenta {
   pagos: readonly Pago[];
   vendedorId?: number;
   notas?: string;
-  /** Set while nobody knows whether the service registered it. */
-  envio?: { instante: string; usuario: string };
+  /** Set while nobody knows whether the service registered it. A register keeps `cuerpo`, to send it again. */
+  envio?: { instante: string; usuario: string; cuerpo?: object };
 }
 
 export interface Renglon {

@@ -1,14 +1,16 @@
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { sinConexion } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { leerProducto } from '@/catalogo/leer.ts';
+import { useCelda } from '@/celda.ts';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { Rechazo, Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -18,10 +20,19 @@ import { devolverSinTicket } from '../mostrador/acciones.tsx';
 import { enOrden } from '../mostrador/cola.ts';
 import { abrir, type Cerrable } from '../mostrador/dialogo.ts';
 import { entrar } from '../mostrador/entradas.tsx';
-import { devolverDe } from '../mostrador/papeles.tsx';
+import { devolverDe, SIN_CAMBIOS } from '../mostrador/papeles.tsx';
+
+export function Cambio({ alCerrar }: Cerrable) {
+  if (!useCelda(sinConexion)) return <BuscarVenta alCerrar={alCerrar} />;
+  return (
+    <Dialogo titulo="Cambio o devolución" alCerrar={alCerrar}>
+      <Rechazo error={SIN_CAMBIOS} />
+    </Dialogo>
+  );
+}
 
 /** Finds the sale that something comes back from: among the latest, or by its number however old. */
-export function Cambio({ alCerrar }: Cerrable) {
+function BuscarVenta({ alCerrar }: Cerrable) {
   const { tiene, puede, decir } = useSesion();
   const [buscado, setBuscado] = useState('');
   const numero = /^\d+$/.test(buscado.trim()) ? Number(buscado) : null;

@@ -3,7 +3,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { DetalleVenta } from '@/venta/DetalleVenta.tsx';
+import { DetalleVenta, VentaProvisoria } from '@/venta/DetalleVenta.tsx';
 import { estaEmpezada } from '../cuentas/borrador.ts';
 import { vaciar } from '../mostrador/acciones.tsx';
 import { abrir, type Cerrable } from '../mostrador/dialogo.ts';
@@ -68,5 +68,6 @@ export function Mas({ alCerrar }: Cerrable) {
 
 function UltimaVenta({ alCerrar }: Cerrable) {
   const ultima = cobrada.leer();
+  if (ultima?.venta.provisoria) return <VentaProvisoria venta={ultima.venta} alCerrar={alCerrar} />;
   return ultima && <DetalleVenta ventaId={ultima.venta.id} alCerrar={alCerrar} />;
 }

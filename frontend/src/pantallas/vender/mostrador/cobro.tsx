@@ -1,14 +1,16 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { api, comoRechazo, ErrorApi, noSeGuardo } from '@/api/cliente.ts';
+import { api, comoRechazo, ErrorApi, noSeGuardo, quedoEnDuda } from '@/api/cliente.ts';
 import { refrescar } from '@/api/consultas.ts';
-import { insistir } from '@/api/insistir.ts';
+import { esPasajero, insistir } from '@/api/insistir.ts';
+import { puesto } from '@/cajaConectada/estado.ts';
 import { celda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { imprimirComprobante } from '@/impresion/Entregar.tsx';
 import { contexto, puede } from '@/sesion/sesion.ts';
 import { abrirCajonTras } from '@/venta/cajon.ts';
 import type { ConfigVentas } from '@/venta/config.ts';
+import { nombrarVenta } from '@/venta/cuentas.ts';
 import { ticketDe } from '@/venta/ticket.tsx';
 import { borradorNuevo } from '../cuentas/borrador.ts';
 import { type Cierre, entradaDe, esLaEnviada, paraAutorizar } from '../cuentas/entrada.ts';
@@ -18,6 +20,7 @@ import { Cobro } from '../dialogos/Cobro.tsx';
 import { entregaDe, PASOS } from '../pasos.ts';
 import { ponerAlDia } from './alDia.ts';
 import { enOrden, hayTarea, pregunta, preguntar } from './cola.ts';
+import { enDuda } from './enDuda.ts';
 import { borrador, cambiar, cobrada } from './estado.ts';
 import { leerConfig } from './tarifas.ts';
 
@@ -44,9 +47,10 @@ export function retomarCobro(): void {
 }
 
 async function yaSeRegistro(): Promise<boolean> {
-  const venta = borrador.leer().envio && (await buscarEnviada());
-  if (venta) terminar(venta, await leerConfig());
-  return venta !== undefined;
+  const { envio } = borrador.leer();
+  const desenlace = envio && (await (envio.cuerpo ? repetirEnvio(envio.cuerpo) : buscarEnviada()));
+  if (desenlace) terminar(desenlace, await leerConfig());
+  return desenlace !== undefined;
 }
 
 async function cerrarVenta(justo: boolean): Promise<void> {
@@ -67,8 +71,8 @@ async function cerrarVenta(justo: boolean): Promise<void> {
     });
     if (!cierre) return;
     try {
-      const venta = await autorizarYEnviar(cierre, config);
-      if (venta) return terminar(venta, config);
+      const desenlace = await autorizarYEnviar(cierre, config);
+      if (desenlace) return terminar(desenlace, config);
     } catch (error) {
       const antes = sumasDe(borrador.leer(), config).totalCentavos;
       config = await leerConfig({ deNuevo: true });
@@ -87,7 +91,7 @@ const cambioElTotal = (antes: number) =>
   );
 
 /** The PIN is asked last, for the sale as it is charged, and goes nowhere but into that request. */
-async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<Venta | undefined> {
+async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<Desenlace | undefined> {
   const sumas = sumasDe(borrador.leer(), config);
   const cuerpo = entradaDe(borrador.leer(), config, cierre);
   const motivos = puede('ventas', 'editar') ? [] : paraAutorizar(borrador.leer(), sumas);
@@ -100,7 +104,7 @@ async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<V
     ));
     if (!autorizacion) return undefined;
     try {
-      return await enviar({ ...cuerpo, autorizacion });
+      return await enviar(cuerpo, autorizacion);
     } catch (error) {
       if (!(error instanceof ErrorApi && [403, 429].includes(error.estado))) throw error;
       anterior = { usuarioId: autorizacion.usuarioId, rechazo: error };
@@ -108,13 +112,23 @@ async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<V
   }
 }
 
-async function enviar(cuerpo: object): Promise<Venta> {
-  const envio = { instante: new Date().toISOString(), usuario: contexto.leer()?.usuario.nombre ?? '' };
+type Desenlace = Venta | 'enDuda';
+
+const mandar = (cuerpo: object) => api.post<Venta>('/ventas', cuerpo, { 'tvl-id-venta': borrador.leer().id });
+
+async function enviar(cuerpo: object, autorizacion?: Consentimiento): Promise<Desenlace> {
+  const envio = {
+    instante: new Date().toISOString(),
+    usuario: contexto.leer()?.usuario.nombre ?? '',
+    cuerpo: puesto.leer() ? cuerpo : undefined,
+  };
   cambiar((b) => ({ ...b, envio }));
   registro.poner('enviando');
   try {
-    return await api.post<Venta>('/ventas', cuerpo, { 'tvl-id-venta': borrador.leer().id });
+    return await mandar({ ...cuerpo, autorizacion });
   } catch (error) {
+    if (envio.cuerpo)
+      return await (esPasajero(error) ? repetirEnvio({ ...cuerpo, autorizacion }) : dudar(error));
     if (noSeGuardo(error)) {
       cambiar((b) => ({ ...b, envio: undefined }));
       throw error;
@@ -125,6 +139,21 @@ async function enviar(cuerpo: object): Promise<Venta> {
   } finally {
     registro.poner(null);
   }
+}
+
+/** A register knows a sale by its id, with connection or without: sending it again is how to ask about it. */
+function repetirEnvio(cuerpo: object): Promise<Desenlace> {
+  registro.poner('comprobando');
+  return insistir(() => mandar(cuerpo))
+    .catch(dudar)
+    .finally(() => registro.poner(null));
+}
+
+/** After any other failure the sale stays on the counter under its id, which can't be registered twice. */
+function dudar(error: unknown): Desenlace {
+  if (quedoEnDuda(error)) return 'enDuda';
+  cambiar((b) => ({ ...b, envio: undefined }));
+  throw error;
 }
 
 /**
@@ -145,7 +174,23 @@ async function buscarEnviada(): Promise<Venta | undefined> {
   return venta;
 }
 
-function terminar(venta: Venta, config: ConfigVentas): void {
+function terminar(desenlace: Desenlace, config: ConfigVentas): void {
+  if (desenlace === 'enDuda') dejarEnDuda(config);
+  else entregar(desenlace, config);
+}
+
+function dejarEnDuda(config: ConfigVentas): void {
+  const venta = borrador.leer();
+  enDuda.poner([...enDuda.leer(), { venta, totalCentavos: sumasDe(venta, config).totalCentavos }]);
+  cambiar(borradorNuevo);
+  avisar('Se cortó la conexión y no sabemos si la venta se registró.', {
+    detalle:
+      'No la cobres de nuevo: quedó apartada, y se confirma sola cuando vuelva. Podés seguir vendiendo.',
+    falla: true,
+  });
+}
+
+function entregar(venta: Venta, config: ConfigVentas): void {
   const { cliente, telefono } = borrador.leer();
   borrador.poner(borradorNuevo());
   cobrada.poner({ venta, telefono: cliente?.telefono ?? telefono, aLaVista: true });
@@ -153,7 +198,7 @@ function terminar(venta: Venta, config: ConfigVentas): void {
   abrirCajonTras(venta.pagos.map((pago) => pago.medio));
   imprimir(venta, config).catch((error) => {
     const detalle = comoRechazo(error).comoSeguir;
-    avisar(`La venta N.º ${venta.numero} quedó cobrada, pero el ticket no salió.`, { detalle, falla: true });
+    avisar(`La ${nombrarVenta(venta)} quedó cobrada, pero el ticket no salió.`, { detalle, falla: true });
   });
 }
 

@@ -1,10 +1,9 @@
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { redondear } from '#shared/formato.ts';
 import type { LecturaBalanza } from '#shared/productos.ts';
-import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
+import { api, comoRechazo, ErrorApi, ErrorSinConexion, sinConexion } from '@/api/cliente.ts';
 import { insistir } from '@/api/insistir.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
 import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
@@ -22,7 +21,7 @@ import { Parecidos } from '../dialogos/Parecidos.tsx';
 import { PASOS } from '../pasos.ts';
 import { enOrden, leer, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar } from './estado.ts';
-import { devolverDe } from './papeles.tsx';
+import { devolverDe, leerParaCambio } from './papeles.tsx';
 
 /** What the cashier scans, types or touches, on its way to being a line. */
 export interface Entrada {
@@ -89,7 +88,7 @@ async function resolver(entrada: Entrada): Promise<void> {
   if (producto) return vender(producto, entrada, balanza);
 
   const ventaId = ventaDelCodigo(codigo);
-  if (ventaId) return devolverDe(await leer<Venta>(`/ventas/${ventaId}`));
+  if (ventaId) return devolverDe(await leerParaCambio(ventaId));
 
   for (const pasos of PASOS) if (await pasos.tomarCodigo?.(codigo)) return;
 
@@ -97,6 +96,12 @@ async function resolver(entrada: Entrada): Promise<void> {
   if (hallado === undefined) return;
   if (hallado !== 'nuevo') return resolver({ ...entrada, productoId: hallado });
 
+  if (sinConexion.leer()) {
+    throw new ErrorSinConexion(
+      'No está cargado, y sin conexión con la PC principal no se puede agregar.',
+      'Buscalo por su nombre, o cargalo cuando vuelva la conexión.',
+    );
+  }
   const nuevo = await preguntar<FichaProducto>((r) => <AltaEnCaja escrito={codigo} {...r} />);
   if (nuevo) await vender(nuevo, entrada);
 }

@@ -1,5 +1,5 @@
 import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
-import { api, comoRechazo } from '@/api/cliente.ts';
+import { api, comoRechazo, quedoEnDuda } from '@/api/cliente.ts';
 import { refrescar } from '@/api/consultas.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { type Borrador, borradorNuevo, esBorrador, estaEmpezada } from '../cuentas/borrador.ts';
@@ -27,7 +27,7 @@ export async function retomar(enEspera: VentaEnEspera): Promise<void> {
     .post<Pick<VentaEnEspera, 'datos'>>(`/ventas/espera/${enEspera.id}/retomar`)
     .catch((error) => {
       // The service may have let go of it before its answer got lost, and then the list's copy is the only one.
-      if (comoRechazo(error).estado === 0) return enEspera;
+      if (comoRechazo(error).estado === 0 || quedoEnDuda(error)) return enEspera;
       throw error;
     })
     .finally(refrescar);

@@ -1,6 +1,6 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
-import { ErrorApi } from '@/api/cliente.ts';
+import { ErrorApi, ErrorSinConexion, sinConexion } from '@/api/cliente.ts';
 import type { ArticuloTraido } from '@/venta/traer.ts';
 import { agregar, borradorNuevo, estaEmpezada, type RenglonNuevo } from '../cuentas/borrador.ts';
 import { Devolver } from '../dialogos/Devolver.tsx';
@@ -26,7 +26,7 @@ export async function traerDe(origen: string, id: number): Promise<ArticuloTraid
   return traido && ponerPapel(traido);
 }
 
-async function ponerPapel(papel: Traido): Promise<ArticuloTraido | undefined> {
+export async function ponerPapel(papel: Traido): Promise<ArticuloTraido | undefined> {
   if (!(await hacerLugar(papel.que, papel.lugar))) return undefined;
   await ponerA(papel.de);
   cambiar(papel.poner);
@@ -34,8 +34,19 @@ async function ponerPapel(papel: Traido): Promise<ArticuloTraido | undefined> {
   return papel.articulo;
 }
 
+export const SIN_CAMBIOS = new ErrorSinConexion(
+  'Sin conexión con la PC principal no se pueden hacer cambios.',
+);
+
+/** Never from a register's copy, whose latest ids will be those of other sales. */
+export async function leerParaCambio(id: number): Promise<Venta> {
+  return leer<Venta>(`/ventas/${id}`).finally(() => {
+    if (sinConexion.leer()) throw SIN_CAMBIOS;
+  });
+}
+
 async function traerCambio(id: number): Promise<undefined> {
-  const venta = await leer<Venta>(`/ventas/${id}`);
+  const venta = await leerParaCambio(id);
   if (await hacerLugar(`el cambio de la venta N.º ${venta.numero}`)) await devolverDe(venta);
 }
 
@@ -46,6 +57,7 @@ async function traerCliente(id: number): Promise<undefined> {
 }
 
 export async function devolverDe(venta: Venta): Promise<void> {
+  if (venta.provisoria) throw SIN_CAMBIOS;
   if (venta.anulada)
     throw new ErrorApi(`La venta N.º ${venta.numero} está anulada.`, 'No queda nada para cambiar.');
   const vuelven = await preguntar<RenglonNuevo[]>((r) => <Devolver venta={venta} {...r} />);
