@@ -20,6 +20,9 @@ import { programarPreventa } from './lib/distribucion/preventa/programar.ts';
 import { CHEQUES_Y_REPARTO, ENVASES, OBRAS, PEDIDOS } from './lib/distribucion/vecinos.ts';
 import { programarCopiaNube } from './lib/enLinea/copiaNube/programar.ts';
 import { programarCopias } from './lib/enLinea/copiasAuto.ts';
+import { configCobroMp } from './lib/enLinea/mercadoPago/ajuste.ts';
+import { atarCobroMp, validarPagoMp } from './lib/enLinea/mercadoPago/cobros.ts';
+import { devolucionEnCamino } from './lib/enLinea/mercadoPago/devolver.ts';
 import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
 import { abonosAlAnular, crearAbonosDeVenta } from './lib/oficios/abonos.ts';
 import { tomarBiciUsada, usadasAlAnular, validarUsada } from './lib/oficios/bicis/usadas.ts';
@@ -56,7 +59,7 @@ const VECINOS: Vecinos = {
   obras: OBRAS,
   envases: ENVASES,
   pedidos: PEDIDOS,
-  mercadoPago: null,
+  mercadoPago: { configCobroMp, validarPagoMp, atarCobroMp, devolucionEnCamino },
   facturacion: FACTURACION,
 };
 

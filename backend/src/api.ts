@@ -30,6 +30,7 @@ import { rutasLavadero } from './rutas/lavadero.ts';
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
 import { rutasListas } from './rutas/listas.ts';
 import { rutasMascotas } from './rutas/mascotas.ts';
+import { rutasMercadoPago } from './rutas/mercadoPago.ts';
 import { rutasNube } from './rutas/nube.ts';
 import { rutasObras } from './rutas/obras.ts';
 import { rutasOrdenes } from './rutas/ordenes.ts';
@@ -120,6 +121,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/envases', entrar, rutasEnvases(db));
   r.usar('/cheques', entrar, rutasCheques(db));
   r.usar('/obras', entrar, rutasObras(db));
+  r.usar('/mercadopago', entrar, rutasMercadoPago(db));
   r.usar('/copias', entrar, rutasCopias(db, config));
   r.usar('/nube', rutasNube(db, sesiones, config));
   r.get('/adjuntos/:id/archivo', enviarAdjunto(db));

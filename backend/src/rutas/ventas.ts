@@ -1,6 +1,7 @@
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import { guardarMediosPago } from '../lib/caja/medios.ts';
+import { refrescarMpDeFondo } from '../lib/enLinea/mercadoPago/cuenta.ts';
 import { quienesAutorizan } from '../lib/nucleo/autorizacion.ts';
 import { campos, estaVacio, idDelCamino, numeroDe } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
@@ -36,7 +37,10 @@ export function rutasVentas(db: Base): Router {
   const id = (p: Peticion) => idDelCamino(p.params.id);
   const autor = (p: Peticion) => usuarioDe(p).id;
 
-  r.get('/config', vender, () => configVentas(db));
+  r.get('/config', vender, () => {
+    refrescarMpDeFondo(db);
+    return configVentas(db);
+  });
   r.put('/medios', configurar('los medios de pago'), (p) =>
     guardarMediosPago(db, p.body, funcionesActivas(db)),
   );

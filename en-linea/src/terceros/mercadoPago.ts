@@ -73,9 +73,11 @@ export function cobrar(sim: Simulacion, datos: Campos): CobroMp {
   );
   const caja = leerNota(datos.cajaNombre, 'cajaNombre', 80) ?? 'Caja';
   if (tipo === 'point') prepararTerminal(sim, datos);
-  const { id } = sim.db.ejecutar`
-    INSERT INTO sim_cobros (instalacion_id, tipo, importe_centavos, caja, estado, vence)
-    VALUES (${sim.quien}, ${tipo}, ${importe}, ${caja}, 'pendiente', ${instante(MINUTOS_PARA_PAGAR)})`;
+  // A shop keeps its charges under these ids, and may have met another simulation before this one.
+  const id = Math.max(sim.db.cifra`SELECT COALESCE(MAX(id), 0) + 1 FROM sim_cobros`, Date.now());
+  sim.db.ejecutar`
+    INSERT INTO sim_cobros (id, instalacion_id, tipo, importe_centavos, caja, estado, vence)
+    VALUES (${id}, ${sim.quien}, ${tipo}, ${importe}, ${caja}, 'pendiente', ${instante(MINUTOS_PARA_PAGAR)})`;
   return consultar(sim, { id: String(id) });
 }
 

@@ -129,6 +129,12 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
       CARGALA_DE_NUEVO,
     );
   }
+  if (vecinosDe(db).mercadoPago?.devolucionEnCamino(db, id)) {
+    throw new ErrorUsuario(
+      'No se puede deshacer: se le está devolviendo la plata por Mercado Pago.',
+      CARGALA_DE_NUEVO,
+    );
+  }
   // What it took back may have come back in another sale since, or the sale that it came from is gone.
   const yaVolvio = dato(
     db,

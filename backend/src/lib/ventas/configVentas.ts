@@ -14,7 +14,7 @@ import { promocionesVigentes } from './promociones.ts';
 import { configTicket } from './ticket.ts';
 import { vecinosDe } from './vecinos.ts';
 
-/** All that a screen needs to sell. `mercadoPago` stays empty until the service has that area. */
+/** All that a screen needs to sell. */
 export function configVentas(db: Base) {
   const funciones = funcionesActivas(db);
   return {
@@ -32,7 +32,7 @@ export function configVentas(db: Base) {
       db,
       sql`SELECT id, nombre FROM usuarios WHERE activo = 1 ORDER BY nombre, id`,
     ),
-    mercadoPago: null,
+    mercadoPago: (funciones.has('mercado_pago') && vecinosDe(db).mercadoPago?.configCobroMp(db)) || null,
   };
 }
 

@@ -1,4 +1,5 @@
 import { esTipoBeneficio } from '#shared/frecuentes.ts';
+import type { MarcaMp } from '#shared/mercadoPago.ts';
 import type { Unidad } from '#shared/productos.ts';
 import type { PagoCalculado } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -69,7 +70,7 @@ export interface RenglonDeVenta {
 }
 
 export interface PagoDeVenta extends PagoCalculado {
-  mercadoPago: string | null;
+  mercadoPago: MarcaMp | null;
 }
 
 export interface FiltroVentas {

@@ -28,7 +28,7 @@ const RESPUESTAS: Campos = {
   validarObra: { nombre: 'Casa', direccion: null },
   comprobantesDeVentas: new Map([[1, [{}]]]),
 };
-const LEEN = ['contenidoDeLaOrden', 'obrasDeVentas', 'comprobantesDeVentas'];
+const LEEN = ['contenidoDeLaOrden', 'obrasDeVentas', 'comprobantesDeVentas', 'devolucionEnCamino'];
 
 /** A neighbour that notes what it is asked to do. */
 const queAnota = () =>

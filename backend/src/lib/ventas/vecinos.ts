@@ -1,12 +1,14 @@
 import type { PlanVenta } from '#shared/bicis.ts';
 import type { EstadoPedido } from '#shared/distribuidora.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import type { MarcaMp } from '#shared/mercadoPago.ts';
 import type { EstadoObra } from '#shared/obras.ts';
 import type { Base } from '../../db/conexion.ts';
 import { baseViva } from '../../db/lectores.ts';
 import type { Sql } from '../../db/sql.ts';
 import type { Comprobante } from '../arca/comprobantes.ts';
 import type { DatosFiscales } from '../arca/configuracion.ts';
+import type { ConfigCobroMp } from '../enLinea/mercadoPago/ajuste.ts';
 import type { Salida } from './salidas.ts';
 
 /**
@@ -91,11 +93,14 @@ interface Areas {
     controlarVentaDelReparto(db: Base, ventaId: number, reaplicar: boolean): void;
   };
   mercadoPago: {
+    configCobroMp(db: Base): ConfigCobroMp;
     validarPagoMp(
       db: Base,
       pago: { medio: string; cobradoCentavos: number; mercadoPago: unknown },
-    ): { cobroId: number | null; marca: string };
+    ): { cobroId: number | null; marca: MarcaMp } | null;
     atarCobroMp(db: Base, cobroId: number, ventaId: number): void;
+    /** A refund was asked for, and nobody knows yet whether it was made. */
+    devolucionEnCamino(db: Base, ventaId: number): boolean;
   };
   facturacion: {
     /** How many credit notes the goods that came back took. */

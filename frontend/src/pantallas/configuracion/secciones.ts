@@ -50,7 +50,7 @@ interface Seccion {
   id: string;
   /** May hold vocabulary placeholders, as may the group. */
   titulo: string;
-  grupo: 'Tu comercio' | 'Ventas' | '{Productos}';
+  grupo: 'Tu comercio' | 'Ventas y precios' | '{Productos}';
   icono: Icon;
   Contenido: ComponentType;
   /** To everybody who sees the settings, when absent. */
@@ -72,20 +72,20 @@ export const SECCIONES: readonly Seccion[] = [
   { id: 'copias', titulo: 'Copias de seguridad', grupo: 'Tu comercio', icono: IconShieldCheck, Contenido: Copias, seOfrece: esDueno },
   { id: 'rescate', titulo: 'Código de rescate', grupo: 'Tu comercio', icono: IconLifebuoy, Contenido: Rescate, seOfrece: esDueno },
   { id: 'asistente', titulo: 'Asistente Torvelo', grupo: 'Tu comercio', icono: IconSparkles, Contenido: Asistente, seOfrece: esDueno },
-  { id: 'medios', titulo: 'Medios de pago', grupo: 'Ventas', icono: IconCreditCard, Contenido: Medios, seOfrece: vende },
-  { id: 'ticket', titulo: 'Ticket e impresora', grupo: 'Ventas', icono: IconPrinter, Contenido: Ticket, seOfrece: vende },
-  { id: 'facturacion', titulo: 'Factura electrónica', grupo: 'Ventas', icono: IconFileInvoice, Contenido: Facturacion, seOfrece: ({ tiene }) => tiene('factura_electronica') },
-  { id: 'frecuentes', titulo: 'Clientes frecuentes', grupo: 'Ventas', icono: IconGift, Contenido: Frecuentes, seOfrece: vendeCon('clientes_frecuentes') },
-  { id: 'recargas', titulo: 'Recargas', grupo: 'Ventas', icono: IconDeviceMobileDollar, Contenido: Recargas, seOfrece: vendeCon('recargas_servicios') },
-  { id: 'taller', titulo: 'Taller', grupo: 'Ventas', icono: IconTool, Contenido: diferido(() => import('@/pantallas/ordenes/Seccion.tsx')), seOfrece: ({ abre, tiene }) => abre('ordenes') && (!tiene('taller_bicis') || tiene('horas_mano_obra')) },
-  { id: 'lavadero', titulo: 'Lavadero', grupo: 'Ventas', icono: IconWash, Contenido: diferido(() => import('@/pantallas/lavadero/Seccion.tsx')), seOfrece: ({ abre }) => abre('lavadero') },
-  { id: 'comisiones', titulo: 'Comisiones', grupo: 'Ventas', icono: IconUsers, Contenido: diferido(() => import('@/pantallas/ordenes/Comisiones.tsx')), seOfrece: ({ tiene, puede }) => tiene('horas_mano_obra') && puede('reportes') },
-  { id: 'bicicleteria', titulo: 'Bicicletería', grupo: 'Ventas', icono: IconBike, Contenido: diferido(() => import('@/pantallas/bicis/Seccion.tsx')), seOfrece: ({ tiene }) => tiene('bicis', 'cuotas_propias') },
-  { id: 'agencia', titulo: 'Agencia', grupo: 'Ventas', icono: IconCar, Contenido: Agencia, seOfrece: (s) => s.abre('unidades') },
-  { id: 'boleto', titulo: 'Boleto y recibos', grupo: 'Ventas', icono: IconFileText, Contenido: TextosDeLaAgencia, seOfrece: (s) => s.abre('unidades') && s.tiene('operaciones_unidades') },
-  { id: 'pantalla-cliente', titulo: 'Pantalla del cliente', grupo: 'Ventas', icono: IconDeviceDesktop, Contenido: Monitor },
-  { id: 'precios', titulo: 'Precios y ganancia', grupo: '{Productos}', icono: IconPercentage, Contenido: Precios },
-  { id: 'listas', titulo: 'Listas de precios', grupo: '{Productos}', icono: IconListDetails, Contenido: Listas, seOfrece: veProductos },
+  { id: 'medios', titulo: 'Medios de pago', grupo: 'Ventas y precios', icono: IconCreditCard, Contenido: Medios, seOfrece: vende },
+  { id: 'ticket', titulo: 'Ticket e impresora', grupo: 'Ventas y precios', icono: IconPrinter, Contenido: Ticket, seOfrece: vende },
+  { id: 'facturacion', titulo: 'Factura electrónica', grupo: 'Ventas y precios', icono: IconFileInvoice, Contenido: Facturacion, seOfrece: ({ tiene }) => tiene('factura_electronica') },
+  { id: 'frecuentes', titulo: 'Clientes frecuentes', grupo: 'Ventas y precios', icono: IconGift, Contenido: Frecuentes, seOfrece: vendeCon('clientes_frecuentes') },
+  { id: 'recargas', titulo: 'Recargas', grupo: 'Ventas y precios', icono: IconDeviceMobileDollar, Contenido: Recargas, seOfrece: vendeCon('recargas_servicios') },
+  { id: 'taller', titulo: 'Taller', grupo: 'Ventas y precios', icono: IconTool, Contenido: diferido(() => import('@/pantallas/ordenes/Seccion.tsx')), seOfrece: ({ abre, tiene }) => abre('ordenes') && (!tiene('taller_bicis') || tiene('horas_mano_obra')) },
+  { id: 'lavadero', titulo: 'Lavadero', grupo: 'Ventas y precios', icono: IconWash, Contenido: diferido(() => import('@/pantallas/lavadero/Seccion.tsx')), seOfrece: ({ abre }) => abre('lavadero') },
+  { id: 'comisiones', titulo: 'Comisiones', grupo: 'Ventas y precios', icono: IconUsers, Contenido: diferido(() => import('@/pantallas/ordenes/Comisiones.tsx')), seOfrece: ({ tiene, puede }) => tiene('horas_mano_obra') && puede('reportes') },
+  { id: 'bicicleteria', titulo: 'Bicicletería', grupo: 'Ventas y precios', icono: IconBike, Contenido: diferido(() => import('@/pantallas/bicis/Seccion.tsx')), seOfrece: ({ tiene }) => tiene('bicis', 'cuotas_propias') },
+  { id: 'agencia', titulo: 'Agencia', grupo: 'Ventas y precios', icono: IconCar, Contenido: Agencia, seOfrece: (s) => s.abre('unidades') },
+  { id: 'boleto', titulo: 'Boleto y recibos', grupo: 'Ventas y precios', icono: IconFileText, Contenido: TextosDeLaAgencia, seOfrece: (s) => s.abre('unidades') && s.tiene('operaciones_unidades') },
+  { id: 'pantalla-cliente', titulo: 'Pantalla del cliente', grupo: 'Ventas y precios', icono: IconDeviceDesktop, Contenido: Monitor },
+  { id: 'precios', titulo: 'Precios y ganancia', grupo: 'Ventas y precios', icono: IconPercentage, Contenido: Precios },
+  { id: 'listas', titulo: 'Listas de precios', grupo: 'Ventas y precios', icono: IconListDetails, Contenido: Listas, seOfrece: veProductos },
   { id: 'envases', titulo: 'Envases', grupo: '{Productos}', icono: IconBottle, Contenido: Envases, seOfrece: (sesion) => veProductos(sesion) && sesion.tiene('envases') },
   { id: 'categorias', titulo: '{categorias}', grupo: '{Productos}', icono: IconCategory, Contenido: Categorias, seOfrece: veProductos },
 ];
