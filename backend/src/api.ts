@@ -26,6 +26,7 @@ import { rutasFinanciacion } from './rutas/financiacion.ts';
 import { rutasGastos } from './rutas/gastos.ts';
 import { rutasImportacionCompras } from './rutas/importacionCompras.ts';
 import { rutasImportaciones } from './rutas/importaciones.ts';
+import { rutasInicio } from './rutas/inicio.ts';
 import { rutasLavadero } from './rutas/lavadero.ts';
 import { rutasLiquidacion } from './rutas/liquidacion.ts';
 import { rutasListas } from './rutas/listas.ts';
@@ -79,6 +80,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/', rutasSistema(db, config, sesiones));
   r.usar('/usuarios', entrar, rutasUsuarios(db));
   r.usar('/actividad', entrar, rutasActividad(db));
+  r.usar('/inicio', entrar, rutasInicio(db));
   r.usar('/comercio', entrar, rutasComercio(db));
   r.usar('/productos', entrar, rutasProductos(db));
   r.usar('/catalogos', entrar, rutasCatalogos(db));

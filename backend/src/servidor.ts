@@ -15,13 +15,11 @@ import { completarPermisosSumados } from './lib/nucleo/permisosSumados.ts';
 import { registro } from './lib/nucleo/registro.ts';
 import { registrarServicio } from './lib/nucleo/servicioEnLinea.ts';
 import { Sesiones } from './lib/nucleo/sesiones.ts';
+import { AJUSTE_SIN_COPIA } from './lib/reportes/paraRevisar.ts';
 import { manejarErrores } from './middleware/errores.ts';
 import { soloEquipoLocal } from './middleware/guardias.ts';
 import { ponerPolitica } from './middleware/politica.ts';
 import { etapa } from './rutas/router.ts';
-
-/** Holds the instant of a failed copy before an update; the owner's home screen warns while it is there. */
-const AJUSTE_SIN_COPIA = 'actualizacion_sin_copia';
 
 export interface Servidor {
   config: Config;

@@ -1,4 +1,4 @@
-import { formatearNumero } from './formato.ts';
+import { fechaLocalISO, formatearDia, formatearDinero, formatearNumero } from './formato.ts';
 import type { Unidad } from './productos.ts';
 
 /** The last whole week, Monday to Sunday, against the one before. A block that the reader may not see is absent. */
@@ -18,9 +18,9 @@ interface Periodos {
   anterior: { totalCentavos: number };
 }
 
-/** "25 % más que la semana anterior"; null when there is nothing to compare with. */
+/** "25 % más que la semana anterior"; null when the week before sold nothing, or took back more than it sold. */
 export function comparacionSemanal({ vendido, anterior }: Periodos): { texto: string; sube: boolean } | null {
-  if (anterior.totalCentavos === 0) return null;
+  if (anterior.totalCentavos <= 0) return null;
   const cambio = Math.round(
     ((vendido.totalCentavos - anterior.totalCentavos) * 100) / anterior.totalCentavos,
   );
@@ -29,3 +29,51 @@ export function comparacionSemanal({ vendido, anterior }: Periodos): { texto: st
   const texto = `${formatearNumero(Math.abs(cambio), 0)} % ${sube ? 'más' : 'menos'} que la semana anterior`;
   return { texto, sube };
 }
+
+/** The summary as a chat message: what stands between asterisks shows in bold. */
+export function mensajeResumenSemanal(resumen: ResumenSemanal, comercio: string): string {
+  const { desde, hasta, vendido, masGanancia = [], dejaron, reponer } = resumen;
+  const { ventas, totalCentavos, mediaCentavos, gananciaCentavos } = vendido;
+  const comparacion = comparacionSemanal(resumen);
+  const cuantas = `${formatearNumero(ventas, 0)} ${ventas === 1 ? 'venta' : 'ventas'}`;
+  return [
+    `*Resumen de la semana del ${diaYMes(desde)} al ${diaYMes(hasta)}*${comercio && ` - ${comercio}`}`,
+    '',
+    `Vendido: ${pesos(totalCentavos)} en ${cuantas}${comparacion ? ` (${comparacion.texto})` : ''}.`,
+    ...(ventas > 0 ? [`Compra media: ${pesos(mediaCentavos)}.`] : []),
+    ...(gananciaCentavos === null ? [] : [`Ganancia: ${pesos(gananciaCentavos)}.`]),
+    ...bloque(
+      'Lo que más ganancia dejó',
+      masGanancia.map((a, i) => `${i + 1}. ${a.nombre}: ${pesos(a.gananciaCentavos)}`),
+    ),
+    ...bloque(
+      'Dejaron de comprar',
+      dejaron?.clientes.map(
+        (c) => `- ${c.nombre} (última compra el ${diaYMes(fechaLocalISO(new Date(c.ultima)))})`,
+      ),
+      dejaron?.total,
+    ),
+    ...bloque(
+      'Para reponer',
+      reponer?.articulos.map((a) => `- ${a.nombre} (quedan ${cantidad(a.stock, a.unidad)})`),
+      reponer?.total,
+    ),
+  ].join('\n');
+}
+
+function bloque(titulo: string, lineas: readonly string[] = [], total = lineas.length): string[] {
+  if (total === 0) return [];
+  return [
+    '',
+    `*${titulo}*`,
+    ...lineas,
+    ...(total > lineas.length ? [`y ${total - lineas.length} más.`] : []),
+  ];
+}
+
+const pesos = (centavos: number) => formatearDinero(centavos, { sinDecimales: true });
+
+const diaYMes = (dia: string) => formatearDia(dia).slice(0, 5);
+
+const cantidad = (stock: number, unidad: Unidad) =>
+  unidad === 'u' ? formatearNumero(stock, 0) : `${formatearNumero(stock)} ${unidad}`;

@@ -13,11 +13,12 @@ import { campos } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { configServicio } from '../lib/nucleo/servicioEnLinea.ts';
 import type { Sesiones } from '../lib/nucleo/sesiones.ts';
+import { marcarNovedadesVistas, novedadesSinVer } from '../lib/reportes/novedades.ts';
 import { autenticar } from '../middleware/guardias.ts';
 import { soloDueno } from './equipo.ts';
-import { type Peticion, Router } from './router.ts';
+import { hecho, type Peticion, Router } from './router.ts';
 
-/** The copy on the internet, and the reports of a problem. Each route says who may use it. */
+/** The copy on the internet, the release notes and the reports of a problem. Each route says who may use it. */
 export function rutasNube(db: Base, sesiones: Sesiones, config: Config): Router {
   const r = Router();
   const entrar = autenticar(db, sesiones);
@@ -28,6 +29,9 @@ export function rutasNube(db: Base, sesiones: Sesiones, config: Config): Router 
   r.get('/copia', entrar, soloDueno('ver la copia en la nube'), estado);
   r.put('/copia', entrar, soloDueno('cambiar la copia en la nube'), activar, estado);
   r.post('/copia/ahora', entrar, soloDueno('subir la copia'), () => subirAhora(db), estado);
+
+  r.get('/novedades', entrar, () => novedadesSinVer(db, config.version));
+  r.post('/novedades/vistas', entrar, () => marcarNovedadesVistas(db, config.version), hecho);
 
   r.post('/reporte', (p) => crearReporte(db, config.version, campos(p.body)));
   r.get('/reporte/ultimo', () => ultimoReporte(db));

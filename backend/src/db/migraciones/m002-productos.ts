@@ -131,6 +131,10 @@ export const m002: Migracion = {
        referencia TEXT`,
     );
     crearIndice('ix_movimientos_variante', 'movimientos_stock', 'variante_id, fecha');
+    // Whether a variant ran out since one of its lots came in.
+    db.exec(`
+      CREATE INDEX IF NOT EXISTS ix_movimientos_agotados ON movimientos_stock (variante_id, fecha)
+      WHERE stock_resultante <= 0`);
     // When the goods of each variant last came in, without going through everything that left.
     db.exec(`
       CREATE INDEX IF NOT EXISTS ix_movimientos_entradas ON movimientos_stock (variante_id, fecha)

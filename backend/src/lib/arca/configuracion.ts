@@ -1,6 +1,7 @@
 import { AMBIENTES, type Ambiente } from '#shared/arca.ts';
 import { cuitValido, esDia, LOCALE, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
+import { baseViva } from '../../db/lectores.ts';
 import { transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
@@ -28,7 +29,7 @@ export function registrarFacturacion(db: Base, opciones: OpcionesFacturacion): v
 }
 
 export function opcionesFacturacion(db: Base): OpcionesFacturacion {
-  return registradas.get(db) ?? { desarrollo: false };
+  return registradas.get(baseViva(db)) ?? { desarrollo: false };
 }
 
 export interface ConfigArca {

@@ -154,6 +154,21 @@ export function listarPresupuestos(db: Base, abiertos = true): Presupuesto[] {
   return leerPresupuestos(db, sql`WHERE q.activo = 1 AND q.estado = ${estado} ORDER BY q.id DESC LIMIT 300`);
 }
 
+/** The open ones that still hold. */
+export function contarPresupuestosVigentes(db: Base): number {
+  return contarAbiertos(db, sql`vence >= ${dentroDe(0)}`);
+}
+
+/** The open ones that expired in the last 30 days: nobody comes back for an older one. */
+export function contarPresupuestosVencidos(db: Base): number {
+  return contarAbiertos(db, sql`vence < ${dentroDe(0)} AND vence >= ${dentroDe(-30)}`);
+}
+
+function contarAbiertos(db: Base, cuales: Sql): number {
+  const abiertos = sql`SELECT COUNT(*) FROM presupuestos WHERE activo = 1 AND estado = 'abierto'`;
+  return dato<number>(db, sql`${abiertos} AND ${cuales}`) ?? 0;
+}
+
 /** Called inside the transaction of the sale that takes the quote over, or that stands again after its annulment. */
 export function marcarPresupuestoVendido(db: Base, presupuestoId: number, ventaId: number): void {
   ejecutar(

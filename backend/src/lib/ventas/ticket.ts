@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { texto } from '#shared/formato.ts';
 import { ANCHOS, CAJON, type ConfigTicket, IMPRIMIR, TICKET_POR_DEFECTO } from '#shared/ticket.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -16,6 +17,12 @@ export function configTicket(db: Base): ConfigTicket {
   // Until it chooses its own: the main PC's printer isn't plugged into this one.
   const suyo = leerAjuste(db, ajusteDelPuesto(puesto)) ?? { impresora: '' };
   return conCambios(delComercio, campos(suyo));
+}
+
+/** Whether the shop's ticket is any different from that of a new database. */
+export function ticketConfigurado(db: Base): boolean {
+  const guardado = conCambios(TICKET_POR_DEFECTO, campos(leerAjuste(db, 'ticket')));
+  return !isDeepStrictEqual(guardado, TICKET_POR_DEFECTO);
 }
 
 /** Changes what `cambios` names and is valid. A register keeps its own printer; the rest is the shop's. */

@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
 import { venta } from '#pruebas/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
 import { guardarMargenMinimo } from '../margenMinimo.ts';
+import { agregarLote, moverStock } from '../stock.ts';
 import { cambiarActivo } from './guardar.ts';
 import {
   contarMargenBajo,
@@ -106,6 +107,28 @@ test('each filter shows what it says, and together they narrow it down', async (
   expect([contarMargenBajo(db), contarParaCompletar(db)]).toEqual([1, 1]);
   guardarMargenMinimo(db, 60);
   expect([await nombres(db, { margenBajo: true }), contarMargenBajo(db)]).toEqual(['azúcar, Bondiola', 2]);
+});
+
+// A pair is a lot: in how many days it expires, and how much came. A number moves the stock without any.
+test.each<[string, ([number, number] | number)[], boolean]>([
+  ['some of it is left', [[-3, 5], -4], true],
+  ['it sold out', [[3, 5], -5], false],
+  ['it sold out, and more came without a date', [[3, 5], -5, 20], false],
+  ['there is more than the later lot holds', [[3, 5], [90, 10], -4], true],
+  ['only the later lot is left', [[3, 5], [90, 10], -5], false],
+  ['it came after a later lot sold out', [[90, 10], -10, [3, 5]], true],
+  ['it came after an earlier lot sold out', [[-30, 5], -5, [8, 5]], false],
+])('an expiry warns or not when %s', async (_, pasos, avisa) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-18T12:00') });
+  onTestFinished(() => void vi.useRealTimers());
+  const db = baseConDueno();
+  const yogur = unica(producto(db, 'Yogur'));
+  for (const paso of pasos) {
+    vi.advanceTimersByTime(1000);
+    if (Array.isArray(paso)) agregarLote(db, yogur, dia(paso[0]), paso[1], AUTOR);
+    else moverStock(db, yogur, paso, paso < 0 ? 'venta' : 'compra', null, AUTOR);
+  }
+  expect(await nombres(db, { vencenPronto: true })).toBe(avisa ? 'Yogur' : '');
 });
 
 test('the orders put what cannot be compared last', async () => {

@@ -1,4 +1,4 @@
-import { fechaLocalISO, haceDias } from '#shared/formato.ts';
+import { dentroDe, haceDias } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, Sql, sql, unir } from '../../../db/sql.ts';
@@ -13,7 +13,7 @@ export interface FiltroProductos {
   q?: string;
   categoriaId?: number;
   pocoStock?: boolean;
-  /** Also what has expired already. */
+  /** Also what has expired already, while any of it may be left. */
   vencenPronto?: boolean;
   /** The price changed after the label was printed. */
   etiquetasViejas?: boolean;
@@ -113,12 +113,20 @@ async function leerCondiciones(db: Base, f: FiltroProductos): Promise<Sql[]> {
   ].filter((condicion) => condicion instanceof Sql);
 }
 
+/**
+ * No sale says which lot it took from, so goods are taken to leave in the order in which they expire: something is
+ * left of the lots that are due while there is more stock than the later ones hold. Running out ends every lot so far.
+ */
 function vencenPronto(): Sql {
-  const enUnaSemana = new Date();
-  enUnaSemana.setDate(enUnaSemana.getDate() + 7);
+  const limite = dentroDe(7);
   return sql`p.id IN (
     SELECT v.producto_id FROM lotes l JOIN variantes v ON v.id = l.variante_id
-    WHERE l.vencimiento <= ${fechaLocalISO(enUnaSemana)} AND l.cantidad > 0)`;
+    WHERE l.cantidad > 0 AND NOT EXISTS (
+      SELECT 1 FROM movimientos_stock m
+      WHERE m.variante_id = l.variante_id AND m.fecha > l.creado AND m.stock_resultante <= 0)
+    GROUP BY l.variante_id
+    HAVING MIN(l.vencimiento) <= ${limite}
+       AND v.stock > ROUND(TOTAL(l.cantidad) FILTER (WHERE l.vencimiento > ${limite}), 3))`;
 }
 
 /** In stock, and not sold in the last `dias` days. What came into the catalogue since then has had no time to. */

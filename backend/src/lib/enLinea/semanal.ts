@@ -1,0 +1,86 @@
+import { dentroDe, inicioDiaLocal } from '#shared/formato.ts';
+import type { ResumenSemanal } from '#shared/semanal.ts';
+import { entero } from '#shared/ventas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { listarProductos } from '../catalogo/productos/lista.ts';
+import { enUnMomento } from '../nucleo/momento.ts';
+import type { Periodo } from '../nucleo/respiro.ts';
+import {
+  articulosVendidos,
+  costoVendido,
+  dejaronDeComprar,
+  gananciaDe,
+  type TotalesVendidos,
+  totalesVendidos,
+} from '../ventas/sumas.ts';
+
+/** Which of the optional blocks the reader may see. */
+export interface PermisosSemanal {
+  reportes: boolean;
+  clientes: boolean;
+  productos: boolean;
+}
+
+/** At 00:00 of the PC's time. */
+export function lunesSemanaPasada(ahora = new Date()): Date {
+  const desdeElLunes = (ahora.getDay() + 6) % 7;
+  return new Date(inicioDiaLocal(dentroDe(-desdeElLunes - 7, ahora)));
+}
+
+/** The last whole week against the one before, read in turns and all of one moment. */
+export function resumenSemanal(viva: Base, ve: PermisosSemanal, ahora = new Date()): Promise<ResumenSemanal> {
+  const lunes = lunesSemanaPasada(ahora);
+  const dias = (de: number, a: number): Periodo => ({
+    desde: inicioDiaLocal(dentroDe(de, lunes)),
+    hasta: inicioDiaLocal(dentroDe(a, lunes)),
+  });
+  const semana = dias(0, 7);
+  return enUnMomento(viva, async (db) => {
+    const vendido = await totalesVendidos(db, semana);
+    const anterior = await totalesVendidos(db, dias(-7, 0));
+    return {
+      desde: dentroDe(0, lunes),
+      hasta: dentroDe(6, lunes),
+      vendido: {
+        ventas: vendido.ventas,
+        totalCentavos: vendido.totalCentavos,
+        mediaCentavos: vendido.promedioCentavos,
+        gananciaCentavos: ve.reportes ? await ganancia(db, semana, vendido) : null,
+      },
+      anterior: { ventas: anterior.ventas, totalCentavos: anterior.totalCentavos },
+      ...(ve.reportes && { masGanancia: await masGanancia(db, semana) }),
+      ...(ve.clientes && { dejaron: await dejaron(db, dias(-28, 0)) }),
+      ...(ve.productos && { reponer: await reponer(db) }),
+    };
+  });
+}
+
+/** The report's own figure, unless under 80 % of what was sold has a known cost: it would flatter. */
+async function ganancia(db: Base, semana: Periodo, vendido: TotalesVendidos): Promise<number | null> {
+  const costo = await costoVendido(db, semana);
+  const { renglonesCentavos, conCostoCentavos } = costo;
+  const seConoce = renglonesCentavos > 0 && conCostoCentavos * 100 >= renglonesCentavos * 80;
+  return seConoce ? gananciaDe(vendido, costo) : null;
+}
+
+async function masGanancia(db: Base, semana: Periodo) {
+  return (await articulosVendidos(db, semana))
+    .filter(({ costo, totalCentavos }) => costo > 0 && totalCentavos > costo)
+    .map(({ nombre, costo, totalCentavos }) => ({ nombre, gananciaCentavos: entero(totalCentavos - costo) }))
+    .sort((a, b) => b.gananciaCentavos - a.gananciaCentavos)
+    .slice(0, 3);
+}
+
+const EN_LA_LISTA = 5;
+
+async function dejaron(db: Base, compraban: Periodo) {
+  const todos = await dejaronDeComprar(db, compraban);
+  const clientes = todos.slice(0, EN_LA_LISTA).map(({ nombre, ultima }) => ({ nombre, ultima }));
+  return { total: todos.length, clientes };
+}
+
+async function reponer(db: Base) {
+  const filtro = { pocoStock: true, orden: 'stock', limite: EN_LA_LISTA };
+  const { total, productos } = await listarProductos(db, filtro);
+  return { total, articulos: productos.map(({ nombre, stock, unidad }) => ({ nombre, stock, unidad })) };
+}
