@@ -50,7 +50,8 @@ export function archivosEn(carpeta: string): string[] {
 }
 
 /** A refusal's status and sentence. */
-export const negativa = ({ estado, cuerpo }: Respuesta) => `${estado} ${cuerpo?.error?.mensaje}`;
+export const negativa = ({ estado, cuerpo }: Pick<Respuesta, 'estado' | 'cuerpo'>) =>
+  `${estado} ${cuerpo?.error?.mensaje}`;
 
 /** Something that is waited for, and the way to let it happen. */
 export function compuerta(): { abierta: Promise<void>; abrir(): void } {

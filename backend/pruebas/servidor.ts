@@ -47,6 +47,9 @@ export async function servidorDePrueba(opciones: Opciones = {}): Promise<Servido
     modo: 'desarrollo',
     urlServicio: null,
     puerto: 0,
+    hostRed: '127.0.0.1',
+    puertoRed: 0,
+    puertoBusqueda: 0,
     ...opciones,
     carpetaDatos: carpeta,
   });

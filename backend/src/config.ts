@@ -27,7 +27,10 @@ export interface Opciones {
   sinServicioAutomatico?: boolean;
   urlServicio?: string | null;
   urlsServicioRespaldo?: readonly string[] | null;
+  /** Where the shop network listens; otherwise on every interface. */
+  hostRed?: string;
   puertoRed?: number;
+  /** 0 leaves discovery out. */
   puertoBusqueda?: number;
   clavePublicaTvl?: string | null;
   /** In place of the tax agency's own addresses. */
@@ -56,6 +59,7 @@ export function cargarConfig(opciones: Opciones = {}) {
     puerto: opciones.puerto ?? Number(TVL_PUERTO || 0),
     carpetaPantalla: opciones.carpetaPantalla ?? null,
     clavePublicaTvl: opciones.clavePublicaTvl === undefined ? CLAVE_PUBLICA_TVL : opciones.clavePublicaTvl,
+    hostRed: opciones.hostRed ?? '0.0.0.0',
     puertoRed: opciones.puertoRed ?? 47820,
     puertoBusqueda: opciones.puertoBusqueda ?? 47821,
     ...direccionesDelServicio(opciones, modo),

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
+import type { Server } from 'node:http';
 import express, { type Express } from 'express';
 import { programarTrabajos, unirAlas } from './alas.ts';
 import { armarApi, leerCuerpo } from './api.ts';
@@ -8,6 +8,7 @@ import { abrirBase, type Base } from './db/conexion.ts';
 import { copiarBaseSincronico } from './db/copias.ts';
 import { cerrarLectoresDe } from './db/lectores.ts';
 import { correrMigraciones } from './db/migraciones.ts';
+import { dejarDeEscuchar, escuchar, puertoDe } from './escuchar.ts';
 import { registrarFacturacion } from './lib/arca/configuracion.ts';
 import { configurarAdjuntos } from './lib/archivos/adjuntos.ts';
 import { borrarAjuste, guardarAjuste } from './lib/nucleo/ajustes.ts';
@@ -17,14 +18,17 @@ import { registrarServicio } from './lib/nucleo/servicioEnLinea.ts';
 import { Sesiones } from './lib/nucleo/sesiones.ts';
 import { AJUSTE_SIN_COPIA } from './lib/reportes/paraRevisar.ts';
 import { manejarErrores } from './middleware/errores.ts';
-import { soloEquipoLocal } from './middleware/guardias.ts';
+import { autenticar, soloEquipoLocal } from './middleware/guardias.ts';
 import { ponerPolitica } from './middleware/politica.ts';
+import { RedPrincipal } from './red/principal/index.ts';
+import { rutasPuestos, rutasRed } from './red/principal/rutas.ts';
 import { etapa } from './rutas/router.ts';
 
 export interface Servidor {
   config: Config;
   db: Base;
   app: Express;
+  red: RedPrincipal;
   /** false: the update must not be installed. */
   copiaAntesDeActualizar(): boolean;
   iniciar(): Promise<{ puerto: number; url: string }>;
@@ -48,25 +52,33 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
     urls: config.urlsArca,
   });
   const detenerTrabajos = programarTrabajos(db, config);
-  const app = armarAplicacion(config, armarApi(db, config, sesiones));
+  const red = new RedPrincipal(db, config);
+  const api = armarApi(db, config, sesiones, (r) => {
+    r.usar('/red', autenticar(db, sesiones), rutasRed(db, red));
+    r.usar('/puestos', rutasPuestos(db, sesiones, red));
+  });
+  red.usarAplicacion(api);
+  const app = armarAplicacion(config, api);
   let http: Server | undefined;
 
   return {
     config,
     db,
     app,
+    red,
     copiaAntesDeActualizar: () => copiaAntesDeActualizar(db, config),
     async iniciar() {
-      http = await escuchar(app, config);
-      const direccion = http.address();
-      const puerto = typeof direccion === 'object' && direccion ? direccion.port : config.puerto;
+      http = await escuchar(app, config.puerto, config.host);
+      const puerto = puertoDe(http);
       const url = `http://${config.host}:${puerto}`;
       registro.info(`Servidor local listo en ${url}`);
+      await red.arrancarSiCorresponde();
       return { puerto, url };
     },
     async cerrar() {
       await detenerTrabajos();
       if (http) await dejarDeEscuchar(http);
+      await red.desactivar(false);
       cerrarBase(db);
     },
   };
@@ -115,27 +127,6 @@ function copiaAntesDeActualizar(db: Base, config: Config): boolean {
     }
     return false;
   }
-}
-
-function escuchar(app: Express, { puerto, host }: Config): Promise<Server> {
-  return new Promise((listo, fallo) => {
-    // The labels of 2000 articles are asked for by their ids, in the address.
-    const http = createServer({ maxHeaderSize: 64 * 1024 }, app);
-    // A bulk write can outlast the usual 5 seconds: the scan that waited behind it would find its connection cut.
-    http.keepAliveTimeout = 120_000;
-    http.once('error', fallo);
-    http.listen(puerto, host, () => {
-      http.off('error', fallo);
-      listo(http);
-    });
-  });
-}
-
-function dejarDeEscuchar(http: Server): Promise<void> {
-  return new Promise((listo) => {
-    http.close(() => listo());
-    http.closeAllConnections();
-  });
 }
 
 function cerrarBase(db: Base): void {

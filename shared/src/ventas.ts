@@ -168,6 +168,8 @@ export function recargoPago(importeCentavos: number, porcentaje: number): number
 }
 
 export interface PagoIndicado {
+  /** What a register without connection added, or took off: it stands whatever the percentages say by now. */
+  recargoCobradoCentavos?: number | undefined;
   medio: string;
   importeCentavos: number;
   /** The cash that the customer handed over. */
@@ -215,14 +217,17 @@ export function calcularPagos<P extends PagoIndicado>(
 }
 
 function calcularPago<P extends PagoIndicado>(
-  { medio, importeCentavos, recibidoCentavos, cuotas }: P,
+  { medio, importeCentavos, recibidoCentavos, cuotas, recargoCobradoCentavos }: P,
   medios: readonly { id: string; recargo: number }[],
   planes: readonly PlanCuotas[],
 ): PagoCalculado & { medio: P['medio'] } {
   const plan = medio === 'credito' && cuotas ? planes.find((p) => p.cuotas === cuotas) : undefined;
   const porcentaje = (plan ?? medios.find((m) => m.id === medio))?.recargo ?? 0;
   const importe = Math.max(0, entero(importeCentavos));
-  const recargo = recargoPago(importe, porcentaje);
+  const recargo = recargoCobradoCentavos ?? recargoPago(importe, porcentaje);
+  // They were agreed on with that surcharge, whether or not the shop still offers them.
+  const yaEnCuotas =
+    recargoCobradoCentavos !== undefined && medio === 'credito' && Number.isSafeInteger(cuotas);
   const cobrado = importe + recargo;
   const recibido = medio === 'efectivo' ? Math.max(cobrado, entero(recibidoCentavos ?? cobrado)) : cobrado;
   return {
@@ -232,7 +237,7 @@ function calcularPago<P extends PagoIndicado>(
     cobradoCentavos: cobrado,
     recibidoCentavos: recibido,
     vueltoCentavos: recibido - cobrado,
-    cuotas: plan?.cuotas ?? null,
+    cuotas: plan?.cuotas ?? (yaEnCuotas && cuotas && cuotas > 0 ? cuotas : null),
   };
 }
 

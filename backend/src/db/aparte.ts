@@ -5,6 +5,14 @@ import { Worker } from 'node:worker_threads';
 /** Writes an image of `origen`, which may be in use, as the one file `destino`. Says whether it passes the check. */
 export const copiarAparte = (origen: string, destino: string) => encargar('copiar', origen, destino);
 
+/**
+ * Writes what `origen` holds at one moment into the empty file `destino`, and runs `retoque` on it. Nothing that was
+ * deleted, before or by `retoque`, is left in the file.
+ */
+export async function extraerAparte(origen: string, destino: string, retoque: string): Promise<void> {
+  await encargar('extraer', origen, destino, retoque);
+}
+
 /** Whether the file, which may be in use, is a sound database of this system. */
 export const revisar = (archivo: string) => encargar('revisar', archivo);
 
@@ -18,7 +26,9 @@ const HILO = join(import.meta.dirname.replace(/\.asar$/, '.asar.unpacked'), 'hil
 
 type Contestacion = { resultado: boolean } | { falla: { message: string; code?: string } };
 
-function encargar(...orden: ['copiar' | 'revisar' | 'reemplazar', ...string[]]): Promise<boolean> {
+function encargar(
+  ...orden: ['copiar' | 'extraer' | 'revisar' | 'reemplazar', ...string[]]
+): Promise<boolean> {
   return new Promise((listo, fallo) => {
     new Worker(HILO, { workerData: orden, execArgv: [] })
       .once('message', (contestacion: Contestacion) => {

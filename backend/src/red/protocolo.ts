@@ -34,6 +34,8 @@ export const ENCABEZADOS_PANTALLA = [
   'content-disposition',
   'cache-control',
   'x-content-type-options',
+  // An attachment's own: under that of the screens, a PDF can't be shown in a frame.
+  'content-security-policy',
   'tvl-restaurada',
 ] as const;
 

@@ -46,6 +46,7 @@ export const enviarAdjunto = (db: Base) => (p: Peticion) => {
     'Cache-Control': 'private, max-age=3600',
     'Content-Disposition': `inline; filename*=UTF-8''${encodeURIComponent(nombre)}`,
     'Content-Security-Policy': POLITICA_DE_ADJUNTOS,
+    'X-Content-Type-Options': 'nosniff',
   });
 };
 

@@ -4,6 +4,7 @@ import { logoComercio } from '../lib/archivos/adjuntos.ts';
 import { leerComercio } from '../lib/nucleo/comercio.ts';
 import { armarContexto } from '../lib/nucleo/contexto.ts';
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
+import { puestoActual } from '../lib/nucleo/peticion.ts';
 import {
   estadoRescate,
   pedidoDesbloqueo,
@@ -20,6 +21,7 @@ import {
   guardarMenu,
   guardarRecorrido,
   guardarVista,
+  marcaDePin,
   obtenerUsuario,
   type Usuario,
 } from '../lib/nucleo/usuarios.ts';
@@ -35,10 +37,11 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
   const generaRescate = requiereDueno('Sólo el dueño puede generar el código de rescate.');
 
   const contexto = (usuario: Usuario) => armarContexto(db, usuario);
-  /** The shop network knows a sign-in by these two fields. */
+  /** A connected register knows a sign-in by the first two fields, and renews it with the third. */
   const abrirSesion = (usuario: Usuario) => ({
     token: sesiones.crear(usuario.id),
     contexto: contexto(usuario),
+    ...(puestoActual() !== null && { marcaPin: marcaDePin(db, usuario.id) }),
   });
   const contextoActual = (p: Peticion) => contexto(obtenerUsuario(db, usuarioDe(p).id) ?? usuarioDe(p));
 

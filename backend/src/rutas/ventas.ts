@@ -7,6 +7,7 @@ import { campos, estaVacio, idDelCamino, numeroDe } from '../lib/nucleo/entrada.
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
 import { configVentas, guardarFacturacion, quienesVendieron } from '../lib/ventas/configVentas.ts';
+import { registrarVentaDeCaja } from '../lib/ventas/deCaja.ts';
 import { listarVentas, obtenerVenta } from '../lib/ventas/ficha.ts';
 import { buscarVentas, exportarVentas, filtroDesdeQuery } from '../lib/ventas/historialVentas.ts';
 import {
@@ -18,7 +19,6 @@ import {
   retomarEspera,
   teclasRapidas,
 } from '../lib/ventas/mostrador.ts';
-import { registrarVentaDeCaja } from '../lib/ventas/registrar.ts';
 import { precioSinTicket, preciosEnLista, sinCambioSinTicket } from '../lib/ventas/renglones.ts';
 import { guardarTicket } from '../lib/ventas/ticket.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';

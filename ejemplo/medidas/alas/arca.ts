@@ -14,7 +14,7 @@ import {
 import { resumenFacturas } from '#servidor/lib/arca/libro.ts';
 import { SIN_FACTURA } from '#servidor/lib/arca/tabla.ts';
 import { borrarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
-import { registrarVentaDeCaja } from '#servidor/lib/ventas/registrar.ts';
+import { registrarVentaDeCaja } from '#servidor/lib/ventas/deCaja.ts';
 import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
 import { canastos, duenoDe, supermercado } from '../comun.ts';
 import { copiarVenta } from './ventas.ts';

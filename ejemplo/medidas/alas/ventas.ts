@@ -1,10 +1,10 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { dato, sql, transaccion } from '#servidor/db/sql.ts';
 import { funcionesDe } from '#servidor/lib/nucleo/funciones.ts';
+import { registrarVentaDeCaja } from '#servidor/lib/ventas/deCaja.ts';
 import { guardarEncargo } from '#servidor/lib/ventas/encargos.ts';
 import { listarVentas } from '#servidor/lib/ventas/ficha.ts';
 import { crearPresupuesto } from '#servidor/lib/ventas/presupuestos.ts';
-import { registrarVentaDeCaja } from '#servidor/lib/ventas/registrar.ts';
 import { crearSena } from '#servidor/lib/ventas/senas.ts';
 import { emitirVale } from '#servidor/lib/ventas/vales.ts';
 import { dentroDe } from '#shared/formato.ts';

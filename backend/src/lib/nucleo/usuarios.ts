@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { nombrePersona, texto } from '#shared/formato.ts';
 import { TODOS_LOS_MODULOS } from '#shared/funciones.ts';
 import { limpiarMenu, type Menu } from '#shared/menu.ts';
@@ -95,6 +96,13 @@ export function obtenerFilaUsuario(db: Base, id: number): FilaUsuario | undefine
 export function obtenerUsuario(db: Base, id: number): Usuario | undefined {
   const encontrada = obtenerFilaUsuario(db, id);
   return encontrada && aUsuario(encontrada);
+}
+
+/** Another one each time that the person's PIN is set. It tells nothing of the PIN: the salt doesn't go with it. */
+export function marcaDePin(db: Base, id: number): string {
+  return createHash('sha256')
+    .update(obtenerFilaUsuario(db, id)?.pin_hash ?? '')
+    .digest('hex');
 }
 
 export function aUsuario(f: FilaUsuario): Usuario {

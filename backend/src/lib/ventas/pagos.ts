@@ -26,6 +26,7 @@ interface PagoIndicado {
   importeCentavos: number;
   recibidoCentavos: number | undefined;
   cuotas: number;
+  recargoCobradoCentavos: number | undefined;
   /** As the till sent it. */
   datos: Campos;
 }
@@ -42,11 +43,17 @@ export function leerPagos(v: VentaEnCurso, medios: readonly MedioPago[]): PagoIn
     const recibidoCentavos = estaVacio(datos.recibidoCentavos)
       ? undefined
       : centavosDe(datos.recibidoCentavos);
-    if (!(importeCentavos >= 0) || Number.isNaN(recibidoCentavos)) {
+    const recargoCobradoCentavos =
+      v.opciones.sinConexion && !estaVacio(datos.recargoCentavos)
+        ? centavosDe(datos.recargoCentavos)
+        : undefined;
+    const cobrado = importeCentavos + (recargoCobradoCentavos ?? 0);
+    if (!(importeCentavos >= 0 && cobrado >= 0) || Number.isNaN(recibidoCentavos)) {
       throw new ErrorUsuario('Revisá los importes del cobro.');
     }
     if (medio === 'cuenta') controlarPermisoFiar(v, datos);
-    return [{ medio, importeCentavos, recibidoCentavos, cuotas: numeroDe(datos.cuotas ?? 0), datos }];
+    const cuotas = numeroDe(datos.cuotas ?? 0);
+    return [{ medio, importeCentavos, recibidoCentavos, cuotas, recargoCobradoCentavos, datos }];
   });
 }
 

@@ -10,10 +10,10 @@ import { guardarAjuste } from '../nucleo/ajustes.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { conPuesto } from '../nucleo/peticion.ts';
 import { obtenerUsuario } from '../nucleo/usuarios.ts';
+import { registrarVentaDeCaja } from './deCaja.ts';
 import { listarVentas } from './ficha.ts';
 import { crearPresupuesto } from './presupuestos.ts';
 import { guardarPromocion } from './promociones.ts';
-import { registrarVentaDeCaja } from './registrar.ts';
 
 let db: Base;
 let alfajor: number;

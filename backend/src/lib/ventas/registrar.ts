@@ -1,4 +1,4 @@
-import { fechaLocalISO, formatearDinero, nombrePersona, normalizarEspacios } from '#shared/formato.ts';
+import { fechaLocalISO, nombrePersona, normalizarEspacios } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Permisos } from '#shared/permisos.ts';
 import { aplicarPromociones, type PromoAplicada, type TotalesVenta, totalBase } from '#shared/ventas.ts';
@@ -7,14 +7,9 @@ import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
 import { cajaParaVender } from '../caja/caja.ts';
 import { mediosPago } from '../caja/medios.ts';
 import { type Beneficio, puntosDeLaVenta, validarBeneficio } from '../clientes/frecuentes.ts';
-import { registrar } from '../nucleo/auditoria.ts';
-import { verificarAutorizacion } from '../nucleo/autorizacion.ts';
 import { type Campos, campos, centavosDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { funcionesActivas } from '../nucleo/funciones.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
-import { puestoActual } from '../nucleo/peticion.ts';
-import type { Usuario } from '../nucleo/usuarios.ts';
 import { anotarRenglones } from './anotar.ts';
 import {
   idOpcional,
@@ -41,7 +36,7 @@ import { marcarPresupuestoVendido } from './presupuestos.ts';
 import { promocionesVigentes } from './promociones.ts';
 import { leerRenglones, type Renglon } from './renglones.ts';
 import { retirarPrendas } from './senas.ts';
-import { type Obra, vecinosDe } from './vecinos.ts';
+import type { Obra } from './vecinos.ts';
 
 /**
  * Registers a sale: the only way in which one comes to be. Everything is priced and checked again on the shop's own
@@ -108,68 +103,6 @@ export function registrarVenta(
 
     return obtenerVenta(db, venta.id);
   });
-}
-
-/**
- * A sale that a till sends. A connected register names each of its sales, so that one sent twice, because the answer
- * got lost, is registered once.
- */
-export function registrarVentaDeCaja(
-  db: Base,
-  entrada: Campos,
-  usuario: Usuario,
-  idVenta: string | undefined,
-): Venta {
-  const puesto = puestoActual();
-  const idLocal = puesto === null ? '' : (idVenta ?? '').slice(0, 60);
-  const venta = transaccion(db, () => {
-    const recibida = dato<number>(
-      db,
-      sql`SELECT venta_id FROM puesto_ventas_recibidas WHERE puesto_id = ${puesto} AND id_local = ${idLocal}`,
-    );
-    if (recibida !== undefined) return obtenerVenta(db, recibida);
-    const nueva = registrarConPermiso(db, entrada, usuario);
-    controlarTotal(nueva, entrada.totalMostradoCentavos);
-    if (idLocal) {
-      ejecutar(
-        db,
-        sql`INSERT INTO puesto_ventas_recibidas (puesto_id, id_local, venta_id, recibida)
-            VALUES (${puesto}, ${idLocal}, ${nueva.id}, ${new Date().toISOString()})`,
-      );
-    }
-    return nueva;
-  });
-  if (venta.comprobantes.length > 0) vecinosDe(db).facturacion?.avisarNuevaFactura(db);
-  return venta;
-}
-
-/**
- * With the seller's own rights, or with a supervisor's over prices and discounts: `autorizacion` is {usuarioId, pin},
- * and counts for this one sale.
- */
-function registrarConPermiso(db: Base, entrada: Campos, { id: usuarioId, permisos }: Usuario): Venta {
-  const funciones = funcionesActivas(db);
-  if (entrada.autorizacion == null) return registrarVenta(db, entrada, usuarioId, permisos, funciones);
-
-  const { nombre } = verificarAutorizacion(db, campos(entrada.autorizacion), 'ventas', 'editar');
-  const venta = registrarVenta(db, entrada, usuarioId, permisos, funciones, { autorizada: true });
-  registrar(db, {
-    usuarioId,
-    accion: 'crear',
-    entidad: 'venta_autorizada',
-    entidadId: venta.id,
-    descripcion: `Cobró la venta N.º ${venta.numero} (${formatearDinero(venta.totalCentavos)}) con precios o descuentos que autorizó ${nombre}`,
-  });
-  return venta;
-}
-
-/**
- * Money changes hands by the figure on the till, which may be older than a price or a surcharge. The payments give
- * that away only when they no longer add up: never for a surcharge, an even exchange or a refund.
- */
-function controlarTotal({ totalCentavos }: Venta, mostrado: unknown): void {
-  if (mostrado == null || centavosDe(mostrado) === totalCentavos) return;
-  throw new ErrorUsuario('Cambió el total, y la venta no se registró.', 'Revisalo y cobrá de nuevo.');
 }
 
 /** Without the right to it, only the list that belongs to what is being charged, or to the customer. */

@@ -1,0 +1,24 @@
+import { once } from 'node:events';
+import { createServer, type RequestListener, type Server } from 'node:http';
+
+/** Every server of the service listens alike: what one takes, the next must take too. 0 is any free port. */
+export async function escuchar(atender: RequestListener, puerto: number, host: string): Promise<Server> {
+  // The labels of 2000 articles are asked for by their ids, in the address.
+  const http = createServer({ maxHeaderSize: 64 * 1024 }, atender);
+  // A bulk write can outlast the usual 5 seconds: the scan that waited behind it would find its connection cut.
+  http.keepAliveTimeout = 120_000;
+  await once(http.listen(puerto, host), 'listening');
+  return http;
+}
+
+export function puertoDe(http: Server): number {
+  const direccion = http.address();
+  return typeof direccion === 'object' && direccion ? direccion.port : 0;
+}
+
+export function dejarDeEscuchar(http: Server): Promise<void> {
+  return new Promise((listo) => {
+    http.close(() => listo());
+    http.closeAllConnections();
+  });
+}

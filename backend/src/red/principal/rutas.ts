@@ -1,0 +1,92 @@
+import type { Base } from '../../db/conexion.ts';
+import { registrar } from '../../lib/nucleo/auditoria.ts';
+import { type Campos, campos, idDe } from '../../lib/nucleo/entrada.ts';
+import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
+import { DESDE_LA_RED, PUESTO_DEL_PEDIDO } from '../../lib/nucleo/peticion.ts';
+import type { Sesiones } from '../../lib/nucleo/sesiones.ts';
+import { marcaDePin, obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
+import { recibirVentaSinConexion } from '../../lib/ventas/deCaja.ts';
+import { requiereDueno, usuarioDe } from '../../middleware/guardias.ts';
+import { creado, type Peticion, Router } from '../../rutas/router.ts';
+import { type Ping, RUTAS } from '../protocolo.ts';
+import { enviarCopia, versionBase } from './copia.ts';
+import type { RedPrincipal } from './index.ts';
+import { confirmarPuesto, nombreDePuesto, quitarPuesto, renombrarPuesto } from './puestos.ts';
+import { noExiste } from './relevo.ts';
+
+/** The owner's. Every one answers how the network stands. */
+export function rutasRed(db: Base, red: RedPrincipal): Router {
+  const r = Router();
+  const dueno = requiereDueno('Sólo el dueño puede manejar las cajas conectadas.');
+  const estado = () => red.estado();
+  const id = (p: Peticion) => idDe(p.params.id);
+  const autor = (p: Peticion) => usuarioDe(p).id;
+
+  r.get('/', dueno, estado);
+  r.put('/', dueno, (p) => prender(db, red, campos(p.body).activa === true, autor(p)), estado);
+  r.post('/codigo', dueno, () => red.nuevoCodigo(), estado);
+  r.post('/puestos/:id/confirmar', dueno, (p) => confirmarPuesto(db, id(p), autor(p)), estado);
+  r.put('/puestos/:id', dueno, (p) => renombrarPuesto(db, id(p), campos(p.body).nombre), estado);
+  r.delete('/puestos/:id', dueno, (p) => quitarPuesto(db, id(p), autor(p)), estado);
+  return r;
+}
+
+async function prender(db: Base, red: RedPrincipal, activa: boolean, usuarioId: number): Promise<void> {
+  if (activa && !red.disponible()) {
+    throw new ErrorUsuario(
+      'La función "Varias cajas" está apagada.',
+      'Prendela en Configuración → Funciones.',
+      403,
+    );
+  }
+  await (activa ? red.activar(true) : red.desactivar(true));
+  const descripcion = `${activa ? 'Prendió' : 'Apagó'} varias cajas en el local`;
+  registrar(db, { usuarioId, accion: 'modificar', entidad: 'sistema', descripcion });
+}
+
+/** The registers' own, which need no sign-in: no screen reaches them. */
+export function rutasPuestos(db: Base, sesiones: Sesiones, red: RedPrincipal): Router {
+  const r = Router();
+
+  r.get('/hola', deLaRed, () => red.saludo());
+  r.post('/emparejar', deLaRed, (p) => {
+    const { codigo, nombre, publica } = campos(p.body);
+    return red.emparejar(codigo, nombre, publica);
+  });
+  r.get('/ping', (p): Ping => {
+    const nombre = nombreDePuesto(db, deUnaCaja(p));
+    return { ok: true, version: versionBase(db), nombre, comercio: red.saludo().comercio };
+  });
+  r.post('/sesion', deUnaCaja, (p) => ({ token: sesiones.crear(quienSigue(db, campos(p.body))) }));
+  r.get('/copia', deUnaCaja, () => enviarCopia(db));
+  r.post('/venta-sin-conexion', deUnaCaja, (p) => {
+    const recibida = recibirVentaSinConexion(db, campos(p.body));
+    return recibida.repetida ? recibida : creado(recibida);
+  });
+  return r;
+}
+
+const TAL_CUAL: readonly string[] = Object.values(RUTAS);
+
+/** The router reads a path loosely. Another spelling can only be a screen's that its register took for harmless. */
+function deLaRed(p: Peticion): void {
+  if (!p[DESDE_LA_RED] || !TAL_CUAL.includes(p.originalUrl)) throw noExiste();
+}
+
+function deUnaCaja(p: Peticion): number {
+  deLaRed(p);
+  const puesto = p[PUESTO_DEL_PEDIDO];
+  if (puesto === undefined) throw noExiste();
+  return puesto;
+}
+
+/** Somebody who signed in on a register goes on without typing their PIN, for as long as it is their PIN. */
+function quienSigue(db: Base, { usuarioId, marcaPin }: Campos): number {
+  const usuario = obtenerUsuario(db, idDe(usuarioId));
+  if (!usuario?.activo) {
+    throw new ErrorUsuario('Esa persona ya no puede entrar.', 'Entrá con otro usuario.', 401);
+  }
+  if (marcaPin !== marcaDePin(db, usuario.id))
+    throw new ErrorUsuario('Volvé a entrar con tu PIN.', undefined, 401);
+  return usuario.id;
+}
