@@ -23,6 +23,9 @@ import { programarCopias } from './lib/enLinea/copiasAuto.ts';
 import { configCobroMp } from './lib/enLinea/mercadoPago/ajuste.ts';
 import { atarCobroMp, validarPagoMp } from './lib/enLinea/mercadoPago/cobros.ts';
 import { devolucionEnCamino } from './lib/enLinea/mercadoPago/devolver.ts';
+import { tiendasEnUso } from './lib/enLinea/tiendas/cuentas.ts';
+import { programarTiendas } from './lib/enLinea/tiendas/programar.ts';
+import { mostrarCuando } from './lib/nucleo/contexto.ts';
 import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
 import { abonosAlAnular, crearAbonosDeVenta } from './lib/oficios/abonos.ts';
 import { tomarBiciUsada, usadasAlAnular, validarUsada } from './lib/oficios/bicis/usadas.ts';
@@ -67,6 +70,7 @@ const VECINOS: Vecinos = {
 export function unirAlas(db: Base): void {
   presentarVecinos(db, VECINOS);
   presentarVecinosDeCuenta(db, CHEQUES_Y_REPARTO);
+  mostrarCuando('ventas-online', tiendasEnUso);
   registrarDeshacerNucleo();
   registrarDeshacerArchivos();
   registrarDeshacerCatalogo();
@@ -89,6 +93,7 @@ const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [
   programarCopias,
   programarCopiaNube,
   programarPreventa,
+  programarTiendas,
   programarFacturacion,
 ];
 

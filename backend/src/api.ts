@@ -54,6 +54,7 @@ import {
 import { type Peticion, Router } from './rutas/router.ts';
 import { rutasSenas } from './rutas/senas.ts';
 import { rutasSistema } from './rutas/sistema.ts';
+import { rutasTiendas } from './rutas/tiendas.ts';
 import { rutasTurnos } from './rutas/turnos.ts';
 import { rutasUsuarios } from './rutas/usuarios.ts';
 import { rutasVales } from './rutas/vales.ts';
@@ -124,6 +125,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/cheques', entrar, rutasCheques(db));
   r.usar('/obras', entrar, rutasObras(db));
   r.usar('/mercadopago', entrar, rutasMercadoPago(db));
+  r.usar('/tiendas', entrar, rutasTiendas(db));
   r.usar('/copias', entrar, rutasCopias(db, config));
   r.usar('/nube', rutasNube(db, sesiones, config));
   r.get('/adjuntos/:id/archivo', enviarAdjunto(db));

@@ -40,6 +40,8 @@ export interface Adaptador {
   leer(db: Base, id: number): Campos | undefined;
   escribir(db: Base, id: number, estado: Campos, existe: boolean): void;
   desactivar?(estado: Campos): Campos;
+  /** Its creation is logged with a snapshot: a `crear` row without one tells of something else, and can't be undone. */
+  seCreaConFoto?: true;
   /** Columns that tell when and not what: a later change that was itself undone leaves them different. */
   instantes?: readonly string[];
   /** Refuses an undo that would leave `resultado`. */
@@ -115,14 +117,19 @@ interface FilaAuditoria {
   deshecha_por: number | null;
 }
 
-type Deshacible = Pick<FilaAuditoria, 'accion' | 'usuario_id' | 'entidad' | 'entidad_id' | 'antes'>;
+type Deshacible = Pick<
+  FilaAuditoria,
+  'accion' | 'usuario_id' | 'entidad' | 'entidad_id' | 'antes' | 'despues'
+>;
 
-export function sePuedeDeshacer({ accion, usuario_id, entidad, entidad_id, antes }: Deshacible): boolean {
+export function sePuedeDeshacer(cambio: Deshacible): boolean {
+  const { accion, usuario_id, entidad, entidad_id, antes, despues } = cambio;
   if (accion === 'deshacer' || accion === 'ingresar' || usuario_id === null) return false;
   if (DESHACEDORES.has(entidad)) return true;
+  const adaptador = ADAPTADORES.get(entidad);
+  if (!adaptador || entidad_id === null) return false;
   // Only what was created is switched off; any other change needs the state to go back to.
-  const seSabeComoEstaba = antes !== null || accion === 'crear';
-  return seSabeComoEstaba && entidad_id !== null && ADAPTADORES.has(entidad);
+  return antes !== null || (accion === 'crear' && (despues !== null || !adaptador.seCreaConFoto));
 }
 
 export function deshacer(db: Base, auditoriaId: number, quien: number): { id: number; descripcion: string } {
@@ -250,10 +257,10 @@ export function listarActividad(
 ): Actividad[] {
   const desde = antesDeId ? sql`AND a.id < ${antesDeId}` : sql``;
   // The snapshots of a count or a price increase weigh hundreds of kilobytes: only whether there is one matters.
-  return filas<Omit<FilaAuditoria, 'despues'> & { usuario: string | null; adjuntos: number }>(
+  return filas<FilaAuditoria & { usuario: string | null; adjuntos: number }>(
     db,
     sql`SELECT a.id, a.fecha, a.usuario_id, a.accion, a.entidad, a.entidad_id, a.descripcion, a.deshecha_por,
-               IIF(a.antes IS NULL, NULL, '') AS antes, u.nombre AS usuario,
+               IIF(a.antes IS NULL, NULL, '') AS antes, IIF(a.despues IS NULL, NULL, '') AS despues, u.nombre AS usuario,
                (SELECT COUNT(*) FROM adjuntos j
                 WHERE j.entidad = 'aumento' AND j.entidad_id = a.id AND j.activo = 1) AS adjuntos
         FROM auditoria a LEFT JOIN usuarios u ON u.id = a.usuario_id

@@ -3,9 +3,7 @@ import { alcanza } from '#shared/permisos.ts';
 import { conVocabulario, RUBROS } from '#shared/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, type Sql, sql } from '../../db/sql.ts';
-import { leerAjuste } from './ajustes.ts';
 import { leerComercio } from './comercio.ts';
-import { campos } from './entrada.ts';
 import { funcionesActivas, leerRubro } from './funciones.ts';
 import type { Usuario } from './usuarios.ts';
 
@@ -14,6 +12,13 @@ const TITULOS_AGENCIA: Readonly<Record<string, string>> = {
   ventas: 'Ventas de repuestos',
   productos: 'Repuestos y accesorios',
 };
+
+const EN_USO = new Map<string, (db: Base) => boolean>();
+
+/** Keeps a screen out of the menu until its wing says that the shop uses it. */
+export function mostrarCuando(pantalla: string, enUso: (db: Base) => boolean): void {
+  EN_USO.set(pantalla, enUso);
+}
 
 export type Contexto = ReturnType<typeof armarContexto>;
 
@@ -25,10 +30,9 @@ export function armarContexto(db: Base, usuario: Usuario) {
   const comercio = leerComercio(db);
   const esAgencia = funciones.has('unidades');
   const ocultas = esAgencia ? ocultasEnAgencia(db) : new Set<string>();
-  if (funciones.has('tiendas_online') && !tiendasEnUso(db)) ocultas.add('ventas-online');
 
   const pantallas = pantallasDe(funciones)
-    .filter((p) => p.construida && !ocultas.has(p.id))
+    .filter((p) => p.construida && !ocultas.has(p.id) && (EN_USO.get(p.id)?.(db) ?? true))
     .flatMap((p) => {
       const permiso = usuario.permisos[p.modulo];
       if (!permiso || !alcanza(permiso, 'ver')) return [];
@@ -59,13 +63,6 @@ export function ocultasEnAgencia(db: Base): Set<string> {
   if (!hay(db, sql`SELECT 1 FROM recuentos LIMIT 1`)) ocultas.add('recuento');
   if (!hay(db, sql`SELECT 1 FROM proveedor_listas LIMIT 1`)) ocultas.add('listas');
   return ocultas;
-}
-
-/** Is an online store connected, or was one, so that there are orders to see? */
-export function tiendasEnUso(db: Base): boolean {
-  const estados = Object.values(campos(campos(leerAjuste(db, 'tiendas')).ultimo));
-  if (estados.some((estado) => campos(estado).conectada === true)) return true;
-  return hay(db, sql`SELECT 1 FROM ventas_online LIMIT 1`);
 }
 
 const hay = (db: Base, consulta: Sql) => dato(db, consulta) !== undefined;

@@ -11,3 +11,16 @@ export function deAUna<Resto extends unknown[], T>(
     return corriendo;
   };
 }
+
+/** The same for each thing that the second argument names: a store, a product. */
+export function deAUnaPor<Cual, Resto extends unknown[], T>(
+  pasada: (db: Base, cual: Cual, ...resto: Resto) => Promise<T>,
+): (db: Base, cual: Cual, ...resto: Resto) => Promise<T> {
+  const porBase = new WeakMap<Base, Map<Cual, Promise<T>>>();
+  return (db, cual, ...resto) => {
+    const enCurso = porBase.get(db) ?? new Map<Cual, Promise<T>>();
+    const corriendo = enCurso.get(cual) ?? pasada(db, cual, ...resto).finally(() => enCurso.delete(cual));
+    porBase.set(db, enCurso.set(cual, corriendo));
+    return corriendo;
+  };
+}

@@ -71,6 +71,7 @@ export const ENTIDAD_PRODUCTO: Adaptador = {
   leer: fotoProducto,
   escribir: (db, id, estado) => escribirFoto(db, id, estado),
   desactivar: (estado) => ({ ...estado, activo: 0 }),
+  seCreaConFoto: true,
   instantes: ['actualizado', 'precio_actualizado'],
 };
 

@@ -1,0 +1,233 @@
+/** The stores' listings, and which article of the shop each one is. */
+import { normalizarEspacios, texto } from '#shared/formato.ts';
+import { NOMBRE_TIENDA, type Publicacion, type Tienda } from '#shared/tiendas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import {
+  actualizar,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  insertar,
+  type Sql,
+  sql,
+  transaccion,
+} from '../../../db/sql.ts';
+import { nombreVariante, varianteALaVenta } from '../../catalogo/variantes.ts';
+import { registrar } from '../../nucleo/auditoria.ts';
+import { deAUnaPor } from '../../nucleo/deAUna.ts';
+import { type Campos, campos, centavosDe, enteroDe, estaVacio, numeroDe } from '../../nucleo/entrada.ts';
+import { noEncontrado } from '../../nucleo/errores.ts';
+import { guardarAjustes, leerAjustes } from './ajustes.ts';
+import { type IdsDePublicacion, idDeTienda, idsDePublicacion, leerTienda, pedir } from './cliente.ts';
+import { sincronizarDeFondo } from './sincronizar.ts';
+
+type Vinculo = 'codigo' | 'mano' | 'publicado' | 'ignorada';
+
+export const VINCULADA = sql`activo = 1 AND variante_id IS NOT NULL`;
+export const SIN_VINCULAR = sql`activo = 1 AND variante_id IS NULL AND vinculo IS NOT 'ignorada'`;
+
+export function contarPublicaciones(db: Base, cuales: Sql): number {
+  return dato<number>(db, sql`SELECT COUNT(*) FROM tienda_publicaciones WHERE ${cuales}`) ?? 0;
+}
+
+/** Switched off or not. */
+export function buscarPublicacion(db: Base, tienda: Tienda, { extProducto, extVariante }: IdsDePublicacion) {
+  return fila<{ id: number; varianteId: number | null; vinculo: Vinculo | null }>(
+    db,
+    sql`SELECT id, variante_id AS varianteId, vinculo FROM tienda_publicaciones
+        WHERE tienda = ${tienda} AND ext_producto = ${extProducto} AND ext_variante = ${extVariante}`,
+  );
+}
+
+/** The article on sale that has that code, in capitals or not. */
+export function varianteConCodigo(db: Base, escrito: unknown): number | null {
+  const codigo = normalizarEspacios(escrito);
+  if (!codigo) return null;
+  const suya = sql`
+    SELECT v.id FROM codigos c CROSS JOIN variantes v ON v.id = c.variante_id CROSS JOIN productos p ON p.id = v.producto_id
+    WHERE c.codigo = ${codigo} COLLATE NOCASE AND c.activo = 1 AND v.activo = 1 AND p.activo = 1 LIMIT 1`;
+  return dato<number>(db, suya) ?? null;
+}
+
+// --- Reading a store -----------------------------------------------------------------------------
+
+const MAXIMO_PAGINAS = 200;
+
+export type Lectura = Awaited<ReturnType<typeof leerPublicaciones>>;
+
+export async function leerPublicacionesTienda(db: Base, cual: unknown): Promise<Lectura> {
+  const lectura = await leerPublicaciones(db, leerTienda(cual));
+  sincronizarDeFondo(db);
+  return lectura;
+}
+
+/** A page that fails ends it: what was stored stays, and the next turn reads again. */
+export const leerPublicaciones = deAUnaPor(async (db, tienda: Tienda) => {
+  const momento = new Date().toISOString();
+  const cuenta = { publicaciones: 0, vinculadas: 0, nuevasVinculadas: 0 };
+  let cursor = '';
+  let paginas = 0;
+  do {
+    const desde = cursor && `?cursor=${encodeURIComponent(cursor)}`;
+    const pagina = await pedir(db, `/${tienda}/publicaciones${desde}`, { segundos: 90, leer: leerPagina });
+    transaccion(db, () => {
+      for (const publicacion of pagina.items) {
+        const { vinculada, nueva } = guardarPublicacion(db, tienda, publicacion, momento);
+        cuenta.publicaciones++;
+        if (vinculada) cuenta.vinculadas++;
+        if (nueva) cuenta.nuevasVinculadas++;
+      }
+    });
+    ({ cursor } = pagina);
+  } while (cursor && ++paginas < MAXIMO_PAGINAS);
+
+  transaccion(db, () => {
+    // With pages left, what wasn't seen may well be there.
+    if (!cursor) apagarNoVistas(db, tienda, momento);
+    guardarAjustes(db, { ultimaLectura: { ...leerAjustes(db).ultimaLectura, [tienda]: momento } });
+  });
+  return {
+    tienda,
+    ...cuenta,
+    sinVincular: contarPublicaciones(db, sql`tienda = ${tienda} AND ${SIN_VINCULAR}`),
+  };
+});
+
+/** One listing that can't be named spoils its page: left out, it would be switched off. */
+function leerPagina({ items, cursor }: Campos) {
+  if (!Array.isArray(items)) return undefined;
+  const leidas = items.map((item) => leerPublicacion(campos(item)));
+  return leidas.every((p) => p.extProducto) ? { items: leidas, cursor: idDeTienda(cursor) } : undefined;
+}
+
+function leerPublicacion(item: Campos): Publicacion {
+  const stock = estaVacio(item.stock) ? Number.NaN : numeroDe(item.stock);
+  return {
+    ...idsDePublicacion(item),
+    sku: texto(item.sku) || null,
+    nombre: texto(item.nombre) || 'Artículo',
+    precioCentavos: centavosDe(item.precioCentavos) || 0,
+    stock: Number.isFinite(stock) ? stock : null,
+  };
+}
+
+/** A link by code follows the SKU; any other changes only by hand. */
+export function guardarPublicacion(db: Base, tienda: Tienda, publicacion: Publicacion, momento: string) {
+  const antes = buscarPublicacion(db, tienda, publicacion);
+  let { varianteId = null, vinculo = null } = antes ?? {};
+  if (vinculo === 'codigo' || (varianteId === null && vinculo !== 'ignorada' && vinculo !== 'mano')) {
+    varianteId = varianteConCodigo(db, publicacion.sku);
+    vinculo = varianteId === null ? null : 'codigo';
+  }
+  const enlace = { variante_id: varianteId, vinculo };
+  if (antes)
+    actualizar(db, 'tienda_publicaciones', antes.id, { ...comoSeVio(publicacion, momento), ...enlace });
+  else agregarPublicacion(db, tienda, publicacion, enlace, momento);
+  return { vinculada: varianteId !== null, nueva: varianteId !== null && !antes?.varianteId };
+}
+
+export function agregarPublicacion(
+  db: Base,
+  tienda: Tienda,
+  publicacion: Publicacion,
+  enlace: { variante_id: number | null; vinculo: Vinculo | null },
+  momento: string,
+): void {
+  insertar(db, 'tienda_publicaciones', {
+    tienda,
+    ext_producto: publicacion.extProducto,
+    ext_variante: publicacion.extVariante,
+    ...comoSeVio(publicacion, momento),
+    ...enlace,
+    creado: momento,
+  });
+}
+
+/** What the store shows is what the next sync compares with, and so it undoes a change made by hand over there. */
+function comoSeVio({ sku, nombre, precioCentavos, stock }: Publicacion, momento: string) {
+  return {
+    sku,
+    nombre,
+    precio_tienda: precioCentavos,
+    ultimo_precio: precioCentavos,
+    stock_tienda: stock,
+    ultimo_stock: stock === null ? null : Math.floor(stock),
+    activo: 1,
+    visto: momento,
+    actualizado: momento,
+  };
+}
+
+function apagarNoVistas(db: Base, tienda: Tienda, momento: string): void {
+  ejecutar(
+    db,
+    sql`UPDATE tienda_publicaciones SET activo = 0, actualizado = ${momento}
+        WHERE tienda = ${tienda} AND activo = 1 AND (visto IS NULL OR visto < ${momento})`,
+  );
+}
+
+// --- Linking by hand -----------------------------------------------------------------------------
+
+export interface ParaVincular extends Publicacion {
+  id: number;
+  tienda: Tienda;
+  /** Only in the list that has those too. */
+  ignorada?: true;
+}
+
+export function listarParaVincular(db: Base, incluirIgnoradas: boolean): ParaVincular[] {
+  return filas<ParaVincular & { vinculo: Vinculo | null }>(
+    db,
+    sql`SELECT id, tienda, ext_producto AS extProducto, ext_variante AS extVariante, sku, nombre,
+               COALESCE(precio_tienda, 0) AS precioCentavos, stock_tienda AS stock, vinculo
+        FROM tienda_publicaciones WHERE ${incluirIgnoradas ? sql`activo = 1 AND variante_id IS NULL` : SIN_VINCULAR}
+        ORDER BY tienda, nombre LIMIT 2000`,
+  ).map(({ vinculo, ...publicacion }) => ({
+    ...publicacion,
+    ...(vinculo === 'ignorada' && { ignorada: true }),
+  }));
+}
+
+/** Without an article, the shop says that the listing is none of its own. */
+export function vincularPublicacion(db: Base, id: number, articulo: unknown, usuarioId: number): void {
+  transaccion(db, () => {
+    const publicacion = fila<{ tienda: Tienda; nombre: string }>(
+      db,
+      sql`SELECT tienda, nombre FROM tienda_publicaciones WHERE id = ${id} AND activo = 1`,
+    );
+    if (!publicacion) throw noEncontrado('esa publicación');
+    const cual = `"${publicacion.nombre}" de ${NOMBRE_TIENDA[publicacion.tienda]}`;
+    const anotar = (descripcion: string) =>
+      registrar(db, {
+        usuarioId,
+        accion: 'modificar',
+        entidad: 'tiendas_online',
+        entidadId: id,
+        descripcion,
+      });
+    const limpia = { error: null, actualizado: new Date().toISOString() };
+
+    if (estaVacio(articulo)) {
+      actualizar(db, 'tienda_publicaciones', id, { ...limpia, variante_id: null, vinculo: 'ignorada' });
+      anotar(`Marcó ${cual} como que no es de Torvelo`);
+      return;
+    }
+    const varianteId = articuloElegido(db, articulo);
+    actualizar(db, 'tienda_publicaciones', id, {
+      ...limpia,
+      variante_id: varianteId,
+      vinculo: 'mano',
+      ultimo_stock: null,
+      ultimo_precio: null,
+    });
+    anotar(`Vinculó ${cual} con ${nombreVariante(db, varianteId).etiqueta}`);
+    sincronizarDeFondo(db);
+  });
+}
+
+export function articuloElegido(db: Base, varianteId: unknown): number {
+  const variante = varianteALaVenta(db, enteroDe(varianteId));
+  if (!variante) throw noEncontrado('ese artículo');
+  return variante.id;
+}

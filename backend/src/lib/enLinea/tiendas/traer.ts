@@ -1,0 +1,138 @@
+/** Brings the stores' orders. The service hands each over again and again until the shop says that it took it. */
+import { nombrePersona, texto } from '#shared/formato.ts';
+import { esTienda, type Tienda } from '#shared/tiendas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { actualizar, fila, insertar, sql, transaccion } from '../../../db/sql.ts';
+import { deAUna } from '../../nucleo/deAUna.ts';
+import { type Campos, campos, centavosDe, numeroDe } from '../../nucleo/entrada.ts';
+import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
+import { FalloDeTercero, sinLeer } from '../terceros.ts';
+import { tiendasConectadas } from './ajustes.ts';
+import { anotarProblema, idDeTienda, idsDePublicacion, pedir, puedeTrabajar } from './cliente.ts';
+import { buscarPublicacion, varianteConCodigo } from './publicaciones.ts';
+import { sincronizarDeFondo } from './sincronizar.ts';
+
+export interface Traida {
+  nuevas: number;
+  problema?: string;
+}
+
+const MAXIMO_RENGLONES = 300;
+
+/** Never fails: what couldn't be brought or stored comes with the next one. */
+export const traerVentasTiendas = deAUna(async (db): Promise<Traida> => {
+  try {
+    if (!puedeTrabajar(db) || tiendasConectadas(db).length === 0) return { nuevas: 0 };
+    const avisos = await pedir(db, '/ventas', {
+      segundos: 60,
+      leer: ({ ventas }) => (Array.isArray(ventas) ? ventas.map(campos) : undefined),
+    });
+    const { tomados, ...traida } = await enTurnos(db, guardarAvisos(db, avisos));
+    if (tomados.length > 0) await avisarTomados(db, tomados);
+    if (tomados.length > 0 || traida.nuevas > 0) sincronizarDeFondo(db);
+    return traida;
+  } catch (error) {
+    const problema = anotarProblema('No se pudieron traer las ventas de las tiendas online', error);
+    return { nuevas: 0, problema };
+  }
+});
+
+function* guardarAvisos(db: Base, avisos: readonly Campos[]): Trabajo<Traida & { tomados: unknown[] }> {
+  const resultado: Traida & { tomados: unknown[] } = { nuevas: 0, tomados: [] };
+  const fallidas = new Set<string>();
+  for (const aviso of avisos) {
+    yield;
+    const venta = campos(aviso.venta);
+    const cual = `${texto(venta.tienda)} ${idDeTienda(venta.extId)}`;
+    // Its cancellation waits with it: taken alone, the order would come back later as one to despatch.
+    if (fallidas.has(cual)) continue;
+    try {
+      if (guardarVentaTienda(db, venta)) resultado.nuevas++;
+      if (idDeTienda(aviso.id)) resultado.tomados.push(aviso.id);
+    } catch (error) {
+      fallidas.add(cual);
+      resultado.problema = anotarProblema('No se pudo guardar una venta de la tienda online', error);
+    }
+  }
+  return resultado;
+}
+
+async function avisarTomados(db: Base, ids: readonly unknown[]): Promise<void> {
+  try {
+    await pedir(db, '/ventas/tomadas', { metodo: 'POST', datos: { ids }, leer: sinLeer });
+  } catch (error) {
+    // They come again, and are known by then.
+    if (!(error instanceof FalloDeTercero)) throw error;
+  }
+}
+
+/** Whether it is a new order. Only a paid one is stored, and only its cancellation changes one that is known. */
+export function guardarVentaTienda(db: Base, venta: Campos): boolean {
+  const { tienda, estado } = venta;
+  const extId = idDeTienda(venta.extId);
+  if (!esTienda(tienda) || !extId) return false;
+  return transaccion(db, () => {
+    const conocida = fila<{ id: number; estado: string }>(
+      db,
+      sql`SELECT id, estado FROM ventas_online WHERE tienda = ${tienda} AND ext_id = ${extId}`,
+    );
+    if (conocida && estado === 'cancelada' && conocida.estado !== 'cancelada') {
+      actualizar(db, 'ventas_online', conocida.id, {
+        ...(conocida.estado === 'despachada' ? { cancelada_en_tienda: 1 } : { estado }),
+        actualizado: new Date().toISOString(),
+      });
+    }
+    if (conocida || estado !== 'pagada') return false;
+    if (!Array.isArray(venta.items))
+      throw new Error(`La venta ${extId} de ${tienda} llegó sin sus artículos`);
+    const id = anotarVenta(db, tienda, extId, venta);
+    for (const item of venta.items.slice(0, MAXIMO_RENGLONES)) anotarRenglon(db, id, tienda, campos(item));
+    return true;
+  });
+}
+
+const comoVino = (valor: unknown) => texto(valor) || null;
+
+function anotarVenta(db: Base, tienda: Tienda, extId: string, venta: Campos): number {
+  const ahora = new Date().toISOString();
+  const comprador = campos(venta.comprador);
+  const envio = campos(venta.envio);
+  return insertar(db, 'ventas_online', {
+    tienda,
+    ext_id: extId,
+    numero: (texto(venta.numero) || extId).slice(0, 30),
+    fecha: texto(venta.fecha).slice(0, 40) || ahora,
+    comprador: nombrePersona(comprador.nombre).slice(0, 80) || 'COMPRADOR',
+    documento: comoVino(comprador.documento),
+    email: comoVino(comprador.email),
+    telefono: comoVino(comprador.telefono),
+    envio: comoVino(envio.tipo),
+    direccion: comoVino(envio.direccion),
+    total_centavos: centavosDe(venta.totalCentavos) || 0,
+    descuento_centavos: Math.max(0, centavosDe(venta.descuentoCentavos) || 0),
+    medio_pago: comoVino(venta.medioPago),
+    creado: ahora,
+    actualizado: ahora,
+  });
+}
+
+function anotarRenglon(db: Base, ventaId: number, tienda: Tienda, item: Campos): void {
+  const cantidad = numeroDe(item.cantidad);
+  if (!(cantidad > 0 && Number.isFinite(cantidad))) return;
+  const { extProducto, extVariante } = idsDePublicacion(item);
+  insertar(db, 'ventas_online_items', {
+    venta_online_id: ventaId,
+    variante_id: varianteDeRenglon(db, tienda, item),
+    ext_producto: extProducto || null,
+    ext_variante: extVariante,
+    sku: comoVino(item.sku),
+    nombre_tienda: texto(item.nombre).slice(0, 160) || 'Artículo',
+    cantidad,
+    precio_centavos: centavosDe(item.precioCentavos) || 0,
+  });
+}
+
+/** What its listing is linked to, even one that the store has dropped since; else the article with its SKU. */
+export function varianteDeRenglon(db: Base, tienda: Tienda, item: Campos): number | null {
+  return buscarPublicacion(db, tienda, idsDePublicacion(item))?.varianteId ?? varianteConCodigo(db, item.sku);
+}

@@ -1,0 +1,234 @@
+import { expect, test } from 'vitest';
+import { comercioConTiendas, PORTAL, pagada, publicada } from '#pruebas/tiendas.ts';
+import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
+import { elegirArticuloRenglon } from './despachar.ts';
+import { guardarVentaTienda } from './traer.ts';
+import { resumenVentasOnline } from './ventas.ts';
+
+const ESTADOS = sql`SELECT ext_id, estado, cancelada_en_tienda FROM ventas_online ORDER BY id`;
+const cancelada = (extId: string) => pagada(extId, [], { estado: 'cancelada' });
+
+test('a pull stores each paid order once, and takes everything but what it failed to store', async () => {
+  const { db, traer, llamadas, tabla, respuestas, dueno } = await comercioConTiendas();
+  db.exec(`CREATE TRIGGER falla BEFORE INSERT ON ventas_online_items WHEN NEW.sku = 'FALLA'
+           BEGIN SELECT RAISE(ABORT, 'disco'); END`);
+  const fallida = [pagada('F', [{ sku: 'FALLA' }]), cancelada('F')];
+  const escueta = {
+    tienda: 'mercadolibre',
+    extId: 2000001234,
+    estado: 'pagada',
+    items: [{ extProducto: 7, cantidad: '2' }],
+  };
+  const descartadas = [
+    null,
+    pagada('X', [], { tienda: 'otra' }),
+    pagada('', []),
+    cancelada('C'),
+    pagada('A', []),
+  ];
+  respuestas.tomadas = () => 'corte';
+  expect(
+    await traer(...fallida, pagada('S', [], { items: null }), pagada('A', [{}]), escueta, ...descartadas),
+  ).toEqual({
+    nuevas: 2,
+    problema: 'No se pudo guardar una venta de la tienda online.',
+  });
+  expect(llamadas('tomadas')).toMatchObject([{ cuerpo: { ids: [4, 5, 6, 7, 8, 9, 10] } }]);
+  expect((await dueno.get('/tiendas/ventas/2')).cuerpo).toMatchObject({
+    extId: '2000001234',
+    numero: '2000001234',
+    comprador: 'COMPRADOR',
+    sinVincular: 1,
+    renglones: [{ nombre: 'Artículo', cantidad: 2, precioCentavos: 0 }],
+  });
+
+  db.exec('DROP TRIGGER falla');
+  expect(await traer(...fallida, escueta)).toEqual({ nuevas: 1 });
+  expect(tabla(ESTADOS)).toEqual([
+    ['A', 'nueva', 0],
+    ['2000001234', 'nueva', 0],
+    ['F', 'cancelada', 0],
+  ]);
+
+  for (const contestacion of [PORTAL, {}]) {
+    respuestas.ventas = () => contestacion;
+    expect((await dueno.post('/tiendas/ventas/traer')).cuerpo).toEqual({
+      nuevas: 0,
+      problema: 'No se pudo hacer con la tienda.',
+    });
+  }
+});
+
+test('a line takes its listing’s article before its SKU’s, and an order its first 300 lines', async () => {
+  const { dueno, articulo, leer, traer } = await comercioConTiendas();
+  const [a, b] = [articulo('A'), articulo('B')];
+  await leer([publicada('1', 'A')]);
+  await leer([]);
+  const items = [
+    { extProducto: 1, sku: 'B' },
+    { extProducto: '9', sku: 'b' },
+    { cantidad: 0 },
+    ...Array(400).fill({}),
+  ];
+  await traer(pagada('100', items));
+  const { renglones, comprador } = (await dueno.get('/tiendas/ventas/1')).cuerpo;
+  expect([comprador, renglones.length]).toEqual(['EVA LUNA', 299]);
+  expect(renglones.slice(0, 3)).toMatchObject([
+    { varianteId: a, nombre: 'Artículo A' },
+    { varianteId: b },
+    { varianteId: null, nombre: 'De la tienda' },
+  ]);
+});
+
+test('a despatch is a sale at the store’s prices, needs no other right, and leaves the published stock as it was', async () => {
+  const { db, dueno, empleado, articulo, leer, traer, mandado, tabla } = await comercioConTiendas();
+  const a = articulo('A');
+  const promo = await dueno.post('/promociones', {
+    nombre: '2x1',
+    tipo: 'nxm',
+    lleva: 2,
+    paga: 1,
+    productos: [{ productoId: 1 }],
+  });
+  expect(promo.estado).toBe(201);
+  await leer([publicada('A')]);
+  const datos = {
+    descuentoCentavos: 10_000,
+    totalCentavos: 999_999,
+    comprador: { nombre: 'Eva Luna', documento: '30.111.222' },
+    envio: { tipo: 'Correo', direccion: 'Mitre 1' },
+  };
+  await traer(pagada('100', [{ sku: 'A', cantidad: 2, precioCentavos: 100_000 }, { sku: 'A' }], datos));
+  expect(await mandado()).toMatchObject([{ stock: 6 }]);
+
+  expect(
+    (await (await empleado({ ventas_online: 'ver' }, 'Caro Sosa')).post('/tiendas/ventas/1/despachar'))
+      .estado,
+  ).toBe(403);
+  const beto = await empleado({ ventas_online: 'editar' });
+  const { ventaOnline, venta } = (await beto.post('/tiendas/ventas/1/despachar', { facturar: true })).cuerpo;
+  expect(ventaOnline).toMatchObject({ estado: 'despachada', ventaId: venta.id, ventaNumero: 1 });
+  expect(venta).toMatchObject({
+    totalCentavos: 310_000,
+    cliente: 'EVA LUNA',
+    notas: 'Tiendanube N.º 100 · Correo',
+    pagos: [{ medio: 'tienda', importeCentavos: 310_000 }],
+    comprobantes: [
+      { receptor: { docTipo: 96, docNro: '30111222', nombre: 'EVA LUNA', domicilio: 'Mitre 1' } },
+    ],
+  });
+  expect(tabla(sql`SELECT stock FROM variantes WHERE id = ${a}`)).toEqual([[7]]);
+  expect(await mandado()).toEqual([]);
+  expect((await beto.post('/tiendas/ventas/1/despachar')).cuerpo.error).toEqual({
+    mensaje: 'Esa venta ya se despachó.',
+    comoSeguir: 'Es la venta N.º 1.',
+  });
+
+  await traer(cancelada('100'));
+  expect(resumenVentasOnline(db)).toEqual({ nuevas: 0, preparadas: 0, canceladas: 1, sinVincular: 0 });
+  expect((await beto.get('/tiendas/ventas')).cuerpo).toMatchObject([
+    { estado: 'despachada', canceladaEnTienda: true },
+  ]);
+  await beto.post('/tiendas/ventas/1/revisada');
+  expect((await beto.get('/tiendas/ventas')).cuerpo).toEqual([]);
+});
+
+test('odd quantities and discounts still leave; what the sale refuses stays as it was', async () => {
+  const { dueno, articulo, traer, tabla } = await comercioConTiendas();
+  articulo('TELA', { unidad: 'm' });
+  articulo('A');
+  await traer(
+    pagada('1', [{ sku: 'TELA', cantidad: 1.23456 }]),
+    pagada('2', [{ sku: 'A' }], { descuentoCentavos: 500_000 }),
+    pagada('3', [{ sku: 'A', cantidad: 1.5 }]),
+    pagada('4', [{}, {}]),
+    pagada('5', []),
+  );
+  const resultados = [];
+  for (const id of [1, 2, 3, 4, 5, 6, 'x']) {
+    const { cuerpo } = await dueno.post(`/tiendas/ventas/${id}/despachar`, { receptor: 7 });
+    resultados.push(cuerpo.error?.mensaje ?? cuerpo.venta.totalCentavos);
+  }
+  expect(resultados).toEqual([
+    148_200,
+    0,
+    'Artículo A se vende por unidad.',
+    'Hay 2 artículos sin elegir.',
+    'La venta no tiene artículos.',
+    'No encontramos esa venta online.',
+    'No encontramos esa venta online.',
+  ]);
+  expect(tabla(ESTADOS)[2]).toEqual(['3', 'nueva', 0]);
+});
+
+test('an order goes only where its state lets it, and a cancellation frees its stock', async () => {
+  const { dueno, articulo, leer, traer, mandado } = await comercioConTiendas();
+  articulo('A');
+  await leer([publicada('A')]);
+  await traer(...['1', '2', '3'].map((numero) => pagada(numero, [{ sku: 'A' }])));
+  for (const [paso, resultado] of [
+    ['1/nueva', 'Sólo una venta preparada vuelve a nueva.'],
+    ['1/preparar', 'preparada'],
+    ['1/nueva', 'nueva'],
+    ['1/cancelar', 'cancelada'],
+    ['1/preparar', 'Esa venta ya no está para preparar.'],
+    ['1/despachar', 'Esa venta se canceló en la tienda.'],
+    ['2/preparar', 'preparada'],
+    ['3/despachar', 'despachada'],
+    ['3/cancelar', 'Esa venta ya se despachó.'],
+  ]) {
+    const { cuerpo } = await dueno.post(`/tiendas/ventas/${paso}`);
+    expect(cuerpo.error?.mensaje ?? (cuerpo.ventaOnline ?? cuerpo).estado, paso).toBe(resultado);
+  }
+  await traer(cancelada('2'));
+  expect((await mandado()).map(({ stock }) => stock)).toEqual([6, 7, 8]);
+  expect((await dueno.put('/tiendas/ventas/2/renglones/2', { varianteId: 1 })).cuerpo.error.mensaje).toBe(
+    'Esa venta ya no se puede cambiar.',
+  );
+});
+
+test('a chosen article is remembered for its listing, and the store hears of it only once that is committed', async () => {
+  const { db, dueno, articulo, leer, traer, mandado } = await comercioConTiendas();
+  const a = articulo('A');
+  await leer([publicada('viva', null), publicada('caída', null)]);
+  await leer([publicada('viva', null)]);
+  await traer(pagada('1', [{ extProducto: 'viva' }, { extProducto: 'caída' }]));
+  const elegir = (renglon: number, recordar: boolean) =>
+    dueno.put(`/tiendas/ventas/1/renglones/${renglon}`, { varianteId: a, recordar });
+
+  const arrepentido = () => {
+    elegirArticuloRenglon(db, 1, 1, { varianteId: a, recordar: true }, dueno.id);
+    throw new Error('Se deshace');
+  };
+  expect(() => transaccion(db, arrepentido)).toThrow('Se deshace');
+  expect(await mandado()).toEqual([]);
+
+  expect((await elegir(2, true)).cuerpo.error.mensaje).toBe('No encontramos esa publicación.');
+  expect((await elegir(3, false)).cuerpo.error.mensaje).toBe('No encontramos ese renglón.');
+  expect((await elegir(1, true)).cuerpo.sinVincular).toBe(1);
+  expect(await mandado()).toEqual([
+    { extProducto: 'viva', extVariante: '', stock: 8, precioCentavos: 100_000 },
+  ]);
+  expect((await elegir(2, false)).cuerpo.sinVincular).toBe(0);
+});
+
+test('the open orders come oldest first, and a search goes through the whole view', async () => {
+  const { db, dueno } = await comercioConTiendas();
+  transaccion(db, () => {
+    for (let i = 1; i <= 1200; i++) {
+      const comprador = { nombre: i === 2 ? 'Iñaki Núñez' : 'Eva', email: `eva${i}@example.com` };
+      guardarVentaTienda(db, pagada(`N${i}`, [], { fecha: new Date(i * 60_000).toISOString(), comprador }));
+    }
+  });
+  ejecutar(db, sql`UPDATE ventas_online SET estado = 'despachada' WHERE id NOT IN (5, 900)`);
+  const numeros = async (consulta: string) =>
+    (await dueno.get(`/tiendas/ventas?${consulta}`)).cuerpo.map((venta: { numero: string }) => venta.numero);
+  expect(await numeros('')).toEqual(['N5', 'N900']);
+  expect(await numeros('ver=nueva')).toEqual(['N900', 'N5']);
+  expect(await numeros('ver=despachada&q=+iñaki+núñez')).toEqual(['N2']);
+  expect(await numeros('ver=todas&q=%25')).toEqual([]);
+  for (const consulta of ['ver=todas', 'ver=todas&q=EXAMPLE', 'ver=todas&q=a&q=b']) {
+    const todas = await numeros(consulta);
+    expect([todas.length, todas[0], todas.at(-1)]).toEqual([500, 'N1200', 'N701']);
+  }
+});

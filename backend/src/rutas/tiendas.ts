@@ -1,0 +1,82 @@
+import { texto } from '#shared/formato.ts';
+import type { Base } from '../db/conexion.ts';
+import { guardarConfigTiendas } from '../lib/enLinea/tiendas/ajustes.ts';
+import {
+  articuloEnTiendas,
+  marcarArticuloTienda,
+  publicarEnTiendanube,
+} from '../lib/enLinea/tiendas/articulos.ts';
+import { conectarTienda, desconectarTienda, estadoTiendas } from '../lib/enLinea/tiendas/cuentas.ts';
+import {
+  cancelacionRevisada,
+  cancelarVentaOnline,
+  despacharVentaOnline,
+  elegirArticuloRenglon,
+  prepararVentaOnline,
+  volverANuevaVentaOnline,
+} from '../lib/enLinea/tiendas/despachar.ts';
+import {
+  leerPublicacionesTienda,
+  listarParaVincular,
+  vincularPublicacion,
+} from '../lib/enLinea/tiendas/publicaciones.ts';
+import { sincronizarTiendas } from '../lib/enLinea/tiendas/sincronizar.ts';
+import { traerVentasTiendas } from '../lib/enLinea/tiendas/traer.ts';
+import { listarVentasOnline, obtenerVentaOnline } from '../lib/enLinea/tiendas/ventas.ts';
+import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { funcionesActivas } from '../lib/nucleo/funciones.ts';
+import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
+import { etapa, hecho, type Peticion, Router } from './router.ts';
+
+/** The online stores: their accounts and listings, a product in them, and their orders. */
+export function rutasTiendas(db: Base): Router {
+  const r = Router();
+  const configurar = requiere('configuracion', 'editar', 'configurar las tiendas online');
+  const ver = requiere('ventas_online', 'ver', 'ver las ventas online');
+  const editar = requiere('ventas_online', 'editar', 'manejar las ventas online');
+  const id = (p: Peticion) => enteroDe(p.params.id);
+  const datos = (p: Peticion) => campos(p.body);
+  const quien = (p: Peticion) => usuarioDe(p).id;
+  const articulo = (p: Peticion) => articuloEnTiendas(db, id(p));
+
+  r.express.use(etapa(requiereFuncion(db, 'tiendas_online')));
+  r.get('/', requiere('configuracion', 'ver', 'ver la configuración'), () => estadoTiendas(db));
+  r.put('/config', configurar, (p) => guardarConfigTiendas(db, datos(p), quien(p)));
+  r.post('/:tienda/conectar', configurar, (p) => conectarTienda(db, p.params.tienda));
+  r.post('/:tienda/desconectar', configurar, (p) => desconectarTienda(db, p.params.tienda, quien(p)), hecho);
+  r.post('/:tienda/leer', configurar, (p) => leerPublicacionesTienda(db, p.params.tienda));
+  r.post('/sincronizar', configurar, () => sincronizarTiendas(db, true));
+  r.get('/para-vincular', configurar, (p) => listarParaVincular(db, p.query.todas === '1'));
+  r.put(
+    '/publicaciones/:id',
+    configurar,
+    (p) => vincularPublicacion(db, id(p), datos(p).varianteId, quien(p)),
+    hecho,
+  );
+
+  r.get('/articulos/:id', requiere('productos', 'ver', 'ver los artículos'), articulo);
+  r.put(
+    '/articulos/:id/marca',
+    requiere('productos', 'editar', 'cambiar los artículos'),
+    (p) => marcarArticuloTienda(db, id(p), Boolean(datos(p).marcado), quien(p)),
+    articulo,
+  );
+  r.post('/articulos/:id/publicar', editar, requiere('productos', 'editar', 'publicar artículos'), (p) =>
+    publicarEnTiendanube(db, id(p), datos(p), quien(p)),
+  );
+
+  r.get('/ventas', ver, ({ query }) => listarVentasOnline(db, { ver: texto(query.ver), q: texto(query.q) }));
+  r.post('/ventas/traer', ver, () => traerVentasTiendas(db));
+  r.get('/ventas/:id', ver, (p) => obtenerVentaOnline(db, id(p)));
+  r.put('/ventas/:id/renglones/:renglon', editar, (p) =>
+    elegirArticuloRenglon(db, id(p), enteroDe(p.params.renglon), datos(p), quien(p)),
+  );
+  r.post('/ventas/:id/preparar', editar, (p) => prepararVentaOnline(db, id(p), quien(p)));
+  r.post('/ventas/:id/nueva', editar, (p) => volverANuevaVentaOnline(db, id(p)));
+  r.post('/ventas/:id/despachar', editar, (p) =>
+    despacharVentaOnline(db, id(p), datos(p), quien(p), usuarioDe(p).permisos, funcionesActivas(db)),
+  );
+  r.post('/ventas/:id/cancelar', editar, (p) => cancelarVentaOnline(db, id(p), quien(p)));
+  r.post('/ventas/:id/revisada', editar, (p) => cancelacionRevisada(db, id(p), quien(p)));
+  return r;
+}
