@@ -44,6 +44,7 @@ import { rutasProveedores } from './rutas/proveedores.ts';
 import { rutasPruebas } from './rutas/pruebas.ts';
 import { rutasRecuentos } from './rutas/recuentos.ts';
 import { rutasReparto } from './rutas/reparto.ts';
+import { rutasReportes } from './rutas/reportes.ts';
 import {
   rutasInteresados,
   rutasOperaciones,
@@ -126,6 +127,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/obras', entrar, rutasObras(db));
   r.usar('/mercadopago', entrar, rutasMercadoPago(db));
   r.usar('/tiendas', entrar, rutasTiendas(db));
+  r.usar('/reportes', entrar, rutasReportes(db));
   r.usar('/copias', entrar, rutasCopias(db, config));
   r.usar('/nube', rutasNube(db, sesiones, config));
   r.get('/adjuntos/:id/archivo', enviarAdjunto(db));

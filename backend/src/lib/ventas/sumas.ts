@@ -1,4 +1,3 @@
-import { sumarPor } from '#shared/tablas.ts';
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, filas, type Sql, sql, type Valor } from '../../db/sql.ts';
@@ -32,21 +31,15 @@ export interface TotalesVendidos {
 }
 
 export async function totalesVendidos(db: Base, periodo: Periodo): Promise<TotalesVendidos> {
-  const tramos = await porTramos<Omit<TotalesVendidos, 'promedioCentavos'>>(
+  const totales = await totalPorTramos(
     db,
     periodo,
     (tramo) => sql`SELECT COUNT(*) AS ventas, TOTAL(${IMPORTE}) AS totalCentavos,
                           TOTAL(v.total_centavos) AS sinRecargosCentavos
                    FROM ventas v WHERE ${contadas(tramo)}`,
+    { ventas: 0, totalCentavos: 0, sinRecargosCentavos: 0 },
   );
-  const ventas = sumarPor(tramos, (t) => t.ventas);
-  const totalCentavos = sumarPor(tramos, (t) => t.totalCentavos);
-  return {
-    ventas,
-    totalCentavos,
-    sinRecargosCentavos: sumarPor(tramos, (t) => t.sinRecargosCentavos),
-    promedioCentavos: promedio(totalCentavos, ventas),
-  };
+  return { ...totales, promedioCentavos: promedio(totales.totalCentavos, totales.ventas) };
 }
 
 export const promedio = (centavos: number, cuantos: number) => (cuantos ? entero(centavos / cuantos) : 0);
@@ -61,20 +54,16 @@ export interface CostoVendido {
   conCostoCentavos: number;
 }
 
-export async function costoVendido(db: Base, periodo: Periodo): Promise<CostoVendido> {
-  const tramos = await porTramos<CostoVendido>(
+export function costoVendido(db: Base, periodo: Periodo): Promise<CostoVendido> {
+  return totalPorTramos(
     db,
     periodo,
     (tramo) => sql`SELECT TOTAL(i.costo_unitario_centavos * i.cantidad) AS costo,
                           TOTAL(i.total_centavos) AS renglonesCentavos,
                           TOTAL(i.total_centavos) FILTER (WHERE i.costo_unitario_centavos > 0) AS conCostoCentavos
                    FROM ${RENGLONES} WHERE ${contadas(tramo)}`,
+    { costo: 0, renglonesCentavos: 0, conCostoCentavos: 0 },
   );
-  return {
-    costo: sumarPor(tramos, (t) => t.costo),
-    renglonesCentavos: sumarPor(tramos, (t) => t.renglonesCentavos),
-    conCostoCentavos: sumarPor(tramos, (t) => t.conCostoCentavos),
-  };
 }
 
 /** Surcharges pay for the card or the instalments, so they are no profit. */
@@ -161,6 +150,20 @@ export async function porTramos<Fila>(
     for (const fila of filas<Fila>(db, consulta(tramo))) todas.push(fila);
   }
   return todas;
+}
+
+/** The same for a query that gives one row of sums, which are added to those of `cero`. */
+export async function totalPorTramos<Clave extends string>(
+  db: Base,
+  periodo: Periodo,
+  consulta: (tramo: Periodo) => Sql,
+  cero: Record<Clave, number>,
+): Promise<Record<Clave, number>> {
+  const total = { ...cero };
+  for (const tramo of await porTramos<Record<Clave, number>>(db, periodo, consulta)) {
+    for (const clave in total) total[clave] += tramo[clave];
+  }
+  return total;
 }
 
 /** The same for a query that groups: a group's rows become its first one, with the columns of `sumar` added up. */

@@ -1,4 +1,5 @@
-import { enMayuscula, LOCALE } from '#shared/formato.ts';
+import { enMayuscula } from '#shared/formato.ts';
+import { nombreDeMes } from '#shared/reportes.ts';
 import { type Moneda, NOMBRE_MONEDA } from '#shared/rodados.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -89,13 +90,8 @@ function sumarPendientes(db: Base, planes: readonly number[], dia: string): Suma
   );
 }
 
-const NOMBRE_MES = new Intl.DateTimeFormat(LOCALE, { month: 'long', timeZone: 'UTC' });
-
-/** "Marzo 2026" */
-const nombreMes = (mes: string) => `${enMayuscula(NOMBRE_MES.format(new Date(mes)))} ${mes.slice(0, 4)}`;
-
 const COLUMNAS_POR_MES: readonly Columna<MesDeCartera>[] = [
-  ['Mes', 'texto', 18, (m) => nombreMes(m.mes)],
+  ['Mes', 'texto', 18, (m) => enMayuscula(nombreDeMes(m.mes))],
   ['Pesos', 'dinero', 16, (m) => pesosXlsx(m.pesosCentavos)],
   ['Dólares', 'dinero', 16, (m) => pesosXlsx(m.dolaresCentavos)],
   ['Cuotas', 'numero', 9, (m) => m.cuotas],
