@@ -97,6 +97,12 @@ export function listaDe(valor: unknown): Campos[] {
   return Array.isArray(valor) ? valor.map(campos) : [];
 }
 
+/** A refusal at the counter; for a sale that was made already, a difference, with the money that the shop didn't get. */
+export function oAnotar(v: VentaEnCurso, rechazo: ErrorUsuario, detalle: string, importe = 0): void {
+  if (!v.opciones.sinConexion) throw rechazo;
+  v.diferencias.push({ detalle, importe });
+}
+
 export const SIN_DESCUENTOS = 'No tenés permiso para hacer descuentos.';
 export const PEDILE_VENTAS = 'Pedile al dueño que te habilite "Vender: ver y cambiar".';
 

@@ -6,7 +6,7 @@ import { dato, ejecutar, fila, sql } from '../../db/sql.ts';
 import { anotarCompraFiada } from '../clientes/cuenta.ts';
 import { type Campos, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { idOpcional, PEDILE_VENTAS, type VentaEnCurso } from './contexto.ts';
+import { idOpcional, oAnotar, PEDILE_VENTAS, type VentaEnCurso } from './contexto.ts';
 import { senaDelEncargo } from './encargos.ts';
 import type { Renglon } from './renglones.ts';
 import { senaDisponible, valorQueQueda } from './senas.ts';
@@ -250,12 +250,6 @@ function usarLoQueQuede(v: VentaEnCurso, codigo: string, importe: number): numbe
     v.diferencias.push({ detalle, importe: importe - usado });
   }
   return vale?.id ?? null;
-}
-
-/** A refusal at the counter; for a sale that was made already, money that the shop didn't get. */
-function oAnotar(v: VentaEnCurso, rechazo: ErrorUsuario, detalle: string, importe: number): void {
-  if (!v.opciones.sinConexion) throw rechazo;
-  v.diferencias.push({ detalle, importe });
 }
 
 /** One that was deleted stays as it is: that is how its deletion can be undone. */

@@ -8,13 +8,14 @@ import {
   type Medio,
   type MedioPago,
   type MedioVenta,
+  NOMBRE_MEDIO,
   type PagoCalculado,
 } from '#shared/ventas.ts';
 import { ejecutar, fila, sql } from '../../db/sql.ts';
 import { leerCuotas } from '../caja/cuotas.ts';
 import { type Campos, campos, centavosDe, estaVacio, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { listaDe, type VentaEnCurso } from './contexto.ts';
+import { listaDe, oAnotar, type VentaEnCurso } from './contexto.ts';
 import { controlarPermisoFiar, ESPECIALES, noHabilitado, type VentaAnotada } from './especiales.ts';
 import type { Renglon } from './renglones.ts';
 import { valeDeCambio } from './vales.ts';
@@ -37,7 +38,13 @@ export function leerPagos(v: VentaEnCurso, medios: readonly MedioPago[]): PagoIn
     const { medio } = datos;
     if (esMedioEspecial(medio)) ESPECIALES[medio].controlar?.(v, datos);
     else if (!esMedio(medio)) return [];
-    else if (!v.opciones.sinConexion && !estaHabilitado(medios, medio)) throw noHabilitado();
+    else if (!estaHabilitado(medios, medio)) {
+      oAnotar(
+        v,
+        noHabilitado(),
+        `Se cobró con un medio de pago que ya estaba apagado: ${NOMBRE_MEDIO[medio]}.`,
+      );
+    }
 
     const importeCentavos = centavosDe(datos.importeCentavos);
     const recibidoCentavos = estaVacio(datos.recibidoCentavos)

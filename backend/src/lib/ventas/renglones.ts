@@ -1,4 +1,4 @@
-import { normalizarEspacios, redondear } from '#shared/formato.ts';
+import { formatearNumero, normalizarEspacios, redondear } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { precioPagado, precioQueVuelve, totalRenglon } from '#shared/ventas.ts';
@@ -8,7 +8,14 @@ import { itemAfuera } from '../catalogo/pruebas.ts';
 import { esServicio } from '../catalogo/variantes.ts';
 import { CANTIDAD_MAXIMA, type Campos, centavosDe, estaVacio, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { idOpcional, listaDe, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
+import {
+  idOpcional,
+  listaDe,
+  oAnotar,
+  PEDILE_VENTAS,
+  SIN_DESCUENTOS,
+  type VentaEnCurso,
+} from './contexto.ts';
 import type { ComoSeStockea } from './salidas.ts';
 
 const VUELVEN_SIN_TICKET_MAXIMO = 1000;
@@ -70,8 +77,12 @@ function sale(
   if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) {
     throw new ErrorUsuario(`Revisá la cantidad de ${producto}.`);
   }
-  if (variante.unidad === 'u' && !Number.isInteger(cantidad) && !v.opciones.sinConexion) {
-    throw new ErrorUsuario(`${producto} se vende por unidad.`, 'Escribí una cantidad sin decimales.');
+  if (variante.unidad === 'u' && !Number.isInteger(cantidad)) {
+    oAnotar(
+      v,
+      new ErrorUsuario(`${producto} se vende por unidad.`, 'Escribí una cantidad sin decimales.'),
+      `${variante.etiqueta} ya se vendía por unidad, y se vendió ${formatearNumero(cantidad)}.`,
+    );
   }
 
   let lista = precioDeLista(v.db, v.listaId, variante);
@@ -171,16 +182,14 @@ function leerReservada(
   if (item?.sigue && !anteriores.some((r) => r.senaItem?.id === id)) {
     return { precio: item.precio, cantidad: item.cantidad, senaItem: { id, senaId: item.senaId } };
   }
-  if (!v.opciones.sinConexion) {
-    throw new ErrorUsuario(
+  oAnotar(
+    v,
+    new ErrorUsuario(
       `${variante.producto} ya no figura como reservada.`,
       'Sacala de la venta y buscala en Reservas.',
-    );
-  }
-  v.diferencias.push({
-    detalle: `${variante.etiqueta} ya no figuraba como reservada: se descontó del stock.`,
-    importe: 0,
-  });
+    ),
+    `${variante.etiqueta} ya no figuraba como reservada: se descontó del stock.`,
+  );
   return item ? { precio: item.precio } : {};
 }
 

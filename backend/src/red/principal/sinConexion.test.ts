@@ -69,6 +69,12 @@ test('what was charged stands, whatever the shop has changed since', async () =>
     'Cobró la venta N.º 1 ($ 810,00) con precios o descuentos que autorizó ANA GÓMEZ',
   ]);
 
+  await anotada({ items: [{ ...items[0], cantidad: 0.5 }] });
+  expect(columna(db, sql`SELECT detalle FROM diferencias_sin_conexion ORDER BY id`)).toEqual([
+    'Se cobró con un medio de pago que ya estaba apagado: Débito.',
+    'Yerba ya se vendía por unidad, y se vendió 0,5.',
+  ]);
+
   await caja.entrar();
   const conTarjeta = {
     medio: 'credito',
