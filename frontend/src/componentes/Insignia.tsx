@@ -54,6 +54,8 @@ const COLORES = {
   Rechazado: 'red',
   'Sin abrir': 'orange',
   Vinculado: 'green',
+  Conectada: 'green',
+  'Sin conexión': 'orange',
   Bloqueado: 'red',
   'Por entregar': 'indigo',
   Entregada: 'green',

@@ -188,6 +188,7 @@ function MasDatos({ venta }: { venta: Venta }) {
         {obra && <Enlace a={sesion.abre('obras') && `/obras/${obra.id}`}>{obra.nombre}</Enlace>}
       </Dato>
       <Dato titulo="Vendió">{venta.vendedor}</Dato>
+      <Dato titulo="Se hizo">{venta.sinConexion && 'Sin conexión con la PC principal'}</Dato>
       <Dato titulo="Puntos que sumó">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Dato>
       <Dato titulo="Vale que se llevó">
         {vale && `${vale.codigo} por ${formatearDinero(vale.importeCentavos)}`}

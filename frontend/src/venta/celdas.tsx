@@ -22,6 +22,15 @@ export function TotalVenta({
   );
 }
 
+/** Made on a register's copy: it got its number when it arrived, after later ones. */
+export function SinConexion() {
+  return (
+    <Text span inherit c="orange" fw={600}>
+      Sin conexión
+    </Text>
+  );
+}
+
 export function Oculto() {
   return (
     <Text span inherit c="dimmed" role="img" aria-label="Importe oculto">

@@ -121,6 +121,7 @@ test('each sale says what it held, who sold it and how it was paid and invoiced'
   expect(primera).toEqual({
     id: 1,
     numero: 1,
+    sinConexion: false,
     fecha: '2026-04-01T02:30:00.000Z',
     usuario: 'ANA',
     cliente: 'JOSÉ PÉREZ',

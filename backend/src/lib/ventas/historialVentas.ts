@@ -74,7 +74,10 @@ export interface PaginaVentas {
 }
 
 export interface VentaHallada
-  extends Pick<Venta, 'id' | 'numero' | 'fecha' | 'cliente' | 'estado' | 'totalCentavos' | 'facturar'> {
+  extends Pick<
+    Venta,
+    'id' | 'numero' | 'fecha' | 'cliente' | 'estado' | 'totalCentavos' | 'facturar' | 'sinConexion'
+  > {
   /** Who sold. */
   usuario: string;
   medios: string[];
@@ -239,6 +242,7 @@ function porTexto(q: string): Sql {
 interface FilaVenta
   extends Pick<VentaHallada, 'id' | 'numero' | 'fecha' | 'usuario' | 'cliente' | 'estado' | 'totalCentavos'> {
   facturar: 0 | 1;
+  sinConexion: 0 | 1;
   faltaFactura: 0 | 1;
   motivo: string | null;
   subtotal: number;
@@ -281,6 +285,7 @@ function leerVentas(db: Base, ids: readonly number[]): VentaLeida[] {
     sql`SELECT v.id, v.numero, v.fecha, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario, v.cliente, v.estado,
                ${IMPORTE} AS totalCentavos, v.facturar, v.anulada_motivo AS motivo, v.subtotal_centavos AS subtotal,
                v.promo_centavos + v.descuento_centavos AS descuentos, v.recargo_centavos AS recargo,
+               v.sin_conexion AS sinConexion,
                (SELECT concat_ws('|', c.id, c.tipo, c.punto_venta, COALESCE(c.numero, 0), c.estado)
                 ${suFactura(db)} ORDER BY c.id DESC LIMIT 1) AS factura,
                (${leFaltaFactura(db)}) AS faltaFactura
@@ -310,6 +315,7 @@ function resumir(venta: VentaLeida): VentaHallada {
     articulos: articulos.slice(0, 4).join(', '),
     cantidadArticulos: articulos.length,
     facturar: venta.facturar === 1,
+    sinConexion: venta.sinConexion === 1,
     comprobante: factura ? aComprobante(factura) : null,
     faltaFactura: venta.faltaFactura === 1,
   };

@@ -41,7 +41,10 @@ export function EstaCaja({ verVenta }: { verVenta?(ventaId: number): void }) {
   return (
     <Pagina
       titulo="Caja"
-      subtitulo={actual && `Abrió ${actual.usuarioApertura} · ${cuando(actual.abierta)}`}
+      subtitulo={
+        actual &&
+        [actual.puesto, `Abrió ${actual.usuarioApertura}`, cuando(actual.abierta)].filter(Boolean).join(' · ')
+      }
       acciones={<Acciones empezar={empezar} abierta={Boolean(actual)} />}
     >
       <Cargado consulta={consulta}>

@@ -52,12 +52,13 @@ const paraBuscar = (centavos: number) =>
 function deVenta(venta: Venta, aCiegas: boolean): Hecho {
   const medios = venta.pagos.map((pago) => pago.medio);
   const oculto = aCiegas && medios.includes('efectivo');
+  const llegoDespues = venta.sinConexion && !venta.provisoria;
   return {
     clave: `venta ${venta.id}`,
     clase: 'venta',
     fecha: venta.fecha,
     usuario: venta.usuario,
-    que: `${tituloVenta(venta)}${venta.cliente ? ` · ${venta.cliente}` : ''}`,
+    que: [tituloVenta(venta), llegoDespues && 'Sin conexión', venta.cliente].filter(Boolean).join(' · '),
     detalle: venta.renglones.map((renglon) => renglon.nombre).join(', '),
     medio: nombrarMedios(medios),
     importe: <TotalVenta {...venta} oculto={oculto} />,

@@ -19,12 +19,15 @@ import { cuando, formatearCuantos } from '@/formato.ts';
 import { FacturaDeVenta } from '@/pantallas/facturas/celdas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
-import { nombrarMedios, TotalVenta } from '@/venta/celdas.tsx';
+import { nombrarMedios, SinConexion, TotalVenta } from '@/venta/celdas.tsx';
 import { ventaDelCodigo } from '@/venta/codigo.ts';
 import { DetalleVenta } from '@/venta/DetalleVenta.tsx';
 import { useVentasDeHoy } from '@/venta/hoy.ts';
 import { importeBuscado } from './buscado.ts';
 import { describir, MasFiltros, SIN_FILTRO } from './MasFiltros.tsx';
+
+const queLlevo = ({ articulos, cantidadArticulos }: VentaHallada) =>
+  cantidadArticulos > 4 ? `${articulos} y ${cantidadArticulos - 4} más` : articulos;
 
 const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
   { titulo: 'N.º', ancho: 5, orden: 'numero', celda: (v) => <b className="cifra">{v.numero}</b> },
@@ -37,7 +40,7 @@ const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
   {
     titulo: 'Qué llevó',
     minimo: 7,
-    celda: (v) => (v.cantidadArticulos > 4 ? `${v.articulos} y ${v.cantidadArticulos - 4} más` : v.articulos),
+    celda: (v) => (v.sinConexion ? <Doble detalle={<SinConexion />}>{queLlevo(v)}</Doble> : queLlevo(v)),
   },
   { titulo: 'Cliente', ancho: 9, orden: 'cliente', celda: (v) => v.cliente },
   conFacturas && { titulo: 'Factura', ancho: 8.5, celda: (v) => <FacturaDeVenta {...v} /> },
