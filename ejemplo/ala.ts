@@ -10,6 +10,8 @@ export interface Ala {
   sucesos: readonly Suceso[];
   /** Once, as the last day stops, for what a visitor should find under way. The till may be closed by then. */
   enElPresente?(t: Tienda): void;
+  /** The register at which somebody who walks in pays; null is the main PC. */
+  dondeSeVende?(t: Tienda): number | null;
   /** The fields that it sets in a sale that is about to be charged, whoever put that sale together. */
   enLaVenta?(t: Tienda, entrada: Campos): Campos;
   /** Not on the last day, if the example ends in the middle of it. */

@@ -63,6 +63,17 @@ test('a wholesaler has something at every stage, and its books agree', () => {
   expect(desordenes(db)).toEqual([]);
 });
 
+test('the supermarket sells at three PCs, and one of them spent an afternoon without connection', () => {
+  const db = ejemplo('supermercado', 60, 550);
+  const abiertas = ultimasCajas(db).filter((caja) => caja.cerrada === null && caja.ventas > 0);
+  expect(abiertas.map((caja) => caja.puesto)).toEqual(['Caja 3', 'Caja 2', null]);
+  const sinConexion = sql`SELECT DISTINCT c.puesto_id FROM ventas v JOIN cajas c ON c.id = v.caja_id
+                          WHERE v.sin_conexion AND v.fecha BETWEEN c.abierta AND c.cerrada`;
+  expect(columna(db, sinConexion)).toEqual([2]);
+  expect(columna(db, sql`SELECT id FROM diferencias_sin_conexion`)).toHaveLength(1);
+  expect(desordenes(db)).toEqual([]);
+});
+
 test('the same seed gives the same days, and the real clock is back afterwards', () => {
   const reloj = Date;
   const ventas = (db: Base) => filas(db, sql`SELECT fecha, total_centavos, cliente FROM ventas ORDER BY id`);

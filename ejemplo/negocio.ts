@@ -10,6 +10,8 @@ export interface Negocio {
   domicilio: string;
   dueno: string;
   empleados: readonly Empleado[];
+  /** The names of its connected registers. */
+  cajas?: readonly string[];
   /** "8:30-12:30 16:30-20:30". On a day without hours it stays closed. */
   horario: { readonly semana: string; readonly sabado?: string; readonly domingo?: string };
   /** The hours at which most people come. */

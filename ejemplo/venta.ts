@@ -1,5 +1,6 @@
 import { fila, sql } from '#servidor/db/sql.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
+import { conPuesto } from '#servidor/lib/nucleo/peticion.ts';
 import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { promocionesVigentes } from '#servidor/lib/ventas/promociones.ts';
@@ -26,12 +27,10 @@ export function vender(t: Tienda): void {
   const cliente = conNombre ? azar.elegir(clientes) : undefined;
   const rebaja = azar.pasa(0.02);
   const descuentoCentavos = rebaja ? Math.round(cotizar(t, items) / 20_000) * 1000 : 0;
-  registrar(t, quienVende(t, medio, rebaja), {
-    items,
-    clienteId: cliente?.id,
-    descuentoCentavos,
-    pagos: pagar(t, cotizar(t, items, descuentoCentavos), medio, cliente?.id),
-  });
+  const quien = quienVende(t, medio, rebaja);
+  const pagos = pagar(t, cotizar(t, items, descuentoCentavos), medio, cliente?.id);
+  const puesto = t.alas.find((ala) => ala.dondeSeVende)?.dondeSeVende?.(t) ?? null;
+  conPuesto(puesto, () => registrar(t, quien, { items, clienteId: cliente?.id, descuentoCentavos, pagos }));
 }
 
 /** Every sale of the example is charged here, with what each wing adds to it. */

@@ -37,7 +37,7 @@ function configurarCobros({ db, funciones }: Tienda): void {
   if (funciones.has('recargas_servicios')) guardarRecargas(db, { ...leerRecargas(db), comision: 3 });
 }
 
-function abrirTurno(t: Tienda): void {
+export function abrirTurno(t: Tienda): void {
   abrirCaja(t.db, { inicialCentavos: dejadoAnterior(t.db) ?? 2_000_000 }, quienPuede(t, 'caja').id);
 }
 
@@ -70,7 +70,7 @@ function pagarEnCuotas({ azar, db, funciones }: Tienda, { pagos }: Campos): Camp
   return enCuotas ? { pagos: [{ ...pago, cuotas: azar.elegir(leerCuotas(db)).cuotas }] } : {};
 }
 
-function cerrarTurno(t: Tienda): void {
+export function cerrarTurno(t: Tienda): void {
   const { azar, db } = t;
   const esperado = Math.max(0, efectivoEnCaja(t));
   const diferencia = azar.pasa(0.7) ? 0 : azar.elegir([-500, -200, -100, 50, 100, 300, -1000, -2500]) * 100;

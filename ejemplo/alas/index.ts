@@ -11,6 +11,7 @@ import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { OBRAS } from './obras.ts';
 import { PREVENTA } from './preventa.ts';
+import { RED } from './red.ts';
 import { RODADOS } from './rodados/index.ts';
 import { TALLERES } from './talleres.ts';
 import { TURNOS } from './turnos.ts';
@@ -21,6 +22,7 @@ import { VENTAS } from './ventas.ts';
 export const ALAS: readonly Ala[] = [
   CATALOGO,
   CAJA,
+  RED,
   CLIENTES,
   VENTAS,
   ARCA,

@@ -136,6 +136,7 @@ export const SUPERMERCADO: Negocio = {
     vendedor('Gonzalo Paz'),
     principiante('Milagros Vera'),
   ],
+  cajas: ['Caja 2', 'Caja 3'],
   horario: { semana: '8:30-21', sabado: '8:30-21:30', domingo: '9-13:30' },
   picos: [11, 18, 19],
   ventasPorDia: 110,
