@@ -1,6 +1,5 @@
-import type { webcrypto } from 'node:crypto';
 import { onTestFinished, vi } from 'vitest';
-import { abrir, alAzar, leerClave, sellar, verificadorDe } from '#en-linea/paginas/comun/sello.ts';
+import { abrir, alAzar, sellar } from '#en-linea/paginas/comun/sello.ts';
 import type { Opciones } from '#servidor/config.ts';
 import { columna, sql } from '#servidor/db/sql.ts';
 import { enviarPreventa } from '#servidor/lib/distribucion/preventa/enviar.ts';
@@ -24,11 +23,7 @@ import { AUTOR, TODAS } from './catalogo.ts';
 import { JEFA, mayorista } from './distribucion.ts';
 import { servicioEnLineaIntervenido } from './servicioEnLinea.ts';
 import { comercioDePrueba } from './servidor.ts';
-
-declare global {
-  /** The pages' own sealing runs here on Node's WebCrypto, whose types have no global of this name. */
-  interface CryptoKey extends webcrypto.CryptoKey {}
-}
+import { telefonoVinculado } from './telefono.ts';
 
 /** Of everybody who works in the street. */
 export const PIN_PROPIO = '2468';
@@ -93,29 +88,9 @@ interface Catalogos {
   chofer: CatalogoChofer;
 }
 
-/** A phone that has nothing but the link and the PIN, and the browser's cryptography. */
+/** A preseller's or a driver's. */
 export async function telefonoDe<Catalogo>(link: string, pin = PIN_PROPIO) {
-  const { origin, hash } = new URL(link);
-  const fragmento = new URLSearchParams(hash.slice(1));
-  const id = Number(fragmento.get('v'));
-  const clave = await leerClave(fragmento.get('k'));
-  if (!clave) throw new Error('El enlace no trae la clave');
-  const headers = {
-    'x-tvl-codigo': fragmento.get('c') ?? '',
-    'x-tvl-pase': alAzar(32),
-    'x-tvl-verificador': await verificadorDe(clave, PREVENTA_ETIQUETA_PIN, pin),
-  };
-
-  async function llamar(que: string, datos: object = {}) {
-    const respuesta = await fetch(`${origin}/api/v1/telefonos/${id}/${que}`, {
-      method: 'POST',
-      headers,
-      body: JSON.stringify(datos),
-    });
-    if (!respuesta.ok) throw new Error(await respuesta.text());
-    return respuesta.arrayBuffer();
-  }
-
+  const { id, clave, llamar } = await telefonoVinculado(link, pin, PREVENTA_ETIQUETA_PIN);
   const cerrar = (mensaje: object) => sellar(clave, PREVENTA_ETIQUETA_PEDIDO, preventaAadPedido(id), mensaje);
   return {
     id,

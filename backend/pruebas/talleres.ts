@@ -1,4 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
+import type { Opciones } from '#servidor/config.ts';
 import { dato, sql } from '#servidor/db/sql.ts';
 import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
@@ -19,10 +20,10 @@ export async function bien(peticion: Promise<Respuesta>): Promise<Respuesta['cue
 }
 
 /** A shop that works on vehicles, at noon of 31 March 2026, with one customer and her Fiat. */
-export async function tallerDePrueba(rubro: Rubro) {
+export async function tallerDePrueba(rubro: Rubro, opciones?: Opciones) {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 31, 12) });
   onTestFinished(() => void vi.useRealTimers());
-  const comercio = await comercioDePrueba(rubro);
+  const comercio = await comercioDePrueba(rubro, opciones);
   const { db, dueno } = comercio;
   const articulo = (nombre: string, precioCentavos: number, datos: DatosProducto = {}) => {
     const ficha = producto(db, nombre, { precioCentavos, ...datos });

@@ -18,6 +18,8 @@ import { registrarDeshacerCompras } from './lib/compras/deshacer.ts';
 import { registrarDeshacerDistribucion } from './lib/distribucion/deshacer.ts';
 import { programarPreventa } from './lib/distribucion/preventa/programar.ts';
 import { CHEQUES_Y_REPARTO, ENVASES, OBRAS, PEDIDOS } from './lib/distribucion/vecinos.ts';
+import { programarCalcos } from './lib/enLinea/calcos/enviar.ts';
+import { programarCelular } from './lib/enLinea/celular/enviar.ts';
 import { programarCopiaNube } from './lib/enLinea/copiaNube/programar.ts';
 import { programarCopias } from './lib/enLinea/copiasAuto.ts';
 import { configCobroMp } from './lib/enLinea/mercadoPago/ajuste.ts';
@@ -92,7 +94,9 @@ const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [
   programarBusqueda,
   programarCopias,
   programarCopiaNube,
+  programarCelular,
   programarPreventa,
+  programarCalcos,
   programarTiendas,
   programarFacturacion,
 ];

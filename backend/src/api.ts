@@ -13,6 +13,7 @@ import { rutasArca } from './rutas/arca.ts';
 import { rutasBicis } from './rutas/bicis.ts';
 import { rutasCaja } from './rutas/caja.ts';
 import { rutasCatalogos, rutasCatalogosAdmin } from './rutas/catalogos.ts';
+import { rutasCelular } from './rutas/celular.ts';
 import { rutasCheques } from './rutas/cheques.ts';
 import { rutasClientes } from './rutas/clientes.ts';
 import { rutasCobros } from './rutas/cobros.ts';
@@ -125,6 +126,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   r.usar('/envases', entrar, rutasEnvases(db));
   r.usar('/cheques', entrar, rutasCheques(db));
   r.usar('/obras', entrar, rutasObras(db));
+  r.usar('/celular', entrar, rutasCelular(db));
   r.usar('/mercadopago', entrar, rutasMercadoPago(db));
   r.usar('/tiendas', entrar, rutasTiendas(db));
   r.usar('/reportes', entrar, rutasReportes(db));

@@ -1,13 +1,11 @@
-import { CALCOS_POR_TANDA } from '#shared/calco.ts';
+import { CALCO_MAX, CALCOS_POR_TANDA } from '#shared/calco.ts';
 import type { Campos } from '#shared/tablas.ts';
 import type { Base } from './base.ts';
 import { esHex, leerHex, leerLista, leerRegistros, leerSellado, noExiste, Rechazo } from './entrada.ts';
-import { delMismoComercio, type Instalacion } from './identidad.ts';
+import { coincide, delMismoComercio, huella, type Instalacion } from './identidad.ts';
 
 /** The sealed pages behind the vehicles' decals. */
 
-/** Characters of one page. */
-export const CALCO_MAX = 100_000;
 /** Of one installation. */
 const CALCOS_MAX = 50_000;
 
@@ -16,9 +14,11 @@ export function guardarCalcos(db: Base, quien: Instalacion, datos: Campos): void
     id: leerHex(uno.id, 'id', 32),
     sellado: Buffer.from(leerSellado(uno.datos, CALCO_MAX), 'base64'),
   }));
-  conLosPropios(db, quien, calcos, (propios) => {
+  const titulo = esHex(datos.titulo, 64) ? huella(datos.titulo) : null;
+  conLosPropios(db, quien, datos.titulo, calcos, (propios) => {
     for (const { id, sellado } of propios) {
-      db.ejecutar`REPLACE INTO calcos (id, instalacion_id, datos) VALUES (${id}, ${quien}, ${sellado})`;
+      db.ejecutar`
+        REPLACE INTO calcos (id, instalacion_id, datos, titulo_huella) VALUES (${id}, ${quien}, ${sellado}, ${titulo})`;
     }
     if (db.cifra`SELECT count(*) FROM calcos WHERE instalacion_id = ${quien}` > CALCOS_MAX) {
       throw new Rechazo(507, 'No queda espacio para más calcos.');
@@ -28,7 +28,7 @@ export function guardarCalcos(db: Base, quien: Instalacion, datos: Campos): void
 
 export function borrarCalcos(db: Base, quien: Instalacion, datos: Campos): void {
   const calcos = leerLista(datos.ids, 'ids', CALCOS_MAX).map((id) => ({ id: leerHex(id, 'ids', 32) }));
-  conLosPropios(db, quien, calcos, (propios) => {
+  conLosPropios(db, quien, datos.titulo, calcos, (propios) => {
     for (const { id } of propios) db.ejecutar`UPDATE calcos SET datos = NULL WHERE id = ${id}`;
   });
 }
@@ -41,17 +41,23 @@ export function paginaDeCalco(db: Base, id: unknown): Buffer {
   return calco.datos;
 }
 
-/** Another shop's decal holds up none of the others, but the answer isn't a success. */
+/**
+ * A decal is of the shop that uploaded it, and of whoever shows the deed that came with it: a PC on which a copy of that
+ * shop was restored. Another shop's holds up none of the others, but the answer isn't a success.
+ */
 function conLosPropios<Calco extends { id: string }>(
   db: Base,
   quien: Instalacion,
+  titulo: unknown,
   calcos: Calco[],
   hacer: (propios: Calco[]) => void,
 ): void {
   const delComercio = delMismoComercio(db, quien);
-  const propios = calcos.filter(({ id }) =>
-    delComercio.includes(db.cifra`SELECT instalacion_id FROM calcos WHERE id = ${id}` || quien),
-  );
+  const propios = calcos.filter(({ id }) => {
+    const de = db.fila<{ instalacion: Instalacion; titulo: string | null }>`
+      SELECT instalacion_id AS instalacion, titulo_huella AS titulo FROM calcos WHERE id = ${id}`;
+    return !de || delComercio.includes(de.instalacion) || (de.titulo !== null && coincide(titulo, de.titulo));
+  });
   db.transaccion(() => hacer(propios));
   if (propios.length < calcos.length) throw new Rechazo(403, 'Hay calcos que son de otro comercio.');
 }

@@ -155,4 +155,6 @@ export const ESQUEMA = [
     PRIMARY KEY (instalacion_id, mes)
   );
   `,
+  // The hash of the shop's deed to its decals.
+  'ALTER TABLE calcos ADD COLUMN titulo_huella TEXT',
 ];

@@ -1,9 +1,9 @@
 import type { Request } from 'express';
-import { CALCOS_POR_TANDA } from '#shared/calco.ts';
+import { CALCO_MAX, CALCOS_POR_TANDA } from '#shared/calco.ts';
 import { CATALOGO_MAX } from '#shared/preventa.ts';
 import type { Base } from './base.ts';
 import { guardarReporte, recibirSugerencias } from './buzon.ts';
-import { borrarCalcos, CALCO_MAX, guardarCalcos, paginaDeCalco } from './calcos.ts';
+import { borrarCalcos, guardarCalcos, paginaDeCalco } from './calcos.ts';
 import {
   adjuntosQueFaltan,
   archivoDeAdjunto,

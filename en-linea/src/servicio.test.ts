@@ -231,9 +231,15 @@ test("a decal is its shop's for good: a PC that recovers the shop takes it over,
   const { url } = await servicioEnLineaReal();
   const [vieja, nueva, ajena] = [pcDePrueba(url), pcDePrueba(url), pcDePrueba(url)];
   const [id, otro, buscador] = [hex(16), hex(16), hex(32)];
+  // Each PC shows a deed of its own, which opens nobody else's decals.
+  const titulos = new Map([vieja, nueva, ajena].map((pc) => [pc, hex(32)]));
   const subir = async (pc: Pc, texto: string, ...ids: string[]) =>
-    (await pc.post('/calcos/datos', { calcos: ids.map((id) => ({ id, datos: btoa(texto.repeat(40)) })) }))
-      .estado;
+    (
+      await pc.post('/calcos/datos', {
+        titulo: titulos.get(pc),
+        calcos: ids.map((id) => ({ id, datos: btoa(texto.repeat(40)) })),
+      })
+    ).estado;
   const ver = async (cual: string) => {
     const { estado, cuerpo } = await llamar(`${url}/api/v1/calcos/${cual}`, 'GET');
     return estado === 200 ? cuerpo.toString()[0] : estado;

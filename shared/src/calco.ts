@@ -7,6 +7,8 @@ export const MINUTOS_CALCOS = 10;
 export const CALCO_VISITAS_MAX = 30;
 /** The pages of one upload. */
 export const CALCOS_POR_TANDA = 200;
+/** Characters of one sealed page. */
+export const CALCO_MAX = 100_000;
 
 export const CALCO_ETIQUETA_CIFRAR = 'tvl-calco-datos-v1';
 

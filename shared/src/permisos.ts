@@ -86,3 +86,8 @@ interface PermisosSumados {
 export const SUMADOS: readonly PermisosSumados[] = [
   { ajuste: 'permisos_sumados_e47', rubro: 'general', modulos: ['clientes', 'fiado'] },
 ];
+
+/** Whether somebody sees and unlinks other people's phones too. */
+export function veTodos({ esDueno, permisos }: { esDueno: boolean; permisos: Permisos }): boolean {
+  return esDueno || alcanza(permisos.usuarios, 'editar');
+}

@@ -1,5 +1,4 @@
 import { redondear } from './formato.ts';
-import { alcanza, type Permisos } from './permisos.ts';
 import type { Unidad } from './productos.ts';
 
 /**
@@ -24,11 +23,6 @@ export const CLASES_DE_VINCULO = {
   },
   chofer: { funcion: 'reparto', modulo: 'chofer', plural: 'choferes', para: 'repartir con el celular' },
 } as const;
-
-/** Whether somebody sees, links and unlinks other people's phones too. */
-export function veTodos({ esDueno, permisos }: { esDueno: boolean; permisos: Permisos }): boolean {
-  return esDueno || alcanza(permisos.usuarios, 'editar');
-}
 
 /** Of each kind. */
 export const PREVENTA_VINCULOS_MAX = 30;

@@ -1,6 +1,7 @@
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
 import { logoComercio } from '../lib/archivos/adjuntos.ts';
+import { enviarCelular } from '../lib/enLinea/celular/enviar.ts';
 import { leerComercio } from '../lib/nucleo/comercio.ts';
 import { armarContexto } from '../lib/nucleo/contexto.ts';
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
@@ -43,6 +44,10 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
     contexto: contexto(usuario),
     ...(puestoActual() !== null && { marcaPin: marcaDePin(db, usuario.id) }),
   });
+  const entrarComoDueno = ({ usuario, codigoRescate }: { usuario: Usuario; codigoRescate: string }) => {
+    void enviarCelular(db, true);
+    return { ...abrirSesion(usuario), codigoRescate };
+  };
   const contextoActual = (p: Peticion) => contexto(obtenerUsuario(db, usuarioDe(p).id) ?? usuarioDe(p));
 
   r.get('/estado', () => estadoSistema(db, logoComercio(db)));
@@ -61,7 +66,11 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
     return contexto(usuarioDe(p));
   });
 
-  r.post('/mi-pin', entrar, (p) => contexto(cambiarMiPin(db, usuarioDe(p).id, campos(p.body).pin)));
+  r.post('/mi-pin', entrar, (p) => {
+    const usuario = cambiarMiPin(db, usuarioDe(p).id, campos(p.body).pin);
+    void enviarCelular(db, true);
+    return contexto(usuario);
+  });
   r.post('/mi-vista', entrar, (p) => {
     guardarVista(db, usuarioDe(p).id, campos(p.body).vista);
     return contextoActual(p);
@@ -79,19 +88,13 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
     tieneCodigo: estadoRescate(db).creado !== null,
     soporte: config.clavePublicaTvl !== null,
   }));
-  r.post('/rescate/codigo', (p) => {
-    const { usuario, codigoRescate } = recuperarConCodigo(db, campos(p.body));
-    return { ...abrirSesion(usuario), codigoRescate };
-  });
+  r.post('/rescate/codigo', (p) => entrarComoDueno(recuperarConCodigo(db, campos(p.body))));
   r.post('/rescate/pedido', () => ({
     comercio: leerComercio(db)?.nombre ?? '',
     instalacion: numeroInstalacion(config.secreto),
     pedido: pedidoDesbloqueo(db),
   }));
-  r.post('/rescate/soporte', (p) => {
-    const { usuario, codigoRescate } = recuperarConSoporte(db, config, campos(p.body));
-    return { ...abrirSesion(usuario), codigoRescate };
-  });
+  r.post('/rescate/soporte', (p) => entrarComoDueno(recuperarConSoporte(db, config, campos(p.body))));
   r.get('/rescate/estado', entrar, veRescate, () => estadoRescate(db));
   r.post('/rescate/generar', entrar, generaRescate, (p) => ({
     codigo: pedirCodigoNuevo(db, usuarioDe(p).id),

@@ -1,4 +1,5 @@
 import type { Base } from '../db/conexion.ts';
+import { enviarCelular } from '../lib/enLinea/celular/enviar.ts';
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
 import { sinPermiso } from '../lib/nucleo/errores.ts';
 import {
@@ -19,7 +20,11 @@ export function rutasUsuarios(db: Base): Router {
 
   r.get('/', ver, () => listarUsuarios(db));
   r.post('/', altas, (p) => creado(crear(db, p)));
-  r.patch('/:id', cambios, (p) => modificar(db, p));
+  r.patch('/:id', cambios, (p) => {
+    const usuario = modificar(db, p);
+    void enviarCelular(db, true);
+    return usuario;
+  });
   return r;
 }
 

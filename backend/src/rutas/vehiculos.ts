@@ -1,5 +1,6 @@
 import type { Base } from '../db/conexion.ts';
-import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { bajaCalco, crearCalco, estadoCalco } from '../lib/enLinea/calcos/calco.ts';
+import { campos, enteroDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { listarAbonos, marcarAvisoAbono } from '../lib/oficios/abonos.ts';
 import {
   guardarEsteticaProducto,
@@ -20,7 +21,7 @@ import {
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { creado, etapa, hecho, type Peticion, Router } from './router.ts';
 
-/** Customers' vehicles, and what goes by them: services that fall due, size prices, wash subscriptions. */
+/** Customers' vehicles, and what goes by them: services that fall due, size prices, wash subscriptions, decals. */
 export function rutasVehiculos(db: Base): Router {
   const r = Router();
   const ver = requiere('clientes', 'ver', 'ver los vehículos');
@@ -60,5 +61,11 @@ export function rutasVehiculos(db: Base): Router {
     precioCentavos: precioParaVehiculo(db, enteroDe(p.params.varianteId), id(p)),
   }));
   r.get('/:id/ultima-vez', ver, conOrdenes, (p) => loDeLaUltimaVez(db, id(p)));
+
+  const conCalco = (p: Peticion) => idDelCamino(id(p), 'ese vehículo');
+  const calco = (p: Peticion) => estadoCalco(db, conCalco(p));
+  r.get('/:id/calco', ver, calco);
+  r.post('/:id/calco', editar, (p) => crearCalco(db, id(p), quien(p)));
+  r.delete('/:id/calco', editar, (p) => bajaCalco(db, conCalco(p), quien(p)), calco);
   return r;
 }

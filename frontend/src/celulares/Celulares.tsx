@@ -3,7 +3,8 @@ import { IconDeviceMobile, IconDownload, IconUnlink } from '@tabler/icons-react'
 import { useState } from 'react';
 import type { Telefono, Telefonos } from '#servidor/lib/distribucion/preventa/telefonos.ts';
 import type { Traido } from '#servidor/rutas/preventa.ts';
-import { CLASES_DE_VINCULO, type TipoVinculo, veTodos } from '#shared/preventa.ts';
+import { veTodos } from '#shared/permisos.ts';
+import { CLASES_DE_VINCULO, type TipoVinculo } from '#shared/preventa.ts';
 import { useAccion } from '@/api/accion.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';

@@ -1,7 +1,7 @@
 import { Alert, Group, NativeSelect, Stack, Text, TextInput } from '@mantine/core';
 import { IconCopy } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { TelefonoVinculado } from '#servidor/lib/distribucion/preventa/telefonos.ts';
+import type { ConEnlace } from '#servidor/lib/nucleo/telefonos/servicio.ts';
 import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
 import { enMayuscula } from '#shared/formato.ts';
 import { alcanza } from '#shared/permisos.ts';
@@ -35,7 +35,7 @@ interface Props {
 export function Vincular({ tipos, deCualquiera = false, alCerrar }: Props) {
   const { usuario } = useSesion();
   const f = useFormulario({ tipo: tipos[0] ?? 'preventista', usuarioId: '', pin: '', nombre: '' });
-  const [hecho, setHecho] = useState<TelefonoVinculado>();
+  const [hecho, setHecho] = useState<ConEnlace>();
   const { modulo, para } = CLASES_DE_VINCULO[f.datos.tipo];
   // An owner may too, but it is seldom theirs.
   const personas = (useConsulta<Usuario[]>(deCualquiera ? '/usuarios' : null).data ?? [])
@@ -44,9 +44,7 @@ export function Vincular({ tipos, deCualquiera = false, alCerrar }: Props) {
   const usuarioId = Number(f.datos.usuarioId) || (personas[0] ?? usuario).id;
   const vincular = useAccion(
     (api) =>
-      api
-        .post<TelefonoVinculado>('/preventa', { ...f.datos, usuarioId })
-        .finally(() => f.cambiar({ pin: '' })),
+      api.post<ConEnlace>('/preventa', { ...f.datos, usuarioId }).finally(() => f.cambiar({ pin: '' })),
     { enFormulario: true, alTerminar: setHecho },
   );
 
@@ -85,13 +83,7 @@ export function Vincular({ tipos, deCualquiera = false, alCerrar }: Props) {
 }
 
 /** It holds the phone's key, and the shop never gives it again. */
-function Enlace({
-  hecho: { vinculo, link, vence },
-  alCerrar,
-}: {
-  hecho: TelefonoVinculado;
-  alCerrar(): void;
-}) {
+function Enlace({ hecho: { vinculo, link, vence }, alCerrar }: { hecho: ConEnlace; alCerrar(): void }) {
   const copiar = useAccion(() => copiarTexto(link), { aviso: 'Enlace copiado' });
   return (
     <Dialogo

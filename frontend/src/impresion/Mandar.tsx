@@ -1,9 +1,9 @@
 import { Textarea } from '@mantine/core';
 import { useState } from 'react';
+import { numeroWhatsapp } from '#shared/telefono.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { CampoCelular } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { numeroWhatsapp } from './telefono.ts';
 import { mandarMensaje } from './whatsapp.ts';
 
 interface Props {

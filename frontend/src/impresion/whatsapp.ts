@@ -1,7 +1,7 @@
+import { numeroWhatsapp } from '#shared/telefono.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { escritorio } from '@/escritorio.ts';
 import { guardarPdf, type Papel } from './papel.tsx';
-import { numeroWhatsapp } from './telefono.ts';
 
 /** Opens the chat with the message written; without a usable number, WhatsApp asks for whom it is. */
 export function mandarMensaje(telefono: string | null | undefined, mensaje: string): void {

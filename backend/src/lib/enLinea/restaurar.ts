@@ -15,6 +15,7 @@ import { ErrorUsuario, esDiscoLleno } from '../nucleo/errores.ts';
 import { completarPermisosSumados } from '../nucleo/permisosSumados.ts';
 import { registro } from '../nucleo/registro.ts';
 import { conModoRestaurando, marcarRestaurada } from '../nucleo/restaurando.ts';
+import { olvidarPaginas } from './calcos/estado.ts';
 import { AJUSTE_NUBE } from './copiaNube/estado.ts';
 import { sobreSellado } from './copiaNube/sobre.ts';
 import { AJUSTE_COPIAS, carpetaCopias, hallarCopia, turnoDeRestaurar } from './copiasAuto.ts';
@@ -86,6 +87,7 @@ export async function ponerEnUso(db: Base, enObra: string, ajustar: (copia: Base
       ajustar(copia);
       completarPermisosSumados(copia);
       retenerPendientes(copia);
+      olvidarPaginas(copia);
     });
     copia.pragma('journal_mode = DELETE');
   } finally {

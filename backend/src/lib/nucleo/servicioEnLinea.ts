@@ -1,5 +1,6 @@
 import { createHash, createHmac } from 'node:crypto';
 import { Agent, buildConnector, fetch, type RequestInit, type Response } from 'undici';
+import { esRegistro } from '#shared/tablas.ts';
 import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ETIQUETA_NUMERO, ETIQUETA_PRUEBA } from '../../fabrica.ts';
@@ -66,24 +67,27 @@ export async function pedirServicio(
 }
 
 export interface Contestacion {
+  /** A success, and no wifi portal's page: its body is a JSON object, or empty. */
   ok: boolean;
   estado: number;
   /** Empty when the answer is no JSON object. */
   cuerpo: Campos;
 }
 
-/** A call in this installation's name, with JSON both ways. It is given up after 30 seconds. */
+/** A call in this installation's name, with JSON both ways. */
 export async function llamarAlServicio(
   config: Direcciones & Pick<Config, 'secreto'>,
   metodo: 'GET' | 'POST' | 'DELETE',
   camino: string,
   datos?: object,
+  segundos = 30,
 ): Promise<Contestacion> {
-  const { escrito, ...respuesta } = await conversar(config, metodo, camino, datos, 30);
-  return { ...respuesta, cuerpo: campos(leerJson(escrito)) };
+  const { ok, estado, escrito } = await conversar(config, metodo, camino, datos, segundos);
+  const cuerpo = leerJson(escrito);
+  return { ok: ok && (esRegistro(cuerpo) || escrito.trim() === ''), estado, cuerpo: campos(cuerpo) };
 }
 
-/** The same with a time-out of its own, and with the answer as it was written. */
+/** The same with the answer as it was written. */
 export async function conversar(
   config: Direcciones & Pick<Config, 'secreto'>,
   metodo: 'GET' | 'POST' | 'DELETE',

@@ -1,3 +1,4 @@
+import type { Unidad } from '#shared/productos.ts';
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, filas, type Sql, sql, type Valor } from '../../db/sql.ts';
@@ -77,7 +78,7 @@ export interface ArticuloVendido {
   varianteId: number;
   /** As its first sale of the period recorded them. */
   nombre: string;
-  unidad: string;
+  unidad: Unidad;
   cantidad: number;
   /** Before promotions and the sale's discount. */
   totalCentavos: number;
@@ -100,7 +101,7 @@ export async function articulosVendidos(db: Base, periodo: Periodo): Promise<Art
   const porRenglon = new Map(sumas.map((suma) => [suma.renglon, suma]));
   const articulos: ArticuloVendido[] = [];
   for await (const tanda of enTandas([...porRenglon.keys()], 1000)) {
-    for (const { id, nombre, unidad } of filas<{ id: number; nombre: string; unidad: string }>(
+    for (const { id, nombre, unidad } of filas<{ id: number; nombre: string; unidad: Unidad }>(
       db,
       sql`SELECT id, nombre, unidad FROM venta_items WHERE id IN ${conjunto(tanda)}`,
     )) {

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { setImmediate } from 'node:timers/promises';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -7,28 +6,32 @@ import { idsDe } from '../../nucleo/entrada.ts';
 import { mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
-import { llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
+import { borrarEnServicio, llamar } from '../../nucleo/telefonos/servicio.ts';
+import { hashDeContenido } from '../../nucleo/telefonos/sobre.ts';
+import {
+  cambiarVinculados,
+  conEnvios,
+  estaAlDia,
+  quitarVinculos,
+  type Vigente,
+} from '../../nucleo/telefonos/vinculos.ts';
 import { armarCatalogoChofer } from './catalogoChofer.ts';
 import { armarCatalogo, type Comun, leerComun } from './catalogoPreventista.ts';
 import { recibirMensajes } from './mensajes.ts';
 import { cifrarCatalogo } from './sobre.ts';
 import {
-  API_PREVENTA,
-  borrarEnServicio,
   buscarVinculo,
-  caidos,
   cambiarPreventa,
   leerPreventa,
-  quitarVinculos,
+  PREVENTA,
+  revisarPreventa,
   servicioDeCelulares,
   tipoActivo,
-  type Vigente,
   type Vinculo,
-  vigentes,
 } from './vinculos.ts';
 
 /** A catalogue that hasn't changed goes up again after this long. */
-const SIN_CAMBIOS_MS = 30 * 60_000;
+const MINUTOS_SIN_CAMBIOS = 30;
 
 /** Leaves each phone its catalogue at the service: forced, also those that haven't changed. Never fails. */
 export const enviarPreventa = deAUna(async (db: Base, forzar: boolean = false): Promise<void> => {
@@ -53,24 +56,23 @@ export async function enviarPrimerCatalogo(db: Base, vinculoId: number): Promise
 async function enviarTodos(db: Base, config: Config, forzar: boolean, sigue: () => boolean): Promise<void> {
   await desvincularCaidos(db);
   if (!sigue()) return;
-  const telefonos = vigentes(db).filter(({ vinculo }) => tipoActivo(db, vinculo.tipo));
-  await borrarEnServicio(db, leerPreventa(db).pendientesBorrar);
+  const telefonos = revisarPreventa(db).vigentes.filter(({ vinculo }) => tipoActivo(db, vinculo.tipo));
+  await borrarEnServicio(db, PREVENTA, leerPreventa(db).pendientesBorrar);
   const ahora = new Date();
   const problemas: string[] = [];
   let intentados = 0;
 
   for await (const { vinculo, clave, catalogo } of catalogosDe(db, telefonos, ahora)) {
-    const hash = createHash('sha256')
-      .update(JSON.stringify({ ...catalogo, generado: undefined }))
-      .digest('hex');
+    const hash = hashDeContenido(catalogo);
     await setImmediate();
     if (!sigue()) return;
-    if (!buscarVinculo(db, vinculo.id) || (!forzar && estaAlDia(vinculo, hash, ahora))) continue;
+    if (!buscarVinculo(db, vinculo.id) || (!forzar && estaAlDia(vinculo, hash, ahora, MINUTOS_SIN_CAMBIOS)))
+      continue;
 
     intentados++;
     const resultado = await subir(config, vinculo.id, cifrarCatalogo(clave, vinculo.id, catalogo));
     if (!sigue()) return;
-    if (resultado === 'borrado') quitarVinculos(db, [vinculo.id], { borrar: false });
+    if (resultado === 'borrado') quitarVinculos(db, PREVENTA, [vinculo.id], { borrar: false });
     else if (resultado === 'guardado') anotarEnvio(db, vinculo.id, hash, ahora);
     else problemas.push(resultado.problema);
   }
@@ -86,18 +88,18 @@ async function enviarTodos(db: Base, config: Config, forzar: boolean, sigue: () 
  * the service answers, such a link gets no catalogue and loads nothing.
  */
 async function desvincularCaidos(db: Base): Promise<void> {
-  const antes = caidos(db);
+  const antes = revisarPreventa(db).fuera;
   if (antes.length === 0 || !(await recibirMensajes(db))) return;
-  const ids = caidos(db).filter((id) => antes.includes(id));
+  const ids = revisarPreventa(db).fuera.filter((id) => antes.includes(id));
   if (ids.length === 0) return;
-  quitarVinculos(db, ids, { borrar: true });
+  quitarVinculos(db, PREVENTA, ids, { borrar: true });
   registro.info(
     `Celulares de preventistas o choferes desvinculados (la persona cambió el PIN, se dio de baja o ya no tiene el permiso): ${ids.length}`,
   );
 }
 
 /** One at a time: each may take megabytes. */
-async function* catalogosDe(db: Base, telefonos: readonly Vigente[], ahora: Date) {
+async function* catalogosDe(db: Base, telefonos: readonly Vigente<Vinculo>[], ahora: Date) {
   let comun: Comun | undefined;
   for (const { vinculo, persona, clave } of telefonos) {
     const catalogo =
@@ -109,12 +111,6 @@ async function* catalogosDe(db: Base, telefonos: readonly Vigente[], ahora: Date
   }
 }
 
-function estaAlDia({ ultimoHash, ultimoEnvio }: Vinculo, hash: string, ahora: Date): boolean {
-  return (
-    hash === ultimoHash && ultimoEnvio !== null && ahora.getTime() - Date.parse(ultimoEnvio) < SIN_CAMBIOS_MS
-  );
-}
-
 async function subir(
   config: Config,
   id: number,
@@ -122,7 +118,7 @@ async function subir(
 ): Promise<'guardado' | 'borrado' | { problema: string }> {
   await setImmediate();
   try {
-    const { ok, estado, cuerpo } = await llamarAlServicio(config, 'POST', `${API_PREVENTA}/datos`, {
+    const { ok, estado, cuerpo } = await llamar(config, PREVENTA, 'POST', '/datos', {
       vinculos: [{ id, datos }],
     });
     if (estado === 413) return { problema: 'el catálogo es demasiado grande' };
@@ -135,8 +131,8 @@ async function subir(
   }
 }
 
-function anotarEnvio(db: Base, id: number, ultimoHash: string, ahora: Date): void {
-  cambiarPreventa(db, ({ vinculos }) => ({
-    vinculos: vinculos.map((v) => (v.id === id ? { ...v, ultimoHash, ultimoEnvio: ahora.toISOString() } : v)),
+function anotarEnvio(db: Base, id: number, hash: string, ahora: Date): void {
+  cambiarVinculados(db, PREVENTA, ({ vinculos }) => ({
+    vinculos: conEnvios(vinculos, new Map([[id, hash]]), ahora),
   }));
 }

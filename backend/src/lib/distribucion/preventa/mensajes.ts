@@ -8,18 +8,18 @@ import { registro } from '../../nucleo/registro.ts';
 import { crearRespiro } from '../../nucleo/respiro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
+import { claveDe, porQueNoVale } from '../../nucleo/telefonos/vinculos.ts';
 import { obtenerFilaUsuario } from '../../nucleo/usuarios.ts';
 import { guardarDatosCliente } from './clientes.ts';
 import { guardarInformeChofer } from './informes.ts';
 import { cargarPedidoCelular, rechazarPedidoCelular } from './pedidos.ts';
 import { descifrarPedido } from './sobre.ts';
 import {
-  API_PREVENTA,
   buscarVinculo,
   cambiarPreventa,
-  claveDe,
   leerPreventa,
-  porQueNoVale,
+  PREVENTA,
+  puede,
   servicioDeCelulares,
   type Vinculo,
 } from './vinculos.ts';
@@ -76,7 +76,7 @@ async function recibir(db: Base, config: Config, sigue: () => boolean): Promise<
 
   if (tomados.length > 0) {
     // If the service doesn't hear it they come again, and are known.
-    await llamarAlServicio(config, 'POST', `${API_PREVENTA}/pedidos/tomados`, { ids: tomados }).catch(
+    await llamarAlServicio(config, 'POST', `${PREVENTA.api}/pedidos/tomados`, { ids: tomados }).catch(
       () => {},
     );
   }
@@ -94,7 +94,7 @@ interface Sellado {
 }
 
 async function mensajesEnEspera(config: Config): Promise<Sellado[]> {
-  const { ok, estado, cuerpo } = await llamarAlServicio(config, 'GET', `${API_PREVENTA}/pedidos`);
+  const { ok, estado, cuerpo } = await llamarAlServicio(config, 'GET', `${PREVENTA.api}/pedidos`);
   if (!ok) throw new Error(`El servicio respondió ${estado}`);
   if (!Array.isArray(cuerpo.pedidos)) throw new Error('El servicio respondió sin la lista');
   return cuerpo.pedidos
@@ -132,7 +132,7 @@ function atender(
   const pedido = { ...mensaje, ref: sellado.ref };
   const esPedido = vinculo.tipo === 'preventista' && !mensaje.datosCliente;
 
-  const noVale = porQueNoVale(vinculo, persona);
+  const noVale = porQueNoVale(vinculo, persona, puede(persona, vinculo.tipo));
   if (noVale) {
     if (esPedido) rechazarPedidoCelular(db, de, pedido, noVale);
     return 'nada';

@@ -1,31 +1,33 @@
-import { randomBytes } from 'node:crypto';
 import { texto } from '#shared/formato.ts';
+import { veTodos } from '#shared/permisos.ts';
 import {
   CLASES_DE_VINCULO,
   PAGINA_DE_VINCULO,
   PREVENTA_VINCULOS_MAX,
   type TipoVinculo,
-  veTodos,
 } from '#shared/preventa.ts';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { type Campos, campos, enteroDe, idDe, textoONulo, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, enteroDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { sellar } from '../../nucleo/sellado.ts';
-import { configServicio, direccionesServicio, llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
+import { configServicio } from '../../nucleo/servicioEnLinea.ts';
+import {
+  type ConEnlace,
+  conciliar,
+  desvincular,
+  type TelefonoVisto,
+  verTelefono,
+  vincular,
+} from '../../nucleo/telefonos/servicio.ts';
 import { type FilaUsuario, obtenerFilaUsuario, verificarIngreso } from '../../nucleo/usuarios.ts';
 import { idElegido } from '../entrada.ts';
 import type { Quien } from '../pedidos/guardar.ts';
 import { enviarPrimerCatalogo } from './enviar.ts';
-import { verificadorPinPreventa } from './sobre.ts';
 import {
-  API_PREVENTA,
-  borrarEnServicio,
   buscarVinculo,
-  cambiarPreventa,
   leerPreventa,
+  PREVENTA,
   puede,
-  quitarVinculos,
   servicioDeCelulares,
   tipoActivo,
   tipoDe,
@@ -34,64 +36,34 @@ import {
 
 /** What people do with the phones of presellers and drivers: link one, see how they stand, unlink one. */
 
-export interface Telefono {
-  id: number;
+export interface Telefono extends TelefonoVisto {
   tipo: TipoVinculo;
-  nombre: string;
-  persona: string;
-  usuarioId: number;
-  creado: string;
-  /** A phone has opened the link. */
-  vinculado: boolean;
-  ultimoUso: string | null;
-  /** By wrong PINs. */
-  bloqueado: boolean;
   /** Messages that wait at the service. */
   pendientes: number;
 }
 
-export interface TelefonoVinculado {
-  vinculo: Telefono;
-  /** It holds the key, and is never given again. */
-  link: string;
-  vence: string | null;
-}
-
 /** `datos` is {tipo, usuarioId, pin, nombre}: the PIN is that of the phone's person. */
-export async function vincularPreventa(db: Base, usuario: Quien, datos: Campos): Promise<TelefonoVinculado> {
+export async function vincularPreventa(
+  db: Base,
+  usuario: Quien,
+  datos: Campos,
+): Promise<ConEnlace<Telefono>> {
   const tipo = tipoDe(datos);
   const config = exigir(db, tipo);
   const persona = leerPersona(db, usuario, tipo, datos);
   if (leerPreventa(db).vinculos.filter((v) => v.tipo === tipo).length >= PREVENTA_VINCULOS_MAX)
     throw sinLugar(tipo);
-  const nombre = textoOpcional(datos.nombre, 40) ?? 'Celular';
-  const clave = randomBytes(32);
-  const verificador = verificadorPinPreventa(clave, texto(datos.pin));
-  const { id, codigo, vence } = await darDeAlta(config, {
-    nombre,
-    persona: persona.nombre,
-    verificador,
+  const hecho = await vincular(db, config, PREVENTA, {
+    persona,
+    pin: texto(datos.pin),
+    nombre: textoOpcional(datos.nombre, 40) ?? 'Celular',
     tipo,
+    pagina: PAGINA_DE_VINCULO[tipo],
+    sinLugar: sinLugar(tipo),
+    siFalla: 'Probá de nuevo en un rato.',
   });
-
-  const vinculo: Vinculo = {
-    id,
-    tipo,
-    usuarioId: persona.id,
-    nombre,
-    clave: sellar(config.secreto, 'vinculo', clave.toString('hex')),
-    pinHuella: persona.pin_hash,
-    creado: new Date().toISOString(),
-    ultimoHash: null,
-    ultimoEnvio: null,
-  };
-  // A service that started afresh gives its ids again.
-  cambiarPreventa(db, ({ vinculos, pendientesBorrar }) => ({
-    vinculos: [...vinculos.filter((v) => v.id !== id), vinculo],
-    pendientesBorrar: pendientesBorrar.filter((otro) => otro !== id),
-  }));
-  void enviarPrimerCatalogo(db, id);
-  return { vinculo: aTelefono(db, vinculo), link: enlacePreventa(config, vinculo, codigo, clave), vence };
+  void enviarPrimerCatalogo(db, hecho.vinculo.id);
+  return { ...hecho, vinculo: aTelefono(db, { ...hecho.vinculo, tipo }) };
 }
 
 export interface Telefonos {
@@ -103,8 +75,7 @@ export interface Telefonos {
 export async function listarPreventa(db: Base, usuario: Quien, tipo: TipoVinculo): Promise<Telefonos> {
   const antes = leerPreventa(db);
   const config = servicioDeCelulares(db);
-  const remotos = config && (await delServicio(config));
-  if (remotos) await conciliar(db, antes.vinculos, remotos);
+  const remotos = config && (await conciliar(db, config, PREVENTA));
   return {
     vinculos: leerPreventa(db)
       .vinculos.filter((v) => v.tipo === tipo && (v.usuarioId === usuario.id || veTodos(usuario)))
@@ -124,8 +95,15 @@ export async function desvincularPreventa(db: Base, usuario: Quien, id: number):
       403,
     );
   }
-  quitarVinculos(db, [id], { borrar: true });
-  await borrarEnServicio(db, [id]);
+  await desvincular(db, PREVENTA, id);
+}
+
+function aTelefono(db: Base, vinculo: Vinculo, remoto: Campos = {}): Telefono {
+  return {
+    ...verTelefono(db, vinculo, remoto),
+    tipo: vinculo.tipo,
+    pendientes: Math.max(0, enteroDe(remoto.pendientes)),
+  };
 }
 
 // --- Linking -------------------------------------------------------------------------------------
@@ -177,83 +155,3 @@ const sinLugar = (tipo: TipoVinculo) =>
     `Ya hay ${PREVENTA_VINCULOS_MAX} celulares de ${CLASES_DE_VINCULO[tipo].plural}.`,
     'Desvinculá alguno que ya no se use.',
   );
-
-async function darDeAlta(
-  config: Config,
-  alta: { nombre: string; persona: string; verificador: string; tipo: TipoVinculo },
-) {
-  const { ok, estado, cuerpo } = await llamarAlServicio(
-    config,
-    'POST',
-    `${API_PREVENTA}/vinculos`,
-    alta,
-  ).catch(() => {
-    throw new ErrorUsuario(
-      'No hay conexión a internet.',
-      'Para vincular el celular, esta PC tiene que estar conectada. La venta sigue igual.',
-    );
-  });
-  if (estado === 409) throw sinLugar(alta.tipo);
-  const id = idDe(cuerpo.id);
-  const codigo = textoONulo(cuerpo.codigo);
-  if (ok && id > 0 && codigo) return { id, codigo, vence: textoONulo(cuerpo.vence) };
-  throw new ErrorUsuario('No se pudo vincular el celular.', 'Probá de nuevo en un rato.');
-}
-
-/** The key stands in the fragment, which a browser never sends. */
-function enlacePreventa(config: Config, { id, tipo }: Vinculo, codigo: string, clave: Buffer): string {
-  const [base = ''] = direccionesServicio(config);
-  const fragmento = new URLSearchParams({ v: String(id), c: codigo, k: clave.toString('base64url') });
-  return `${base.replace(/\/+$/, '')}${PAGINA_DE_VINCULO[tipo]}#${fragmento}`;
-}
-
-// --- Listing -------------------------------------------------------------------------------------
-
-/** What the service says of each link, by its id; nothing when it gave no list. */
-async function delServicio(config: Config): Promise<Map<number, Campos> | undefined> {
-  const respuesta = await llamarAlServicio(config, 'GET', `${API_PREVENTA}/vinculos`).catch(() => undefined);
-  const vinculos = respuesta?.ok && respuesta.cuerpo.vinculos;
-  if (!Array.isArray(vinculos)) return undefined;
-  return new Map(
-    vinculos
-      .map(campos)
-      .map((remoto) => [idDe(remoto.id), remoto] as const)
-      .filter(([id]) => id > 0),
-  );
-}
-
-/** The service's answer to a linking may still be on its way for this long. */
-const RECIEN_CREADO_MS = 5 * 60_000;
-
-/** Each side drops what the other lacks. The list can't know of a link made after `conocidos` were read. */
-async function conciliar(db: Base, conocidos: readonly Vinculo[], remotos: ReadonlyMap<number, Campos>) {
-  const perdidos = conocidos.map((v) => v.id).filter((id) => !remotos.has(id));
-  quitarVinculos(db, perdidos, { borrar: false });
-  const locales = new Set(leerPreventa(db).vinculos.map((v) => v.id));
-  const huerfanos = [...remotos]
-    .filter(
-      ([id, { creado }]) => !locales.has(id) && Date.parse(texto(creado)) < Date.now() - RECIEN_CREADO_MS,
-    )
-    .map(([id]) => id);
-  await borrarEnServicio(db, huerfanos);
-}
-
-function aTelefono(
-  db: Base,
-  { id, tipo, nombre, usuarioId, creado }: Vinculo,
-  remoto: Campos = {},
-): Telefono {
-  const ultimoUso = textoONulo(remoto.ultimoUso);
-  return {
-    id,
-    tipo,
-    nombre,
-    persona: obtenerFilaUsuario(db, usuarioId)?.nombre ?? '',
-    usuarioId,
-    creado,
-    vinculado: remoto.vinculado === true,
-    ultimoUso: ultimoUso && Date.parse(ultimoUso) ? ultimoUso : null,
-    bloqueado: remoto.bloqueado === true,
-    pendientes: Math.max(0, enteroDe(remoto.pendientes)),
-  };
-}

@@ -1,6 +1,7 @@
 /** Keeps the online service's envelope in step with the rescue code in the owner's hand. */
 import type { Base } from '../../../db/conexion.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
+import { unaTrasOtra } from '../../nucleo/deAUna.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { escucharCodigoNuevo, huellaDelCodigo } from '../../nucleo/rescate.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
@@ -38,15 +39,8 @@ async function sellar(db: Base, clave: Buffer, codigo: string): Promise<void> {
   void intentarSobre(db);
 }
 
-const envios = new WeakMap<Base, Promise<unknown>>();
-
 /** One at a time: an older envelope that arrived last would leave the owner's code opening nothing. */
-export function enviarSobre(db: Base): Promise<void> {
-  const enviar = () => enviarPendiente(db);
-  const envio = (envios.get(db) ?? Promise.resolve()).then(enviar, enviar);
-  envios.set(db, envio);
-  return envio;
-}
+export const enviarSobre = unaTrasOtra(enviarPendiente);
 
 /** What doesn't go now goes with the next turn. */
 export async function intentarSobre(db: Base): Promise<void> {

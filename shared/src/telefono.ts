@@ -1,4 +1,4 @@
-import { soloDigitos } from '#shared/formato.ts';
+import { soloDigitos } from './formato.ts';
 
 /** An Argentine mobile as WhatsApp knows it, 549 and ten digits, however it was written down. */
 export function numeroWhatsapp(telefono: string): string | null {
