@@ -7,6 +7,7 @@ import { ultimasCajas } from '#servidor/lib/caja/resumenCaja.ts';
 import { listarClientes } from '#servidor/lib/clientes/ficha.ts';
 import { resumenCompras } from '#servidor/lib/compras/resumen.ts';
 import { etapasPedidos } from '#servidor/lib/distribucion/pedidos/lista.ts';
+import { leerCalcos } from '#servidor/lib/enLinea/calcos/estado.ts';
 import { RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { llenarEjemplo, NEGOCIOS } from './index.ts';
 import { surtido } from './lista.ts';
@@ -50,6 +51,7 @@ test.each<Rubro>(['lubricentro', 'taller', 'chapa', 'estetica', 'lavadero', 'bic
     const db = ejemplo(rubro, 150, 10 * NEGOCIOS[rubro].ventasPorDia);
     const estados = columna(db, sql`SELECT DISTINCT estado FROM ordenes_trabajo`);
     expect(estados).toEqual(expect.arrayContaining(['en_taller', 'terminada', 'entregada']));
+    expect(Object.keys(leerCalcos(db).porVehiculo).length > 0).toBe(rubro !== 'bicicleteria');
   },
 );
 

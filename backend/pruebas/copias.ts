@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect } from 'vitest';
 import type { Base } from '#servidor/db/conexion.ts';
+import { enviarSobre, sobreSellado } from '#servidor/lib/enLinea/copiaNube/sobre.ts';
 import type { Copia } from '#servidor/lib/enLinea/copiasAuto.ts';
 import type { Persona, Respuesta } from './servidor.ts';
 
@@ -90,3 +91,9 @@ export const FACTURA_RETENIDA = {
   proximo_intento: expect.stringMatching(/^9999/),
   error: expect.stringContaining('copia de seguridad'),
 };
+
+/** A new shop sends its key envelope by itself: after this, no call of the test meets that one. */
+export async function sobreEntregado(db: Base): Promise<void> {
+  await sobreSellado(db);
+  await enviarSobre(db);
+}

@@ -48,8 +48,10 @@ export async function servicioEnLineaIntervenido(opciones?: Partial<Config>) {
     // A shop may still be calling when its test ends and the real service closes.
     return (await servicio.intervenir(llamada, pasar)) ?? pasar().catch(() => 'corte' as const);
   });
-  const servicio: { url: string; llamadas: Llamada[]; intervenir: Intervenir } = {
+  const servicio: { url: string; urlReal: string; llamadas: Llamada[]; intervenir: Intervenir } = {
     url,
+    // A browser gets the pages from here: the stand-in passes on only calls.
+    urlReal: real.url,
     llamadas,
     intervenir: () => undefined,
   };

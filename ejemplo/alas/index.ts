@@ -2,6 +2,7 @@ import type { Ala } from '../ala.ts';
 import { ARCA } from './arca.ts';
 import { BICIS } from './bicis.ts';
 import { CAJA } from './caja.ts';
+import { CALCOS } from './calcos.ts';
 import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
@@ -37,4 +38,5 @@ export const ALAS: readonly Ala[] = [
   DISTRIBUCION,
   OBRAS,
   RODADOS,
+  CALCOS,
 ];

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
+import { cliente } from '#pruebas/clientes.ts';
 import { mayoristaConCelulares, PIN_PROPIO, telefonoDe } from '#pruebas/preventa.ts';
+import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
+import { celularDe, escanearCalco } from '#pruebas/telefono.ts';
 import type { CatalogoChofer } from '#shared/preventa.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { dice, puestoDe } from './puesto.ts';
@@ -67,4 +71,81 @@ test('somebody who may only take orders in the street links their own phone, fro
   await pulsar('Enter');
   const telefono = await telefonoDe(await pagina.getByRole('textbox', { name: 'Enlace' }).inputValue());
   await expect.poll(telefono.catalogo).toMatchObject({ persona: 'BETO RUIZ' });
+});
+
+test('by keyboard: an employee links their phone from their menu, after a wrong PIN, and unlinks it', async () => {
+  const servicio = await servicioEnLineaIntervenido();
+  const comercio = await comercioDePrueba('kiosco', {
+    carpetaPantalla: CARPETA_PANTALLA,
+    urlServicio: servicio.url,
+  });
+  const beto = await comercio.empleado({ celular: 'ver', caja: 'ver' });
+  const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, beto);
+  const dialogo = pagina.getByRole('dialog').last();
+  await pagina.getByRole('button', { name: 'BETO RUIZ' }).press('Enter');
+  await pagina.getByRole('menuitem', { name: 'Ver desde el celular' }).press('Enter');
+  await dice(dialogo).toContain('Todavía no hay celulares vinculados');
+  await pulsar('F2');
+  await dice(dialogo).toContain('Tu PIN');
+  await teclear('El mío');
+  await pulsar('Tab');
+  await teclear('1357');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Ese PIN no coincide.');
+  await teclear(PIN_PROPIO);
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/Abrí este enlace en el celular de BETO RUIZ.*vence:/s);
+  const celular = await celularDe(await dialogo.getByRole('textbox').inputValue(), PIN_PROPIO);
+  await expect.poll(celular.resumen).toMatchObject({ persona: 'BETO RUIZ', caja: { abiertas: [] } });
+
+  await pulsar('Escape');
+  await dice(dialogo).toMatch(/BETO RUIZ\s+El mío/);
+  expect(await barreras()).toEqual([]);
+  await pulsar('Delete');
+  await dice(dialogo).toContain('¿Desvincular «El mío»?');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Todavía no hay celulares vinculados');
+  await expect.poll(() => celular.resumen().catch(String)).toContain('ya no está vinculado');
+});
+
+test("by keyboard: a vehicle's decal is made without internet, printed, uploaded and dropped", async () => {
+  const servicio = await servicioEnLineaIntervenido();
+  const comercio = await comercioDePrueba('lubricentro', {
+    carpetaPantalla: CARPETA_PANTALLA,
+    urlServicio: servicio.url,
+  });
+  const { db, dueno } = comercio;
+  await dueno.post('/vehiculos', {
+    clienteId: cliente(db, 'CARLA NÚÑEZ'),
+    patente: 'AB123CD',
+    marca: 'Fiat',
+    modelo: 'Cronos',
+  });
+  const { pagina, pulsar, impreso, barreras } = await puestoDe(comercio, dueno, '/vehiculos');
+  const [cuerpo, dialogo] = [pagina.locator('body'), pagina.getByRole('dialog').last()];
+  await dice(cuerpo).toContain('CARLA NÚÑEZ');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Calco con QR');
+  await pulsar('F7');
+  await dice(dialogo).toContain('Este vehículo no tiene calco');
+  servicio.intervenir = () => 'corte';
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/Falta subir la página/i);
+  expect(await barreras()).toEqual([]);
+
+  const papel = await impreso(() => pulsar('Control+p'));
+  expect(papel).toMatch(/Kiosco La Esquina.*AB 123 CD/s);
+  const link = /aria-label="(.+?)"/.exec(papel)?.[1]?.replace('&amp;', '&') ?? '';
+  await pulsar('F4');
+  await dice(cuerpo).toContain('No se pudo subir la página.');
+  servicio.intervenir = () => undefined;
+  await pulsar('F4');
+  await dice(dialogo).toMatch(/Página publicada/i);
+  expect((await escanearCalco(link))?.vehiculo.patente).toBe('AB123CD');
+
+  await dialogo.getByRole('button', { name: 'Dar de baja' }).press('Enter');
+  await dice(dialogo).toContain('¿Dar de baja el calco?');
+  await pulsar('Enter');
+  await dice(cuerpo).toContain('Calco dado de baja');
+  expect(await escanearCalco(link)).toBeNull();
 });

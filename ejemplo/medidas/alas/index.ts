@@ -2,7 +2,9 @@ import type { Ala } from '../ala.ts';
 import { ARCA } from './arca.ts';
 import { BICIS } from './bicis.ts';
 import { CAJA } from './caja.ts';
+import { CALCOS } from './calcos.ts';
 import { CATALOGO } from './catalogo.ts';
+import { CELULAR } from './celular.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { COPIAS } from './copias.ts';
@@ -32,4 +34,6 @@ export const ALAS = {
   copias: COPIAS,
   distribucion: DISTRIBUCION,
   preventa: PREVENTA,
+  celular: CELULAR,
+  calcos: CALCOS,
 } satisfies Record<string, Ala>;

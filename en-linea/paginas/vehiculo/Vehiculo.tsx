@@ -1,5 +1,6 @@
 import type { DatosCalco } from '#shared/calco.ts';
 import { dentroDe, formatearDia, formatearFecha, formatearNumero, soloDigitos } from '#shared/formato.ts';
+import { mostrarPatente } from '#shared/vehiculos.ts';
 import { Bloque, Dato, Insignia, juntar, Llamar, Vacio } from '../comun/piezas.tsx';
 
 const enKm = (km: number | null) => (km ? `${formatearNumero(km)} km` : null);
@@ -14,7 +15,8 @@ export function Vehiculo({
   generado,
 }: DatosCalco) {
   const nombre = [vehiculo.marca, vehiculo.modelo].filter(Boolean).join(' ') || 'Tu vehículo';
-  const cual = [vehiculo.marca, vehiculo.modelo, vehiculo.patente].filter(Boolean).join(' ') || 'vehículo';
+  const patente = mostrarPatente(vehiculo.patente);
+  const cual = [vehiculo.marca, vehiculo.modelo, patente].filter(Boolean).join(' ') || 'vehículo';
   const saludo = `Hola, quiero pedir un turno para ${proximoNombre === 'service' ? 'el service de ' : ''}mi ${cual}.`;
   return (
     <div className="pantalla">
@@ -23,7 +25,7 @@ export function Vehiculo({
       </header>
       <main className="pila">
         <Bloque titulo={nombre}>
-          {vehiculo.patente && <p className="total">{vehiculo.patente}</p>}
+          {patente && <p className="total">{patente}</p>}
           <p>{juntar(vehiculo.anio, vehiculo.color, enKm(km))}</p>
         </Bloque>
         {proximo && (

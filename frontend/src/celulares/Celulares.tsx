@@ -1,5 +1,5 @@
 import { Alert } from '@mantine/core';
-import { IconDeviceMobile, IconDownload, IconUnlink } from '@tabler/icons-react';
+import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Telefono, Telefonos } from '#servidor/lib/distribucion/preventa/telefonos.ts';
 import type { Traido } from '#servidor/rutas/preventa.ts';
@@ -8,13 +8,11 @@ import { CLASES_DE_VINCULO, type TipoVinculo } from '#shared/preventa.ts';
 import { useAccion } from '@/api/accion.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { Boton, BotonIcono, BotonNuevo, Tecla } from '@/componentes/Boton.tsx';
+import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
-import { Insignia } from '@/componentes/Insignia.tsx';
-import { Doble, Lista } from '@/componentes/Lista.tsx';
-import { cuando, enumerar, formatearCuantos } from '@/formato.ts';
+import { enumerar, formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
+import { ListaCelulares } from './ListaCelulares.tsx';
 import { misCelulares } from './reglas.ts';
 import { Vincular } from './Vincular.tsx';
 
@@ -74,54 +72,12 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
           probar solo.
         </Alert>
       )}
-      <Lista
-        nombre="Celulares"
-        conFoco={!vinculando}
+      <ListaCelulares
         consulta={consulta}
-        filas={vinculos}
-        altoMaximo={26}
-        clave={(t) => t.id}
-        columnas={[
-          { titulo: 'De quién', celda: (t) => <Doble detalle={t.nombre}>{t.persona}</Doble> },
-          !sinConexion && { titulo: 'Estado', ancho: 7.5, celda: (t) => <Insignia estado={estadoDe(t)} /> },
-          {
-            titulo: sinConexion ? 'Vinculado' : 'Último uso',
-            ancho: 13,
-            celda: (t) =>
-              sinConexion ? (
-                cuando(t.creado)
-              ) : (
-                <Doble detalle={queFalta(t)}>{t.ultimoUso && cuando(t.ultimoUso)}</Doble>
-              ),
-          },
-          {
-            titulo: '',
-            ancho: 3.25,
-            celda: (t) => (
-              <BotonIcono
-                icono={IconUnlink}
-                titulo="Desvincular"
-                tabIndex={-1}
-                onClick={() => desvincular.hacer(t)}
-              />
-            ),
-          },
-        ]}
-        teclas={{ Delete: desvincular.hacer }}
-        pie={
-          Boolean(vinculos?.length) && (
-            <span>
-              <Tecla leida>Delete</Tecla> Desvincular
-            </span>
-          )
-        }
-        vacio={
-          <Vacio
-            icono={IconDeviceMobile}
-            titulo="Todavía no hay celulares vinculados"
-            texto={PARA_QUE[tipo]}
-          />
-        }
+        conFoco={!vinculando}
+        paraQue={PARA_QUE[tipo]}
+        detalle={({ pendientes }) => pendientes > 0 && `${formatearCuantos(pendientes, 'cosa')} sin traer`}
+        desvincular={desvincular.hacer}
       />
       {vinculando && <Vincular tipos={[tipo]} deCualquiera={todos} alCerrar={() => setVinculando(false)} />}
     </Panel>
@@ -130,15 +86,6 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
 
 /** The same problem comes once for each phone. */
 const sinRepetir = (problemas: string) => [...new Set(problemas.split('; '))].join('; ');
-
-const estadoDe = ({ bloqueado, vinculado }: Telefono) =>
-  bloqueado ? 'Bloqueado' : vinculado ? 'Vinculado' : 'Sin abrir';
-
-function queFalta({ bloqueado, vinculado, pendientes, creado }: Telefono): string | undefined {
-  if (pendientes > 0) return `${formatearCuantos(pendientes, 'cosa')} sin traer`;
-  if (bloqueado) return 'Erró el PIN: vinculalo de nuevo';
-  return vinculado ? undefined : `Enlace hecho: ${cuando(creado)}`;
-}
 
 /** Says what came. The pull gives nothing both when there was nothing and when nobody answered: the list tells which. */
 async function traerAhora(api: Api, tipo: TipoVinculo): Promise<string> {

@@ -1,5 +1,4 @@
-import { Alert, Group, NativeSelect, Stack, Text, TextInput } from '@mantine/core';
-import { IconCopy } from '@tabler/icons-react';
+import { NativeSelect, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import type { ConEnlace } from '#servidor/lib/nucleo/telefonos/servicio.ts';
 import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
@@ -8,16 +7,12 @@ import { alcanza } from '#shared/permisos.ts';
 import { CLASES_DE_VINCULO, type TipoVinculo } from '#shared/preventa.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { Boton } from '@/componentes/Boton.tsx';
 import { CampoPin } from '@/componentes/CampoPin.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { comoOpciones, useFormulario } from '@/componentes/formulario.ts';
-import { copiarTexto } from '@/escritorio.ts';
-import { cuando } from '@/formato.ts';
-import { CodigoQr } from '@/impresion/CodigoQr.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { MostrarEnlace } from './MostrarEnlace.tsx';
 import { misCelulares } from './reglas.ts';
-import clases from './Vincular.module.css';
 
 /** From the person's own menu: it takes no screen. */
 export default function VincularElMio({ alCerrar }: { alCerrar(): void }) {
@@ -48,7 +43,7 @@ export function Vincular({ tipos, deCualquiera = false, alCerrar }: Props) {
     { enFormulario: true, alTerminar: setHecho },
   );
 
-  if (hecho) return <Enlace hecho={hecho} alCerrar={alCerrar} />;
+  if (hecho) return <MostrarEnlace hecho={hecho} alCerrar={alCerrar} />;
   return (
     <Dialogo
       titulo={deCualquiera ? 'Vincular un celular' : 'Vincular mi celular'}
@@ -78,55 +73,6 @@ export function Vincular({ tipos, deCualquiera = false, alCerrar }: Props) {
         {...f.campo('pin')}
       />
       <TextInput label="Nombre del celular" placeholder="Celular" maxLength={40} {...f.texto('nombre')} />
-    </Dialogo>
-  );
-}
-
-/** It holds the phone's key, and the shop never gives it again. */
-function Enlace({ hecho: { vinculo, link, vence }, alCerrar }: { hecho: ConEnlace; alCerrar(): void }) {
-  const copiar = useAccion(() => copiarTexto(link), { aviso: 'Enlace copiado' });
-  return (
-    <Dialogo
-      titulo={`Abrí este enlace en el celular de ${vinculo.persona}`}
-      ancho={38}
-      alCerrar={alCerrar}
-      pie={
-        <>
-          <Boton icono={IconCopy} tecla="F4" onClick={copiar.hacer}>
-            Copiar el enlace
-          </Boton>
-          <Boton variant="filled" tecla="Escape" onClick={alCerrar}>
-            Listo
-          </Boton>
-        </>
-      }
-    >
-      <Group align="start" wrap="nowrap">
-        <div className={clases.codigo}>
-          <CodigoQr texto={link} />
-        </div>
-        <Stack gap="sm">
-          <Text size="sm">Apuntá la cámara del celular al código, abrí el enlace y escribí el PIN.</Text>
-          <Text size="sm">
-            Sirve para un solo celular.{' '}
-            {vence && Date.parse(vence) > 0 && (
-              <>
-                Si nadie lo abre, vence: <b>{cuando(vence).toLowerCase()}</b>.
-              </>
-            )}
-          </Text>
-          <Alert color="orange" p="xs">
-            <b>Se muestra una sola vez.</b> Si lo copiás, mandáselo sólo a esa persona.
-          </Alert>
-        </Stack>
-      </Group>
-      <TextInput
-        label="Enlace"
-        size="xs"
-        readOnly
-        value={link}
-        onFocus={(evento) => evento.currentTarget.select()}
-      />
     </Dialogo>
   );
 }

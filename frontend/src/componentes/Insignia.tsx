@@ -53,6 +53,8 @@ const COLORES = {
   Cobrado: 'green',
   Rechazado: 'red',
   'Sin abrir': 'orange',
+  'Falta subir la página': 'orange',
+  'Página publicada': 'green',
   Vinculado: 'green',
   Conectada: 'green',
   'Sin conexión': 'orange',

@@ -18,6 +18,7 @@ const VENTANAS = {
   ajustes: diferido(() => import('./MisAjustes.tsx')),
   pin: diferido(() => import('./MiPin.tsx')),
   celular: diferido(() => import('@/celulares/Vincular.tsx')),
+  mirar: diferido(() => import('@/celulares/VerDesdeElCelular.tsx')),
   ayuda: diferido(() => import('./Ayuda.tsx')),
   sugerencias: diferido(() => import('./Sugerencias.tsx')),
 } satisfies Record<Ventana, unknown>;

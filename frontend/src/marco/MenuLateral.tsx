@@ -10,6 +10,7 @@ import {
   IconHelp,
   IconLayoutSidebarLeftCollapse,
   IconLayoutSidebarLeftExpand,
+  IconLink,
   IconLock,
   IconPassword,
   IconSearch,
@@ -31,7 +32,7 @@ import clases from './MenuLateral.module.css';
 import { GRUPOS, type PantallaDelMenu } from './menu.ts';
 import { cambiarMenu, cambiarVista } from './personal.ts';
 
-export type Ventana = 'buscar' | 'ajustes' | 'pin' | 'celular' | 'ayuda' | 'sugerencias';
+export type Ventana = 'buscar' | 'ajustes' | 'pin' | 'celular' | 'mirar' | 'ayuda' | 'sugerencias';
 
 interface Props {
   pantallas: readonly PantallaDelMenu[];
@@ -43,7 +44,7 @@ interface Props {
 const LUGAR_PARA_EL_ANCHO = 960;
 
 export function MenuLateral({ pantallas, actual, abrir }: Props) {
-  const { usuario, comercio } = useSesion();
+  const { usuario, comercio, tiene, puede } = useSesion();
   const logo = useConsulta<EstadoSistema>('/estado').data?.logo;
   const hayVersionNueva = ['lista', 'sin-copia'].includes(useActualizacion()?.estado ?? '');
   const aumento = useCelda(letra);
@@ -116,8 +117,13 @@ export function MenuLateral({ pantallas, actual, abrir }: Props) {
             <Opcion icono={IconPassword} hacer={() => abrir('pin')}>
               Cambiar mi PIN
             </Opcion>
+            {tiene('panel_celular') && puede('celular') && (
+              <Opcion icono={IconDeviceMobile} hacer={() => abrir('mirar')}>
+                Ver desde el celular
+              </Opcion>
+            )}
             {misCelulares().length > 0 && (
-              <Opcion icono={IconDeviceMobile} hacer={() => abrir('celular')}>
+              <Opcion icono={IconLink} hacer={() => abrir('celular')}>
                 Vincular mi celular
               </Opcion>
             )}

@@ -30,6 +30,7 @@ import { NOMBRE_ESTADO } from '@/pantallas/ordenes/textos.ts';
 import { Leida, Notas } from '@/papeles/Ficha.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { FormularioTurno } from '@/turnos/FormularioTurno.tsx';
+import { Calco } from './Calco.tsx';
 import { etiquetaDe } from './ElegirVehiculo.tsx';
 import { FormularioVehiculo } from './FormularioVehiculo.tsx';
 import { decirGarantia, decirService, formatearKm, NOMBRE_TAMANO } from './textos.ts';
@@ -48,6 +49,7 @@ export function FichaVehiculo({ id, alCerrar }: { id: number; alCerrar(): void }
           pie={<Acciones vehiculo={vehiculo} alCerrar={alCerrar} />}
         >
           <Datos vehiculo={vehiculo} />
+          <Calco vehiculo={vehiculo} />
           <Notas>{vehiculo.notas}</Notas>
           <Historial vehiculo={vehiculo} />
         </Panel>

@@ -118,11 +118,11 @@ async function subir(
 ): Promise<'guardado' | 'borrado' | { problema: string }> {
   await setImmediate();
   try {
-    const { ok, estado, cuerpo } = await llamar(config, PREVENTA, 'POST', '/datos', {
+    const { estado, cuerpo } = await llamar(config, PREVENTA, 'POST', '/datos', {
       vinculos: [{ id, datos }],
     });
     if (estado === 413) return { problema: 'el catálogo es demasiado grande' };
-    if (!ok) return { problema: `El servicio respondió ${estado}` };
+    if (estado >= 300) return { problema: `El servicio respondió ${estado}` };
     if (idsDe(cuerpo.borrados).includes(id)) return 'borrado';
     if (typeof cuerpo.guardados === 'number' && cuerpo.guardados > 0) return 'guardado';
     return { problema: `el catálogo del celular ${id} no se guardó (puede ser demasiado grande)` };

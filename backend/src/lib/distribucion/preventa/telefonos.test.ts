@@ -118,6 +118,7 @@ test('only a list from the service unlinks, and never what was linked while it c
     'corte',
     { estado: 500, cuerpo: { vinculos: [] } },
     { cuerpo: { vinculos: {} } },
+    { cuerpo: { vinculos: [{ id: '7/../..' }, null] } },
   ] as const) {
     expect(await listar(mala)).toMatchObject({ vinculos: sinEstado, sinConexion: true });
   }
@@ -126,8 +127,6 @@ test('only a list from the service unlinks, and never what was linked while it c
   const ajenos = [
     { id: 70, creado: hace(6) },
     { id: 71, creado: hace(4) },
-    { id: '7/../..', creado: hace(6) },
-    null,
   ];
   expect(await listar({ cuerpo: { vinculos: [{ id, ultimoUso: 'ayer' }, ...ajenos] } })).toMatchObject({
     vinculos: sinEstado,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { compuerta, copiaManual, negativa } from '#pruebas/copias.ts';
+import { compuerta, copiaManual, negativa, sobreEntregado } from '#pruebas/copias.ts';
 import { type Contestacion, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, type ServidorDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { bien, tallerDePrueba } from '#pruebas/talleres.ts';
@@ -19,6 +19,7 @@ async function lubricentro() {
   const enLinea = { urlServicio: servicio.url, sinServicioAutomatico: true };
   const taller = await tallerDePrueba('lubricentro', enLinea);
   const { db, dueno, vehiculoId, clienteId } = taller;
+  await sobreEntregado(db);
   const camino = `/vehiculos/${vehiculoId}/calco`;
   let numero = 100;
   return {
@@ -61,8 +62,20 @@ async function lubricentro() {
 }
 
 test("a decal's page has the shop, the vehicle and what was done to it, and no price or owner", async () => {
-  const { db, dueno, camino, vehiculoId, abrir, cobrar, visita, usar, servicio, pasada, pasanMinutos } =
-    await lubricentro();
+  const {
+    db,
+    dueno,
+    camino,
+    vehiculoId,
+    abrir,
+    pasar,
+    cobrar,
+    visita,
+    usar,
+    servicio,
+    pasada,
+    pasanMinutos,
+  } = await lubricentro();
   guardarComercio(db, { domicilio: 'Av. Colón 1200', telefono: '0249 15 455-1234' }, dueno.id);
   const renglon = (descripcion: string) => ({
     tipo: 'trabajo',
@@ -70,8 +83,8 @@ test("a decal's page has the shop, the vehicle and what was done to it, and no p
     cantidad: 1,
     precioCentavos: 987_654,
   });
-  const items = ['Cambio de aceite (horas)', 'Engrase', 'Cambio de aceite'].map(renglon);
-  const orden = await bien(abrir({ km: 51_000, items }));
+  const renglones = ['Cambio de aceite (horas)', 'Engrase', 'Cambio de aceite'].map(renglon);
+  const orden = await bien(abrir({ km: 51_000, renglones }));
   expect((await dueno.get(camino)).cuerpo).toEqual({
     activo: true,
     link: null,
@@ -84,6 +97,7 @@ test("a decal's page has the shop, the vehicle and what was done to it, and no p
 
   pasanMinutos(10);
   expect(await pasada()).toEqual([]);
+  await bien(pasar(orden.id, 'terminada'));
   await bien(cobrar(orden.id));
   ejecutar(
     db,

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
-import { compuerta, negativa } from '#pruebas/copias.ts';
+import { compuerta, negativa, sobreEntregado } from '#pruebas/copias.ts';
 import { type Contestacion, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { celularDe, PORTAL } from '#pruebas/telefono.ts';
@@ -21,6 +21,7 @@ async function kiosco() {
     sinServicioAutomatico: true,
   });
   const { db, dueno } = comercio;
+  await sobreEntregado(db);
   onTestFinished(() => void vi.useRealTimers());
   return {
     ...comercio,

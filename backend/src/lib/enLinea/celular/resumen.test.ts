@@ -52,7 +52,7 @@ test('today stands against the same hours of last week, beside the best sellers 
   const conRecargo = yerbas(31, 0, 3);
   const cambio = venderEl(31, 10, 3500, [
     { varianteId: queso, cantidad: 0.5 },
-    { varianteId: yerba, cantidad: -1 },
+    { varianteId: yerba, cantidad: -1, sinTicket: true },
   ]);
   const anulada = yerbas(31, 11, 90);
   yerbas(31, 15, 80);
@@ -117,6 +117,22 @@ test("each person gets the blocks that their permissions reach, and only an owne
     abiertas: [],
     ultimoCierre: { nombre: 'Caja principal', usuario: 'CARO SOSA', cerrada, diferenciaCentavos: -500 },
   });
+});
+
+test('last week comes once there is one, with no more of it than the person may see', async () => {
+  const { yerbas, contratar, resumen } = almacen();
+  yerbas(15, 12, 1);
+  expect(await resumen()).not.toHaveProperty('semana');
+  yerbas(16, 12, 4);
+  expect((await resumen()).semana).toMatchObject({
+    desde: '2026-03-23',
+    anterior: { totalCentavos: 4000 },
+    mensaje: expect.stringContaining('Resumen de la semana del 23/03 al 29/03'),
+    dejaron: { total: 0 },
+    reponer: { total: 0 },
+  });
+  const { semana } = await resumen(contratar('Beto Ruiz', { reportes: 'ver', productos: 'ver' }));
+  expect([semana?.dejaron, semana?.reponer?.total]).toEqual([undefined, 0]);
 });
 
 test('every debtor is counted and added up, however many there are, and what is at its minimum is to restock', async () => {

@@ -3,17 +3,18 @@ import type { ResumenCelular } from '#shared/celular.ts';
 import { fechaLocalISO, inicioDiaLocal, sumarDias } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { alcanza, type Modulo } from '#shared/permisos.ts';
-import { sumarPor } from '#shared/tablas.ts';
+import { mensajeResumenSemanal } from '#shared/semanal.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, filas, sql } from '../../../db/sql.ts';
+import { sql } from '../../../db/sql.ts';
 import { resumenesCaja } from '../../caja/resumenCaja.ts';
 import { listarProductos } from '../../catalogo/productos/lista.ts';
-import { debenDesde, SALDO } from '../../clientes/ficha.ts';
+import { listarClientes } from '../../clientes/ficha.ts';
+import { resumenFiado } from '../../clientes/recordatorios.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
 import { enUnMomento } from '../../nucleo/momento.ts';
-import { leerPorTandas } from '../../nucleo/respiro.ts';
 import { type FilaUsuario, permisosEfectivos } from '../../nucleo/usuarios.ts';
 import { totalesVendidos } from '../../ventas/sumas.ts';
+import { resumenSemanal } from '../semanal.ts';
 import { masVendidos, porVendedor, totales } from './ventas.ts';
 
 /** What a person's phone shows of the business: the blocks that their permissions reach. */
@@ -30,9 +31,10 @@ export async function armarResumen(
   return {
     formato: 1,
     generado: ahora.toISOString(),
-    comercio: leerComercio(db)?.nombre ?? '',
+    comercio: nombreDelComercio(db),
     persona: persona.nombre,
     ...(ve('reportes') && (await cifras.ventas())),
+    ...(ve('reportes') && (await cifras.semana(ve('clientes'), ve('productos')))),
     ...(ve('caja') && { caja: await cifras.caja(persona.es_dueno === 1) }),
     ...(ve('productos') && { reponer: await cifras.reponer() }),
     ...(ve('clientes') && fia && { fiado: await cifras.fiado() }),
@@ -43,6 +45,7 @@ export async function armarResumen(
 export function cifrasDe(db: Base, ahora: Date) {
   return {
     ventas: unaVez(() => enUnMomento(db, (momento) => ventas(momento, ahora))),
+    semana: unaVez((clientes: boolean, productos: boolean) => semana(db, ahora, clientes, productos)),
     caja: unaVez((conEfectivo: boolean) => caja(db, conEfectivo)),
     reponer: unaVez(() => reponer(db)),
     fiado: unaVez(() => fiado(db)),
@@ -75,6 +78,15 @@ async function ventas(db: Base, ahora: Date) {
     vendedores: { hoy: await porVendedor(db, hoy), semana: await porVendedor(db, semana) },
   };
 }
+
+/** Nothing after two weeks without a sale. */
+async function semana(db: Base, ahora: Date, clientes: boolean, productos: boolean) {
+  const resumen = await resumenSemanal(db, { reportes: true, clientes, productos }, ahora);
+  if (resumen.vendido.ventas + resumen.anterior.ventas === 0) return {};
+  return { semana: { ...resumen, mensaje: mensajeResumenSemanal(resumen, nombreDelComercio(db)) } };
+}
+
+const nombreDelComercio = (db: Base) => leerComercio(db)?.nombre ?? '';
 
 const CAJA_PRINCIPAL = 'Caja principal';
 
@@ -116,31 +128,15 @@ async function reponer(db: Base): Promise<ResumenCelular['reponer']> {
   };
 }
 
-async function fiado(db: Base): Promise<ResumenCelular['fiado']> {
-  const saldos = await leerPorTandas(
-    columna<number>(db, sql`SELECT id FROM clientes WHERE activo = 1`),
-    (tanda) =>
-      filas<{ id: number; nombre: string; tope: number | null; saldo: number }>(
-        db,
-        sql`SELECT c.id, c.nombre, c.tope_centavos AS tope, ${SALDO} AS saldo FROM clientes c WHERE c.id IN ${conjunto(tanda)}`,
-      ),
-  );
-  const deben = saldos
-    .filter(({ saldo }) => saldo > 0)
-    .sort((a, b) => b.saldo - a.saldo || a.nombre.localeCompare(b.nombre));
-  const primeros = deben.slice(0, 10);
-  const desde = debenDesde(
-    db,
-    primeros.map(({ id }) => id),
-  );
+function fiado(db: Base): ResumenCelular['fiado'] {
   return {
-    clientes: deben.length,
-    totalCentavos: sumarPor(deben, ({ saldo }) => saldo),
-    pasados: deben.filter(({ saldo, tope }) => tope !== null && saldo > tope).length,
-    deudores: primeros.map(({ id, nombre, saldo }) => ({
-      nombre,
-      saldoCentavos: saldo,
-      desde: desde.get(id) ?? null,
-    })),
+    ...resumenFiado(db),
+    deudores: listarClientes(db, { conDeuda: true, limite: 10 }).map(
+      ({ nombre, saldoCentavos, debeDesde }) => ({
+        nombre,
+        saldoCentavos,
+        desde: debeDesde ?? null,
+      }),
+    ),
   };
 }
