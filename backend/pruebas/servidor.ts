@@ -23,7 +23,7 @@ export interface Persona {
   id: number;
   token: string;
   get(camino: string): Promise<Respuesta>;
-  post(camino: string, cuerpo?: unknown): Promise<Respuesta>;
+  post(camino: string, cuerpo?: unknown, encabezados?: Record<string, string>): Promise<Respuesta>;
   put(camino: string, cuerpo?: unknown): Promise<Respuesta>;
   patch(camino: string, cuerpo?: unknown): Promise<Respuesta>;
   delete(camino: string): Promise<Respuesta>;
@@ -95,13 +95,14 @@ export async function comercioDePrueba(rubro: Rubro = 'kiosco', opciones: Opcion
   };
 }
 
-function persona(url: string, id: number, token: string): Persona {
-  const pedir = async (metodo: string, camino: string, cuerpo?: unknown): Promise<Respuesta> => {
+export function persona(url: string, id: number, token: string): Persona {
+  const pedir = async (metodo: string, camino: string, cuerpo?: unknown, otros = {}): Promise<Respuesta> => {
     const respuesta = await fetch(`${url}/api${camino}`, {
       method: metodo,
       headers: {
         ...(token && { authorization: `Bearer ${token}` }),
         ...(cuerpo !== undefined && { 'content-type': 'application/json' }),
+        ...otros,
       },
       ...(cuerpo !== undefined && { body: JSON.stringify(cuerpo) }),
     });
@@ -118,7 +119,7 @@ function persona(url: string, id: number, token: string): Persona {
     id,
     token,
     get: (camino) => pedir('GET', camino),
-    post: (camino, cuerpo) => pedir('POST', camino, cuerpo),
+    post: (camino, cuerpo, encabezados) => pedir('POST', camino, cuerpo, encabezados),
     put: (camino, cuerpo) => pedir('PUT', camino, cuerpo),
     patch: (camino, cuerpo) => pedir('PATCH', camino, cuerpo),
     delete: (camino) => pedir('DELETE', camino),

@@ -38,6 +38,7 @@ import {
   contenidoDeLaOrden,
   controlarOrdenCompleta,
   desmarcarOrdenCobrada,
+  manoDeObraDelRenglon,
   marcarOrdenCobrada,
   renglonDeOrden,
 } from './lib/oficios/ordenes/cobro.ts';
@@ -51,6 +52,7 @@ import { presentarVecinos, type Vecinos } from './lib/ventas/vecinos.ts';
 const VECINOS: Vecinos = {
   ordenes: {
     renglonDeOrden,
+    manoDeObraDelRenglon,
     controlarOrdenCompleta,
     marcarOrdenCobrada,
     desmarcarOrdenCobrada,

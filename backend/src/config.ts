@@ -1,18 +1,11 @@
 import { randomBytes } from 'node:crypto';
-import {
-  closeSync,
-  existsSync,
-  fsyncSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  renameSync,
-  writeSync,
-} from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { CLAVE_PUBLICA_TVL, URL_SERVICIO, URLS_SERVICIO_RESPALDO } from './fabrica.ts';
 import type { UrlsArca } from './lib/arca/webservice.ts';
+import { escribirEntero } from './lib/nucleo/escribirEntero.ts';
 import { iniciarRegistro, registro } from './lib/nucleo/registro.ts';
+import type { OpcionesTerminal } from './red/terminal/plazos.ts';
 
 export type Modo = 'produccion' | 'desarrollo';
 
@@ -35,6 +28,8 @@ export interface Opciones {
   clavePublicaTvl?: string | null;
   /** In place of the tax agency's own addresses. */
   urlsArca?: UrlsArca;
+  /** For when this PC is a connected register. */
+  terminal?: OpcionesTerminal;
 }
 
 export type Config = ReturnType<typeof cargarConfig>;
@@ -64,6 +59,7 @@ export function cargarConfig(opciones: Opciones = {}) {
     puertoBusqueda: opciones.puertoBusqueda ?? 47821,
     ...direccionesDelServicio(opciones, modo),
     urlsArca: opciones.urlsArca,
+    terminal: opciones.terminal ?? {},
     sinCopiasAutomaticas: opciones.sinCopiasAutomaticas ?? false,
     sinServicioAutomatico: opciones.sinServicioAutomatico ?? false,
     version: TVL_VERSION || '0.1.0',
@@ -90,7 +86,7 @@ export function cargarSecreto(carpeta: string): string {
     apartarSecretoIlegible(archivo);
   }
   const secreto = randomBytes(32).toString('hex');
-  escribirSecreto(archivo, secreto);
+  escribirEntero(archivo, secreto);
   return secreto;
 }
 
@@ -102,19 +98,6 @@ function apartarSecretoIlegible(archivo: string): void {
     'La clave de esta instalación no se pudo leer: se creó otra y la anterior quedó guardada en',
     apartado,
   );
-}
-
-// Whole or not at all, also through a power cut.
-function escribirSecreto(archivo: string, secreto: string): void {
-  const provisorio = `${archivo}.nueva`;
-  const fd = openSync(provisorio, 'w', 0o600);
-  try {
-    writeSync(fd, secreto);
-    fsyncSync(fd);
-  } finally {
-    closeSync(fd);
-  }
-  renameSync(provisorio, archivo);
 }
 
 function crearCarpeta(carpeta: string): string {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import type { Server } from 'node:http';
-import express, { type Express } from 'express';
+import express, { type Express, type RequestHandler } from 'express';
 import { programarTrabajos, unirAlas } from './alas.ts';
 import { armarApi, leerCuerpo } from './api.ts';
 import { type Config, cargarConfig, type Opciones } from './config.ts';
@@ -22,7 +22,8 @@ import { autenticar, soloEquipoLocal } from './middleware/guardias.ts';
 import { ponerPolitica } from './middleware/politica.ts';
 import { RedPrincipal } from './red/principal/index.ts';
 import { rutasPuestos, rutasRed } from './red/principal/rutas.ts';
-import { etapa } from './rutas/router.ts';
+import { atender, cajaConectadaGuardada, rutasConectarCaja, Terminal } from './red/terminal/index.ts';
+import { etapa, type Router } from './rutas/router.ts';
 
 export interface Servidor {
   config: Config;
@@ -45,20 +46,31 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
   completarPermisosSumados(db);
   const sesiones = new Sesiones(db, config.secreto);
   configurarAdjuntos(config.carpetaAdjuntos, config.secreto);
-  registrarServicio(db, config);
   registrarFacturacion(db, {
     desarrollo: config.modo === 'desarrollo',
     secreto: config.secreto,
     urls: config.urlsArca,
   });
-  const detenerTrabajos = programarTrabajos(db, config);
+
+  let terminal = cajaConectadaGuardada(config) ? new Terminal(config) : undefined;
+  let detenerTrabajos = terminal ? undefined : trabajarPorSuCuenta(db, config);
+  async function ponerTerminal(nueva: Terminal | undefined): Promise<void> {
+    const detener = detenerTrabajos;
+    terminal = nueva;
+    detenerTrabajos = nueva ? undefined : trabajarPorSuCuenta(db, config);
+    await detener?.();
+  }
+
   const red = new RedPrincipal(db, config);
   const api = armarApi(db, config, sesiones, (r) => {
     r.usar('/red', autenticar(db, sesiones), rutasRed(db, red));
     r.usar('/puestos', rutasPuestos(db, sesiones, red));
   });
   red.usarAplicacion(api);
-  const app = armarAplicacion(config, api);
+  const conectarCaja = rutasConectarCaja(db, config, () => terminal, ponerTerminal);
+  const app = armarAplicacion(config, conectarCaja, (p, res, seguir) =>
+    terminal ? atender(terminal, p, res) : api(p, res, seguir),
+  );
   let http: Server | undefined;
 
   return {
@@ -66,22 +78,29 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
     db,
     app,
     red,
-    copiaAntesDeActualizar: () => copiaAntesDeActualizar(db, config),
+    copiaAntesDeActualizar: () => terminal !== undefined || copiaAntesDeActualizar(db, config),
     async iniciar() {
       http = await escuchar(app, config.puerto, config.host);
       const puerto = puertoDe(http);
       const url = `http://${config.host}:${puerto}`;
       registro.info(`Servidor local listo en ${url}`);
-      await red.arrancarSiCorresponde();
+      if (!terminal) await red.arrancarSiCorresponde();
       return { puerto, url };
     },
     async cerrar() {
-      await detenerTrabajos();
+      await detenerTrabajos?.();
       if (http) await dejarDeEscuchar(http);
       await red.desactivar(false);
+      await terminal?.cerrar().catch((error) => registro.error('La caja no se pudo cerrar en orden', error));
       cerrarBase(db);
     },
   };
+}
+
+/** What a connected register leaves to its main PC: backups, the online service and invoices. Gives what stops it. */
+function trabajarPorSuCuenta(db: Base, config: Config): () => Promise<void> {
+  registrarServicio(db, config);
+  return programarTrabajos(db, config);
 }
 
 function actualizarBase(db: Base, config: Config): void {
@@ -91,12 +110,13 @@ function actualizarBase(db: Base, config: Config): void {
 }
 
 /** What the window talks to: the API and the files of the screens, for this PC alone. */
-function armarAplicacion(config: Config, api: Express): Express {
+function armarAplicacion(config: Config, conectarCaja: Router, api: RequestHandler): Express {
   const app = express();
   app.disable('x-powered-by');
   app.use(ponerPolitica);
   app.use(etapa(soloEquipoLocal()));
   app.use(leerCuerpo());
+  app.use('/api/caja-conectada', conectarCaja.express);
   app.use((p, res, seguir) => (/^\/api(\/|$)/.test(p.path) ? api(p, res, seguir) : seguir()));
   if (config.carpetaPantalla && existsSync(config.carpetaPantalla)) {
     servirPantalla(app, config.carpetaPantalla);

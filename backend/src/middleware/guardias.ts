@@ -10,12 +10,17 @@ import type { Guardia, Peticion } from '../rutas/router.ts';
 /** Turns the request's token into the person whom `usuarioDe` gives. */
 export function autenticar(db: Base, sesiones: Sesiones): Guardia {
   return (p) => {
-    const [, token] = /^Bearer (.+)$/.exec(p.get('authorization') ?? '') ?? [];
+    const token = tokenDe(p);
     const id = token && sesiones.validar(token);
     const usuario = id ? obtenerUsuario(db, id) : undefined;
     if (!token || !usuario) throw noAutorizado();
     p.sesion = { usuario, token };
   };
+}
+
+/** Empty when the request has none. */
+export function tokenDe(p: Peticion): string {
+  return /^Bearer (.+)$/.exec(p.get('authorization') ?? '')?.[1] ?? '';
 }
 
 export function usuarioDe(p: Peticion): Usuario {

@@ -7,7 +7,7 @@ import { ErrorRestaurando, estaRestaurando, marcaDeRestauracion } from '../lib/n
 export const ENCABEZADO_RESTAURANDO = 'tvl-restaurando';
 
 /** When it changes, a screen drops all that it had read: it may never have seen the 503. It sends the one it knows. */
-const ENCABEZADO_RESTAURADA = 'tvl-restaurada';
+export const ENCABEZADO_RESTAURADA = 'tvl-restaurada';
 
 export function frenarSiRestaura(db: Base): RequestHandler {
   return (p, res, seguir) => {

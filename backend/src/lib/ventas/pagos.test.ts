@@ -140,6 +140,7 @@ test('an insurer doesn’t pay what its customer took on', () => {
   );
   const nada = () => {};
   const ordenes = {
+    manoDeObraDelRenglon: () => undefined,
     renglonDeOrden: () => ({ cantidad: 1, precio: 1000_00, nombre: 'Pintura' }),
     controlarOrdenCompleta: nada,
     marcarOrdenCobrada: nada,

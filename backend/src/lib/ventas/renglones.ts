@@ -59,7 +59,11 @@ export function leerRenglones(v: VentaEnCurso): Renglon[] {
 }
 
 function leerRenglon(v: VentaEnCurso, indicado: Campos, anteriores: readonly Renglon[]): Renglon {
-  const variante = leerVariante(v.db, idDe(indicado.varianteId));
+  const manoDeObra =
+    v.opciones.sinConexion && indicado.ordenItemId
+      ? v.vecinos.ordenes?.manoDeObraDelRenglon(v.db, idDe(indicado.ordenItemId), v.usuarioId, v.funciones)
+      : undefined;
+  const variante = leerVariante(v.db, manoDeObra ?? idDe(indicado.varianteId));
   if (indicado.devuelveItemId) return vuelveConTicket(v, variante, indicado, anteriores);
   if (indicado.sinTicket) return vuelveSinTicket(v, variante, indicado);
   if (indicado.ordenItemId) return deUnaOrden(v, variante, indicado);

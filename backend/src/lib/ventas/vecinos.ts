@@ -35,6 +35,13 @@ interface Areas {
   ordenes: {
     /** The line as the work order has it. */
     renglonDeOrden(db: Base, ordenId: number, ordenItemId: number, varianteId: number): RenglonDeOrden;
+    /** The variant that the line is sold as, if it is one of free text. */
+    manoDeObraDelRenglon(
+      db: Base,
+      ordenItemId: number,
+      usuarioId: number,
+      funciones: ReadonlySet<Funcion>,
+    ): number | undefined;
     controlarOrdenCompleta(db: Base, ordenId: number, ordenItemIds: readonly number[]): void;
     marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): void;
     desmarcarOrdenCobrada(db: Base, ventaId: number): void;

@@ -79,6 +79,17 @@ export function varianteManoDeObra(db: Base, usuarioId: number, funciones: Reado
 
 // --- Inside the sale -----------------------------------------------------------------------------
 
+/** For a line of free text. A register without connection may have made one of its own, whose id means nothing here. */
+export function manoDeObraDelRenglon(
+  db: Base,
+  ordenItemId: number,
+  usuarioId: number,
+  funciones: ReadonlySet<Funcion>,
+): number | undefined {
+  const esLibre = dato(db, sql`SELECT 1 FROM orden_items WHERE id = ${ordenItemId} AND variante_id IS NULL`);
+  return esLibre ? varianteManoDeObra(db, usuarioId, funciones) : undefined;
+}
+
 export function renglonDeOrden(
   db: Base,
   ordenId: number,

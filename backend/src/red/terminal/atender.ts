@@ -1,0 +1,221 @@
+/** The road of a screen's request on a connected register: to the main PC, and failing that to the copy. */
+
+import { randomUUID } from 'node:crypto';
+import type { Response } from 'express';
+import { campos } from '../../lib/nucleo/entrada.ts';
+import { ErrorUsuario, noAutorizado } from '../../lib/nucleo/errores.ts';
+import { conPuesto, PUESTO_DEL_PEDIDO } from '../../lib/nucleo/peticion.ts';
+import { tokenDe } from '../../middleware/guardias.ts';
+import { ENCABEZADO_RESTAURADA } from '../../middleware/restaurando.ts';
+import type { Peticion } from '../../rutas/router.ts';
+import { elegirEncabezados, type RespuestaDeLaPrincipal } from '../cifrado.ts';
+import { ENCABEZADOS_PANTALLA, type PedidoDeSesion, RUTAS } from '../protocolo.ts';
+import { type Intencion, leerCamino } from './camino.ts';
+import { contarPendientes, quitarPendiente, situacionEnLaCola } from './cola.ts';
+import type { CopiaAbierta } from './copia.ts';
+import type { Ingreso } from './ingresos.ts';
+import { datosDe, ErrorDeRed, esJson, motivoDe, Negativa, salioBien } from './linea.ts';
+import {
+  cuandoVuelva,
+  ENCABEZADO_SIN_CONEXION,
+  enDuda,
+  estadoDeLaCopia,
+  ingresarEnLaCopia,
+  leerDeLaCopia,
+  presentarEnLaCopia,
+  sigueAdentro,
+  sinCopia,
+  venderSinConexion,
+} from './sinConexion.ts';
+import type { Terminal } from './terminal.ts';
+
+/** A request while it is being served. */
+interface Atencion {
+  t: Terminal;
+  p: Peticion;
+  res: Response;
+  intencion: Intencion;
+  ruta: string;
+  cuerpo: string | undefined;
+  ingreso: Ingreso | undefined;
+  /** Of a sale. It is the same at the main PC, in the copy and in the queue: that is why it arrives once. */
+  idVenta: string;
+}
+
+/** Enough for the owner of a removed register to get in, and see to its waiting sales. */
+const PARA_ENTRAR: readonly Intencion[] = ['estado', 'contexto', 'ingresar', 'salir'];
+
+export async function atender(t: Terminal, p: Peticion, res: Response): Promise<void> {
+  const { intencion, ruta } = leerCamino(p);
+  const idVenta = intencion === 'vender' ? p.get('tvl-id-venta')?.slice(0, 60).trim() || randomUUID() : '';
+  const ingreso = t.ingresos.de(tokenDe(p));
+  const a: Atencion = { t, p, res, intencion, ruta, cuerpo: cuerpoDe(p), ingreso, idVenta };
+  if (t.cerrada) throw sinCopia();
+  ponerMarca(t, res);
+
+  // Repeated while it waits, it is the copy's sale: the main PC would price it anew.
+  const yaEspera = intencion === 'vender' && situacionEnLaCola(t.cola, idVenta) === 'en camino';
+  if (yaEspera || !t.convieneProbar()) return atenderSinConexion(a, false);
+  try {
+    if (intencion === 'cerrar la caja') await vaciarLaCola(t);
+    contestar(a, await reenviar(a));
+  } catch (error) {
+    if (error instanceof ErrorDeRed) {
+      t.notarCorte();
+      return atenderSinConexion(a, error.pudoLlegar);
+    }
+    const quitada = error instanceof Negativa && error.estado === 401;
+    if (quitada && PARA_ENTRAR.includes(intencion) && t.copia.existe()) return atenderSinConexion(a, false);
+    if (intencion === 'vender' && !(error instanceof ErrorUsuario)) t.ultimasVentas.enDuda.add(idVenta);
+    throw error;
+  }
+}
+
+/**
+ * What the register answers by itself carries the main PC's last mark. A window that began without it would take the
+ * return of the line for a restore, and have its sale refused.
+ */
+export function ponerMarca({ copia }: Terminal, res: Response): void {
+  if (copia.meta.restaurada) res.set(ENCABEZADO_RESTAURADA, copia.meta.restaurada);
+}
+
+function cuerpoDe({ method, body }: Peticion): string | undefined {
+  if (method === 'GET' || method === 'HEAD') return undefined;
+  try {
+    return JSON.stringify(body ?? {});
+  } catch {
+    // Nested deeper than it can be written.
+    throw new ErrorUsuario('Llegaron datos incompletos.', 'Probá de nuevo.');
+  }
+}
+
+// --- At the main PC ------------------------------------------------------------------------------
+
+/** The money of a waiting sale is in the drawer, and not yet in the shift. */
+async function vaciarLaCola(t: Terminal): Promise<void> {
+  if (contarPendientes(t.cola) > 0) await t.revisar(true);
+  if (contarPendientes(t.cola) === 0) return;
+  throw new ErrorUsuario(
+    'Todavía hay ventas sin conexión que no llegaron a la PC principal.',
+    'Esperá unos segundos a que se manden y volvé a cerrar la caja.',
+    409,
+  );
+}
+
+async function reenviar({ t, p, ruta, cuerpo, ingreso, idVenta }: Atencion): Promise<RespuestaDeLaPrincipal> {
+  const enviar = (token: string) =>
+    t.pedir(p.method, ruta, {
+      cuerpo,
+      token,
+      idVenta: idVenta || undefined,
+      restaurada: p.get(ENCABEZADO_RESTAURADA),
+      espera: /^\/api\/(importaciones|adjuntos)/i.test(ruta) ? t.plazos.reenvioLargo : t.plazos.reenvio,
+    });
+  if (!ingreso) return enviar(tokenDe(p));
+  const respuesta = await enviar(ingreso.principal ?? (await sesionPrincipal(t, ingreso)));
+  // A wrong PIN is a 401 too, and must count once.
+  const vencio = respuesta.estado === 401 && motivoDe(respuesta) === noAutorizado().message;
+  return vencio ? enviar(await sesionPrincipal(t, ingreso)) : respuesta;
+}
+
+async function sesionPrincipal(t: Terminal, ingreso: Ingreso): Promise<string> {
+  const pedido: PedidoDeSesion = { usuarioId: ingreso.usuarioId, marcaPin: ingreso.marcaPin };
+  const respuesta = await t
+    .pedir('POST', RUTAS.sesion, { cuerpo: JSON.stringify(pedido), espera: t.plazos.sesion })
+    .catch((error) => {
+      // Whatever became of this request, the screen's own was not done.
+      throw error instanceof ErrorDeRed ? new ErrorDeRed(error.message, false, error) : error;
+    });
+  const { token } = datosDe(respuesta);
+  if (!salioBien(respuesta) || typeof token !== 'string') throw t.ingresos.terminar(ingreso);
+  ingreso.principal = token;
+  return token;
+}
+
+function contestar(a: Atencion, respuesta: RespuestaDeLaPrincipal): void {
+  const { t, p, res, intencion, idVenta } = a;
+  const hayQueMirar = intencion === 'estado' || p.method === 'POST';
+  const datos = hayQueMirar && salioBien(respuesta) && esJson(respuesta) ? datosDe(respuesta) : undefined;
+  if (intencion === 'vender') {
+    t.ultimasVentas.anotar(idVenta, datos);
+    // A refused sale that was entered again.
+    if (datos && situacionEnLaCola(t.cola, idVenta)) quitarPendiente(t.cola, idVenta);
+  }
+  if (datos && intencion === 'salir') t.ingresos.olvidar(tokenDe(p));
+  const propia =
+    datos &&
+    (intencion === 'estado'
+      ? { ...datos, puesto: t.estado() }
+      : t.ingresos.registrarIngreso(datos, 'principal'));
+
+  res.status(respuesta.estado);
+  for (const [nombre, valor] of Object.entries(
+    elegirEncabezados(respuesta.encabezados, ENCABEZADOS_PANTALLA),
+  )) {
+    res.setHeader(nombre, valor);
+  }
+  res.end(propia ? JSON.stringify(propia) : respuesta.cuerpo);
+}
+
+// --- In the copy ---------------------------------------------------------------------------------
+
+/** `pudoLlegar`: the main PC may have done it already. */
+async function atenderSinConexion(a: Atencion, pudoLlegar: boolean): Promise<void> {
+  const { t, res, intencion, ingreso, idVenta } = a;
+  res.set(ENCABEZADO_SIN_CONEXION, '1');
+  if (intencion === 'cambiar' || intencion === 'cerrar la caja') {
+    throw pudoLlegar ? enDuda() : t.copia.existe() ? cuandoVuelva() : sinCopia();
+  }
+  if (intencion !== 'vender') return enLaCopia(a);
+
+  const cobrada = ingreso && t.ultimasVentas.cobrada(idVenta);
+  if (cobrada) return void res.status(201).json(cobrada);
+  // Paid in another way, the copy would take it, and the main PC would keep the first.
+  if (t.ultimasVentas.enDuda.has(idVenta)) throw enDuda();
+  try {
+    await enLaCopia(a);
+  } catch (error) {
+    if (!pudoLlegar) throw error;
+    t.ultimasVentas.enDuda.add(idVenta);
+    throw enDuda();
+  }
+}
+
+function enLaCopia(a: Atencion): Promise<void> {
+  const { t, p, intencion, ingreso } = a;
+  return t.copia.usar((copia) => {
+    if (!copia || t.cerrada) throw sinCopia();
+    if (ingreso && !['estado', 'ingresar', 'salir'].includes(intencion)) {
+      if (!sigueAdentro(copia, ingreso)) throw t.ingresos.terminar(ingreso);
+      presentarEnLaCopia(copia, ingreso, p);
+    }
+    return conPuesto(t.datos.puestoId, () => contestarLaCopia(a, copia));
+  });
+}
+
+/** No change of the copy is offered for undoing: at the main PC its number is another's. */
+async function contestarLaCopia(a: Atencion, copia: CopiaAbierta): Promise<void> {
+  const { t, p, res, ingreso } = a;
+  switch (a.intencion) {
+    case 'estado':
+      res.json({ ...estadoDeLaCopia(copia), puesto: t.estado() });
+      return;
+    case 'ingresar':
+      res.json(t.ingresos.registrarIngreso(ingresarEnLaCopia(copia, campos(p.body)), 'local'));
+      return;
+    case 'salir':
+      if (!ingreso) throw noAutorizado();
+      t.ingresos.olvidar(ingreso.token);
+      res.json({ ok: true });
+      return;
+    case 'vender': {
+      const venta = venderSinConexion(copia, t.cola, a.idVenta, p);
+      t.copia.marcarVencida();
+      res.status(201).json(venta);
+      return;
+    }
+    default:
+      p[PUESTO_DEL_PEDIDO] = t.datos.puestoId;
+      return leerDeLaCopia(copia, a.ruta, p, res);
+  }
+}

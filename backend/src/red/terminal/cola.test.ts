@@ -1,0 +1,418 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { cajaDePrueba, localConCaja, type PcEnLaRed } from '#pruebas/cajaConectada.ts';
+import { producto, unica } from '#pruebas/catalogo.ts';
+import { cliente } from '#pruebas/clientes.ts';
+import { compuerta, leerDe, negativa } from '#pruebas/copias.ts';
+import type { Falla } from '#pruebas/linea.ts';
+import { desordenes } from '#pruebas/simulacion/orden.ts';
+import { bien, tallerDePrueba } from '#pruebas/talleres.ts';
+import { abrirBase } from '../../db/conexion.ts';
+import { columna, dato, fila, sql } from '../../db/sql.ts';
+import { leerStock } from '../../lib/catalogo/stock.ts';
+import { RUTAS } from '../protocolo.ts';
+
+const archivo = ({ carpeta }: PcEnLaRed, nombre: string) => join(carpeta, 'copia-de-la-principal', nombre);
+const rechaza =
+  (estado: number, mensaje?: string): Falla =>
+  ({ sellar }) =>
+    sellar(estado, { error: { mensaje } });
+
+/** Runs statements on one of the register's files, behind its back. */
+function alterar(ruta: string, sentencias: string): void {
+  const db = abrirBase(ruta);
+  db.exec(sentencias);
+  db.close();
+}
+
+test('a sale without connection outlives a restart, and arrives as it was charged, whatever changed meanwhile', async () => {
+  const { comercio, caja, linea, alfajor, vender, recibidas } = await localConCaja();
+  const { db, dueno } = comercio;
+  const clienteId = cliente(db, 'CARLA NÚÑEZ');
+  await dueno.put('/comercio/funciones', { funcion: 'recargo_medio_pago', usar: true });
+  await dueno.put('/ventas/medios', [{ id: 'credito', recargo: 10 }]);
+  await dueno.post('/promociones', {
+    nombre: '2x1',
+    tipo: 'nxm',
+    lleva: 2,
+    paga: 1,
+    productos: [{ productoId: 1 }],
+  });
+  const cajero = await caja.entrar((await comercio.empleado({ ventas: 'ver' })).id, '5678');
+  await caja.revisar();
+  await linea.cortar();
+
+  const venta = await vender(
+    'a',
+    {
+      items: [{ varianteId: alfajor, cantidad: 4 }],
+      descuentoCentavos: 500,
+      pagos: [
+        { medio: 'trueque', importeCentavos: 9 },
+        { medio: 'credito', importeCentavos: 1000, recargoCentavos: 1 },
+        { medio: 'efectivo', importeCentavos: 500, recibidoCentavos: 2000 },
+      ],
+      clienteId,
+      vendedorId: dueno.id,
+      notas: 'Para regalo',
+      autorizacion: { usuarioId: dueno.id, pin: '1234' },
+    },
+    cajero,
+  );
+  expect([venta.estado, venta.cambio]).toEqual([201, null]);
+  expect(venta.cuerpo).toMatchObject({ sinConexion: true, totalCentavos: 1600 });
+  expect((await cajero.get('/caja-conectada/pendientes')).cuerpo).toEqual([
+    {
+      id: 'a',
+      fecha: venta.cuerpo.fecha,
+      totalCentavos: 1600,
+      error: null,
+      intentos: 0,
+      articulos: ['4 × Alfajor'],
+    },
+  ]);
+
+  const reiniciada = await caja.reiniciar();
+  expect(readFileSync(archivo(caja, 'pendientes.db'), 'latin1')).not.toMatch(/"pin"|"1234"/);
+  await dueno.put('/ventas/medios', [{ id: 'credito', recargo: 50, activo: false }]);
+  await bien(dueno.patch('/productos/1', { nombre: 'Alfajor', precioCentavos: 7000 }));
+  await linea.reponer();
+  expect(await reiniciada.revisar()).toMatchObject({ conectado: true, pendientes: 0 });
+
+  const { fecha, pagos, usuario } = venta.cuerpo;
+  expect((await dueno.get('/ventas/1')).cuerpo).toMatchObject({
+    fecha,
+    pagos,
+    usuario,
+    clienteId,
+    vendedor: 'ANA GÓMEZ',
+    descuentoCentavos: 2500,
+    notas: 'Para regalo · Promociones: 2x1',
+  });
+  expect([recibidas(), leerStock(db, alfajor)]).toEqual([[{ id: 'a', total: 1600, sinConexion: 1 }], 96]);
+  expect(columna(db, sql`SELECT puesto_id FROM cajas`)).toEqual([caja.puestoId]);
+  expect(dato(db, sql`SELECT descripcion FROM auditoria WHERE entidad = 'venta_autorizada'`)).toMatch(
+    /ANA GÓMEZ$/,
+  );
+});
+
+test('a sale that is sent again is the same sale, on either side of a cut', async () => {
+  const { caja, linea, vender, recibidas, esperan } = await localConCaja();
+  const repetir = async (id: string, primera: object) => {
+    const { estado, cuerpo } = await vender(id, { totalMostradoCentavos: 1 });
+    expect([estado, cuerpo]).toEqual([201, primera]);
+  };
+  const { cuerpo: a } = await vender('a');
+  await repetir('a', a);
+  await linea.cortar();
+  await repetir('a', a);
+  const [{ cuerpo: b }] = await Promise.all([vender('b'), vender('b')]);
+  await repetir('b', b);
+  expect(await esperan()).toEqual(['b']);
+
+  await linea.reponer();
+  await caja.revisar();
+  await linea.cortar();
+  const dueno = await (await caja.reiniciar()).entrar(caja.dueno.id, '1234');
+  expect((await vender('a', {}, dueno)).cuerpo).toEqual(a);
+  expect([recibidas().map(({ id }) => id), await esperan()]).toEqual([['a', 'b'], []]);
+});
+
+test('without connection the copy reads and sells, and refuses the rest without a trace', async () => {
+  const { caja, linea, alfajor, vender, esperan } = await localConCaja('ropa');
+  await linea.cortar();
+  const con = (marca: object) => ({ items: [{ varianteId: alfajor, cantidad: 1, ...marca }] });
+  const cambios =
+    '409 Sin conexión con la PC principal no se pueden hacer cambios ni cobrar prendas a prueba.';
+  const papeles =
+    '409 Sin conexión con la PC principal no se pueden cobrar presupuestos ni usar beneficios de clientes.';
+  const casos: [object, string][] = [
+    [{ pagos: [{ medio: 'cuenta' }] }, '409 Sin conexión con la PC principal no se puede fiar.'],
+    [con({ devuelveItemId: 1 }), cambios],
+    [con({ pruebaItemId: 1 }), cambios],
+    [con({ sinTicket: true }), cambios],
+    [{ presupuestoId: 1 }, papeles],
+    [{ beneficio: { tipo: 'puntos' } }, papeles],
+    [{ items: 'tres' }, '400 La venta está vacía.'],
+    [{ items: [null] }, '404 No encontramos ese producto.'],
+    [con({ cantidad: {} }), '400 Revisá la cantidad de Alfajor.'],
+    [{ pagos: [{ medio: 'efectivo', importeCentavos: 'x' }] }, '400 Revisá los importes del cobro.'],
+    [{ clienteId: 99 }, '404 No encontramos ese cliente.'],
+  ];
+  for (const [datos, dice] of casos) expect(negativa(await vender('a', datos))).toBe(dice);
+  expect(negativa(await vender('a', {}, caja.nadie))).toBe('401 Tu sesión terminó.');
+  expect((await caja.dueno.post('/ventas/1/anular')).estado).toBe(503);
+  expect((await caja.dueno.post('/ventas/precios', { variantes: [alfajor] })).cuerpo).toEqual({
+    [alfajor]: 1000,
+  });
+  expect([await esperan(), (await caja.dueno.get('/ventas')).cuerpo]).toEqual([[], []]);
+});
+
+test.each([
+  [
+    'the queue',
+    'pendientes.db',
+    `CREATE TRIGGER t BEFORE INSERT ON pendientes BEGIN SELECT RAISE(FAIL, 'x'); END`,
+  ],
+  [
+    "the copy's commit",
+    'tvl.db',
+    `CREATE TABLE rota (id REFERENCES ventas DEFERRABLE INITIALLY DEFERRED);
+     CREATE TRIGGER t AFTER INSERT ON ventas BEGIN INSERT INTO rota VALUES (-1); END`,
+  ],
+])('when %s fails, the sale is in neither', async (_, cual, averia) => {
+  const { caja, linea, vender, esperan } = await localConCaja();
+  await linea.cortar();
+  alterar(archivo(caja, cual), averia);
+  expect((await vender('a')).estado).toBe(500);
+  expect([await esperan(), (await caja.dueno.get('/ventas')).cuerpo]).toEqual([[], []]);
+  alterar(archivo(caja, cual), 'DROP TRIGGER t');
+  expect([(await vender('a')).estado, await esperan()]).toEqual([201, ['a']]);
+});
+
+test('a refusal holds back no other sale, a fault ends the pass, and the till closes only on an empty queue', async () => {
+  const { caja, linea, vender, recibidas, esperan } = await localConCaja();
+  await linea.cortar();
+  for (const id of ['a', 'b', 'c']) await vender(id);
+  await linea.reponer();
+  const primera = { ruta: RUTAS.ventaSinConexion, veces: 1 };
+  linea.fallar(rechaza(500), primera);
+  expect(await caja.revisar()).toMatchObject({
+    pendientes: 3,
+    ultimoError: 'Una venta hecha sin conexión no se pudo pasar: la PC principal no la aceptó',
+  });
+
+  const cerrar = () => caja.dueno.post('/caja/cerrar', { contadoCentavos: 3000 });
+  linea.fallar(rechaza(400, 'No va.'), primera);
+  expect(negativa(await cerrar())).toBe(
+    '409 Todavía hay ventas sin conexión que no llegaron a la PC principal.',
+  );
+  expect((await caja.nadie.get('/caja-conectada/pendientes')).cuerpo).toMatchObject([
+    { id: 'a', error: 'No va.', intentos: 2 },
+  ]);
+  expect((await cerrar()).cuerpo).toMatchObject({ efectivoEsperadoCentavos: 3000 });
+  expect([recibidas().map(({ id }) => id), await esperan()]).toEqual([['b', 'c', 'a'], []]);
+});
+
+test('the owner enters a refused sale again, and the first can no longer go through', async () => {
+  const { comercio, caja, linea, alfajor, vender, recibidas, esperan } = await localConCaja();
+  const chicle = producto(comercio.db, 'Chicle', { precioCentavos: 200 });
+  await caja.revisar();
+  await linea.cortar();
+  const items = [
+    { varianteId: alfajor, cantidad: 2, descuentoCentavos: 100 },
+    { varianteId: unica(chicle), cantidad: 1 },
+  ];
+  const { fecha } = (await vender('a', { items, cliente: 'Eva' })).cuerpo;
+  const renglones = (quien = caja.dueno, id = 'a') => quien.get(`/caja-conectada/pendientes/${id}/renglones`);
+  expect(negativa(await renglones())).toBe('400 Esa venta todavía no se intentó pasar.');
+  expect(negativa(await renglones(caja.dueno, 'z'))).toBe('404 Esa venta ya no está esperando.');
+  expect(negativa(await renglones(caja.nadie))).toBe('403 Sólo el dueño puede cargar de nuevo una venta.');
+
+  await linea.reponer();
+  linea.fallar(rechaza(400, 'No va.'), { ruta: RUTAS.ventaSinConexion });
+  const reiniciada = await caja.reiniciar();
+  alterar(archivo(caja, 'tvl.db'), `UPDATE productos SET activo = 0 WHERE id = ${chicle.id}`);
+  await reiniciada.revisar();
+  const dueno = await reiniciada.entrar(caja.dueno.id, '1234');
+  expect((await renglones(dueno)).cuerpo).toEqual({
+    renglones: [
+      {
+        varianteId: alfajor,
+        productoId: 1,
+        nombre: 'Alfajor',
+        unidad: 'u',
+        precioCentavos: 1000,
+        cantidad: 2,
+        descuento: 100,
+        precioFijo: true,
+        controlaStock: true,
+      },
+    ],
+    cliente: 'EVA',
+    pagos: [{ medio: 'efectivo', importeCentavos: 2100 }],
+    fecha,
+    faltan: 1,
+  });
+
+  await linea.cortar();
+  expect((await vender('a', {}, dueno)).estado).toBe(503);
+  await linea.reponer();
+  linea.fallar(rechaza(400, 'No va.'), { ruta: RUTAS.ventaSinConexion, veces: 1 });
+  await reiniciada.revisar();
+  expect([(await vender('a', {}, dueno)).estado, await esperan()]).toEqual([201, []]);
+  expect((await reiniciada.revisar()).ultimoError).toBeNull();
+  expect(recibidas()).toEqual([{ id: 'a', total: 1000, sinConexion: 0 }]);
+});
+
+test('a sale is discarded with a reason, never under a pass that gets it through, and leaves the copy', async () => {
+  const { caja, linea, vender, recibidas } = await localConCaja();
+  const descartar = (id: string, motivo: unknown, quien = caja.dueno) =>
+    quien.post(`/caja-conectada/pendientes/${id}/descartar`, { motivo });
+  await caja.revisar();
+  await linea.cortar();
+  await vender('a');
+  expect(negativa(await descartar('a', 'porque sí'))).toBe('400 Esa venta todavía no se intentó pasar.');
+  await linea.reponer();
+  linea.fallar(rechaza(400, 'No va.'), { ruta: RUTAS.ventaSinConexion });
+  await caja.revisar();
+  for (const motivo of [' ok ', null, 1234, {}]) {
+    expect(negativa(await descartar('a', motivo))).toBe('400 Escribí por qué la descartás.');
+  }
+  expect(negativa(await descartar('a', 'porque sí', caja.nadie))).toBe(
+    '403 Sólo el dueño puede descartar una venta.',
+  );
+  expect((await descartar('a', ` ${'x'.repeat(300)}`)).cuerpo).toEqual([]);
+  expect(leerDe(archivo(caja, 'pendientes.db'), 'SELECT error || motivo FROM descartadas')).toEqual([
+    `No va.${'x'.repeat(200)}`,
+  ]);
+  expect((await caja.revisar()).ultimoError).toBeNull();
+  await linea.cortar();
+  expect((await caja.dueno.get('/ventas')).cuerpo).toEqual([]);
+
+  await vender('b');
+  await linea.reponer();
+  linea.fallar(rechaza(400, 'No va.'), { ruta: RUTAS.ventaSinConexion, veces: 1 });
+  await caja.revisar();
+  linea.fallar(() => Promise.reject(), { ruta: RUTAS.ventaSinConexion, veces: 1 });
+  await caja.revisar();
+  expect((await descartar('b', 'la cargué a mano')).estado).toBe(504);
+  const [enViaje, pedido] = [compuerta(), compuerta()];
+  linea.fallar(({ pasar }) => Promise.resolve(enViaje.abrir()).then(() => pedido.abierta.then(pasar)), {
+    ruta: RUTAS.ventaSinConexion,
+  });
+  const pasada = caja.revisar();
+  await enViaje.abierta;
+  const descarte = descartar('b', 'la cargué a mano');
+  await caja.nadie.get('/caja-conectada').then(() => caja.nadie.get('/caja-conectada'));
+  pedido.abrir();
+  expect(negativa(await descarte)).toBe('404 Esa venta ya no está esperando.');
+  await pasada;
+  expect(recibidas()).toMatchObject([{ id: 'b' }]);
+});
+
+test('a removed register sells no more, and its owner can still see to its waiting sale and unlink it', async () => {
+  const { comercio, caja, linea, vender } = await localConCaja();
+  await linea.cortar();
+  await comercio.dueno.delete(`/red/puestos/${caja.puestoId}`);
+  await vender('a');
+  await linea.reponer();
+  const quitada = await caja.reiniciar();
+  await quitada.revisar();
+  expect((await quitada.nadie.get('/estado')).cuerpo.puesto).toMatchObject({
+    conectado: false,
+    quitada: true,
+    ultimoError: 'La PC principal desconectó esta caja. Conectala de nuevo desde Configuración.',
+  });
+
+  const dueno = await quitada.entrar(caja.dueno.id, '1234');
+  for (const respuesta of [await vender('b', {}, dueno), await dueno.get('/productos')]) {
+    expect(negativa(respuesta)).toBe('401 Esta caja no está conectada a la PC principal.');
+  }
+  expect((await dueno.get('/contexto')).estado).toBe(200);
+  expect(negativa(await dueno.post('/caja-conectada/desconectar'))).toBe(
+    '400 Hay ventas hechas sin conexión que todavía no llegaron a la principal.',
+  );
+  expect((await dueno.get('/caja-conectada/pendientes/a/renglones')).cuerpo.renglones).toHaveLength(1);
+  await bien(dueno.post('/caja-conectada/pendientes/a/descartar', { motivo: 'La cargué a mano' }));
+  expect((await dueno.post('/caja-conectada/desconectar')).cuerpo).toEqual({ conectada: false });
+});
+
+test('a voucher and a layaway that were charged without connection are used up at the main PC', async () => {
+  const { comercio, caja, linea, alfajor, vender } = await localConCaja('ropa');
+  const { db, dueno } = comercio;
+  const regalar = () =>
+    bien(dueno.post('/vales', { tipo: 'regalo', importeCentavos: 1500, medio: 'debito' }));
+  const [vale, gastado] = [await regalar(), await regalar()];
+  const reserva = {
+    cliente: 'Eva Paz',
+    items: [{ varianteId: alfajor }],
+    medio: 'efectivo',
+    senaCentavos: 400,
+  };
+  const sena = await bien(dueno.post('/senas', reserva));
+  await caja.revisar();
+  await linea.cortar();
+
+  const conVale = ({ codigo }: { codigo: string }) => ({
+    pagos: [{ medio: 'vale', codigo, importeCentavos: 1000 }],
+  });
+  await bien(vender('a', conVale(vale)));
+  await bien(vender('b', conVale(gastado)));
+  await bien(vender('', conVale(gastado), dueno));
+  await bien(
+    vender('c', {
+      items: [{ varianteId: alfajor, cantidad: 1, senaItemId: sena.items[0].id }],
+      pagos: [
+        { medio: 'sena', refId: sena.id, importeCentavos: 400 },
+        { medio: 'efectivo', importeCentavos: 600 },
+      ],
+    }),
+  );
+  await linea.reponer();
+  expect((await caja.revisar()).pendientes).toBe(0);
+  expect(columna(db, sql`SELECT saldo_centavos FROM vales ORDER BY id`)).toEqual([500, 0]);
+  expect(columna(db, sql`SELECT importe_centavos FROM diferencias_sin_conexion`)).toEqual([500]);
+  expect([dato(db, sql`SELECT estado FROM senas`), leerStock(db, alfajor)]).toEqual(['retirada', 96]);
+  expect(desordenes(db)).toEqual([]);
+});
+
+test("a customer order's deposit and an invoice go with the sale, and only the main PC invoices", async () => {
+  const { comercio, caja, linea, vender } = await localConCaja('ferreteria');
+  const { db, dueno } = comercio;
+  const pedido = { cliente: 'Eva Paz', descripcion: 'Canilla', sena_centavos: 1000, medio: 'efectivo' };
+  const encargo = await bien(dueno.post('/encargos', pedido));
+  await dueno.put('/comercio/funciones', { funcion: 'factura_electronica', usar: true });
+  await caja.revisar();
+  await linea.cortar();
+  const receptor = {
+    condicionIva: 'consumidor_final',
+    docTipo: 'DNI',
+    docNumero: '30111222',
+    nombre: 'Eva Paz',
+  };
+  const pagos = [{ medio: 'sena_encargo', refId: encargo.id, importeCentavos: 1000 }];
+  const [enLaCopia] = (await bien(vender('a', { pagos, facturar: true, receptor }))).comprobantes;
+  await linea.reponer();
+  await caja.revisar();
+  expect(dato(db, sql`SELECT estado FROM encargos`)).toBe('entregado');
+  expect((await dueno.get('/ventas/1')).cuerpo.comprobantes).toMatchObject([
+    { receptor: enLaCopia.receptor },
+  ]);
+  expect(enLaCopia).toMatchObject({
+    estado: 'pendiente',
+    receptor: { nombre: expect.stringMatching(/eva paz/i) },
+  });
+});
+
+test('a work order that was charged without connection is delivered at the main PC', async () => {
+  const taller = await tallerDePrueba('taller');
+  const filtro = taller.articulo('Filtro', 1500, { stockInicial: 10 });
+  const renglones = [
+    { varianteId: filtro.varianteId, cantidad: 2 },
+    { descripcion: 'Frenos', precioCentavos: 8000 },
+  ];
+  const { id } = await bien(taller.abrir({ renglones }));
+  await bien(taller.pasar(id, 'en_taller'));
+  await bien(taller.pasar(id, 'terminada'));
+  const caja = await cajaDePrueba(taller);
+  await caja.linea.cortar();
+  expect(await bien(taller.cobrar(id, {}, caja.dueno))).toMatchObject({
+    sinConexion: true,
+    totalCentavos: 11_000,
+  });
+  // The copy has made the article of labour, under an id that the main PC gives to another.
+  const bujia = taller.articulo('Bujía', 900, { stockInicial: 4 });
+  const suelta = { items: [{ varianteId: bujia.varianteId, cantidad: 1 }] };
+  expect((await caja.dueno.post('/ventas', suelta)).estado).toBe(503);
+  await caja.linea.reponer();
+  expect((await caja.revisar()).ultimoError).toBeNull();
+  expect(columna(taller.db, sql`SELECT detalle FROM diferencias_sin_conexion`)).toEqual([]);
+  expect(fila(taller.db, sql`SELECT estado, venta_id FROM ordenes_trabajo`)).toEqual({
+    estado: 'entregada',
+    venta_id: 1,
+  });
+  expect([filtro, bujia].map(({ varianteId }) => leerStock(taller.db, varianteId))).toEqual([8, 4]);
+  expect(desordenes(taller.db)).toEqual([]);
+});

@@ -1,0 +1,267 @@
+/** The sales made without connection, from the copy to the main PC. They have a database apart, which no copy replaces. */
+
+import { join } from 'node:path';
+import { texto } from '#shared/formato.ts';
+import { etiquetaVariante, unidadDe } from '#shared/productos.ts';
+import { esMedio, esMedioEspecial } from '#shared/ventas.ts';
+import { abrirBase, type Base } from '../../db/conexion.ts';
+import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { leerJson } from '../../lib/nucleo/ajustes.ts';
+import { type Campos, campos, idDe, numeroDe, textoONulo } from '../../lib/nucleo/entrada.ts';
+import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
+import { listaDe } from '../../lib/ventas/contexto.ts';
+import type { Venta } from '../../lib/ventas/ficha.ts';
+import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
+import type { VentaSinConexion } from '../protocolo.ts';
+import { CAJA_QUITADA, motivoDe, salioBien } from './linea.ts';
+import type { RenglonParaCargar, VentaParaCargar, VentaPendiente } from './tipos.ts';
+
+const COLUMNAS = `
+  id_local TEXT PRIMARY KEY,
+  creado TEXT NOT NULL,
+  usuario_id INTEGER NOT NULL,
+  fecha TEXT NOT NULL,
+  entrada TEXT NOT NULL,
+  total_centavos INTEGER NOT NULL,
+  error TEXT`;
+
+export function abrirCola(carpeta: string): Base {
+  const cola = abrirBase(join(carpeta, 'pendientes.db'));
+  cola.exec(`
+    CREATE TABLE IF NOT EXISTS pendientes (${COLUMNAS}, intentos INTEGER NOT NULL DEFAULT 0);
+    CREATE TABLE IF NOT EXISTS descartadas (${COLUMNAS}, motivo TEXT, descartada TEXT NOT NULL)`);
+  return cola;
+}
+
+interface Pendiente {
+  id: string;
+  usuarioId: number;
+  fecha: string;
+  entrada: string;
+  totalCentavos: number;
+  error: string | null;
+  intentos: number;
+}
+
+const PENDIENTES = sql`
+  SELECT id_local AS id, usuario_id AS usuarioId, fecha, entrada, total_centavos AS totalCentavos, error, intentos
+  FROM pendientes`;
+
+const EN_ORDEN = sql`ORDER BY creado, rowid`;
+
+function buscarPendiente(cola: Base, id: string): Pendiente | undefined {
+  return fila<Pendiente>(cola, sql`${PENDIENTES} WHERE id_local = ${id}`);
+}
+
+/** A sale stays `rechazada` once it has been discarded. Nothing for one that the queue doesn't know. */
+export function situacionEnLaCola(cola: Base, id: string): 'en camino' | 'rechazada' | undefined {
+  return dato(
+    cola,
+    sql`SELECT IIF(error IS NULL, 'en camino', 'rechazada') FROM pendientes WHERE id_local = ${id}
+        UNION ALL SELECT 'rechazada' FROM descartadas WHERE id_local = ${id}`,
+  );
+}
+
+export function contarPendientes(cola: Base): number {
+  return dato<number>(cola, sql`SELECT COUNT(*) FROM pendientes`) ?? 0;
+}
+
+// --- In ------------------------------------------------------------------------------------------
+
+/** `pedida` is the sale as the till sent it, and `venta` as the copy booked it. */
+export function anotarPendiente(
+  cola: Base,
+  id: string,
+  usuarioId: number,
+  pedida: Campos,
+  venta: Venta,
+): void {
+  ejecutar(
+    cola,
+    sql`INSERT OR REPLACE INTO pendientes (id_local, creado, usuario_id, fecha, entrada, total_centavos)
+        VALUES (${id}, ${new Date().toISOString()}, ${usuarioId}, ${venta.fecha},
+                ${JSON.stringify(armarEntrada(pedida, venta))}, ${venta.totalCentavos})`,
+  );
+}
+
+/** All that the till tied to the sale, with the figures that were charged in place of those to be worked out. */
+function armarEntrada(pedida: Campos, venta: Venta): Campos {
+  const items = listaDe(pedida.items);
+  const pagos = listaDe(pedida.pagos).filter(({ medio }) => esMedio(medio) || esMedioEspecial(medio));
+  const promos = venta.promos.map((p) => p.nombre).join(', ');
+  return {
+    ...pedida,
+    items: venta.renglones.map((renglon, i) => ({
+      ...items[i],
+      varianteId: renglon.varianteId,
+      cantidad: renglon.cantidad,
+      precioUnitarioCentavos: renglon.precioUnitarioCentavos,
+      descuentoCentavos: renglon.descuentoCentavos || undefined,
+    })),
+    descuentoCentavos: venta.promoCentavos + venta.descuentoCentavos,
+    pagos: venta.pagos.map((pago, i) => ({
+      ...pagos[i],
+      medio: pago.medio,
+      importeCentavos: pago.importeCentavos,
+      recargoCentavos: pago.recargoCentavos,
+      recibidoCentavos: pago.recibidoCentavos || undefined,
+      cuotas: pago.cuotas || undefined,
+    })),
+    cliente: venta.cliente ?? undefined,
+    notas: [venta.notas, promos && `Promociones: ${promos}`].filter(Boolean).join(' · ') || undefined,
+    facturar: venta.facturar,
+    receptor: venta.facturar ? pedida.receptor : undefined,
+    autorizacion:
+      pedida.autorizacion == null ? undefined : { usuarioId: campos(pedida.autorizacion).usuarioId },
+    nombres: venta.renglones.map(({ cantidad, nombre }) => `${cantidad} × ${nombre}`),
+  };
+}
+
+// --- Out -----------------------------------------------------------------------------------------
+
+const NO_LA_ACEPTO = 'La PC principal no la aceptó';
+
+/** One pass, oldest first. A lack of connection ends it by throwing, and leaves the rest as they were. */
+export async function mandarPendientes(
+  cola: Base,
+  mandar: (venta: VentaSinConexion) => Promise<RespuestaDeLaPrincipal>,
+): Promise<void> {
+  for (const idLocal of columna<string>(cola, sql`SELECT id_local FROM pendientes ${EN_ORDEN}`)) {
+    const pendiente = buscarPendiente(cola, idLocal);
+    // It was entered again while those before it went.
+    if (!pendiente) continue;
+    const { usuarioId, fecha } = pendiente;
+    const respuesta = await mandar({ idLocal, usuarioId, fecha, entrada: entradaDe(pendiente) });
+    if (salioBien(respuesta)) {
+      quitarPendiente(cola, idLocal);
+      continue;
+    }
+    ejecutar(
+      cola,
+      sql`UPDATE pendientes SET error = ${motivoDe(respuesta) || NO_LA_ACEPTO}, intentos = intentos + 1
+          WHERE id_local = ${idLocal}`,
+    );
+    if (respuesta.estado >= 500) return;
+  }
+}
+
+export function quitarPendiente(cola: Base, id: string): void {
+  ejecutar(cola, sql`DELETE FROM pendientes WHERE id_local = ${id}`);
+}
+
+/** What the register says of itself while a refused sale waits. */
+export function avisoDeRechazo(cola: Base): string | null {
+  const error = dato<string>(
+    cola,
+    sql`SELECT error FROM pendientes WHERE error IS NOT NULL ORDER BY creado DESC, rowid DESC LIMIT 1`,
+  );
+  if (error === undefined) return null;
+  const motivo = error === NO_LA_ACEPTO ? 'la PC principal no la aceptó' : error;
+  return `Una venta hecha sin conexión no se pudo pasar: ${motivo}`;
+}
+
+// --- For the owner. On a register that was removed (`quitada`), every sale counts as refused ------
+
+export function listarPendientes(cola: Base, quitada: boolean): VentaPendiente[] {
+  return filas<Pendiente>(cola, sql`${PENDIENTES} ${EN_ORDEN}`).map((pendiente) => {
+    const { id, fecha, totalCentavos, intentos } = pendiente;
+    const { nombres, items } = entradaDe(pendiente);
+    const articulos = Array.isArray(nombres)
+      ? nombres.map(texto)
+      : listaDe(items).map((i) => `${texto(i.cantidad)} × artículo ${texto(i.varianteId)}`);
+    return { id, fecha, totalCentavos, error: rechazoDe(pendiente, quitada), intentos, articulos };
+  });
+}
+
+export function renglonesPendiente(
+  cola: Base,
+  id: string,
+  quitada: boolean,
+  copia: Base | undefined,
+): VentaParaCargar {
+  const pendiente = pedirRechazada(cola, id, quitada, 'Se manda sola cuando vuelve la conexión.');
+  const entrada = entradaDe(pendiente);
+  const items = listaDe(entrada.items);
+  const renglones = items.flatMap((item) => (copia && renglonParaCargar(copia, item)) ?? []);
+  return {
+    renglones,
+    cliente: textoONulo(entrada.cliente),
+    pagos: listaDe(entrada.pagos).map((p) => ({
+      medio: texto(p.medio),
+      importeCentavos: numeroDe(p.importeCentavos),
+    })),
+    fecha: pendiente.fecha,
+    faltan: items.length - renglones.length,
+  };
+}
+
+export function descartarPendiente(cola: Base, id: string, quitada: boolean, escrito: unknown): void {
+  const { error } = pedirRechazada(
+    cola,
+    id,
+    quitada,
+    'Sólo se puede descartar una venta que la PC principal no aceptó.',
+  );
+  const motivo = textoONulo(escrito)?.trim() ?? '';
+  if (motivo.length < 3) {
+    throw new ErrorUsuario(
+      'Escribí por qué la descartás.',
+      'Por ejemplo: "la cargué a mano en la PC principal".',
+    );
+  }
+  transaccion(cola, () => {
+    ejecutar(
+      cola,
+      sql`INSERT OR REPLACE INTO descartadas
+            (id_local, creado, usuario_id, fecha, entrada, total_centavos, error, motivo, descartada)
+          SELECT id_local, creado, usuario_id, fecha, entrada, total_centavos, ${error}, ${motivo.slice(0, 200)},
+                 ${new Date().toISOString()}
+          FROM pendientes WHERE id_local = ${id}`,
+    );
+    quitarPendiente(cola, id);
+  });
+}
+
+function pedirRechazada(cola: Base, id: string, quitada: boolean, siNoLoFue: string): Pendiente {
+  const pendiente = buscarPendiente(cola, id);
+  if (!pendiente) throw new ErrorUsuario('Esa venta ya no está esperando.', undefined, 404);
+  const error = rechazoDe(pendiente, quitada);
+  if (error === null) throw new ErrorUsuario('Esa venta todavía no se intentó pasar.', siNoLoFue);
+  return { ...pendiente, error };
+}
+
+const rechazoDe = ({ error }: Pendiente, quitada: boolean) => error ?? (quitada ? CAJA_QUITADA : null);
+
+const entradaDe = ({ entrada }: Pendiente) => campos(leerJson(entrada));
+
+function renglonParaCargar(copia: Base, item: Campos): RenglonParaCargar | undefined {
+  const varianteId = idDe(item.varianteId);
+  const articulo = fila<{
+    productoId: number;
+    producto: string;
+    talle: string | null;
+    color: string | null;
+    unidad: string;
+    precio: number;
+    controlaStock: 0 | 1;
+  }>(
+    copia,
+    sql`SELECT p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad,
+               COALESCE(v.precio_centavos, p.precio_centavos) AS precio, p.controla_stock AS controlaStock
+        FROM variantes v JOIN productos p ON p.id = v.producto_id
+        WHERE v.id = ${varianteId} AND v.activo = 1 AND p.activo = 1`,
+  );
+  if (!articulo) return undefined;
+  const descuento = numeroDe(item.descuentoCentavos);
+  return {
+    varianteId,
+    productoId: articulo.productoId,
+    nombre: etiquetaVariante(articulo.producto, articulo.talle, articulo.color),
+    unidad: unidadDe(articulo.unidad),
+    precioCentavos: numeroDe(item.precioUnitarioCentavos ?? articulo.precio),
+    cantidad: numeroDe(item.cantidad),
+    ...(descuento > 0 && { descuento }),
+    precioFijo: true,
+    controlaStock: articulo.controlaStock === 1,
+  };
+}

@@ -1,0 +1,23 @@
+/** How long a register waits, in milliseconds. */
+export const PLAZOS = {
+  primeraRevision: 200,
+  entreRevisiones: 5000,
+  ping: 2500,
+  reenvio: 8000,
+  /** Imports and attachments. */
+  reenvioLargo: 120_000,
+  sesion: 5000,
+  ventaPendiente: 15_000,
+  copia: 120_000,
+  entreCopias: 20_000,
+  /** After a screen's request found no connection, the next ones don't even try. */
+  trasUnCorte: 3000,
+};
+
+export type Plazos = typeof PLAZOS;
+
+export interface OpcionesTerminal {
+  /** It checks the main PC only when it is asked to. */
+  sinReloj?: boolean;
+  plazos?: Partial<Plazos>;
+}

@@ -1,0 +1,276 @@
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { texto } from '#shared/formato.ts';
+import type { Config } from '../../config.ts';
+import type { Base } from '../../db/conexion.ts';
+import { textoONulo } from '../../lib/nucleo/entrada.ts';
+import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
+import { registro } from '../../lib/nucleo/registro.ts';
+import { obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
+import { ENCABEZADO_RESTAURADA } from '../../middleware/restaurando.ts';
+import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
+import { ENCABEZADO_VERSION, RUTAS, type VentaSinConexion } from '../protocolo.ts';
+import {
+  abrirCola,
+  avisoDeRechazo,
+  contarPendientes,
+  descartarPendiente,
+  listarPendientes,
+  mandarPendientes,
+  renglonesPendiente,
+} from './cola.ts';
+import { Copia } from './copia.ts';
+import { borrarEnlace, type Enlace, guardarEnlace, leerEnlace } from './enlace.ts';
+import { Ingresos } from './ingresos.ts';
+import {
+  type Consulta,
+  datosDe,
+  ErrorDeHora,
+  ErrorDeRed,
+  Negativa,
+  pedirCifrado,
+  salioBien,
+} from './linea.ts';
+import { PLAZOS, type Plazos } from './plazos.ts';
+import { enDuda, sigueAdentro } from './sinConexion.ts';
+import type { EstadoPuesto, VentaParaCargar, VentaPendiente } from './tipos.ts';
+import { UltimasVentas } from './ultimasVentas.ts';
+
+const SIN_CONFIRMAR = 423;
+
+/**
+ * A connected register's link to its main PC: what it knows of the line, and the check that sends its waiting sales and
+ * renews its copy. The requests of its screens are served in `atender.ts`.
+ */
+export class Terminal {
+  readonly plazos: Plazos;
+  readonly cola: Base;
+  readonly copia: Copia;
+  readonly ingresos = new Ingresos();
+  readonly ultimasVentas = new UltimasVentas();
+  readonly #config: Config;
+  readonly #carpeta: string;
+  readonly #relojes: NodeJS.Timeout[];
+  #cerrada = false;
+  /** Waiting sales whose last sending got no answer: refused before or not, the main PC may have them. */
+  readonly #sinRespuesta = new Set<string>();
+  #datos: Enlace;
+  #revision: { fin: Promise<void>; corte: AbortController } | undefined;
+
+  #conectado = false;
+  #quitada = false;
+  /** What is wrong with the link itself. */
+  #problema: string | null;
+  /** Instants of `performance.now()`, which nobody sets back. Until the first, screens go straight to the copy. */
+  #sinProbarHasta = 0;
+  #sinBajarHasta = 0;
+
+  constructor(config: Config) {
+    this.#config = config;
+    this.#datos = leerEnlace(config);
+    this.#problema = this.#datos.verificacion === null ? null : this.#faltaConfirmar();
+    this.#carpeta = join(config.carpetaDatos, 'copia-de-la-principal');
+    mkdirSync(this.#carpeta, { recursive: true });
+    this.copia = new Copia(config, this.#carpeta);
+    this.cola = abrirCola(this.#carpeta);
+    this.plazos = { ...PLAZOS, ...config.terminal.plazos };
+    const revisar = () => this.revisar();
+    this.#relojes = config.terminal.sinReloj
+      ? []
+      : [setTimeout(revisar, this.plazos.primeraRevision), setInterval(revisar, this.plazos.entreRevisiones)];
+    for (const reloj of this.#relojes) reloj.unref();
+  }
+
+  get datos(): Readonly<Enlace> {
+    return this.#datos;
+  }
+
+  get cerrada(): boolean {
+    return this.#cerrada;
+  }
+
+  estado(): EstadoPuesto {
+    const { nombre, comercio, equipo, direccion, verificacion } = this.#datos;
+    return {
+      nombre,
+      comercio,
+      principal: equipo,
+      direccion,
+      conectado: this.#conectado,
+      quitada: this.#quitada,
+      pendientes: contarPendientes(this.cola),
+      ultimaCopia: this.copia.meta.fecha,
+      ultimoError: this.#problema ?? avisoDeRechazo(this.cola),
+      verificacion,
+    };
+  }
+
+  guardarDatos(cambios: Partial<Enlace>): void {
+    const datos = { ...this.#datos, ...cambios };
+    guardarEnlace(this.#config, datos);
+    this.#datos = datos;
+  }
+
+  // --- The line ----------------------------------------------------------------------------------
+
+  /** One sealed request. However it ends, that is the latest news of the line. */
+  async pedir(metodo: string, ruta: string, consulta: Consulta): Promise<RespuestaDeLaPrincipal> {
+    let respuesta: RespuestaDeLaPrincipal;
+    try {
+      respuesta = await pedirCifrado(this.#datos, metodo, ruta, consulta);
+    } catch (error) {
+      this.#notarFalla(error);
+      throw error;
+    }
+    if (this.cerrada) throw new ErrorDeRed('Esta caja se está cerrando', true);
+    this.#notarRespuesta(respuesta);
+    return respuesta;
+  }
+
+  convieneProbar(): boolean {
+    return this.#conectado || performance.now() >= this.#sinProbarHasta;
+  }
+
+  /** A screen's request found no connection. A check that hangs on the same line would keep the next from telling. */
+  notarCorte(): void {
+    this.#sinProbarHasta = Math.max(this.#sinProbarHasta, performance.now() + this.plazos.trasUnCorte);
+    this.#revision?.corte.abort();
+  }
+
+  #notarRespuesta({ estado, encabezados }: RespuestaDeLaPrincipal): void {
+    this.#conectado = estado !== SIN_CONFIRMAR;
+    this.#quitada = false;
+    this.#problema = this.#conectado ? null : this.#faltaConfirmar();
+    this.#sinProbarHasta = 0;
+    if (this.#conectado && this.#datos.verificacion !== null) this.guardarDatos({ verificacion: null });
+    const restaurada = encabezados[ENCABEZADO_RESTAURADA];
+    if (restaurada && restaurada !== this.copia.meta.restaurada) this.copia.anotarMeta({ restaurada });
+  }
+
+  #notarFalla(error: unknown): void {
+    if (!(error instanceof ErrorDeRed || error instanceof Negativa)) return;
+    this.#conectado = false;
+    this.#quitada = error instanceof Negativa && error.estado === 401;
+    if (error instanceof ErrorDeHora) this.#problema = error.message;
+    if (!(error instanceof Negativa)) return;
+    this.#sinProbarHasta = 0;
+    this.#problema = this.#quitada
+      ? 'La PC principal desconectó esta caja. Conectala de nuevo desde Configuración.'
+      : error.message;
+  }
+
+  #faltaConfirmar(): string {
+    return `Falta confirmar esta caja en la PC principal (código ${this.#datos.verificacion ?? ''}).`;
+  }
+
+  // --- The check ---------------------------------------------------------------------------------
+
+  /** One at a time: while another runs it does nothing, or with `esperar` has its turn after it. It never fails. */
+  async revisar(esperar = false): Promise<void> {
+    while (esperar && this.#revision) await this.#revision.fin;
+    if (this.#revision || this.cerrada) return;
+    const corte = new AbortController();
+    const fin = this.#ponerseAlDia(corte.signal)
+      .catch((error) => {
+        if (error instanceof ErrorDeRed) this.#sinProbarHasta = Number.POSITIVE_INFINITY;
+        else if (!(error instanceof Negativa)) {
+          registro.aviso('Problema al revisar la conexión con la PC principal', error);
+        }
+      })
+      .finally(() => {
+        this.#revision = undefined;
+      });
+    this.#revision = { fin, corte };
+    await fin;
+  }
+
+  async #ponerseAlDia(senal: AbortSignal): Promise<void> {
+    const ping = await this.pedir('GET', RUTAS.ping, { espera: this.plazos.ping, senal });
+    if (ping.estado === SIN_CONFIRMAR) return;
+    const datos = datosDe(ping);
+    const nombre = texto(datos.nombre);
+    if (nombre && nombre !== this.#datos.nombre) this.guardarDatos({ nombre });
+
+    await mandarPendientes(this.cola, (venta) => this.#mandar(venta, senal));
+    const hayNovedades = !this.copia.estaAlDia(texto(datos.version));
+    if (hayNovedades && this.#nadaEspera() && performance.now() >= this.#sinBajarHasta) {
+      await this.#bajarCopia(senal);
+    }
+  }
+
+  async #mandar(venta: VentaSinConexion, senal: AbortSignal): Promise<RespuestaDeLaPrincipal> {
+    const consulta = { cuerpo: JSON.stringify(venta), espera: this.plazos.ventaPendiente, senal };
+    this.#sinRespuesta.add(venta.idLocal);
+    const respuesta = await this.pedir('POST', RUTAS.ventaSinConexion, consulta);
+    this.#sinRespuesta.delete(venta.idLocal);
+    return respuesta;
+  }
+
+  async #bajarCopia(senal: AbortSignal): Promise<void> {
+    const pedida = performance.now();
+    this.#sinBajarHasta = pedida + this.plazos.entreCopias;
+    const respuesta = await this.pedir('GET', RUTAS.copia, { espera: this.plazos.copia, senal });
+    if (!salioBien(respuesta)) throw new Error('La principal no mandó la copia');
+    const version = textoONulo(respuesta.encabezados[ENCABEZADO_VERSION]);
+    // The copy that holds a waiting sale stays.
+    await this.copia.reemplazar({ contenido: respuesta.cuerpo, version, pedida }, () => this.#nadaEspera());
+  }
+
+  #nadaEspera(): boolean {
+    return contarPendientes(this.cola) === 0;
+  }
+
+  // --- For the owner -----------------------------------------------------------------------------
+
+  esDueno(token: string): Promise<boolean> {
+    const ingreso = this.ingresos.de(token);
+    if (!ingreso) return Promise.resolve(false);
+    return this.copia.usar((copia) => {
+      const usuario = copia && sigueAdentro(copia, ingreso) && obtenerUsuario(copia.db, ingreso.usuarioId);
+      return usuario ? usuario.esDueno : false;
+    });
+  }
+
+  listarPendientes(): VentaPendiente[] {
+    return listarPendientes(this.cola, this.#quitada);
+  }
+
+  renglonesPendiente(id: string): Promise<VentaParaCargar> {
+    return this.copia.usar((copia) => renglonesPendiente(this.cola, id, this.#quitada, copia?.db));
+  }
+
+  /** Not under a pass in progress, which may be getting that very sale through. */
+  async descartarPendiente(id: string, motivo: unknown): Promise<void> {
+    while (this.#revision) await this.#revision.fin;
+    if (this.#sinRespuesta.has(id) && !this.#quitada) throw enDuda();
+    descartarPendiente(this.cola, id, this.#quitada, motivo);
+  }
+
+  /** Nobody can sign in on such a register, and there is nothing on it to protect. */
+  estaVacia(): boolean {
+    return !this.copia.existe() && this.#nadaEspera();
+  }
+
+  /** The link file goes last: a PC that dies halfway is still a register, and can be unlinked again. */
+  async desconectar(): Promise<void> {
+    if (!this.#nadaEspera()) {
+      throw new ErrorUsuario(
+        'Hay ventas hechas sin conexión que todavía no llegaron a la principal.',
+        'Esperá a que vuelva la conexión y se manden.',
+      );
+    }
+    await this.cerrar();
+    rmSync(this.#carpeta, { recursive: true, force: true });
+    borrarEnlace(this.#config);
+  }
+
+  /** From this moment it takes no more sales. */
+  async cerrar(): Promise<void> {
+    this.#cerrada = true;
+    for (const reloj of this.#relojes) clearInterval(reloj);
+    this.#revision?.corte.abort();
+    await this.#revision?.fin;
+    this.copia.cerrar();
+    this.cola.close();
+  }
+}
