@@ -32,7 +32,7 @@ test('the first day: a shop is set up, loads three products and prints their lab
   await pulsar('Control+l');
   await pagina.getByLabel('PIN de ANA GÓMEZ').waitFor();
   await pulsar(...'4826', 'Enter');
-  await pagina.getByText('Empezá por tus productos').waitFor();
+  await pagina.getByText('Cargá tus productos').waitFor();
   expect(await pagina.getByRole('dialog').count()).toBe(0);
   expect(await barreras()).toEqual([]);
 

@@ -18,14 +18,14 @@ const CATALOGO = 'margenBajo paraCompletar compras';
 
 // biome-ignore format: one business to a line
 test.each<[Rubro, string]>([
-  ['kiosco', `sinVentas ${DEUDAS} promosBajoCosto ${PRESUPUESTOS} ${CATALOGO} cumpleanos`],
-  ['ropa', `pruebasVencidas liquidacion promosBajoCosto senasVencidas ${PRESUPUESTOS} paraCompletar compras cumpleanos`],
-  ['ferreteria', `encargos ${DEUDAS} ${PRESUPUESTOS} retazos ${CATALOGO}`],
-  ['petshop', `promosBajoCosto ${PRESUPUESTOS} ${CATALOGO} cumpleanos turnosHoy mascotas`],
+  ['kiosco', `sinVentas ${DEUDAS} promosBajoCosto ${PRESUPUESTOS} ${CATALOGO} cumpleanos ventasOnline`],
+  ['ropa', `pruebasVencidas liquidacion promosBajoCosto senasVencidas ${PRESUPUESTOS} paraCompletar compras cumpleanos ventasOnline`],
+  ['ferreteria', `encargos ${DEUDAS} ${PRESUPUESTOS} retazos ${CATALOGO} ventasOnline`],
+  ['petshop', `promosBajoCosto ${PRESUPUESTOS} ${CATALOGO} cumpleanos turnosHoy ventasOnline mascotas`],
   ['lavadero', `${DEUDAS} ${CATALOGO} cumpleanos lavadero abonosPorTerminar`],
-  ['bicicleteria', `encargos ${DEUDAS} ${PRESUPUESTOS} ${CATALOGO} cumpleanos taller bicis cuotasPropias`],
+  ['bicicleteria', `encargos ${DEUDAS} ${PRESUPUESTOS} ${CATALOGO} cumpleanos taller bicis cuotasPropias ventasOnline`],
   ['rodados', `${DEUDAS} ${PRESUPUESTOS} ${CATALOGO} rodados`],
-  ['distribuidora', `${DEUDAS} ${PRESUPUESTOS} ${CATALOGO} cumpleanos pedidos clientesCelular cheques reparto`],
+  ['distribuidora', `${DEUDAS} ${PRESUPUESTOS} ${CATALOGO} cumpleanos pedidos ventasOnline clientesCelular cheques reparto`],
 ])('the counters of a %s', async (rubro, suyas) => {
   const { dueno, empleado } = await comercioDePrueba(rubro);
   expect(await claves(dueno)).toBe(`${suyas} hoy diferencias sinCopiaActualizar`);

@@ -1,13 +1,14 @@
 import { Badge } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
-import { useLocation, useRoute } from 'wouter';
+import { useLocation, useRoute, useSearchParams } from 'wouter';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { BotonNuevo } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { formatearCuantos } from '@/formato.ts';
 import { BotonImportar } from '@/importar/entrada.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -16,6 +17,7 @@ import { senasDe } from './datos.ts';
 import { puedeCuenta } from './direccion.ts';
 import { FormularioCliente } from './FormularioCliente.tsx';
 import { Ficha } from './ficha/Ficha.tsx';
+import { pasaSuTope } from './saldo.ts';
 
 /** The service lists no more than these. */
 export const MAXIMO_CLIENTES = 500;
@@ -33,6 +35,8 @@ interface Props {
 
 type Cuales = 'todos' | 'conDeuda' | 'celular';
 
+const RECORTES: Recortes<Cliente> = { pasados: ['Sólo los que pasaron su tope', pasaSuTope] };
+
 /** The customers and their records, for every screen that lists them. */
 export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Props) {
   const sesion = useSesion();
@@ -40,7 +44,8 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
   const [, abierto] = useRoute(`${base}/:id`);
   const deEntrada = deudores ? 'conDeuda' : 'todos';
   const [buscado, setBuscado] = useState('');
-  const [cuales, setCuales] = useState<Cuales>(deEntrada);
+  const aRevisar = useSearchParams()[0].get('ver') === 'celular';
+  const [cuales, setCuales] = useState<Cuales>(aRevisar ? 'celular' : deEntrada);
   const [orden, setOrden] = useState<string>();
 
   const q = buscado.trim();
@@ -49,7 +54,8 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
   const sinRevisar = useConsulta<Cliente[]>(sesion.tiene('preventistas') ? '/clientes' : null, {
     celular: true,
   }).data?.length;
-  const clientes = consulta.data;
+  const recorte = useRecorte(RECORTES, `${cuales} ${q}`);
+  const clientes = recorte.recortar(consulta.data);
   const por = orden ?? (cuales === 'conDeuda' ? 'saldo' : 'nombre');
 
   function buscar(texto: string): void {
@@ -66,6 +72,7 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
         nombre="Clientes"
         consulta={consulta}
         filas={clientes}
+        recorte={recorte}
         clave={(c) => c.id}
         filtro={JSON.stringify(parametros)}
         orden={{ por, dir: por === 'nombre' ? 'asc' : 'desc' }}

@@ -1,6 +1,6 @@
-import { Group, UnstyledButton } from '@mantine/core';
+import { Button, Group, UnstyledButton } from '@mantine/core';
 import { useElementSize, useMergedRef } from '@mantine/hooks';
-import { IconArrowDown, IconArrowUp } from '@tabler/icons-react';
+import { IconArrowDown, IconArrowUp, IconCircleCheck, IconX } from '@tabler/icons-react';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import {
   type KeyboardEvent,
@@ -13,8 +13,9 @@ import {
 } from 'react';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Consulta } from '@/api/consultas.ts';
-import { SinDatos } from './Estados.tsx';
+import { SinDatos, Vacio } from './Estados.tsx';
 import clases from './Lista.module.css';
+import type { Recorte } from './vistas.ts';
 
 export interface Columna<T> {
   titulo: string;
@@ -50,6 +51,8 @@ interface Props<T> {
   vacio: ReactNode;
   /** Over the list: a `Buscador`, `Filtros`, `Exportar`. The arrows and Enter work from the search box. */
   barra?: ReactNode;
+  /** From `useRecorte`; `filas` come cut already. */
+  recorte?: Pick<Recorte<T>, 'titulo' | 'quitar'>;
   /** Under it: counts and sums. */
   pie?: ReactNode;
   /** Enter or a click. */
@@ -91,7 +94,16 @@ const enPixeles = (rem: number) =>
 
 /** The list of every screen. It draws only the rows in sight, so 20,000 cost what twenty do. */
 export function Lista<T>(props: Props<T>) {
-  const { filas, desde = 0, total = filas?.length ?? 0, seleccion, alAbrir, filtro, altoMaximo } = props;
+  const {
+    filas,
+    desde = 0,
+    total = filas?.length ?? 0,
+    seleccion,
+    alAbrir,
+    filtro,
+    altoMaximo,
+    recorte,
+  } = props;
   const id = useId();
   const ventana = useRef<HTMLDivElement>(null);
   const { ref: medida, width } = useElementSize();
@@ -171,13 +183,37 @@ export function Lista<T>(props: Props<T>) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the table and the search box inside.
     <div className={clases.lista} data-llena={altoMaximo === undefined || undefined} onKeyDown={alPulsar}>
-      {props.barra && <Group gap="xs">{props.barra}</Group>}
+      {(props.barra || recorte?.titulo) && (
+        <Group gap="xs">
+          {props.barra}
+          {recorte?.titulo && (
+            <Button
+              size="xs"
+              radius="xl"
+              variant="light"
+              rightSection={<IconX size="0.875rem" role="img" aria-label="Sacar el filtro" />}
+              onClick={recorte.quitar}
+            >
+              {recorte.titulo}
+            </Button>
+          )}
+        </Group>
+      )}
       <div className={`tarjeta ${clases.marco}`}>
         <div ref={ref} className={clases.ventana} style={{ maxHeight: altoMaximo && `${altoMaximo}rem` }}>
           {filas === undefined ? (
             props.consulta && <SinDatos consulta={props.consulta} />
           ) : total === 0 ? (
-            props.vacio
+            recorte?.titulo ? (
+              <Vacio
+                icono={IconCircleCheck}
+                color="green"
+                titulo="No queda nada acá"
+                texto="Sacá el filtro para ver la lista entera."
+              />
+            ) : (
+              props.vacio
+            )
           ) : (
             <table
               // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: a grid is a table with a cursor.

@@ -21,6 +21,7 @@ const VENTANAS = {
   mirar: diferido(() => import('@/celulares/VerDesdeElCelular.tsx')),
   ayuda: diferido(() => import('./Ayuda.tsx')),
   sugerencias: diferido(() => import('./Sugerencias.tsx')),
+  novedades: diferido(() => import('./Novedades.tsx')),
 } satisfies Record<Ventana, unknown>;
 const Recorrido = diferido(() => import('./Recorrido.tsx'));
 

@@ -14,6 +14,7 @@ import {
   IconLock,
   IconPassword,
   IconSearch,
+  IconSpeakerphone,
 } from '@tabler/icons-react';
 import { Fragment, type ReactNode } from 'react';
 import { Link } from 'wouter';
@@ -26,13 +27,14 @@ import { Iniciales, Logo } from '@/componentes/Marca.tsx';
 import { escritorio } from '@/escritorio.ts';
 import { letra } from '@/preferencias.ts';
 import { salir, useSesion } from '@/sesion/sesion.ts';
-import { useActualizacion } from './actualizacion.ts';
+import { useActualizacion, useNovedades } from './actualizacion.ts';
 import { iconoDe } from './iconos.ts';
 import clases from './MenuLateral.module.css';
 import { GRUPOS, type PantallaDelMenu } from './menu.ts';
 import { cambiarMenu, cambiarVista } from './personal.ts';
 
-export type Ventana = 'buscar' | 'ajustes' | 'pin' | 'celular' | 'mirar' | 'ayuda' | 'sugerencias';
+export type Ventana =
+  'buscar' | 'ajustes' | 'pin' | 'celular' | 'mirar' | 'ayuda' | 'sugerencias' | 'novedades';
 
 interface Props {
   pantallas: readonly PantallaDelMenu[];
@@ -47,6 +49,7 @@ export function MenuLateral({ pantallas, actual, abrir }: Props) {
   const { usuario, comercio, tiene, puede } = useSesion();
   const logo = useConsulta<EstadoSistema>('/estado').data?.logo;
   const hayVersionNueva = ['lista', 'sin-copia'].includes(useActualizacion()?.estado ?? '');
+  const hayNovedades = useNovedades().length > 0;
   const aumento = useCelda(letra);
   const sinLugar = (useViewportSize().width || innerWidth) / (escritorio ? 1 : aumento) < LUGAR_PARA_EL_ANCHO;
   const angosto = usuario.menu.angosto || sinLugar;
@@ -87,6 +90,11 @@ export function MenuLateral({ pantallas, actual, abrir }: Props) {
       <div className={clases.pie}>
         {hayVersionNueva && (
           <Linea {...linea(IconDownload, 'Hay una versión nueva')} hacer={() => abrir('ayuda')} />
+        )}
+        {hayNovedades && (
+          <div className={clases.novedades}>
+            <Linea {...linea(IconSpeakerphone, 'Mirá las novedades')} hacer={() => abrir('novedades')} />
+          </div>
         )}
         <div data-recorrido="ayuda">
           <Linea {...linea(IconHelp, 'Pedir ayuda')} hacer={() => abrir('ayuda')} />

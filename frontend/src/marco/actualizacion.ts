@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import type { Actualizacion } from '#shared/escritorio.ts';
+import type { Novedad } from '#shared/novedades.ts';
+import { useConsulta } from '@/api/consultas.ts';
 import { escritorio } from '@/escritorio.ts';
 
 /** How the update of the installed program stands; nothing in a browser. */
@@ -11,3 +13,6 @@ export function useActualizacion(cadaMs = 60_000): Actualizacion | undefined {
     refetchInterval: cadaMs,
   }).data;
 }
+
+/** What the last update brought, until somebody has read it. */
+export const useNovedades = () => useConsulta<Novedad[]>('/nube/novedades').data ?? [];

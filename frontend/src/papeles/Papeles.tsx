@@ -8,6 +8,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Insignia, type NombreEstado } from '@/componentes/Insignia.tsx';
 import { type Columna, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
@@ -39,6 +40,8 @@ interface Props<Respuesta, T> {
   camino: string;
   /** What is under way, and the rest. */
   vistas: readonly [Vista<Respuesta, T>, Vista<Respuesta, T>];
+  /** Of the first view. */
+  recortes?: Recortes<T>;
   columnas: readonly Columna<T>[];
   estado(fila: T): NombreEstado;
   /** In rem. */
@@ -77,12 +80,15 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
   const [buscado, buscar] = useState('');
   const [creando, setCreando] = useState(false);
 
+  const recorte = useRecorte(props.recortes, `${cual} ${buscado}`);
+
   const vista = vistas[cual];
   const parametros = vista.parametro ? { [vista.parametro]: true } : {};
   const consulta = useConsulta<Respuesta>(camino, parametros, { cada: 60_000 });
   const leidas = consulta.data === undefined ? undefined : vista.filas(consulta.data);
   const esSuNumero = (fila: T) => (String(busqueda.numero?.(fila)) === buscado.trim() ? 1 : 0);
-  const filas = leidas
+  const filas = recorte
+    .recortar(leidas)
     ?.filter((fila) => coincide(buscado, estado(fila), ...busqueda.en(fila)))
     .sort((a, b) => esSuNumero(b) - esSuNumero(a));
 
@@ -133,6 +139,7 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
         nombre={titulo}
         consulta={consulta}
         filas={filas}
+        recorte={recorte}
         filtro={`${cual} ${buscado}`}
         clave={(fila) => fila.id}
         columnas={[

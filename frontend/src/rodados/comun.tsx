@@ -1,10 +1,8 @@
 import { Group, NativeSelect, Text, Title } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
-import { useSearchParams } from 'wouter';
+import type { ReactNode } from 'react';
 import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
 import { formatearDominio } from '#shared/rodados.ts';
-import { esClaveDe } from '#shared/tablas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Insignia, type NombreEstado } from '@/componentes/Insignia.tsx';
@@ -31,12 +29,6 @@ export const enKilometros = (km: number | null | undefined) =>
 /** For a `NativeSelect`. */
 export const opcionesDe = (nombres: Readonly<Record<string, string>>) =>
   Object.entries(nombres).map(([value, label]) => ({ value, label }));
-
-/** Which of its views a list shows. Another screen points at one with `?ver=`. */
-export function useVista<Vistas extends object>(vistas: Vistas, primera: keyof Vistas & string) {
-  const pedida = useSearchParams()[0].get('ver');
-  return useState(esClaveDe(vistas, pedida) ? pedida : primera);
-}
 
 interface PropsCuantas {
   cuantas: number;

@@ -1,6 +1,6 @@
 import { Alert, Divider, Group, Stack, Text } from '@mantine/core';
 import { IconArrowBackUp, IconArrowsExchange, IconReceiptOff } from '@tabler/icons-react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero, formatearNumero, redondear } from '#shared/formato.ts';
@@ -27,8 +27,15 @@ import { direccionVender } from './traer.ts';
 const SusFacturas = diferido(() => import('@/pantallas/facturas/SusFacturas.tsx'));
 const RemitosDeVenta = diferido(() => import('@/pantallas/obras/RemitosDeVenta.tsx'));
 
+interface Props {
+  ventaId: number;
+  alCerrar(): void;
+  /** Why it was opened, above all the rest. */
+  children?: ReactNode;
+}
+
 /** A sale, and all that can still be done with it: its ticket again, an exchange, its annulment and the undo of that. */
-export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(): void }) {
+export function DetalleVenta({ ventaId, alCerrar, children }: Props) {
   // Read again once the main PC is back, that id would bring another sale.
   const [provisoria, setProvisoria] = useState<Venta>();
   const esta = provisoria?.id === ventaId ? provisoria : undefined;
@@ -46,6 +53,7 @@ export function DetalleVenta({ ventaId, alCerrar }: { ventaId: number; alCerrar(
       alCerrar={alCerrar}
       pie={venta && <SuTicket venta={venta} />}
     >
+      {children}
       <Cargado consulta={consulta}>
         {(venta) => (
           <>

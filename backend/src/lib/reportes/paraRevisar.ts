@@ -15,6 +15,7 @@ import { resumenCompras } from '../compras/resumen.ts';
 import { resumenCheques } from '../distribucion/cheques.ts';
 import { resumenPedidos } from '../distribucion/pedidos/lista.ts';
 import { resumenReparto } from '../distribucion/reparto/ficha.ts';
+import { resumenVentasOnline } from '../enLinea/tiendas/ventas.ts';
 import { leerAjuste } from '../nucleo/ajustes.ts';
 import { funcionesActivas } from '../nucleo/funciones.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
@@ -88,6 +89,7 @@ export async function paraRevisar(viva: Base, { esDueno, permisos }: Usuario) {
       cuotasPropias: await si(ve('cuotas_propias', 'cuotas'), resumenCuotasPropias),
       rodados: await si(ve('unidades', 'unidades'), () => rodados(db, ve('financiacion_propia', 'cobranza'))),
       pedidos: await si(ve('pedidos', 'pedidos'), resumenPedidos),
+      ventasOnline: await si(ve('tiendas_online', 'ventas_online'), resumenVentasOnline),
       clientesCelular: await si(tiene('preventistas') && editaClientes, clientesCelularSinRevisar),
       cheques: await si(ve('cheques', 'cheques'), resumenCheques),
       reparto: await si(ve('reparto', 'reparto'), resumenReparto),

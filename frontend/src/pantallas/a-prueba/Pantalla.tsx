@@ -55,6 +55,7 @@ export default function APrueba() {
             },
           },
         ]}
+        recortes={{ vencidas: ['Sólo las vencidas', (p) => p.vencida] }}
         columnas={COLUMNAS}
         estado={estadoDe}
         que="salida"

@@ -39,6 +39,7 @@ export default function Apartados() {
           },
         },
       ]}
+      recortes={{ vencidas: ['Sólo las vencidas', (s) => s.vencida] }}
       columnas={COLUMNAS}
       estado={estadoDeSena}
       que="reserva"

@@ -1,31 +1,11 @@
-import type { resumenBicis } from '#servidor/lib/oficios/bicis/vendidas.ts';
-import type { ResumenCuotasPropias } from '#servidor/lib/oficios/cuotasPropias/avisos.ts';
-import { api } from '@/api/cliente.ts';
-import type { Asunto } from '@/pantallas/inicio/pendientes.ts';
+import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
+import { type Asunto, dato, importe, pendiente, urgente } from '@/pantallas/inicio/asunto.ts';
 
-const bicis = () => api.get<ReturnType<typeof resumenBicis>>('/bicis/resumen');
-const cuotas = () => api.get<ResumenCuotasPropias>('/bicis/cuotas/resumen');
-
-export const ASUNTOS_DE_BICIS: readonly Asunto[] = [
-  {
-    direccion: '/cuotas',
-    textos: ['plan de cuotas atrasado', 'planes de cuotas atrasados'],
-    contar: async () => (await cuotas()).atrasadas,
-    urgente: true,
-  },
-  {
-    direccion: '/cuotas/avisos',
-    textos: ['cuota para avisar', 'cuotas para avisar'],
-    contar: async () => (await cuotas()).avisos,
-  },
-  {
-    direccion: '/bicis?filtro=avisar',
-    textos: ['service gratis para avisar', 'services gratis para avisar'],
-    contar: async () => (await bicis()).servicePorAvisar,
-  },
-  {
-    direccion: '/bicis?filtro=sin_cuadro',
-    textos: ['bici sin su número de cuadro', 'bicis sin su número de cuadro'],
-    contar: async () => (await bicis()).sinCuadro,
-  },
+// biome-ignore format: one to a line
+export const asuntosDeBicis = ({ bicis, cuotasPropias: cuotas }: ParaRevisar): Asunto[] => [
+  urgente(cuotas?.atrasadas, '/cuotas?solo=atrasados', 'plan de cuotas atrasado', 'planes de cuotas atrasados', importe('Por', cuotas?.atrasadoCentavos)),
+  pendiente(cuotas?.avisos, '/cuotas/avisos', 'cuota para avisar', 'cuotas para avisar'),
+  pendiente(bicis?.servicePorAvisar, '/bicis?filtro=avisar', 'service gratis para avisar', 'services gratis para avisar'),
+  pendiente(bicis?.sinCuadro, '/bicis?filtro=sin_cuadro', 'bici sin su número de cuadro', 'bicis sin su número de cuadro'),
+  dato(Boolean(cuotas?.cartera), '/cuotas', 'Tenés cuotas por cobrar', undefined, importe('Por', cuotas?.cartera)),
 ];

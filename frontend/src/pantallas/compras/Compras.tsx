@@ -7,7 +7,7 @@ import {
   IconTruckDelivery,
 } from '@tabler/icons-react';
 import { useState } from 'react';
-import { useLocation, useRoute } from 'wouter';
+import { useLocation, useRoute, useSearchParams } from 'wouter';
 import type { ResumenCompra } from '#servidor/lib/compras/ficha.ts';
 import type { EstadoCompra } from '#shared/compras.ts';
 import { formatearDinero } from '#shared/formato.ts';
@@ -46,7 +46,8 @@ export function Compras() {
   const carga = puede('proveedores', 'editar');
   const [, ir] = useLocation();
   const [, abierta] = useRoute('/compras/:id');
-  const [filtro, setFiltro] = useState(TODAS);
+  const pedidas = useSearchParams()[0].get('ver') === 'pedida';
+  const [filtro, setFiltro] = useState<Filtro>(pedidas ? { ...TODAS, estado: 'pedida' } : TODAS);
   const [orden, setOrden] = useState<Orden>({ por: 'numero', dir: 'desc' });
   const filtrar = (cambios: Partial<Filtro>) => setFiltro({ ...filtro, ...cambios });
 

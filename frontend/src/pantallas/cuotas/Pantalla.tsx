@@ -12,6 +12,7 @@ import { Cifra, Dinero } from '@/componentes/Cifras.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { Avisos } from './Avisos.tsx';
 import { COMO_VA } from './columnas.tsx';
@@ -37,6 +38,8 @@ const VACIOS = {
 
 const planes = (cuantos: number) => `${formatearNumero(cuantos)} ${cuantos === 1 ? 'plan' : 'planes'}`;
 
+const RECORTES: Recortes<ResumenPlanPropio> = { atrasados: ['Sólo los atrasados', (p) => p.diasAtraso > 0] };
+
 function Planes() {
   const [, ir] = useLocation();
   const [, abierto] = useRoute<{ id: string }>('/cuotas/:id');
@@ -46,7 +49,9 @@ function Planes() {
   const resumen = useConsulta<ResumenCuotasPropias>('/bicis/cuotas/resumen').data;
   // Always listening: no code may end up in an amount.
   useLector((codigo) => !abierto && buscar(codigo));
-  const cuantos = consulta.data?.length ?? 0;
+  const recorte = useRecorte(RECORTES, `${estado} ${q}`);
+  const filas = recorte.recortar(consulta.data);
+  const cuantos = filas?.length ?? 0;
   return (
     <Pagina
       titulo="Cuotas"
@@ -68,7 +73,8 @@ function Planes() {
       <Lista
         nombre="Planes de cuotas"
         consulta={consulta}
-        filas={consulta.data}
+        filas={filas}
+        recorte={recorte}
         filtro={`${estado} ${q}`}
         clave={(p) => p.id}
         alAbrir={(p) => ir(`/cuotas/${p.id}`)}

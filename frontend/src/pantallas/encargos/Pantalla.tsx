@@ -38,6 +38,10 @@ export default function Encargos() {
           },
         },
       ]}
+      recortes={{
+        llegaron: ['Sólo los que llegaron', (e) => e.estado === 'llego'],
+        sinPedir: ['Sólo los que falta pedir', (e) => e.estado === 'pendiente'],
+      }}
       columnas={COLUMNAS}
       estado={estadoDe}
       anchoEstado={10.5}

@@ -1,39 +1,19 @@
-import type { ResumenFacturas } from '#servidor/lib/arca/libro.ts';
-import { api } from '@/api/cliente.ts';
-import { consultas } from '@/api/consultas.ts';
-import type { Asunto } from '@/pantallas/inicio/pendientes.ts';
-import { type Sesion, tiene } from '@/sesion/sesion.ts';
+import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
+import { type Asunto, pendiente, urgente } from '@/pantallas/inicio/asunto.ts';
+import type { Sesion } from '@/sesion/sesion.ts';
 
 export const VENTAS_SIN_FACTURA = '/ventas?factura=falta';
 
-/** However many ask for it at once, it is read once. */
-const leerResumen = () =>
-  consultas.fetchQuery({
-    queryKey: ['/facturas/resumen'],
-    queryFn: () => api.get<ResumenFacturas>('/facturas/resumen'),
-  });
-
-export function asuntosDeFacturas(puede: Sesion['puede']): Asunto[] {
-  const corresponde = tiene('factura_electronica') && puede('ventas');
+export function asuntosDeFacturas({ facturas }: ParaRevisar, { puede, abre }: Sesion): Asunto[] {
+  if (!facturas) return [];
+  // Whoever sells is told also without this screen: somebody has to let the owner know.
+  const lista = (filtro: string) => (abre('facturas') ? `/facturas${filtro}` : null);
+  const sinFactura = puede('reportes') && abre('ventas') ? VENTAS_SIN_FACTURA : lista('');
+  const falta = !facturas.configurada && 'Falta terminar de configurar la factura electrónica';
+  // biome-ignore format: one to a line
   return [
-    {
-      direccion: '/facturas?estado=rechazadas',
-      textos: ['factura rechazada, para revisar', 'facturas rechazadas, para revisar'],
-      contar: async () => (await leerResumen()).rechazadas,
-      corresponde,
-      urgente: true,
-    },
-    {
-      direccion: '/facturas?estado=pendientes',
-      textos: ['factura esperando a ARCA', 'facturas esperando a ARCA'],
-      contar: async () => (await leerResumen()).pendientes,
-      corresponde,
-    },
-    {
-      direccion: puede('reportes') ? VENTAS_SIN_FACTURA : '/facturas',
-      textos: ['venta a la que le falta la factura', 'ventas a las que les falta la factura'],
-      contar: async () => (await leerResumen()).ventasSinFactura,
-      corresponde,
-    },
+    urgente(facturas.rechazadas, lista('?estado=rechazadas'), 'factura rechazada, para revisar', 'facturas rechazadas, para revisar'),
+    pendiente(facturas.pendientes, lista('?estado=pendientes'), 'factura esperando a ARCA', 'facturas esperando a ARCA', falta),
+    pendiente(facturas.ventasSinFactura, sinFactura, 'venta a la que le falta la factura', 'ventas a las que les falta la factura'),
   ];
 }

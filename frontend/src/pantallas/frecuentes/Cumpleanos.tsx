@@ -9,6 +9,7 @@ import { BotonMandar, Destinatario } from '@/clientes/envios.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { formatearPorcentaje, nombreAmable } from '@/formato.ts';
 import { Mandar } from '@/impresion/Mandar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -19,11 +20,16 @@ const MAXIMO = 20;
 
 export const useCumpleanos = () => useConsulta<Cumpleanero[]>('/clientes/cumpleanos');
 
+const RECORTES: Recortes<Cumpleanero> = {
+  pronto: ['Hasta dentro de 3 días', (c) => proximo(c) <= dentroDe(3)],
+};
+
 export function Cumpleanos() {
   const { comercio } = useSesion();
   const consulta = useCumpleanos();
   const { cumpleanos } = useConfigFrecuentes() ?? FRECUENTES_POR_DEFECTO;
   const [elegido, setElegido] = useState<Cumpleanero>();
+  const recorte = useRecorte(RECORTES, null);
   return (
     <Pagina
       titulo="Cumpleaños"
@@ -34,7 +40,8 @@ export function Cumpleanos() {
         nombre="Clientes que cumplen años"
         conFoco
         consulta={consulta}
-        filas={consulta.data?.toSorted((a, b) => proximo(a).localeCompare(proximo(b)))}
+        recorte={recorte}
+        filas={recorte.recortar(consulta.data)?.toSorted((a, b) => proximo(a).localeCompare(proximo(b)))}
         clave={(c) => c.id}
         alAbrir={setElegido}
         pie={consulta.data?.length === MAXIMO && `Se muestran hasta ${MAXIMO}: puede haber más.`}

@@ -12,7 +12,8 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
-import { Cuantas, enPartes, hoy, NoEncontramos, Plazo, useVista } from '@/rodados/comun.tsx';
+import { useVista } from '@/componentes/vistas.ts';
+import { Cuantas, enPartes, hoy, NoEncontramos, Plazo } from '@/rodados/comun.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { FichaInteresado, FormularioInteresado } from './FichaInteresado.tsx';
 

@@ -9,6 +9,7 @@ import { columnaDeAviso, Destinatario } from '@/clientes/envios.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Plazo } from '@/componentes/Plazo.tsx';
+import { useRecorte } from '@/componentes/vistas.ts';
 import { enumerar, formatearFecha, nombreAmable } from '@/formato.ts';
 import { Mandar } from '@/impresion/Mandar.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
@@ -19,7 +20,7 @@ import type { PropsVista } from './Pantalla.tsx';
 /** Whom to write to: a dose is due, or the food runs out. */
 
 export function DosisProximas({ vistas, abrir }: PropsVista) {
-  const [dias, campoDias] = useDias(7, 15, 30, 60);
+  const { dias, campoDias, recorte } = useDias<Recordatorio>(7, 15, 30, 60);
   const consulta = useConsulta<Recordatorio[]>('/mascotas/recordatorios', { dias }, { conservar: true });
   const [elegida, elegir] = useState<Recordatorio>();
   return (
@@ -28,7 +29,8 @@ export function DosisProximas({ vistas, abrir }: PropsVista) {
         nombre="Dosis que tocan"
         conFoco
         consulta={consulta}
-        filas={consulta.data}
+        filas={recorte.recortar(consulta.data)}
+        recorte={recorte}
         clave={(d) => d.id}
         alAbrir={(d) => abrir({ id: d.mascotaId, clienteId: d.clienteId, dosisId: d.id })}
         teclas={{ F4: elegir }}
@@ -60,7 +62,7 @@ export function DosisProximas({ vistas, abrir }: PropsVista) {
 
 export function Recompras({ vistas }: PropsVista) {
   const { comercio } = useSesion();
-  const [dias, campoDias] = useDias(7, 15, 30);
+  const { dias, campoDias, recorte } = useDias<Recompra>(7, 15, 30);
   const consulta = useConsulta<Recompra[]>('/mascotas/recompras', { dias }, { conservar: true });
   const [elegida, elegir] = useState<Recompra>();
   const marcar = useAccion((api, { clienteId, productoId }: Recompra) =>
@@ -72,7 +74,8 @@ export function Recompras({ vistas }: PropsVista) {
         nombre="Alimento que se termina"
         conFoco
         consulta={consulta}
-        filas={consulta.data}
+        filas={recorte.recortar(consulta.data)}
+        recorte={recorte}
         clave={(r) => `${r.clienteId} ${r.productoId}`}
         alAbrir={elegir}
         teclas={{ F4: elegir }}
@@ -132,9 +135,10 @@ function mensajeDe({ cliente, producto, mascotas }: Recompra, comercio: string):
 }
 
 /** How far ahead a list looks, and the field that says so. */
-function useDias(primero: number, ...otros: number[]) {
+function useDias<Aviso extends { avisado: string | null }>(primero: number, ...otros: number[]) {
   const [dias, setDias] = useState(primero);
-  const campo = (
+  const recorte = useRecorte<Aviso>({ sinAvisar: ['Sin avisar, en 3 días', (a) => !a.avisado] }, dias);
+  const campoDias = !recorte.titulo && (
     <NativeSelect
       aria-label="Hasta cuándo"
       flex="1 1 14rem"
@@ -144,5 +148,5 @@ function useDias(primero: number, ...otros: number[]) {
       onChange={(evento) => setDias(Number(evento.currentTarget.value))}
     />
   );
-  return [dias, campo] as const;
+  return { dias: recorte.titulo ? 3 : dias, campoDias, recorte };
 }

@@ -20,6 +20,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte, useVista } from '@/componentes/vistas.ts';
 import { formatearFecha, haceCuanto } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Aseguradoras } from './Aseguradoras.tsx';
@@ -36,11 +37,19 @@ export default function Pantalla() {
 
 type Vista = EstadoOrden | 'abiertas';
 
-const EN_CORTO = {
+const VISTAS: Readonly<Record<Vista, string>> = {
+  abiertas: 'Abiertas',
   presupuesto: 'Sin aprobar',
   en_taller: 'En el taller',
   esperando: 'Esperan',
   terminada: 'Listas',
+  entregada: 'Entregadas',
+  cancelada: 'Canceladas',
+};
+
+const RECORTES: Recortes<ResumenOrden> = {
+  demoradas: ['Sólo las demoradas', (o) => estaDemorada(o, dentroDe(0))],
+  inspeccion: ['Con inspección hoy', (o) => o.siniestro?.inspeccion === dentroDe(0)],
 };
 
 /** How far back the closed ones go, and where the service's list stops. */
@@ -50,10 +59,11 @@ const MAXIMO = 300;
 function Ordenes({ abierta }: { abierta?: string }) {
   const { tiene, puede, tituloDePantalla } = useSesion();
   const [, ir] = useLocation();
-  const [vista, setVista] = useState<Vista>('abiertas');
+  const [vista, setVista] = useVista(VISTAS, 'abiertas');
   const [buscado, buscar] = useState('');
   const [creando, setCreando] = useState(false);
   const q = buscado.trim();
+  const recorte = useRecorte(RECORTES, `${vista} ${q}`);
   const cerradas = vista !== 'abiertas' && !estaAbierta(vista);
   const abiertas = useConsulta<ResumenOrden[]>('/ordenes', { estado: 'abiertas' }, { cada: 30_000 }).data;
   // Whoever searches wants that order, however it stands and however old it is.
@@ -65,7 +75,7 @@ function Ordenes({ abierta }: { abierta?: string }) {
   const consulta = useConsulta<ResumenOrden[]>('/ordenes', filtro, { conservar: true });
   const filas = q
     ? consulta.data?.toSorted((a, b) => Number(String(b.numero) === q) - Number(String(a.numero) === q))
-    : consulta.data?.filter((o) => vista === 'abiertas' || o.estado === vista);
+    : recorte.recortar(consulta.data)?.filter((o) => vista === 'abiertas' || o.estado === vista);
   const deBicis = tiene('taller_bicis');
   const crear = puede('ordenes', 'editar') && (() => setCreando(true));
   const cuantas = (estado: EstadoOrden) => abiertas?.filter((o) => o.estado === estado).length;
@@ -92,6 +102,7 @@ function Ordenes({ abierta }: { abierta?: string }) {
         nombre="Órdenes"
         consulta={consulta}
         filas={filas}
+        recorte={recorte}
         filtro={`${vista} ${q}`}
         clave={(o) => o.id}
         alAbrir={(o) => ir(`/ordenes/${o.id}`)}
@@ -113,16 +124,16 @@ function Ordenes({ abierta }: { abierta?: string }) {
                 setVista(otra);
               }}
               opciones={[
-                { valor: 'abiertas', titulo: 'Abiertas', cuantos: abiertas?.length },
+                { valor: 'abiertas', titulo: VISTAS.abiertas, cuantos: abiertas?.length },
                 ...ESTADOS_ABIERTOS.filter((e) => e !== 'presupuesto' || tiene('aprobacion_orden')).map(
                   (valor) => ({
                     valor,
-                    titulo: EN_CORTO[valor],
+                    titulo: VISTAS[valor],
                     cuantos: cuantas(valor),
                   }),
                 ),
-                { valor: 'entregada', titulo: 'Entregadas' },
-                { valor: 'cancelada', titulo: 'Canceladas' },
+                { valor: 'entregada', titulo: VISTAS.entregada },
+                { valor: 'cancelada', titulo: VISTAS.cancelada },
               ]}
             />
           </>

@@ -1,43 +1,26 @@
-import type { Abono } from '#servidor/lib/oficios/abonos.ts';
-import type { FilaLavadero } from '#servidor/lib/oficios/lavadero/fila.ts';
-import type { ResumenOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
-import type { AvisoService } from '#servidor/lib/oficios/service.ts';
-import type { Turno } from '#servidor/lib/oficios/turnos.ts';
-import { dentroDe } from '#shared/formato.ts';
-import { estaDemorada } from '#shared/vehiculos.ts';
-import { api } from '@/api/cliente.ts';
-import type { Asunto } from '@/pantallas/inicio/pendientes.ts';
+import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
+import { type Asunto, dato, pendiente, urgente } from '@/pantallas/inicio/asunto.ts';
 import type { Sesion } from '@/sesion/sesion.ts';
 
-const cuantos = async <T>(camino: string, cuenta: (fila: T) => boolean) =>
-  (await api.get<T[]>(camino)).filter(cuenta).length;
-
-export const asuntosDeTalleres = (tiene: Sesion['tiene']): Asunto[] => [
-  {
-    direccion: '/ordenes',
-    textos: ['orden demorada', 'órdenes demoradas'],
-    contar: () => cuantos<ResumenOrden>('/ordenes', (o) => estaDemorada(o, dentroDe(0))),
-    urgente: true,
-  },
-  {
-    direccion: '/lavadero',
-    textos: ['auto en la fila', 'autos en la fila'],
-    contar: async () => (await api.get<FilaLavadero>('/lavadero')).lavados.length,
-  },
-  {
-    direccion: tiene('turnos_peluqueria') ? '/turnos' : '/agenda',
-    textos: ['turno por atender hoy', 'turnos por atender hoy'],
-    contar: () => cuantos<Turno>(`/turnos?desde=${dentroDe(0)}`, (t) => t.estado === 'reservado'),
-  },
-  {
-    direccion: '/vehiculos/service',
-    textos: ['service para avisar', 'services para avisar'],
-    contar: () => cuantos<AvisoService>('/vehiculos/avisos?dias=7', (a) => !a.avisado),
-    corresponde: tiene('aviso_service'),
-  },
-  {
-    direccion: '/abonos/avisar',
-    textos: ['abono al que le queda un lavado', 'abonos a los que les queda un lavado'],
-    contar: () => cuantos<Abono>('/vehiculos/abonos', (a) => a.quedan === 1 && !a.avisado),
-  },
-];
+export function asuntosDeTalleres(contadores: ParaRevisar, { tiene }: Sesion): Asunto[] {
+  const { taller, lavadero, turnosHoy, abonosPorTerminar } = contadores;
+  const agenda = tiene('turnos_peluqueria') ? '/turnos' : '/agenda';
+  const [uno, varios] = tiene('taller_bicis') ? ['bici', 'bicis'] : ['vehículo', 'vehículos'];
+  // biome-ignore format: one to a line
+  return [
+    urgente(taller?.demoradas, '/ordenes?solo=demoradas', 'orden demorada', 'órdenes demoradas'),
+    urgente(taller?.inspeccionesHoy, '/ordenes?solo=inspeccion', 'inspección del seguro hoy', 'inspecciones del seguro hoy'),
+    urgente(lavadero?.sinAvisar, '/lavadero', 'auto listo y sin avisar', 'autos listos y sin avisar'),
+    pendiente(lavadero?.espera, '/lavadero', 'auto esperando', 'autos esperando', `El primero llegó hace ${lavadero?.esperaMasLarga} min`),
+    pendiente(lavadero?.listos, '/lavadero', 'auto listo para entregar', 'autos listos para entregar'),
+    pendiente(turnosHoy?.pendientes, agenda, 'turno por atender hoy', 'turnos por atender hoy', turnosHoy?.total !== turnosHoy?.pendientes && `De ${turnosHoy?.total} que hay en el día`),
+    pendiente(taller?.paraRetirar, '/ordenes?ver=terminada', 'trabajo listo para retirar', 'trabajos listos para retirar'),
+    pendiente(taller?.faltaAprobar, '/ordenes?ver=presupuesto', 'orden que el cliente no aprobó todavía', 'órdenes que el cliente no aprobó todavía'),
+    pendiente(taller?.servicePorAvisar, '/vehiculos/service?solo=sinAvisar', 'service para avisar', 'services para avisar'),
+    pendiente(abonosPorTerminar, '/abonos/avisar', 'abono al que le queda un lavado', 'abonos a los que les queda un lavado'),
+    dato(taller?.enTaller, '/ordenes?ver=en_taller', `${uno} en el taller`, `${varios} en el taller`),
+    dato(taller?.esperando, '/ordenes?ver=esperando', 'orden que espera repuestos', 'órdenes que esperan repuestos'),
+    dato(lavadero?.lavando, '/lavadero', 'auto lavándose', 'autos lavándose'),
+    dato(turnosHoy?.pendientes === 0 && turnosHoy.total, agenda, 'turno hubo hoy', 'turnos hubo hoy'),
+  ];
+}

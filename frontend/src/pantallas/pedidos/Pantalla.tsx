@@ -1,7 +1,7 @@
 import { Chip, Group, NativeSelect, Text } from '@mantine/core';
 import { IconChecks, IconClipboardList, IconListCheck, IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
-import { useLocation, useRoute, useSearchParams } from 'wouter';
+import { useLocation, useRoute } from 'wouter';
 import type { ResumenPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import type { etapasPedidos } from '#servidor/lib/distribucion/pedidos/lista.ts';
 import {
@@ -23,6 +23,7 @@ import { comoOpciones, type Formulario, useFormulario } from '@/componentes/form
 import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte, useVista } from '@/componentes/vistas.ts';
 import { decirDia, decirTopeDeLista, formatearCuantos } from '@/formato.ts';
 import { usePersonas } from '@/sesion/personas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -58,10 +59,19 @@ const ETAPAS = {
   ],
   entregados: ['Entregados', 'No se entregó nada esta semana', 'Los anteriores están en "Todos".'],
   atrasados: ['Atrasados', 'No hay pedidos atrasados', 'Ninguno espera desde antes de hoy.'],
+  hoy: ['Para hoy', 'No queda nada para entregar hoy', 'Los que ya salieron están en "En reparto".'],
   todos: ['Todos', 'Todavía no hay pedidos', 'Anotá el primero como si fuera una venta.'],
 } as const;
 
 type Etapa = keyof typeof ETAPAS;
+
+/** These are at any stage: theirs is a tab only for whoever came from Inicio to see them. */
+const DE_INICIO: readonly Etapa[] = ['atrasados', 'hoy'];
+
+const RECORTES: Recortes<ResumenPedido> = {
+  espera: ['Sólo los que esperan autorización', (p) => p.estado === 'espera'],
+  armar: ['Sólo para armar', (p) => p.estado === 'armar'],
+};
 
 const BUSCA_ENTRE = 'La búsqueda mira los últimos 1.000: para ir más atrás, elegí un día o una zona.';
 
@@ -72,8 +82,7 @@ export default function Pedidos() {
   const edita = puede('pedidos', 'editar');
   const [, ir] = useLocation();
   const [, abierto] = useRoute<{ id: string }>('/pedidos/:id');
-  const pedida = useSearchParams()[0].get('ver');
-  const [ver, setVer] = useState<Etapa>(esClaveDe(ETAPAS, pedida) ? pedida : 'pendientes');
+  const [ver, setVer] = useVista(ETAPAS, 'pendientes');
   const f = useFormulario(SIN_FILTROS);
   const [marcados, setMarcados] = useState<ReadonlySet<number>>(new Set());
   const [haciendo, setHaciendo] = useState<{ que: 'nuevo' | 'lista' | 'preparar'; ids: number[] } | null>(
@@ -85,7 +94,8 @@ export default function Pedidos() {
   const parametros = { ver, ...filtros, desde: dia, hasta: dia };
   const consulta = useConsulta<ResumenPedido[]>('/pedidos', parametros, { conservar: true, cada: 30_000 });
   const cuantos = useConsulta<Cuantos>('/pedidos/etapas', undefined, { cada: 30_000 }).data;
-  const filas = consulta.data;
+  const recorte = useRecorte(RECORTES, `${ver} ${filtros.q}`);
+  const filas = recorte.recortar(consulta.data);
   const filtra = Object.values(f.datos).some(Boolean);
 
   // With none marked, all those on show.
@@ -96,9 +106,8 @@ export default function Pedidos() {
     .map((p) => p.id);
   const seMarcan = ver !== 'entregados' && ver !== 'todos';
 
-  // Late orders are at any stage: theirs is a tab only for whoever came from Inicio to see them.
   const conSolapa = (etapa: Etapa) =>
-    etapa === 'atrasados' ? ver === etapa : tiene('reparto') || (etapa !== 'hoja' && etapa !== 'reparto');
+    DE_INICIO.includes(etapa) ? ver === etapa : tiene('reparto') || (etapa !== 'hoja' && etapa !== 'reparto');
 
   const [titulo, sinFilas, queHacer] = ETAPAS[ver];
   return (
@@ -143,7 +152,7 @@ export default function Pedidos() {
             conSolapa(valor) && {
               valor,
               titulo: ETAPAS[valor][0],
-              cuantos: valor === 'todos' || valor === 'atrasados' ? undefined : cuantos?.[valor],
+              cuantos: cuantos && esClaveDe(cuantos, valor) ? cuantos[valor] : undefined,
             },
         )}
       />
@@ -151,6 +160,7 @@ export default function Pedidos() {
         nombre={`Pedidos: ${titulo}`}
         consulta={consulta}
         filas={filas}
+        recorte={recorte}
         filtro={JSON.stringify(parametros)}
         clave={(p) => p.id}
         columnas={COLUMNAS}

@@ -1,6 +1,6 @@
 import { IconFileDescription } from '@tabler/icons-react';
 import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
-import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { dentroDe, formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDePresupuesto } from '#shared/papeles.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
@@ -38,6 +38,10 @@ export default function Presupuestos() {
           vacio: { titulo: 'Todavía no se vendió ninguno', texto: 'Los presupuestos que cobres quedan acá.' },
         },
       ]}
+      recortes={{
+        vigentes: ['Sólo los vigentes', (p) => !p.vencido],
+        vencidos: ['Vencidos en el último mes', (p) => p.vencido && p.vence >= dentroDe(-30)],
+      }}
       columnas={COLUMNAS}
       estado={estadoDePresupuesto}
       que="presupuesto"

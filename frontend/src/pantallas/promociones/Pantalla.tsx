@@ -10,12 +10,17 @@ import { BotonNuevo } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { BotonImprimir } from '@/impresion/botones.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { EstadoPromocion, FichaPromocion } from './FichaPromocion.tsx';
 import { FormularioPromocion } from './FormularioPromocion.tsx';
 import { ListaImpresa } from './impresos.tsx';
 import { comoEs, decirProducto, decirVigencia } from './promocion.ts';
+
+const RECORTES: Recortes<Promocion> = {
+  bajoCosto: ['Sólo las de bajo costo', (p) => p.bajoCosto.length > 0 && promoVigente(p, dentroDe(0))],
+};
 
 export default function Promociones() {
   const { puede, decir } = useSesion();
@@ -25,14 +30,15 @@ export default function Promociones() {
   const [buscado, setBuscado] = useState('');
   const [soloVigentes, setSoloVigentes] = useState(false);
   const [tarea, setTarea] = useState<'nueva' | 'imprimir'>();
+  const recorte = useRecorte(RECORTES, buscado + soloVigentes);
   const terminar = () => setTarea(undefined);
   const abrir = ({ id }: Promocion) => ir(`/promociones/${id}`);
 
   const todas = consulta.data ?? [];
   const vigentes = todas.filter((p) => promoVigente(p, dentroDe(0)));
-  const filas = (soloVigentes ? vigentes : consulta.data)?.filter((p) =>
-    coincide(buscado, p.nombre, comoEs(p), ...p.productos.map((a) => a.nombre)),
-  );
+  const filas = recorte
+    .recortar(soloVigentes ? vigentes : consulta.data)
+    ?.filter((p) => coincide(buscado, p.nombre, comoEs(p), ...p.productos.map((a) => a.nombre)));
   const abierta = todas.find((p) => p.id === Number(ruta?.id));
   const arma = puede('productos', 'editar');
 
@@ -51,6 +57,7 @@ export default function Promociones() {
         nombre="Promociones"
         consulta={consulta}
         filas={filas}
+        recorte={recorte}
         clave={(p) => p.id}
         filtro={buscado + soloVigentes}
         alAbrir={abrir}

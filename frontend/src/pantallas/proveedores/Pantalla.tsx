@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { Route, Switch, useLocation, useRoute, useSearchParams } from 'wouter';
 import type { CuentaProveedor } from '#servidor/lib/compras/cuentas.ts';
 import type { ProveedorListado } from '#servidor/lib/compras/proveedores.ts';
-import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { dentroDe, formatearDia, formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { direccion } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -13,6 +13,7 @@ import { Dinero } from '@/componentes/Cifras.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { BotonImportar, Importar } from '@/importar/entrada.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useProveedores } from './ElegirProveedor.tsx';
@@ -149,9 +150,15 @@ const COLUMNAS_A_PAGAR: readonly Columna<CuentaProveedor>[] = [
   { titulo: 'Le debés', ancho: 9.5, numero: true, celda: (c) => <Saldo centavos={c.saldoCentavos} /> },
 ];
 
+const RECORTES: Recortes<CuentaProveedor> = {
+  vencidos: ['Sólo con pagos vencidos', (c) => c.vencidoCentavos > 0],
+  semana: ['Vencen esta semana', (c) => c.proximoVence !== null && c.proximoVence <= dentroDe(7)],
+};
+
 function APagar({ buscado, barra, abrir }: PropsLista) {
   const consulta = useConsulta<CuentaProveedor[]>('/compras/cuentas');
-  const filas = consulta.data?.filter((c) => coincide(buscado, c.nombre, c.telefono));
+  const recorte = useRecorte(RECORTES, buscado);
+  const filas = recorte.recortar(consulta.data)?.filter((c) => coincide(buscado, c.nombre, c.telefono));
   const vencido = sumarPor(filas ?? [], (c) => c.vencidoCentavos);
   return (
     <Lista
@@ -160,6 +167,7 @@ function APagar({ buscado, barra, abrir }: PropsLista) {
       filas={filas}
       filtro={buscado}
       clave={(c) => c.proveedorId}
+      recorte={recorte}
       columnas={COLUMNAS_A_PAGAR}
       barra={barra}
       pie={

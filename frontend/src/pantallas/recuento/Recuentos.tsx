@@ -14,9 +14,14 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { cuando } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { EstadoRecuento } from './Marcas.tsx';
+
+const RECORTES: Recortes<ResumenRecuento> = {
+  abiertos: ['Sólo sin terminar', (r) => r.estado === 'abierto'],
+};
 
 export function Recuentos() {
   const { puede, decir } = useSesion();
@@ -24,6 +29,7 @@ export function Recuentos() {
   const [buscado, setBuscado] = useState('');
   const [nuevo, setNuevo] = useState(false);
   const consulta = useConsulta<ResumenRecuento[]>('/recuentos');
+  const recorte = useRecorte(RECORTES, buscado);
   return (
     <Pagina
       titulo="Control de stock"
@@ -41,7 +47,8 @@ export function Recuentos() {
       <Lista
         nombre="Controles de stock"
         consulta={consulta}
-        filas={consulta.data?.filter((r) => coincide(buscado, r.nombre))}
+        filas={recorte.recortar(consulta.data)?.filter((r) => coincide(buscado, r.nombre))}
+        recorte={recorte}
         filtro={buscado}
         clave={(r) => r.id}
         barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar por nombre" />}

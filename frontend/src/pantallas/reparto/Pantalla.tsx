@@ -14,10 +14,15 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { decirDia, decirTopeDeLista, formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { ArmarHoja } from './ArmarHoja.tsx';
 import { Hoja } from './Hoja.tsx';
+
+const RECORTES: Recortes<ResumenHoja> = {
+  sinRendir: ['Sin rendir de otros días', (h) => h.estado === 'en_calle' && h.fecha < dentroDe(0)],
+};
 
 export default function Reparto() {
   const [, abierta] = useRoute<{ id: string }>('/reparto/:id');
@@ -31,9 +36,10 @@ function Hojas() {
   const [buscado, buscar] = useState('');
   const [armando, setArmando] = useState(false);
   const consulta = useConsulta<ResumenHoja[]>('/reparto', { ver }, { cada: 60_000 });
-  const filas = consulta.data?.filter((h) =>
-    coincide(buscado, h.numero, h.chofer, h.vehiculo, decirDia(h.fecha)),
-  );
+  const recorte = useRecorte(RECORTES, `${ver} ${buscado}`);
+  const filas = recorte
+    .recortar(consulta.data)
+    ?.filter((h) => coincide(buscado, h.numero, h.chofer, h.vehiculo, decirDia(h.fecha)));
   return (
     <Pagina
       titulo={tituloDePantalla('reparto')}
@@ -51,6 +57,7 @@ function Hojas() {
         nombre="Hojas de ruta"
         consulta={consulta}
         filas={filas}
+        recorte={recorte}
         filtro={`${ver} ${buscado}`}
         clave={(h) => h.id}
         columnas={COLUMNAS}
@@ -65,6 +72,7 @@ function Hojas() {
               opciones={[
                 { valor: 'abiertas', titulo: 'Abiertas' },
                 { valor: 'rendidas', titulo: 'Rendidas' },
+                ver === 'diferencias' && { valor: ver, titulo: 'Con diferencia' },
                 { valor: 'todas', titulo: 'Todas' },
               ]}
             />

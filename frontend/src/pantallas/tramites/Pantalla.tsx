@@ -9,9 +9,15 @@ import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { Cuantas, conDominio, enPartes, NoEncontramos, Plazo } from '@/rodados/comun.tsx';
 import { FichaTramite } from './FichaTramite.tsx';
 import { diasUsados, NOMBRE_TIPO, pasosDe, sinFeriados, Urgencia } from './plazo.tsx';
+
+const RECORTES: Recortes<Tramite> = {
+  vencidos: ['Sólo fuera de plazo', ({ plazo }) => plazo?.vencido === true],
+  porVencer: ['Sólo por vencer', ({ plazo }) => plazo?.aviso === true && !plazo.vencido],
+};
 
 /** The address names a paperwork by its operation. */
 export default function Tramites() {
@@ -20,15 +26,17 @@ export default function Tramites() {
   const [todos, setTodos] = useState(false);
   const [q, setQ] = useState('');
   const consulta = useConsulta<Tramite[]>('/tramites', { todos }, { cada: 60_000 });
-  const filas = consulta.data?.filter((t) =>
-    coincide(q, t.operacionNumero, t.comprador, conDominio(t), t.dominio, t.gestor),
-  );
+  const recorte = useRecorte(RECORTES, `${todos} ${q}`);
+  const filas = recorte
+    .recortar(consulta.data)
+    ?.filter((t) => coincide(q, t.operacionNumero, t.comprador, conDominio(t), t.dominio, t.gestor));
   return (
     <Pagina titulo="Trámites">
       <Lista
         nombre="Trámites"
         consulta={consulta}
         filas={filas}
+        recorte={recorte}
         filtro={`${todos} ${q}`}
         clave={(t) => t.id}
         columnas={COLUMNAS}

@@ -22,6 +22,7 @@ import { useFormulario } from '@/componentes/formulario.ts';
 import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista, type Orden } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { useVista } from '@/componentes/vistas.ts';
 import {
   Cuantas,
   ElegirVista,
@@ -30,7 +31,6 @@ import {
   NoEncontramos,
   opcionesDe,
   Plazo,
-  useVista,
 } from '@/rodados/comun.tsx';
 import { Dolar, useConfigRodados } from '@/rodados/dolar.tsx';
 import { OPCIONES_DE_TIPO } from '@/rodados/vehiculo.tsx';

@@ -10,6 +10,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { Plazo } from '@/componentes/Plazo.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { formatearCuantos, haceCuanto } from '@/formato.ts';
 import { Mandar } from '@/impresion/Mandar.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
@@ -17,14 +18,20 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { conSuPatente, decirService, formatearKm, saludo, tuVehiculo } from './textos.ts';
 
 /** Whose service falls due, and who was told. */
+const RECORTES: Recortes<AvisoService> = { sinAvisar: ['Sin avisar, en 7 días', (a) => !a.avisado] };
+
 export function Service() {
   const { comercio } = useSesion();
   const [dias, setDias] = useState(15);
-  const consulta = useConsulta<AvisoService[]>('/vehiculos/avisos', { dias }, { conservar: true });
+  const recorte = useRecorte(RECORTES, dias);
+  const hasta = recorte.titulo ? 7 : dias;
+  const consulta = useConsulta<AvisoService[]>('/vehiculos/avisos', { dias: hasta }, { conservar: true });
   const [elegido, elegir] = useState<AvisoService>();
   const marcar = useAccion((api, id: number) => api.post(`/vehiculos/${id}/avisado`));
   // Those who were told and never came pile up with the years.
-  const avisos = consulta.data?.toSorted((a, b) => Number(a.avisado !== null) - Number(b.avisado !== null));
+  const avisos = recorte
+    .recortar(consulta.data)
+    ?.toSorted((a, b) => Number(a.avisado !== null) - Number(b.avisado !== null));
   return (
     <Pagina
       titulo="Les toca el service"
@@ -36,14 +43,18 @@ export function Service() {
         conFoco
         consulta={consulta}
         filas={avisos}
+        recorte={recorte}
         filtro={String(dias)}
         clave={(a) => a.vehiculoId}
         alAbrir={elegir}
         barra={
           <Filtros
             nombre="Hasta cuándo"
-            valor={dias}
-            alCambiar={setDias}
+            valor={hasta}
+            alCambiar={(otros) => {
+              recorte.quitar();
+              setDias(otros);
+            }}
             opciones={[15, 30, 60].map((valor) => ({ valor, titulo: `Próximos ${valor} días` }))}
           />
         }

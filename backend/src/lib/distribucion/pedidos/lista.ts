@@ -42,6 +42,7 @@ const VISTAS = {
   hoja: { cuales: () => sql`${en('preparado')} AND p.hoja_id IS NOT NULL` },
   confirmados: { cuales: () => en('preparado') },
   atrasados: { cuales: () => sql`${en(...ESTADOS_PEDIDO_ABIERTOS)} AND p.entrega < ${dentroDe(0)}` },
+  hoy: { cuales: () => sql`${en('armar', 'preparado', 'retira')} AND p.entrega = ${dentroDe(0)}` },
   cerrados: {
     cuales: () => sql`+${en('entregado', 'parcial', 'no_entregado', 'cancelado')}`,
     pasados: true,
@@ -90,10 +91,9 @@ export function listarPedidos(db: Base, filtro: FiltroPedidos = {}): ResumenPedi
 
 /** What waits, for the home screen. */
 export function resumenPedidos(db: Base) {
-  const hoy = dentroDe(0);
   return {
     esperan: contar(db, en('espera')),
-    paraHoy: contar(db, sql`${en('armar', 'preparado', 'retira')} AND p.entrega = ${hoy}`),
+    paraHoy: contar(db, VISTAS.hoy.cuales()),
     atrasados: contar(db, VISTAS.atrasados.cuales()),
     pendientes: contar(db, en('armar')),
     retira: contar(db, en('retira')),

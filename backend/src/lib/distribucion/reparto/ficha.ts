@@ -11,7 +11,7 @@ import {
 } from '#shared/distribuidora.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
-import { sumarPor } from '#shared/tablas.ts';
+import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, dato, fila, filas, type Sql, sql } from '../../../db/sql.ts';
 import { FACTURA_VIGENTE } from '../../arca/tabla.ts';
@@ -110,10 +110,14 @@ export interface Parada {
 
 /** Open ones from the oldest on; "rendidas" and "todas" from the newest back. Never an annulled one. */
 export function listarHojas(db: Base, { ver }: { ver?: unknown } = {}): ResumenHoja[] {
-  const [cuales, orden] =
-    ver === 'rendidas' || ver === 'todas'
-      ? [ver === 'todas' ? sql`estado <> 'anulada'` : sql`estado = 'rendida'`, sql`fecha DESC, numero DESC`]
-      : [sql`estado IN ('armando', 'en_calle')`, sql`fecha, numero DESC`];
+  const pasadas = {
+    rendidas: sql`estado = 'rendida'`,
+    diferencias: conDiferencia(),
+    todas: sql`estado <> 'anulada'`,
+  };
+  const [cuales, orden] = esClaveDe(pasadas, ver)
+    ? [pasadas[ver], sql`fecha DESC, numero DESC`]
+    : [sql`estado IN ('armando', 'en_calle')`, sql`fecha, numero DESC`];
   // The sums are made for the sheets of the list alone.
   return filas(
     db,
@@ -163,11 +167,12 @@ export function resumenReparto(db: Base): { sinRendir: number; diferencias: numb
     dato<number>(db, sql`SELECT COUNT(*) FROM hojas_ruta WHERE activo = 1 AND ${cuales}`) ?? 0;
   return {
     sinRendir: contar(sql`estado = 'en_calle' AND fecha < ${dentroDe(0)}`),
-    diferencias: contar(
-      sql`estado = 'rendida' AND rendida >= ${haceDias(7)} AND efectivo_entregado_centavos <> efectivo_esperado_centavos`,
-    ),
+    diferencias: contar(conDiferencia()),
   };
 }
+
+const conDiferencia = () =>
+  sql`estado = 'rendida' AND rendida >= ${haceDias(7)} AND efectivo_entregado_centavos <> efectivo_esperado_centavos`;
 
 export function exportarHojas(db: Base, ver: unknown): HojaXlsx {
   return armarHoja('Reparto', COLUMNAS, listarHojas(db, { ver }));
