@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
 import { navigate } from 'wouter/use-browser-location';
 import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
-import { token } from './api/cliente.ts';
+import { sinConexion, token } from './api/cliente.ts';
 import { useConsulta } from './api/consultas.ts';
 import { Entrada } from './arranque/Entrada.tsx';
 import { ElegirPin, GuardarCodigo } from './arranque/PrimerosPasos.tsx';
+import { Vigia } from './cajaConectada/Vigia.tsx';
 import { useCelda } from './celda.ts';
 import { Avisos } from './componentes/Avisos.tsx';
 import { diferido } from './componentes/diferido.tsx';
@@ -50,6 +51,7 @@ function Puesto() {
       <LectorDeReserva />
       <Conexion />
       <Restaurada />
+      <Vigia />
       {adentro ? (
         <Adentro codigoRescate={codigoRescate} alGuardarlo={() => setCodigoRescate(undefined)} />
       ) : (
@@ -69,7 +71,9 @@ function Adentro({ codigoRescate, alGuardarlo }: { codigoRescate?: string; alGua
   }, [consulta.data]);
 
   const usuario = useCelda(contexto)?.usuario;
+  // A register without connection can't take a new PIN, and sells all the same.
+  const sinPrincipal = useCelda(sinConexion);
   if (!usuario) return <SinDatos consulta={consulta} />;
   if (codigoRescate) return <GuardarCodigo codigo={codigoRescate} alSeguir={alGuardarlo} />;
-  return usuario.debeCambiarPin ? <ElegirPin /> : <Marco />;
+  return usuario.debeCambiarPin && !sinPrincipal ? <ElegirPin /> : <Marco />;
 }

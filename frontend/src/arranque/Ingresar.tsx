@@ -3,6 +3,8 @@ import { type KeyboardEvent, useRef, useState } from 'react';
 import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { normalizarBusqueda } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
+import { puesto } from '@/cajaConectada/estado.ts';
+import { useCelda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { CampoPin } from '@/componentes/CampoPin.tsx';
@@ -24,6 +26,7 @@ interface Props {
 export function Ingresar({ estado: { comercio, logo, usuarios }, alEntrar, alOlvidar }: Props) {
   const [elegido, setElegido] = useState(contexto.leer()?.usuario.id);
   const [pin, setPin] = useState('');
+  const caja = useCelda(puesto)?.nombre;
   const campo = useRef<HTMLInputElement>(null);
   const lugar = Math.max(
     0,
@@ -74,7 +77,7 @@ export function Ingresar({ estado: { comercio, logo, usuarios }, alEntrar, alOlv
   return (
     <Portada
       titulo={comercio ?? 'Torvelo'}
-      texto="Elegí tu nombre y escribí tu PIN."
+      texto={`${caja ? `${caja} · ` : ''}Elegí tu nombre y escribí tu PIN.`}
       logo={logo}
       ancho={42}
       alEnviar={enviar}

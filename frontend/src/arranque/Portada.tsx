@@ -1,5 +1,8 @@
 import { Box, Group, Stack, Text, Title } from '@mantine/core';
 import type { ReactNode } from 'react';
+import type { ErrorApi } from '@/api/cliente.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Rechazo } from '@/componentes/Estados.tsx';
 import { Logo } from '@/componentes/Marca.tsx';
 import clases from './Portada.module.css';
 
@@ -43,5 +46,28 @@ export function Portada({ titulo, texto, logo, ancho = 28, accion, alEnviar, chi
         </Stack>
       </form>
     </main>
+  );
+}
+
+interface PropsPie {
+  accion: { ocupada: boolean; error: ErrorApi | null };
+  alVolver(): void;
+  children: ReactNode;
+}
+
+/** The refusal, the way back, and the button that sends the form. */
+export function PieDePortada({ accion, alVolver, children }: PropsPie) {
+  return (
+    <>
+      <Rechazo error={accion.error} />
+      <Group justify="space-between">
+        <Boton tecla="Escape" disabled={accion.ocupada} onClick={alVolver}>
+          Volver
+        </Boton>
+        <Boton type="submit" variant="filled" loading={accion.ocupada}>
+          {children}
+        </Boton>
+      </Group>
+    </>
   );
 }

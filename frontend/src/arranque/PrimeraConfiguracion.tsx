@@ -1,10 +1,11 @@
-import { Input, Stack, Text, TextInput } from '@mantine/core';
+import { Group, Input, Stack, Text, TextInput } from '@mantine/core';
 import {
   type Icon,
   IconBike,
   IconBuildingStore,
   IconCandy,
   IconCar,
+  IconCashRegister,
   IconCloudDownload,
   IconDroplet,
   IconEngine,
@@ -49,11 +50,12 @@ const ICONOS: { readonly [R in Rubro]: Icon } = {
 
 interface Props {
   alEntrar(ingreso: Ingreso): void;
+  alConectar(): void;
   /** Absent where there is no online service to recover a shop from. */
   alRecuperar?(): void;
 }
 
-export default function PrimeraConfiguracion({ alEntrar, alRecuperar }: Props) {
+export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar }: Props) {
   const f = useFormulario<{ comercio: string; rubro?: Rubro; dueno: string }>({ comercio: '', dueno: '' });
   const pin = usePinNuevo();
   const configurar = useAccion(
@@ -69,11 +71,16 @@ export default function PrimeraConfiguracion({ alEntrar, alRecuperar }: Props) {
       texto="Contanos de tu comercio y empezá a vender. Todo se puede cambiar después."
       ancho={54}
       accion={
-        alRecuperar && (
-          <Boton icono={IconCloudDownload} onClick={alRecuperar}>
-            Ya usaba Torvelo
+        <Group gap="xs" justify="flex-end">
+          <Boton icono={IconCashRegister} onClick={alConectar}>
+            Es otra caja
           </Boton>
-        )
+          {alRecuperar && (
+            <Boton icono={IconCloudDownload} onClick={alRecuperar}>
+              Ya usaba Torvelo
+            </Boton>
+          )}
+        </Group>
       }
       alEnviar={configurar.hacer}
     >

@@ -1,15 +1,6 @@
+import type { CajaConectada, EstadoPuesto } from '#servidor/red/terminal/tipos.ts';
+import { refrescar } from '@/api/consultas.ts';
 import { celda, celdaGuardada } from '@/celda.ts';
-
-export interface EstadoPuesto {
-  nombre: string;
-  comercio: string;
-  principal: string;
-  conectado: boolean;
-  pendientes: number;
-  ultimaCopia: string | null;
-  ultimoError: string | null;
-  verificacion: string | null;
-}
 
 /** How this register stands with its main PC; null on any other PC. The till needs it from its first instant. */
 export const puesto = celdaGuardada<EstadoPuesto | null>(
@@ -20,3 +11,13 @@ export const puesto = celdaGuardada<EstadoPuesto | null>(
 
 /** Whether the panel that tells all about it is open. */
 export const detalleAbierto = celda(false);
+
+/** Takes what the service has just said of its link. */
+export function notarPuesto(respuesta: CajaConectada): void {
+  const antes = puesto.leer();
+  const ahora = respuesta.conectada ? respuesta : null;
+  if (JSON.stringify(antes) === JSON.stringify(ahora)) return;
+  puesto.poner(ahora);
+  // The line came or went, a sale arrived, the main PC's data changed: any of it shows on some screen.
+  refrescar();
+}

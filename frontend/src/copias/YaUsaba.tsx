@@ -1,12 +1,10 @@
-import { Group, List, NativeSelect, TextInput } from '@mantine/core';
-import { type ReactNode, useState } from 'react';
+import { List, NativeSelect, TextInput } from '@mantine/core';
+import { useState } from 'react';
 import type { CopiasEnLaNube } from '#servidor/lib/enLinea/copiaNube/recuperar.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { empezarDeNuevo } from '@/api/restauracion.ts';
-import { Portada } from '@/arranque/Portada.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
-import { Rechazo } from '@/componentes/Estados.tsx';
+import { PieDePortada, Portada } from '@/arranque/Portada.tsx';
 import { cuando } from '@/formato.ts';
 import { Trabajando } from './Trabajando.tsx';
 
@@ -38,9 +36,9 @@ export default function YaUsaba({ alVolver }: { alVolver(): void }) {
         value={codigo}
         onChange={(evento) => setCodigo(evento.currentTarget.value)}
       />
-      <Pie accion={buscar} alVolver={alVolver}>
+      <PieDePortada accion={buscar} alVolver={alVolver}>
         Buscar mis copias
-      </Pie>
+      </PieDePortada>
     </Portada>
   );
 }
@@ -98,31 +96,9 @@ function ElegirCopia({
       {recuperar.ocupada && (
         <Trabajando>Bajando la copia… Puede tardar unos minutos: no cierres Torvelo.</Trabajando>
       )}
-      <Pie accion={recuperar} alVolver={alVolver}>
+      <PieDePortada accion={recuperar} alVolver={alVolver}>
         Recuperar mi comercio
-      </Pie>
+      </PieDePortada>
     </Portada>
-  );
-}
-
-interface PropsPie {
-  accion: { ocupada: boolean; error: ErrorApi | null };
-  alVolver(): void;
-  children: ReactNode;
-}
-
-function Pie({ accion, alVolver, children }: PropsPie) {
-  return (
-    <>
-      <Rechazo error={accion.error} />
-      <Group justify="space-between">
-        <Boton tecla="Escape" disabled={accion.ocupada} onClick={alVolver}>
-          Volver
-        </Boton>
-        <Boton type="submit" variant="filled" loading={accion.ocupada}>
-          {children}
-        </Boton>
-      </Group>
-    </>
   );
 }

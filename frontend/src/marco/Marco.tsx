@@ -1,6 +1,8 @@
 import { IconLock } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { Redirect, useLocation } from 'wouter';
+import { sinConexion } from '@/api/cliente.ts';
+import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { diferido } from '@/componentes/diferido.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
@@ -36,6 +38,8 @@ export function Marco() {
   const id = pantallaDe(lugar);
   const actual = suyas.find((p) => p.id === id);
   const Pantalla = actual && COMPONENTES.get(actual.id);
+  // Its end couldn't be stored, and it would start over.
+  const conRecorrido = !useCelda(sinConexion) && usuario.recorridoPendiente;
   const Abierta = abierta && VENTANAS[abierta];
 
   // F1 sells also for whoever took the till out of their menu.
@@ -81,7 +85,7 @@ export function Marco() {
         </Resguardo>
       </main>
 
-      {Abierta ? <Abierta alCerrar={() => abrir(null)} /> : usuario.recorridoPendiente && <Recorrido />}
+      {Abierta ? <Abierta alCerrar={() => abrir(null)} /> : conRecorrido && <Recorrido />}
     </div>
   );
 }

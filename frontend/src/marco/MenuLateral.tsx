@@ -4,6 +4,7 @@ import {
   type Icon,
   IconAdjustments,
   IconBulb,
+  IconCashRegister,
   IconChevronDown,
   IconDeviceMobile,
   IconDownload,
@@ -20,6 +21,7 @@ import { Fragment, type ReactNode } from 'react';
 import { Link } from 'wouter';
 import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { detalleAbierto, puesto } from '@/cajaConectada/estado.ts';
 import { useCelda } from '@/celda.ts';
 import { misCelulares } from '@/celulares/reglas.ts';
 import { Tecla } from '@/componentes/Boton.tsx';
@@ -50,6 +52,7 @@ export function MenuLateral({ pantallas, actual, abrir }: Props) {
   const logo = useConsulta<EstadoSistema>('/estado').data?.logo;
   const hayVersionNueva = ['lista', 'sin-copia'].includes(useActualizacion()?.estado ?? '');
   const hayNovedades = useNovedades().length > 0;
+  const caja = useCelda(puesto)?.nombre;
   const aumento = useCelda(letra);
   const sinLugar = (useViewportSize().width || innerWidth) / (escritorio ? 1 : aumento) < LUGAR_PARA_EL_ANCHO;
   const angosto = usuario.menu.angosto || sinLugar;
@@ -88,6 +91,7 @@ export function MenuLateral({ pantallas, actual, abrir }: Props) {
       </div>
 
       <div className={clases.pie}>
+        {caja && <Linea {...linea(IconCashRegister, caja)} hacer={() => detalleAbierto.poner(true)} />}
         {hayVersionNueva && (
           <Linea {...linea(IconDownload, 'Hay una versión nueva')} hacer={() => abrir('ayuda')} />
         )}

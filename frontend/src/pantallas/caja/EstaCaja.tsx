@@ -8,6 +8,7 @@ import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { AbrirCaja } from '@/caja/AbrirCaja.tsx';
+import { useMotivoParaNoCerrar } from '@/cajaConectada/cierre.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Enlace } from '@/componentes/Enlace.tsx';
@@ -37,6 +38,7 @@ export function EstaCaja({ verVenta }: { verVenta?(ventaId: number): void }) {
   const [tarea, setTarea] = useState<Tarea | null>(null);
   const [cierre, setCierre] = useState<ResumenCaja | null>(null);
   const empezar = puede('caja', 'editar') ? setTarea : undefined;
+  const motivo = useMotivoParaNoCerrar();
   const dejar = () => setTarea(null);
   return (
     <Pagina
@@ -45,13 +47,18 @@ export function EstaCaja({ verVenta }: { verVenta?(ventaId: number): void }) {
         actual &&
         [actual.puesto, `Abrió ${actual.usuarioApertura}`, cuando(actual.abierta)].filter(Boolean).join(' · ')
       }
-      acciones={<Acciones empezar={empezar} abierta={Boolean(actual)} />}
+      acciones={<Acciones empezar={empezar} abierta={Boolean(actual)} seCierra={!motivo} />}
     >
       <Cargado consulta={consulta}>
         {(estado) =>
           estado.actual ? (
             <>
-              {estado.actual.automatica && <SeAbrioSola caja={estado.actual} empezar={empezar} />}
+              {motivo && (
+                <Alert color="orange" px="sm" py="0.375rem" role="note" flex="none">
+                  <b>Todavía no se puede cerrar la caja.</b> {motivo}
+                </Alert>
+              )}
+              {estado.actual.automatica && !motivo && <SeAbrioSola caja={estado.actual} empezar={empezar} />}
               <Turno caja={estado.actual} aCiegas={aCiegas} verVenta={verVenta}>
                 {aCiegas && (
                   <Text size="xs" c="dimmed">
@@ -94,7 +101,7 @@ interface ConTareas {
   empezar?(tarea: Tarea): void;
 }
 
-function Acciones({ empezar, abierta }: ConTareas & { abierta: boolean }) {
+function Acciones({ empezar, abierta, seCierra }: ConTareas & { abierta: boolean; seCierra: boolean }) {
   const { puede } = useSesion();
   const [, ir] = useLocation();
   const cajon = useAccion(
@@ -128,7 +135,7 @@ function Acciones({ empezar, abierta }: ConTareas & { abierta: boolean }) {
         </Boton>
       )}
       {empezar && abierta && (
-        <Boton variant="filled" tecla="F9" onClick={() => empezar('cerrar')}>
+        <Boton variant="filled" tecla="F9" disabled={!seCierra} onClick={() => empezar('cerrar')}>
           Cerrar la caja
         </Boton>
       )}

@@ -1,6 +1,7 @@
 import { type ComponentType, createElement, type ReactNode } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { cajaConectada } from '@/cajaConectada/pasos.tsx';
 import { cuenta } from '@/clientes/cuenta/pasos.tsx';
 import { pruebas } from '@/pantallas/a-prueba/pasos.ts';
 import { abonos } from '@/pantallas/abonos/pasos.tsx';
@@ -46,6 +47,7 @@ const AREAS = [
   bicis,
   cuotas,
   facturas,
+  cajaConectada,
 ] as const;
 
 export const PASOS: readonly Pasos<string>[] = AREAS;

@@ -1,4 +1,5 @@
 import type { MedioVenta } from '#shared/ventas.ts';
+import type * as cajaConectada from '@/cajaConectada/reglas.ts';
 import * as pruebas from '@/pantallas/a-prueba/reglas.ts';
 import * as apartados from '@/pantallas/apartados/reglas.ts';
 import * as bicis from '@/pantallas/bicis/reglas.ts';
@@ -64,6 +65,7 @@ export type CamposDeLaVenta =
   & mascotas.EnLaVenta
   & bicis.EnLaVenta
   & facturas.EnLaVenta
+  & cajaConectada.EnLaVenta
   & frecuentes.EnLaVenta;
 
 /** And those that they keep of its customer. */

@@ -1,0 +1,63 @@
+import { Group, Text } from '@mantine/core';
+import { IconAlertTriangle, IconPlugConnectedX } from '@tabler/icons-react';
+import { useEffect } from 'react';
+import { token } from '@/api/cliente.ts';
+import { useCelda } from '@/celda.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Panel } from '@/componentes/Dialogo.tsx';
+import { enDuda } from '@/pantallas/vender/mostrador/enDuda.ts';
+import { contexto } from '@/sesion/sesion.ts';
+import { confirmarLasEnDuda } from './confirmar.ts';
+import EsteEquipo from './EsteEquipo.tsx';
+import { detalleAbierto, puesto } from './estado.ts';
+import { problemasDe } from './palabras.ts';
+
+const cerrar = () => detalleAbierto.poner(false);
+token.escuchar(cerrar);
+
+/** Over every screen of a register while it has trouble. Its panel needs no screen, so a removed register has it too. */
+export default function Franja() {
+  const estado = useCelda(puesto);
+  const dudosas = useCelda(enDuda);
+  const abierto = useCelda(detalleAbierto);
+  const conToken = useCelda(token) !== null;
+  const adentro = useCelda(contexto) !== null && conToken;
+  const porConfirmar = adentro && estado?.conectado === true && dudosas.some(({ rechazo }) => !rechazo);
+  useEffect(() => (porConfirmar ? confirmarLasEnDuda() : undefined), [porConfirmar]);
+
+  // Until it has its first copy, the start screen says it all.
+  if (!estado || (!adentro && estado.ultimaCopia === null)) return null;
+  const problemas = problemasDe(estado, dudosas.length);
+  const grave = estado.ultimoError !== null || dudosas.some(({ rechazo }) => rechazo);
+  const Icono = grave ? IconAlertTriangle : IconPlugConnectedX;
+  return (
+    <>
+      {problemas.length > 0 && (
+        <Group
+          bg={grave ? 'red.7' : 'orange.7'}
+          c="white"
+          px="sm"
+          py="0.1875rem"
+          gap="xs"
+          justify="center"
+          wrap="nowrap"
+        >
+          <Icono size="1.125rem" style={{ flex: 'none' }} aria-hidden />
+          <Text size="sm" fw={600} lh={1.25} role="status" aria-label="Estado de esta caja">
+            {estado.nombre} · {problemas.join(' ')}
+          </Text>
+          {adentro && (
+            <Boton size="compact-sm" flex="none" tecla="Alt+C" onClick={() => detalleAbierto.poner(true)}>
+              Ver
+            </Boton>
+          )}
+        </Group>
+      )}
+      {abierto && adentro && (
+        <Panel titulo="Varias cajas" ancho={42} alCerrar={cerrar}>
+          <EsteEquipo />
+        </Panel>
+      )}
+    </>
+  );
+}

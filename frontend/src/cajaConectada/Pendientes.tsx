@@ -1,0 +1,200 @@
+import { Divider, Group, Stack, Text, TextInput } from '@mantine/core';
+import { type ReactNode, useState } from 'react';
+import { navigate } from 'wouter/use-browser-location';
+import type { EstadoPuesto, VentaParaCargar, VentaPendiente } from '#servidor/red/terminal/tipos.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { useAccion } from '@/api/accion.ts';
+import { ErrorApi } from '@/api/cliente.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { useCelda } from '@/celda.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { Cargado } from '@/componentes/Estados.tsx';
+import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { cuando, formatearCantidad } from '@/formato.ts';
+import type { Borrador } from '@/pantallas/vender/cuentas/borrador.ts';
+import { enDuda, yaNoEstaEnDuda } from '@/pantallas/vender/mostrador/enDuda.ts';
+import { useSesion } from '@/sesion/sesion.ts';
+import { detalleAbierto } from './estado.ts';
+
+/** A day without connection leaves hundreds, and only the refused ones need anybody. */
+const A_LA_VISTA = 30;
+
+/** The sales made without connection that the main PC doesn't have. */
+export function Pendientes({ pendientes, conectado }: EstadoPuesto) {
+  const { esDueno } = useSesion().usuario;
+  const consulta = useConsulta<VentaPendiente[]>('/caja-conectada/pendientes', undefined, { cada: 3000 });
+  const [descartando, setDescartando] = useState<VentaPendiente | null>(null);
+  const cargar = useAccion(async (api, id: string) => {
+    const venta = await api.get<VentaParaCargar>(
+      `/caja-conectada/pendientes/${encodeURIComponent(id)}/renglones`,
+    );
+    if (venta.renglones.length === 0) throw NADA_QUE_CARGAR;
+    (await irAlMostrador()).cargarDeNuevo(id, venta);
+  });
+  if (pendientes === 0) return null;
+
+  const ventas = consulta.data?.toSorted((a, b) => Number(a.error === null) - Number(b.error === null)) ?? [];
+  return (
+    <Tarjeta
+      titulo="Ventas que esperan"
+      ayuda={
+        ventas.some(({ error }) => error)
+          ? 'Las que la PC principal no acepta, el dueño las carga de nuevo o las descarta.'
+          : 'Se hicieron sin conexión. Se mandan solas cuando vuelve.'
+      }
+    >
+      <Cargado consulta={consulta}>
+        {() => (
+          <Ventas>
+            {ventas.slice(0, A_LA_VISTA).map((venta) => (
+              <UnaVenta key={venta.id} {...venta}>
+                {venta.error && esDueno && (
+                  <>
+                    {conectado && (
+                      <Boton size="xs" onClick={() => cargar.hacer(venta.id)}>
+                        Cargar de nuevo
+                      </Boton>
+                    )}
+                    <Boton size="xs" onClick={() => setDescartando(venta)}>
+                      Descartar
+                    </Boton>
+                  </>
+                )}
+              </UnaVenta>
+            ))}
+          </Ventas>
+        )}
+      </Cargado>
+      {ventas.length > A_LA_VISTA && (
+        <Text size="sm" c="dimmed">
+          Y {ventas.length - A_LA_VISTA} más.
+        </Text>
+      )}
+      {descartando && <Descartar venta={descartando} alCerrar={() => setDescartando(null)} />}
+    </Tarjeta>
+  );
+}
+
+const NADA_QUE_CARGAR = new ErrorApi(
+  'Ya no se vende nada de lo que llevaba esa venta.',
+  'Hacela a mano en Vender, y después descartá esta.',
+);
+
+async function irAlMostrador() {
+  const mostrador = await import('./alMostrador.ts');
+  detalleAbierto.poner(false);
+  navigate('/vender');
+  return mostrador;
+}
+
+function Descartar({ venta, alCerrar }: { venta: VentaPendiente; alCerrar(): void }) {
+  const [motivo, setMotivo] = useState('');
+  const descartar = useAccion(
+    (api) => api.post(`/caja-conectada/pendientes/${encodeURIComponent(venta.id)}/descartar`, { motivo }),
+    { aviso: 'Venta descartada', enFormulario: true, alTerminar: alCerrar },
+  );
+  return (
+    <Dialogo
+      titulo={`¿Descartar la venta de ${formatearDinero(venta.totalCentavos)}?`}
+      subtitulo={venta.articulos.join(', ')}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Descartar', peligro: true, ...descartar }}
+    >
+      <Text size="sm">No va a llegar a la PC principal: no cuenta en la caja ni descuenta el stock.</Text>
+      <TextInput
+        label="Por qué la descartás"
+        placeholder="La cargué a mano en la PC principal"
+        maxLength={200}
+        value={motivo}
+        onChange={(evento) => setMotivo(evento.currentTarget.value)}
+      />
+    </Dialogo>
+  );
+}
+
+/** The sales whose answer was lost, and that this register couldn't make by itself. */
+export function EnDuda({ conectado, quitada }: EstadoPuesto) {
+  const { puede } = useSesion();
+  const ventas = useCelda(enDuda);
+  const retomar = useAccion(async (_, venta: Borrador) => (await irAlMostrador()).retomarEnDuda(venta));
+  const olvidar = useAccion(async (_, id: string) => yaNoEstaEnDuda(id), {
+    pregunta: {
+      titulo: '¿Descartar esta venta?',
+      texto:
+        'Esta caja no la manda más. Si el cliente se llevó las cosas y no está en Ventas, hay que hacerla de nuevo.',
+      boton: 'Descartar',
+      peligro: true,
+    },
+  });
+  if (ventas.length === 0) return null;
+  return (
+    <Tarjeta
+      titulo="Ventas sin confirmar"
+      ayuda="Se cortó la conexión al cobrarlas. Se confirman solas cuando vuelve: no las cobres de nuevo ni cierres Torvelo."
+    >
+      <Ventas>
+        {ventas.map(({ venta, totalCentavos, rechazo }) => (
+          <UnaVenta
+            key={venta.id}
+            fecha={venta.envio?.instante}
+            totalCentavos={totalCentavos}
+            articulos={venta.renglones.map((r) => `${formatearCantidad(r.cantidad, r.unidad)} × ${r.nombre}`)}
+            error={rechazo ?? null}
+          >
+            {rechazo && conectado && puede('ventas') && (
+              <Boton size="xs" onClick={() => retomar.hacer(venta)}>
+                Cobrarla de nuevo
+              </Boton>
+            )}
+            {(rechazo || quitada) && puede('ventas', 'editar') && (
+              <Boton size="xs" onClick={() => olvidar.hacer(venta.id)}>
+                Descartar
+              </Boton>
+            )}
+          </UnaVenta>
+        ))}
+      </Ventas>
+    </Tarjeta>
+  );
+}
+
+function Ventas({ children }: { children: ReactNode }) {
+  return (
+    <Stack component="ul" gap="xs" m={0} p={0}>
+      {children}
+    </Stack>
+  );
+}
+
+interface PropsVenta extends Pick<VentaPendiente, 'totalCentavos' | 'articulos' | 'error'> {
+  fecha: string | undefined;
+  /** What can be done with it. */
+  children: ReactNode;
+}
+
+function UnaVenta({ fecha, totalCentavos, articulos, error, children }: PropsVenta) {
+  return (
+    <Stack component="li" gap="0.25rem" fz="sm">
+      <Divider mb="0.25rem" />
+      <Group align="baseline" wrap="nowrap">
+        <Text inherit flex={1}>
+          {articulos.join(', ')}
+        </Text>
+        <Text size="xs" c="dimmed" flex="none">
+          {fecha && cuando(fecha)}
+        </Text>
+        <Dinero centavos={totalCentavos} fw={600} />
+      </Group>
+      <Group gap="xs" justify="flex-end">
+        {error && (
+          <Text inherit c="red" flex="1 1 14rem">
+            {error}
+          </Text>
+        )}
+        {children}
+      </Group>
+    </Stack>
+  );
+}
