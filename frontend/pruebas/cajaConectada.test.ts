@@ -1,0 +1,260 @@
+import { expect, test } from 'vitest';
+import { cajaDePrueba, pcEnLaRed } from '#pruebas/cajaConectada.ts';
+import { RUTAS } from '#servidor/red/protocolo.ts';
+import { pierde } from '#pruebas/linea.ts';
+import type { Rubro } from '#shared/rubros.ts';
+import { codigoDeVenta } from '@/venta/codigo.ts';
+import { CARPETA_PANTALLA } from '../construir.ts';
+import { cargar, mirarMostrador, vendido } from './mostrador.ts';
+import type { Puesto } from './navegador.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+const CON_PANTALLAS = { carpetaPantalla: CARPETA_PANTALLA, terminal: { sinReloj: false } };
+
+async function comercio(rubro: Rubro = 'supermercado') {
+  const principal = await comercioConPantallas(rubro);
+  const pan = await cargar(principal.dueno, 'Pan', 100, '7790000000017');
+  const leche = await cargar(principal.dueno, 'Leche', 1000, '7790000000024');
+  await principal.dueno.post('/mi-recorrido');
+  return { principal, dueno: principal.dueno, pan, leche };
+}
+
+function mirarCaja(puesto: Puesto) {
+  const { pagina, teclear, pulsar } = puesto;
+  const franja = pagina.getByRole('status', { name: 'Estado de esta caja' });
+  return {
+    ...puesto,
+    ...mirarMostrador(pagina),
+    franja,
+    panel: pagina.getByRole('dialog', { name: 'Varias cajas' }),
+    enOrden: () => franja.waitFor({ state: 'detached' }),
+    sinNumero: () => pagina.getByText('Venta sin conexión registrada').waitFor(),
+    boton: (name: string) => pagina.getByRole('button', { name, exact: true }),
+    async entrar() {
+      await pagina.getByLabel(/^PIN de/).waitFor();
+      await teclear('1234');
+      await pulsar('Enter');
+      await pagina.getByRole('navigation', { name: 'Menú' }).waitFor();
+    },
+  };
+}
+
+/** A shop, and the owner at the till of its register. */
+async function local(rubro?: Rubro) {
+  const suyo = await comercio(rubro);
+  const pc = await cajaDePrueba(suyo.principal, CON_PANTALLAS);
+  const caja = mirarCaja(await puestoDe(pc, pc.dueno, '/vender'));
+  await caja.listo();
+  return { ...suyo, ...caja, pc, linea: pc.linea };
+}
+
+test('a new PC is paired, sells through a cut and a restart, and closes an even till', async () => {
+  const { principal, dueno, pan, leche } = await comercio();
+  const vale = (await dueno.post('/vales', { importeCentavos: 10_000, motivo: 'Regalo' })).cuerpo;
+  const pc = await pcEnLaRed(principal, CON_PANTALLAS);
+  const caja = mirarCaja(await puestoDe(pc, pc.nadie));
+  const { pagina, pulsar, teclear, escanear, total, dialogo, franja } = caja;
+
+  await caja.boton('Es otra caja').click();
+  await pagina.getByLabel('Dirección de la PC principal').fill('127.0.0.1');
+  await pulsar('Enter');
+  const { codigo } = (await dueno.post('/red/codigo')).cuerpo.codigo;
+  await pagina.getByLabel('Código').fill(codigo === '000000' ? '000001' : '000000');
+  await pulsar('Enter');
+  await pagina.getByText('El código no coincide.').waitFor();
+  await pagina.getByLabel('Código').fill(codigo);
+  await pagina.getByLabel('Nombre de esta caja').fill('Caja del fondo');
+  await pulsar('Enter');
+  const verificacion = (await pagina.getByLabel('Código de verificación').innerText()).replace(' ', '');
+  expect(await caja.barreras()).toEqual([]);
+  const { porConfirmar } = (await dueno.get('/red')).cuerpo;
+  expect(porConfirmar).toMatchObject([{ nombre: 'Caja del fondo', verificacion }]);
+  await dueno.post(`/red/puestos/${porConfirmar[0].id}/confirmar`);
+
+  await pagina.getByText('Caja del fondo · Elegí tu nombre').waitFor();
+  await caja.entrar();
+  await pulsar('F1');
+  await caja.listo();
+  await escanear(pan.codigo);
+  await pulsar('F9');
+  await caja.registrada(1);
+  await pc.revisar();
+
+  await pc.linea.cortar();
+  await dice(franja).toContain('Caja del fondo · Sin conexión con la PC principal.');
+  await pulsar('Control+l');
+  await caja.entrar();
+  await caja.listo();
+  await escanear(leche.codigo);
+  await pulsar('F9');
+  await caja.sinNumero();
+  const ticket = await caja.impreso(() => pulsar('Control+p'));
+  expect(ticket).toContain('Venta sin conexión');
+  expect(ticket).not.toMatch(/N\.º|<svg/);
+
+  // An unknown code says so, and the next scan isn't held.
+  await escanear('7790000000031', leche.codigo, leche.codigo);
+  await dialogo('No se agregó a la venta');
+  await pulsar('Escape');
+  await total('$ 2.000,00');
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await pulsar('d', 'Enter');
+  await caja.sinNumero();
+  await escanear(pan.codigo, pan.codigo, vale.codigo);
+  await total('$ 100,00');
+  await pulsar('F9');
+  await dice(franja).toContain('3 ventas esperan');
+
+  await pc.reiniciar();
+  await pagina.reload();
+  await caja.entrar();
+  await pagina.getByRole('link', { name: 'Caja', exact: true }).click();
+  await dice(pagina.getByRole('main')).toContain('Todavía no se puede cerrar la caja. Sin conexión');
+  expect(await caja.barreras()).toEqual([]);
+
+  await pc.linea.reponer();
+  await caja.enOrden();
+  await dice(pagina.getByRole('main')).toContain('Venta N.º 4');
+  await pulsar('F9');
+  await teclear('1200');
+  await pulsar('Enter');
+  await dialogo('¿Cerrar la caja?');
+  await pulsar('Enter');
+  await expect.poll(async () => (await dueno.get('/caja/1')).cuerpo.caja).toMatchObject({
+    puesto: 'Caja del fondo',
+    diferenciaCentavos: 0,
+  });
+  expect([await vendido(dueno), await pan.stock(), await leche.stock()]).toEqual([
+    ['1 Pan', '1 Leche', '2 Leche', '2 Pan'],
+    17,
+    17,
+  ]);
+});
+
+test('a sale whose answer is lost arrives once, and one in doubt holds up no other', async () => {
+  const { dueno, pc, linea, pagina, escanear, pulsar, teclear, dialogo, franja, pan, leche, ...caja } =
+    await local('kiosco');
+  await dueno.post('/clientes', { nombre: 'Eva Paz' });
+  await pc.revisar();
+
+  // Between the screen and its own service, with a reload too.
+  await pagina.route('**/api/ventas', (ruta) => ruta.fetch().then(() => ruta.abort()), { times: 1 });
+  await escanear(pan.codigo);
+  await pulsar('F9');
+  await caja.registrada(1);
+  await pagina.route('**/api/ventas', (ruta) => ruta.fetch().then(() => pagina.reload()), { times: 1 });
+  await escanear(pan.codigo, pan.codigo);
+  await pulsar('F9');
+  await caja.registrada(2);
+
+  // On account, which the copy can't make, and the line stays down.
+  await escanear(leche.codigo);
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await pulsar('f');
+  await teclear('Eva');
+  await pagina.getByRole('option', { name: /^Eva Paz/i }).waitFor();
+  await pulsar('Enter');
+  await expect.poll(() => caja.boton('Fiar').isEnabled()).toBe(true);
+  linea.fallar((paso) => pierde(paso).finally(linea.cortar), { ruta: '/api/ventas', veces: 1 });
+  await pulsar('Enter');
+  await dice(franja).toContain('1 venta quedó sin confirmar.');
+  await escanear(pan.codigo, pan.codigo, pan.codigo);
+  await caja.total('$ 300,00');
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await pulsar('f');
+  await pagina.getByText('Sin conexión con la PC principal no se puede fiar.').waitFor();
+  await pulsar('e', 'Enter');
+  await caja.sinNumero();
+
+  await linea.reponer();
+  await pagina.getByText('Es la venta N.º 3, por $ 1.000,00.').waitFor();
+  await caja.enOrden();
+  expect(await vendido(dueno)).toEqual(['1 Pan', '2 Pan', '1 Leche', '3 Pan']);
+});
+
+test("no id of the copy is annulled or exchanged, also once it is another sale's", async () => {
+  const { dueno, linea, pagina, escanear, pulsar, dialogo, pan, leche, ...caja } = await local('ropa');
+  await linea.cortar();
+  await escanear(pan.codigo);
+  await pulsar('F9');
+  await caja.sinNumero();
+  await escanear(codigoDeVenta(1));
+  await pagina.getByText('no se pueden hacer cambios.').waitFor();
+  await pulsar('Escape');
+  const { variantes } = (await dueno.get(`/productos/${leche.id}`)).cuerpo;
+  await dueno.post('/ventas', { items: [{ varianteId: variantes[0].id, cantidad: 1 }] });
+
+  await pagina.getByRole('link', { name: 'Ventas', exact: true }).click();
+  await pagina.getByRole('row', { name: /Pan/ }).click();
+  await dialogo('Venta sin conexión');
+  await linea.reponer();
+  await caja.enOrden();
+  await pagina.getByText('Leche').waitFor();
+  await dice(pagina.getByRole('dialog')).toContain('Pan');
+  expect(await caja.boton('Anular').count()).toBe(0);
+
+  await pulsar('Escape', 'F1', 'F10', 't');
+  await dialogo('Venta sin conexión');
+  await pulsar('Escape');
+  await escanear(codigoDeVenta(2));
+  await dialogo('¿Qué vuelve de la venta N.º 2?');
+});
+
+test('refused sales are entered again or discarded, and a removed register is unlinked', async () => {
+  const { dueno, pc, linea, pagina, escanear, pulsar, teclear, franja, panel, pan, leche, ...caja } =
+    await local();
+  async function venderSinConexion(...codigos: string[]) {
+    await escanear(...codigos);
+    await pulsar('F9');
+    await caja.sinNumero();
+  }
+  async function descartar() {
+    await panel.getByRole('button', { name: 'Descartar' }).click();
+    await teclear('ok');
+    await pulsar('Enter');
+    await pagina.getByText('Escribí por qué la descartás.').waitFor();
+    await teclear(', anotada');
+    await pulsar('Enter');
+    await panel.getByText('Ventas que esperan').waitFor({ state: 'detached' });
+  }
+
+  await linea.cortar();
+  await venderSinConexion(pan.codigo, pan.codigo);
+  await venderSinConexion(leche.codigo);
+  await dice(franja).toContain('2 ventas esperan');
+  await dueno.patch(`/productos/${pan.id}`, { precioCentavos: 15_000 });
+  await linea.reponer();
+  linea.fallar(({ sellar }) => sellar(400, { error: { mensaje: 'Ese vale ya se usó.' } }), {
+    ruta: RUTAS.ventaSinConexion,
+  });
+  await dice(franja).toContain('Una venta hecha sin conexión no se pudo pasar: Ese vale ya se usó.');
+  await pulsar('Alt+c');
+  await dice(panel).toMatch(/2 × Pan.*\$ 200,00.*Ese vale ya se usó.*1 × Leche.*Ese vale ya se usó/s);
+  expect(await caja.barreras()).toEqual([]);
+  await panel.getByRole('button', { name: 'Cargar de nuevo' }).first().click();
+  await pagina.getByText('Ya se cobró: $ 200,00 con Efectivo.').waitFor();
+  await pulsar('F9');
+  await caja.registrada(1);
+  await dice(franja).toContain('1 venta espera');
+  await pulsar('Alt+c');
+  await descartar();
+  await pulsar('Escape');
+
+  await linea.cortar();
+  await venderSinConexion(leche.codigo, leche.codigo);
+  await dueno.delete(`/red/puestos/${pc.puestoId}`);
+  await linea.reponer();
+  await dice(franja).toContain('La PC principal desconectó esta caja.');
+  await pulsar('Control+l');
+  await caja.entrar();
+  await pulsar('Alt+c');
+  await descartar();
+  await caja.boton('Desconectar').click();
+  await caja.dialogo('¿Desconectar Caja 2?');
+  await pulsar('Enter');
+  await caja.boton('Es otra caja').waitFor();
+  expect((await dueno.get('/ventas')).cuerpo).toMatchObject([{ totalCentavos: 20_000 }]);
+});
