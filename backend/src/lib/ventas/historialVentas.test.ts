@@ -122,6 +122,7 @@ test('each sale says what it held, who sold it and how it was paid and invoiced'
     id: 1,
     numero: 1,
     sinConexion: false,
+    provisoria: false,
     fecha: '2026-04-01T02:30:00.000Z',
     usuario: 'ANA',
     cliente: 'JOSÉ PÉREZ',

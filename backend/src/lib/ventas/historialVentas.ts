@@ -6,7 +6,7 @@ import { conjunto, fila, filas, type Sql, sql, unir } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { type Campos, numeroDe } from '../nucleo/entrada.ts';
 import { enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
-import { deCadaVenta, type Venta } from './ficha.ts';
+import { deCadaVenta, PROVISORIA, type Venta } from './ficha.ts';
 import { IMPORTE, QUIEN_VENDIO } from './sumas.ts';
 import { vecinosDe } from './vecinos.ts';
 
@@ -76,7 +76,15 @@ export interface PaginaVentas {
 export interface VentaHallada
   extends Pick<
     Venta,
-    'id' | 'numero' | 'fecha' | 'cliente' | 'estado' | 'totalCentavos' | 'facturar' | 'sinConexion'
+    | 'id'
+    | 'numero'
+    | 'fecha'
+    | 'cliente'
+    | 'estado'
+    | 'totalCentavos'
+    | 'facturar'
+    | 'sinConexion'
+    | 'provisoria'
   > {
   /** Who sold. */
   usuario: string;
@@ -242,7 +250,7 @@ function porTexto(q: string): Sql {
 interface FilaVenta
   extends Pick<VentaHallada, 'id' | 'numero' | 'fecha' | 'usuario' | 'cliente' | 'estado' | 'totalCentavos'> {
   facturar: 0 | 1;
-  sinConexion: 0 | 1;
+  sinConexion: 0 | 1 | typeof PROVISORIA;
   faltaFactura: 0 | 1;
   motivo: string | null;
   subtotal: number;
@@ -315,7 +323,8 @@ function resumir(venta: VentaLeida): VentaHallada {
     articulos: articulos.slice(0, 4).join(', '),
     cantidadArticulos: articulos.length,
     facturar: venta.facturar === 1,
-    sinConexion: venta.sinConexion === 1,
+    sinConexion: venta.sinConexion !== 0,
+    provisoria: venta.sinConexion === PROVISORIA,
     comprobante: factura ? aComprobante(factura) : null,
     faltaFactura: venta.faltaFactura === 1,
   };

@@ -1,4 +1,5 @@
 import { posix } from 'node:path';
+import { campos } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import type { Peticion } from '../../rutas/router.ts';
 
@@ -10,6 +11,7 @@ const CONOCIDAS = {
   'POST /api/salir': 'salir',
   'POST /api/ventas': 'vender',
   'POST /api/ventas/precios': 'leer',
+  'POST /api/bicis/en-venta': 'leer',
   'POST /api/caja/cerrar': 'cerrar la caja',
 } as const;
 
@@ -19,12 +21,22 @@ export type Intencion = (typeof CONOCIDAS)[keyof typeof CONOCIDAS] | 'cambiar';
  * What a screen asks for, however it spells it, and the path with its query to pass on. The router forgives letter case
  * and slashes, so this forgives more; a known request goes on in its own spelling, and can't turn out to be another.
  */
-export function leerCamino({ method, path, originalUrl }: Peticion): { intencion: Intencion; ruta: string } {
+export function leerCamino({ method, path, originalUrl, body }: Peticion): {
+  intencion: Intencion;
+  ruta: string;
+} {
   const camino = normalizar(path);
   if (path === '/api' || [camino, path.toLowerCase()].some((c) => c.startsWith('/api/puestos'))) {
     throw new ErrorUsuario('No existe.', undefined, 404);
   }
   const [consulta = ''] = /\?[^#]*/.exec(originalUrl) ?? [];
+  // Without a price it makes nothing: it is how a seller who may not see the catalogue scans.
+  if (
+    `${method} ${camino}` === 'POST /api/productos/desde-caja' &&
+    campos(body).precioCentavos === undefined
+  ) {
+    return { intencion: 'leer', ruta: camino };
+  }
   const conocida = Object.entries(CONOCIDAS).find(([cual]) => cual === `${method} ${camino}`);
   if (conocida) return { intencion: conocida[1], ruta: camino + consulta };
   return { intencion: method === 'GET' || method === 'HEAD' ? 'leer' : 'cambiar', ruta: path + consulta };

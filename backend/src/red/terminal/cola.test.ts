@@ -149,6 +149,28 @@ test('without connection the copy reads and sells, and refuses the rest without 
   expect([await esperan(), (await caja.dueno.get('/ventas')).cuerpo]).toEqual([[], []]);
 });
 
+test('the copy answers what the till asks before a sale, and tells its own sales apart', async () => {
+  const { comercio, caja, linea, alfajor, vender } = await localConCaja('bicicleteria');
+  producto(comercio.db, 'Cámara', { precioCentavos: 500, codigos: [{ codigo: '7790000000017' }] });
+  await linea.cortar();
+  await vender('a');
+  await linea.reponer();
+  await caja.revisar();
+  await linea.cortar();
+
+  const pasar = (datos: object) => caja.dueno.post('/productos/desde-caja', datos);
+  expect((await pasar({ codigo: '7790000000017' })).cuerpo.nombre).toBe('Cámara');
+  expect(negativa(await pasar({ codigo: '123', nombre: 'Otro' }))).toBe('400 Escribí el precio.');
+  expect((await pasar({ codigo: '123', nombre: 'Otro', precioCentavos: 1 })).estado).toBe(503);
+  expect((await caja.dueno.post('/bicis/en-venta', { varianteIds: [alfajor] })).estado).toBe(200);
+
+  expect((await vender('b')).cuerpo.provisoria).toBe(true);
+  expect((await caja.dueno.get('/ventas')).cuerpo).toMatchObject([
+    { sinConexion: true, provisoria: true },
+    { sinConexion: true, provisoria: false },
+  ]);
+});
+
 test.each([
   [
     'the queue',

@@ -12,7 +12,7 @@ import { type EstadoSistema, estadoSistema, ingresar } from '../../lib/nucleo/si
 import { marcaDePin, obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
 import { listaDe } from '../../lib/ventas/contexto.ts';
 import { registrarVentaDeCaja } from '../../lib/ventas/deCaja.ts';
-import type { Venta } from '../../lib/ventas/ficha.ts';
+import { PROVISORIA, type Venta } from '../../lib/ventas/ficha.ts';
 import { autenticar, requiere, usuarioDe } from '../../middleware/guardias.ts';
 import type { Peticion } from '../../rutas/router.ts';
 import { anotarPendiente, quitarPendiente, situacionEnLaCola } from './cola.ts';
@@ -111,10 +111,10 @@ export function venderSinConexion(
       // A Mercado Pago charge may be newer than the copy, and the main PC won't look at it either.
       const pagos = listaDe(pedida.pagos).map(({ mercadoPago: _, ...pago }) => pago);
       const venta = registrarVentaDeCaja(db, { ...pedida, pagos }, usuario, id);
-      ejecutar(db, sql`UPDATE ventas SET sin_conexion = 1 WHERE id = ${venta.id}`);
+      ejecutar(db, sql`UPDATE ventas SET sin_conexion = ${PROVISORIA} WHERE id = ${venta.id}`);
       anotarPendiente(cola, id, usuario.id, pedida, venta);
       anotada = true;
-      return { ...venta, sinConexion: true };
+      return { ...venta, sinConexion: true, provisoria: true };
     });
   } catch (error) {
     if (anotada) quitarPendiente(cola, id);

@@ -30,7 +30,12 @@ const queLlevo = ({ articulos, cantidadArticulos }: VentaHallada) =>
   cantidadArticulos > 4 ? `${articulos} y ${cantidadArticulos - 4} más` : articulos;
 
 const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
-  { titulo: 'N.º', ancho: 5, orden: 'numero', celda: (v) => <b className="cifra">{v.numero}</b> },
+  {
+    titulo: 'N.º',
+    ancho: 5,
+    orden: 'numero',
+    celda: (v) => <b className="cifra">{v.provisoria ? '—' : v.numero}</b>,
+  },
   {
     titulo: 'Fecha',
     ancho: 9.5,
