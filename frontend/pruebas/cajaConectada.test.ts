@@ -1,7 +1,7 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { cajaDePrueba, pcEnLaRed } from '#pruebas/cajaConectada.ts';
 import { RUTAS } from '#servidor/red/protocolo.ts';
-import { pierde } from '#pruebas/linea.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { codigoDeVenta } from '@/venta/codigo.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
@@ -11,7 +11,7 @@ import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 const CON_PANTALLAS = { carpetaPantalla: CARPETA_PANTALLA, terminal: { sinReloj: false } };
 
-async function comercio(rubro: Rubro = 'supermercado') {
+async function comercio(rubro: Rubro = 'ropa') {
   const principal = await comercioConPantallas(rubro);
   const pan = await cargar(principal.dueno, 'Pan', 100, '7790000000017');
   const leche = await cargar(principal.dueno, 'Leche', 1000, '7790000000024');
@@ -50,26 +50,27 @@ async function local(rubro?: Rubro) {
 
 test('a new PC is paired, sells through a cut and a restart, and closes an even till', async () => {
   const { principal, dueno, pan, leche } = await comercio();
-  const vale = (await dueno.post('/vales', { importeCentavos: 10_000, motivo: 'Regalo' })).cuerpo;
+  const vale = (await dueno.post('/vales', { importeCentavos: 10_000, medio: 'debito' })).cuerpo;
   const pc = await pcEnLaRed(principal, CON_PANTALLAS);
+  const enLaPrincipal = mirarCaja(await puestoDe(principal, dueno, '/configuracion/cajas'));
   const caja = mirarCaja(await puestoDe(pc, pc.nadie));
   const { pagina, pulsar, teclear, escanear, total, dialogo, franja } = caja;
 
   await caja.boton('Es otra caja').click();
   await pagina.getByLabel('Dirección de la PC principal').fill('127.0.0.1');
   await pulsar('Enter');
-  const { codigo } = (await dueno.post('/red/codigo')).cuerpo.codigo;
+  await enLaPrincipal.boton('Conectar una caja').click();
+  const codigo = await enLaPrincipal.pagina.getByLabel('Código', { exact: true }).innerText();
   await pagina.getByLabel('Código').fill(codigo === '000000' ? '000001' : '000000');
   await pulsar('Enter');
   await pagina.getByText('El código no coincide.').waitFor();
   await pagina.getByLabel('Código').fill(codigo);
   await pagina.getByLabel('Nombre de esta caja').fill('Caja del fondo');
   await pulsar('Enter');
-  const verificacion = (await pagina.getByLabel('Código de verificación').innerText()).replace(' ', '');
+  const verificacion = await pagina.getByLabel('Código de verificación').innerText();
   expect(await caja.barreras()).toEqual([]);
-  const { porConfirmar } = (await dueno.get('/red')).cuerpo;
-  expect(porConfirmar).toMatchObject([{ nombre: 'Caja del fondo', verificacion }]);
-  await dueno.post(`/red/puestos/${porConfirmar[0].id}/confirmar`);
+  await dice(enLaPrincipal.pagina.getByLabel('Código de verificación')).toBe(verificacion);
+  await enLaPrincipal.boton('Sí, conectar').click();
 
   await pagina.getByText('Caja del fondo · Elegí tu nombre').waitFor();
   await caja.entrar();
@@ -82,6 +83,11 @@ test('a new PC is paired, sells through a cut and a restart, and closes an even 
 
   await pc.linea.cortar();
   await dice(franja).toContain('Caja del fondo · Sin conexión con la PC principal.');
+  await enLaPrincipal.pulsar('F1');
+  await enLaPrincipal.listo();
+  await enLaPrincipal.escanear(pan.codigo, leche.codigo);
+  await enLaPrincipal.pulsar('F9');
+  await enLaPrincipal.registrada(2);
   await pulsar('Control+l');
   await caja.entrar();
   await caja.listo();
@@ -115,21 +121,47 @@ test('a new PC is paired, sells through a cut and a restart, and closes an even 
 
   await pc.linea.reponer();
   await caja.enOrden();
-  await dice(pagina.getByRole('main')).toContain('Venta N.º 4');
+  await dice(pagina.getByRole('main')).toContain('Venta N.º 5');
   await pulsar('F9');
   await teclear('1200');
   await pulsar('Enter');
   await dialogo('¿Cerrar la caja?');
   await pulsar('Enter');
-  await expect.poll(async () => (await dueno.get('/caja/1')).cuerpo.caja).toMatchObject({
-    puesto: 'Caja del fondo',
-    diferenciaCentavos: 0,
-  });
+  await expect
+    .poll(async () => (await dueno.get('/caja/2')).cuerpo.caja)
+    .toMatchObject({
+      puesto: 'Caja del fondo',
+      diferenciaCentavos: 0,
+    });
   expect([await vendido(dueno), await pan.stock(), await leche.stock()]).toEqual([
-    ['1 Pan', '1 Leche', '2 Leche', '2 Pan'],
-    17,
-    17,
+    ['1 Pan', '1 Pan, 1 Leche', '1 Leche', '2 Leche', '2 Pan'],
+    16,
+    16,
   ]);
+});
+
+test('a register shows photos, downloads and undoes as the main PC does', async () => {
+  const { dueno, pagina, escanear, pulsar, dialogo, pan, ...caja } = await local();
+  const datos = readFileSync(new URL('../../recursos/tvl.png', import.meta.url), 'base64');
+  await dueno.post('/adjuntos', { entidad: 'producto', entidadId: pan.id, tipo: 'image/png', datos });
+  await escanear(pan.codigo);
+  const foto = pagina.getByRole('img', { name: 'Pan' });
+  await expect.poll(() => foto.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
+  await pulsar('F9');
+  await caja.registrada(1);
+
+  await pagina.getByRole('link', { name: 'Ventas', exact: true }).click();
+  const [libro] = await Promise.all([pagina.waitForEvent('download'), caja.boton('Exportar').click()]);
+  expect(libro.suggestedFilename()).toMatch(/^Ventas.*\.xlsx$/);
+  expect(readFileSync(await libro.path(), 'latin1')).toMatch(/^PK/);
+
+  await escanear(codigoDeVenta(1));
+  await caja.boton('Anular').click();
+  await dialogo('¿Anular la venta N.º 1?');
+  await pulsar('Enter');
+  await expect.poll(pan.stock).toBe(20);
+  await caja.boton('Deshacer').click();
+  await expect.poll(pan.stock).toBe(19);
 });
 
 test('a sale whose answer is lost arrives once, and one in doubt holds up no other', async () => {
@@ -157,7 +189,7 @@ test('a sale whose answer is lost arrives once, and one in doubt holds up no oth
   await pagina.getByRole('option', { name: /^Eva Paz/i }).waitFor();
   await pulsar('Enter');
   await expect.poll(() => caja.boton('Fiar').isEnabled()).toBe(true);
-  linea.fallar((paso) => pierde(paso).finally(linea.cortar), { ruta: '/api/ventas', veces: 1 });
+  linea.fallar(({ pasar }) => pasar().finally(linea.cortar), { ruta: '/api/ventas', veces: 1 });
   await pulsar('Enter');
   await dice(franja).toContain('1 venta quedó sin confirmar.');
   await escanear(pan.codigo, pan.codigo, pan.codigo);
@@ -176,7 +208,7 @@ test('a sale whose answer is lost arrives once, and one in doubt holds up no oth
 });
 
 test("no id of the copy is annulled or exchanged, also once it is another sale's", async () => {
-  const { dueno, linea, pagina, escanear, pulsar, dialogo, pan, leche, ...caja } = await local('ropa');
+  const { dueno, linea, pagina, escanear, pulsar, dialogo, pan, leche, ...caja } = await local();
   await linea.cortar();
   await escanear(pan.codigo);
   await pulsar('F9');
@@ -218,7 +250,7 @@ test('refused sales are entered again or discarded, and a removed register is un
     await pagina.getByText('Escribí por qué la descartás.').waitFor();
     await teclear(', anotada');
     await pulsar('Enter');
-    await panel.getByText('Ventas que esperan').waitFor({ state: 'detached' });
+    await panel.getByRole('heading', { name: 'Ventas que esperan' }).waitFor({ state: 'detached' });
   }
 
   await linea.cortar();

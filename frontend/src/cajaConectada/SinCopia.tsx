@@ -3,6 +3,7 @@ import type { EstadoPuesto } from '#servidor/red/terminal/tipos.ts';
 import { Portada } from '@/arranque/Portada.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
+import { SeisCifras } from '@/red/Emparejar.tsx';
 import { useDesconectar, useRevisar } from './acciones.ts';
 
 /** A register where nobody can sign in yet: it has no copy, and its main PC doesn't serve it. */
@@ -51,17 +52,9 @@ function Verificacion({ codigo }: { codigo: string }) {
         En la PC principal, en Configuración → Varias cajas, revisá que el código sea el mismo y tocá "Sí,
         conectar".
       </Text>
-      <Text
-        component="output"
-        aria-label="Código de verificación"
-        className="cifra"
-        ta="center"
-        fz="3rem"
-        fw={700}
-        lts="0.1em"
-      >
-        {codigo.slice(0, 3)} {codigo.slice(3)}
-      </Text>
+      <Group justify="center">
+        <SeisCifras nombre="Código de verificación">{codigo}</SeisCifras>
+      </Group>
     </>
   );
 }

@@ -17,8 +17,8 @@ export function Codigo({ codigo, vence }: { codigo: string; vence: string }) {
             <Vence cuando={vence} />
           </div>
           <List type="ordered" size="sm" flex="1 1 16rem">
-            <List.Item>Abrí Torvelo en la otra PC y elegí conectarla como una caja más.</List.Item>
-            <List.Item>Elegí esta PC y escribí el código.</List.Item>
+            <List.Item>Abrí Torvelo en la otra PC y tocá "Es otra caja".</List.Item>
+            <List.Item>Buscá esta PC y escribí el código.</List.Item>
             <List.Item>Volvé acá para confirmarla.</List.Item>
           </List>
         </Group>
@@ -66,7 +66,7 @@ export function PorConfirmar({ id, nombre, verificacion }: PuestoPorConfirmar) {
   );
 }
 
-function SeisCifras({ nombre, children }: { nombre: string; children: ReactNode }) {
+export function SeisCifras({ nombre, children }: { nombre: string; children: ReactNode }) {
   return (
     <Text
       component="output"

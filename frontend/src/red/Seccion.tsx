@@ -2,15 +2,24 @@ import { Alert, Switch } from '@mantine/core';
 import type { EstadoRed } from '#servidor/red/principal/index.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { puesto } from '@/cajaConectada/estado.ts';
+import { useCelda } from '@/celda.ts';
 import { Dato } from '@/componentes/Cifras.tsx';
+import { diferido } from '@/componentes/diferido.tsx';
 import { Cargado, Rechazo } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { confirmar } from '@/componentes/Preguntas.tsx';
 import { Cajas } from './Cajas.tsx';
 import { Codigo, PorConfirmar } from './Emparejar.tsx';
 
-/** "Varias cajas" on the main PC. The owner waits here for what somebody does at another one. */
+const EsteEquipo = diferido(() => import('@/cajaConectada/EsteEquipo.tsx'));
+
 export default function VariasCajas() {
+  return useCelda(puesto) ? <EsteEquipo /> : <EnLaPrincipal />;
+}
+
+/** The owner waits here for what somebody does at another PC. */
+function EnLaPrincipal() {
   const consulta = useConsulta<EstadoRed>('/red', undefined, { cada: 1500 });
   return (
     <Cargado consulta={consulta}>
