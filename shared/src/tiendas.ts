@@ -61,6 +61,9 @@ export const TIENDAS_MINUTOS_VENTAS = 1;
 export const TIENDAS_MINUTOS_STOCK = 2;
 export const TIENDAS_HORAS_LECTURA = 3;
 
+/** A list of the listings to link gives no more. */
+export const MAXIMO_PARA_VINCULAR = 2000;
+
 /** In pesos; 0 is none. */
 export const REDONDEOS_TIENDA = [0, 10, 100] as const;
 

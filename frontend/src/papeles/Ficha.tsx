@@ -97,7 +97,8 @@ export function Filas({ titulo, children }: { titulo: string; children: readonly
 interface PropsFila {
   titulo: ReactNode;
   detalle?: ReactNode;
-  centavos: number;
+  /** null while it isn't known. */
+  centavos: number | null;
   moneda?: Moneda;
   /** At its end. */
   children?: ReactNode;
@@ -107,7 +108,7 @@ export function Fila({ titulo, detalle, centavos, moneda, children }: PropsFila)
   return (
     <li>
       <Doble detalle={detalle}>{titulo}</Doble>
-      <Dinero centavos={centavos} moneda={moneda} />
+      {centavos !== null && <Dinero centavos={centavos} moneda={moneda} />}
       {children}
     </li>
   );

@@ -27,7 +27,9 @@ interface Props {
 
 /** Whom an invoice is for. The document's digits tell a CUIT from a DNI; the letter follows what is typed. */
 export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerrar }: Props) {
-  const emisor = useConfigVentas().data?.comercio?.condicionIva;
+  // Whoever may not sell can't read it, and isn't promised a letter.
+  const config = useConfigVentas().data;
+  const emisor = config?.comercio?.condicionIva;
   const f = useFormulario(() => comoSeEscribe(receptor));
   const { documento, nombre, condicion, domicilio } = f.datos;
   const digitos = soloDigitos(documento);
@@ -48,7 +50,7 @@ export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerr
       ancho={38}
       alCerrar={alCerrar}
       enviar={{
-        texto: `${verbo} factura ${letraPara(emisor, escrito.condicionIva)}`,
+        texto: config ? `${verbo} factura ${letraPara(emisor, escrito.condicionIva)}` : `${verbo} factura`,
         hacer: () => (problema ? setAvisa(true) : enviar.hacer(escrito)),
         ocupada: enviar.ocupada,
         error: avisa && problema ? new ErrorApi(problema) : enviar.error,

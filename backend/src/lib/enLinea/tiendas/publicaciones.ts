@@ -1,6 +1,6 @@
 /** The stores' listings, and which article of the shop each one is. */
 import { normalizarEspacios, texto } from '#shared/formato.ts';
-import { NOMBRE_TIENDA, type Publicacion, type Tienda } from '#shared/tiendas.ts';
+import { MAXIMO_PARA_VINCULAR, NOMBRE_TIENDA, type Publicacion, type Tienda } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import {
   actualizar,
@@ -182,7 +182,7 @@ export function listarParaVincular(db: Base, incluirIgnoradas: boolean): ParaVin
     sql`SELECT id, tienda, ext_producto AS extProducto, ext_variante AS extVariante, sku, nombre,
                COALESCE(precio_tienda, 0) AS precioCentavos, stock_tienda AS stock, vinculo
         FROM tienda_publicaciones WHERE ${incluirIgnoradas ? sql`activo = 1 AND variante_id IS NULL` : SIN_VINCULAR}
-        ORDER BY tienda, nombre LIMIT 2000`,
+        ORDER BY tienda, nombre LIMIT ${MAXIMO_PARA_VINCULAR}`,
   ).map(({ vinculo, ...publicacion }) => ({
     ...publicacion,
     ...(vinculo === 'ignorada' && { ignorada: true }),

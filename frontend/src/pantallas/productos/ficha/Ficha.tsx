@@ -6,6 +6,7 @@ import { Adjuntos } from '@/componentes/Adjuntos.tsx';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
+import { diferido } from '@/componentes/diferido.tsx';
 import { Solapas } from '@/componentes/Solapas.tsx';
 import { BotonEtiquetas } from '@/etiquetas/BotonEtiquetas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -14,8 +15,10 @@ import { ANCHO_FICHA } from '../Seccion.tsx';
 import { Movimientos } from './Movimientos.tsx';
 import { Resumen } from './Resumen.tsx';
 
+const EnLasTiendas = diferido(() => import('@/pantallas/ventas-online/EnLasTiendas.tsx'));
+
 export function Ficha({ producto }: { producto: FichaProducto }) {
-  const { decir } = useSesion();
+  const { decir, tiene } = useSesion();
   const abrir = useAbrir();
   const { id, nombre, marca, categoria, activo, paraCompletar } = producto;
   return (
@@ -40,6 +43,7 @@ export function Ficha({ producto }: { producto: FichaProducto }) {
           Ficha: <Resumen producto={producto} />,
           'Fotos y archivos': <Adjuntos entidad="producto" id={id} />,
           'Historial de stock': <Movimientos producto={producto} />,
+          'Tiendas online': tiene('tiendas_online') && <EnLasTiendas producto={producto} />,
         }}
       />
     </Panel>

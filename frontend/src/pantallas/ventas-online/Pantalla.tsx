@@ -1,0 +1,146 @@
+import { Alert } from '@mantine/core';
+import { IconCloudOff, IconRefresh, IconSearch, IconShoppingBag } from '@tabler/icons-react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useLocation, useRoute } from 'wouter';
+import type { Traida } from '#servidor/lib/enLinea/tiendas/traer.ts';
+import type { VentaOnline } from '#servidor/lib/enLinea/tiendas/ventas.ts';
+import { MAXIMO_VENTAS_ONLINE, NOMBRE_TIENDA, sinDespachar } from '#shared/tiendas.ts';
+import { useAccion } from '@/api/accion.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { avisar } from '@/componentes/Avisos.tsx';
+import { Buscador, Filtros } from '@/componentes/Barra.tsx';
+import { Boton } from '@/componentes/Boton.tsx';
+import { Dinero } from '@/componentes/Cifras.tsx';
+import { Vacio } from '@/componentes/Estados.tsx';
+import { Insignia } from '@/componentes/Insignia.tsx';
+import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
+import { Pagina } from '@/componentes/Pagina.tsx';
+import { decirTopeDeLista, formatearCuantos } from '@/formato.ts';
+import { enUnaLinea } from '@/papeles/textos.ts';
+import { useSinServicio } from '@/sesion/servicio.ts';
+import { FichaVentaOnline } from './FichaVentaOnline.tsx';
+import { estadoDe, fechaDe } from './textos.ts';
+
+/** By the service's name for each list: its tab, and what it says when it is empty. */
+// biome-ignore format: one view to a line
+const VISTAS = [
+  { valor: 'abiertas', titulo: 'Abiertas', vacia: 'No hay ventas para despachar', texto: 'Las que se pagan en tus tiendas llegan solas, en un minuto.' },
+  { valor: 'nueva', titulo: 'Nuevas', vacia: 'No hay ventas nuevas', texto: 'Las que se pagan en tus tiendas llegan solas, en un minuto.' },
+  { valor: 'preparada', titulo: 'Preparadas', vacia: 'No hay ventas preparadas', texto: 'Abrí una nueva y marcala cuando el paquete esté listo.' },
+  { valor: 'despachada', titulo: 'Despachadas', vacia: 'Todavía no se despachó ninguna', texto: 'Al despachar se registra la venta y baja el stock.' },
+  { valor: 'cancelada', titulo: 'Canceladas', vacia: 'No hay ventas canceladas', texto: 'Quedan acá las que se cancelan antes de salir.' },
+  { valor: 'todas', titulo: 'Todas', vacia: 'Todavía no llegó ninguna venta', texto: 'Las que se pagan en tus tiendas llegan solas, en un minuto.' },
+] as const;
+
+export default function VentasOnline() {
+  const [, ir] = useLocation();
+  const [, abierta] = useRoute<{ id: string }>('/ventas-online/:id');
+  const [ver, setVer] = useState<(typeof VISTAS)[number]['valor']>('abiertas');
+  const [q, buscar] = useState('');
+  const consulta = useConsulta<VentaOnline[]>(
+    '/tiendas/ventas',
+    { ver, q },
+    { conservar: true, cada: 15_000 },
+  );
+  const { traer, problema, sinServicio } = useTraer();
+  const { titulo, vacia, texto } = VISTAS.find(({ valor }) => valor === ver) ?? VISTAS[0];
+  const filas = consulta.data;
+  return (
+    <Pagina
+      titulo="Ventas online"
+      acciones={
+        <Boton
+          icono={IconRefresh}
+          tecla="F7"
+          disabled={sinServicio !== undefined}
+          loading={traer.ocupada}
+          onClick={() => traer.hacer(true)}
+        >
+          Traer ahora
+        </Boton>
+      }
+    >
+      {problema && (
+        <Alert color="orange" p="xs" flex="none" icon={<IconCloudOff size="1.125rem" aria-hidden />}>
+          <b>{problema}</b> Puede haber ventas que todavía no ves: esperan hasta que se puedan traer.
+        </Alert>
+      )}
+      <Filtros nombre="Mostrar" valor={ver} alCambiar={setVer} opciones={VISTAS} />
+      <Lista
+        nombre={`Ventas online: ${titulo}`}
+        consulta={consulta}
+        filas={filas}
+        filtro={`${ver} ${q}`}
+        clave={(venta) => venta.id}
+        columnas={COLUMNAS}
+        barra={<Buscador ayuda="Buscar por número, comprador o correo" valor={q} alCambiar={buscar} />}
+        alAbrir={(venta) => ir(`/ventas-online/${venta.id}`)}
+        pie={
+          filas && (
+            <span>
+              {formatearCuantos(filas.length, 'venta')}
+              {decirTopeDeLista(filas.length, MAXIMO_VENTAS_ONLINE)}
+            </span>
+          )
+        }
+        vacio={
+          q.trim() ? (
+            <Vacio icono={IconSearch} titulo={`No encontramos «${q.trim()}» en ${titulo}`}>
+              {ver !== 'todas' && (
+                <Boton tecla="Enter" onClick={() => setVer('todas')}>
+                  Buscar en Todas
+                </Boton>
+              )}
+            </Vacio>
+          ) : (
+            <Vacio icono={IconShoppingBag} titulo={vacia} texto={texto} />
+          )
+        }
+      />
+      {abierta && (
+        <FichaVentaOnline key={abierta.id} clave={abierta.id} alCerrar={() => ir('/ventas-online')} />
+      )}
+    </Pagina>
+  );
+}
+
+/** Also once as the screen opens, without a word unless it fails: an empty list must not pass for a quiet day. */
+function useTraer() {
+  const sinServicio = useSinServicio();
+  const [problema, setProblema] = useState<string>();
+  const traer = useAccion((api, _aPedido: boolean) => api.post<Traida>('/tiendas/ventas/traer'), {
+    alTerminar({ nuevas, problema }, aPedido) {
+      setProblema(problema);
+      if (nuevas > 0) avisar(nuevas === 1 ? 'Llegó 1 venta nueva' : `Llegaron ${nuevas} ventas nuevas`);
+      else if (aPedido) avisar(problema ?? 'No hay ventas nuevas', { falla: problema !== undefined });
+    },
+  });
+  const alAbrir = useEffectEvent(() => void traer.hacer(false));
+  useEffect(() => alAbrir(), []);
+  return {
+    traer,
+    sinServicio,
+    problema: sinServicio ?? problema,
+  };
+}
+
+const COLUMNAS: Columna<VentaOnline>[] = [
+  {
+    titulo: 'Venta',
+    ancho: 10.5,
+    celda: (v) => <Doble detalle={NOMBRE_TIENDA[v.tienda]}>{v.numero}</Doble>,
+  },
+  { titulo: 'Comprador', celda: (v) => <Doble detalle={enUnaLinea(v.renglones)}>{v.comprador}</Doble> },
+  { titulo: 'Fecha', ancho: 9.5, prescindible: true, celda: fechaDe },
+  { titulo: 'Envío', ancho: 13, prescindible: true, celda: (v) => v.envio },
+  { titulo: 'Total', ancho: 8.5, numero: true, celda: (v) => <Dinero centavos={v.totalCentavos} fw={600} /> },
+  {
+    titulo: 'Estado',
+    ancho: 12,
+    celda: (v) => (
+      <Insignia
+        estado={sinDespachar(v.estado) && v.sinVincular > 0 ? 'Falta elegir artículo' : estadoDe(v)}
+      />
+    ),
+  },
+];
