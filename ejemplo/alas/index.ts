@@ -15,6 +15,7 @@ import { PREVENTA } from './preventa.ts';
 import { RED } from './red.ts';
 import { RODADOS } from './rodados/index.ts';
 import { TALLERES } from './talleres.ts';
+import { TIENDAS_ONLINE } from './tiendas.ts';
 import { TURNOS } from './turnos.ts';
 import { VENTAS } from './ventas.ts';
 
@@ -38,5 +39,6 @@ export const ALAS: readonly Ala[] = [
   DISTRIBUCION,
   OBRAS,
   RODADOS,
+  TIENDAS_ONLINE,
   CALCOS,
 ];

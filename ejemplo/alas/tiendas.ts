@@ -3,13 +3,26 @@ import { columna, dato, fila, sql } from '#servidor/db/sql.ts';
 import { nombreVariante } from '#servidor/lib/catalogo/variantes.ts';
 import { leerAjustes } from '#servidor/lib/enLinea/tiendas/ajustes.ts';
 import { publicarEnTiendanube } from '#servidor/lib/enLinea/tiendas/articulos.ts';
-import { cancelarVentaOnline, despacharVentaOnline, prepararVentaOnline } from '#servidor/lib/enLinea/tiendas/despachar.ts';
-import { leerPublicaciones, listarParaVincular, vincularPublicacion } from '#servidor/lib/enLinea/tiendas/publicaciones.ts';
+import {
+  cancelarVentaOnline,
+  despacharVentaOnline,
+  prepararVentaOnline,
+} from '#servidor/lib/enLinea/tiendas/despachar.ts';
+import {
+  leerPublicaciones,
+  listarParaVincular,
+  vincularPublicacion,
+} from '#servidor/lib/enLinea/tiendas/publicaciones.ts';
 import { sincronizarTiendas } from '#servidor/lib/enLinea/tiendas/sincronizar.ts';
 import { guardarVentaTienda, traerVentasTiendas } from '#servidor/lib/enLinea/tiendas/traer.ts';
 import { leerRubro } from '#servidor/lib/nucleo/funciones.ts';
 import { sumarPor } from '#shared/tablas.ts';
-import { type EstadoVentaOnline, precioEnTienda, TIENDAS, type Tienda as TiendaOnline } from '#shared/tiendas.ts';
+import {
+  type EstadoVentaOnline,
+  precioEnTienda,
+  TIENDAS,
+  type Tienda as TiendaOnline,
+} from '#shared/tiendas.ts';
 import type { Ala } from '../ala.ts';
 import { crearAzar } from '../azar.ts';
 import { direccion, persona } from '../gente.ts';
@@ -61,10 +74,16 @@ export const TIENDAS_ONLINE: Ala = {
           WHERE p.activo = 1 GROUP BY p.id ORDER BY COUNT(*) DESC, p.id LIMIT 12`,
     );
     for (const id of masVendidos) {
-      await publicarEnTiendanube(db, id, { descripcion: 'Cambios sin cargo dentro de los 30 días.' }, dueno.id);
+      await publicarEnTiendanube(
+        db,
+        id,
+        { descripcion: 'Cambios sin cargo dentro de los 30 días.' },
+        dueno.id,
+      );
     }
     const conStock = afuera.vidriera().filter(({ extVariante, stock }) => extVariante && stock);
-    for (const { nombre, sku } of conStock.slice(0, 20)) await afuera.publicar('mercadolibre', nombre, sku ?? '');
+    for (const { nombre, sku } of conStock.slice(0, 20))
+      await afuera.publicar('mercadolibre', nombre, sku ?? '');
     for (const tienda of TIENDAS) await leerPublicaciones(db, tienda);
 
     // The stores' own samples are none of the shop's articles: one is set aside, and somebody buys another.
@@ -86,7 +105,11 @@ const enEstado = ({ db }: Tienda, estado: EstadoVentaOnline) =>
   columna<number>(db, sql`SELECT id FROM ventas_online WHERE estado = ${estado} ORDER BY id`);
 
 const COMO_LLEGAN = {
-  tiendanube: { desde: 1000, envios: ['Correo a domicilio', 'Correo a sucursal'], medioPago: 'Tarjeta de crédito' },
+  tiendanube: {
+    desde: 1000,
+    envios: ['Correo a domicilio', 'Correo a sucursal'],
+    medioPago: 'Tarjeta de crédito',
+  },
   mercadolibre: { desde: 2_000_004_510_000, envios: ['Envío de la tienda'], medioPago: 'Mercado Pago' },
 } as const;
 
@@ -95,7 +118,9 @@ function recibir(t: Tienda, haceMinutos: number) {
   const { db, azar } = t;
   const tienda = azar.segun({ tiendanube: 3, mercadolibre: 2 });
   const { desde, envios, medioPago } = COMO_LLEGAN[tienda];
-  const numero = String(desde + 1 + (dato<number>(db, sql`SELECT COUNT(*) FROM ventas_online WHERE tienda = ${tienda}`) ?? 0));
+  const numero = String(
+    desde + 1 + (dato<number>(db, sql`SELECT COUNT(*) FROM ventas_online WHERE tienda = ${tienda}`) ?? 0),
+  );
   const items = Array.from({ length: azar.elegir([1, 1, 2, 3]) }, () => unRenglon(t, tienda));
   const suma = sumarPor(items, (item) => item.precioCentavos);
   const descuentoCentavos = tienda === 'tiendanube' && azar.pasa(0.3) ? Math.round(suma / 10) : 0;

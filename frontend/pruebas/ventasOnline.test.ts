@@ -7,11 +7,19 @@ import { dice, puestoDe } from './puesto.ts';
 
 test('by keyboard: connect a store, and take its order from arrival to despatch and to its late cancellation', async () => {
   const servicio = await servicioEnLineaIntervenido({ simular: true });
-  const opciones = { carpetaPantalla: CARPETA_PANTALLA, urlServicio: servicio.url, sinServicioAutomatico: true };
+  const opciones = {
+    carpetaPantalla: CARPETA_PANTALLA,
+    urlServicio: servicio.url,
+    sinServicioAutomatico: true,
+  };
   const comercio = await comercioDePrueba('ropa', opciones);
   const { db, dueno } = comercio;
   producto(db, 'Remera de algodón', { precioCentavos: 2_000_000, stockInicial: 5 });
-  const { pagina, pulsar, teclear, barreras, impreso } = await puestoDe(comercio, dueno, '/configuracion/tiendas');
+  const { pagina, pulsar, teclear, barreras, impreso } = await puestoDe(
+    comercio,
+    dueno,
+    '/configuracion/tiendas',
+  );
   const [cuerpo, dialogo] = [pagina.locator('body'), pagina.getByRole('dialog').last()];
 
   const [tienda] = await Promise.all([
@@ -29,7 +37,9 @@ test('by keyboard: connect a store, and take its order from arrival to despatch 
   await tienda.getByText('SIM-1001').waitFor();
   servicio.intervenir = () => 'corte';
   await pulsar('F7');
-  await dice(cuerpo).toContain('No hay conexión con el servicio de Torvelo. Puede haber ventas que todavía no ves');
+  await dice(cuerpo).toContain(
+    'No hay conexión con el servicio de Torvelo. Puede haber ventas que todavía no ves',
+  );
   servicio.intervenir = () => undefined;
   await pulsar('F7');
   await dice(cuerpo).toMatch(/Falta elegir artículo/i);
@@ -55,7 +65,9 @@ test('by keyboard: connect a store, and take its order from arrival to despatch 
   await pulsar('Enter');
   await dice(dialogo).toContain('Despachada: es la venta N.º 1');
   expect(await impreso(() => pulsar('Control+p'))).toContain('Tiendanube N.º SIM-1001');
-  expect((await dueno.get('/ventas/1')).cuerpo.comprobantes).toMatchObject([{ receptor: { docNro: '30111222' } }]);
+  expect((await dueno.get('/ventas/1')).cuerpo.comprobantes).toMatchObject([
+    { receptor: { docNro: '30111222' } },
+  ]);
 
   // Of five, one left and one stays for the counter.
   await expect.poll(() => tienda.reload().then(() => remera.innerText())).toContain('$ 20.000,00 · stock 3');

@@ -15,6 +15,7 @@ import { NUCLEO } from './nucleo.ts';
 import { PREVENTA } from './preventa.ts';
 import { RODADOS } from './rodados.ts';
 import { TALLERES } from './talleres.ts';
+import { TIENDAS_ONLINE } from './tiendas.ts';
 import { VENTAS } from './ventas.ts';
 
 /** Every wing that is measured, under the name that `--ala` takes. */
@@ -34,6 +35,7 @@ export const ALAS = {
   copias: COPIAS,
   distribucion: DISTRIBUCION,
   preventa: PREVENTA,
+  tiendas: TIENDAS_ONLINE,
   celular: CELULAR,
   calcos: CALCOS,
 } satisfies Record<string, Ala>;

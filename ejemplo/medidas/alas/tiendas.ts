@@ -24,9 +24,17 @@ function ventaDeTienda(codigos: readonly string[], numero: number) {
     numero,
     fecha: new Date(Date.UTC(2026, 0, 1, 0, numero * 20)).toISOString(),
     estado: 'pagada',
-    comprador: { nombre: numero % 1000 === 0 ? 'Iñaki Núñez' : `Comprador ${numero}`, email: `${numero}@example.com` },
+    comprador: {
+      nombre: numero % 1000 === 0 ? 'Iñaki Núñez' : `Comprador ${numero}`,
+      email: `${numero}@example.com`,
+    },
     envio: { tipo: 'Correo', direccion: 'Mitre 100' },
-    items: [0, 1, 2].map((i) => ({ sku: salteado(codigos, numero * 3 + i), nombre: 'Artículo', cantidad: 1, precioCentavos: 100_000 })),
+    items: [0, 1, 2].map((i) => ({
+      sku: salteado(codigos, numero * 3 + i),
+      nombre: 'Artículo',
+      cantidad: 1,
+      precioCentavos: 100_000,
+    })),
   };
 }
 
@@ -63,7 +71,9 @@ async function tareas(db: Base, dueno: Dueno): Promise<Tarea[]> {
   await servicioLiviano(db, {
     estado: () => porTienda((tienda) => ({ conectada: tienda === 'tiendanube', cuenta: 'medir' })),
     publicaciones: ({ searchParams }) => pagina(codigos, Number(searchParams.get('cursor'))),
-    actualizar: (_, escrito) => ({ resultados: JSON.parse(escrito).items.map((item: object) => ({ ...item, ok: true })) }),
+    actualizar: (_, escrito) => ({
+      resultados: JSON.parse(escrito).items.map((item: object) => ({ ...item, ok: true })),
+    }),
     ventas: () => ({ ventas }),
   });
   await refrescarEstado(db);
@@ -79,7 +89,8 @@ async function tareas(db: Base, dueno: Dueno): Promise<Tarea[]> {
     },
     {
       que: 'Sincronizar 5.000 publicaciones que cambiaron',
-      preparar: () => guardarConfigTiendas(db, { tiendanube: { recargo: (recargo += 5), redondeo: 0 } }, dueno.id),
+      preparar: () =>
+        guardarConfigTiendas(db, { tiendanube: { recargo: (recargo += 5), redondeo: 0 } }, dueno.id),
       async hacer() {
         const { mandados } = await sincronizarTiendas(db);
         return () => mandados;

@@ -14,6 +14,7 @@ import { NUCLEO } from './nucleo.ts';
 import { PREVENTA } from './preventa.ts';
 import { RODADOS } from './rodados.ts';
 import { TALLERES } from './talleres.ts';
+import { TIENDAS_ONLINE } from './tiendas.ts';
 import { VENTAS } from './ventas.ts';
 
 /** From the bottom up. */
@@ -34,5 +35,6 @@ export const ALAS: readonly Ala[] = [
   MASCOTAS,
   BICIS,
   RODADOS,
+  TIENDAS_ONLINE,
   COPIAS,
 ];

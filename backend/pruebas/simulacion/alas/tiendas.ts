@@ -21,10 +21,10 @@ import { borrarAjuste, guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { ErrorUsuario } from '#servidor/lib/nucleo/errores.ts';
 import { precioEnTienda, stockEnTienda, TIENDAS } from '#shared/tiendas.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
-import { PERCANCES } from '../../suplente.ts';
 import { conectarTiendas, type TiendasSimuladas } from '../../tiendasSimuladas.ts';
 import type { Ala, Tienda } from '../ala.ts';
 import { productos, ultimos, unaDeCada, variantes } from '../elegir.ts';
+import { PERCANCES } from '../percances.ts';
 
 /** Against the online service itself, over a line on which answers come garbled or never. */
 
@@ -33,14 +33,24 @@ const conectadas = new WeakMap<Base, TiendasSimuladas>();
 export const TIENDAS_ONLINE: Ala = {
   recordarAfuera(db) {
     const tomados = JSON.stringify(avisosTomados(db).map(({ id }) => id));
-    return () =>
-      conectadas.get(db)?.servicio.db
-        .ejecutar`UPDATE sim_avisos SET tomado = id IN (SELECT value FROM json_each(${tomados}))`;
+    return () => {
+      const afuera = conectadas.get(db)?.servicio.db;
+      if (afuera)
+        afuera.ejecutar`UPDATE sim_avisos SET tomado = id IN (SELECT value FROM json_each(${tomados}))`;
+    };
   },
 
   pasos: [
-    { nombre: 'publicar y vincular en las tiendas', peso: 1, hacer: (t) => enLinea(t.db, (afuera) => publicar(t, afuera)) },
-    { nombre: 'vender en una tienda y traer sus ventas', peso: 2, hacer: (t) => enLinea(t.db, (afuera) => vender(t, afuera)) },
+    {
+      nombre: 'publicar y vincular en las tiendas',
+      peso: 1,
+      hacer: (t) => enLinea(t.db, (afuera) => publicar(t, afuera)),
+    },
+    {
+      nombre: 'vender en una tienda y traer sus ventas',
+      peso: 2,
+      hacer: (t) => enLinea(t.db, (afuera) => vender(t, afuera)),
+    },
     { nombre: 'atender una venta online', peso: 3, hacer: atender },
     {
       nombre: 'poner las tiendas al día',
@@ -75,11 +85,11 @@ export const TIENDAS_ONLINE: Ala = {
 };
 
 function avisosTomados(db: Base) {
-  return (
-    conectadas.get(db)?.servicio.db.filas<{ id: number; tienda: string; extId: string; estado: string }>`
-      SELECT id, venta ->> 'tienda' AS tienda, venta ->> 'extId' AS extId, venta ->> 'estado' AS estado
-      FROM sim_avisos WHERE tomado = 1` ?? []
-  );
+  const afuera = conectadas.get(db)?.servicio.db;
+  if (!afuera) return [];
+  return afuera.filas<{ id: number; tienda: string; extId: string; estado: string }>`
+    SELECT id, venta ->> 'tienda' AS tienda, venta ->> 'extId' AS extId, venta ->> 'estado' AS estado
+    FROM sim_avisos WHERE tomado = 1`;
 }
 
 /** The simulated shop is of no type, and the stores need one that has them. A refusal here may follow honest writes. */
@@ -102,7 +112,11 @@ async function enLinea<T>(db: Base, hacer: (afuera: TiendasSimuladas) => Promise
 
 async function publicar({ db, uno }: Tienda, afuera: TiendasSimuladas): Promise<void> {
   const precios = { recargo: uno([0, 12.35, 25]), redondeo: uno([0, 10, 100]) };
-  guardarConfigTiendas(db, { [uno(TIENDAS)]: precios, reserva: uno([0, 1, 2]), soloMarcados: unaDeCada(uno, 4) }, AUTOR);
+  guardarConfigTiendas(
+    db,
+    { [uno(TIENDAS)]: precios, reserva: uno([0, 1, 2]), soloMarcados: unaDeCada(uno, 4) },
+    AUTOR,
+  );
   await leerPublicaciones(db, uno(TIENDAS));
   vincularPublicacion(db, uno(ultimos(db, sql`tienda_publicaciones`)), uno([null, ...variantes(db)]), AUTOR);
   marcarArticuloTienda(db, uno(productos(db)), uno([true, false]), AUTOR);
@@ -120,7 +134,8 @@ async function vender({ db, uno }: Tienda, afuera: TiendasSimuladas): Promise<vo
   if (vendidas.length > 0 && unaDeCada(uno, 2)) await afuera.cancelar(uno(vendidas).numero);
 
   const [percance, donde] = [uno([undefined, ...PERCANCES]), uno(['/ventas', '/tomadas', '/actualizar'])];
-  afuera.servicio.intervenir = (llamada, pasar) => (llamada.camino.endsWith(donde) ? percance?.(llamada, pasar) : undefined);
+  afuera.servicio.intervenir = (llamada, pasar) =>
+    llamada.camino.endsWith(donde) ? percance?.(llamada, pasar) : undefined;
   if (unaDeCada(uno, 4)) {
     db.exec(`CREATE TEMP TRIGGER no_se_guarda BEFORE INSERT ON ventas_online_items WHEN NEW.cantidad = 1
              BEGIN SELECT RAISE(ABORT, 'No se pudo escribir'); END`);
@@ -158,7 +173,10 @@ async function ponerAlDia(db: Base): Promise<unknown[]> {
       );
       if (!varianteId) return false;
       const { precio, libre = stock } = enElLocal(db, varianteId);
-      return stock !== libre || (precio > 0 && precioCentavos !== precioEnTienda(precio, leerAjustes(db).config[tienda]));
+      return (
+        stock !== libre ||
+        (precio > 0 && precioCentavos !== precioEnTienda(precio, leerAjustes(db).config[tienda]))
+      );
     });
   });
   return distintas ?? ['No se pudieron leer las tiendas'];

@@ -7,6 +7,7 @@ import type { VentaOnline } from '#servidor/lib/enLinea/tiendas/ventas.ts';
 import { MAXIMO_VENTAS_ONLINE, NOMBRE_TIENDA, sinDespachar } from '#shared/tiendas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { SinServicio, useSinServicio } from '@/celulares/SinServicio.tsx';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Buscador, Filtros } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -17,7 +18,6 @@ import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { decirTopeDeLista, formatearCuantos } from '@/formato.ts';
 import { enUnaLinea } from '@/papeles/textos.ts';
-import { useSinServicio } from '@/sesion/servicio.ts';
 import { FichaVentaOnline } from './FichaVentaOnline.tsx';
 import { estadoDe, fechaDe } from './textos.ts';
 
@@ -42,7 +42,8 @@ export default function VentasOnline() {
     { ver, q },
     { conservar: true, cada: 15_000 },
   );
-  const { traer, problema, sinServicio } = useTraer();
+  const { traer, problema } = useTraer();
+  const sinServicio = useSinServicio();
   const { titulo, vacia, texto } = VISTAS.find(({ valor }) => valor === ver) ?? VISTAS[0];
   const filas = consulta.data;
   return (
@@ -52,7 +53,7 @@ export default function VentasOnline() {
         <Boton
           icono={IconRefresh}
           tecla="F7"
-          disabled={sinServicio !== undefined}
+          disabled={sinServicio}
           loading={traer.ocupada}
           onClick={() => traer.hacer(true)}
         >
@@ -60,6 +61,7 @@ export default function VentasOnline() {
         </Boton>
       }
     >
+      {sinServicio && <SinServicio>No llegan ventas nuevas de las tiendas.</SinServicio>}
       {problema && (
         <Alert color="orange" p="xs" flex="none" icon={<IconCloudOff size="1.125rem" aria-hidden />}>
           <b>{problema}</b> Puede haber ventas que todavía no ves: esperan hasta que se puedan traer.
@@ -106,7 +108,6 @@ export default function VentasOnline() {
 
 /** Also once as the screen opens, without a word unless it fails: an empty list must not pass for a quiet day. */
 function useTraer() {
-  const sinServicio = useSinServicio();
   const [problema, setProblema] = useState<string>();
   const traer = useAccion((api, _aPedido: boolean) => api.post<Traida>('/tiendas/ventas/traer'), {
     alTerminar({ nuevas, problema }, aPedido) {
@@ -117,11 +118,7 @@ function useTraer() {
   });
   const alAbrir = useEffectEvent(() => void traer.hacer(false));
   useEffect(() => alAbrir(), []);
-  return {
-    traer,
-    sinServicio,
-    problema: sinServicio ?? problema,
-  };
+  return { traer, problema };
 }
 
 const COLUMNAS: Columna<VentaOnline>[] = [

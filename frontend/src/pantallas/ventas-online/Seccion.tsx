@@ -17,6 +17,7 @@ import {
 } from '#shared/tiendas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { SinServicio, useSinServicio } from '@/celulares/SinServicio.tsx';
 import { Ajustes } from '@/componentes/Ajustes.tsx';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -28,11 +29,11 @@ import { Enlace } from '@/componentes/Enlace.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { cuando, formatearCuantos } from '@/formato.ts';
-import { useSinServicio } from '@/sesion/servicio.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { ParaVincular } from './ParaVincular.tsx';
 
 const SIN_CONEXION = 'No hay conexión con el servicio de Torvelo.';
+const LO_ULTIMO = 'Esto es lo último que se supo de tus tiendas. Las ventas del local siguen igual.';
 
 export default function Tiendas() {
   const sinServicio = useSinServicio();
@@ -40,10 +41,10 @@ export default function Tiendas() {
     <Cargado consulta={useConsulta<EstadoTiendas>('/tiendas', undefined, { cada: 30_000 })}>
       {(estado) => (
         <>
-          {estado.sinConexion && (
+          {sinServicio && <SinServicio>{LO_ULTIMO}</SinServicio>}
+          {estado.sinConexion && !sinServicio && (
             <Alert color="orange" p="xs" flex="none" icon={<IconCloudOff size="1.125rem" aria-hidden />}>
-              <b>{sinServicio ?? SIN_CONEXION}</b> Esto es lo último que se supo de tus tiendas.
-              Las ventas del local siguen igual.
+              <b>{SIN_CONEXION}</b> {LO_ULTIMO}
             </Alert>
           )}
           {TIENDAS.map((tienda) => (
@@ -133,7 +134,7 @@ function UnaTienda({ tienda, estado }: PropsTienda) {
           novedad={({ sinConexion }) =>
             sinConexion && (
               <Text size="sm" c="orange">
-{SIN_CONEXION}
+                {SIN_CONEXION}
               </Text>
             )
           }
