@@ -114,7 +114,7 @@ export function Despachada({
   return (
     <Dialogo
       titulo={`Despachada: es la venta N.º ${venta.numero}`}
-      ancho={40}
+      ancho={45}
       alCerrar={alCerrar}
       pie={
         <>

@@ -1,5 +1,5 @@
 import { Alert, Group, Stack, Switch, Text, Textarea } from '@mantine/core';
-import { IconWorldUpload } from '@tabler/icons-react';
+import { IconReplace, IconWorldUpload } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ArticuloEnTiendas, PublicacionDeArticulo } from '#servidor/lib/enLinea/tiendas/articulos.ts';
@@ -7,12 +7,13 @@ import { formatearNumero } from '#shared/formato.ts';
 import { NOMBRE_TIENDA, TIENDAS } from '#shared/tiendas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { Boton } from '@/componentes/Boton.tsx';
+import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Enlace } from '@/componentes/Enlace.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Fila, Filas } from '@/papeles/Ficha.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { Vincular } from './ParaVincular.tsx';
 
 /** A product's tab. What is changed here reaches the stores a moment later, so it keeps looking. */
 export default function EnLasTiendas({ producto }: { producto: FichaProducto }) {
@@ -73,7 +74,10 @@ function AConfiguracion() {
   );
 }
 
-function UnaPublicacion({ nombre, sku, ultimoStock, ultimoPrecioCentavos, error }: PublicacionDeArticulo) {
+function UnaPublicacion(publicacion: PublicacionDeArticulo) {
+  const { nombre, sku, ultimoStock, ultimoPrecioCentavos, error } = publicacion;
+  const vincula = useSesion().puede('configuracion', 'editar');
+  const [cambiando, setCambiando] = useState(false);
   const rechazo = error && (
     <Text span inherit c="red" title={error}>
       No se actualizó: {error}
@@ -84,6 +88,14 @@ function UnaPublicacion({ nombre, sku, ultimoStock, ultimoPrecioCentavos, error 
       <Text span inherit w="5.5rem" ta="right" className="cifra">
         {ultimoStock !== null && `Stock ${formatearNumero(ultimoStock)}`}
       </Text>
+      {vincula && (
+        <BotonIcono
+          icono={IconReplace}
+          titulo={`Vincular ${nombre} con otro artículo`}
+          onClick={() => setCambiando(true)}
+        />
+      )}
+      {cambiando && <Vincular publicacion={publicacion} alCerrar={() => setCambiando(false)} />}
     </Fila>
   );
 }

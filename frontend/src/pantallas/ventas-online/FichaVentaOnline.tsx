@@ -1,4 +1,4 @@
-import { Alert, Checkbox, Group, Text, Title } from '@mantine/core';
+import { Alert, Checkbox, Group, SimpleGrid, Text, Title } from '@mantine/core';
 import {
   IconAlertTriangle,
   IconArrowBackUp,
@@ -13,7 +13,7 @@ import { useState } from 'react';
 import type { RenglonOnline, VentaOnline } from '#servidor/lib/enLinea/tiendas/ventas.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { enMayuscula, formatearDinero, formatearNumero, redondear } from '#shared/formato.ts';
-import { NOMBRE_TIENDA, sinDespachar } from '#shared/tiendas.ts';
+import { NOMBRE_TIENDA, sinDespachar, totalDeVentaOnline } from '#shared/tiendas.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -21,7 +21,6 @@ import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { Insignia } from '@/componentes/Insignia.tsx';
-import { Columnas } from '@/componentes/Pagina.tsx';
 import { EnlaceVenta, Fila, Filas, Leida } from '@/papeles/Ficha.tsx';
 import type { PropsFicha } from '@/papeles/Papeles.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
@@ -69,6 +68,7 @@ export function FichaVentaOnline({ clave, alCerrar }: PropsFicha) {
 function Renglones({ venta }: { venta: VentaOnline }) {
   const cambia = useSesion().puede('ventas_online', 'editar') && sinDespachar(venta.estado);
   const [eligiendo, setEligiendo] = useState<RenglonOnline>();
+  const otros = venta.totalCentavos - totalDeVentaOnline(venta).total;
   const primero = venta.renglones.find((renglon) => renglon.varianteId === null);
   return (
     <div>
@@ -104,6 +104,7 @@ function Renglones({ venta }: { venta: VentaOnline }) {
       <Dato titulo="Descuento">
         {venta.descuentoCentavos > 0 && <Dinero centavos={-venta.descuentoCentavos} />}
       </Dato>
+      <Dato titulo="Envío y otros cargos">{otros > 0 && <Dinero centavos={otros} />}</Dato>
       <Dato titulo={`Total en ${NOMBRE_TIENDA[venta.tienda]}`} fuerte>
         <Dinero centavos={venta.totalCentavos} />
       </Dato>
@@ -170,7 +171,7 @@ function Elegir({
 
 function Datos({ venta }: { venta: VentaOnline }) {
   return (
-    <Columnas minimo={19}>
+    <SimpleGrid cols={2} spacing="xl">
       <section>
         <Title order={3}>Comprador</Title>
         <Dato titulo="Nombre">{venta.comprador}</Dato>
@@ -187,7 +188,7 @@ function Datos({ venta }: { venta: VentaOnline }) {
           {venta.ventaNumero !== null && <EnlaceVenta numero={venta.ventaNumero} />}
         </Dato>
       </section>
-    </Columnas>
+    </SimpleGrid>
   );
 }
 

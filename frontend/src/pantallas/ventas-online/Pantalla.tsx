@@ -124,11 +124,10 @@ function useTraer() {
 const COLUMNAS: Columna<VentaOnline>[] = [
   {
     titulo: 'Venta',
-    ancho: 10.5,
-    celda: (v) => <Doble detalle={NOMBRE_TIENDA[v.tienda]}>{v.numero}</Doble>,
+    ancho: 13,
+    celda: (v) => <Doble detalle={`${NOMBRE_TIENDA[v.tienda]} · ${fechaDe(v)}`}>{v.numero}</Doble>,
   },
   { titulo: 'Comprador', celda: (v) => <Doble detalle={enUnaLinea(v.renglones)}>{v.comprador}</Doble> },
-  { titulo: 'Fecha', ancho: 9.5, prescindible: true, celda: fechaDe },
   { titulo: 'Envío', ancho: 13, prescindible: true, celda: (v) => v.envio },
   { titulo: 'Total', ancho: 8.5, numero: true, celda: (v) => <Dinero centavos={v.totalCentavos} fw={600} /> },
   {

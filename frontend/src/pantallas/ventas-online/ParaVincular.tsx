@@ -83,7 +83,12 @@ export function ParaVincular({ alCerrar }: { alCerrar(): void }) {
   );
 }
 
-function Vincular({ publicacion, alCerrar }: { publicacion: Publicacion; alCerrar(): void }) {
+interface PropsVincular {
+  publicacion: Pick<Publicacion, 'id' | 'tienda' | 'nombre' | 'sku' | 'ignorada'>;
+  alCerrar(): void;
+}
+
+export function Vincular({ publicacion, alCerrar }: PropsVincular) {
   const { id, tienda, nombre, sku, ignorada } = publicacion;
   const vincular = useAccion(
     (api, varianteId: number | null) => api.put(`/tiendas/publicaciones/${id}`, { varianteId }),
