@@ -77,10 +77,13 @@ test('by keyboard: connect a store, and take its order from arrival to despatch 
   await expect.poll(() => dialogo.count()).toBe(0);
   await pulsar('F7');
   await dice(cuerpo).toMatch(/Cancelada en la tienda/i);
+  await pagina.getByRole('link', { name: 'Inicio' }).press('Enter');
+  await pagina.getByRole('link', { name: /venta online cancelada después de despachada/ }).press('Enter');
+  await dice(cuerpo).toMatch(/Sólo las canceladas en la tienda.*SIM-1001/s);
   await pulsar('Enter');
   await dice(dialogo).toContain('La tienda la canceló después de despachada');
   await pulsar('v');
   await dice(dialogo).toContain('Tienda online');
   await pulsar('Escape', 'r', 'Escape');
-  await dice(cuerpo).toContain('No hay ventas para despachar');
+  await dice(cuerpo).toContain('No queda nada acá');
 });

@@ -18,6 +18,7 @@ import { asuntosDeMascotas } from '@/pantallas/mascotas/inicio.ts';
 import { asuntosDeTalleres } from '@/pantallas/ordenes/inicio.ts';
 import { asuntosDeLaDistribucion } from '@/pantallas/pedidos/inicio.ts';
 import { asuntosDelCatalogo } from '@/pantallas/productos/inicio.ts';
+import { asuntosDeLasTiendas } from '@/pantallas/ventas-online/inicio.ts';
 import { asuntosDePapeles } from '@/papeles/inicio.ts';
 import { asuntosDeLaAgencia } from '@/rodados/inicio.ts';
 import { type Sesion, useSesion } from '@/sesion/sesion.ts';
@@ -26,6 +27,7 @@ import { type Asunto, pendiente, urgente } from './asunto.ts';
 /** Each area says in its own words what its counters mean, and where they lead. Within a priority, this order holds. */
 const AREAS: readonly ((contadores: ParaRevisar, sesion: Sesion) => Asunto[])[] = [
   asuntosDeFacturas,
+  asuntosDeLasTiendas,
   asuntosDeLaDistribucion,
   asuntosDeLaAgencia,
   asuntosDeTalleres,

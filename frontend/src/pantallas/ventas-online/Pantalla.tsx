@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Traida } from '#servidor/lib/enLinea/tiendas/traer.ts';
 import type { VentaOnline } from '#servidor/lib/enLinea/tiendas/ventas.ts';
-import { MAXIMO_VENTAS_ONLINE, NOMBRE_TIENDA, sinDespachar } from '#shared/tiendas.ts';
+import { ESTADOS_VENTA_ONLINE, MAXIMO_VENTAS_ONLINE, NOMBRE_TIENDA, sinDespachar } from '#shared/tiendas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { SinServicio, useSinServicio } from '@/celulares/SinServicio.tsx';
@@ -16,26 +16,38 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
+import { type Recortes, useRecorte, useVista } from '@/componentes/vistas.ts';
 import { decirTopeDeLista, formatearCuantos } from '@/formato.ts';
 import { enUnaLinea } from '@/papeles/textos.ts';
 import { FichaVentaOnline } from './FichaVentaOnline.tsx';
 import { estadoDe, fechaDe } from './textos.ts';
 
+const LLEGAN_SOLAS = 'Las que se pagan en tus tiendas llegan solas, en un minuto.';
+
 /** By the service's name for each list: its tab, and what it says when it is empty. */
 // biome-ignore format: one view to a line
-const VISTAS = [
-  { valor: 'abiertas', titulo: 'Abiertas', vacia: 'No hay ventas para despachar', texto: 'Las que se pagan en tus tiendas llegan solas, en un minuto.' },
-  { valor: 'nueva', titulo: 'Nuevas', vacia: 'No hay ventas nuevas', texto: 'Las que se pagan en tus tiendas llegan solas, en un minuto.' },
-  { valor: 'preparada', titulo: 'Preparadas', vacia: 'No hay ventas preparadas', texto: 'Abrí una nueva y marcala cuando el paquete esté listo.' },
-  { valor: 'despachada', titulo: 'Despachadas', vacia: 'Todavía no se despachó ninguna', texto: 'Al despachar se registra la venta y baja el stock.' },
-  { valor: 'cancelada', titulo: 'Canceladas', vacia: 'No hay ventas canceladas', texto: 'Quedan acá las que se cancelan antes de salir.' },
-  { valor: 'todas', titulo: 'Todas', vacia: 'Todavía no llegó ninguna venta', texto: 'Las que se pagan en tus tiendas llegan solas, en un minuto.' },
-] as const;
+const VISTAS = {
+  abiertas: ['Abiertas', 'No hay ventas para despachar', LLEGAN_SOLAS],
+  nueva: ['Nuevas', 'No hay ventas nuevas', LLEGAN_SOLAS],
+  preparada: ['Preparadas', 'No hay ventas preparadas', 'Abrí una nueva y marcala cuando el paquete esté listo.'],
+  despachada: ['Despachadas', 'Todavía no se despachó ninguna', 'Al despachar se registra la venta y baja el stock.'],
+  cancelada: ['Canceladas', 'No hay ventas canceladas', 'Quedan acá las que se cancelan antes de salir.'],
+  todas: ['Todas', 'Todavía no llegó ninguna venta', LLEGAN_SOLAS],
+} as const;
+
+const SOLAPAS = (['abiertas', ...ESTADOS_VENTA_ONLINE, 'todas'] as const).map((valor) => ({
+  valor,
+  titulo: VISTAS[valor][0],
+}));
+
+const RECORTES: Recortes<VentaOnline> = {
+  canceladas: ['Sólo las canceladas en la tienda', (venta) => venta.canceladaEnTienda],
+};
 
 export default function VentasOnline() {
   const [, ir] = useLocation();
   const [, abierta] = useRoute<{ id: string }>('/ventas-online/:id');
-  const [ver, setVer] = useState<(typeof VISTAS)[number]['valor']>('abiertas');
+  const [ver, setVer] = useVista(VISTAS, 'abiertas');
   const [q, buscar] = useState('');
   const consulta = useConsulta<VentaOnline[]>(
     '/tiendas/ventas',
@@ -44,8 +56,9 @@ export default function VentasOnline() {
   );
   const { traer, problema } = useTraer();
   const sinServicio = useSinServicio();
-  const { titulo, vacia, texto } = VISTAS.find(({ valor }) => valor === ver) ?? VISTAS[0];
-  const filas = consulta.data;
+  const [titulo, vacia, texto] = VISTAS[ver];
+  const recorte = useRecorte(RECORTES, `${ver} ${q}`);
+  const filas = recorte.recortar(consulta.data);
   return (
     <Pagina
       titulo="Ventas online"
@@ -67,11 +80,12 @@ export default function VentasOnline() {
           <b>{problema}</b> Puede haber ventas que todavía no ves: esperan hasta que se puedan traer.
         </Alert>
       )}
-      <Filtros nombre="Mostrar" valor={ver} alCambiar={setVer} opciones={VISTAS} />
+      <Filtros nombre="Mostrar" valor={ver} alCambiar={setVer} opciones={SOLAPAS} />
       <Lista
         nombre={`Ventas online: ${titulo}`}
         consulta={consulta}
         filas={filas}
+        recorte={recorte}
         filtro={`${ver} ${q}`}
         clave={(venta) => venta.id}
         columnas={COLUMNAS}

@@ -1,6 +1,7 @@
 import { Alert, Badge, Group, List, Switch, Text } from '@mantine/core';
 import { IconCloudOff, IconCloudUpload, IconLink, IconPlugConnected, IconRefresh } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useSearchParams } from 'wouter';
 import type { EstadoTiendas } from '#servidor/lib/enLinea/tiendas/cuentas.ts';
 import type { Lectura } from '#servidor/lib/enLinea/tiendas/publicaciones.ts';
 import type { Sincronizacion } from '#servidor/lib/enLinea/tiendas/sincronizar.ts';
@@ -50,7 +51,9 @@ export default function Tiendas() {
           {TIENDAS.map((tienda) => (
             <UnaTienda key={tienda} tienda={tienda} estado={estado} />
           ))}
-          {TIENDAS.some((tienda) => estado.servidor?.[tienda].conectada) && <Publicaciones estado={estado} />}
+          {(estado.paraVincular > 0 || TIENDAS.some((tienda) => estado.servidor?.[tienda].conectada)) && (
+            <Publicaciones estado={estado} />
+          )}
           <Stock estado={estado} />
         </>
       )}
@@ -204,7 +207,7 @@ function Precio({ tienda, guardado }: { tienda: Tienda; guardado: PrecioDeTienda
 function Publicaciones({ estado }: { estado: EstadoTiendas }) {
   const { puede, abre } = useSesion();
   const { paraVincular, problemas, ventasEsperando } = estado;
-  const [vinculando, setVinculando] = useState(false);
+  const [vinculando, setVinculando] = useState(useSearchParams()[0].get('ver') === 'vincular');
   const mandar = useAccion((api) => api.post<Sincronizacion>('/tiendas/sincronizar'), {
     alTerminar: ({ mandados, problema }) =>
       avisar(problema ?? `Las tiendas aceptaron ${publicaciones(mandados)}`, {
