@@ -5,7 +5,6 @@ import type { Modulo } from '#shared/permisos.ts';
 // biome-ignore format: one area to a paragraph
 const PENDIENTES: ReadonlySet<Funcion> = new Set([
   // The shop network and the online services
-  'mercado_pago',
 ]);
 
 /** Whether the feature may be promised to a shopkeeper. */

@@ -1,8 +1,8 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
+import { conectarMp, DIRECCION as direccion } from '#pruebas/mercadoPago.ts';
 import { cambiarReloj } from '#pruebas/reloj.ts';
 import { type Contestacion, direccionMuerta, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
-import { tocar } from '#pruebas/servicioSimulado.ts';
 import { comercioDePrueba, type Respuesta, servidorDePrueba } from '#pruebas/servidor.ts';
 import { MP_SIN_CUENTA } from '#shared/mercadoPago.ts';
 import type { Base } from '../db/conexion.ts';
@@ -14,7 +14,6 @@ import { guardarAjuste } from '../lib/nucleo/ajustes.ts';
 import { conPuesto } from '../lib/nucleo/peticion.ts';
 import { registrarServicio } from '../lib/nucleo/servicioEnLinea.ts';
 
-const direccion = { calle: 'Mitre', numero: 'S/N', localidad: 'Río Cuarto', provincia: 'Córdoba' };
 const PORTAL = { cuerpo: Buffer.from('<html>Aceptá los términos del wifi</html>') };
 const ILEGIBLE = '502 No se pudo hacer con Mercado Pago.';
 const SIN_CONEXION = '503 No hay conexión con Mercado Pago.';
@@ -34,16 +33,12 @@ async function conMercadoPago() {
     sinServicioAutomatico: true,
   });
   const { db, dueno } = comercio;
-  const { url } = (await dueno.post('/mercadopago/conectar', { direccion })).cuerpo;
-  await tocar(url, '/cuentas/mp/autorizar');
-  await dueno.get('/mercadopago');
-  await dueno.put('/mercadopago/point', { id: 'SIMULADO-1' });
+  const pagar = await conectarMp(db);
   const varianteId = unica(producto(db, 'Yerba', { precioCentavos: 500_000, stockInicial: 50 }));
 
   const cobrar = async (importeCentavos = 500_000, tipo = 'qr'): Promise<number> =>
     (await dueno.post('/mercadopago/cobros', { tipo, importeCentavos })).cuerpo.id;
   const seguir = (id: number) => dueno.get(`/mercadopago/cobros/${id}`);
-  const pagar = (id: number, desenlace = 'pagado') => tocar(url, `/cobros/${id}/${desenlace}`);
   const vender = (...pagos: object[]) =>
     dueno.post('/ventas', { items: [{ varianteId, cantidad: 1 }], pagos });
 
@@ -332,7 +327,7 @@ describe('a charge', () => {
     ['pagado', 1],
     ['rechazado', 0],
     ['cancelado', 0],
-  ])('stays %s when an older answer comes late', async (estado, llamadas) => {
+  ] as const)('stays %s when an older answer comes late', async (estado, llamadas) => {
     const { dueno, servicio, cobrar, seguir, pagar, retener } = await conMercadoPago();
     const id = await cobrar();
     const vieja = retener();

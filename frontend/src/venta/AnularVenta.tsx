@@ -1,27 +1,32 @@
-import { Text, TextInput } from '@mantine/core';
+import { Checkbox, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import type { Actividad } from '#servidor/lib/nucleo/auditoria.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import { esMedio } from '#shared/ventas.ts';
 import { deshacerCambio, useAccion } from '@/api/accion.ts';
 import { type Api, ErrorApi } from '@/api/cliente.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { devolver, nombreConMarca, porDevolver, vuelveSolo } from '@/mercadoPago/devolucion.tsx';
 import { avisoAlAnular } from '@/pantallas/facturas/deVenta.ts';
 import { abrirCajonTras } from './cajon.ts';
-import { nombrePago } from './config.ts';
 import { Importes } from './Importes.tsx';
 
 /** The one way to take a sale back. The change that a sale itself names is its invoice's: nobody offers that as an undo. */
 export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): void }) {
   const [motivo, setMotivo] = useState('');
   const conPlata = venta.pagos.filter((pago) => esMedio(pago.medio));
+  const enMano = conPlata.filter((pago) => !vuelveSolo(pago));
+  const porMercadoPago = porDevolver(venta);
+  const [devuelve, setDevuelve] = useState(porMercadoPago > 0);
   const deSuFactura = avisoAlAnular(venta);
   const anular = useAccion((api) => api.post(`/ventas/${venta.id}/anular`, { motivo }), {
     aviso: `Se anuló la venta N.º ${venta.numero}`,
-    deshacer: true,
+    deshacer: !devuelve,
     enFormulario: true,
     alTerminar() {
       alCerrar();
+      if (devuelve) devolver(venta);
       if (conPlata.some((pago) => pago.medio === 'efectivo')) abrirCajonTras(['efectivo']);
     },
   });
@@ -29,7 +34,7 @@ export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): voi
     <Dialogo
       titulo={`¿Anular la venta N.º ${venta.numero}?`}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Anular la venta', peligro: true, ...anular }}
+      enviar={{ texto: devuelve ? 'Anular y devolver' : 'Anular la venta', peligro: true, ...anular }}
     >
       <Text size="sm">
         El stock
@@ -44,18 +49,31 @@ export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): voi
           {deSuFactura}
         </Text>
       )}
-      {conPlata.length > 0 && (
+      {enMano.length > 0 && (
         <div>
           <Importes
             fuerte
-            cuentas={conPlata.map((pago) => ({
-              titulo: `${pago.cobradoCentavos < 0 ? 'Te devuelve' : 'Devolvele'} · ${nombrePago(pago)}`,
+            cuentas={enMano.map((pago) => ({
+              titulo: `${pago.cobradoCentavos < 0 ? 'Te devuelve' : 'Devolvele'} · ${nombreConMarca(pago)}`,
               centavos: Math.abs(pago.cobradoCentavos),
             }))}
           />
         </div>
       )}
+      {porMercadoPago > 0 && (
+        <Checkbox
+          label={<b>Devolver {formatearDinero(porMercadoPago)} por Mercado Pago</b>}
+          description={
+            devuelve
+              ? 'Le vuelve a su cuenta o a su tarjeta: no se lo des en mano. Después no se puede deshacer.'
+              : 'Queda pendiente: se puede devolver más tarde, desde esta venta.'
+          }
+          checked={devuelve}
+          onChange={(evento) => setDevuelve(evento.currentTarget.checked)}
+        />
+      )}
       <TextInput
+        data-autofocus
         label="Motivo"
         placeholder="Se cobró dos veces, se arrepintió…"
         maxLength={120}

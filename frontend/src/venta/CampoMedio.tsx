@@ -21,7 +21,7 @@ export function CampoMedio({ valor, alCambiar, label = 'Cómo paga', conCheque }
   const { data, isError } = useConfigVentas();
   // Where the shop's own can't be read, the service still refuses one that it doesn't take.
   const delComercio = data?.medios ?? MEDIOS_POR_DEFECTO.filter((m) => isError || m.id === valor);
-  const medios: MedioCobro[] = mediosOfrecidos(delComercio);
+  const medios: MedioCobro[] = mediosOfrecidos({ ...data, medios: delComercio });
   if (conCheque && tiene('cheques')) medios.push('cheque');
   return (
     <Input.Wrapper label={label} labelElement="div" labelProps={{ id }}>

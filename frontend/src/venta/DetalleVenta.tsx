@@ -15,6 +15,7 @@ import { Enlace } from '@/componentes/Enlace.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { cuando, cuantoPorCuanto, formatearCantidad } from '@/formato.ts';
 import { Entregar } from '@/impresion/Entregar.tsx';
+import { FaltaDevolver, nombreConMarca } from '@/mercadoPago/devolucion.tsx';
 import { estaPendiente } from '@/pantallas/facturas/deVenta.ts';
 import { tiene, useSesion } from '@/sesion/sesion.ts';
 import { AnularVenta, useDeshacerAnulacion } from './AnularVenta.tsx';
@@ -103,7 +104,7 @@ function QueLlevo({ venta }: { venta: Venta }) {
         <Divider mb="xs" />
         <Importes cuentas={ajustesDe(venta)} />
         <Importes fuerte cuentas={[totalDe(venta)]} />
-        <Importes cuentas={pagosDe(venta)} />
+        <Importes cuentas={pagosDe(venta, nombreConMarca)} />
       </div>
     </>
   );
@@ -143,6 +144,7 @@ function Acciones({ venta, alIrse }: { venta: Venta; alIrse(): void }) {
 
 function Anulada({ venta, fecha, usuario, motivo }: { venta: Venta } & NonNullable<Venta['anulada']>) {
   const { puede } = useSesion();
+  const devuelta = venta.pagos.some((pago) => pago.mercadoPago === 'devuelto');
   const deshacer = useDeshacerAnulacion(venta);
   return (
     <Alert color="red" p="sm" title="Venta anulada" role="note" icon={<IconReceiptOff aria-hidden />}>
@@ -150,7 +152,8 @@ function Anulada({ venta, fecha, usuario, motivo }: { venta: Venta } & NonNullab
         {cuando(fecha)} · {usuario}
         {motivo && ` · ${motivo}`}
       </Text>
-      {puede('actividad', 'editar') && !venta.cajaCerrada && (
+      <FaltaDevolver venta={venta} />
+      {puede('actividad', 'editar') && !venta.cajaCerrada && !devuelta && (
         <Boton mt="xs" icono={IconArrowBackUp} tecla="F7" loading={deshacer.ocupada} onClick={deshacer.hacer}>
           Deshacer la anulación
         </Boton>

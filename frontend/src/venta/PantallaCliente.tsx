@@ -3,6 +3,7 @@ import { formatearDinero, formatearImporte } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Imagen } from '@/componentes/Imagen.tsx';
 import { formatearCuantos } from '@/formato.ts';
+import { CodigoQr } from '@/impresion/CodigoQr.tsx';
 import clases from './PantallaCliente.module.css';
 import { useVisor, type Visor } from './visor.ts';
 
@@ -29,7 +30,7 @@ export default function PantallaCliente() {
       <Renglones {...visor} />
       <div className={clases.cuenta}>
         {comercio}
-        <Cuenta {...visor} />
+        {visor.pagar ? <Pagar {...visor.pagar} /> : <Cuenta {...visor} />}
       </div>
     </main>
   );
@@ -75,6 +76,16 @@ function Cuenta({ ajustes, totalCentavos, cobrada }: Visor) {
           {cobrada.puntos > 0 && `Sumaste ${formatearCuantos(cobrada.puntos, 'punto')}.`}
         </p>
       )}
+    </div>
+  );
+}
+
+function Pagar({ centavos, indicacion, qr }: NonNullable<Visor['pagar']>) {
+  return (
+    <div className={clases.pagar}>
+      {qr && <CodigoQr texto={qr} />}
+      <p>{indicacion}</p>
+      <Importe titulo="A pagar" centavos={centavos} />
     </div>
   );
 }

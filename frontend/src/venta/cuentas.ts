@@ -1,4 +1,4 @@
-import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import type { PagoDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
 import type { TipoBeneficio } from '#shared/frecuentes.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { nombrePago } from './config.ts';
@@ -62,7 +62,7 @@ export function totalDe({ totalCentavos }: Venta): Cuenta {
 export const vueltoDe = ({ pagos }: Pick<Venta, 'pagos'>) => sumarPor(pagos, (p) => p.vueltoCentavos);
 
 /** What the customer handed over and what they got back. */
-export function pagosDe({ pagos }: Venta): Cuenta[] {
+export function pagosDe({ pagos }: Venta, nombrar: (pago: PagoDeVenta) => string = nombrePago): Cuenta[] {
   const vuelto = vueltoDe({ pagos });
   return [
     // An order without a deposit is handed over by a payment of nothing.
@@ -71,7 +71,7 @@ export function pagosDe({ pagos }: Venta): Cuenta[] {
       .map((pago) =>
         pago.cobradoCentavos < 0
           ? { titulo: `Devuelto: ${nombrePago(pago)}`, centavos: -pago.cobradoCentavos }
-          : { titulo: nombrePago(pago), centavos: pago.cobradoCentavos + pago.vueltoCentavos },
+          : { titulo: nombrar(pago), centavos: pago.cobradoCentavos + pago.vueltoCentavos },
       ),
     ...(vuelto > 0 ? [{ titulo: 'Vuelto', centavos: vuelto }] : []),
   ];

@@ -11,6 +11,8 @@ export interface Visor {
   ajustes: Cuenta[];
   /** Negative when the shop owes it. */
   totalCentavos: number;
+  /** What the customer is to pay right now, surcharge included, and how. */
+  pagar?: { centavos: number; indicacion: string; qr: string | null };
   /** Once it is charged. */
   cobrada?: { vueltoCentavos: number; puntos: number };
 }

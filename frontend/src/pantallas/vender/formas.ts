@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import type { Medio, MedioVenta } from '#shared/ventas.ts';
 import { reintegroEnCuenta, useFiar } from '@/clientes/cuenta/forma.tsx';
 import type { Enviar } from '@/componentes/Dialogo.tsx';
+import { useMercadoPago } from '@/mercadoPago/forma.tsx';
 import { useBiciUsada } from '@/pantallas/bicis/forma.tsx';
 import { useCuotasPropias } from '@/pantallas/cuotas/forma.tsx';
 import { reintegroEnVale, useVale } from '@/pantallas/vales/forma.tsx';
@@ -9,6 +10,7 @@ import type { Sesion } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
 import { mediosOfrecidos } from '@/venta/medios.ts';
 import type { Borrador, Pago } from './cuentas/borrador.ts';
+import type { PagoEnCamino } from './cuentas/entrada.ts';
 import type { Tarifas } from './cuentas/sumas.ts';
 
 /**
@@ -23,7 +25,11 @@ export function useFormasDePago(cobro: Cobrando, tarifas: Tarifas): FormaDePago[
     useBiciUsada(cobro),
     useCuotasPropias(cobro),
   ];
-  return [...delComercio(tarifas), ...deLasAreas].filter((forma) => forma !== false);
+  const conLaCuenta = useMercadoPago(cobro, tarifas);
+  const propias = delComercio(tarifas).map((forma) =>
+    forma.medio === cobro.pago.medio ? { ...forma, ...conLaCuenta } : forma,
+  );
+  return [...propias, ...deLasAreas].filter((forma) => forma !== false);
 }
 
 /** Money leaves the till only with the right to it. */
@@ -64,6 +70,8 @@ export interface Cobrando {
   botonDe(verbo: string, pago: Pago): Enviar;
   /** For a way that paid by changing the sale itself: the dialog goes on to what is still due. */
   seguir(): void;
+  /** Closes the dialog to wait for a payment, which stays in the sale whatever happens to that afterwards. */
+  esperar(pago: PagoEnCamino): void;
 }
 
 export interface FormaDeReintegro extends Forma {
@@ -81,5 +89,5 @@ const TECLA_DE: Readonly<Record<Medio, string>> = {
   qr_otro: 'O',
 };
 
-const delComercio = ({ medios }: Tarifas): Forma[] =>
-  mediosOfrecidos(medios).map((medio) => ({ medio, tecla: TECLA_DE[medio] }));
+const delComercio = (tarifas: Tarifas): Forma[] =>
+  mediosOfrecidos(tarifas).map((medio) => ({ medio, tecla: TECLA_DE[medio] }));

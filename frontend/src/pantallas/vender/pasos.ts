@@ -3,6 +3,7 @@ import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { cajaConectada } from '@/cajaConectada/pasos.tsx';
 import { cuenta } from '@/clientes/cuenta/pasos.tsx';
+import { mercadoPago } from '@/mercadoPago/forma.tsx';
 import { pruebas } from '@/pantallas/a-prueba/pasos.ts';
 import { abonos } from '@/pantallas/abonos/pasos.tsx';
 import { apartados } from '@/pantallas/apartados/pasos.ts';
@@ -23,6 +24,7 @@ import { turnos } from '@/turnos/pasos.tsx';
 import type { ConfigVentas } from '@/venta/config.ts';
 import type { ArticuloTraido } from '@/venta/traer.ts';
 import type { Borrador, Comprador } from './cuentas/borrador.ts';
+import type { PagoEnCamino } from './cuentas/entrada.ts';
 import type { Sumas } from './cuentas/sumas.ts';
 import type { Cobrada } from './mostrador/estado.ts';
 
@@ -48,6 +50,7 @@ const AREAS = [
   cuotas,
   facturas,
   cajaConectada,
+  mercadoPago,
 ] as const;
 
 export const PASOS: readonly Pasos<string>[] = AREAS;
@@ -67,6 +70,8 @@ export interface Pasos<Origen extends string = never> {
   leerComprador?(cliente: Cliente): Promise<Partial<Comprador>>;
   /** Asks for what it lacks of this sale, if anything, before "¿Cómo paga?". false: back to the sale. */
   antesDeCobrar?(venta: Borrador): Promise<boolean>;
+  /** A payment that the till was waiting for when the page was reloaded. */
+  pagoEnCamino?(venta: Borrador): PagoEnCamino | undefined;
   /** What an exchange takes over from the sale that its goods come back from. */
   alDevolver?(original: Venta, venta: Borrador): Partial<Borrador>;
   /** A paper of its own that this sale's customer gets in place of the ticket. */

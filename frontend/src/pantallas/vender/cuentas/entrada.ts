@@ -19,6 +19,9 @@ export interface Cierre {
   reintegro?: Pago['medio'];
 }
 
+/** Waits for a payment that somebody outside the shop has to confirm; undefined when it came to nothing. */
+export type PagoEnCamino = () => Promise<Pago | undefined>;
+
 export function entradaDe(b: Borrador, tarifas: Tarifas, { pago, reintegro }: Cierre): object {
   const sumas = sumasDe(b, tarifas);
   const recargos = sumas.recargoCentavos + (pago ? calcularPago(pago, tarifas).recargoCentavos : 0);

@@ -1,5 +1,6 @@
 import type { MedioVenta } from '#shared/ventas.ts';
 import type * as cajaConectada from '@/cajaConectada/reglas.ts';
+import type * as mercadoPago from '@/mercadoPago/reglas.ts';
 import * as pruebas from '@/pantallas/a-prueba/reglas.ts';
 import * as apartados from '@/pantallas/apartados/reglas.ts';
 import * as bicis from '@/pantallas/bicis/reglas.ts';
@@ -66,13 +67,14 @@ export type CamposDeLaVenta =
   & bicis.EnLaVenta
   & facturas.EnLaVenta
   & cajaConectada.EnLaVenta
+  & mercadoPago.EnLaVenta
   & frecuentes.EnLaVenta;
 
 /** And those that they keep of its customer. */
 export type CamposDelComprador = frecuentes.EnElComprador & mascotas.EnElComprador & facturas.EnElComprador;
 
 /** And of a payment. */
-export type CamposDelPago = bicis.EnElPago;
+export type CamposDelPago = bicis.EnElPago & mercadoPago.EnElPago;
 
 export interface ReglaDeRenglon {
   /** Under the line's name. */

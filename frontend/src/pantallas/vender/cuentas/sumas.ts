@@ -1,3 +1,4 @@
+import type { ConfigCobroMp } from '#servidor/lib/enLinea/mercadoPago/ajuste.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import {
@@ -27,6 +28,7 @@ export interface Tarifas {
   medios: readonly MedioPago[];
   cuotas: readonly PlanCuotas[];
   promociones: readonly Promocion[];
+  mercadoPago?: ConfigCobroMp | null;
 }
 
 export type Sumas = ReturnType<typeof sumasDe>;

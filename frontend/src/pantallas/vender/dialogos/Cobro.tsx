@@ -6,7 +6,7 @@ import { useCelda } from '@/celda.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
-import type { Cierre } from '../cuentas/entrada.ts';
+import type { Cierre, PagoEnCamino } from '../cuentas/entrada.ts';
 import { type Sumas, senaQueSobra, sumasDe, type Tarifas } from '../cuentas/sumas.ts';
 import { importeDe } from '../cuentas/textos.ts';
 import { formasDeReintegro } from '../formas.ts';
@@ -18,7 +18,7 @@ import { Formas } from './Formas.tsx';
 import { Pagado } from './Pagado.tsx';
 import { Pagar } from './Pagar.tsx';
 
-interface Props extends Respuesta<Cierre> {
+interface Props extends Respuesta<Cierre | PagoEnCamino> {
   tarifas: Tarifas;
   /** What was tried before, and why the service didn't take it. */
   rechazado?: { cierre: Cierre; rechazo: ErrorApi };

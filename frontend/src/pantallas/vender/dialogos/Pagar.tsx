@@ -38,7 +38,7 @@ export function Pagar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar 
   const recargo = debido.recargoCentavos;
   const porMedio = `${recargo > 0 ? 'Recargo' : 'Descuento'} con ${nombrePago(todo)}`;
   const formas = useFormasDePago(
-    { venta, pago, anterior, botonDe, seguir: () => elegir('efectivo') },
+    { venta, pago, anterior, botonDe, seguir: () => elegir('efectivo'), esperar: alResponder },
     tarifas,
   );
   const elegida = formas.find((forma) => forma.medio === medio);

@@ -13,10 +13,10 @@ import type { ConfigVentas } from '@/venta/config.ts';
 import { nombrarVenta } from '@/venta/cuentas.ts';
 import { ticketDe } from '@/venta/ticket.tsx';
 import { borradorNuevo } from '../cuentas/borrador.ts';
-import { type Cierre, entradaDe, esLaEnviada, paraAutorizar } from '../cuentas/entrada.ts';
+import { type Cierre, entradaDe, esLaEnviada, type PagoEnCamino, paraAutorizar } from '../cuentas/entrada.ts';
 import { sumasDe } from '../cuentas/sumas.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
-import { Cobro } from '../dialogos/Cobro.tsx';
+import { Cobro, type PropsCobro } from '../dialogos/Cobro.tsx';
 import { entregaDe, PASOS } from '../pasos.ts';
 import { ponerAlDia } from './alDia.ts';
 import { enOrden, hayTarea, pregunta, preguntar } from './cola.ts';
@@ -44,7 +44,10 @@ export function cobrar({ justo = false } = {}): void {
 /** After a reload in the middle of a charge. */
 export function retomarCobro(): void {
   if (borrador.leer().envio) enOrden(yaSeRegistro, 'cobro');
+  else if (pagoEnCamino()) cobrar();
 }
+
+const pagoEnCamino = () => PASOS.map((area) => area.pagoEnCamino?.(borrador.leer())).find(Boolean);
 
 async function yaSeRegistro(): Promise<boolean> {
   const { envio } = borrador.leer();
@@ -55,20 +58,18 @@ async function yaSeRegistro(): Promise<boolean> {
 
 async function cerrarVenta(justo: boolean): Promise<void> {
   if (borrador.leer().renglones.length === 0 || (await yaSeRegistro())) return;
-  for (const { antesDeCobrar } of PASOS) {
+  const retoma = pagoEnCamino() !== undefined;
+  for (const { antesDeCobrar } of retoma ? [] : PASOS) {
     if (antesDeCobrar && !(await antesDeCobrar(borrador.leer()))) return;
   }
   let config = await leerConfig();
   const { faltaCentavos: importeCentavos } = sumasDe(borrador.leer(), config);
   let cierre: Cierre | undefined =
-    justo && importeCentavos > 0 ? { pago: { medio: 'efectivo', importeCentavos } } : undefined;
-  let rechazado: { cierre: Cierre; rechazo: ErrorApi } | undefined;
+    justo && !retoma && importeCentavos > 0 ? { pago: { medio: 'efectivo', importeCentavos } } : undefined;
+  let rechazado: PropsCobro['rechazado'];
 
   for (;;) {
-    // Until it is sent, a scan is something that was forgotten: it goes back to the sale.
-    cierre ??= await preguntar<Cierre>((r) => <Cobro tarifas={config} rechazado={rechazado} {...r} />, {
-      cede: !rechazado && !hayTarea('entrada'),
-    });
+    cierre ??= await preguntarCierre(config, rechazado);
     if (!cierre) return;
     try {
       const desenlace = await autorizarYEnviar(cierre, config);
@@ -81,6 +82,29 @@ async function cerrarVenta(justo: boolean): Promise<void> {
       rechazado = { cierre, rechazo: ahora === antes ? comoRechazo(error) : cambioElTotal(antes) };
     }
     cierre = undefined;
+  }
+}
+
+/** A payment that had to be waited for goes into the sale itself: should that be refused, it isn't charged again. */
+async function preguntarCierre(
+  config: ConfigVentas,
+  rechazado: PropsCobro['rechazado'],
+): Promise<Cierre | undefined> {
+  for (let esperar = pagoEnCamino(); ; ) {
+    const pago = await esperar?.();
+    if (pago) {
+      cambiar((b) => ({ ...b, pagos: [...b.pagos, pago] }));
+      if (sumasDe(borrador.leer(), config).faltaCentavos === 0) return {};
+    }
+    // Until it is sent, a scan is something that was forgotten: it goes back to the sale.
+    const respuesta = await preguntar<Cierre | PagoEnCamino>(
+      (r) => <Cobro tarifas={config} rechazado={rechazado} {...r} />,
+      {
+        cede: !rechazado && !hayTarea('entrada'),
+      },
+    );
+    if (typeof respuesta !== 'function') return respuesta;
+    esperar = respuesta;
   }
 }
 

@@ -16,8 +16,12 @@ const DESPEDIDA_MS = 30_000;
 /** What the way to pay that is being chosen adds to what is due, or takes off. */
 export const recargoALaVista = celda<Cuenta | null>(null);
 
+/** The payment that the till is waiting for. */
+export const pagoALaVista = celda<Visor['pagar'] | null>(null);
+
 export function useMostrarAlCliente(b: Borrador, sumas: Sumas, hecha: Venta | undefined): void {
   const recargo = useCelda(recargoALaVista);
+  const pagar = useCelda(pagoALaVista) ?? undefined;
   const [despedida, setDespedida] = useState<number>();
   useEffect(() => {
     if (!hecha) return;
@@ -25,7 +29,7 @@ export function useMostrarAlCliente(b: Borrador, sumas: Sumas, hecha: Venta | un
     return () => clearTimeout(reloj);
   }, [hecha]);
   useEffect(() => {
-    if (b.renglones.length > 0) mostrar(enCurso(b, sumas, recargo));
+    if (b.renglones.length > 0) mostrar({ ...enCurso(b, sumas, recargo), pagar });
     else mostrar(hecha && hecha.id !== despedida ? terminada(hecha) : null);
   });
   useEffect(() => () => mostrar(null), []);

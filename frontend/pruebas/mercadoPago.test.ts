@@ -1,0 +1,151 @@
+import { expect, test } from 'vitest';
+import { conectarMp } from '#pruebas/mercadoPago.ts';
+import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
+import { columna, filas, sql } from '#servidor/db/sql.ts';
+import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
+import { CARPETA_PANTALLA } from '../construir.ts';
+import { cargar, mirarMostrador } from './mostrador.ts';
+import { dice, puestoDe } from './puesto.ts';
+
+/** A kiosk with its account linked, QR at 10 % more, and a yerba of $ 5.000 on the counter. */
+async function enElMostrador() {
+  const servicio = await servicioEnLineaIntervenido({ simular: true });
+  const comercio = await comercioDePrueba('kiosco', {
+    carpetaPantalla: CARPETA_PANTALLA,
+    urlServicio: servicio.url,
+    sinServicioAutomatico: true,
+  });
+  const { db, dueno } = comercio;
+  const resolver = await conectarMp(db);
+  await dueno.put('/ventas/medios', [{ id: 'qr', recargo: 10 }]);
+  const yerba = await cargar(dueno, 'Yerba', 5000, '7790001000011');
+  const puesto = await puestoDe(comercio, dueno, '/vender');
+  const mostrador = mirarMostrador(puesto.pagina);
+  const dialogo = puesto.pagina.getByRole('dialog').last();
+  await mostrador.listo();
+
+  async function elegir(letra: string) {
+    await mostrador.dialogo('¿Cómo paga?');
+    await puesto.pulsar(letra);
+    await dice(dialogo).toContain('Se cobra con el');
+  }
+
+  return {
+    ...{ ...puesto, comercio, db, servicio, mostrador, dialogo, yerba, elegir },
+    async venderCon(letra: string) {
+      await puesto.escanear(yerba.codigo);
+      await mostrador.total('$ 5.000,00');
+      await puesto.pulsar('Enter');
+      await elegir(letra);
+    },
+    async cobrar() {
+      await puesto.pulsar('Enter');
+      await dice(dialogo).toContain('Esperando el pago');
+    },
+    /** What the customer does with the latest charge. */
+    cliente: (desenlace?: 'rechazado') =>
+      resolver(columna<number>(db, sql`SELECT MAX(id) FROM mp_cobros`)[0] ?? 0, desenlace),
+    cobros: () =>
+      columna(db, sql`SELECT tipo || ' ' || importe_centavos || ' ' || estado FROM mp_cobros ORDER BY id`),
+    pagos: () =>
+      columna(db, sql`SELECT medio || ' ' || COALESCE(mp_marca, '-') FROM venta_pagos ORDER BY id`),
+  };
+}
+
+test('by keyboard: a QR sale through a reload, its annulment and its refund', async () => {
+  const m = await enElMostrador();
+  const { pagina, pulsar, barreras, mostrador, dialogo, servicio, comercio } = m;
+  const [visor] = await Promise.all([
+    pagina.waitForEvent('popup'),
+    pagina.evaluate((fragmento) => void window.open(`/${fragmento}`), FRAGMENTO_PANTALLA_CLIENTE),
+  ]);
+  await pagina.bringToFront();
+
+  await m.venderCon('q');
+  await m.cobrar();
+  await dice(dialogo).toContain('$ 5.500,00');
+  expect(await barreras()).toEqual([]);
+  await pagina.reload();
+  await dice(dialogo).toContain('Esperando el pago');
+  const qr = (await dialogo.getByRole('img').getAttribute('aria-label')) ?? '';
+  await visor.getByRole('img', { name: qr }).waitFor();
+  await dice(visor.locator('main')).toMatch(/A pagar\s+\$ 5\.500,00/);
+  await m.cliente();
+  await mostrador.registrada(1);
+  await dice(visor.locator('main')).toContain('¡Gracias por tu compra!');
+  expect([m.cobros(), m.pagos()]).toEqual([['qr 550000 pagado'], ['qr pagado']]);
+
+  await pagina.goto(`${comercio.url}/ventas`);
+  await dice(pagina.locator('main')).toContain('$ 5.500,00');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('QR (Mercado Pago)');
+  await pulsar('Delete');
+  await dice(dialogo).toContain('Devolver $ 5.500,00 por Mercado Pago');
+  expect(await dialogo.innerText()).not.toContain('Devolvele');
+  servicio.intervenir = () => 'corte';
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Falta devolver $ 5.500,00 por Mercado Pago.');
+  await dice(pagina.locator('body')).toContain('Mercado Pago no confirmó la devolución');
+  expect(await barreras()).toEqual([]);
+  servicio.intervenir = () => undefined;
+  await pulsar('F9');
+  await dice(dialogo).toContain('QR (devuelto por Mercado Pago)');
+  expect([m.cobros(), await m.yerba.stock()]).toEqual([['qr 550000 devuelto'], 20]);
+});
+
+test('a rejected card is tried again, and a customer who beats the cancellation has paid', async () => {
+  const m = await enElMostrador();
+  const { pulsar, teclear, mostrador, dialogo, servicio } = m;
+  await m.venderCon('d');
+  await teclear('2000');
+  await m.cobrar();
+  await m.cliente('rechazado');
+  await pulsar('F6');
+  await dice(dialogo).toContain('Mercado Pago rechazó el pago.');
+  await m.cobrar();
+  await m.cliente();
+  await m.elegir('q');
+  await m.cobrar();
+  await pulsar('Escape');
+  await m.elegir('q');
+
+  servicio.intervenir = ({ metodo }) => (metodo === 'GET' ? 'silencio' : undefined);
+  await m.cobrar();
+  await m.cliente();
+  await pulsar('Escape');
+  await mostrador.registrada(1);
+  expect(m.cobros()).toEqual([
+    'point 200000 rechazado',
+    'point 200000 pagado',
+    'qr 330000 cancelado',
+    'qr 330000 pagado',
+  ]);
+  expect(m.pagos()).toEqual(['debito pagado', 'qr pagado']);
+});
+
+test('a refused sale never charges again, its payment is offered to the next, and the cashier can always go on', async () => {
+  const m = await enElMostrador();
+  const { pagina, pulsar, mostrador, dialogo, servicio, db } = m;
+  const json = { error: { mensaje: 'Ahora no.' } };
+  await pagina.route('**/api/ventas', (ruta) => ruta.fulfill({ status: 400, json }), { times: 1 });
+  await m.venderCon('q');
+  await m.cobrar();
+  await m.cliente();
+  await mostrador.dialogo('No queda nada por cobrar');
+  await dice(dialogo).toContain('Ahora no.');
+  await pulsar('Delete');
+  await m.elegir('q');
+  await dice(dialogo).toContain('Pagos que entraron y quedaron sin venta');
+  await pulsar('F7');
+  await mostrador.registrada(1);
+  expect(filas(db, sql`SELECT venta_id FROM mp_cobros`)).toEqual([{ venta_id: 1 }]);
+
+  servicio.intervenir = () => 'silencio';
+  await m.venderCon('q');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Preparando el cobro');
+  await pulsar('F8');
+  await mostrador.registrada(2);
+  expect(m.pagos()).toEqual(['qr pagado', 'qr a_mano']);
+});

@@ -1,0 +1,78 @@
+import { Alert, Group, Text } from '@mantine/core';
+import type { CobroSuelto } from '#servidor/lib/enLinea/mercadoPago/cobros.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import type { CobroMp } from '#shared/mercadoPago.ts';
+import { useConsulta } from '@/api/consultas.ts';
+import { Boton } from '@/componentes/Boton.tsx';
+import { cuando } from '@/formato.ts';
+import type { Borrador, Pago } from '@/pantallas/vender/cuentas/borrador.ts';
+import { calcularPago, pagarCon, sumasDe, type Tarifas } from '@/pantallas/vender/cuentas/sumas.ts';
+import type { Cobrando } from '@/pantallas/vender/formas.ts';
+import { marcadosAMano } from './cobro.tsx';
+
+interface Props {
+  cobro: Cobrando;
+  tarifas: Tarifas;
+  tipo: CobroMp['tipo'];
+  sinPrincipal: boolean;
+}
+
+/** In "¿Cómo paga?": where the charge will go, and the money that came in before and no sale has used. */
+export default function Nota({ cobro: { venta, pago, esperar }, tarifas, tipo, sinPrincipal }: Props) {
+  const { data = [] } = useConsulta<CobroSuelto[]>(sinPrincipal ? null : '/mercadopago/cobros-sueltos');
+  if (sinPrincipal) {
+    return (
+      <Text size="xs" c="orange" fw={600} role="note">
+        Sin conexión con la PC principal no se cobra con Mercado Pago desde acá. Antes de seguir, fijate que
+        el pago haya entrado.
+      </Text>
+    );
+  }
+  const todo = { ...pago, importeCentavos: sumasDe(venta, tarifas).faltaCentavos };
+  const sueltos = data
+    .filter((suelto) => suelto.tipo === tipo && !yaCuenta(venta, suelto))
+    .map((suelto) => ({ ...suelto, pago: pagoCon(suelto, todo, tarifas) }))
+    // First the one that pays the most of this sale.
+    .sort((a, b) => (b.pago?.importeCentavos ?? 0) - (a.pago?.importeCentavos ?? 0));
+  return (
+    <>
+      <Text size="xs" c="dimmed">
+        Se cobra con {tipo === 'qr' ? 'el QR' : 'el Point'} de Mercado Pago.
+      </Text>
+      {sueltos.length > 0 && (
+        <Alert color="orange" p="xs" role="note" title="Pagos que entraron y quedaron sin venta">
+          {sueltos.map(({ id, importeCentavos, creado, pago }, lugar) => (
+            <Group key={id} gap="xs" justify="space-between" wrap="nowrap" mih="2rem" fz="sm">
+              <span>
+                <b className="cifra">{formatearDinero(importeCentavos)}</b> · {cuando(creado)}
+              </span>
+              {pago ? (
+                <Boton
+                  size="xs"
+                  tecla={lugar === 0 ? 'F7' : undefined}
+                  onClick={() => esperar(async () => pago)}
+                >
+                  Usar
+                </Boton>
+              ) : (
+                <Text size="xs">No coincide</Text>
+              )}
+            </Group>
+          ))}
+        </Alert>
+      )}
+    </>
+  );
+}
+
+function yaCuenta({ pagos }: Borrador, { id }: CobroSuelto): boolean {
+  const enLaVenta = pagos.some(({ mercadoPago: mp }) => mp && 'cobroId' in mp && mp.cobroId === id);
+  return enLaVenta || marcadosAMano.leer().includes(id);
+}
+
+/** All that is due, or a part: only what comes to the charge's own amount, with its surcharge. */
+function pagoCon({ id, importeCentavos }: CobroSuelto, todo: Pago, tarifas: Tarifas): Pago | undefined {
+  const pago = pagarCon(todo, importeCentavos, tarifas);
+  if (calcularPago(pago, tarifas).cobradoCentavos !== importeCentavos) return undefined;
+  return { ...pago, mercadoPago: { cobroId: id } };
+}

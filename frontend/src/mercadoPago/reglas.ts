@@ -1,0 +1,10 @@
+import type { Pago } from '@/pantallas/vender/cuentas/borrador.ts';
+
+export interface EnLaVenta {
+  /** The payment that the till is waiting for. It has no charge until the service has answered. */
+  porMercadoPago?: { pago: Pago; importeCentavos: number; cobroId?: number };
+}
+
+export interface EnElPago {
+  mercadoPago?: { cobroId: number } | { aMano: true };
+}
