@@ -74,3 +74,20 @@ export async function escuchar(atender: RequestListener) {
       }),
   };
 }
+
+/** The next call is answered by the service at once, and its answer reaches the shop only when it is let go. */
+export function retener(servicio: { intervenir?: Intervenir }) {
+  let soltar = () => {};
+  const llego = new Promise<void>((avisar) => {
+    servicio.intervenir = async (_, pasar) => {
+      servicio.intervenir = () => undefined;
+      const respuesta = await pasar();
+      await new Promise<void>((listo) => {
+        soltar = listo;
+        avisar();
+      });
+      return respuesta;
+    };
+  });
+  return { llego, soltar: () => soltar() };
+}

@@ -10,6 +10,7 @@ import { DISTRIBUCION } from './distribucion.ts';
 import { LAVADERO } from './lavadero.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
+import { MERCADO_PAGO } from './mercadoPago.ts';
 import { OBRAS } from './obras.ts';
 import { PREVENTA } from './preventa.ts';
 import { RED } from './red.ts';
@@ -41,4 +42,5 @@ export const ALAS: readonly Ala[] = [
   RODADOS,
   TIENDAS_ONLINE,
   CALCOS,
+  MERCADO_PAGO,
 ];

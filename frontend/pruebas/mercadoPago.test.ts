@@ -68,7 +68,7 @@ test('by keyboard: a QR sale through a reload, its annulment and its refund', as
   expect(await barreras()).toEqual([]);
   await pagina.reload();
   await dice(dialogo).toContain('Esperando el pago');
-  const qr = (await dialogo.getByRole('img').getAttribute('aria-label')) ?? '';
+  const qr = (await dialogo.locator('.qr').getAttribute('aria-label')) ?? '';
   await visor.getByRole('img', { name: qr }).waitFor();
   await dice(visor.locator('main')).toMatch(/A pagar\s+\$ 5\.500,00/);
   await m.cliente();

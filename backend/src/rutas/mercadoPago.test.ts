@@ -4,6 +4,7 @@ import { conectarMp, DIRECCION as direccion } from '#pruebas/mercadoPago.ts';
 import { cambiarReloj } from '#pruebas/reloj.ts';
 import { type Contestacion, direccionMuerta, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, type Respuesta, servidorDePrueba } from '#pruebas/servidor.ts';
+import { retener } from '#pruebas/suplente.ts';
 import { MP_SIN_CUENTA } from '#shared/mercadoPago.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, ejecutar, filas, nombre, sql } from '../db/sql.ts';
@@ -61,26 +62,10 @@ async function conMercadoPago() {
     };
   }
 
-  /** The next call is answered by the service at once, and reaches the shop only when it is let go. */
-  function retener() {
-    let soltar = () => {};
-    const llego = new Promise<void>((avisar) => {
-      servicio.intervenir = async (_, pasar) => {
-        servicio.intervenir = () => undefined;
-        const respuesta = await pasar();
-        await new Promise<void>((listo) => {
-          soltar = listo;
-          avisar();
-        });
-        return respuesta;
-      };
-    });
-    return { llego, soltar: () => soltar() };
-  }
-
   return {
     ...comercio,
-    ...{ servicio, cobrar, seguir, pagar, vender, pagado, anulada, retener },
+    ...{ servicio, cobrar, seguir, pagar, vender, pagado, anulada },
+    retener: () => retener(servicio),
     contestar(contestacion?: Contestacion) {
       servicio.intervenir = () => contestacion;
     },

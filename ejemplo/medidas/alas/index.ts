@@ -11,6 +11,7 @@ import { COPIAS } from './copias.ts';
 import { DISTRIBUCION } from './distribucion.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
+import { MERCADO_PAGO } from './mercadoPago.ts';
 import { NUCLEO } from './nucleo.ts';
 import { PREVENTA } from './preventa.ts';
 import { RODADOS } from './rodados.ts';
@@ -32,6 +33,7 @@ export const ALAS = {
   mascotas: MASCOTAS,
   bicis: BICIS,
   rodados: RODADOS,
+  mercadoPago: MERCADO_PAGO,
   copias: COPIAS,
   distribucion: DISTRIBUCION,
   preventa: PREVENTA,

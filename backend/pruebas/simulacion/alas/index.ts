@@ -10,6 +10,7 @@ import { DISTRIBUCION } from './distribucion.ts';
 import { LAVADERO } from './lavadero.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
+import { MERCADO_PAGO } from './mercadoPago.ts';
 import { NUCLEO } from './nucleo.ts';
 import { PREVENTA } from './preventa.ts';
 import { RODADOS } from './rodados.ts';
@@ -36,5 +37,6 @@ export const ALAS: readonly Ala[] = [
   BICIS,
   RODADOS,
   TIENDAS_ONLINE,
+  MERCADO_PAGO,
   COPIAS,
 ];
