@@ -35,7 +35,8 @@ export const MERCADO_PAGO: Ala = {
     if (!afuera) return () => {};
     const cobros = afuera.filas<{ id: number; estado: string }>`SELECT id, estado FROM sim_cobros`;
     return () => {
-      for (const { id, estado } of cobros) afuera.ejecutar`UPDATE sim_cobros SET estado = ${estado} WHERE id = ${id}`;
+      for (const { id, estado } of cobros)
+        afuera.ejecutar`UPDATE sim_cobros SET estado = ${estado} WHERE id = ${id}`;
     };
   },
 
@@ -71,12 +72,20 @@ export const MERCADO_PAGO: Ala = {
 function devueltos(db: Base): number[] {
   const afuera = conectadas.get(db)?.servicio.db;
   if (!afuera) return [];
-  return afuera.filas<{ id: number }>`SELECT id FROM sim_cobros WHERE estado = 'devuelto'`.map(({ id }) => id);
+  return afuera.filas<{ id: number }>`SELECT id FROM sim_cobros WHERE estado = 'devuelto'`.map(
+    ({ id }) => id,
+  );
 }
 
-async function conLaLinea(tienda: Tienda, hacer: (tienda: Tienda, afuera: Afuera) => Promise<void>): Promise<void> {
+async function conLaLinea(
+  tienda: Tienda,
+  hacer: (tienda: Tienda, afuera: Afuera) => Promise<void>,
+): Promise<void> {
   const { db } = tienda;
-  const afuera = conectadas.get(db) ?? { servicio: await servicioSimulado(db), cliente: await conectarMp(db) };
+  const afuera = conectadas.get(db) ?? {
+    servicio: await servicioSimulado(db),
+    cliente: await conectarMp(db),
+  };
   conectadas.set(db, afuera);
   try {
     await hacer(tienda, afuera);
@@ -89,14 +98,18 @@ async function cobrar(tienda: Tienda, { servicio, cliente }: Afuera): Promise<vo
   const { db, uno } = tienda;
   const medio = uno<Medio>(['qr', 'qr', 'debito', 'credito']);
   if (medio !== 'qr') await elegirPointMp(db, { id: 'SIMULADO-1' });
-  const datos = { tipo: medio === 'qr' ? 'qr' : 'point', importeCentavos: conRecargo(db, medio, uno(IMPORTES)) };
+  const datos = {
+    tipo: medio === 'qr' ? 'qr' : 'point',
+    importeCentavos: conRecargo(db, medio, uno(IMPORTES)),
+  };
   const { id } = await cobrarMp(db, AUTOR, datos);
 
   const vieja = retener(servicio);
   const tardia = consultarCobroMp(db, id, false);
   await vieja.llego;
-  if (!unaDeCada(uno, 6)) await cliente(id, uno(['pagado', 'pagado', 'pagado', 'pagado', 'rechazado'] as const));
-  servicio.intervenir = uno([undefined, undefined, undefined, ...PERCANCES]);
+  if (!unaDeCada(uno, 6))
+    await cliente(id, uno(['pagado', 'pagado', 'pagado', 'pagado', 'rechazado'] as const));
+  servicio.intervenir = uno(LINEAS);
   const preguntar = uno([cancelarCobroMp, consultarCobroMp, consultarCobroMp]);
   await Promise.all([siSale(() => preguntar(db, id, true)), siSale(() => preguntar(db, id, true))]);
   const estado = cobroDe(db, id)?.estado;
@@ -113,11 +126,16 @@ function venderCon({ db, uno }: Tienda, cobroId: number): void {
   );
   const suya = todas.find(
     ({ medio, importeCentavos }) =>
-      (medio === 'qr') === (cobro?.tipo === 'qr') && conRecargo(db, medio, importeCentavos) === cobro?.importeCentavos,
+      (medio === 'qr') === (cobro?.tipo === 'qr') &&
+      conRecargo(db, medio, importeCentavos) === cobro?.importeCentavos,
   );
   const pago = (!unaDeCada(uno, 6) && suya) || uno(todas);
   const pagos = unaDeCada(uno, 5) ? [pago, uno([pago, { ...pago, mercadoPago: { aMano: true } }])] : [pago];
-  const item = { varianteId: uno(variantes(db)), cantidad: pagos.length, precioUnitarioCentavos: pago.importeCentavos };
+  const item = {
+    varianteId: uno(variantes(db)),
+    cantidad: pagos.length,
+    precioUnitarioCentavos: pago.importeCentavos,
+  };
   vender(db, { items: [item], pagos });
 }
 
@@ -129,12 +147,14 @@ async function devolver({ db, uno }: Tienda, { servicio }: Afuera): Promise<void
   const anulacion = sql`SELECT MAX(id) FROM auditoria WHERE entidad = 'venta_anulada' AND entidad_id = ${ventaId}`;
   const arrepentirse = () => siSale(() => deshacer(db, dato<number>(db, anulacion) ?? 0, AUTOR));
   const pedir = () => siSale(() => devolverVentaMp(db, ventaId, AUTOR));
-  servicio.intervenir = uno([undefined, undefined, ...PERCANCES]);
+  servicio.intervenir = uno(LINEAS);
   await Promise.all([pedir(), pedir(), arrepentirse()]);
   await arrepentirse();
 }
 
-const PERCANCES: readonly Intervenir[] = [
+/** Sound; refused; done, with its answer lost or garbled; done twice. */
+const LINEAS: readonly Intervenir[] = [
+  ...Array<Intervenir>(3).fill(() => undefined),
   () => ({ estado: 502 }),
   (_, pasar) => pasar().then(() => 'corte'),
   (_, pasar) => pasar().then(() => ({ cuerpo: Buffer.from('<html>') })),
