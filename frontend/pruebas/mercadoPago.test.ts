@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { cajaDePrueba } from '#pruebas/cajaConectada.ts';
 import { conectarMp } from '#pruebas/mercadoPago.ts';
 import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
@@ -9,7 +10,7 @@ import { cargar, mirarMostrador } from './mostrador.ts';
 import { dice, puestoDe } from './puesto.ts';
 
 /** A kiosk with its account linked, QR at 10 % more, and a yerba of $ 5.000 on the counter. */
-async function enElMostrador() {
+async function enElMostrador({ enOtraCaja = false } = {}) {
   const servicio = await servicioEnLineaIntervenido({ simular: true });
   const comercio = await comercioDePrueba('kiosco', {
     carpetaPantalla: CARPETA_PANTALLA,
@@ -20,7 +21,11 @@ async function enElMostrador() {
   const resolver = await conectarMp(db);
   await dueno.put('/ventas/medios', [{ id: 'qr', recargo: 10 }]);
   const yerba = await cargar(dueno, 'Yerba', 5000, '7790001000011');
-  const puesto = await puestoDe(comercio, dueno, '/vender');
+  const caja = enOtraCaja ? await cajaDePrueba(comercio, { carpetaPantalla: CARPETA_PANTALLA }) : undefined;
+  await caja?.dueno.put('/mercadopago/point', { id: 'SIMULADO-2' });
+  await caja?.dueno.post('/mi-recorrido');
+  await caja?.revisar();
+  const puesto = await puestoDe(caja ?? comercio, caja?.dueno ?? dueno, '/vender');
   const mostrador = mirarMostrador(puesto.pagina);
   const dialogo = puesto.pagina.getByRole('dialog').last();
   await mostrador.listo();
@@ -32,7 +37,7 @@ async function enElMostrador() {
   }
 
   return {
-    ...{ ...puesto, comercio, db, servicio, mostrador, dialogo, yerba, elegir },
+    ...{ ...puesto, comercio, caja, db, servicio, mostrador, dialogo, yerba, elegir },
     async venderCon(letra: string) {
       await puesto.escanear(yerba.codigo);
       await mostrador.total('$ 5.000,00');
@@ -148,4 +153,35 @@ test('a refused sale never charges again, its payment is offered to the next, an
   await pulsar('F8');
   await mostrador.registrada(2);
   expect(m.pagos()).toEqual(['qr pagado', 'qr a_mano']);
+});
+
+test('a connected register charges with its own Point, and starts no charge without its main PC', async () => {
+  const m = await enElMostrador({ enOtraCaja: true });
+  const { pagina, pulsar, escanear, mostrador, dialogo, servicio, caja, db } = m;
+  await m.venderCon('d');
+  await m.cobrar();
+  await m.cliente();
+  await mostrador.registrada(1);
+  const empezados = () => servicio.llamadas.filter(({ camino }) => camino.endsWith('/mp/cobros'));
+  expect(empezados()).toMatchObject([
+    { cuerpo: { caja: caja?.puestoId, cajaNombre: 'Caja 2', terminal: 'SIMULADO-2' } },
+  ]);
+  expect(filas(db, sql`SELECT puesto_id, venta_id FROM mp_cobros`)).toEqual([
+    { puesto_id: caja?.puestoId, venta_id: 1 },
+  ]);
+
+  await caja?.linea.cortar();
+  await caja?.revisar();
+  await escanear(m.yerba.codigo);
+  await mostrador.total('$ 5.000,00');
+  await pulsar('Enter');
+  await mostrador.dialogo('¿Cómo paga?');
+  await pulsar('q');
+  await dice(dialogo).toContain('Sin conexión con la PC principal no se cobra con Mercado Pago');
+  await pulsar('Enter');
+  await pagina.getByText('Venta sin conexión registrada').waitFor();
+  await caja?.linea.reponer();
+  await caja?.revisar();
+  await expect.poll(m.pagos).toEqual(['debito pagado', 'qr -']);
+  expect(empezados()).toHaveLength(1);
 });

@@ -4,6 +4,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { columna, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
+import { deAUnaPor } from '../../nucleo/deAUna.ts';
 import { idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { FalloDeTercero } from '../terceros.ts';
@@ -14,17 +15,8 @@ export interface Devolucion {
   devueltoCentavos: number;
 }
 
-const enCurso = new WeakMap<Base, Map<number, Promise<Devolucion>>>();
-
-/** Whoever asks while one is under way gets that one's answer. */
-export function devolverVentaMp(db: Base, ventaId: number, usuarioId: number): Promise<Devolucion> {
-  const porVenta = enCurso.get(db) ?? new Map<number, Promise<Devolucion>>();
-  enCurso.set(db, porVenta);
-  const devolucion =
-    porVenta.get(ventaId) ?? devolverVenta(db, ventaId, usuarioId).finally(() => porVenta.delete(ventaId));
-  porVenta.set(ventaId, devolucion);
-  return devolucion;
-}
+/** Whoever asks while one of the same sale is under way gets that one's answer. */
+export const devolverVentaMp = deAUnaPor(devolverVenta);
 
 /** Whether the customer may have that sale's money by now, although nobody has confirmed it. */
 export function devolucionEnCamino(db: Base, ventaId: number): boolean {
