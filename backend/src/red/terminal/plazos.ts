@@ -4,7 +4,7 @@ export const PLAZOS = {
   entreRevisiones: 5000,
   ping: 2500,
   reenvio: 8000,
-  /** Imports and attachments. */
+  /** Imports, attachments, and what makes the main PC wait for a party outside: that is no sign of a cut line. */
   reenvioLargo: 120_000,
   sesion: 5000,
   ventaPendiente: 15_000,
