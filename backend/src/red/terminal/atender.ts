@@ -109,7 +109,9 @@ async function reenviar({ t, p, ruta, cuerpo, ingreso, idVenta }: Atencion): Pro
       token,
       idVenta: idVenta || undefined,
       restaurada: p.get(ENCABEZADO_RESTAURADA),
-      espera: /^\/api\/(importaciones|adjuntos|mercadopago|tiendas)/i.test(ruta) ? t.plazos.reenvioLargo : t.plazos.reenvio,
+      espera: /^\/api\/(importaciones|adjuntos|mercadopago|tiendas)/i.test(ruta)
+        ? t.plazos.reenvioLargo
+        : t.plazos.reenvio,
     });
   if (!ingreso) return enviar(tokenDe(p));
   const respuesta = await enviar(ingreso.principal ?? (await sesionPrincipal(t, ingreso)));
