@@ -47,7 +47,11 @@ export function Vehiculo({
           {visitas.map(({ fecha, km, trabajos }) => (
             <div key={fecha}>
               <Dato que={<b>{formatearFecha(fecha)}</b>}>{enKm(km)}</Dato>
-              <p className="escrito">{trabajos.join('\n')}</p>
+              <ul className="puntos">
+                {trabajos.map((trabajo) => (
+                  <li key={trabajo}>{trabajo}</li>
+                ))}
+              </ul>
             </div>
           ))}
         </Bloque>

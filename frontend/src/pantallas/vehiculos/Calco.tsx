@@ -151,7 +151,7 @@ function Datos({ estado, enEtiqueta }: { estado: EstadoCalco; enEtiqueta: boolea
         {ultimoEnvio
           ? `Última subida: ${cuando(ultimoEnvio).toLowerCase()}. ${sola ? 'Se actualiza sola después de cada visita.' : ''}`
           : sola &&
-            `No se pudo subir al servicio de Torvelo. Se vuelve a probar cada ${MINUTOS_CALCOS} minutos, y el calco ya se puede imprimir.`}
+            `Todavía no llegó al servicio de Torvelo. Se prueba cada ${MINUTOS_CALCOS} minutos, y el calco ya se puede imprimir.`}
       </Text>
       <Text size="sm" c="dimmed">
         {PARA_QUE}
