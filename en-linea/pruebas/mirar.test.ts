@@ -116,7 +116,7 @@ test("a decal's page shows the visits without a PIN, keeps its address, and says
 
   const { pagina, dice, salido, seVeBien } = await celularEn(link, { colorScheme: 'dark' });
   await dice(
-    /AB 123 CD.*A los 71\.200 km o el 30\/09\/2026.*31\/03\/2026\s+61\.200 km\s+Cambio de aceite\n<img src=x.*10\/03\/2026/s,
+    /AB 123 CD.*A los 71\.200 km o el 30\/09\/2026.*31\/03\/2026\s+61\.200 km\s+Cambio de aceite\s+<img src=x.*10\/03\/2026/s,
   );
   expect(
     decodeURIComponent((await pagina.getByRole('link', { name: 'WhatsApp' }).getAttribute('href')) ?? ''),

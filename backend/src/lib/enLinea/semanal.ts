@@ -2,7 +2,7 @@ import { dentroDe, inicioDiaLocal } from '#shared/formato.ts';
 import type { ResumenSemanal } from '#shared/semanal.ts';
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { listarProductos } from '../catalogo/productos/lista.ts';
+import { paraReponer } from '../catalogo/productos/lista.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import type { Periodo } from '../nucleo/respiro.ts';
 import {
@@ -50,7 +50,7 @@ export function resumenSemanal(viva: Base, ve: PermisosSemanal, ahora = new Date
       anterior: { ventas: anterior.ventas, totalCentavos: anterior.totalCentavos },
       ...(ve.reportes && { masGanancia: await masGanancia(db, semana) }),
       ...(ve.clientes && { dejaron: await dejaron(db, dias(-28, 0)) }),
-      ...(ve.productos && { reponer: await reponer(db) }),
+      ...(ve.productos && { reponer: reponer(db) }),
     };
   });
 }
@@ -79,8 +79,7 @@ async function dejaron(db: Base, compraban: Periodo) {
   return { total: todos.length, clientes };
 }
 
-async function reponer(db: Base) {
-  const filtro = { pocoStock: true, orden: 'stock', limite: EN_LA_LISTA };
-  const { total, productos } = await listarProductos(db, filtro);
+function reponer(db: Base) {
+  const { total, productos } = paraReponer(db, EN_LA_LISTA);
   return { total, articulos: productos.map(({ nombre, stock, unidad }) => ({ nombre, stock, unidad })) };
 }

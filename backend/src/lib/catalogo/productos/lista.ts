@@ -78,6 +78,15 @@ export function listarBorrados(db: Base): ResumenProducto[] {
   return leerResumenes(db, columna<number>(db, ids));
 }
 
+/** How many are at or under their minimum, and those with the least stock. It goes through the catalogue once. */
+export function paraReponer(db: Base, limite: number): ListaProductos {
+  const ids = columna<number>(
+    db,
+    sql`${elegir(sql`p.id`, [POCO_STOCK])} ORDER BY ${leerOrden({ orden: 'stock' })}`,
+  );
+  return { productos: leerResumenes(db, ids.slice(0, limite)), total: ids.length };
+}
+
 export async function contarSinVentas(db: Base): Promise<number> {
   return contar(db, [await sinVentas(db)]);
 }

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { CALCOS_POR_TANDA, MINUTOS_CALCOS } from '#shared/calco.ts';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -99,6 +100,8 @@ async function subirPaginas(
     const respuesta = await llamarAlServicio(config, 'POST', `${API}/datos`, { calcos, titulo });
     if (!respuesta.ok) throw new Error(falloDe(respuesta));
     if (sigue()) anotarEnvio(db, new Map(tanda.map(({ id, hash }) => [id, hash])), ahora);
+    // The record holds every decal: writing it was a turn's work.
+    await setImmediate();
   }
 }
 

@@ -7,7 +7,7 @@ import { mensajeResumenSemanal } from '#shared/semanal.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { sql } from '../../../db/sql.ts';
 import { resumenesCaja } from '../../caja/resumenCaja.ts';
-import { listarProductos } from '../../catalogo/productos/lista.ts';
+import { paraReponer } from '../../catalogo/productos/lista.ts';
 import { listarClientes } from '../../clientes/ficha.ts';
 import { resumenFiado } from '../../clientes/recordatorios.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
@@ -115,8 +115,8 @@ function caja(db: Base, conEfectivo: boolean): ResumenCelular['caja'] {
   };
 }
 
-async function reponer(db: Base): Promise<ResumenCelular['reponer']> {
-  const { total, productos } = await listarProductos(db, { pocoStock: true, orden: 'stock', limite: 15 });
+function reponer(db: Base): ResumenCelular['reponer'] {
+  const { total, productos } = paraReponer(db, 15);
   return {
     total,
     articulos: productos.map(({ nombre, stock, stockMinimo, unidad }) => ({
