@@ -4,7 +4,7 @@ import { guardarMediosPago, mediosPago } from '#servidor/lib/caja/medios.ts';
 import { conPuesto } from '#servidor/lib/nucleo/peticion.ts';
 import { recibirVentaSinConexion } from '#servidor/lib/ventas/deCaja.ts';
 import { nuevoPar } from '#servidor/red/cifrado.ts';
-import { altaDePuesto, confirmarPuesto } from '#servidor/red/principal/puestos.ts';
+import { altaDePuesto, confirmarPuesto, guardarContacto } from '#servidor/red/principal/puestos.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { type Medio, totalRenglon } from '#shared/ventas.ts';
@@ -19,6 +19,9 @@ export const RED: Ala = {
   alAbrir: (t) => enCadaCaja(t, abrirTurno),
   sucesos: [],
   dondeSeVende,
+  enElPresente(t) {
+    for (const caja of cajas(t)) guardarContacto(t.db, caja, `192.168.0.${20 + caja}`);
+  },
   alCerrar(t) {
     if (estaCortada(t)) vuelveLaConexion(t);
     enCadaCaja(t, cerrarTurno);

@@ -50,7 +50,7 @@ export function DetalleVenta({ ventaId, alCerrar, children }: Props) {
   return (
     <Panel
       titulo={venta ? tituloVenta(venta) : 'Venta'}
-      subtitulo={venta && resumir(venta)}
+      subtitulo={venta && `${resumir(venta)}${venta.sinConexion ? ' · Sin conexión' : ''}`}
       alCerrar={alCerrar}
       pie={venta && <SuTicket venta={venta} />}
     >
@@ -199,7 +199,6 @@ function MasDatos({ venta }: { venta: Venta }) {
         {obra && <Enlace a={sesion.abre('obras') && `/obras/${obra.id}`}>{obra.nombre}</Enlace>}
       </Dato>
       <Dato titulo="Vendió">{venta.vendedor}</Dato>
-      <Dato titulo="Se hizo">{venta.sinConexion && 'Sin conexión con la PC principal'}</Dato>
       <Dato titulo="Puntos que sumó">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Dato>
       <Dato titulo="Vale que se llevó">
         {vale && `${vale.codigo} por ${formatearDinero(vale.importeCentavos)}`}

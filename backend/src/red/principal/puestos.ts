@@ -104,6 +104,13 @@ export function confirmarPuesto(db: Base, id: number, usuarioId: number): void {
   });
 }
 
+export function guardarContacto(db: Base, id: number, direccion: string | undefined): void {
+  actualizar(db, 'puestos', id, {
+    ultimo_contacto: new Date().toISOString(),
+    direccion: direccion?.replace(/^::ffff:/, '') ?? null,
+  });
+}
+
 export function renombrarPuesto(db: Base, id: number, escrito: unknown): void {
   const nombre = textoOpcional(escrito, LARGO_NOMBRE);
   if (nombre === null) throw new ErrorUsuario('Escribí el nombre de la caja.');

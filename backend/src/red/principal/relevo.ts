@@ -15,7 +15,7 @@ import {
 import { pipeline } from 'node:stream/promises';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { actualizar, fila, sql } from '../../db/sql.ts';
+import { fila, sql } from '../../db/sql.ts';
 import { dejarDeEscuchar, escuchar, puertoDe } from '../../escuchar.ts';
 import { leerJson } from '../../lib/nucleo/ajustes.ts';
 import { campos, idDe, textoONulo } from '../../lib/nucleo/entrada.ts';
@@ -45,6 +45,7 @@ import {
   RUTAS,
   TIPO_CIFRADO,
 } from '../protocolo.ts';
+import { guardarContacto } from './puestos.ts';
 import { SobresServidos } from './servidos.ts';
 
 const LOCAL = '127.0.0.1';
@@ -171,10 +172,7 @@ export class Relevo {
     if (estaRestaurando(this.#db)) return;
     this.#contactos.set(puesto, ahora);
     try {
-      actualizar(this.#db, 'puestos', puesto, {
-        ultimo_contacto: new Date(ahora).toISOString(),
-        direccion: direccion?.replace(/^::ffff:/, '') ?? null,
-      });
+      guardarContacto(this.#db, puesto, direccion);
     } catch (error) {
       // With a full disk the register may still read, and must hear from the API why it can't write.
       registro.aviso('No se pudo anotar el contacto de una caja', error);
