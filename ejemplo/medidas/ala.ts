@@ -1,12 +1,16 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import type { Rubro } from '#shared/rubros.ts';
+import type { Acceso } from './banco/http.ts';
+import type { EnMarcha } from './banco/servidor.ts';
 
 /** What a wing brings to `npm run medir`. Each of its two lists gets a copy of the shop, and may change it. */
 export interface Ala {
   local(tamano: Tamano): Local;
   tiempos(db: Base): Medida[] | Promise<Medida[]>;
   /** `db` is that of the running service. */
-  tareas(db: Base, dueno: Dueno): Tarea[] | Promise<Tarea[]>;
+  tareas(db: Base, dueno: Dueno, servidor: EnMarcha): Tarea[] | Promise<Tarea[]>;
+  /** After each of the two lists, for what it left running. */
+  alTerminar?(): Promise<void>;
 }
 
 /** As the command was given it. */
@@ -29,7 +33,7 @@ export interface Medida {
   /** Also tells how much more memory the process held at its worst. */
   conMemoria?: true;
   /** What has to be in place each time, without counting. */
-  preparar?(): void;
+  preparar?(): unknown;
   hacer(vez: number): unknown;
   /** The same rows, written or read with bare SQL on the same driver. */
   piso(vez: number): unknown;
@@ -40,10 +44,12 @@ export interface Tarea {
   que: string;
   /** The type that the shop takes meanwhile, for a feature that its own lacks. */
   rubro?: Rubro;
+  /** Another PC than the one that runs in this process. */
+  seEscaneaEn?: Acceso;
   /** A bulk write that must be one transaction: the only thing that may make a scan wait. */
   deUnaVez?: true;
   /** What has to be in place each time, without counting. */
-  preparar?(): void;
+  preparar?(): unknown;
   hacer(): Promise<Fruto>;
 }
 

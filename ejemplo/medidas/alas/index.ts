@@ -14,6 +14,7 @@ import { MASCOTAS } from './mascotas.ts';
 import { MERCADO_PAGO } from './mercadoPago.ts';
 import { NUCLEO } from './nucleo.ts';
 import { PREVENTA } from './preventa.ts';
+import { RED } from './red.ts';
 import { RODADOS } from './rodados.ts';
 import { TALLERES } from './talleres.ts';
 import { TIENDAS_ONLINE } from './tiendas.ts';
@@ -35,6 +36,7 @@ export const ALAS = {
   rodados: RODADOS,
   mercadoPago: MERCADO_PAGO,
   copias: COPIAS,
+  red: RED,
   distribucion: DISTRIBUCION,
   preventa: PREVENTA,
   tiendas: TIENDAS_ONLINE,

@@ -1,11 +1,11 @@
 import { leerRubro } from '#servidor/lib/nucleo/funciones.ts';
-import { Sesiones } from '#servidor/lib/nucleo/sesiones.ts';
 import { cambiarRubro } from '#servidor/lib/nucleo/sistema.ts';
-import { crearServidor } from '#servidor/servidor.ts';
 import type { Ala, Tarea } from '../ala.ts';
 import { codigosDe, duenoDe } from '../comun.ts';
 import { duenoPorHttp } from './dueno.ts';
+import type { Acceso } from './http.ts';
 import { encenderLector, type Lector } from './lector.ts';
+import { encenderServidor } from './servidor.ts';
 import { mediana, mostrar, ms, renglon } from './tabla.ts';
 
 const VECES = 3;
@@ -18,28 +18,22 @@ export const TITULOS_ESPERAS = [
 
 /** Against the real service, which has this process's thread to itself while a job lasts. */
 export async function medirEsperas(ala: Ala, carpetaDatos: string): Promise<void> {
-  const servidor = crearServidor({
-    carpetaDatos,
-    urlServicio: null,
-    modo: 'desarrollo',
-    puerto: 0,
-    sinCopiasAutomaticas: true,
-  });
-  const { db, config } = servidor;
-  let lector: Lector | undefined;
+  const servidor = await encenderServidor(carpetaDatos);
+  const { db, acceso } = servidor;
+  const lectores = new Map<Acceso, Lector>();
   try {
     const dueno = duenoDe(db);
     const suRubro = leerRubro(db);
-    const { url } = await servidor.iniciar();
-    const acceso = { url, token: new Sesiones(db, config.secreto).crear(dueno.id) };
-    const tareas = await ala.tareas(db, duenoPorHttp(dueno.id, acceso));
-    lector = await encenderLector(acceso, codigosDe(db));
-    for (const tarea of tareas) {
+    for (const tarea of await ala.tareas(db, duenoPorHttp(dueno.id, acceso), servidor)) {
+      const donde = tarea.seEscaneaEn ?? acceso;
+      const lector = lectores.get(donde) ?? (await encenderLector(donde, codigosDe(db)));
+      lectores.set(donde, lector);
       cambiarRubro(db, tarea.rubro ?? suRubro, dueno);
       await medir(tarea, lector);
     }
   } finally {
-    lector?.apagar();
+    for (const lector of lectores.values()) lector.apagar();
+    await ala.alTerminar?.();
     await servidor.cerrar();
   }
 }
@@ -48,7 +42,7 @@ async function medir({ que, deUnaVez, preparar, hacer }: Tarea, lector: Lector):
   const esperas: number[] = [];
   const duraciones: number[] = [];
   for (let vez = 0; vez < VECES; vez++) {
-    preparar?.();
+    await preparar?.();
     await lector.empezar();
     const antes = performance.now();
     const fruto = await hacer();

@@ -12,6 +12,7 @@ export async function medirTiempos(ala: Ala, carpeta: string): Promise<void> {
     unirAlas(db);
     for (const medida of await ala.tiempos(db)) await medir(medida);
   } finally {
+    await ala.alTerminar?.();
     db.close();
   }
 }
@@ -42,11 +43,11 @@ function vigilarMemoria(): () => number {
 async function cronometrar(
   veces: number,
   hacer: (vez: number) => unknown,
-  preparar?: () => void,
+  preparar?: () => unknown,
 ): Promise<number[]> {
   const tiempos: number[] = [];
   for (let vez = 1; vez <= veces; vez++) {
-    preparar?.();
+    await preparar?.();
     const antes = performance.now();
     await hacer(vez);
     tiempos.push(performance.now() - antes);
