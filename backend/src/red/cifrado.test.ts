@@ -42,8 +42,8 @@ test('sealed and opened in pieces, it is the same envelope', async () => {
   const partes = [randomBytes(7), randomBytes(2_500_001), Buffer.alloc(0)];
   const sobre = Buffer.concat(await cifrarDeAPartes(clave, partes, extra));
   expect(descifrar(clave, sobre, extra).equals(Buffer.concat(partes))).toBe(true);
+  await expect(descifrarDeAPartes(clave, Buffer.from(sobre.subarray(0, -1)), extra)).rejects.toThrow();
   expect((await descifrarDeAPartes(clave, sobre, extra)).equals(Buffer.concat(partes))).toBe(true);
-  await expect(descifrarDeAPartes(clave, sobre.subarray(0, -1), extra)).rejects.toThrow();
 });
 
 test('two PCs reach the same key with the same code, and see when a third got in between', () => {

@@ -71,15 +71,15 @@ export function descifrar(clave: Buffer, datos: Buffer, extra: string): Buffer {
   return contenido;
 }
 
-const TRAMO = 1024 * 1024;
+const TRAMO = 64 * 1024;
 
-/** The same in turns, for an envelope that may hold a whole database. */
+/** The same in turns, for an envelope that may hold a whole database: the content takes the place of its ciphertext. */
 export async function descifrarDeAPartes(clave: Buffer, datos: Buffer, extra: string): Promise<Buffer> {
   const cifra = abrirSobre(clave, datos, extra);
   const respirar = crearRespiro();
-  const contenido = Buffer.allocUnsafe(datos.length - CABECERA);
+  const contenido = datos.subarray(CABECERA);
   for (let i = 0; i < contenido.length; i += TRAMO) {
-    cifra.update(datos.subarray(CABECERA + i, CABECERA + i + TRAMO)).copy(contenido, i);
+    cifra.update(contenido.subarray(i, i + TRAMO)).copy(contenido, i);
     await respirar();
   }
   cifra.final();

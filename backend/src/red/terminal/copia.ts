@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setTimeout } from 'node:timers/promises';
+import { setImmediate, setTimeout } from 'node:timers/promises';
 import type { Express } from 'express';
 import { unirAlas } from '../../alas.ts';
 import { armarApi } from '../../api.ts';
@@ -138,6 +138,8 @@ export class Copia {
     await rename(bajada, this.#archivo);
     this.#pedida = pedida;
     this.anotarMeta({ version, fecha: new Date().toISOString() });
+    // Both wait for the disk, and a scan shouldn't wait for both.
+    await setImmediate();
     this.#abrirCopia();
     this.#igualA = version;
   }

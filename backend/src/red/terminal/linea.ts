@@ -70,7 +70,7 @@ export async function pedirCifrado(
     [ENCABEZADO_RESTAURADA]: restaurada,
   });
   const pedido: PedidoDeCaja = { m: metodo, r: ruta, h, c: cuerpo ?? null };
-  const { res, partes } = await llamar(enlace, RUTA_CIFRADA, {
+  const { res, bytes } = await llamar(enlace, RUTA_CIFRADA, {
     encabezados: {
       'content-type': TIPO_CIFRADO,
       [ENCABEZADO_PUESTO]: enlace.puestoId,
@@ -83,11 +83,7 @@ export async function pedirCifrado(
   if (res.statusCode !== 200 || !res.headers['content-type']?.includes('octet-stream'))
     throw enClaro(res, hora);
 
-  const respuesta = await descifrarDeAPartes(
-    clave,
-    await juntar(partes),
-    extraDeRespuesta(enlace.puestoId, hora),
-  )
+  const respuesta = await descifrarDeAPartes(clave, bytes, extraDeRespuesta(enlace.puestoId, hora))
     .then(leerRespuesta)
     .catch((cause) => {
       throw new Error('La respuesta de la PC principal no se pudo descifrar', { cause });
@@ -108,8 +104,8 @@ export async function pedirEnClaro(
   const cuerpo = datos && Buffer.from(JSON.stringify(datos));
   const encabezados = datos ? { 'content-type': 'application/json' } : {};
   try {
-    const { partes } = await llamar(destino, ruta, { encabezados, cuerpo, espera });
-    return leerJson(Buffer.concat(partes).toString());
+    const { bytes } = await llamar(destino, ruta, { encabezados, cuerpo, espera });
+    return leerJson(bytes.toString());
   } catch (error) {
     if (error instanceof ErrorDeRed) return undefined;
     throw error;
@@ -170,7 +166,7 @@ function llamar(
   { direccion, puerto }: Destino,
   ruta: string,
   { encabezados, cuerpo, espera, senal }: Llamada,
-): Promise<{ res: IncomingMessage; partes: Buffer[] }> {
+): Promise<{ res: IncomingMessage; bytes: Buffer }> {
   return new Promise((listo, fallo) => {
     let abierta = false;
     const peticion = request({
@@ -192,26 +188,27 @@ function llamar(
     peticion.on('socket', (socket) => socket.once('connect', () => (abierta = true)));
     peticion.on('error', cortar);
     peticion.on('response', (res) => {
-      const partes: Buffer[] = [];
-      res.on('data', (parte) => partes.push(parte));
-      res.on('error', cortar);
-      res.on('end', () => {
+      juntar(res).then((bytes) => {
         clearTimeout(reloj);
-        listo({ res, partes });
-      });
+        listo({ res, bytes });
+      }, cortar);
     });
     peticion.end(cuerpo);
   });
 }
 
-/** In turns: it may be a whole database. */
-async function juntar(partes: readonly Buffer[]): Promise<Buffer> {
+/** Anybody may announce any length: beyond this, room is made only for what does come. */
+const LARGO_CREIBLE = 2 ** 30;
+
+/** It may be a whole database: it is held once, and read in turns. */
+async function juntar(res: IncomingMessage): Promise<Buffer> {
   const respirar = crearRespiro();
-  const todo = Buffer.allocUnsafe(partes.reduce((largo, parte) => largo + parte.length, 0));
-  let hasta = 0;
-  for (const parte of partes) {
-    hasta += parte.copy(todo, hasta);
+  let todo = Buffer.allocUnsafe(Math.min(Number(res.headers['content-length'] ?? 0), LARGO_CREIBLE));
+  let largo = 0;
+  for await (const parte of res) {
+    if (largo + parte.length > todo.length) todo = Buffer.concat([todo], 2 * (largo + parte.length));
+    largo += parte.copy(todo, largo);
     await respirar();
   }
-  return todo;
+  return todo.subarray(0, largo);
 }
