@@ -1,4 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { cajaDePrueba } from '#pruebas/cajaConectada.ts';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { conectarMp, DIRECCION as direccion } from '#pruebas/mercadoPago.ts';
 import { cambiarReloj } from '#pruebas/reloj.ts';
@@ -211,6 +212,26 @@ describe('the account', () => {
     onTestFinished(cambiarReloj((real) => real + 600_000));
     await conectado();
     await vi.waitFor(() => expect(servicio.llamadas).toHaveLength(antes + 2));
+  });
+
+  test('a connected register charges on its own Point, and its sale takes the charge', async () => {
+    const comercio = await conMercadoPago();
+    const { dueno: enLaCaja, puestoId } = await cajaDePrueba(comercio);
+    await enLaCaja.put('/mercadopago/point', { id: 'SIMULADO-2' });
+    const importeCentavos = 500_000;
+    const { id: cobroId } = (await enLaCaja.post('/mercadopago/cobros', { tipo: 'point', importeCentavos }))
+      .cuerpo;
+    expect(comercio.servicio.llamadas.at(-1)?.cuerpo).toMatchObject({
+      caja: puestoId,
+      terminal: 'SIMULADO-2',
+    });
+    await comercio.pagar(cobroId);
+    await enLaCaja.get(`/mercadopago/cobros/${cobroId}`);
+
+    const pagos = [{ medio: 'debito', importeCentavos, mercadoPago: { cobroId } }];
+    await enLaCaja.post('/ventas', { items: [{ varianteId: 1, cantidad: 1 }], pagos });
+    expect(columna(comercio.db, sql`SELECT mp_cobro_id FROM venta_pagos`)).toEqual([cobroId]);
+    expect((await comercio.dueno.get('/mercadopago')).cuerpo.point.id).toBe('SIMULADO-1');
   });
 
   test('each till has its own Point, cards, sign and loose charges', async () => {
