@@ -15,6 +15,9 @@ export interface Llamada {
 /** A status with its JSON or its bytes; or no answer, a connection cut before it, or one cut in its middle. */
 export type Contestacion = { estado?: number; cuerpo?: unknown } | 'silencio' | 'corte' | 'a medias';
 
+/** What a wifi's portal answers to anything. */
+export const PORTAL = { cuerpo: Buffer.from('<html>Aceptá las condiciones</html>') };
+
 export function abrirSuplente(contestar: (llamada: Llamada) => Contestacion | Promise<Contestacion>) {
   return escuchar(async (p, res) => {
     const bytes = await buffer(p).catch(() => undefined);

@@ -64,6 +64,3 @@ async function leerEnlace(link: string) {
   if (!clave) throw new Error('El enlace no trae la clave');
   return { api: `${origin}/api/v1`, fragmento, clave };
 }
-
-/** What a wifi portal answers to anything. */
-export const PORTAL = { cuerpo: Buffer.from('<html>Bienvenido al wifi</html>') };

@@ -8,9 +8,6 @@ import { comercioDePrueba } from './servidor.ts';
 
 type Respuestas = Record<string, ((llamada: Llamada) => Contestacion | Promise<Contestacion>) | undefined>;
 
-/** What a wifi's portal answers to anything. */
-export const PORTAL = { cuerpo: Buffer.from('<html>Aceptá las condiciones</html>') };
-
 export const CONECTADA = { conectada: true, cuenta: 'mi-tienda' };
 
 /** A clothes shop with both stores connected, at a service that answers by the last word of the path. */

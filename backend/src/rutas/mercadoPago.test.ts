@@ -5,7 +5,7 @@ import { conectarMp, DIRECCION as direccion } from '#pruebas/mercadoPago.ts';
 import { cambiarReloj } from '#pruebas/reloj.ts';
 import { type Contestacion, direccionMuerta, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, type Respuesta, servidorDePrueba } from '#pruebas/servidor.ts';
-import { retener } from '#pruebas/suplente.ts';
+import { PORTAL, retener } from '#pruebas/suplente.ts';
 import { MP_SIN_CUENTA } from '#shared/mercadoPago.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, ejecutar, filas, nombre, sql } from '../db/sql.ts';
@@ -16,7 +16,6 @@ import { guardarAjuste } from '../lib/nucleo/ajustes.ts';
 import { conPuesto } from '../lib/nucleo/peticion.ts';
 import { registrarServicio } from '../lib/nucleo/servicioEnLinea.ts';
 
-const PORTAL = { cuerpo: Buffer.from('<html>Aceptá los términos del wifi</html>') };
 const ILEGIBLE = '502 No se pudo hacer con Mercado Pago.';
 const SIN_CONEXION = '503 No hay conexión con Mercado Pago.';
 

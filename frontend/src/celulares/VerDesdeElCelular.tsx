@@ -9,9 +9,9 @@ import { BotonNuevo } from '@/componentes/Boton.tsx';
 import { CampoPin } from '@/componentes/CampoPin.tsx';
 import { Dialogo, Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
+import { SinServicio, useSinServicio } from '@/componentes/SinServicio.tsx';
 import { ListaCelulares } from './ListaCelulares.tsx';
 import { MostrarEnlace } from './MostrarEnlace.tsx';
-import { SinServicio, useSinServicio } from './SinServicio.tsx';
 
 /** The phones from which somebody looks at the business. From the person's own menu: it takes no screen. */
 export default function VerDesdeElCelular({ alCerrar }: { alCerrar(): void }) {

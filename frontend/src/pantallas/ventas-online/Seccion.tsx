@@ -18,7 +18,6 @@ import {
 } from '#shared/tiendas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { SinServicio, useSinServicio } from '@/celulares/SinServicio.tsx';
 import { Ajustes } from '@/componentes/Ajustes.tsx';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
@@ -29,6 +28,7 @@ import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { Enlace } from '@/componentes/Enlace.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { SinServicio, useSinServicio } from '@/componentes/SinServicio.tsx';
 import { cuando, formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { ParaVincular } from './ParaVincular.tsx';

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
-import { comercioConTiendas, PORTAL, publicada } from '#pruebas/tiendas.ts';
+import { PORTAL } from '#pruebas/suplente.ts';
+import { comercioConTiendas, publicada } from '#pruebas/tiendas.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
 import { guardarAdjunto } from '../../archivos/adjuntos.ts';
 import { fotoArticulo, publicarEnTiendanube } from './articulos.ts';

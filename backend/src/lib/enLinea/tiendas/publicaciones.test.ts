@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
-import { CONECTADA, comercioConTiendas, PORTAL, publicada } from '#pruebas/tiendas.ts';
+import { PORTAL } from '#pruebas/suplente.ts';
+import { CONECTADA, comercioConTiendas, publicada } from '#pruebas/tiendas.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
 import { configServicio } from '../../nucleo/servicioEnLinea.ts';
 import { guardarAjustes, leerAjustes } from './ajustes.ts';

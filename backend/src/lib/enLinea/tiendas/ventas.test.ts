@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { comercioConTiendas, PORTAL, pagada, publicada } from '#pruebas/tiendas.ts';
+import { PORTAL } from '#pruebas/suplente.ts';
+import { comercioConTiendas, pagada, publicada } from '#pruebas/tiendas.ts';
 import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
 import { elegirArticuloRenglon } from './despachar.ts';
 import { guardarVentaTienda } from './traer.ts';
