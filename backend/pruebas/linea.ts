@@ -4,6 +4,7 @@ import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, request } from 'node:http';
 import { buffer } from 'node:stream/consumers';
+import { dejarDeEscuchar, escuchar } from '#servidor/escuchar.ts';
 import {
   armarRespuesta,
   cifrar,
@@ -65,7 +66,9 @@ export interface Linea {
   cortar(): Promise<void>;
   /** For the requests on that path, or else all; so many times, or else until `reponer`. */
   fallar(falla: Falla, cuales?: { ruta?: string; veces?: number }): void;
-  /** It works again. */
+  /** Ends a cut. */
+  conectar(): Promise<void>;
+  /** Ends a cut and every failure. */
   reponer(): Promise<void>;
 }
 
@@ -107,30 +110,36 @@ export async function tenderLinea(principal: () => number, clave: () => string):
       () => res.destroy(),
     );
   });
-  const escuchar = (puerto: number) => once(servidor.listen(puerto, '127.0.0.1'), 'listening');
-
-  // Below the ports that the system hands out: while the line is cut, nobody else gets this one.
-  let puerto: number;
-  do puerto = randomInt(10_000, 32_000);
-  while (!(await escuchar(puerto).catch(() => undefined)));
+  const puerto = await puertoFijo();
+  async function conectar(): Promise<void> {
+    if (!servidor.listening) await once(servidor.listen(puerto, '127.0.0.1'), 'listening');
+  }
+  await conectar();
 
   return {
     puerto,
     pedidos,
     async cortar() {
-      if (!servidor.listening) return;
-      const cerrado = once(servidor.close(), 'close');
-      servidor.closeAllConnections();
-      await cerrado;
+      if (servidor.listening) await dejarDeEscuchar(servidor);
     },
     fallar(falla, { ruta, veces = Number.POSITIVE_INFINITY } = {}) {
       fallas.unshift({ falla, ruta, veces });
     },
-    async reponer() {
+    conectar,
+    reponer() {
       fallas = [];
-      if (!servidor.listening) await escuchar(puerto);
+      return conectar();
     },
   };
+}
+
+/** A free port below those that the system hands out: nobody gets it while whoever listens on it is away. */
+export async function puertoFijo(): Promise<number> {
+  const puerto = randomInt(10_000, 32_000);
+  const prueba = await escuchar(() => {}, puerto, '127.0.0.1').catch(() => undefined);
+  if (!prueba) return puertoFijo();
+  await dejarDeEscuchar(prueba);
+  return puerto;
 }
 
 async function pedir(port: number, { method, url, headers }: IncomingMessage, cuerpo: Buffer) {

@@ -3,12 +3,12 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { onTestFinished } from 'vitest';
-import type { UrlsArca } from '#servidor/lib/arca/webservice.ts';
+import type { Opciones } from '#servidor/config.ts';
 
 /** The real service in a process of its own. */
-export async function arrancar(carpeta: string, urlServicio = '', urlsArca?: UrlsArca) {
-  const programa = urlsArca
-    ? [join(import.meta.dirname, 'arca/servicio.ts'), JSON.stringify(urlsArca)]
+export async function arrancar(carpeta: string, urlServicio = '', opciones?: Opciones) {
+  const programa = opciones
+    ? [join(import.meta.dirname, 'servicio.ts'), JSON.stringify(opciones)]
     : [join(import.meta.dirname, '../src/sinVentana.ts')];
   const proceso = spawn(process.execPath, ['--import', 'tsx', ...programa], {
     env: {
@@ -28,6 +28,7 @@ export async function arrancar(carpeta: string, urlServicio = '', urlsArca?: Url
   }
   proceso.stdout.resume();
   return {
+    url,
     // biome-ignore lint/suspicious/noExplicitAny: what is missing in an answer fails the test.
     async pedir(camino: string, cuerpo: object | undefined, token = ''): Promise<any> {
       const respuesta = await fetch(`${url}/api${camino}`, {

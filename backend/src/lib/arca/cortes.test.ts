@@ -21,7 +21,7 @@ test('killed at each point of invoicing, the service invoices every sale once', 
   await cerrar();
 
   const abrir = async () => {
-    const servicio = await arrancar(carpeta, '', agencia.urls);
+    const servicio = await arrancar(carpeta, '', { urlsArca: agencia.urls });
     const { token } = await servicio.pedir('/ingresar', { usuarioId: dueno.id, pin: '1234' });
     return { ...servicio, pedir: (camino: string, datos = {}) => servicio.pedir(camino, datos, token) };
   };

@@ -5,7 +5,7 @@ import { localConCaja } from '#pruebas/cajaConectada.ts';
 import { cliente } from '#pruebas/clientes.ts';
 import { compuerta, copiaManual, negativa } from '#pruebas/copias.ts';
 import { calla, enClaro, type Falla, pierde, repite } from '#pruebas/linea.ts';
-import { persona, type Respuesta } from '#pruebas/servidor.ts';
+import { persona, type Respuesta } from '#pruebas/persona.ts';
 import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
 import { conModoRestaurando } from '../../lib/nucleo/restaurando.ts';
 import { RUTAS } from '../protocolo.ts';

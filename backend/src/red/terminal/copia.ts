@@ -60,7 +60,13 @@ export class Copia {
 
   constructor(config: Config, carpeta: string) {
     this.#archivo = join(carpeta, 'tvl.db');
-    this.#config = { ...config, archivoBase: this.#archivo, carpetaCopias: carpeta, urlServicio: null };
+    this.#config = {
+      ...config,
+      archivoBase: this.#archivo,
+      carpetaCopias: carpeta,
+      urlServicio: null,
+      urlsServicioRespaldo: [],
+    };
     this.#meta = leerMeta(this.#en('copia.json'));
     for (const nombre of readdirSync(carpeta)) {
       if (nombre.startsWith('bajando-')) rmSync(this.#en(nombre), { force: true });
@@ -79,7 +85,7 @@ export class Copia {
     return this.#igualA === version;
   }
 
-  /** It holds a sale under numbers of its own, which the main PC may never get. */
+  /** Whatever its version says: it holds a sale that the main PC may never get, or the main PC has been restored. */
   marcarVencida(): void {
     this.#igualA = null;
   }

@@ -144,7 +144,9 @@ export class Terminal {
     this.#sinProbarHasta = 0;
     if (this.#conectado && this.#datos.verificacion !== null) this.guardarDatos({ verificacion: null });
     const restaurada = encabezados[ENCABEZADO_RESTAURADA];
-    if (restaurada && restaurada !== this.copia.meta.restaurada) this.copia.anotarMeta({ restaurada });
+    if (!restaurada || restaurada === this.copia.meta.restaurada) return;
+    this.copia.marcarVencida();
+    this.copia.anotarMeta({ restaurada });
   }
 
   #notarFalla(error: unknown): void {
