@@ -12,7 +12,7 @@ const restos = (caja: PcEnLaRed) => readdirSync(carpetaDe(caja)).filter((n) => n
 const descargas = ({ pedidos }: Linea) => pedidos.filter(({ r }) => r === RUTAS.copia).length;
 const cuantasVe = async (quien: Persona) => (await quien.get('/ventas')).cuerpo.length;
 
-test('a copy is fetched when the main PC has changed and after a start, and not too often', async () => {
+test('a copy is fetched when the main PC has changed and after a start', async () => {
   const { caja, linea, vender } = await localConCaja();
   await caja.revisar();
   const antes = descargas(linea);
@@ -23,7 +23,9 @@ test('a copy is fetched when the main PC has changed and after a start, and not 
   writeFileSync(join(carpetaDe(caja), 'bajando-0a1b2c3d.db'), 'a medias');
   await (await caja.reiniciar()).revisar();
   expect([descargas(linea), restos(caja)]).toEqual([antes + 2, []]);
+});
 
+test('copies are not fetched one right after another', async () => {
   const tranquila = await localConCaja('kiosco', { terminal: { plazos: { entreCopias: 600_000 } } });
   await tranquila.vender('a');
   await tranquila.caja.revisar();
