@@ -7,6 +7,7 @@ import { cajaAMano, principalDePrueba } from '#pruebas/red.ts';
 import { servidorDePrueba } from '#pruebas/servidor.ts';
 import * as aparte from '../../db/aparte.ts';
 import { columna, sql } from '../../db/sql.ts';
+import * as servidores from '../../escuchar.ts';
 import { guardarAjuste } from '../../lib/nucleo/ajustes.ts';
 import { huellaDelCodigo } from '../../lib/nucleo/rescate.ts';
 import { conModoRestaurando } from '../../lib/nucleo/restaurando.ts';
@@ -106,6 +107,18 @@ test('every bad envelope gets the same 401', async () => {
 
   await expect(caja.mandar({ ...usado, bytes: Buffer.alloc(MAXIMO_PEDIDO + 1) })).rejects.toThrow();
   expect((await caja.mandar(caja.sellar(ping))).estado).toBe(200);
+});
+
+test('no other program of the PC gets in by the loopback hop', async () => {
+  const escuchados = vi.spyOn(servidores, 'escuchar');
+  const { principal, caja } = await local();
+  const puertos = (await Promise.all(escuchados.mock.results.map((r) => r.value))).map(servidores.puertoDe);
+  const interno = puertos.find((p) => p !== principal.puertoRed && !principal.url.endsWith(`:${p}`));
+  for (const token of ['', '0'.repeat(64)]) {
+    const headers = { 'tvl-interno': token, 'tvl-interno-puesto': String(caja.id) };
+    const respuesta = await fetch(`http://127.0.0.1:${interno}${RUTAS.copia}`, { headers });
+    expect([respuesta.status, await respuesta.text()]).toEqual([404, '']);
+  }
 });
 
 test('a change that was served is not served again after a kill, and a slow clock still gets in', async () => {
