@@ -57,7 +57,7 @@ export interface Tarea {
 export type Fruto = () => number | Promise<number>;
 
 /**
- * The owner at the screens. What counts of an answer is its field `campo`, a list or a number; without one, the
+ * The owner at the screens. What counts of an answer is its field `campo` ("a.b" for an inner one), a list or a number; without one, the
  * list that it is, or the rows of its workbook.
  */
 export interface Dueno {

@@ -9,6 +9,7 @@ import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { COPIAS } from './copias.ts';
 import { DISTRIBUCION } from './distribucion.ts';
+import { INICIO } from './inicio.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { MERCADO_PAGO } from './mercadoPago.ts';
@@ -25,6 +26,7 @@ export const ALAS = {
   compras: COMPRAS,
   listas: LISTAS,
   ventas: VENTAS,
+  inicio: INICIO,
   arca: ARCA,
   clientes: CLIENTES,
   caja: CAJA,

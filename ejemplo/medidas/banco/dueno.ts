@@ -14,7 +14,7 @@ export function duenoPorHttp(id: number, acceso: Acceso): Dueno {
 async function contar(respuesta: Buffer, campo?: string): Promise<number> {
   if (respuesta.toString('latin1', 0, 2) === 'PK') return primerasFilas(respuesta);
   const cuerpo: unknown = JSON.parse(respuesta.toString());
-  const valor = campo === undefined ? cuerpo : campos(cuerpo)[campo];
+  const valor = (campo?.split('.') ?? []).reduce((dentro, clave) => campos(dentro)[clave], cuerpo);
   return Array.isArray(valor) || typeof valor === 'string' ? valor.length : Number(valor);
 }
 
