@@ -7,6 +7,7 @@ import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { DISTRIBUCION } from './distribucion.ts';
+import { INICIO } from './inicio.ts';
 import { LAVADERO } from './lavadero.ts';
 import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
@@ -43,4 +44,5 @@ export const ALAS: readonly Ala[] = [
   TIENDAS_ONLINE,
   CALCOS,
   MERCADO_PAGO,
+  INICIO,
 ];

@@ -27,7 +27,7 @@ import { exportarOperaciones, listarOperaciones } from '../lib/rodados/operacion
 import { registrarPagoOperacion } from '../lib/rodados/operaciones/pagos.ts';
 import { crearOperacion } from '../lib/rodados/operaciones/reservar.ts';
 import { agregarToma } from '../lib/rodados/operaciones/tomas.ts';
-import { resumenRodados } from '../lib/rodados/resumen.ts';
+import { conSuAviso, resumenRodados } from '../lib/rodados/resumen.ts';
 import {
   feriadosLocales,
   guardarFeriadosLocales,
@@ -73,9 +73,9 @@ export function rutasUnidades(db: Base): Router {
   const unidad = (p: Peticion) => obtenerUnidad(db, id(p), costos(p));
 
   r.express.use(etapa(requiereFuncion(db, 'unidades')));
-  r.get('/', verUnidades, (p) => listarUnidades(db, p.query, costos(p)));
+  r.get('/', verUnidades, (p) => listarUnidades(db, conSuAviso(db, p.query), costos(p)));
   r.get('/exportar', verUnidades, async (p) =>
-    enviarXlsx('Unidades', await crearLibro(exportarUnidades(db, p.query, costos(p)))),
+    enviarXlsx('Unidades', await crearLibro(exportarUnidades(db, conSuAviso(db, p.query), costos(p)))),
   );
   r.post('/', cambiar, (p) => creado(guardarUnidad(db, null, datos(p), autor(p), costos(p))));
   r.get('/:id', verUnidades, unidad);

@@ -2,7 +2,7 @@ import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
 import { type Asunto, dato, pendiente, urgente } from '@/pantallas/inicio/asunto.ts';
 import type { Sesion } from '@/sesion/sesion.ts';
 
-export function asuntosDeLaAgencia({ rodados: r }: ParaRevisar, { tiene, puede }: Sesion): Asunto[] {
+export function asuntosDeLaAgencia({ rodados: r }: ParaRevisar, { tiene, puede, abre }: Sesion): Asunto[] {
   if (!r) return [];
   const liquida = tiene('consignaciones') && puede('reportes');
   // biome-ignore format: one to a line
@@ -12,12 +12,12 @@ export function asuntosDeLaAgencia({ rodados: r }: ParaRevisar, { tiene, puede }
     urgente(r.tramitesVencidos, '/tramites?solo=vencidos', 'trámite fuera de plazo', 'trámites fuera de plazo'),
     urgente(r.interesadosHoy, '/interesados?ver=hoy', 'interesado para llamar hoy', 'interesados para llamar hoy'),
     pendiente(r.porEntregar, '/operaciones?ver=boleto', 'unidad vendida para entregar', 'unidades vendidas para entregar'),
-    pendiente(liquida && r.liquidacionesPendientes, '/unidades?ver=liquidar', 'consignación para pagarle al dueño', 'consignaciones para pagarles a sus dueños'),
+    pendiente(liquida && r.liquidacionesPendientes, '/unidades?ver=paraPagar', 'consignación para pagarle al dueño', 'consignaciones para pagarles a sus dueños'),
     pendiente(r.avisosCuotas, '/cobranza?ver=avisos', 'aviso de cuotas para mandar', 'avisos de cuotas para mandar'),
     pendiente(r.reservasPorVencer, '/operaciones?ver=porVencer', 'reserva de una unidad por vencer', 'reservas de unidades por vencer'),
     pendiente(r.tramitesPorVencer, '/tramites?solo=porVencer', 'trámite cerca de su plazo', 'trámites cerca de su plazo'),
     pendiente(r.garantiasPorLiberar, '/cobranza?ver=garantias', 'garantía para liberar', 'garantías para liberar'),
-    pendiente(r.coincidenciasNuevas, '/interesados?ver=conUnidades', 'unidad nueva que le sirve a un interesado', 'unidades nuevas que les sirven a interesados'),
+    pendiente(abre('interesados') && r.coincidenciasNuevas, '/unidades?ver=buscadas', 'unidad nueva que le sirve a un interesado', 'unidades nuevas que les sirven a interesados'),
     pendiente(r.verificacionesPorVencer, '/unidades?ver=verificacion', 'verificación policial vencida o por vencer', 'verificaciones policiales vencidas o por vencer'),
     pendiente(liquida && r.consignacionesPorVencer, '/unidades?ver=consignacion', 'consignación vencida o por vencer', 'consignaciones vencidas o por vencer'),
     dato(r.sinVenderHaceMucho, '/unidades?ver=sinVender', `unidad sin vender en ${r.diasAviso} días`, `unidades sin vender en ${r.diasAviso} días`),

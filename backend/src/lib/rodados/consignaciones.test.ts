@@ -46,6 +46,7 @@ test('the owner is paid once, out of the till, and that becomes the cost', async
   await plan({ operacionId: 1 });
   expect(rechazo(await pagar())).toBe('400 El comprador todavía debe $ 400,00.');
   expect((await leer('/rodados/resumen')).liquidacionesPendientes).toBe(0);
+  expect(await leer('/unidades?aviso=paraPagar')).toEqual([]);
 
   const pagada = await pagar({ aunqueFalte: true });
   expect(pagada.cuerpo).toMatchObject({
@@ -65,6 +66,7 @@ test('the owner is paid once, out of the till, and that becomes the cost', async
   expect(await leer('/unidades?estado=liquidar')).toMatchObject([{ costoCentavos: 11 }]);
   await dueno.post('/financiacion/planes/1/cancelar');
   expect((await leer('/rodados/resumen')).liquidacionesPendientes).toBe(1);
+  expect(await leer('/unidades?aviso=paraPagar')).toHaveLength(1);
   const otraVez = await pagar();
   await cerrarCaja();
   expect(rechazo(await deshacer(otraVez))).toBe(

@@ -145,16 +145,21 @@ export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: n
   });
 }
 
-/** Those that are ready to pay. One that waits for the quote isn't. */
 export function liquidacionesPendientes(db: Base): number {
+  return unidadesParaPagar(db).length;
+}
+
+/** Those whose owner can be paid now. One that waits for the quote can't. */
+export function unidadesParaPagar(db: Base): number[] {
   const seSabeCuanto = cotizacionDolar(db)
     ? sql`TRUE`
     : sql`o.moneda = u.moneda AND NOT EXISTS (
             SELECT 1 FROM unidad_gastos
             WHERE unidad_id = u.id AND activo = 1 AND descuenta_dueno = 1 AND moneda <> u.moneda)`;
   const vendidas = sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.activo = 1 AND ${SIN_LIQUIDAR}`;
-  return leerOperaciones(db, sql`WHERE o.id IN (${vendidas}) AND ${seSabeCuanto}`, false).filter(estaLista)
-    .length;
+  return leerOperaciones(db, sql`WHERE o.id IN (${vendidas}) AND ${seSabeCuanto}`, false)
+    .filter(estaLista)
+    .map((o) => o.unidadId);
 }
 
 function unidadConsignada(db: Base, id: number): FilaUnidad {

@@ -23,6 +23,7 @@ test('a prospect meets the available units that suit', async () => {
   expect(await sirven({ tipo: 'moto', proximoContacto: '2026-03-02' })).toEqual([2]);
   expect(await sirven({ marca: 'citroën', modelo: 'c3 live', anioDesde: 2020 })).toEqual([1]);
   expect(await leer('/rodados/resumen')).toMatchObject({ interesadosHoy: 1, coincidenciasNuevas: 1 });
+  expect(await leer('/unidades?aviso=buscadas')).toHaveLength(1);
   expect(await sirven({ anioDesde: 2021 })).toEqual([]);
   expect(await sirven({ estado: 'perdido' })).toEqual([]);
   expect(await sirven({ presupuestoCentavos: 500 })).toEqual([3, 1]);

@@ -120,14 +120,19 @@ export function interesadosParaUnidad(db: Base, unidadId: number): InteresadoEnU
 
 export function resumenInteresados(db: Base) {
   const dia = hoy();
-  const haceUnaSemana = dentroDe(-7);
   const abiertos = leerInteresados(db, ABIERTOS);
-  const nuevas = unidadesDisponibles(db).filter((u) => u.ingreso >= haceUnaSemana);
-  const busquedas = nuevas.length > 0 ? abiertos.map(aBusqueda) : [];
   return {
     interesadosHoy: abiertos.filter((i) => i.proximoContacto !== null && i.proximoContacto <= dia).length,
-    coincidenciasNuevas: nuevas.filter((u) => busquedas.some((b) => coincide(b, u))).length,
+    coincidenciasNuevas: unidadesBuscadas(db, abiertos).length,
   };
+}
+
+/** Those that came in this week, and that some open prospect is looking for. */
+export function unidadesBuscadas(db: Base, abiertos = leerInteresados(db, ABIERTOS)): number[] {
+  const haceUnaSemana = dentroDe(-7);
+  const nuevas = unidadesDisponibles(db).filter((u) => u.ingreso >= haceUnaSemana);
+  const busquedas = nuevas.length > 0 ? abiertos.map(aBusqueda) : [];
+  return nuevas.filter((u) => busquedas.some((b) => coincide(b, u))).map((u) => u.resumen.unidadId);
 }
 
 // --- Matching ------------------------------------------------------------------------------------

@@ -1,9 +1,11 @@
+import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, type Sql, sql } from '../../db/sql.ts';
+import type { Campos } from '../nucleo/entrada.ts';
 import { cotizacionDolar, diasAvisoStock } from './config.ts';
-import { liquidacionesPendientes } from './consignaciones.ts';
+import { liquidacionesPendientes, unidadesParaPagar } from './consignaciones.ts';
 import { resumenCobranza } from './financiacion/cobranza.ts';
-import { resumenInteresados } from './interesados.ts';
+import { resumenInteresados, unidadesBuscadas } from './interesados.ts';
 import { reservasConAviso } from './operaciones/lista.ts';
 import { resumenTramites } from './tramites.ts';
 import { unidadesConAviso } from './unidades/lista.ts';
@@ -34,4 +36,13 @@ export async function resumenRodados(db: Base) {
     liquidacionesPendientes: liquidacionesPendientes(db),
     consignacionesPorVencer: unidades(consignacion),
   };
+}
+
+const AVISOS_CALCULADOS = { paraPagar: unidadesParaPagar, buscadas: unidadesBuscadas };
+
+/** Two counters are worked out and not asked of the tables: a list of units that names one gets its ids. */
+export function conSuAviso(db: Base, filtro: Campos): Campos {
+  const { aviso } = filtro;
+  if (!esClaveDe(AVISOS_CALCULADOS, aviso)) return filtro;
+  return { ...filtro, estado: 'todas', ids: AVISOS_CALCULADOS[aviso](db) };
 }

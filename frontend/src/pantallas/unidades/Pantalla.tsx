@@ -46,16 +46,18 @@ const VISTAS = {
   vendida: 'Para entregar',
   sinVender: 'Sin vender hace mucho',
   verificacion: 'Verificación por vencer',
+  buscadas: 'Nuevas con interesados',
   consignacion: 'Consignación por vencer',
   liquidar: 'Para liquidar',
+  paraPagar: 'Listas para pagarle al dueño',
   entregada: 'Entregadas',
   devuelta: 'Devueltas',
   baja: 'De baja',
   todas: 'Todas',
 };
 
-const AVISOS = ['sinVender', 'verificacion', 'consignacion'];
-const { consignacion, liquidar, ...SIN_CONSIGNACIONES } = VISTAS;
+const AVISOS = ['sinVender', 'verificacion', 'buscadas', 'consignacion', 'paraPagar'];
+const { consignacion, liquidar, paraPagar, ...SIN_CONSIGNACIONES } = VISTAS;
 
 export default function Unidades() {
   const { puede, tiene } = useSesion();

@@ -15,12 +15,12 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, lista, type Sql, sql, unir } from '../../../db/sql.ts';
 import { type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
-import type { Campos } from '../../nucleo/entrada.ts';
+import { type Campos, idsDe } from '../../nucleo/entrada.ts';
 import { cotizacionDolar, diasAvisoStock } from '../config.ts';
 import { hojaConMonedas } from '../hoja.ts';
 import { leerUnidades, type Unidad } from './ficha.ts';
 
-/** `filtro` is {q, tipo, estado, condicion, aviso, orden, dir}. */
+/** `filtro` is {q, tipo, estado, condicion, aviso, ids, orden, dir}. */
 export function listarUnidades(db: Base, filtro: Campos, conCostos: boolean): Unidad[] {
   const orden = ordenDe(db, filtro);
   // Chosen first: photos, expenses and operations are looked up only for those that are shown.
@@ -68,6 +68,7 @@ function condicionesDe(db: Base, filtro: Campos): Sql {
       ...(tipo ? [sql`u.tipo = ${tipo}`] : []),
       ...(esClaveDe(NOMBRE_CONDICION, filtro.condicion) ? [sql`u.condicion = ${filtro.condicion}`] : []),
       ...(esClaveDe(avisos, filtro.aviso) ? [avisos[filtro.aviso]] : []),
+      ...(Array.isArray(filtro.ids) ? [sql`u.id IN ${conjunto(idsDe(filtro.ids))}`] : []),
       ...(q ? [buscando(q)] : []),
     ],
     ' AND ',
