@@ -18,7 +18,7 @@ export default function Inicio() {
   const { usuario, puede } = useSesion();
   const [, ir] = useLocation();
   const [nombre] = nombreAmable(usuario.nombre).split(' ');
-  const lista = usePrimerosPasos().data;
+  const { data: lista, isLoading } = usePrimerosPasos();
   // Until the first sale the checklist is the main thing, and there is no week to tell of.
   const empieza =
     lista?.cerrado === false && lista.pasos.some((p) => p.id === 'venta' && !p.hecho && !p.omitido);
@@ -52,8 +52,8 @@ export default function Inicio() {
         <ElDia />
       </Resguardo>
       <div className={clases.columnas}>
-        <div className={clases.columna}>
-          {empieza ? pasos : <Resguardo>{puede('reportes') && <LaSemana />}</Resguardo>}
+        <div className={clases.columna} data-ancha={empieza || undefined}>
+          {empieza ? pasos : <Resguardo>{puede('reportes') && !isLoading && <LaSemana />}</Resguardo>}
         </div>
         <div className={clases.columna}>
           <Resguardo>
