@@ -3,6 +3,7 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, Sql, sql, unir } from '../../../db/sql.ts';
 import { enteroEntre } from '../../nucleo/entrada.ts';
+import { leerPorTandas } from '../../nucleo/respiro.ts';
 import { buscarProductos, prepararBusqueda } from '../busqueda.ts';
 import { margenMinimo } from '../margenMinimo.ts';
 import { noVendidos } from '../vendido.ts';
@@ -110,7 +111,7 @@ const PARA_COMPLETAR = sql`p.para_completar = 1`;
 async function leerCondiciones(db: Base, f: FiltroProductos): Promise<Sql[]> {
   return [
     f.categoriaId && sql`p.categoria_id = ${f.categoriaId}`,
-    f.pocoStock && POCO_STOCK,
+    f.pocoStock && sql`p.id IN ${conjunto(await losQue(db, POCO_STOCK))}`,
     f.vencenPronto && vencenPronto(),
     f.etiquetasViejas && sql`p.precio_actualizado > p.etiqueta_impresa`,
     f.sinVentas && (await sinVentas(db, f.sinVentasDias)),
@@ -141,16 +142,20 @@ function vencenPronto(): Sql {
 /** In stock, and not sold in the last `dias` days. What came into the catalogue since then has had no time to. */
 async function sinVentas(db: Base, dias?: number): Promise<Sql> {
   const desde = haceDias(enteroEntre(dias, 1, 730, 30));
-  const conTiempo = columna<number>(
-    db,
-    elegir(sql`p.id`, [sql`p.controla_stock = 1 AND p.creado <= ${desde}`]),
-  );
+  const conTiempo = await losQue(db, sql`p.controla_stock = 1 AND p.creado <= ${desde}`);
   return sql`p.id IN ${conjunto(await noVendidos(db, desde, conTiempo))} AND ${STOCK} > 0`;
 }
 
 function margenBajo(db: Base): Sql {
   return sql`p.precio_centavos > 0 AND p.costo_centavos > 0
     AND (p.precio_centavos - p.costo_centavos) * 100.0 / p.precio_centavos < ${margenMinimo(db)}`;
+}
+
+/** In turns: a report's own connection has none of the catalogue in memory, and reading it whole would hold a scan. */
+function losQue(db: Base, condicion: Sql): Promise<number[]> {
+  const deLaTanda = (ids: readonly number[]) =>
+    columna<number>(db, sql`SELECT p.id FROM productos p WHERE p.id IN ${conjunto(ids)} AND ${condicion}`);
+  return leerPorTandas(columna<number>(db, elegir(sql`p.id`, [])), deLaTanda, 2000);
 }
 
 function elegir(que: Sql, condiciones: readonly Sql[]): Sql {
