@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
+import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { agenciaDePrueba, rechazo } from '#pruebas/rodados.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { ventasEn } from '#pruebas/ventas.ts';
@@ -7,6 +8,7 @@ import { dentroDe } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { ejecutar, fila, sql } from '../db/sql.ts';
 import { borrarAjuste, guardarAjuste, leerAjuste } from '../lib/nucleo/ajustes.ts';
+import { paraRevisar } from '../lib/reportes/paraRevisar.ts';
 import type { PrimerosPasos } from '../lib/reportes/primerosPasos.ts';
 
 const revisar = async (quien: Persona) => (await quien.get('/inicio/revisar')).cuerpo;
@@ -83,6 +85,15 @@ test("a dealership's instalments are counted only for whoever collects them, whi
   expect((await revisar(vendedor)).rodados).toEqual(sinCobranza);
   await dueno.put('/comercio/funciones', { funcion: 'financiacion_propia', usar: false });
   expect((await revisar(dueno)).rodados).toEqual(sinCobranza);
+});
+
+test('the till sells while the counters are read, and they are of the moment when they were asked for', async () => {
+  const { db, dueno } = await comercioDePrueba();
+  const vender = () => ventasEn(db, [new Date().toISOString()]);
+  const { usuario } = (await dueno.post('/mi-recorrido')).cuerpo;
+  vender();
+  const { hoy } = await enCadaRespiro(() => paraRevisar(db, usuario), vender);
+  expect(hoy?.ventas).toBe(1);
 });
 
 test('clearances count as one, and end on their day', async () => {

@@ -50,7 +50,7 @@ export function resumenSemanal(viva: Base, ve: PermisosSemanal, ahora = new Date
       anterior: { ventas: anterior.ventas, totalCentavos: anterior.totalCentavos },
       ...(ve.reportes && { masGanancia: await masGanancia(db, semana) }),
       ...(ve.clientes && { dejaron: await dejaron(db, dias(-28, 0)) }),
-      ...(ve.productos && { reponer: reponer(db) }),
+      ...(ve.productos && { reponer: await reponer(db) }),
     };
   });
 }
@@ -79,7 +79,7 @@ async function dejaron(db: Base, compraban: Periodo) {
   return { total: todos.length, clientes };
 }
 
-function reponer(db: Base) {
-  const { total, productos } = paraReponer(db, EN_LA_LISTA);
+async function reponer(db: Base) {
+  const { total, productos } = await paraReponer(db, EN_LA_LISTA);
   return { total, articulos: productos.map(({ nombre, stock, unidad }) => ({ nombre, stock, unidad })) };
 }

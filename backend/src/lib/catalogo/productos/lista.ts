@@ -80,10 +80,11 @@ export function listarBorrados(db: Base): ResumenProducto[] {
 }
 
 /** How many are at or under their minimum, and those with the least stock. It goes through the catalogue once. */
-export function paraReponer(db: Base, limite: number): ListaProductos {
+export async function paraReponer(db: Base, limite: number): Promise<ListaProductos> {
+  const bajos = sql`p.id IN ${conjunto(await losQue(db, POCO_STOCK))}`;
   const ids = columna<number>(
     db,
-    sql`${elegir(sql`p.id`, [POCO_STOCK])} ORDER BY ${leerOrden({ orden: 'stock' })}`,
+    sql`${elegir(sql`p.id`, [bajos])} ORDER BY ${leerOrden({ orden: 'stock' })}`,
   );
   return { productos: leerResumenes(db, ids.slice(0, limite)), total: ids.length };
 }
@@ -111,7 +112,7 @@ const PARA_COMPLETAR = sql`p.para_completar = 1`;
 async function leerCondiciones(db: Base, f: FiltroProductos): Promise<Sql[]> {
   return [
     f.categoriaId && sql`p.categoria_id = ${f.categoriaId}`,
-    f.pocoStock && sql`p.id IN ${conjunto(await losQue(db, POCO_STOCK))}`,
+    f.pocoStock && POCO_STOCK,
     f.vencenPronto && vencenPronto(),
     f.etiquetasViejas && sql`p.precio_actualizado > p.etiqueta_impresa`,
     f.sinVentas && (await sinVentas(db, f.sinVentasDias)),

@@ -115,8 +115,8 @@ function caja(db: Base, conEfectivo: boolean): ResumenCelular['caja'] {
   };
 }
 
-function reponer(db: Base): ResumenCelular['reponer'] {
-  const { total, productos } = paraReponer(db, 15);
+async function reponer(db: Base): Promise<ResumenCelular['reponer']> {
+  const { total, productos } = await paraReponer(db, 15);
   return {
     total,
     articulos: productos.map(({ nombre, stock, stockMinimo, unidad }) => ({
