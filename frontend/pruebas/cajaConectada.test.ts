@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { cajaDePrueba, pcEnLaRed } from '#pruebas/cajaConectada.ts';
+import type { Falla } from '#pruebas/linea.ts';
 import { RUTAS } from '#servidor/red/protocolo.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { codigoDeVenta } from '@/venta/codigo.ts';
@@ -181,17 +182,20 @@ test('a sale whose answer is lost arrives once, and one in doubt holds up no oth
   await caja.registrada(2);
 
   // On account, which the copy can't make, and the line stays down.
-  await escanear(leche.codigo);
-  await pulsar('Enter');
-  await dialogo('¿Cómo paga?');
-  await pulsar('f');
-  await teclear('Eva');
-  await pagina.getByRole('option', { name: /^Eva Paz/i }).waitFor();
-  await pulsar('Enter');
-  await expect.poll(() => caja.boton('Fiar').isEnabled()).toBe(true);
-  linea.fallar(({ pasar }) => pasar().finally(linea.cortar), { ruta: '/api/ventas', veces: 1 });
-  await pulsar('Enter');
-  await dice(franja).toContain('1 venta quedó sin confirmar.');
+  async function fiarConCorte(corte: Falla) {
+    await escanear(leche.codigo);
+    await pulsar('Enter');
+    await dialogo('¿Cómo paga?');
+    await pulsar('f');
+    await teclear('Eva');
+    await pagina.getByRole('option', { name: /^Eva Paz/i }).waitFor();
+    await pulsar('Enter');
+    await expect.poll(() => caja.boton('Fiar').isEnabled()).toBe(true);
+    linea.fallar(corte, { ruta: '/api/ventas', veces: 1 });
+    await pulsar('Enter');
+    await dice(franja).toContain('1 venta quedó sin confirmar.');
+  }
+  await fiarConCorte(({ pasar }) => pasar().finally(linea.cortar));
   await escanear(pan.codigo, pan.codigo, pan.codigo);
   await caja.total('$ 300,00');
   await pulsar('Enter');
@@ -204,7 +208,18 @@ test('a sale whose answer is lost arrives once, and one in doubt holds up no oth
   await linea.reponer();
   await pagina.getByText('Es la venta N.º 3, por $ 1.000,00.').waitFor();
   await caja.enOrden();
-  expect(await vendido(dueno)).toEqual(['1 Pan', '2 Pan', '1 Leche', '3 Pan']);
+
+  // This one never arrived, and by now has another price.
+  await fiarConCorte(() => linea.cortar().then(() => Promise.reject(new Error('Se cortó'))));
+  await dueno.patch(`/productos/${leche.id}`, { precioCentavos: 120_000 });
+  await linea.reponer();
+  await pulsar('Alt+c');
+  await caja.boton('Cobrarla de nuevo').click();
+  await caja.total('$ 1.200,00');
+  await pulsar('F9');
+  await caja.registrada(5);
+  await caja.enOrden();
+  expect(await vendido(dueno)).toEqual(['1 Pan', '2 Pan', '1 Leche', '3 Pan', '1 Leche']);
 });
 
 test("no id of the copy is annulled or exchanged, also once it is another sale's", async () => {
@@ -228,7 +243,11 @@ test("no id of the copy is annulled or exchanged, also once it is another sale's
   await dice(pagina.getByRole('dialog')).toContain('Pan');
   expect(await caja.boton('Anular').count()).toBe(0);
 
-  await pulsar('Escape', 'F1', 'F10', 't');
+  await pulsar('Escape', 'F1');
+  await caja.listo();
+  await pulsar('F10');
+  await dialogo('Más opciones');
+  await pulsar('t');
   await dialogo('Venta sin conexión');
   await pulsar('Escape');
   await escanear(codigoDeVenta(2));

@@ -12,7 +12,7 @@ if (noticiaDeRestauracion !== null) {
 }
 
 /** The sign-in stays, for as long as the restored data know it. */
-export function empezarDeNuevo(noticia: string): void {
+export function empezarDeNuevo(noticia = ''): void {
   sessionStorage.setItem(NOTICIA, noticia);
   location.reload();
 }

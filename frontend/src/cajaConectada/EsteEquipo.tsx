@@ -47,7 +47,13 @@ function Enlace({
       titulo={nombre}
       ayuda={`Esta PC es una caja de ${comercio || 'tu comercio'}: trabaja con los datos de la PC principal.`}
       acciones={
-        <Boton icono={IconRefresh} tecla="F5" loading={revisar.ocupada} onClick={revisar.hacer}>
+        <Boton
+          icono={IconRefresh}
+          tecla="F5"
+          data-autofocus
+          loading={revisar.ocupada}
+          onClick={revisar.hacer}
+        >
           Revisar ahora
         </Boton>
       }

@@ -132,7 +132,11 @@ export function EnDuda({ conectado, quitada }: EstadoPuesto) {
   return (
     <Tarjeta
       titulo="Ventas sin confirmar"
-      ayuda="Se cortó la conexión al cobrarlas. Se confirman solas cuando vuelve: no las cobres de nuevo ni cierres Torvelo."
+      ayuda={
+        ventas.every(({ rechazo }) => rechazo)
+          ? 'Se cortó la conexión al cobrarlas, y la PC principal no las aceptó: no están registradas.'
+          : 'Se cortó la conexión al cobrarlas. Se confirman solas cuando vuelve: no las cobres de nuevo ni cierres Torvelo.'
+      }
     >
       <Ventas>
         {ventas.map(({ venta, totalCentavos, rechazo }) => (

@@ -18,6 +18,6 @@ export const useDesconectar = (pregunta?: Pregunta) =>
     enFormulario: true,
     alTerminar() {
       token.poner(null);
-      empezarDeNuevo('Esta PC ya no es una caja conectada.');
+      empezarDeNuevo();
     },
   });

@@ -12,14 +12,22 @@ import { leerConfig } from '@/pantallas/vender/mostrador/tarifas.ts';
 
 /** Sales that come back to the counter keep their id, so that the main PC never has one twice. */
 
-export function cargarDeNuevo(id: string, { renglones, cliente, ...deNuevo }: VentaParaCargar): void {
+export function cargarDeNuevo(id: string, venta: VentaParaCargar): void {
+  const { renglones, cliente, clienteId, receptor, ...deNuevo } = venta;
   enOrden(async () => {
     if (borrador.leer().id === id) return;
     await ponerPapel({
       que: 'una venta sin conexión',
       lugar: 'aparte',
-      de: { cliente },
-      poner: (b) => ({ ...renglones.map(alPrecioCobrado).reduce(agregar, b), id, deNuevo }),
+      de: { cliente, clienteId },
+      poner: (b) => ({
+        ...renglones.map(alPrecioCobrado).reduce(agregar, b),
+        id,
+        deNuevo,
+        receptor,
+        facturar: receptor !== undefined,
+        beneficio: undefined,
+      }),
     });
     if (deNuevo.faltan > 0) return;
     // What it paid less than its lines was a discount, or a promotion that may be over.

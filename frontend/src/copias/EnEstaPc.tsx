@@ -4,6 +4,8 @@ import { useState } from 'react';
 import type { Copia, EstadoCopias } from '#servidor/lib/enLinea/copiasAuto.ts';
 import { useAccion } from '@/api/accion.ts';
 import type { Api } from '@/api/cliente.ts';
+import { puesto } from '@/cajaConectada/estado.ts';
+import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
@@ -26,20 +28,22 @@ const CAMBIADA = 'Las próximas copias van a esa carpeta';
 export function EnEstaPc({ carpeta, porDefecto, copias }: EstadoCopias) {
   const [elegida, setElegida] = useState<Copia | null>(null);
   const [escribiendo, setEscribiendo] = useState(false);
+  // A register sees the main PC's copies, and none of its folders.
+  const esCaja = useCelda(puesto) !== null;
   const copiar = useAccion((api) => api.post('/copias/ahora'), { aviso: 'Copia hecha' });
   const cambiar = useAccion(guardarCarpeta, {
     aviso: (_, nueva) => (nueva ? CAMBIADA : 'Las próximas copias van a la carpeta de siempre'),
   });
 
   async function elegirCarpeta(): Promise<void> {
-    if (!escritorio) return setEscribiendo(true);
+    if (!escritorio || esCaja) return setEscribiendo(true);
     const nueva = await escritorio.elegirCarpeta();
     if (nueva) cambiar.hacer(nueva);
   }
 
   return (
     <Tarjeta
-      titulo="En esta PC"
+      titulo={esCaja ? 'En la PC principal' : 'En esta PC'}
       ayuda="Se hacen solas cada día y al cerrar la caja, sin las fotos ni los documentos."
       acciones={
         <Boton

@@ -397,6 +397,11 @@ test("a customer order's deposit and an invoice go with the sale, and only the m
   const pagos = [{ medio: 'sena_encargo', refId: encargo.id, importeCentavos: 1000 }];
   const [enLaCopia] = (await bien(vender('a', { pagos, facturar: true, receptor }))).comprobantes;
   await linea.reponer();
+  // Entered again, it would still owe that invoice.
+  linea.fallar(rechaza(400), { ruta: RUTAS.ventaSinConexion, veces: 1 });
+  await caja.revisar();
+  const deNuevo = await bien(caja.dueno.get('/caja-conectada/pendientes/a/renglones'));
+  expect(deNuevo.receptor).toEqual(enLaCopia.receptor);
   await caja.revisar();
   expect(dato(db, sql`SELECT estado FROM encargos`)).toBe('entregado');
   expect((await dueno.get('/ventas/1')).cuerpo.comprobantes).toMatchObject([

@@ -10,7 +10,7 @@ import { leerJson } from '../../lib/nucleo/ajustes.ts';
 import { type Campos, campos, idDe, numeroDe, textoONulo } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { listaDe } from '../../lib/ventas/contexto.ts';
-import type { Venta } from '../../lib/ventas/ficha.ts';
+import { obtenerVenta, type Venta } from '../../lib/ventas/ficha.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
 import type { VentaSinConexion } from '../protocolo.ts';
 import { CAJA_QUITADA, motivoDe, salioBien } from './linea.ts';
@@ -183,9 +183,12 @@ export function renglonesPendiente(
   const entrada = entradaDe(pendiente);
   const items = listaDe(entrada.items);
   const renglones = items.flatMap((item) => (copia && renglonParaCargar(copia, item)) ?? []);
+  const enLaCopia = copia && ventaDeLaCopia(copia, id);
   return {
     renglones,
     cliente: textoONulo(entrada.cliente),
+    clienteId: enLaCopia?.clienteId ?? undefined,
+    receptor: enLaCopia?.comprobantes[0]?.receptor,
     pagos: listaDe(entrada.pagos).map((p) => ({
       medio: texto(p.medio),
       importeCentavos: numeroDe(p.importeCentavos),
@@ -233,6 +236,14 @@ function pedirRechazada(cola: Base, id: string, quitada: boolean, siNoLoFue: str
 const rechazoDe = ({ error }: Pendiente, quitada: boolean) => error ?? (quitada ? CAJA_QUITADA : null);
 
 const entradaDe = ({ entrada }: Pendiente) => campos(leerJson(entrada));
+
+function ventaDeLaCopia(copia: Base, id: string): Venta | undefined {
+  const ventaId = dato<number>(
+    copia,
+    sql`SELECT venta_id FROM puesto_ventas_recibidas WHERE id_local = ${id}`,
+  );
+  return ventaId === undefined ? undefined : obtenerVenta(copia, ventaId);
+}
 
 function renglonParaCargar(copia: Base, item: Campos): RenglonParaCargar | undefined {
   const varianteId = idDe(item.varianteId);

@@ -3,6 +3,7 @@
  * from its copy or as a refusal, carries the header `tvl-sin-conexion`: the ids and numbers in it may be the copy's own.
  */
 
+import type { Receptor } from '#shared/arca.ts';
 import type { Unidad } from '#shared/productos.ts';
 import type { EstadoSistema } from '../../lib/nucleo/sistema.ts';
 
@@ -54,6 +55,9 @@ export interface VentaPendiente {
 export interface VentaParaCargar {
   renglones: RenglonParaCargar[];
   cliente: string | null;
+  clienteId?: number | undefined;
+  /** Of the invoice that its customer was promised. */
+  receptor?: Receptor | undefined;
   pagos: { medio: string; importeCentavos: number }[];
   fecha: string;
   /** How many of its lines name an article that is no longer sold. */

@@ -58,7 +58,9 @@ async function esperar(recienCobrada: Venta): Promise<Venta> {
   for (const hasta = Date.now() + SE_FUE_MS; venta.comprobantes.some(enCamino) && Date.now() < hasta; ) {
     await new Promise((listo) => setTimeout(listo, CADA_MS));
     // The frame tells of a service that doesn't answer, and the voucher is in its queue all the same.
-    venta = await api.get<Venta>(`/ventas/${venta.id}`).catch(() => venta);
+    const leida = await api.get<Venta>(`/ventas/${venta.id}`).catch(() => venta);
+    // A register that lost its line may have given that id to another sale.
+    if (!leida.provisoria) venta = leida;
   }
   return venta;
 }
