@@ -16,7 +16,8 @@ export const mercadoPago: Pasos = { pagoEnCamino: ({ porMercadoPago }) => porMer
 export function useMercadoPago(cobro: Cobrando, tarifas: Tarifas): Partial<FormaDePago> {
   const { pago, botonDe, esperar } = cobro;
   const sinPrincipal = useCelda(sinConexion);
-  const cuenta = tarifas.mercadoPago;
+  // A sale that is entered again was paid already.
+  const cuenta = cobro.venta.deNuevo ? undefined : tarifas.mercadoPago;
   const tipo = tipoDeCobro(pago.medio);
   if (!cuenta?.conectado || !tipo || (tipo === 'point' && !cuenta.tarjetasConPoint)) return {};
 
