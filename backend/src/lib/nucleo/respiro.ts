@@ -20,6 +20,14 @@ export function crearRespiro(): Respiro {
   };
 }
 
+/** For one step that is a turn's work by itself: the till may be served before it and after it. */
+export async function enSuTurno<T>(paso: () => T): Promise<T> {
+  await setImmediate();
+  const hecho = paso();
+  await setImmediate();
+  return hecho;
+}
+
 const TANDA = 200;
 
 /** All the rows that `leer` gives for many ids, two hundred at a time unless each is much work. */

@@ -4,6 +4,7 @@ import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
+import { enSuTurno } from '../nucleo/respiro.ts';
 import {
   type Articulo,
   articulosDelPeriodo,
@@ -25,6 +26,7 @@ export function exportarReporte(
   return enUnMomento(db, async (momento) => {
     const articulos = await articulosDelPeriodo(momento, { desde, hasta });
     const cifras = await cifrasDeVentas(momento, { desde, hasta }, articulos, variantes);
+    const vendidos = await enSuTurno(() => mayores(articulos, porTotal));
     const { porDia, porHora, porMedio, porTalle, porColor } = cifras;
     return [
       armarHoja('Resumen', COLUMNAS_RESUMEN, [cifras]),
@@ -43,7 +45,7 @@ export function exportarReporte(
         porMedio,
       ),
       await hojaVendedores(momento, desde, hasta),
-      armarHoja('Artículos vendidos', COLUMNAS_ARTICULO, mayores(articulos, porTotal)),
+      await enSuTurno(() => armarHoja('Artículos vendidos', COLUMNAS_ARTICULO, vendidos)),
       ...(porTalle?.length
         ? [armarHoja('Por talle', [['Talle', 'texto', 14, (t) => t.talle], UNIDADES], porTalle)]
         : []),

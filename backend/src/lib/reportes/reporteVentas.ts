@@ -4,7 +4,7 @@ import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, filas, type Sql, sql } from '../../db/sql.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
-import { leerPorTandas, type Periodo } from '../nucleo/respiro.ts';
+import { enSuTurno, leerPorTandas, type Periodo } from '../nucleo/respiro.ts';
 import {
   contadas,
   costoVendido,
@@ -74,7 +74,7 @@ export function reporte(
     const articulos = await articulosDelPeriodo(momento, periodo);
     return {
       unidades: conUnidades ? operacionesFirmadas(momento, periodo) : null,
-      cobradoUsdCentavos: conUnidades ? cobrado(momento, periodo, EN_DOLARES) : null,
+      cobradoUsdCentavos: conUnidades ? await cobrado(momento, periodo, EN_DOLARES) : null,
       peluqueriaCentavos: conPeluqueria ? await vendidoEnPeluqueria(momento, periodo) : null,
       ...(await cifrasDeVentas(momento, periodo, articulos, variantes)),
       noSeVende: await noSeVende(momento, periodo, articulos),
@@ -103,7 +103,7 @@ export async function cifrasDeVentas(
     gananciaCentavos: gananciaDe(totales, await costoVendido(db, periodo)),
     ticketPromedioCentavos: totales.promedioCentavos,
     anuladas: (await anuladasDelPeriodo(db, periodo)).cantidad,
-    cobrosCentavos: cobrado(db, periodo, sql`importe_centavos`),
+    cobrosCentavos: await cobrado(db, periodo, sql`importe_centavos`),
     porDia: segunElReloj(horas, (reloj) => reloj.toISOString().slice(0, 10)).map(([dia, v]) => ({
       dia,
       ...v,
@@ -111,31 +111,42 @@ export async function cifrasDeVentas(
     porHora: segunElReloj(horas, (reloj) => reloj.getUTCHours()).map(([hora, v]) => ({ hora, ...v })),
     porMedio: await porMedio(db, periodo),
     porVendedor: await porVendedor(db, periodo),
-    masVendidos: mayores(articulos, (a) => a.cantidad, 25).map(
-      ({ nombre, unidad, cantidad, totalCentavos }) => ({
+    ...(await porArticulo(articulos, variantes)),
+  };
+}
+
+/** Each list goes through all that was sold, and has a turn of its own. */
+async function porArticulo(articulos: readonly Articulo[], variantes: boolean) {
+  return {
+    masVendidos: await enSuTurno(() =>
+      mayores(articulos, (a) => a.cantidad, 25).map(({ nombre, unidad, cantidad, totalCentavos }) => ({
         nombre,
         unidad,
         cantidad: redondear(cantidad),
         totalCentavos,
-      }),
+      })),
     ),
     porTalle: variantes
-      ? cantidadesPor(articulos, 'talle').map(([talle, cantidad]) => ({ talle, cantidad }))
+      ? await enSuTurno(() =>
+          cantidadesPor(articulos, 'talle').map(([talle, cantidad]) => ({ talle, cantidad })),
+        )
       : null,
     porColor: variantes
-      ? cantidadesPor(articulos, 'color').map(([color, cantidad]) => ({ color, cantidad }))
+      ? await enSuTurno(() =>
+          cantidadesPor(articulos, 'color').map(([color, cantidad]) => ({ color, cantidad })),
+        )
       : null,
-    porCategoria: mayores(porCategoria(articulos), porTotal, 15).map(
-      ({ costo: _, ...categoria }) => categoria,
+    porCategoria: await enSuTurno(() =>
+      mayores(porCategoria(articulos), porTotal, 15).map(({ costo: _, ...categoria }) => categoria),
     ),
   };
 }
 
 const EN_DOLARES = sql`IIF(moneda = 'USD', importe_moneda_centavos, 0)`;
 
-function cobrado(db: Base, periodo: Periodo, importe: Sql): number {
+function cobrado(db: Base, periodo: Periodo, importe: Sql): Promise<number> {
   const suma = sql`SELECT TOTAL(${importe}) FROM cobros WHERE activo = 1 AND ${entre(sql`fecha`, periodo)}`;
-  return dato<number>(db, suma) ?? 0;
+  return enSuTurno(() => dato<number>(db, suma) ?? 0);
 }
 
 async function porMedio(db: Base, periodo: Periodo): Promise<Reporte['porMedio']> {
@@ -183,7 +194,7 @@ async function noSeVende(
     (tramo) =>
       sql`SELECT i.producto_id AS productoId FROM ${RENGLONES} WHERE ${contadas(tramo)} AND i.cantidad <= 0`,
   );
-  const seMovieron = new Set([...vendidos, ...devueltos].map((a) => a.productoId));
+  const seMovieron = await enSuTurno(() => new Set([...vendidos, ...devueltos].map((a) => a.productoId)));
   const activos = columna<number>(db, sql`SELECT id FROM productos WHERE activo = 1`);
   const quietos = await leerPorTandas(
     activos.filter((id) => !seMovieron.has(id)),

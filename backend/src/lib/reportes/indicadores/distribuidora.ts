@@ -3,7 +3,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { fila, sql } from '../../../db/sql.ts';
 import { envasesEnLaCalle } from '../../distribucion/envases.ts';
-import type { Periodo } from '../../nucleo/respiro.ts';
+import { enSuTurno, type Periodo } from '../../nucleo/respiro.ts';
 import {
   contadas,
   entre,
@@ -39,9 +39,9 @@ export async function distribuidora(db: Base, periodo: Periodo, conEnvases: bool
     porZona: await porZona(db, periodo),
     porPreventista: preventistas,
     pedidoPromedioCentavos: pedidos ? promedio(sumarPor(preventistas, porTotal), pedidos) : null,
-    paradas: paradas(db, periodo),
+    paradas: await enSuTurno(() => paradas(db, periodo)),
     devoluciones: await devoluciones(db, periodo),
-    envases: conEnvases ? envasesEnLaCalle(db) : [],
+    envases: conEnvases ? await enSuTurno(() => envasesEnLaCalle(db)) : [],
   };
 }
 

@@ -4,7 +4,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { sql } from '../../../db/sql.ts';
-import type { Periodo } from '../../nucleo/respiro.ts';
+import { enSuTurno, type Periodo } from '../../nucleo/respiro.ts';
 import { contadas, RENGLONES, totalPorTramos } from '../../ventas/sumas.ts';
 import {
   type Articulo,
@@ -72,12 +72,14 @@ export async function generales(
     anuladas: await anuladasDelPeriodo(db, periodo),
     porDiaSemana: segunElReloj(horas, (reloj) => reloj.getUTCDay()).map(([dia, v]) => ({ dia, ...v })),
     // An article without a cost would look like all profit.
-    masGanancia: mayoresGanancias(
-      articulos.filter((a) => a.costo > 0),
-      10,
+    masGanancia: await enSuTurno(() =>
+      mayoresGanancias(
+        articulos.filter((a) => a.costo > 0),
+        10,
+      ),
     ),
-    categorias: mayoresGanancias(porCategoria(articulos), 12),
-    concentracion: concentracion(articulos),
+    categorias: await enSuTurno(() => mayoresGanancias(porCategoria(articulos), 12)),
+    concentracion: await enSuTurno(() => concentracion(articulos)),
     perdidas: await perdidas(db, periodo),
   };
 }

@@ -17,7 +17,7 @@ export interface Perdidas {
 
 export async function perdidas(db: Base, periodo: Periodo): Promise<Perdidas | null> {
   const porTipo: Perdidas['porTipo'] = [];
-  for (const { id, nombre, esPerdida } of TIPOS) {
+  for (const { id, nombre, esPerdida } of TIPOS_DE_PERDIDA) {
     const movimientos = columna<number>(
       db,
       sql`SELECT id FROM movimientos_stock WHERE tipo = ${id} AND ${entre(sql`fecha`, periodo)}`,
@@ -83,7 +83,7 @@ const FALTANTE = sql`m.cantidad < 0 AND m.motivo IS NOT 'Deshacer recuento' AND 
   ELSE TRUE END`;
 
 /** `esPerdida` is said of a movement `m`, with its variant `v` and product `p`. */
-const TIPOS = [
+export const TIPOS_DE_PERDIDA = [
   { id: 'ajuste', nombre: 'Ajustes que bajaron el stock', esPerdida: AJUSTE },
   { id: 'perdida', nombre: 'Vencidos y rotos', esPerdida: DEVOLUCION },
   { id: 'recuento', nombre: 'Faltantes del control de stock', esPerdida: FALTANTE },
