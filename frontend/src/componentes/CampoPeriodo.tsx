@@ -3,18 +3,23 @@ import { esClaveDe } from '#shared/tablas.ts';
 import { CampoFecha } from './Campos.tsx';
 import { diasDe, PERIODOS, type Periodo } from './periodo.ts';
 
-const OPCIONES = [
-  ...Object.entries(PERIODOS).map(([value, { titulo }]) => ({ value, label: titulo })),
-  { value: 'otro', label: 'Entre fechas' },
-];
+interface Props {
+  valor: Periodo;
+  alCambiar(valor: Periodo): void;
+  /** Those that are offered by name. */
+  cuales?: readonly (keyof typeof PERIODOS)[];
+}
 
-/** The days that a list shows. */
-export function CampoPeriodo({ valor, alCambiar }: { valor: Periodo; alCambiar(valor: Periodo): void }) {
+const DE_UNA_LISTA = ['siempre', 'hoy', 'ayer', 'semana', 'mes', 'mesPasado'] as const;
+
+/** The days that a list or a report shows. */
+export function CampoPeriodo({ valor, alCambiar, cuales = DE_UNA_LISTA }: Props) {
+  const opciones = cuales.map((value) => ({ value, label: PERIODOS[value].titulo }));
   return (
     <Group gap="xs">
       <NativeSelect
         aria-label="Período"
-        data={OPCIONES}
+        data={[...opciones, { value: 'otro', label: 'Entre fechas' }]}
         value={typeof valor === 'string' ? valor : 'otro'}
         onChange={({ currentTarget: { value } }) =>
           alCambiar(esClaveDe(PERIODOS, value) ? value : diasDe(valor))

@@ -8,16 +8,24 @@ interface Props {
   primera: string;
   /** The arrows go from one to another as soon as its panel opens. */
   conFoco?: boolean;
+  /** For tabs that have an address: `primera` is then the one on show. */
+  alElegir?(titulo: string): void;
 }
 
 /** It goes into the ids that tie a tab to its content, which can't hold spaces. */
 const idDe = (titulo: string) => titulo.replaceAll(' ', '-');
 
 /** The parts of a record, one at a time. */
-export function Solapas({ solapas, primera, conFoco }: Props) {
+export function Solapas({ solapas, primera, conFoco, alElegir }: Props) {
   const ofrecidas = Object.entries(solapas).filter(([, contenido]) => contenido);
   return (
-    <Tabs defaultValue={idDe(primera)} keepMounted={false} className={clases.solapas}>
+    <Tabs
+      defaultValue={idDe(primera)}
+      value={alElegir && idDe(primera)}
+      onChange={(id) => alElegir?.(ofrecidas.find(([titulo]) => idDe(titulo) === id)?.[0] ?? primera)}
+      keepMounted={false}
+      className={clases.solapas}
+    >
       <Tabs.List>
         {ofrecidas.map(([titulo]) => (
           <Tabs.Tab

@@ -10,6 +10,7 @@ export default function Dibujo({ puntos }: { puntos: readonly Punto[] }) {
   return (
     <BarChart
       h="100%"
+      pl="xs"
       data={[...puntos]}
       dataKey="etiqueta"
       series={[{ name: 'centavos', color: 'var(--mantine-color-indigo-text)' }]}
@@ -21,7 +22,7 @@ export default function Dibujo({ puntos }: { puntos: readonly Punto[] }) {
       gridColor="var(--linea)"
       textColor="var(--mantine-color-dimmed)"
       cursorFill="var(--resalte)"
-      yAxisProps={{ width: 'auto', tickFormatter: abreviar }}
+      yAxisProps={{ width: 'auto', niceTicks: 'snap125', interval: 0, tickFormatter: abreviar }}
       xAxisProps={{ minTickGap: 8 }}
       referenceLines={[{ y: 0, color: 'var(--mantine-color-dimmed)' }]}
       // The table beside it is for the keyboard and for screen readers.

@@ -3,6 +3,7 @@ import { enMayuscula, formatearDia, sumarDias } from '#shared/formato.ts';
 import { nombreDeMes } from '#shared/reportes.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import { diaEnPalabras, formatearCuantos } from '@/formato.ts';
+import { lunesDe } from '../periodo.ts';
 
 /** One column of a chart. */
 export interface Punto {
@@ -49,8 +50,6 @@ export function serieDeVentas(
     puntoDeVentas(...nombrar(desde, resto.at(-1) ?? desde), vendido.get(clave) ?? []),
   );
 }
-
-export const lunesDe = (dia: string) => sumarDias(dia, -((new Date(dia).getUTCDay() + 6) % 7));
 
 const corto = (dia: string) => formatearDia(dia).slice(0, 5);
 
