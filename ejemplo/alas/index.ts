@@ -15,6 +15,7 @@ import { MERCADO_PAGO } from './mercadoPago.ts';
 import { OBRAS } from './obras.ts';
 import { PREVENTA } from './preventa.ts';
 import { RED } from './red.ts';
+import { REPORTES } from './reportes.ts';
 import { RODADOS } from './rodados/index.ts';
 import { TALLERES } from './talleres.ts';
 import { TIENDAS_ONLINE } from './tiendas.ts';
@@ -45,4 +46,5 @@ export const ALAS: readonly Ala[] = [
   CALCOS,
   MERCADO_PAGO,
   INICIO,
+  REPORTES,
 ];

@@ -24,7 +24,7 @@ const MARCADAS = 2000;
 export const ARCA: Ala = { local: supermercado, tiempos, tareas };
 
 /** As if every sale had been invoiced for real; one in five names its buyer. */
-function facturarTodo(db: Base): void {
+export function facturarTodo(db: Base): void {
   db.exec(`
     DELETE FROM comprobantes;
     UPDATE ventas SET facturar = 1;

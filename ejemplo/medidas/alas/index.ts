@@ -16,6 +16,7 @@ import { MERCADO_PAGO } from './mercadoPago.ts';
 import { NUCLEO } from './nucleo.ts';
 import { PREVENTA } from './preventa.ts';
 import { RED } from './red.ts';
+import { REPORTES } from './reportes.ts';
 import { RODADOS } from './rodados.ts';
 import { TALLERES } from './talleres.ts';
 import { TIENDAS_ONLINE } from './tiendas.ts';
@@ -44,4 +45,5 @@ export const ALAS = {
   tiendas: TIENDAS_ONLINE,
   celular: CELULAR,
   calcos: CALCOS,
+  reportes: REPORTES,
 } satisfies Record<string, Ala>;

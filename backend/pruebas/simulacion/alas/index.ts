@@ -13,6 +13,7 @@ import { MASCOTAS } from './mascotas.ts';
 import { MERCADO_PAGO } from './mercadoPago.ts';
 import { NUCLEO } from './nucleo.ts';
 import { PREVENTA } from './preventa.ts';
+import { REPORTES } from './reportes.ts';
 import { RODADOS } from './rodados.ts';
 import { TALLERES } from './talleres.ts';
 import { TIENDAS_ONLINE } from './tiendas.ts';
@@ -39,4 +40,5 @@ export const ALAS: readonly Ala[] = [
   TIENDAS_ONLINE,
   MERCADO_PAGO,
   COPIAS,
+  REPORTES,
 ];
