@@ -25,7 +25,6 @@ import { Rechazo } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { ListaDeFunciones } from '@/componentes/ListaDeFunciones.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
-import { estaLista } from '@/funcionesListas.ts';
 import type { Ingreso } from '@/sesion/sesion.ts';
 import clases from './Portada.module.css';
 import { Portada } from './Portada.tsx';
@@ -125,7 +124,7 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
 }
 
 function LoQueTrae({ rubro }: { rubro: Rubro | undefined }) {
-  const funciones = rubro ? RUBROS[rubro].funciones.filter(estaLista) : [];
+  const funciones = rubro ? RUBROS[rubro].funciones : [];
   return (
     <Stack
       gap="0.375rem"

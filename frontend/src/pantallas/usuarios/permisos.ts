@@ -1,10 +1,12 @@
 import { type Funcion, modulosDe } from '#shared/funciones.ts';
-import { type FichaModulo, PERMISOS_EMPLEADO, type Permisos } from '#shared/permisos.ts';
-import { estaLista, MODULOS_SIN_USO } from '@/funcionesListas.ts';
+import { type FichaModulo, type Modulo, PERMISOS_EMPLEADO, type Permisos } from '#shared/permisos.ts';
+
+/** Permissions that guard nothing yet: offering them would let an owner believe that they do. */
+const MODULOS_SIN_USO: ReadonlySet<Modulo> = new Set(['vencimientos', 'cambios']);
 
 /** What there is to grant in this business. */
 export function modulosOfrecidos(funciones: readonly Funcion[]): FichaModulo[] {
-  return modulosDe(funciones.filter(estaLista)).filter(({ id }) => !MODULOS_SIN_USO.has(id));
+  return modulosDe(funciones).filter(({ id }) => !MODULOS_SIN_USO.has(id));
 }
 
 /** What somebody behind the counter needs, of what the business has. */

@@ -4,10 +4,8 @@ import { FUNCIONES, type Funcion, quitarApagadas } from '#shared/funciones.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Cargado } from '@/componentes/Estados.tsx';
-import { ListaDeFunciones } from '@/componentes/ListaDeFunciones.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { enumerar } from '@/formato.ts';
-import { estaLista } from '@/funcionesListas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import clases from '../Configuracion.module.css';
 
@@ -27,34 +25,26 @@ export function Funciones() {
     <Cargado consulta={consulta}>
       {({ incluidas, apagadas }) => {
         const activas = quitarApagadas(new Set(incluidas), apagadas);
-        const pendientes = incluidas.filter((f) => !estaLista(f));
         return (
-          <>
-            <Tarjeta
-              titulo="Funciones"
-              ayuda={
-                esDueno
-                  ? 'Apagá lo que no usás y las pantallas quedan más simples. No se borra nada.'
-                  : 'Esto lo elige el dueño del comercio.'
-              }
-            >
-              <div className={clases.filas}>
-                {incluidas.filter(estaLista).map((funcion) => (
-                  <Fila
-                    key={funcion}
-                    funcion={funcion}
-                    activas={activas}
-                    alCambiar={esDueno ? cambiar.hacer : undefined}
-                  />
-                ))}
-              </div>
-            </Tarjeta>
-            {pendientes.length > 0 && (
-              <Tarjeta titulo="Todavía no están en esta versión">
-                <ListaDeFunciones color="gray" funciones={pendientes} />
-              </Tarjeta>
-            )}
-          </>
+          <Tarjeta
+            titulo="Funciones"
+            ayuda={
+              esDueno
+                ? 'Apagá lo que no usás y las pantallas quedan más simples. No se borra nada.'
+                : 'Esto lo elige el dueño del comercio.'
+            }
+          >
+            <div className={clases.filas}>
+              {incluidas.map((funcion) => (
+                <Fila
+                  key={funcion}
+                  funcion={funcion}
+                  activas={activas}
+                  alCambiar={esDueno ? cambiar.hacer : undefined}
+                />
+              ))}
+            </div>
+          </Tarjeta>
         );
       }}
     </Cargado>
@@ -71,7 +61,7 @@ function Fila({ funcion, activas, alCambiar }: PropsFila) {
   const { nombre, descripcion, requiere = [] } = FUNCIONES[funcion];
   const faltan = requiere.filter((f) => !activas.has(f));
   const quedarian = quitarApagadas(activas, [funcion]);
-  const arrastra = [...activas].filter((f) => f !== funcion && estaLista(f) && !quedarian.has(f));
+  const arrastra = [...activas].filter((f) => f !== funcion && !quedarian.has(f));
   return (
     <div>
       <Switch

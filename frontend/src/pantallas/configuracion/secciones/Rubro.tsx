@@ -5,7 +5,6 @@ import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { ListaDeFunciones } from '@/componentes/ListaDeFunciones.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
-import { estaLista } from '@/funcionesListas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 
 export function Rubro() {
@@ -21,9 +20,9 @@ export function Rubro() {
     },
   });
 
-  const trae = nuevo.funciones.filter(estaLista);
+  const trae = nuevo.funciones;
   const suma = trae.filter((f) => !actual.funciones.includes(f));
-  const pierde = actual.funciones.filter((f) => estaLista(f) && tiene(f) && !trae.includes(f));
+  const pierde = actual.funciones.filter((f) => tiene(f) && !trae.includes(f));
   const palabras = ({ vocabulario: v }: typeof actual) => `«${v.productos}» y «${v.categorias}»`;
   const esOtro = elegido !== rubro;
   return (
@@ -63,11 +62,6 @@ export function Rubro() {
       <ListaDeFunciones
         titulo={esOtro ? 'Sigue teniendo' : 'Trae'}
         funciones={trae.filter((f) => !suma.includes(f))}
-      />
-      <ListaDeFunciones
-        titulo="Todavía no están en esta versión"
-        color="gray"
-        funciones={nuevo.funciones.filter((f) => !estaLista(f))}
       />
     </Tarjeta>
   );
