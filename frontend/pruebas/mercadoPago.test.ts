@@ -82,7 +82,7 @@ test('by keyboard: a QR sale through a reload, its annulment and its refund', as
   expect([m.cobros(), m.pagos()]).toEqual([['qr 550000 pagado'], ['qr pagado']]);
 
   await pagina.goto(`${comercio.url}/ventas`);
-  await dice(pagina.locator('main')).toContain('$ 5.500,00');
+  await dice(pagina.locator('main')).toContain('Yerba');
   await pulsar('Enter');
   await dice(dialogo).toContain('QR (Mercado Pago)');
   await pulsar('Delete');

@@ -22,7 +22,7 @@ export function Cartel({ alCerrar }: { alCerrar(): void }) {
     <Dialogo
       titulo="Cartel del QR"
       subtitulo={data?.caja}
-      ancho={22}
+      ancho={24}
       alCerrar={alCerrar}
       pie={<SacarPapel principal papel={papel} />}
     >

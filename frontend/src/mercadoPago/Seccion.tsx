@@ -114,7 +114,11 @@ function Novedades({ habilitado, conectado, ultimoIntento, problemaLocal, sinCon
         'La conexión con Mercado Pago todavía no está habilitada.',
         'Escribinos y la activamos.',
       ],
-    !conectado && ultimoIntento && ['No se pudo conectar la cuenta.', ultimoIntento],
+    !conectado &&
+      ultimoIntento && [
+        'No se pudo conectar la cuenta.',
+        `${ultimoIntento} Empezá otra vez con «Conectar la cuenta».`,
+      ],
     problemaLocal && ['Mercado Pago no aceptó la dirección del local.', problemaLocal],
   ];
   return novedades.filter(Array.isArray).map(([que, detalle]) => (
