@@ -47,7 +47,7 @@ export const MERCADO_PAGO: Ala = {
       peso: 1,
       hacer: (tienda) => venderCon(tienda, tienda.uno([0, ...ultimos(tienda.db, sql`mp_cobros`, 5)])),
     },
-    { nombre: 'devolver por Mercado Pago', peso: 2, hacer: (tienda) => conLaLinea(tienda, devolver) },
+    { nombre: 'devolver por Mercado Pago', peso: 3, hacer: (tienda) => conLaLinea(tienda, devolver) },
   ],
 
   invariantes: {
@@ -112,7 +112,8 @@ async function cobrar(tienda: Tienda, { servicio, cliente }: Afuera): Promise<vo
   servicio.intervenir = uno(LINEAS);
   const preguntar = uno([cancelarCobroMp, consultarCobroMp, consultarCobroMp]);
   await Promise.all([siSale(() => preguntar(db, id, true)), siSale(() => preguntar(db, id, true))]);
-  const estado = cobroDe(db, id)?.estado;
+  servicio.intervenir = undefined;
+  const { estado } = await consultarCobroMp(db, id, false);
   vieja.soltar();
   assert.equal((await tardia).estado, estado);
   if (!unaDeCada(uno, 4)) await siSale(() => venderCon(tienda, id));
@@ -139,15 +140,17 @@ function venderCon({ db, uno }: Tienda, cobroId: number): void {
   vender(db, { items: [item], pagos });
 }
 
-/** Two ask at once, and somebody tries to undo the annulment meanwhile and afterwards. */
-async function devolver({ db, uno }: Tienda, { servicio }: Afuera): Promise<void> {
+/** Of a sale just made, or of an earlier one. Two ask at once, and somebody tries to undo the annulment. */
+async function devolver(tienda: Tienda, afuera: Afuera): Promise<void> {
+  const { db, uno } = tienda;
+  await cobrar(tienda, afuera);
   const conCobro = sql`ventas WHERE id IN (SELECT venta_id FROM venta_pagos WHERE mp_marca = 'pagado')`;
-  const ventaId = uno([0, ...ultimos(db, conCobro, 3)]);
+  const ventaId = ultimos(db, conCobro, uno([1, 1, 3])).at(-1) ?? 0;
   await siSale(() => anularVenta(db, ventaId, '', AUTOR));
   const anulacion = sql`SELECT MAX(id) FROM auditoria WHERE entidad = 'venta_anulada' AND entidad_id = ${ventaId}`;
   const arrepentirse = () => siSale(() => deshacer(db, dato<number>(db, anulacion) ?? 0, AUTOR));
   const pedir = () => siSale(() => devolverVentaMp(db, ventaId, AUTOR));
-  servicio.intervenir = uno(LINEAS);
+  afuera.servicio.intervenir = uno(LINEAS);
   await Promise.all([pedir(), pedir(), arrepentirse()]);
   await arrepentirse();
 }
