@@ -23,7 +23,7 @@ import { programarCelular } from './lib/enLinea/celular/enviar.ts';
 import { programarCopiaNube } from './lib/enLinea/copiaNube/programar.ts';
 import { programarCopias } from './lib/enLinea/copiasAuto.ts';
 import { configCobroMp } from './lib/enLinea/mercadoPago/ajuste.ts';
-import { atarCobroMp, validarPagoMp } from './lib/enLinea/mercadoPago/cobros.ts';
+import { apartarCobroMp, atarCobroMp, validarPagoMp } from './lib/enLinea/mercadoPago/cobros.ts';
 import { devolucionEnCamino } from './lib/enLinea/mercadoPago/devolver.ts';
 import { tiendasEnUso } from './lib/enLinea/tiendas/cuentas.ts';
 import { programarTiendas } from './lib/enLinea/tiendas/programar.ts';
@@ -66,7 +66,7 @@ const VECINOS: Vecinos = {
   obras: OBRAS,
   envases: ENVASES,
   pedidos: PEDIDOS,
-  mercadoPago: { configCobroMp, validarPagoMp, atarCobroMp, devolucionEnCamino },
+  mercadoPago: { configCobroMp, validarPagoMp, atarCobroMp, apartarCobroMp, devolucionEnCamino },
   facturacion: FACTURACION,
 };
 

@@ -233,6 +233,31 @@ describe('the account', () => {
     expect((await comercio.dueno.get('/mercadopago')).cuerpo.point.id).toBe('SIMULADO-1');
   });
 
+  test('a charge that paid a sale without connection stays untied, and pays no other unnoticed', async () => {
+    const comercio = await conMercadoPago();
+    const { db } = comercio;
+    const { dueno: enLaCaja, linea, revisar } = await cajaDePrueba(comercio);
+    const importeCentavos = 500_000;
+    const { id: cobroId } = (await enLaCaja.post('/mercadopago/cobros', { importeCentavos })).cuerpo;
+    await comercio.pagar(cobroId);
+    await enLaCaja.get(`/mercadopago/cobros/${cobroId}`);
+    const pagos = [{ medio: 'qr', importeCentavos, mercadoPago: { cobroId } }];
+    const vender = () => enLaCaja.post('/ventas', { items: [{ varianteId: 1, cantidad: 1 }], pagos });
+    const venderSinConexion = async () => {
+      await linea.cortar();
+      await vender();
+      await linea.reponer();
+      await revisar();
+      return columna(db, sql`SELECT importe_centavos FROM diferencias_sin_conexion`);
+    };
+
+    expect(await venderSinConexion()).toEqual([]);
+    expect((await enLaCaja.get('/mercadopago/cobros-sueltos')).cuerpo).toEqual([]);
+    expect(dice(await vender())).toBe('400 Ese pago de Mercado Pago ya se usó en otra venta.');
+    expect(await venderSinConexion()).toEqual([importeCentavos]);
+    expect(columna(db, sql`SELECT mp_cobro_id FROM venta_pagos`)).toEqual([null, null]);
+  });
+
   test('each till has its own Point, cards, sign and loose charges', async () => {
     const { db, dueno, servicio, pagado, pagar, contestar } = await conMercadoPago();
     ejecutar(db, sql`INSERT INTO puestos (id, nombre, clave, creado) VALUES (2, 'Fondo & más', '', '')`);

@@ -150,6 +150,16 @@ export function anotarPago(v: VentaEnCurso, venta: VentaAnotada, pago: Pago): vo
            ${pago.vueltoCentavos}, ${pago.cuotas}, ${refId}, ${mp?.cobroId ?? null}, ${mp?.marca ?? null})`,
   );
   if (mp?.cobroId != null) v.vecinos.mercadoPago?.atarCobroMp(v.db, mp.cobroId, venta.id);
+  if (v.opciones.sinConexion) apartarCobro(v, pago);
+}
+
+function apartarCobro({ db, vecinos, diferencias }: VentaEnCurso, { datos, cobradoCentavos }: Pago): void {
+  const cobroId = idDe(campos(datos.mercadoPago).cobroId);
+  if (!(cobroId > 0) || vecinos.mercadoPago?.apartarCobroMp(db, cobroId) !== false) return;
+  diferencias.push({
+    detalle: 'Se cobró con un pago de Mercado Pago que ya se había usado en otra venta.',
+    importe: cobradoCentavos,
+  });
 }
 
 /** Where the money goes that the shop owes; null is an exchange voucher. */

@@ -106,6 +106,8 @@ interface Areas {
       pago: { medio: string; cobradoCentavos: number; mercadoPago: unknown },
     ): { cobroId: number | null; marca: MarcaMp } | null;
     atarCobroMp(db: Base, cobroId: number, ventaId: number): void;
+    /** For a sale made without connection, which ties no charge. false: it had paid another sale. */
+    apartarCobroMp(db: Base, cobroId: number): boolean;
     /** A refund was asked for, and nobody knows yet whether it was made. */
     devolucionEnCamino(db: Base, ventaId: number): boolean;
   };

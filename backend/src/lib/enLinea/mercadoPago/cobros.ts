@@ -9,11 +9,13 @@ import {
   tipoDeCobro,
 } from '#shared/mercadoPago.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, fila, filas, sql } from '../../../db/sql.ts';
+import { conjunto, ejecutar, fila, filas, sql } from '../../../db/sql.ts';
+import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import {
   type Campos,
   campos,
   enteroDe,
+  idsDe,
   MAXIMO_CENTAVOS,
   numeroDe,
   textoONulo,
@@ -84,6 +86,7 @@ export function cobrosSueltosMp(db: Base): CobroSuelto[] {
     db,
     sql`SELECT id, tipo, importe_centavos AS importeCentavos, creado FROM mp_cobros
         WHERE venta_id IS NULL AND estado = 'pagado' AND puesto_id IS ${puestoActual()} AND creado >= ${desde}
+          AND id NOT IN ${conjunto(apartados(db))}
         ORDER BY id DESC LIMIT 10`,
   );
 }
@@ -104,7 +107,7 @@ export function validarPagoMp(
   const cobro = buscarCobro(db, enteroDe(cobroId));
   if (!cobro) throw new ErrorUsuario('No se encontró el cobro de Mercado Pago.');
   if (cobro.estado !== 'pagado') throw new ErrorUsuario('Mercado Pago todavía no confirmó ese pago.');
-  if (cobro.ventaId !== null) throw new ErrorUsuario('Ese pago de Mercado Pago ya se usó en otra venta.');
+  if (yaPago(db, cobro)) throw new ErrorUsuario('Ese pago de Mercado Pago ya se usó en otra venta.');
   if (cobro.importeCentavos !== cobradoCentavos) {
     throw new ErrorUsuario('El importe cobrado por Mercado Pago no coincide con el de la venta.');
   }
@@ -119,6 +122,21 @@ export function atarCobroMp(db: Base, cobroId: number, ventaId: number): void {
     db,
     sql`UPDATE mp_cobros SET venta_id = ${ventaId}, actualizado = ${new Date().toISOString()} WHERE id = ${cobroId}`,
   );
+}
+
+/** The latest charges that paid a sale made without connection: tied to none, and free for none. */
+const AJUSTE = 'mercado_pago_sin_conexion';
+const APARTADOS = 500;
+
+const apartados = (db: Base) => idsDe(leerAjuste(db, AJUSTE));
+
+const yaPago = (db: Base, { id, ventaId }: CobroLocal) => ventaId !== null || apartados(db).includes(id);
+
+export function apartarCobroMp(db: Base, cobroId: number): boolean {
+  const cobro = buscarCobro(db, cobroId);
+  if (cobro && yaPago(db, cobro)) return false;
+  guardarAjuste(db, AJUSTE, [...apartados(db), cobroId].slice(-APARTADOS));
+  return true;
 }
 
 // --- The shop's own record -----------------------------------------------------------------------
