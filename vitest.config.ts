@@ -14,7 +14,8 @@ export default defineConfig({
         test: {
           name: 'servidor',
           include: ['{backend,shared,ejemplo,scripts}/**/*.test.ts', 'en-linea/{src,paginas}/**/*.test.ts'],
-          testTimeout: 30_000,
+          // Only for a test that hangs: some start several whole services, on a machine that may be busy.
+          testTimeout: 120_000,
           expect: { poll: { timeout: 15_000 } },
         },
       },

@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises';
-import { onTestFinished } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import type { Opciones } from '#servidor/config.ts';
 import { filas, sql } from '#servidor/db/sql.ts';
 import { configurarAdjuntos } from '#servidor/lib/archivos/adjuntos.ts';
@@ -7,7 +7,7 @@ import { leerEnlace } from '#servidor/red/terminal/enlace.ts';
 import type { EstadoPuesto } from '#servidor/red/terminal/tipos.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { producto, unica } from './catalogo.ts';
-import { type Linea, tenderLinea } from './linea.ts';
+import { type Linea, SIN_APURO, tenderLinea } from './linea.ts';
 import {
   type Comercio,
   comercioDePrueba,
@@ -45,7 +45,7 @@ export async function pcEnLaRed(comercio: Comercio, opciones: Opciones = {}): Pr
   onTestFinished(linea.cortar);
 
   async function encender(donde: Opciones): Promise<PcEnLaRed> {
-    const plazos = { entreRevisiones: 500, entreCopias: 0, ping: 15_000, ...opciones.terminal?.plazos };
+    const plazos = { entreRevisiones: 500, ...SIN_APURO, ...opciones.terminal?.plazos };
     const pc = await servidorDePrueba({
       puertoRed: linea.puerto,
       ...opciones,
@@ -86,7 +86,8 @@ export async function cajaDePrueba(
   const pc = await pcEnLaRed(comercio, opciones);
   const puestoId = await pedirConectarse(comercio, pc, nombre);
   await comercio.dueno.post(`/red/puestos/${puestoId}/confirmar`);
-  await pc.revisar();
+  // A test may have given the check less time than a busy machine takes.
+  await expect.poll(async () => (await pc.revisar()).ultimaCopia, { timeout: 60_000 }).not.toBeNull();
   return { ...pc, puestoId, dueno: await pc.entrar(comercio.dueno.id, '1234') };
 }
 

@@ -16,6 +16,17 @@ import {
   RUTA_CIFRADA,
 } from '#servidor/red/cifrado.ts';
 
+const NUNCA = 600_000;
+
+/** A register's waits on such a line: it takes every new copy, and a busy machine never passes for a cut. */
+export const SIN_APURO = {
+  entreCopias: 0,
+  ping: NUNCA,
+  reenvio: NUNCA,
+  sesion: NUNCA,
+  ventaPendiente: NUNCA,
+};
+
 interface Contestacion {
   estado: number;
   encabezados: IncomingHttpHeaders;

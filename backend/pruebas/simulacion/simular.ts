@@ -14,16 +14,20 @@ const { values } = parseArgs({
 });
 const solo = values.solo?.split(',').map(Number);
 const primera = values.semilla === undefined ? Date.now() % 1_000_000 : Number(values.semilla);
-const pasos = Number(values.pasos ?? (values.red ? 600 : 5000));
+const pasos = (siNo: number) => Number(values.pasos ?? siNo);
 const corridas = solo ? 1 : Number(values.corridas);
 
 // The service's notices would land among the results.
 console.log = () => {};
 
+const comercio = (semilla: number) =>
+  informar({ semilla, pasos: pasos(5000), ...(solo && { solo }), segundosParaAchicar: solo ? 0 : 120 });
+const red = (semilla: number) => simularRed(semilla, pasos(600));
+
 for (let semilla = primera; semilla < primera + corridas; semilla++) {
-  const falla = values.red
-    ? await simularRed(semilla, pasos)
-    : await informar({ semilla, pasos, ...(solo && { solo }), segundosParaAchicar: solo ? 0 : 120 });
+  let falla = values.red ? undefined : await comercio(semilla);
+  // `--solo` names steps of the shop's.
+  if (!falla && !solo) falla = await red(semilla);
   if (falla) {
     console.error(falla);
     process.exit(1);

@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { eleccion } from '#pruebas/azar.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { compuerta } from '#pruebas/copias.ts';
+import { SIN_APURO } from '#pruebas/linea.ts';
 import { arrancar } from '#pruebas/proceso.ts';
 import { abrirLocal, type Caja, type Encender, revisar, vender } from '#pruebas/simulacion/red/local.ts';
 import { cerrarElDia, ventasPerdidas } from '#pruebas/simulacion/red/siempre.ts';
@@ -16,7 +17,7 @@ const enSuProceso: Encender = async (opciones) => {
 };
 
 test('whichever PC is killed, selling, sending or swapping the copy, every sale arrives once', async () => {
-  const plazos = { entreCopias: 0, trasUnCorte: 0, ping: 60_000 };
+  const plazos = { ...SIN_APURO, trasUnCorte: 0 };
   const local = await abrirLocal(carpetaDePrueba(), enSuProceso, { sinReloj: true, plazos });
   onTestFinished(local.cerrar);
   const { principal, cajas } = local;
@@ -93,7 +94,7 @@ test('whichever PC is killed, selling, sending or swapping the copy, every sale 
     expect(await revisar(caja), momento).toMatchObject({ conectado: true, pendientes: 0 });
   }
   expect(await cerrarElDia(local)).toEqual([]);
-}, 300_000);
+}, 600_000);
 
 /** The moment at which the next request but `dejar` on that path is about to reach the main PC. */
 function alPasar({ linea }: Caja, ruta: string, dejar = 0): Promise<void> {

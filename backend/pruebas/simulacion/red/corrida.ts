@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { crearServidor } from '#servidor/servidor.ts';
 import { eleccion } from '../../azar.ts';
-import { enClaro, type Falla, pierde, repite } from '../../linea.ts';
+import { enClaro, type Falla, pierde, repite, SIN_APURO } from '../../linea.ts';
 import { cambiarReloj } from '../../reloj.ts';
 import { segunPeso, type Uno, unaDeCada } from '../elegir.ts';
 import {
@@ -157,7 +157,7 @@ export async function simularRed(semilla: number, pasos: number): Promise<string
   // The PCs share this process's clock and work one at a time: it is off for as long as such a register has the turn.
   let desfase = 0;
   const reponerReloj = cambiarReloj((real) => real + desfase);
-  const plazos = { entreCopias: 0, trasUnCorte: 0, ping: MINUTO, reenvio: MINUTO, sesion: MINUTO };
+  const plazos = { ...SIN_APURO, trasUnCorte: 0 };
   const local = await abrirLocal(carpeta, enEsteProceso, { sinReloj: true, plazos });
   const puestos = local.cajas.map((caja) => {
     const averias: Averias = { falla: anda, desfase: 0 };
