@@ -14,6 +14,7 @@ import { funcionesActivas } from '../nucleo/funciones.ts';
 import { puestoActual } from '../nucleo/peticion.ts';
 import { obtenerUsuario, type Usuario } from '../nucleo/usuarios.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
+import { sinLazosAjenos } from './lazos.ts';
 import { registrarVenta } from './registrar.ts';
 import { vecinosDe } from './vecinos.ts';
 
@@ -36,7 +37,7 @@ export function registrarVentaDeCaja(
 export function recibirVentaSinConexion(db: Base, datos: Campos): VentaRecibida {
   const idLocal = texto(datos.idLocal);
   if (idLocal === '' || !datos.entrada) throw new ErrorUsuario('Faltan datos de la venta.');
-  const entrada = campos(datos.entrada);
+  const entrada = sinLazosAjenos(db, campos(datos.entrada));
 
   const { venta, repetida } = unaSolaVez(db, idLocal, () => {
     const usuario = obtenerUsuario(db, idDe(datos.usuarioId));

@@ -3,12 +3,14 @@ import { registrar } from '../../lib/nucleo/auditoria.ts';
 import { type Campos, campos, idDe } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { DESDE_LA_RED, PUESTO_DEL_PEDIDO } from '../../lib/nucleo/peticion.ts';
+import { ErrorRestaurando } from '../../lib/nucleo/restaurando.ts';
 import type { Sesiones } from '../../lib/nucleo/sesiones.ts';
 import { marcaDePin, obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
 import { recibirVentaSinConexion } from '../../lib/ventas/deCaja.ts';
+import { lazosAjenos } from '../../lib/ventas/lazos.ts';
 import { requiereDueno, usuarioDe } from '../../middleware/guardias.ts';
-import { creado, type Peticion, Router } from '../../rutas/router.ts';
-import { type Ping, RUTAS } from '../protocolo.ts';
+import { creado, type Peticion, Respuesta, Router } from '../../rutas/router.ts';
+import { type Ping, RUTAS, type VentaRecibida } from '../protocolo.ts';
 import { enviarCopia, versionBase } from './copia.ts';
 import type { RedPrincipal } from './index.ts';
 import { confirmarPuesto, nombreDePuesto, quitarPuesto, renombrarPuesto } from './puestos.ts';
@@ -59,11 +61,24 @@ export function rutasPuestos(db: Base, sesiones: Sesiones, red: RedPrincipal): R
   });
   r.post('/sesion', deUnaCaja, (p) => ({ token: sesiones.crear(quienSigue(db, campos(p.body))) }));
   r.get('/copia', deUnaCaja, () => enviarCopia(db));
-  r.post('/venta-sin-conexion', deUnaCaja, (p) => {
-    const recibida = recibirVentaSinConexion(db, campos(p.body));
-    return recibida.repetida ? recibida : creado(recibida);
-  });
+  r.post('/venta-sin-conexion', deUnaCaja, (p) => recibirVenta(db, campos(p.body)));
   return r;
+}
+
+/** A refusal also says which ids mean something else here, so that the sale isn't entered again with them. */
+function recibirVenta(db: Base, datos: Campos): VentaRecibida | Respuesta {
+  try {
+    const recibida = recibirVentaSinConexion(db, datos);
+    return recibida.repetida ? recibida : creado(recibida);
+  } catch (error) {
+    if (!(error instanceof ErrorUsuario) || error instanceof ErrorRestaurando) throw error;
+    const { estado, message: mensaje, comoSeguir } = error;
+    const rechazo = {
+      error: { mensaje, comoSeguir },
+      ajenos: lazosAjenos(db, campos(datos.entrada)),
+    };
+    return new Respuesta((res) => void res.status(estado).json(rechazo));
+  }
 }
 
 const TAL_CUAL: readonly string[] = Object.values(RUTAS);

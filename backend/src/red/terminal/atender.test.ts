@@ -1,11 +1,12 @@
 import { type IncomingMessage, request } from 'node:http';
 import { text } from 'node:stream/consumers';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { localConCaja } from '#pruebas/cajaConectada.ts';
 import { cliente } from '#pruebas/clientes.ts';
 import { compuerta, copiaManual, negativa } from '#pruebas/copias.ts';
 import { calla, enClaro, type Falla, pierde, repite } from '#pruebas/linea.ts';
 import { persona, type Respuesta } from '#pruebas/persona.ts';
+import { cambiarReloj } from '#pruebas/reloj.ts';
 import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
 import { conModoRestaurando } from '../../lib/nucleo/restaurando.ts';
 import { RUTAS } from '../protocolo.ts';
@@ -121,11 +122,16 @@ test.each<[string, Falla]>([
     const fiada = { pagos: [{ medio: 'cuenta', refId, importeCentavos: 1000 }] };
     expect(negativa(await vender('b', fiada))).toBe(EN_DUDA);
     expect(await caja.revisar()).toMatchObject({ conectado: false, pendientes: 1 });
-    expect(negativa(await vender('b'))).toBe(EN_DUDA);
+    const reiniciada = await caja.reiniciar();
+    const dueno = await reiniciada.entrar(caja.dueno.id, '1234');
+    await linea.reponer();
+    expect((await vender('b')).estado).toBe(401);
+    await linea.cortar();
+    expect(negativa(await vender('b', {}, dueno))).toBe(EN_DUDA);
 
     await linea.reponer();
-    await caja.revisar();
-    expect((await vender('b')).cuerpo.pagos).toMatchObject([{ medio: 'cuenta' }]);
+    await reiniciada.revisar();
+    expect((await vender('b', {}, dueno)).cuerpo.pagos).toMatchObject([{ medio: 'cuenta' }]);
     expect([recibidas().map(({ id }) => id), await esperan()]).toEqual([['a', 'b'], []]);
   },
 );
@@ -181,6 +187,19 @@ test('nothing in clear renames the register, empties its queue or speaks to its 
   await linea.reponer();
   expect(await caja.revisar()).toMatchObject({ conectado: true, pendientes: 0, ultimoError: null });
   expect((await caja.dueno.get('/productos')).estado).toBe(200);
+});
+
+test("a check's answer can't be passed off as a waiting sale's, though the clock stands still", async () => {
+  const { caja, linea, vender, esperan } = await localConCaja();
+  await linea.cortar();
+  await vender('a');
+  await linea.reponer();
+  const ahora = Date.now();
+  onTestFinished(cambiarReloj(() => ahora));
+  let primera: ReturnType<Falla> | undefined;
+  linea.fallar(({ pasar }) => (primera ??= pasar()));
+  await caja.revisar();
+  expect(await esperan()).toEqual(['a']);
 });
 
 test('once a check has met silence, nothing waits for the line until a check is answered', async () => {

@@ -11,7 +11,14 @@ import type { Peticion } from '../../rutas/router.ts';
 import { elegirEncabezados, type RespuestaDeLaPrincipal } from '../cifrado.ts';
 import { ENCABEZADOS_PANTALLA, type PedidoDeSesion, RUTAS } from '../protocolo.ts';
 import { type Intencion, leerCamino } from './camino.ts';
-import { contarPendientes, quitarPendiente, situacionEnLaCola } from './cola.ts';
+import {
+  anotarDuda,
+  contarPendientes,
+  estaEnDuda,
+  mandarVenta,
+  quitarPendiente,
+  situacionEnLaCola,
+} from './cola.ts';
 import type { CopiaAbierta } from './copia.ts';
 import type { Ingreso } from './ingresos.ts';
 import { datosDe, ErrorDeRed, esJson, motivoDe, Negativa, salioBien } from './linea.ts';
@@ -58,7 +65,10 @@ export async function atender(t: Terminal, p: Peticion, res: Response): Promise<
   if (yaEspera || !t.convieneProbar()) return atenderSinConexion(a, false);
   try {
     if (intencion === 'cerrar la caja') await vaciarLaCola(t);
-    contestar(a, await reenviar(a));
+    contestar(
+      a,
+      await (intencion === 'vender' ? mandarVenta(t.cola, idVenta, () => reenviar(a)) : reenviar(a)),
+    );
   } catch (error) {
     if (error instanceof ErrorDeRed) {
       t.notarCorte();
@@ -66,7 +76,7 @@ export async function atender(t: Terminal, p: Peticion, res: Response): Promise<
     }
     const quitada = error instanceof Negativa && error.estado === 401;
     if (quitada && PARA_ENTRAR.includes(intencion) && t.copia.existe()) return atenderSinConexion(a, false);
-    if (intencion === 'vender' && !(error instanceof ErrorUsuario)) t.ultimasVentas.enDuda.add(idVenta);
+    if (intencion === 'vender' && !(error instanceof ErrorUsuario)) anotarDuda(t.cola, idVenta);
     throw error;
   }
 }
@@ -138,10 +148,10 @@ function contestar(a: Atencion, respuesta: RespuestaDeLaPrincipal): void {
   const { t, p, res, intencion, idVenta } = a;
   const hayQueMirar = intencion === 'estado' || p.method === 'POST';
   const datos = hayQueMirar && salioBien(respuesta) && esJson(respuesta) ? datosDe(respuesta) : undefined;
-  if (intencion === 'vender') {
+  if (datos && intencion === 'vender') {
     t.ultimasVentas.anotar(idVenta, datos);
     // A refused sale that was entered again.
-    if (datos && situacionEnLaCola(t.cola, idVenta)) quitarPendiente(t.cola, idVenta);
+    if (situacionEnLaCola(t.cola, idVenta)) quitarPendiente(t.cola, idVenta);
   }
   if (datos && intencion === 'salir') t.ingresos.olvidar(tokenDe(p));
   const propia =
@@ -170,15 +180,17 @@ async function atenderSinConexion(a: Atencion, pudoLlegar: boolean): Promise<voi
   }
   if (intencion !== 'vender') return enLaCopia(a);
 
+  // Closed while the request was away: the queue is too.
+  if (t.cerrada) throw pudoLlegar ? enDuda() : sinCopia();
   const cobrada = ingreso && t.ultimasVentas.cobrada(idVenta);
   if (cobrada) return void res.status(201).json(cobrada);
   // Paid in another way, the copy would take it, and the main PC would keep the first.
-  if (t.ultimasVentas.enDuda.has(idVenta)) throw enDuda();
+  if (estaEnDuda(t.cola, idVenta)) throw enDuda();
   try {
     await enLaCopia(a);
   } catch (error) {
     if (!pudoLlegar) throw error;
-    t.ultimasVentas.enDuda.add(idVenta);
+    anotarDuda(t.cola, idVenta);
     throw enDuda();
   }
 }

@@ -4,8 +4,8 @@ import { expect, test } from 'vitest';
 import { cajaDePrueba, localConCaja, type PcEnLaRed } from '#pruebas/cajaConectada.ts';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
-import { compuerta, leerDe, negativa } from '#pruebas/copias.ts';
-import type { Falla } from '#pruebas/linea.ts';
+import { compuerta, copiaManual, leerDe, negativa } from '#pruebas/copias.ts';
+import { type Falla, pierde } from '#pruebas/linea.ts';
 import { desordenes } from '#pruebas/simulacion/orden.ts';
 import { bien, tallerDePrueba } from '#pruebas/talleres.ts';
 import { abrirBase } from '../../db/conexion.ts';
@@ -297,9 +297,6 @@ test('a sale is discarded with a reason, never under a pass that gets it through
   await linea.reponer();
   linea.fallar(rechaza(400, 'No va.'), { ruta: RUTAS.ventaSinConexion, veces: 1 });
   await caja.revisar();
-  linea.fallar(() => Promise.reject(), { ruta: RUTAS.ventaSinConexion, veces: 1 });
-  await caja.revisar();
-  expect((await descartar('b', 'la cargué a mano')).estado).toBe(504);
   const [enViaje, pedido] = [compuerta(), compuerta()];
   linea.fallar(({ pasar }) => Promise.resolve(enViaje.abrir()).then(() => pedido.abierta.then(pasar)), {
     ruta: RUTAS.ventaSinConexion,
@@ -312,6 +309,61 @@ test('a sale is discarded with a reason, never under a pass that gets it through
   expect(negativa(await descarte)).toBe('404 Esa venta ya no está esperando.');
   await pasada;
   expect(recibidas()).toMatchObject([{ id: 'b' }]);
+});
+
+test.each([
+  ['sent again', RUTAS.ventaSinConexion],
+  ['entered again', '/api/ventas'],
+])('a refused sale that was %s without an answer is not discarded, even after a restart', async (_, ruta) => {
+  const { caja, linea, vender, recibidas, esperan } = await localConCaja();
+  await linea.cortar();
+  await vender('a');
+  await linea.reponer();
+  linea.fallar(rechaza(400, 'No va.'), { ruta: RUTAS.ventaSinConexion, veces: 1 });
+  await caja.revisar();
+  linea.fallar(pierde, { ruta });
+  await (ruta === RUTAS.ventaSinConexion ? caja.revisar() : vender('a'));
+
+  await linea.cortar();
+  const reiniciada = await caja.reiniciar();
+  const dueno = await reiniciada.entrar(caja.dueno.id, '1234');
+  const descarte = await dueno.post('/caja-conectada/pendientes/a/descartar', { motivo: 'La cargo a mano' });
+  expect(descarte.estado).toBe(504);
+  await linea.reponer();
+  await reiniciada.revisar();
+  expect([recibidas().length, await esperan()]).toEqual([1, []]);
+});
+
+test('after a restore, a waiting sale is never booked to whatever took the ids of its articles or its customer', async () => {
+  const { comercio, caja, linea, alfajor, vender, recibidas } = await localConCaja('ferreteria');
+  const { db, dueno } = comercio;
+  const cargar = async (articulo: string, nombre: string) => ({
+    varianteId: unica(producto(db, articulo, { precioCentavos: 200, stockInicial: 10 })),
+    clienteId: (await bien(dueno.post('/clientes', { nombre }))).id,
+    refId: (
+      await bien(
+        dueno.post('/encargos', { cliente: nombre, descripcion: 'x', sena_centavos: 1000, medio: 'debito' }),
+      )
+    ).id,
+  });
+  const respaldo = await copiaManual(dueno);
+  const { varianteId, clienteId, refId } = await cargar('Clavo', 'EVA PAZ');
+  await caja.revisar();
+  await linea.cortar();
+  const items = [varianteId, alfajor].map((id) => ({ varianteId: id, cantidad: 1 }));
+  await bien(vender('a', { items, clienteId }));
+  await bien(vender('b', { clienteId, pagos: [{ medio: 'sena_encargo', refId, importeCentavos: 1000 }] }));
+
+  await bien(dueno.post('/copias/restaurar', respaldo));
+  expect(await cargar('Taladro', 'LUIS SOSA')).toEqual({ varianteId, clienteId, refId });
+  await linea.reponer();
+  await caja.revisar();
+  expect([recibidas().map(({ id }) => id), leerStock(db, varianteId)]).toEqual([['b'], 10]);
+  expect((await dueno.get('/ventas/1')).cuerpo).toMatchObject({ cliente: 'EVA PAZ', clienteId: null });
+  expect(dato(db, sql`SELECT estado FROM encargos`)).not.toBe('entregado');
+  expect(columna(db, sql`SELECT importe_centavos FROM diferencias_sin_conexion`)).toEqual([1000]);
+  const deNuevo = await bien(caja.dueno.get('/caja-conectada/pendientes/a/renglones'));
+  expect([deNuevo.renglones.length, deNuevo.faltan, deNuevo.clienteId]).toEqual([1, 1, undefined]);
 });
 
 test('a removed register sells no more, and its owner can still see to its waiting sale and unlink it', async () => {
@@ -442,4 +494,26 @@ test('a work order that was charged without connection is delivered at the main 
   });
   expect([filtro, bujia].map(({ varianteId }) => leerStock(taller.db, varianteId))).toEqual([8, 4]);
   expect(desordenes(taller.db)).toEqual([]);
+});
+
+test('a work order that was priced anew meanwhile arrives as it was charged, and the owner is told', async () => {
+  const taller = await tallerDePrueba('taller');
+  const { varianteId } = taller.articulo('Filtro', 1500, { stockInicial: 10 });
+  const renglones = (cantidad: number, precioCentavos: number) => [
+    { varianteId, cantidad },
+    { descripcion: 'Frenos', precioCentavos },
+  ];
+  const { id } = await bien(taller.abrir({ renglones: renglones(2, 8000) }));
+  await bien(taller.pasar(id, 'terminada'));
+  const caja = await cajaDePrueba(taller);
+  await caja.linea.cortar();
+  await bien(taller.cobrar(id, {}, caja.dueno));
+  await bien(taller.dueno.put(`/ordenes/${id}`, { renglones: renglones(3, 9000) }));
+  await caja.linea.reponer();
+  await caja.revisar();
+  expect(columna(taller.db, sql`SELECT total_centavos FROM ventas`)).toEqual([11_000]);
+  expect(columna(taller.db, sql`SELECT detalle FROM diferencias_sin_conexion`)).toEqual([
+    'Orden de trabajo: La venta no tiene todos los renglones de la orden.',
+  ]);
+  expect([leerStock(taller.db, varianteId), desordenes(taller.db)]).toEqual([8, []]);
 });

@@ -11,9 +11,10 @@ import { type Campos, campos, idDe, numeroDe, textoONulo } from '../../lib/nucle
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { listaDe } from '../../lib/ventas/contexto.ts';
 import { obtenerVenta, type Venta } from '../../lib/ventas/ficha.ts';
+import { lazo } from '../../lib/ventas/lazos.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
 import type { VentaSinConexion } from '../protocolo.ts';
-import { CAJA_QUITADA, motivoDe, salioBien } from './linea.ts';
+import { CAJA_QUITADA, datosDe, ErrorDeRed, motivoDe, salioBien } from './linea.ts';
 import type { RenglonParaCargar, VentaParaCargar, VentaPendiente } from './tipos.ts';
 
 const COLUMNAS = `
@@ -29,7 +30,8 @@ export function abrirCola(carpeta: string): Base {
   const cola = abrirBase(join(carpeta, 'pendientes.db'));
   cola.exec(`
     CREATE TABLE IF NOT EXISTS pendientes (${COLUMNAS}, intentos INTEGER NOT NULL DEFAULT 0);
-    CREATE TABLE IF NOT EXISTS descartadas (${COLUMNAS}, motivo TEXT, descartada TEXT NOT NULL)`);
+    CREATE TABLE IF NOT EXISTS descartadas (${COLUMNAS}, motivo TEXT, descartada TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS en_duda (id_local TEXT PRIMARY KEY)`);
   return cola;
 }
 
@@ -64,6 +66,42 @@ export function situacionEnLaCola(cola: Base, id: string): 'en camino' | 'rechaz
 
 export function contarPendientes(cola: Base): number {
   return dato<number>(cola, sql`SELECT COUNT(*) FROM pendientes`) ?? 0;
+}
+
+// --- In doubt: only the main PC knows whether it has the sale ------------------------------------
+
+export function estaEnDuda(cola: Base, id: string): boolean {
+  return dato(cola, sql`SELECT 1 FROM en_duda WHERE id_local = ${id}`) !== undefined;
+}
+
+export function anotarDuda(cola: Base, id: string): void {
+  ejecutar(cola, sql`INSERT OR IGNORE INTO en_duda (id_local) VALUES (${id})`);
+}
+
+function quitarDuda(cola: Base, id: string): void {
+  ejecutar(cola, sql`DELETE FROM en_duda WHERE id_local = ${id}`);
+}
+
+/**
+ * Every sale goes to the main PC through here. A refused one could be discarded, so it is in doubt, on disk, from
+ * before it leaves until the main PC has answered.
+ */
+export async function mandarVenta(
+  cola: Base,
+  id: string,
+  mandar: () => Promise<RespuestaDeLaPrincipal>,
+): Promise<RespuestaDeLaPrincipal> {
+  const nueva = situacionEnLaCola(cola, id) === 'rechazada' && !estaEnDuda(cola, id);
+  if (nueva) anotarDuda(cola, id);
+  try {
+    const respuesta = await mandar();
+    // A 401 is about whoever asked: the main PC didn't look for the sale.
+    if (respuesta.estado !== 401) quitarDuda(cola, id);
+    return respuesta;
+  } catch (error) {
+    if (nueva && error instanceof ErrorDeRed && !error.pudoLlegar) quitarDuda(cola, id);
+    throw error;
+  }
 }
 
 // --- In ------------------------------------------------------------------------------------------
@@ -131,14 +169,17 @@ export async function mandarPendientes(
     // It was entered again while those before it went.
     if (!pendiente) continue;
     const { usuarioId, fecha } = pendiente;
-    const respuesta = await mandar({ idLocal, usuarioId, fecha, entrada: entradaDe(pendiente) });
+    const entrada = entradaDe(pendiente);
+    const respuesta = await mandarVenta(cola, idLocal, () => mandar({ idLocal, usuarioId, fecha, entrada }));
     if (salioBien(respuesta)) {
       quitarPendiente(cola, idLocal);
       continue;
     }
+    const { ajenos = entrada.ajenos } = datosDe(respuesta);
     ejecutar(
       cola,
-      sql`UPDATE pendientes SET error = ${motivoDe(respuesta) || NO_LA_ACEPTO}, intentos = intentos + 1
+      sql`UPDATE pendientes SET error = ${motivoDe(respuesta) || NO_LA_ACEPTO}, intentos = intentos + 1,
+                                entrada = ${JSON.stringify({ ...entrada, ajenos })}
           WHERE id_local = ${idLocal}`,
     );
     if (respuesta.estado >= 500) return;
@@ -182,12 +223,17 @@ export function renglonesPendiente(
   const pendiente = pedirRechazada(cola, id, quitada, 'Se manda sola cuando vuelve la conexión.');
   const entrada = entradaDe(pendiente);
   const items = listaDe(entrada.items);
-  const renglones = items.flatMap((item) => (copia && renglonParaCargar(copia, item)) ?? []);
   const enLaCopia = copia && ventaDeLaCopia(copia, id);
+  const clienteId = enLaCopia?.clienteId;
+  const ajenos = Array.isArray(entrada.ajenos) ? entrada.ajenos : [];
+  const vale = (tabla: string, id: number) => !ajenos.includes(lazo(tabla, id));
+  const renglones = items
+    .flatMap((item) => (copia && renglonParaCargar(copia, item)) ?? [])
+    .filter(({ varianteId }) => vale('variantes', varianteId));
   return {
     renglones,
     cliente: textoONulo(entrada.cliente),
-    clienteId: enLaCopia?.clienteId ?? undefined,
+    clienteId: clienteId && vale('clientes', clienteId) ? clienteId : undefined,
     receptor: enLaCopia?.comprobantes[0]?.receptor,
     pagos: listaDe(entrada.pagos).map((p) => ({
       medio: texto(p.medio),

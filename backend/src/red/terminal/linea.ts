@@ -55,13 +55,22 @@ export interface Consulta {
   senal?: AbortSignal;
 }
 
+let ultimaHora = 0;
+
+/** An answer is tied to its request by the time alone, so no two may share one. A clock that was set back is followed. */
+function horaUnica(): number {
+  const ahora = Date.now();
+  ultimaHora = ahora > ultimaHora || ultimaHora - ahora > 1000 ? ahora : ultimaHora + 1;
+  return ultimaHora;
+}
+
 export async function pedirCifrado(
   enlace: Enlace,
   metodo: string,
   ruta: string,
   { cuerpo, token, idVenta, restaurada, espera, senal }: Consulta,
 ): Promise<RespuestaDeLaPrincipal> {
-  const hora = Date.now();
+  const hora = horaUnica();
   const clave = claveDeCifrado(enlace.clave);
   const h = elegirEncabezados({
     'content-type': cuerpo && 'application/json',

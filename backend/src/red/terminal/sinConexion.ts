@@ -13,6 +13,7 @@ import { marcaDePin, obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
 import { listaDe } from '../../lib/ventas/contexto.ts';
 import { registrarVentaDeCaja } from '../../lib/ventas/deCaja.ts';
 import { PROVISORIA, type Venta } from '../../lib/ventas/ficha.ts';
+import { altasDe } from '../../lib/ventas/lazos.ts';
 import { autenticar, requiere, usuarioDe } from '../../middleware/guardias.ts';
 import type { Peticion } from '../../rutas/router.ts';
 import { anotarPendiente, quitarPendiente, situacionEnLaCola } from './cola.ts';
@@ -108,11 +109,11 @@ export function venderSinConexion(
   let anotada = false;
   try {
     return transaccion(db, () => {
-      // A Mercado Pago charge may be newer than the copy, and the main PC won't look at it either.
+      // A Mercado Pago charge may be newer than the copy: the main PC sees to it.
       const pagos = listaDe(pedida.pagos).map(({ mercadoPago: _, ...pago }) => pago);
       const venta = registrarVentaDeCaja(db, { ...pedida, pagos }, usuario, id);
       ejecutar(db, sql`UPDATE ventas SET sin_conexion = ${PROVISORIA} WHERE id = ${venta.id}`);
-      anotarPendiente(cola, id, usuario.id, pedida, venta);
+      anotarPendiente(cola, id, usuario.id, { ...pedida, altas: altasDe(db, pedida) }, venta);
       anotada = true;
       return { ...venta, sinConexion: true, provisoria: true };
     });

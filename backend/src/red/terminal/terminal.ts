@@ -9,12 +9,13 @@ import { registro } from '../../lib/nucleo/registro.ts';
 import { obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
 import { ENCABEZADO_RESTAURADA } from '../../middleware/restaurando.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
-import { ENCABEZADO_VERSION, RUTAS, type VentaSinConexion } from '../protocolo.ts';
+import { ENCABEZADO_VERSION, RUTAS } from '../protocolo.ts';
 import {
   abrirCola,
   avisoDeRechazo,
   contarPendientes,
   descartarPendiente,
+  estaEnDuda,
   listarPendientes,
   mandarPendientes,
   renglonesPendiente,
@@ -52,8 +53,6 @@ export class Terminal {
   readonly #carpeta: string;
   readonly #relojes: NodeJS.Timeout[];
   #cerrada = false;
-  /** Waiting sales whose last sending got no answer: refused before or not, the main PC may have them. */
-  readonly #sinRespuesta = new Set<string>();
   #datos: Enlace;
   #revision: { fin: Promise<void>; corte: AbortController } | undefined;
 
@@ -193,19 +192,14 @@ export class Terminal {
     const nombre = texto(datos.nombre);
     if (nombre && nombre !== this.#datos.nombre) this.guardarDatos({ nombre });
 
-    await mandarPendientes(this.cola, (venta) => this.#mandar(venta, senal));
+    await mandarPendientes(this.cola, (venta) => {
+      const consulta = { cuerpo: JSON.stringify(venta), espera: this.plazos.ventaPendiente, senal };
+      return this.pedir('POST', RUTAS.ventaSinConexion, consulta);
+    });
     const hayNovedades = !this.copia.estaAlDia(texto(datos.version));
     if (hayNovedades && this.#nadaEspera() && performance.now() >= this.#sinBajarHasta) {
       await this.#bajarCopia(senal);
     }
-  }
-
-  async #mandar(venta: VentaSinConexion, senal: AbortSignal): Promise<RespuestaDeLaPrincipal> {
-    const consulta = { cuerpo: JSON.stringify(venta), espera: this.plazos.ventaPendiente, senal };
-    this.#sinRespuesta.add(venta.idLocal);
-    const respuesta = await this.pedir('POST', RUTAS.ventaSinConexion, consulta);
-    this.#sinRespuesta.delete(venta.idLocal);
-    return respuesta;
   }
 
   async #bajarCopia(senal: AbortSignal): Promise<void> {
@@ -244,7 +238,7 @@ export class Terminal {
   /** Not under a pass in progress, which may be getting that very sale through. */
   async descartarPendiente(id: string, motivo: unknown): Promise<void> {
     while (this.#revision) await this.#revision.fin;
-    if (this.#sinRespuesta.has(id) && !this.#quitada) throw enDuda();
+    if (estaEnDuda(this.cola, id) && !this.#quitada) throw enDuda();
     descartarPendiente(this.cola, id, this.#quitada, motivo);
   }
 

@@ -1,0 +1,77 @@
+/**
+ * A waiting sale names rows by their ids in the register's copy. After a restore the main PC gives those ids out again,
+ * so the sale also says when each row was made: one made at another instant is another's.
+ */
+import type { Base } from '../../db/conexion.ts';
+import { dato, nombre, sql } from '../../db/sql.ts';
+import { type Campos, campos, idDe, textoONulo } from '../nucleo/entrada.ts';
+import { listaDe } from './contexto.ts';
+
+/** The table that each field points to. */
+const DE_LA_VENTA = {
+  clienteId: 'clientes',
+  ordenId: 'ordenes_trabajo',
+  turnoId: 'turnos',
+  pedidoId: 'pedidos',
+};
+const DEL_RENGLON = { varianteId: 'variantes' };
+const DEL_PAGO = new Map<unknown, Record<string, string>>([
+  ['plan', { refId: 'clientes' }],
+  ['sena_encargo', { refId: 'encargos' }],
+]);
+
+const INEXISTENTE = -1;
+
+export const lazo = (tabla: string, id: number) => `${tabla}:${id}`;
+
+/** At the register: when each row that the sale names was made. It travels as the sale's `altas`. */
+export function altasDe(db: Base, entrada: Campos): Campos {
+  const altas: Record<string, string | undefined> = {};
+  cambiarLazos(entrada, (tabla, id) => {
+    altas[lazo(tabla, id)] = creado(db, tabla, id);
+    return id;
+  });
+  return altas;
+}
+
+/** At the main PC: the sale misses whatever isn't the row that it meant. Its customer it can do without. */
+export function sinLazosAjenos(db: Base, entrada: Campos): Campos {
+  return cambiarLazos(entrada, (tabla, id) => {
+    if (!esAjena(db, entrada, tabla, id)) return id;
+    return tabla === 'clientes' ? null : INEXISTENTE;
+  });
+}
+
+/** Those that aren't the rows that the sale meant, as `lazo` names them. */
+export function lazosAjenos(db: Base, entrada: Campos): string[] {
+  const ajenos: string[] = [];
+  cambiarLazos(entrada, (tabla, id) => {
+    if (esAjena(db, entrada, tabla, id)) ajenos.push(lazo(tabla, id));
+    return id;
+  });
+  return ajenos;
+}
+
+function esAjena(db: Base, { altas }: Campos, tabla: string, id: number): boolean {
+  const alta = textoONulo(campos(altas)[lazo(tabla, id)]);
+  return alta !== null && alta !== creado(db, tabla, id);
+}
+
+const creado = (db: Base, tabla: string, id: number) =>
+  dato<string>(db, sql`SELECT creado FROM ${nombre(tabla)} WHERE id = ${id}`);
+
+function cambiarLazos(entrada: Campos, cambiar: (tabla: string, id: number) => number | null): Campos {
+  const en = (datos: Campos, tablas: Record<string, string> = {}) => {
+    const cambiados = { ...datos };
+    for (const [campo, tabla] of Object.entries(tablas)) {
+      const id = idDe(datos[campo]);
+      if (id > 0) cambiados[campo] = cambiar(tabla, id);
+    }
+    return cambiados;
+  };
+  return {
+    ...en(entrada, DE_LA_VENTA),
+    items: listaDe(entrada.items).map((item) => en(item, DEL_RENGLON)),
+    pagos: listaDe(entrada.pagos).map((pago) => en(pago, DEL_PAGO.get(pago.medio))),
+  };
+}
