@@ -40,7 +40,9 @@ export function rutasTiendas(db: Base): Router {
   const articulo = (p: Peticion) => articuloEnTiendas(db, id(p));
 
   r.express.use(etapa(requiereFuncion(db, 'tiendas_online')));
-  r.get('/', requiere('configuracion', 'ver', 'ver la configuración'), () => estadoTiendas(db));
+  r.get('/', requiere('configuracion', 'ver', 'ver la configuración'), (p) =>
+    estadoTiendas(db, p.query.sinEsperar === '1'),
+  );
   r.put('/config', configurar, (p) => guardarConfigTiendas(db, datos(p), quien(p)));
   r.post('/:tienda/conectar', configurar, (p) => conectarTienda(db, p.params.tienda));
   r.post('/:tienda/desconectar', configurar, (p) => desconectarTienda(db, p.params.tienda, quien(p)), hecho);

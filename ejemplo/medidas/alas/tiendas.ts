@@ -2,10 +2,11 @@ import type { Base } from '#servidor/db/conexion.ts';
 import { transaccion } from '#servidor/db/sql.ts';
 import { guardarConfigTiendas } from '#servidor/lib/enLinea/tiendas/ajustes.ts';
 import { refrescarEstado } from '#servidor/lib/enLinea/tiendas/cuentas.ts';
-import { leerPublicaciones } from '#servidor/lib/enLinea/tiendas/publicaciones.ts';
+import { leerCodigos, leerPublicaciones } from '#servidor/lib/enLinea/tiendas/publicaciones.ts';
 import { sincronizarTiendas } from '#servidor/lib/enLinea/tiendas/sincronizar.ts';
 import { guardarVentaTienda } from '#servidor/lib/enLinea/tiendas/traer.ts';
 import { listarVentasOnline } from '#servidor/lib/enLinea/tiendas/ventas.ts';
+import { deCorrido } from '#servidor/lib/nucleo/trabajo.ts';
 import { porTienda } from '#shared/tiendas.ts';
 import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
 import { servicioLiviano } from '../banco/servicioLiviano.ts';
@@ -40,8 +41,10 @@ function ventaDeTienda(codigos: readonly string[], numero: number) {
 
 /** All but the last hundred have left. Their sales are no part of what is timed. */
 function darleHistoria(db: Base, codigos: readonly string[]): void {
+  const delCatalogo = deCorrido(leerCodigos(db));
   transaccion(db, () => {
-    for (let numero = 1; numero <= HISTORIA; numero++) guardarVentaTienda(db, ventaDeTienda(codigos, numero));
+    for (let numero = 1; numero <= HISTORIA; numero++)
+      guardarVentaTienda(db, ventaDeTienda(codigos, numero), delCatalogo);
     db.exec(`UPDATE ventas_online SET estado = 'despachada' WHERE id <= ${HISTORIA - 100}`);
   });
 }

@@ -34,7 +34,6 @@ export const m051: Migracion = {
       true,
     );
     crearIndice('ix_tienda_publicaciones_variante', 'tienda_publicaciones', 'variante_id');
-    crearIndice('ix_codigos_sku', 'codigos', 'codigo COLLATE NOCASE');
 
     crearTabla(
       'ventas_online',

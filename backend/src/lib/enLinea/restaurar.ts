@@ -20,6 +20,7 @@ import { AJUSTE_NUBE } from './copiaNube/estado.ts';
 import { sobreSellado } from './copiaNube/sobre.ts';
 import { AJUSTE_COPIAS, carpetaCopias, hallarCopia, turnoDeRestaurar } from './copiasAuto.ts';
 import { AJUSTE_PENDIENTES } from './reportes.ts';
+import { avisosVigentes, olvidarLoMandado, repetirAvisos } from './tiendas/restaurada.ts';
 
 type Carpetas = Pick<Config, 'carpetaCopias'>;
 
@@ -88,6 +89,7 @@ export async function ponerEnUso(db: Base, enObra: string, ajustar: (copia: Base
       completarPermisosSumados(copia);
       retenerPendientes(copia);
       olvidarPaginas(copia);
+      olvidarLoMandado(copia);
     });
     copia.pragma('journal_mode = DELETE');
   } finally {
@@ -110,6 +112,8 @@ function conservar(viva: Base, copia: Base): void {
     const columnas = unir(Object.keys(puesto).map(nombre), ', ');
     ejecutar(copia, sql`REPLACE INTO puestos (${columnas}) VALUES (${lista(Object.values(puesto))})`);
   }
+
+  repetirAvisos(copia, siSeLee(() => avisosVigentes(viva)) ?? []);
 }
 
 /** What a damaged database no longer gives can't be kept. */

@@ -4,8 +4,15 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Traida } from '#servidor/lib/enLinea/tiendas/traer.ts';
 import type { VentaOnline } from '#servidor/lib/enLinea/tiendas/ventas.ts';
-import { ESTADOS_VENTA_ONLINE, MAXIMO_VENTAS_ONLINE, NOMBRE_TIENDA, sinDespachar } from '#shared/tiendas.ts';
+import {
+  ESTADOS_VENTA_ONLINE,
+  MAXIMO_VENTAS_ONLINE,
+  NOMBRE_TIENDA,
+  sinDespachar,
+  TIENDAS_MINUTOS_VENTAS,
+} from '#shared/tiendas.ts';
 import { useAccion } from '@/api/accion.ts';
+import { comoRechazo } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Buscador, Filtros } from '@/componentes/Barra.tsx';
@@ -120,18 +127,28 @@ export default function VentasOnline() {
   );
 }
 
-/** Also once as the screen opens, without a word unless it fails: an empty list must not pass for a quiet day. */
+/** Also by itself while the screen is open, without a word unless it fails: an empty list must not pass for a quiet day. */
 function useTraer() {
   const [problema, setProblema] = useState<string>();
-  const traer = useAccion((api, _aPedido: boolean) => api.post<Traida>('/tiendas/ventas/traer'), {
-    alTerminar({ nuevas, problema }, aPedido) {
-      setProblema(problema);
-      if (nuevas > 0) avisar(nuevas === 1 ? 'Llegó 1 venta nueva' : `Llegaron ${nuevas} ventas nuevas`);
-      else if (aPedido) avisar(problema ?? 'No hay ventas nuevas', { falla: problema !== undefined });
+  const traer = useAccion(
+    (api, _aPedido: boolean) =>
+      api
+        .post<Traida>('/tiendas/ventas/traer')
+        .catch((error): Traida => ({ nuevas: 0, problema: comoRechazo(error).message })),
+    {
+      alTerminar({ nuevas, problema }, aPedido) {
+        setProblema(problema);
+        if (nuevas > 0) avisar(nuevas === 1 ? 'Llegó 1 venta nueva' : `Llegaron ${nuevas} ventas nuevas`);
+        else if (aPedido) avisar(problema ?? 'No hay ventas nuevas', { falla: problema !== undefined });
+      },
     },
-  });
-  const alAbrir = useEffectEvent(() => void traer.hacer(false));
-  useEffect(() => alAbrir(), []);
+  );
+  const sola = useEffectEvent(() => void traer.hacer(false));
+  useEffect(() => {
+    sola();
+    const reloj = setInterval(() => sola(), TIENDAS_MINUTOS_VENTAS * 60_000);
+    return () => clearInterval(reloj);
+  }, []);
   return { traer, problema };
 }
 

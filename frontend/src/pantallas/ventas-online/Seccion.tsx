@@ -33,13 +33,14 @@ import { cuando, formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { ParaVincular } from './ParaVincular.tsx';
 
+const ESTADO = '/tiendas?sinEsperar=1';
 const SIN_CONEXION = 'No hay conexión con el servicio de Torvelo.';
 const LO_ULTIMO = 'Esto es lo último que se supo de tus tiendas. Las ventas del local siguen igual.';
 
 export default function Tiendas() {
   const sinServicio = useSinServicio();
   return (
-    <Cargado consulta={useConsulta<EstadoTiendas>('/tiendas', undefined, { cada: 30_000 })}>
+    <Cargado consulta={useConsulta<EstadoTiendas>(ESTADO, undefined, { cada: 10_000 })}>
       {(estado) => (
         <>
           {sinServicio && <SinServicio>{LO_ULTIMO}</SinServicio>}
@@ -132,7 +133,7 @@ function UnaTienda({ tienda, estado }: PropsTienda) {
         <ConectarCuenta<EstadoTiendas>
           nombre={nombre}
           url={url}
-          camino="/tiendas"
+          camino={ESTADO}
           conectada={({ servidor }) => servidor?.[tienda].conectada === true}
           novedad={({ sinConexion }) =>
             sinConexion && (

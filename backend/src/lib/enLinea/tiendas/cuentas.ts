@@ -1,8 +1,10 @@
 /** The shop's accounts in the stores, and how everything stands. */
+import { setTimeout } from 'node:timers/promises';
 import { NOMBRE_TIENDA, porTienda, TIENDAS, type Tienda } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, filas, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
+import { deAUna } from '../../nucleo/deAUna.ts';
 import { type Campos, campos } from '../../nucleo/entrada.ts';
 import { conEnlace, FalloDeTercero, sinLeer } from '../terceros.ts';
 import { comoEstado, guardarAjustes, leerAjustes, tiendasConectadas } from './ajustes.ts';
@@ -12,9 +14,19 @@ import { ABIERTA, contarVentasOnline } from './ventas.ts';
 
 export type EstadoTiendas = Awaited<ReturnType<typeof estadoTiendas>>;
 
-/** Never refuses: without an answer it gives what the service said last. */
-export async function estadoTiendas(db: Base) {
-  const contesto = await refrescarEstado(db);
+/** Those whose last question to the service got no answer. */
+const sinRespuesta = new WeakSet<Base>();
+
+const PACIENCIA_MS = 700;
+
+/**
+ * Never refuses: without an answer it gives what the service said last. `sinEsperar` is for a screen that keeps
+ * asking: it gets that at once from a slow service too, and the late answer the next time.
+ */
+export async function estadoTiendas(db: Base, sinEsperar = false) {
+  await (sinEsperar
+    ? Promise.race([refrescarDeAUna(db), setTimeout(PACIENCIA_MS, null, { ref: false })])
+    : refrescarEstado(db));
   const { config, ultimo, ultimaSincronizacion, ultimaLectura } = leerAjustes(db);
   return {
     config,
@@ -29,21 +41,22 @@ export async function estadoTiendas(db: Base) {
     ventasEsperando: contarVentasOnline(db, ABIERTA),
     paraVincular: contarPublicaciones(db, SIN_VINCULAR),
     servidor: ultimo,
-    sinConexion: !contesto,
+    sinConexion: sinRespuesta.has(db),
   };
 }
 
-/** Whether the service answered. */
-export async function refrescarEstado(db: Base): Promise<boolean> {
+export async function refrescarEstado(db: Base): Promise<void> {
   try {
     const ultimo = await pedir(db, '/estado', { segundos: 20, leer: leerEstado });
     if (JSON.stringify(ultimo) !== JSON.stringify(leerAjustes(db).ultimo)) guardarAjustes(db, { ultimo });
-    return true;
+    sinRespuesta.delete(db);
   } catch (error) {
-    if (error instanceof FalloDeTercero) return false;
-    throw error;
+    if (!(error instanceof FalloDeTercero)) throw error;
+    sinRespuesta.add(db);
   }
 }
+
+const refrescarDeAUna = deAUna(refrescarEstado);
 
 function leerEstado(cuerpo: Campos) {
   const entero = TIENDAS.every((tienda) => typeof campos(cuerpo[tienda]).conectada === 'boolean');

@@ -61,6 +61,22 @@ test('the status stands on what the service said last when it can’t be read', 
   });
 });
 
+test('the screen gets what is known of the stores while the service keeps silent, and hears how that ends', async () => {
+  const { dueno, respuestas, llamadas } = await comercioConTiendas();
+  let cortar = () => {};
+  const silencio = new Promise<'corte'>((listo) => {
+    cortar = () => listo('corte');
+  });
+  respuestas.estado = () => silencio;
+  llamadas('estado');
+  const estado = async () => (await dueno.get('/tiendas?sinEsperar=1')).cuerpo;
+  const sabido = { sinConexion: false, servidor: { tiendanube: CONECTADA } };
+  expect(await Promise.all([estado(), estado()])).toMatchObject([sabido, sabido]);
+  await expect.poll(() => llamadas('estado')).toHaveLength(1);
+  cortar();
+  await expect.poll(estado).toMatchObject({ ...sabido, sinConexion: true });
+});
+
 test('the settings change field by field, or not at all', async () => {
   const { dueno } = await comercioDePrueba('ropa');
   for (const [cambio, error] of [

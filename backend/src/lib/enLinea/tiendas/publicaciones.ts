@@ -18,6 +18,7 @@ import { registrar } from '../../nucleo/auditoria.ts';
 import { deAUnaPor } from '../../nucleo/deAUna.ts';
 import { type Campos, campos, centavosDe, enteroDe, estaVacio, numeroDe } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
+import { enTurnos, recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { guardarAjustes, leerAjustes } from './ajustes.ts';
 import { type IdsDePublicacion, idDeTienda, idsDePublicacion, leerTienda, pedir } from './cliente.ts';
 import { sincronizarDeFondo } from './sincronizar.ts';
@@ -40,14 +41,27 @@ export function buscarPublicacion(db: Base, tienda: Tienda, { extProducto, extVa
   );
 }
 
-/** The article on sale that has that code, in capitals or not. */
-export function varianteConCodigo(db: Base, escrito: unknown): number | null {
-  const codigo = normalizarEspacios(escrito);
-  if (!codigo) return null;
-  const suya = sql`
-    SELECT v.id FROM codigos c CROSS JOIN variantes v ON v.id = c.variante_id CROSS JOIN productos p ON p.id = v.producto_id
-    WHERE c.codigo = ${codigo} COLLATE NOCASE AND c.activo = 1 AND v.activo = 1 AND p.activo = 1 LIMIT 1`;
-  return dato<number>(db, suya) ?? null;
+/** The variants on sale, by each of their codes in small letters. */
+export type Codigos = ReadonlyMap<string, number>;
+
+/** Once for a whole reading or pull: the table's index tells capitals apart, and a SKU doesn't. */
+export function* leerCodigos(db: Base): Trabajo<Codigos> {
+  const codigos = new Map<string, number>();
+  yield* recorrer(
+    (ultimo, cuantos) =>
+      filas<{ id: number; codigo: string; varianteId: number }>(
+        db,
+        sql`SELECT c.id, c.codigo, v.id AS varianteId
+            FROM codigos c CROSS JOIN variantes v ON v.id = c.variante_id CROSS JOIN productos p ON p.id = v.producto_id
+            WHERE c.id > ${ultimo} AND +c.activo = 1 AND v.activo = 1 AND p.activo = 1 ORDER BY c.id LIMIT ${cuantos}`,
+      ),
+    ({ codigo, varianteId }) => codigos.set(codigo.toLowerCase(), varianteId),
+  );
+  return codigos;
+}
+
+export function varianteConCodigo(codigos: Codigos, sku: unknown): number | null {
+  return codigos.get(normalizarEspacios(sku).toLowerCase()) ?? null;
 }
 
 // --- Reading a store -----------------------------------------------------------------------------
@@ -66,6 +80,7 @@ export async function leerPublicacionesTienda(db: Base, cual: unknown): Promise<
 export const leerPublicaciones = deAUnaPor(async (db, tienda: Tienda) => {
   const momento = new Date().toISOString();
   const cuenta = { publicaciones: 0, vinculadas: 0, nuevasVinculadas: 0 };
+  const codigos = await enTurnos(db, leerCodigos(db));
   let cursor = '';
   let paginas = 0;
   do {
@@ -73,7 +88,7 @@ export const leerPublicaciones = deAUnaPor(async (db, tienda: Tienda) => {
     const pagina = await pedir(db, `/${tienda}/publicaciones${desde}`, { segundos: 90, leer: leerPagina });
     transaccion(db, () => {
       for (const publicacion of pagina.items) {
-        const { vinculada, nueva } = guardarPublicacion(db, tienda, publicacion, momento);
+        const { vinculada, nueva } = guardarPublicacion(db, tienda, publicacion, momento, codigos);
         cuenta.publicaciones++;
         if (vinculada) cuenta.vinculadas++;
         if (nueva) cuenta.nuevasVinculadas++;
@@ -113,11 +128,17 @@ function leerPublicacion(item: Campos): Publicacion {
 }
 
 /** A link by code follows the SKU; any other changes only by hand. */
-export function guardarPublicacion(db: Base, tienda: Tienda, publicacion: Publicacion, momento: string) {
+function guardarPublicacion(
+  db: Base,
+  tienda: Tienda,
+  publicacion: Publicacion,
+  momento: string,
+  codigos: Codigos,
+) {
   const antes = buscarPublicacion(db, tienda, publicacion);
   let { varianteId = null, vinculo = null } = antes ?? {};
   if (vinculo === 'codigo' || (varianteId === null && vinculo !== 'ignorada' && vinculo !== 'mano')) {
-    varianteId = varianteConCodigo(db, publicacion.sku);
+    varianteId = varianteConCodigo(codigos, publicacion.sku);
     vinculo = varianteId === null ? null : 'codigo';
   }
   const enlace = { variante_id: varianteId, vinculo };

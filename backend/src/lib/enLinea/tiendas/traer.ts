@@ -1,15 +1,15 @@
 /** Brings the stores' orders. The service hands each over again and again until the shop says that it took it. */
 import { nombrePersona, texto } from '#shared/formato.ts';
-import { esTienda, type Tienda } from '#shared/tiendas.ts';
+import { esTienda, NOMBRE_TIENDA, type Tienda } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, fila, insertar, sql, transaccion } from '../../../db/sql.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
 import { type Campos, campos, centavosDe, numeroDe } from '../../nucleo/entrada.ts';
-import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
+import { deCorrido, enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { FalloDeTercero, sinLeer } from '../terceros.ts';
 import { tiendasConectadas } from './ajustes.ts';
-import { anotarProblema, idDeTienda, idsDePublicacion, pedir, puedeTrabajar } from './cliente.ts';
-import { buscarPublicacion, varianteConCodigo } from './publicaciones.ts';
+import { anotarProblema, idDeTienda, idsDePublicacion, leerTienda, pedir, puedeTrabajar } from './cliente.ts';
+import { buscarPublicacion, type Codigos, leerCodigos, varianteConCodigo } from './publicaciones.ts';
 import { sincronizarDeFondo } from './sincronizar.ts';
 
 export interface Traida {
@@ -27,6 +27,7 @@ export const traerVentasTiendas = deAUna(async (db): Promise<Traida> => {
       segundos: 60,
       leer: ({ ventas }) => (Array.isArray(ventas) ? ventas.map(campos) : undefined),
     });
+    if (avisos.length === 0) return { nuevas: 0 };
     const { tomados, ...traida } = await enTurnos(db, guardarAvisos(db, avisos));
     if (tomados.length > 0) await avisarTomados(db, tomados);
     if (tomados.length > 0 || traida.nuevas > 0) sincronizarDeFondo(db);
@@ -38,23 +39,39 @@ export const traerVentasTiendas = deAUna(async (db): Promise<Traida> => {
 });
 
 function* guardarAvisos(db: Base, avisos: readonly Campos[]): Trabajo<Traida & { tomados: unknown[] }> {
-  const resultado: Traida & { tomados: unknown[] } = { nuevas: 0, tomados: [] };
-  const fallidas = new Set<string>();
+  const codigos = yield* leerCodigos(db);
+  let nuevas = 0;
+  const tomados: unknown[] = [];
+  /** As a person would look each up in its store. */
+  const sinGuardar = new Map<string, string>();
   for (const aviso of avisos) {
     yield;
     const venta = campos(aviso.venta);
     const cual = `${texto(venta.tienda)} ${idDeTienda(venta.extId)}`;
     // Its cancellation waits with it: taken alone, the order would come back later as one to despatch.
-    if (fallidas.has(cual)) continue;
+    if (venta.estado === 'cancelada' && sinGuardar.has(cual)) continue;
     try {
-      if (guardarVentaTienda(db, venta)) resultado.nuevas++;
-      if (idDeTienda(aviso.id)) resultado.tomados.push(aviso.id);
+      if (guardarVentaTienda(db, venta, codigos)) {
+        nuevas++;
+        sinGuardar.delete(cual);
+      }
+      if (idDeTienda(aviso.id)) tomados.push(aviso.id);
     } catch (error) {
-      fallidas.add(cual);
-      resultado.problema = anotarProblema('No se pudo guardar una venta de la tienda online', error);
+      anotarProblema('No se pudo guardar una venta de la tienda online', error);
+      sinGuardar.set(cual, nombrar(venta));
     }
   }
-  return resultado;
+  return { nuevas, tomados, problema: decirCuales([...sinGuardar.values()]) };
+}
+
+const numeroDeVenta = ({ numero, extId }: Campos) => (texto(numero) || idDeTienda(extId)).slice(0, 30);
+
+const nombrar = (venta: Campos) =>
+  `la venta ${numeroDeVenta(venta)} de ${NOMBRE_TIENDA[leerTienda(venta.tienda)]}`;
+
+function decirCuales([primera, ...otras]: readonly string[]): string | undefined {
+  if (otras.length > 0) return `No se pudieron guardar ${primera} y ${otras.length} más.`;
+  return primera && `No se pudo guardar ${primera}.`;
 }
 
 async function avisarTomados(db: Base, ids: readonly unknown[]): Promise<void> {
@@ -67,7 +84,7 @@ async function avisarTomados(db: Base, ids: readonly unknown[]): Promise<void> {
 }
 
 /** Whether it is a new order. Only a paid one is stored, and only its cancellation changes one that is known. */
-export function guardarVentaTienda(db: Base, venta: Campos): boolean {
+export function guardarVentaTienda(db: Base, venta: Campos, codigos = deCorrido(leerCodigos(db))): boolean {
   const { tienda, estado } = venta;
   const extId = idDeTienda(venta.extId);
   if (!esTienda(tienda) || !extId) return false;
@@ -86,7 +103,8 @@ export function guardarVentaTienda(db: Base, venta: Campos): boolean {
     if (!Array.isArray(venta.items))
       throw new Error(`La venta ${extId} de ${tienda} llegó sin sus artículos`);
     const id = anotarVenta(db, tienda, extId, venta);
-    for (const item of venta.items.slice(0, MAXIMO_RENGLONES)) anotarRenglon(db, id, tienda, campos(item));
+    for (const item of venta.items.slice(0, MAXIMO_RENGLONES))
+      anotarRenglon(db, id, tienda, campos(item), codigos);
     return true;
   });
 }
@@ -100,7 +118,7 @@ function anotarVenta(db: Base, tienda: Tienda, extId: string, venta: Campos): nu
   return insertar(db, 'ventas_online', {
     tienda,
     ext_id: extId,
-    numero: (texto(venta.numero) || extId).slice(0, 30),
+    numero: numeroDeVenta(venta),
     fecha: texto(venta.fecha).slice(0, 40) || ahora,
     comprador: nombrePersona(comprador.nombre).slice(0, 80) || 'COMPRADOR',
     documento: comoVino(comprador.documento),
@@ -116,13 +134,13 @@ function anotarVenta(db: Base, tienda: Tienda, extId: string, venta: Campos): nu
   });
 }
 
-function anotarRenglon(db: Base, ventaId: number, tienda: Tienda, item: Campos): void {
+function anotarRenglon(db: Base, ventaId: number, tienda: Tienda, item: Campos, codigos: Codigos): void {
   const cantidad = numeroDe(item.cantidad);
   if (!(cantidad > 0 && Number.isFinite(cantidad))) return;
   const { extProducto, extVariante } = idsDePublicacion(item);
   insertar(db, 'ventas_online_items', {
     venta_online_id: ventaId,
-    variante_id: varianteDeRenglon(db, tienda, item),
+    variante_id: varianteDeRenglon(db, tienda, item, codigos),
     ext_producto: extProducto || null,
     ext_variante: extVariante,
     sku: comoVino(item.sku),
@@ -133,6 +151,8 @@ function anotarRenglon(db: Base, ventaId: number, tienda: Tienda, item: Campos):
 }
 
 /** What its listing is linked to, even one that the store has dropped since; else the article with its SKU. */
-export function varianteDeRenglon(db: Base, tienda: Tienda, item: Campos): number | null {
-  return buscarPublicacion(db, tienda, idsDePublicacion(item))?.varianteId ?? varianteConCodigo(db, item.sku);
+function varianteDeRenglon(db: Base, tienda: Tienda, item: Campos, codigos: Codigos): number | null {
+  return (
+    buscarPublicacion(db, tienda, idsDePublicacion(item))?.varianteId ?? varianteConCodigo(codigos, item.sku)
+  );
 }

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import { cajaDePrueba } from '#pruebas/cajaConectada.ts';
 import { PORTAL } from '#pruebas/suplente.ts';
 import { comercioConTiendas, pagada, publicada } from '#pruebas/tiendas.ts';
 import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
+import { restaurarCopia } from '../restaurar.ts';
 import { elegirArticuloRenglon } from './despachar.ts';
-import { guardarVentaTienda } from './traer.ts';
-import { resumenVentasOnline } from './ventas.ts';
+import { guardarVentaTienda, traerVentasTiendas } from './traer.ts';
+import { obtenerVentaOnline, resumenVentasOnline } from './ventas.ts';
 
 const ESTADOS = sql`SELECT ext_id, estado, cancelada_en_tienda FROM ventas_online ORDER BY id`;
 const cancelada = (extId: string) => pagada(extId, [], { estado: 'cancelada' });
@@ -32,7 +34,7 @@ test('a pull stores each paid order once, and takes everything but what it faile
     await traer(...fallida, pagada('S', [], { items: null }), pagada('A', [{}]), escueta, ...descartadas),
   ).toEqual({
     nuevas: 2,
-    problema: 'No se pudo guardar una venta de la tienda online.',
+    problema: 'No se pudieron guardar la venta F de Tiendanube y 1 más.',
   });
   expect(llamadas('tomadas')).toMatchObject([{ cuerpo: { ids: [4, 5, 6, 7, 8, 9, 10] } }]);
   expect((await dueno.get('/tiendas/ventas/2')).cuerpo).toMatchObject({
@@ -58,6 +60,47 @@ test('a pull stores each paid order once, and takes everything but what it faile
       problema: 'No se pudo hacer con la tienda.',
     });
   }
+});
+
+test('an order that came without its lines is named, and holds up not even its own whole delivery', async () => {
+  const { traer, llamadas, tabla } = await comercioConTiendas();
+  const rota = pagada('7', [], { items: undefined });
+  expect(await traer(rota)).toEqual({ nuevas: 0, problema: 'No se pudo guardar la venta 7 de Tiendanube.' });
+  expect(await traer(rota, pagada('7', [{}]), cancelada('7'))).toEqual({ nuevas: 1 });
+  expect(llamadas('tomadas')).toMatchObject([{ cuerpo: { ids: [2, 3] } }]);
+  expect(tabla(ESTADOS)).toEqual([['7', 'cancelada', 0]]);
+});
+
+test('a restore loses no order that is still to leave, nor a store’s cancellation, and sends everything again', async () => {
+  const { db, config, dueno, articulo, leer, traer, respuestas, llamadas, mandado, tabla } =
+    await comercioConTiendas();
+  const a = articulo('A');
+  await leer([publicada('A')]);
+  const una = (numero: string) => pagada(numero, [{ sku: 'A' }], { envio: { direccion: 'Mitre 1' } });
+  await traer(una('arrepentida'), una('por error'));
+  const [copia] = (await dueno.post('/copias/ahora')).cuerpo.copias;
+
+  await traer(cancelada('arrepentida'), una('nueva'), una('salió'));
+  await dueno.post('/tiendas/ventas/2/cancelar');
+  await dueno.post('/tiendas/ventas/4/despachar');
+  await dueno.patch('/productos/1', { precioCentavos: 100 });
+  await mandado();
+  const nueva = (await dueno.get('/tiendas/ventas/3')).cuerpo;
+
+  respuestas.ventas = async () => {
+    await restaurarCopia(db, config, copia.archivo, undefined);
+    return { cuerpo: { ventas: [{ id: 9, venta: una('en camino') }] } };
+  };
+  expect(await traerVentasTiendas(db)).toMatchObject({ nuevas: 0, problema: expect.any(String) });
+  expect(llamadas('tomadas')).toEqual([]);
+  expect(tabla(ESTADOS)).toEqual([
+    ['arrepentida', 'cancelada', 0],
+    ['por error', 'nueva', 0],
+    ['nueva', 'nueva', 0],
+  ]);
+  expect(obtenerVentaOnline(db, 3)).toEqual(nueva);
+  expect(nueva.renglones).toMatchObject([{ varianteId: a }]);
+  expect(await mandado()).toMatchObject([{ stock: 7, precioCentavos: 100_000 }]);
 });
 
 test('a line takes its listing’s article before its SKU’s, and an order its first 300 lines', async () => {
@@ -132,6 +175,31 @@ test('a despatch is a sale at the store’s prices, needs no other right, and le
   ]);
   await beto.post('/tiendas/ventas/1/revisada');
   expect((await beto.get('/tiendas/ventas')).cuerpo).toEqual([]);
+});
+
+test('a register despatches into its own shift, and what it sells, also without the line, reaches the stores', async () => {
+  const comercio = await comercioConTiendas();
+  const { articulo, leer, traer, mandado, tabla } = comercio;
+  const venta = { items: [{ varianteId: articulo('A'), cantidad: 2 }] };
+  await leer([publicada('A')]);
+  await traer(pagada('100', [{ sku: 'A' }]));
+  const caja = await cajaDePrueba(comercio);
+  await caja.dueno.post('/ventas', venta);
+
+  await caja.linea.cortar();
+  await caja.dueno.post('/ventas', venta);
+  expect((await caja.dueno.post('/tiendas/ventas/1/despachar')).estado).toBe(503);
+  expect((await mandado()).map(({ stock }) => stock)).toEqual([8, 6]);
+
+  await caja.linea.reponer();
+  await caja.revisar();
+  await caja.dueno.post('/tiendas/ventas/1/despachar');
+  expect(await mandado()).toMatchObject([{ stock: 4 }]);
+  expect(
+    tabla(
+      sql`SELECT c.puesto_id FROM ventas_online o JOIN ventas v ON v.id = o.venta_id JOIN cajas c ON c.id = v.caja_id`,
+    ),
+  ).toEqual([[caja.puestoId]]);
 });
 
 test('odd quantities and discounts still leave; what the sale refuses stays as it was', async () => {
