@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
@@ -29,11 +30,26 @@ test.each<[string, () => Promise<Base>]>([
 test('a restore cuts a reading short, and is not kept waiting by it', async () => {
   const { db } = await servidorDePrueba();
   vender(db);
+  let volcado: unknown;
   const lectura = enUnMomento(db, async (momento) => {
     await conModoRestaurando(db, async () => {
-      expect(db.pragma('wal_checkpoint(TRUNCATE)')).toMatchObject([{ busy: 0 }]);
+      volcado = db.pragma('wal_checkpoint(TRUNCATE)');
     });
     return cuantas(momento);
   });
   await expect(lectura).rejects.toThrow(ErrorRestaurando);
+  expect(volcado).toMatchObject([{ busy: 0 }]);
+});
+
+test('the service stops in the middle of a reading, and leaves its data in the one file', async () => {
+  const { db, cerrar } = await servidorDePrueba();
+  let quedoElRegistro: boolean | undefined;
+  const lectura = enUnMomento(db, async (momento) => {
+    vender(db);
+    await cerrar();
+    quedoElRegistro = existsSync(`${db.name}-wal`);
+    return cuantas(momento);
+  });
+  await expect(lectura).rejects.toThrow(ErrorRestaurando);
+  expect(quedoElRegistro).toBe(false);
 });

@@ -110,7 +110,7 @@ function DeLasVentas({ generales }: { generales: Generales }) {
         <Tarjeta titulo="¿De cuántos artículos dependo?" ayuda="Empezando por los que más plata trajeron.">
           <Respuesta>
             Con <b>{formatearNumero(concentracion.articulos)}</b> de los{' '}
-            {formatearNumero(concentracion.vendidos)} artículos que vendiste hacés el 80 % de la venta.
+            {formatearNumero(concentracion.vendidos)} artículos que vendiste hacés el 80&nbsp;% de la venta.
           </Respuesta>
         </Tarjeta>
       )}

@@ -66,7 +66,7 @@ function Cifras({ reporte }: Props) {
         </Cifra>
       )}
       <Cifra
-        titulo="Vendido"
+        titulo={unidades ? 'Vendido en la caja' : 'Vendido'}
         detalle={`${formatearCuantos(ventas, 'venta')}${anuladas ? ` y ${formatearCuantos(anuladas, 'anulada')}` : ''}`}
       >
         <Dinero centavos={reporte.totalCentavos} />

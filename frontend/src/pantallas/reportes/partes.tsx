@@ -24,7 +24,7 @@ export function SinVentas() {
       icono={IconChartBar}
       color="gray"
       titulo="No hubo ventas en esos días"
-      texto="Elegí otro período arriba, a la derecha."
+      texto="Probá con otro período."
     />
   );
 }
