@@ -17,8 +17,11 @@ export function guardarCalcos(db: Base, quien: Instalacion, datos: Campos): void
   const titulo = esHex(datos.titulo, 64) ? huella(datos.titulo) : null;
   conLosPropios(db, quien, datos.titulo, calcos, (propios) => {
     for (const { id, sellado } of propios) {
+      // The first deed stays: whoever read it in a stray copy of the shop must not be able to shut the shop out.
       db.ejecutar`
-        REPLACE INTO calcos (id, instalacion_id, datos, titulo_huella) VALUES (${id}, ${quien}, ${sellado}, ${titulo})`;
+        INSERT INTO calcos (id, instalacion_id, datos, titulo_huella) VALUES (${id}, ${quien}, ${sellado}, ${titulo})
+        ON CONFLICT (id) DO UPDATE SET instalacion_id = excluded.instalacion_id, datos = excluded.datos,
+                                       titulo_huella = coalesce(titulo_huella, excluded.titulo_huella)`;
     }
     if (db.cifra`SELECT count(*) FROM calcos WHERE instalacion_id = ${quien}` > CALCOS_MAX) {
       throw new Rechazo(507, 'No queda espacio para más calcos.');

@@ -4,6 +4,7 @@ import { request } from 'node:http';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import Database from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { producto } from '#pruebas/catalogo.ts';
@@ -14,6 +15,8 @@ import { encabezadosIdentidad, identidad } from '#servidor/lib/nucleo/servicioEn
 import { hex, llamar, type Pc, pcDePrueba, vincular } from '../pruebas/pc.ts';
 import { enSuProceso } from '../pruebas/proceso.ts';
 import { POR_DIRECCION } from './carga.ts';
+import { ESQUEMA } from './esquema.ts';
+import { huella } from './identidad.ts';
 
 const mandarSobre = (pc: Pc, buscador: string) =>
   pc.firmar('/copias/sobre', { buscador, sal: hex(16), sobre: hex(60) });
@@ -256,6 +259,33 @@ test("a decal is its shop's for good: a PC that recovers the shop takes it over,
   expect([await subir(nueva, 'c', id), await ver(id)]).toEqual([200, 'c']);
   expect((await nueva.post('/calcos/borrar', { ids: [id, hex(16)] })).estado).toBe(200);
   expect([await subir(ajena, 'd', id), await ver(id)]).toEqual([403, 404]);
+});
+
+test('whoever saw the deed cannot shut the shop out, also of a decal from before there were deeds', async () => {
+  const carpeta = carpetaDePrueba();
+  const [id, titulo] = [hex(16), hex(32)];
+  const secreto = hex(32);
+  const { instalacion, prueba } = identidad({ secreto });
+  const vieja = new Database(join(carpeta, 'en-linea.db')).exec(`${ESQUEMA[0]}; PRAGMA user_version = 1`);
+  vieja
+    .prepare("INSERT INTO instalaciones VALUES (1, ?, ?, '', NULL, NULL)")
+    .run(instalacion, huella(prueba));
+  vieja.prepare('INSERT INTO calcos VALUES (?, 1, ?)').run(id, Buffer.from('de antes'));
+  vieja.close();
+
+  const { url } = await servicioEnLineaReal({ carpeta });
+  const [duena, ladrona] = [pcDePrueba(url, secreto), pcDePrueba(url)];
+  const subir = async (pc: Pc, titulo?: string) =>
+    (await pc.post('/calcos/datos', { titulo, calcos: [{ id, datos: btoa('a'.repeat(40)) }] })).estado;
+  expect(String((await llamar(`${url}/api/v1/calcos/${id}`, 'GET')).cuerpo)).toBe('de antes');
+  expect([await subir(ladrona), await subir(ladrona, titulo), await subir(duena, titulo)]).toEqual([
+    403, 403, 200,
+  ]);
+  for (const otro of [hex(32), undefined]) {
+    await subir(ladrona, titulo);
+    await subir(ladrona, otro);
+    expect(await subir(duena, titulo)).toBe(200);
+  }
 });
 
 test('reports and suggestions are kept once, and a number used again after a restore is another idea', async () => {
