@@ -1,4 +1,5 @@
 import { onTestFinished } from 'vitest';
+import type { Base } from '#en-linea/src/base.ts';
 import { type Config, leerConfig } from '#en-linea/src/config.ts';
 import { iniciarServicio } from '#en-linea/src/servicio.ts';
 import { carpetaDePrueba } from './carpeta.ts';
@@ -48,10 +49,11 @@ export async function servicioEnLineaIntervenido(opciones?: Partial<Config>) {
     // A shop may still be calling when its test ends and the real service closes.
     return (await servicio.intervenir(llamada, pasar)) ?? pasar().catch(() => 'corte' as const);
   });
-  const servicio: { url: string; urlReal: string; llamadas: Llamada[]; intervenir: Intervenir } = {
+  const servicio: { url: string; urlReal: string; db: Base; llamadas: Llamada[]; intervenir: Intervenir } = {
     url,
     // A browser gets the pages from here: the stand-in passes on only calls.
     urlReal: real.url,
+    db: real.db,
     llamadas,
     intervenir: () => undefined,
   };

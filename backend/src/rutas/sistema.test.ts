@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
-import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
-import { comercioDePrueba, type Respuesta, servidorDePrueba } from '#pruebas/servidor.ts';
-import { crearSugerencia } from '../lib/nucleo/sugerencias.ts';
+import { sobreEntregado } from '#pruebas/copias.ts';
+import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
+import { retener } from '#pruebas/suplente.ts';
+import { crearSugerencia, sincronizarSugerencias } from '../lib/nucleo/sugerencias.ts';
 
 const PRIMERA = { comercio: '  Kiosco   La Esquina ', rubro: 'kiosco', dueno: 'ana gómez', pin: '1234' };
 
@@ -132,25 +134,23 @@ test('an owner who forgot the PIN comes back in with the rescue code', async () 
   expect((await beto.get('/rescate/estado')).estado).toBe(403);
 });
 
-test('a service that says nothing holds up nobody who has an idea', async () => {
-  const torvelo = await servicioEnLineaDePrueba(() => 'silencio');
-  const { db, dueno } = await comercioDePrueba('kiosco', { urlServicio: torvelo.url });
-  const medir = async (respuesta: Promise<Respuesta>) => {
-    const desde = performance.now();
-    const { estado, cuerpo } = await respuesta;
-    return { estado, cuerpo, segundos: Math.round((performance.now() - desde) / 1000) };
-  };
-  const idea = { texto: 'Que avise cuando falta cambio', pantalla: 'Caja' };
-  crearSugerencia(db, { id: dueno.id, nombre: 'Ana Gómez' }, { texto: 'Letras más grandes' });
-  const [alta, lista] = await Promise.all([
-    medir(dueno.post('/sugerencias', idea)),
-    medir(dueno.get('/sugerencias')),
-  ]);
-  expect(alta).toMatchObject({
-    estado: 201,
-    segundos: 6,
-    cuerpo: { ...idea, quien: 'ANA GÓMEZ', enviada: false },
+test('a service that is slow to answer holds up nobody who has an idea', async () => {
+  const torvelo = await servicioEnLineaIntervenido();
+  const { db, dueno } = await comercioDePrueba('kiosco', {
+    urlServicio: torvelo.url,
+    sinServicioAutomatico: true,
   });
-  expect(lista).toMatchObject({ estado: 200, segundos: 4 });
+  await sobreEntregado(db);
+  crearSugerencia(db, { id: dueno.id, nombre: 'Ana Gómez' }, { texto: 'Letras más grandes' });
+  const lento = retener(torvelo);
+  const pasada = sincronizarSugerencias(db);
+  await lento.llego;
+
+  const idea = { texto: 'Que avise cuando falta cambio', pantalla: 'Caja' };
+  const [alta, lista] = await Promise.all([dueno.post('/sugerencias', idea), dueno.get('/sugerencias')]);
+  expect(alta).toMatchObject({ estado: 201, cuerpo: { ...idea, quien: 'ANA GÓMEZ', enviada: false } });
   expect(lista.cuerpo.at(-1)).toMatchObject({ texto: 'Letras más grandes', enviada: false });
-}, 10_000);
+  // Both were answered with the call still open.
+  lento.soltar();
+  expect(await pasada).toBe(true);
+});

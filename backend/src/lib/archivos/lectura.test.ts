@@ -4,8 +4,8 @@ import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import {
   type Contestacion,
   direccionMuerta,
-  type Llamada,
   servicioEnLineaDePrueba,
+  servicioEnLineaIntervenido,
   servicioEnLineaReal,
 } from '#pruebas/servicioEnLinea.ts';
 import { MAXIMO_LECTURA_BYTES, MAXIMO_TEXTO_LECTURA } from '#shared/lectura.ts';
@@ -34,9 +34,9 @@ function comercio(urlServicio: string | null) {
   return { db, config, duena };
 }
 
-async function comercioCon(contestar: (llamada: Llamada) => Contestacion) {
-  const torvelo = await servicioEnLineaDePrueba(contestar);
-  return { ...comercio(torvelo.url), llamadas: torvelo.llamadas };
+async function comercioConLector() {
+  const torvelo = await servicioEnLineaIntervenido({ simular: true });
+  return { ...comercio(torvelo.url), torvelo, llamadas: torvelo.llamadas };
 }
 
 const leer = (db: Base, entrada: object = FOTO, tipo: TipoLectura = 'recuento') =>
@@ -57,20 +57,16 @@ function enElDia(instante: string) {
 }
 
 test('readings go out with who asks and come back counted, beside what changed meanwhile', async () => {
-  const cupo = { mes: '2999-01', usadas: 7, incluidas: 50 };
-  const renglones = [
-    { numero: 1, cantidad: 5 },
-    { descripcion: 'yerba', cantidad: 2 },
-  ];
-  const { db, config, duena, llamadas } = await comercioCon(() => {
-    activarLectura(db, false, duena);
-    return { cuerpo: { cupo, renglones } };
-  });
+  const { db, config, duena, torvelo, llamadas } = await comercioConLector();
+  torvelo.intervenir = () => void activarLectura(db, false, duena);
   const [lectura] = await Promise.all([
     leer(db, { ...FOTO, confirmaExtra: true, confirmaLecturas: 'sí', mudanza: true }),
     leer(db, PLANILLA),
   ]);
-  expect(lectura).toEqual({ nombre: 'hoja 1.JPG', cuerpo: { cupo, renglones } });
+  expect(lectura).toMatchObject({
+    nombre: 'hoja 1.JPG',
+    cuerpo: { cupo: { incluidas: 50 }, renglones: [{ cantidad: 10 }, { cantidad: 20 }, { cantidad: 12 }] },
+  });
   expect(llamadas.find((l) => l.cuerpo.forma === 'imagen')).toMatchObject({
     metodo: 'POST',
     camino: '/api/v1/lectura',
@@ -88,8 +84,8 @@ test('readings go out with who asks and come back counted, beside what changed m
   });
   expect(await estadoLectura(db)).toMatchObject({
     activa: false,
-    cupo,
-    usoMes: { lecturas: 2, renglones: 4 },
+    cupo: { incluidas: 50 },
+    usoMes: { lecturas: 2, renglones: 6 },
   });
 });
 
@@ -155,7 +151,7 @@ test('each refusal of the service is told in its own words, and counts nothing',
     ['a medias', FOTO, sinConexion],
   ];
   let contestacion: Contestacion = {};
-  const { db } = await comercioCon(() => contestacion);
+  const { db } = comercio((await servicioEnLineaDePrueba(() => contestacion)).url);
   for (const [respuesta, archivo, esperado] of casos) {
     contestacion = respuesta;
     expect(await rechazoDe(leer(db, archivo))).toEqual(esperado);
@@ -165,9 +161,7 @@ test('each refusal of the service is told in its own words, and counts nothing',
 });
 
 test('nothing leaves the shop before its owner agrees to the present terms', async () => {
-  const { db, duena, llamadas } = await comercioCon(() => ({
-    cuerpo: { cupo: { usadas: 1 }, personas: [] },
-  }));
+  const { db, duena, llamadas } = await comercioConLector();
   const beto = crearUsuario(db, { nombre: 'Beto Ruiz', pin: '5678' }, duena.id);
   expect(() => activarLectura(db, true, beto)).toThrow('Esto lo activa el dueño del comercio.');
 
@@ -209,16 +203,19 @@ test('nothing leaves the shop before its owner agrees to the present terms', asy
 });
 
 test('the allowance is asked for again, and a new month starts with nothing used', async () => {
-  enElDia('2026-04-01T02:30:00Z'); // Still March in Argentina.
-  const cupo = { mes: '2026-03', usadas: 7, incluidas: 50, mudanza: { hasta: '2026-03-31' } };
-  let contestacion: Contestacion = { cuerpo: { cupo } };
-  const { db, llamadas } = await comercioCon(() => contestacion);
-  expect(await estadoLectura(db)).toMatchObject({ cupo, mudanza: { hasta: '2026-03-31' } });
+  enElDia('2026-03-01T15:00:00Z');
+  const { db, torvelo, llamadas } = await comercioConLector();
+  expect(await estadoLectura(db)).toMatchObject({ cupo: { usadas: 0 } });
   expect(llamadas.map((l) => l.camino)).toEqual(['/api/v1/lectura/cupo']);
+
+  enElDia('2026-04-01T02:30:00Z'); // Still March in Argentina.
   await leer(db);
+  const cupo = { mes: '2026-03', usadas: 1, incluidas: 50, mudanza: { hasta: '2026-03-31' } };
+  expect(await estadoLectura(db)).toMatchObject({ cupo, mudanza: { hasta: '2026-03-31' } });
 
   enElDia('2026-04-01T03:00:00Z');
-  for (contestacion of ['corte', { estado: 500, cuerpo: { cupo: {} } }, { cuerpo: {} }] as const) {
+  for (const falla of ['corte', { estado: 500, cuerpo: { cupo: {} } }, { cuerpo: {} }] as const) {
+    torvelo.intervenir = () => falla;
     expect(await estadoLectura(db)).toMatchObject({
       cupo: { mes: '2026-04', usadas: 0, incluidas: 50 },
       mudanza: null,

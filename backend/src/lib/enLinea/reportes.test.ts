@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
-import { compuerta } from '#pruebas/copias.ts';
-import { type Contestacion, servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
+import { retener } from '#pruebas/suplente.ts';
 import { anotarErrorInterno, armarReporte, enviarReportes, limpiarPila, taparCarpetas } from './reportes.ts';
 
 // The first ones find no fault noted yet.
@@ -68,16 +68,17 @@ test.each(['/', '(', '(a/', ' ', ' at ', 'c:/', '/home/', '\\'])('millions of %j
 });
 
 test('the newest twenty wait while the service fails, and one that it refuses is dropped', async () => {
-  let contestacion: Contestacion = { estado: 503 };
-  const { url, llamadas } = await servicioEnLineaDePrueba(() => contestacion);
+  const torvelo = await servicioEnLineaIntervenido();
+  const { url, llamadas } = torvelo;
+  torvelo.intervenir = () => ({ estado: 503 });
   const { db, nadie } = await servidorDePrueba({ urlServicio: url });
   const reportar = async (titulo: string) => (await nadie.post('/nube/reporte', { titulo })).cuerpo;
   for (let i = 1; i <= 20; i++) await reportar(`N.º ${i}`);
-  contestacion = 'corte';
+  torvelo.intervenir = () => 'corte';
   expect(await reportar('N.º 21')).toEqual({ enviado: false, sinServicio: false });
 
   llamadas.length = 0;
-  contestacion = { estado: 400 };
+  torvelo.intervenir = () => ({ estado: 400 });
   expect(await enviarReportes(db)).toBe(0);
   expect(llamadas.map((l) => l.cuerpo.titulo)).toEqual(Array.from({ length: 20 }, (_, i) => `N.º ${i + 2}`));
   expect(llamadas[0]).toMatchObject({
@@ -88,20 +89,23 @@ test('the newest twenty wait while the service fails, and one that it refuses is
       detalle: expect.stringMatching(/\n\nOcurrió: .+Z$/),
     },
   });
+
+  torvelo.intervenir = () => undefined;
   expect(await reportar('Otro')).toEqual({ enviado: true, sinServicio: false });
+  expect(torvelo.db.filas`SELECT titulo FROM reportes`).toEqual([{ titulo: 'Otro' }]);
   expect((await nadie.get('/nube/reporte/ultimo')).cuerpo).toBeNull();
 });
 
 test('a report made during a pass waits for the next', async () => {
-  const lento = compuerta();
-  const { url, llamadas } = await servicioEnLineaDePrueba(() => lento.abierta.then(() => ({})));
-  const { db, nadie } = await servidorDePrueba({ urlServicio: url });
+  const torvelo = await servicioEnLineaIntervenido();
+  const { db, nadie } = await servidorDePrueba({ urlServicio: torvelo.url });
+  const lento = retener(torvelo);
   const primero = nadie.post('/nube/reporte', { titulo: 'Primero' });
-  await expect.poll(() => llamadas, { timeout: 20_000 }).toHaveLength(1);
+  await lento.llego;
   const segundo = nadie.post('/nube/reporte', { titulo: 'Segundo' });
   await expect.poll(async () => (await nadie.get('/nube/reporte/ultimo')).cuerpo.titulo).toBe('Segundo');
-  lento.abrir();
+  lento.soltar();
   expect([(await primero).cuerpo.enviado, (await segundo).cuerpo.enviado]).toEqual([true, false]);
   await enviarReportes(db);
-  expect(llamadas.map((l) => l.cuerpo.titulo)).toEqual(['Primero', 'Segundo']);
+  expect(torvelo.llamadas.map((l) => l.cuerpo.titulo)).toEqual(['Primero', 'Segundo']);
 });

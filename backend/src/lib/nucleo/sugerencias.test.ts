@@ -95,9 +95,18 @@ test('an idea waits while the service cannot take it', async () => {
 });
 
 test("an idea doesn't get the answer to another that had its number before a restore", async () => {
-  const estados = [{ id: 1, creada: '2026-03-01T12:00:00.000Z', estado: 'hecha' }];
-  const { db } = conServicio((await servicioEnLineaDePrueba(() => ({ cuerpo: { estados } }))).url);
-  crearSugerencia(db, ANA, { texto: 'Una idea' });
-  await sincronizarSugerencias(db);
-  expect(listarSugerencias(db)).toMatchObject([{ estado: 'nueva' }]);
+  const torvelo = await servicioEnLineaReal();
+  const { db, config } = conServicio(torvelo.url);
+  const restaurada = baseDePrueba();
+  registrarServicio(restaurada, config);
+  for (const base of [db, restaurada]) {
+    crearSugerencia(base, ANA, { texto: 'Una idea' });
+    await sincronizarSugerencias(base);
+  }
+  torvelo.db.ejecutar`UPDATE sugerencias SET estado = 'hecha' WHERE id = 2`;
+  for (const base of [db, restaurada]) await sincronizarSugerencias(base);
+  expect([db, restaurada].map(listarSugerencias)).toMatchObject([
+    [{ estado: 'nueva' }],
+    [{ estado: 'hecha' }],
+  ]);
 });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
-import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { cambiarCategoria, listarCategorias } from './categorias.ts';
@@ -24,15 +24,7 @@ test.each([
 });
 
 test('a reading fills the form with what can be believed of it, and writes no expense', async () => {
-  let gasto: unknown = {
-    fecha: dentroDe(1),
-    aQuien: ['x'],
-    detalle: 'Luz y agua',
-    importe: '12',
-    periodo: 'marzo',
-  };
-  const cupo = { usadas: 1 };
-  const servicio = await servicioEnLineaDePrueba(() => ({ cuerpo: { gasto, cupo } }));
+  const servicio = await servicioEnLineaIntervenido({ simular: true });
   const { db, dueno } = await comercioDePrueba('kiosco', { urlServicio: servicio.url });
   await dueno.put('/compras/lectura', { activa: true });
   cambiarCategoria(db, 2, { activa: false }, AUTOR);
@@ -40,23 +32,31 @@ test('a reading fills the form with what can be believed of it, and writes no ex
     (await dueno.post('/gastos/leer', datos)).cuerpo;
 
   expect(await leer()).toMatchObject({
-    gasto: { fecha: null, aQuien: null, detalle: 'Luz y agua', importe: null, periodo: 'marzo' },
-    categoriaId: 4,
-    cupo,
+    gasto: { fecha: dentroDe(0), aQuien: 'Proveedor simulado', importe: 18_400 },
+    categoriaId: listarCategorias(db)[0]?.id,
+    cupo: { usadas: 1 },
   });
   expect(servicio.llamadas.find((l) => l.camino === '/api/v1/lectura')?.cuerpo).toMatchObject({
     tipo: 'gasto',
     categorias: listarCategorias(db).map((c) => c.nombre),
   });
 
-  gasto = { fecha: dentroDe(0), importe: 12.5 };
-  expect(await leer()).toMatchObject({ gasto, categoriaId: null });
-  gasto = 'no sé';
-  expect((await leer()).error.mensaje).toBe('No pudimos leer el gasto.');
+  const leerComo = (gasto: unknown) => {
+    servicio.intervenir = () => ({ cuerpo: { gasto, cupo: {} } });
+    return leer();
+  };
+  const creible = { detalle: 'Luz y agua', periodo: 'marzo' };
+  expect(await leerComo({ ...creible, fecha: dentroDe(1), aQuien: ['x'], importe: '12' })).toMatchObject({
+    gasto: { ...creible, fecha: null, aQuien: null, importe: null },
+    categoriaId: 4,
+  });
+  expect(await leerComo({ importe: 12.5 })).toMatchObject({ gasto: { importe: 12.5 }, categoriaId: null });
+  expect((await leerComo('no sé')).error.mensaje).toBe('No pudimos leer el gasto.');
+  servicio.intervenir = () => undefined;
   expect((await leer({ nombre: 'boleta.pdf' })).error.mensaje).toBe('Elegí la foto o el PDF.');
   expect((await dueno.get('/gastos')).cuerpo.gastos).toEqual([]);
   expect((await dueno.get('/gastos/lectura')).cuerpo).toMatchObject({
     activa: true,
-    usoMes: { lecturas: 3 },
+    usoMes: { lecturas: 4 },
   });
 });
