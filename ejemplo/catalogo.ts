@@ -42,7 +42,7 @@ export function cargarCatalogo(
   const carga: Carga = { db, azar, funciones, autorId, numerar: numerador(funciones) };
   const articulos = surtido(negocio.estantes, cuantos);
   const pesos = repartirVentas(articulos, azar);
-  const renglonesPorDia = negocio.ventasPorDia * negocio.renglones;
+  const renglonesPorDia = negocio.ventasPorDia * negocio.renglones + (negocio.renglonesPedidos ?? 0);
   let teclas = 0;
   return articulos.flatMap((articulo, i) => {
     const peso = pesos[i] ?? 0;

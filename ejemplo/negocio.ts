@@ -19,6 +19,8 @@ export interface Negocio {
   ventasPorDia: number;
   /** How many lines a sale has, on average. */
   renglones: number;
+  /** The lines that go out in a day as orders, beside those of the counter. */
+  renglonesPedidos?: number;
   /** How people pay; `cuenta` is on credit. */
   pagan: Readonly<Partial<Record<Medio | 'cuenta', number>>>;
   clientes: number;

@@ -21,6 +21,8 @@ export const COMPRAS: Ala = {
   alAbrir: pagarGastosDelMes,
   sucesos: [
     { hacer: pedir, porDia: 1.6 },
+    // A wholesaler has somebody who does nothing else.
+    { hacer: pedir, porDia: 5, si: 'reparto' },
     { hacer: recibirPedidos, porDia: 2 },
     { hacer: pagarCuentas, porDia: 0.5 },
     { hacer: gastarDeLaCaja, porDia: 0.4 },

@@ -27,6 +27,7 @@ export const DISTRIBUIDORA: Negocio = {
   picos: [8, 10, 14],
   ventasPorDia: 32,
   renglones: 8,
+  renglonesPedidos: 150,
   pagan: { cuenta: 42, transferencia: 31, efectivo: 24, debito: 3 },
   clientes: 160,
   aComercios: true,
