@@ -88,7 +88,7 @@ test('by keyboard: an employee links their phone from their menu, after a wrong 
   await pulsar('F2');
   await dice(dialogo).toContain('Tu PIN');
   await teclear('El mío');
-  await pulsar('Tab');
+  await pulsar('Enter');
   await teclear('1357');
   await pulsar('Enter');
   await dice(dialogo).toContain('Ese PIN no coincide.');
