@@ -304,3 +304,27 @@ test('a restore at the main PC reaches the screens, and coming back from the cop
   await linea.reponer();
   expect([(await reiniciada.revisar()).pendientes, await vender()]).toEqual([0, 201]);
 });
+
+test.each(['/mercadopago/cobros-sueltos', '/mercadopago', '/tiendas'])(
+  'the wait for %s is longer than any other, and a scan on a silent line does not share it',
+  async (camino) => {
+    const { caja, linea } = await localConCaja(undefined, { terminal: { plazos: { reenvio: 100 } } });
+    await caja.revisar();
+    const [salio, contesta] = [compuerta(), compuerta()];
+    linea.fallar(calla);
+    linea.fallar(
+      async ({ sellar }) => {
+        salio.abrir();
+        await contesta.abierta;
+        return sellar(200, { llego: true });
+      },
+      { ruta: `/api${camino}` },
+    );
+    const lenta = caja.nadie.get(camino);
+    await salio.abierta;
+    const buscado = await caja.dueno.get('/productos?q=alfajor');
+    expect([buscado.estado, deLaCopia(buscado)]).toEqual([200, true]);
+    contesta.abrir();
+    expect((await lenta).cuerpo).toEqual({ llego: true });
+  },
+);

@@ -119,15 +119,20 @@ async function reenviar({ t, p, ruta, cuerpo, ingreso, idVenta }: Atencion): Pro
       token,
       idVenta: idVenta || undefined,
       restaurada: p.get(ENCABEZADO_RESTAURADA),
-      espera: /^\/api\/(importaciones|adjuntos|mercadopago|tiendas)/i.test(ruta)
-        ? t.plazos.reenvioLargo
-        : t.plazos.reenvio,
+      espera: esperaDe(t, ruta),
     });
   if (!ingreso) return enviar(tokenDe(p));
   const respuesta = await enviar(ingreso.principal ?? (await sesionPrincipal(t, ingreso)));
   // A wrong PIN is a 401 too, and must count once.
   const vencio = respuesta.estado === 401 && motivoDe(respuesta) === noAutorizado().message;
   return vencio ? enviar(await sesionPrincipal(t, ingreso)) : respuesta;
+}
+
+function esperaDe({ plazos }: Terminal, ruta: string): number {
+  if (/^\/api\/mercadopago\/cobros/i.test(ruta)) return plazos.reenvioDeCobro;
+  return /^\/api\/(importaciones|adjuntos|mercadopago|tiendas)/i.test(ruta)
+    ? plazos.reenvioLargo
+    : plazos.reenvio;
 }
 
 async function sesionPrincipal(t: Terminal, ingreso: Ingreso): Promise<string> {

@@ -6,6 +6,8 @@ export const PLAZOS = {
   reenvio: 8000,
   /** Imports, attachments, and what makes the main PC wait for a party outside: that is no sign of a cut line. */
   reenvioLargo: 120_000,
+  /** A Mercado Pago charge: just over what the main PC waits for it, since a customer is waiting too. */
+  reenvioDeCobro: 30_000,
   sesion: 5000,
   ventaPendiente: 15_000,
   copia: 120_000,
