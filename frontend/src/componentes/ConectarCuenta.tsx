@@ -1,7 +1,9 @@
-import { CopyButton, Group, Loader, Text, TextInput } from '@mantine/core';
+import { Group, Loader, Text, TextInput } from '@mantine/core';
 import { IconCopy, IconExternalLink } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { copiarTexto, escritorio } from '@/escritorio.ts';
 import { avisar } from './Avisos.tsx';
 import { Boton } from './Boton.tsx';
 import { Dialogo } from './Dialogo.tsx';
@@ -23,6 +25,7 @@ interface Props<Estado> {
 export function ConectarCuenta<Estado>({ nombre, url, camino, conectada, novedad, alCerrar }: Props<Estado>) {
   const { data: estado } = useConsulta<Estado>(camino, undefined, { cada: 2000 });
   const lista = estado !== undefined && conectada(estado);
+  const copiar = useAccion(() => copiarTexto(url), { aviso: 'Link copiado' });
   const terminar = useEffectEvent(() => {
     avisar(`Se conectó la cuenta de ${nombre}`);
     alCerrar();
@@ -39,16 +42,14 @@ export function ConectarCuenta<Estado>({ nombre, url, camino, conectada, novedad
       alCerrar={alCerrar}
       pie={
         <>
-          <CopyButton value={url}>
-            {({ copied, copy }) => (
-              <Boton icono={IconCopy} onClick={copy}>
-                {copied ? 'Copiado' : 'Copiar el link'}
-              </Boton>
-            )}
-          </CopyButton>
-          <Boton icono={IconExternalLink} onClick={() => abrir(url)}>
-            Abrir de nuevo
+          <Boton icono={IconCopy} onClick={copiar.hacer}>
+            Copiar el link
           </Boton>
+          {seAbre(url) && (
+            <Boton icono={IconExternalLink} onClick={() => abrir(url)}>
+              Abrir de nuevo
+            </Boton>
+          )}
         </>
       }
     >
@@ -56,7 +57,7 @@ export function ConectarCuenta<Estado>({ nombre, url, camino, conectada, novedad
         En el navegador, entrá a la cuenta de {nombre} del comercio y autorizá a Torvelo. Después volvé acá.
       </Text>
       <TextInput
-        label="Si no se abrió, pegá este link en el navegador"
+        label={`${seAbre(url) ? 'Si no se abrió, pegá' : 'Pegá'} este link en el navegador`}
         value={url}
         readOnly
         onFocus={({ target }) => target.select()}
@@ -69,6 +70,9 @@ export function ConectarCuenta<Estado>({ nombre, url, camino, conectada, novedad
     </Dialogo>
   );
 }
+
+/** The program's window hands only these to the browser, and a simulation's link is none. */
+const seAbre = (url: string) => !escritorio || url.startsWith('https:');
 
 function abrir(url: string): void {
   window.open(url, '_blank', 'noopener');
