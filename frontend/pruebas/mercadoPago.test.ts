@@ -3,6 +3,7 @@ import { cajaDePrueba } from '#pruebas/cajaConectada.ts';
 import { conectarMp } from '#pruebas/mercadoPago.ts';
 import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
+import { PORTAL } from '#pruebas/suplente.ts';
 import { columna, filas, sql } from '#servidor/db/sql.ts';
 import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
@@ -140,6 +141,7 @@ test('a refused sale never charges again, its payment is offered to the next, an
   await mostrador.dialogo('No queda nada por cobrar');
   await dice(dialogo).toContain('Ahora no.');
   await pulsar('Delete');
+  await dice(pagina.locator('body')).toContain('no se le devolvió');
   await m.elegir('q');
   await dice(dialogo).toContain('Pagos que entraron y quedaron sin venta');
   await pulsar('F7');
@@ -155,9 +157,50 @@ test('a refused sale never charges again, its payment is offered to the next, an
   expect(m.pagos()).toEqual(['qr pagado', 'qr a_mano']);
 });
 
+test('a charge that the till lost is not paid twice: without its answer, with the program, or in a sale on hold', async () => {
+  const m = await enElMostrador();
+  const { pagina, pulsar, teclear, mostrador, dialogo, servicio } = m;
+  const avisos = pagina.getByRole('region', { name: 'Avisos' });
+  await m.venderCon('d');
+  servicio.intervenir = (_, pasar) => pasar().then(() => PORTAL);
+  await pulsar('Enter');
+  await dice(dialogo).toContain('El cobro pudo llegar igual al Point.');
+  await pulsar('Escape');
+  await dice(avisos).toContain('Quedó un cobro de Mercado Pago sin cancelar.');
+
+  servicio.intervenir = () => undefined;
+  await m.elegir('q');
+  await teclear('2200');
+  await m.cobrar();
+  // The sale on the counter dies with the program.
+  await pagina.goto(`${m.comercio.url}/api/estado`);
+  await pagina.evaluate(() => sessionStorage.removeItem('venta'));
+  await m.cliente();
+  await pagina.goto(`${m.comercio.url}/vender`);
+  await dice(avisos).toContain('Entró un pago de $ 2.200,00');
+  await m.venderCon('q');
+  await dice(dialogo).toContain('Pagos que entraron y quedaron sin venta');
+  await pulsar('F7');
+  await dice(dialogo).toContain('$ 3.000,00');
+  await pulsar('Escape');
+  await mostrador.sinDialogo();
+  await pulsar('F7');
+  await mostrador.dialogo('Dejar la venta en espera');
+  await pulsar('Enter');
+  await pagina.getByRole('button', { name: 'Retomar (1)' }).waitFor();
+
+  // One that is free shows that the list has been read.
+  const { id } = (await m.comercio.dueno.post('/mercadopago/cobros', { importeCentavos: 110_000 })).cuerpo;
+  await m.cliente();
+  await m.comercio.dueno.get(`/mercadopago/cobros/${id}`);
+  await m.venderCon('q');
+  await dice(dialogo).toContain('$ 1.100,00');
+  expect(await dialogo.innerText()).not.toContain('$ 2.200,00');
+});
+
 test('a connected register charges with its own Point, and starts no charge without its main PC', async () => {
   const m = await enElMostrador({ enOtraCaja: true });
-  const { pagina, pulsar, escanear, mostrador, dialogo, servicio, caja, db } = m;
+  const { pagina, pulsar, mostrador, dialogo, servicio, caja, db } = m;
   await m.venderCon('d');
   await m.cobrar();
   await m.cliente();
@@ -170,11 +213,12 @@ test('a connected register charges with its own Point, and starts no charge with
     { puesto_id: caja?.puestoId, venta_id: 1 },
   ]);
 
+  await m.venderCon('q');
+  await m.cobrar();
   await caja?.linea.cortar();
   await caja?.revisar();
-  await escanear(m.yerba.codigo);
-  await mostrador.total('$ 5.000,00');
-  await pulsar('Enter');
+  await dice(dialogo).toContain('no se sabe si entró el pago');
+  await pulsar('Escape');
   await mostrador.dialogo('¿Cómo paga?');
   await pulsar('q');
   await dice(dialogo).toContain('Sin conexión con la PC principal no se cobra con Mercado Pago');
@@ -183,5 +227,6 @@ test('a connected register charges with its own Point, and starts no charge with
   await caja?.linea.reponer();
   await caja?.revisar();
   await expect.poll(m.pagos).toEqual(['debito pagado', 'qr -']);
-  expect(empezados()).toHaveLength(1);
+  expect(empezados()).toHaveLength(2);
+  await expect.poll(m.cobros, { timeout: 30_000 }).toContain('qr 550000 cancelado');
 });

@@ -20,6 +20,8 @@ export interface Espera {
   cobro?: CobroMp;
   /** Why the last call failed. */
   problema?: ErrorApi;
+  /** Starting it failed, and the customer may be able to pay it all the same. */
+  pudoEmpezar?: boolean;
   /** The cashier has left it, and it is being cancelled. */
   saliendo?: boolean;
 }
@@ -42,7 +44,7 @@ export function Esperando({
   alCancelar,
   alMarcar,
 }: Props) {
-  const { cobroId, cobro, problema, saliendo } = useCelda(espera);
+  const { cobroId, cobro, problema, pudoEmpezar, saliendo } = useCelda(espera);
   const cuenta = useConfigVentas().data?.mercadoPago;
   const preguntar = useAccion(alPreguntar);
   const cerrado = cobro !== undefined && !sinConfirmar(cobro.estado);
@@ -111,6 +113,13 @@ export function Esperando({
             </Alert>
           )}
           <Rechazo error={problema} />
+          {pudoEmpezar && (
+            <Alert color="orange" p="xs">
+              <b>El cobro pudo llegar igual {tipo === 'point' ? 'al Point' : 'al QR del cartel'}.</b> Antes de
+              cobrar de nuevo, fijate que el cliente no lo haya pagado
+              {tipo === 'point' && ', y cancelalo en el Point'}.
+            </Alert>
+          )}
           {cobro?.detalle && (
             <Text size="xs" c="dimmed">
               {cobro.detalle}

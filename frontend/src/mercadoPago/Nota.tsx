@@ -1,14 +1,17 @@
 import { Alert, Group, Text } from '@mantine/core';
 import type { CobroSuelto } from '#servidor/lib/enLinea/mercadoPago/cobros.ts';
+import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import type { CobroMp } from '#shared/mercadoPago.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { cuando } from '@/formato.ts';
-import type { Borrador, Pago } from '@/pantallas/vender/cuentas/borrador.ts';
+import { type Borrador, esBorrador, type Pago } from '@/pantallas/vender/cuentas/borrador.ts';
 import { calcularPago, pagarCon, sumasDe, type Tarifas } from '@/pantallas/vender/cuentas/sumas.ts';
 import type { Cobrando } from '@/pantallas/vender/formas.ts';
-import { marcadosAMano } from './cobro.tsx';
+import { enDuda } from '@/pantallas/vender/mostrador/enDuda.ts';
+import { marcadosAMano } from './recordados.ts';
+import { cobroDe } from './reglas.ts';
 
 interface Props {
   cobro: Cobrando;
@@ -19,7 +22,7 @@ interface Props {
 
 /** In "¿Cómo paga?": where the charge will go, and the money that came in before and no sale has used. */
 export default function Nota({ cobro: { venta, pago, esperar }, tarifas, tipo, sinPrincipal }: Props) {
-  const { data = [] } = useConsulta<CobroSuelto[]>(sinPrincipal ? null : '/mercadopago/cobros-sueltos');
+  const libres = useSueltos(venta, !sinPrincipal);
   if (sinPrincipal) {
     return (
       <Text size="xs" c="orange" fw={600} role="note">
@@ -29,8 +32,8 @@ export default function Nota({ cobro: { venta, pago, esperar }, tarifas, tipo, s
     );
   }
   const todo = { ...pago, importeCentavos: sumasDe(venta, tarifas).faltaCentavos };
-  const sueltos = data
-    .filter((suelto) => suelto.tipo === tipo && !yaCuenta(venta, suelto))
+  const sueltos = libres
+    .filter((suelto) => suelto.tipo === tipo)
     .map((suelto) => ({ ...suelto, pago: pagoCon(suelto, todo, tarifas) }))
     // First the one that pays the most of this sale.
     .sort((a, b) => (b.pago?.importeCentavos ?? 0) - (a.pago?.importeCentavos ?? 0));
@@ -65,9 +68,14 @@ export default function Nota({ cobro: { venta, pago, esperar }, tarifas, tipo, s
   );
 }
 
-function yaCuenta({ pagos }: Borrador, { id }: CobroSuelto): boolean {
-  const enLaVenta = pagos.some(({ mercadoPago: mp }) => mp && 'cobroId' in mp && mp.cobroId === id);
-  return enLaVenta || marcadosAMano.leer().includes(id);
+/** The service doesn't know of those that are in a sale not yet registered: this one, or one that waits. */
+function useSueltos(venta: Borrador, preguntar: boolean): CobroSuelto[] {
+  const { data = [] } = useConsulta<CobroSuelto[]>(preguntar ? '/mercadopago/cobros-sueltos' : null);
+  const enEspera = useConsulta<VentaEnEspera[]>(data.length > 0 ? '/ventas/espera' : null);
+  if (!enEspera.data) return [];
+  const apartadas = [...enEspera.data.map(({ datos }) => datos), ...enDuda.leer().map((una) => una.venta)];
+  const enUso = [venta, ...apartadas.filter(esBorrador)].flatMap(({ pagos }) => pagos.map(cobroDe));
+  return data.filter(({ id }) => !enUso.includes(id) && !marcadosAMano.leer().includes(id));
 }
 
 /** All that is due, or a part: only what comes to the charge's own amount, with its surcharge. */

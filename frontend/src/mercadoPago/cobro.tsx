@@ -1,13 +1,20 @@
-import { formatearDinero } from '#shared/formato.ts';
 import { type CobroMp, sinConfirmar, tipoDeCobro } from '#shared/mercadoPago.ts';
-import { api, comoRechazo, ErrorApi } from '@/api/cliente.ts';
+import { api, comoRechazo, ErrorApi, noSeGuardo, sinConexion } from '@/api/cliente.ts';
 import { refrescar } from '@/api/consultas.ts';
-import { type Celda, celda, celdaGuardada } from '@/celda.ts';
-import { avisar } from '@/componentes/Avisos.tsx';
+import { type Celda, celda } from '@/celda.ts';
 import type { Pago } from '@/pantallas/vender/cuentas/borrador.ts';
 import { preguntar } from '@/pantallas/vender/mostrador/cola.ts';
 import { borrador, cambiar } from '@/pantallas/vender/mostrador/estado.ts';
+import {
+  avisarSinCancelar,
+  avisarSuelto,
+  conPaciencia,
+  darPorTerminado,
+  insistirEnCancelar,
+  pausa,
+} from './cancelar.ts';
 import { type Espera, Esperando } from './Esperando.tsx';
+import { marcadosAMano, sinTerminar } from './recordados.ts';
 import type { EnLaVenta } from './reglas.ts';
 
 /**
@@ -18,14 +25,9 @@ import type { EnLaVenta } from './reglas.ts';
 type EnCamino = NonNullable<EnLaVenta['porMercadoPago']>;
 
 const CADA_MS = 1500;
-/** How long a cashier who leaves waits to hear whether the customer was quicker. */
-const PACIENCIA_MS = 3000;
 
-/** Charges whose payment is in a sale already, on the cashier's word: they must not pay for another. */
-export const marcadosAMano = celdaGuardada<number[]>('mp-a-mano', [], Array.isArray);
-
-export function empezarCobro(pago: Pago, importeCentavos: number): Promise<Pago | undefined> {
-  const cobro = new CobroEnCamino({ pago, importeCentavos });
+export function empezarCobro(enCamino: EnCamino): Promise<Pago | undefined> {
+  const cobro = new CobroEnCamino(enCamino);
   cobro.empezar();
   return cobro.esperar();
 }
@@ -37,8 +39,7 @@ export async function seguirCobro(): Promise<Pago | undefined> {
 }
 
 class CobroEnCamino {
-  private readonly pago: Pago;
-  private readonly importeCentavos: number;
+  private readonly enCamino: EnCamino;
   private readonly tipo: CobroMp['tipo'];
   private readonly espera: Celda<Espera>;
   /** Of the latest try, once the service has answered it. */
@@ -46,27 +47,34 @@ class CobroEnCamino {
   private desenlace?: { mercadoPago: Pago['mercadoPago'] };
   private cerrarDialogo = () => {};
 
-  constructor({ pago, importeCentavos, cobroId }: EnCamino) {
-    this.pago = pago;
-    this.importeCentavos = importeCentavos;
-    this.tipo = tipoDeCobro(pago.medio) ?? 'qr';
-    this.espera = celda<Espera>(cobroId === undefined ? { problema: SIN_NOTICIAS } : { cobroId });
+  constructor({ cobroId, ...enCamino }: EnCamino) {
+    this.enCamino = enCamino;
+    this.tipo = tipoDeCobro(enCamino.pago.medio) ?? 'qr';
+    this.espera = celda<Espera>(cobroId === undefined ? this.sinEmpezar(SIN_NOTICIAS) : { cobroId });
     this.id = Promise.resolve(cobroId);
   }
 
   empezar(): void {
-    const { pago, importeCentavos, tipo } = this;
+    const { enCamino, tipo } = this;
+    const { importeCentavos } = enCamino;
     this.espera.poner({});
-    guardar({ pago, importeCentavos });
+    guardar(enCamino);
     this.id = api.post<CobroMp>('/mercadopago/cobros', { tipo, importeCentavos }).then(
       (cobro) => {
-        if (!this.desenlace) guardar({ pago, importeCentavos, cobroId: cobro.id });
+        sinTerminar.poner([...sinTerminar.leer(), cobro.id]);
+        if (!this.desenlace) guardar({ ...enCamino, cobroId: cobro.id });
         this.poner({ cobroId: cobro.id });
         this.notar(cobro);
         return cobro.id;
       },
-      (error) => void this.poner({ problema: comoRechazo(error) }),
+      (error) => void this.poner(this.sinEmpezar(error)),
     );
+  }
+
+  /** Without its id nobody can follow or cancel it, and the Point and the printed sign take a payment all the same. */
+  private sinEmpezar(error: unknown): Espera {
+    const sePagaSinPantalla = this.tipo === 'point' || this.enCamino.conCartel;
+    return { problema: comoRechazo(error), pudoEmpezar: sePagaSinPantalla && !noSeGuardo(error) };
   }
 
   async esperar(): Promise<Pago | undefined> {
@@ -77,7 +85,7 @@ class CobroEnCamino {
         <Esperando
           espera={this.espera}
           tipo={this.tipo}
-          importeCentavos={this.importeCentavos}
+          importeCentavos={this.enCamino.importeCentavos}
           alPreguntar={() => this.consultar(true)}
           alProbar={() => this.empezar()}
           alCancelar={() => this.dejar(undefined)}
@@ -87,7 +95,7 @@ class CobroEnCamino {
     });
     guardar(undefined);
     refrescar();
-    return this.desenlace?.mercadoPago && { ...this.pago, ...this.desenlace };
+    return this.desenlace?.mercadoPago && { ...this.enCamino.pago, ...this.desenlace };
   }
 
   private async seguir(): Promise<void> {
@@ -103,7 +111,9 @@ class CobroEnCamino {
     try {
       this.notar(await api.get<CobroMp>(`/mercadopago/cobros/${cobroId}`, { ahora }));
     } catch (error) {
-      if (cobroId === this.espera.leer().cobroId) this.poner({ problema: comoRechazo(error) });
+      // A register's copy would say that there is no such charge.
+      const problema = sinConexion.leer() ? SIN_PRINCIPAL : comoRechazo(error);
+      if (cobroId === this.espera.leer().cobroId) this.poner({ problema });
     }
   }
 
@@ -111,7 +121,7 @@ class CobroEnCamino {
   private async dejar(aMano: { aMano: true } | undefined): Promise<void> {
     if (this.espera.leer().saliendo) return;
     this.poner({ saliendo: true });
-    const cancelado = await Promise.race([this.cancelar(), pausa(PACIENCIA_MS)]);
+    const cancelado = await conPaciencia(this.cancelar());
     if (this.desenlace) return;
     if (aMano) this.id.then((id) => id && marcadosAMano.poner([...marcadosAMano.leer().slice(-20), id]));
     else if (!cancelado) avisarSinCancelar();
@@ -120,7 +130,8 @@ class CobroEnCamino {
 
   private async cancelar(): Promise<boolean> {
     const id = await this.id;
-    if (id === undefined || this.estaCerrado()) return true;
+    if (id === undefined) return !this.espera.leer().pudoEmpezar;
+    if (this.estaCerrado()) return true;
     const cobro = await insistirEnCancelar(id);
     if (!cobro) return false;
     this.notar(cobro);
@@ -130,6 +141,7 @@ class CobroEnCamino {
 
   /** An answer may be about an earlier try, or older than the one before it. */
   private notar(cobro: CobroMp): void {
+    if (!sinConfirmar(cobro.estado)) darPorTerminado(cobro.id);
     if (cobro.id !== this.espera.leer().cobroId || (this.estaCerrado() && sinConfirmar(cobro.estado))) return;
     this.poner({ cobro, problema: undefined });
     if (cobro.estado === 'pagado') this.terminar({ cobroId: cobro.id });
@@ -152,37 +164,11 @@ class CobroEnCamino {
 
 const guardar = (porMercadoPago: EnCamino | undefined) => cambiar((b) => ({ ...b, porMercadoPago }));
 
-const pausa = (ms: number) => new Promise<void>((listo) => setTimeout(listo, ms));
+const SI_YA_PAGO = 'Si el cliente ya pagó, fijate en el celular del comercio y marcalo a mano.';
 
-const SIN_NOTICIAS = new ErrorApi(
-  'No se sabe si el cobro llegó a empezar.',
-  'Si el cliente ya pagó, fijate en el celular del comercio y marcalo a mano.',
+const SIN_NOTICIAS = new ErrorApi('No se sabe si el cobro llegó a empezar.', SI_YA_PAGO, 0);
+
+const SIN_PRINCIPAL = new ErrorApi(
+  'Sin conexión con la PC principal no se sabe si entró el pago.',
+  SI_YA_PAGO,
 );
-
-/** About a quarter of an hour, by when a charge has lapsed. */
-const INTENTOS = 90;
-
-/** Until the service says how the charge ended: the customer may still pay one that stays open. */
-async function insistirEnCancelar(id: number): Promise<CobroMp | undefined> {
-  for (let intento = 0; intento < INTENTOS; intento++) {
-    const cobro = await api.post<CobroMp>(`/mercadopago/cobros/${id}/cancelar`).catch(() => undefined);
-    if (cobro && !sinConfirmar(cobro.estado)) return cobro;
-    await pausa(intento < 3 ? CADA_MS : 10_000);
-  }
-  return undefined;
-}
-
-function avisarSinCancelar(): void {
-  avisar('Todavía no se pudo cancelar el cobro de Mercado Pago.', {
-    detalle: 'Se sigue probando. Antes de cobrar de otra forma, fijate que el cliente no lo haya pagado.',
-    falla: true,
-  });
-}
-
-function avisarSuelto({ importeCentavos }: CobroMp): void {
-  avisar(`Entró el pago de ${formatearDinero(importeCentavos)} por Mercado Pago que habías cancelado.`, {
-    detalle: 'Quedó sin venta: se ofrece al cobrar con el mismo medio.',
-    falla: true,
-  });
-  refrescar();
-}

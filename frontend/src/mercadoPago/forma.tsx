@@ -1,16 +1,43 @@
 import { tipoDeCobro } from '#shared/mercadoPago.ts';
 import { sinConexion } from '@/api/cliente.ts';
 import { useCelda } from '@/celda.ts';
+import { avisar } from '@/componentes/Avisos.tsx';
 import { diferido } from '@/componentes/diferido.tsx';
+import type { Pago } from '@/pantallas/vender/cuentas/borrador.ts';
 import { calcularPago, type Tarifas } from '@/pantallas/vender/cuentas/sumas.ts';
 import type { Cobrando, FormaDePago } from '@/pantallas/vender/formas.ts';
 import type { Pasos } from '@/pantallas/vender/pasos.ts';
+import { sinTerminar } from './recordados.ts';
+import { cobroDe } from './reglas.ts';
 
 const Nota = diferido(() => import('./Nota.tsx'));
 
 const seguirCobro = async () => (await import('./cobro.tsx')).seguirCobro();
 
-export const mercadoPago: Pasos = { pagoEnCamino: ({ porMercadoPago }) => porMercadoPago && seguirCobro };
+export const mercadoPago: Pasos = {
+  pagoEnCamino: ({ porMercadoPago }) => porMercadoPago && seguirCobro,
+  async ponerAlDia({ porMercadoPago }) {
+    for (const id of sinTerminar.leer().filter((otro) => otro !== porMercadoPago?.cobroId)) {
+      (await import('./cancelar.ts')).cancelarOlvidado(id);
+    }
+  },
+};
+
+/** Taking a payment out of a sale gives nobody their money back. */
+export function avisarSinDevolver(quitados: readonly Pago[]): void {
+  if (!quitados.some((pago) => cobroDe(pago) !== undefined)) return;
+  avisar('Lo que el cliente pagó por Mercado Pago no se le devolvió.', {
+    detalle:
+      'Se puede usar en una venta de ese importe o más. Si no, devolvéselo desde la app de Mercado Pago.',
+    falla: true,
+  });
+}
+
+/** Money that a return sends out of the till is only written down. */
+export const reintegroAMano = (medio: string, { mercadoPago: cuenta }: Tarifas) =>
+  cuenta?.conectado && (medio === 'qr' || (cuenta.point && tipoDeCobro(medio)))
+    ? ' Mercado Pago no se lo devuelve solo: hacelo desde su app.'
+    : '';
 
 /** What the connected account changes in the chosen way to pay: a QR, and cards where this till has its Point. */
 export function useMercadoPago(cobro: Cobrando, tarifas: Tarifas): Partial<FormaDePago> {
@@ -24,6 +51,7 @@ export function useMercadoPago(cobro: Cobrando, tarifas: Tarifas): Partial<Forma
   const nota = <Nota cobro={cobro} tarifas={tarifas} tipo={tipo} sinPrincipal={sinPrincipal} />;
   if (sinPrincipal) return { nota };
   const { cobradoCentavos } = calcularPago(pago, tarifas);
-  const cobrar = async () => (await import('./cobro.tsx')).empezarCobro(pago, cobradoCentavos);
+  const enCamino = { pago, importeCentavos: cobradoCentavos, conCartel: cuenta.modo !== 'pantalla' };
+  const cobrar = async () => (await import('./cobro.tsx')).empezarCobro(enCamino);
   return { nota, enviar: { ...botonDe('Cobrar', pago), hacer: () => esperar(cobrar) } };
 }

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { Medio, MedioVenta } from '#shared/ventas.ts';
 import { reintegroEnCuenta, useFiar } from '@/clientes/cuenta/forma.tsx';
 import type { Enviar } from '@/componentes/Dialogo.tsx';
-import { useMercadoPago } from '@/mercadoPago/forma.tsx';
+import { reintegroAMano, useMercadoPago } from '@/mercadoPago/forma.tsx';
 import { useBiciUsada } from '@/pantallas/bicis/forma.tsx';
 import { useCuotasPropias } from '@/pantallas/cuotas/forma.tsx';
 import { reintegroEnVale, useVale } from '@/pantallas/vales/forma.tsx';
@@ -36,7 +36,7 @@ export function useFormasDePago(cobro: Cobrando, tarifas: Tarifas): FormaDePago[
 export function formasDeReintegro(venta: Borrador, tarifas: Tarifas, sesion: Sesion): FormaDeReintegro[] {
   const deLaCaja = (sesion.puede('ventas', 'editar') ? delComercio(tarifas) : []).map((forma) => ({
     ...forma,
-    explicacion: `Sale de la caja, como ${nombreMedio(forma.medio)}.`,
+    explicacion: `Sale de la caja, como ${nombreMedio(forma.medio)}.${reintegroAMano(forma.medio, tarifas)}`,
   }));
   return [reintegroEnVale(sesion), ...deLaCaja, reintegroEnCuenta(venta, sesion)].filter(
     (forma) => forma !== false,

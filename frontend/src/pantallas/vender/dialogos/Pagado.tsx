@@ -2,10 +2,11 @@ import { Group, Text } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
 import { BotonIcono } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
+import { avisarSinDevolver } from '@/mercadoPago/forma.tsx';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { nombrePago } from '@/venta/config.ts';
 import type { Sumas } from '../cuentas/sumas.ts';
-import { cambiar } from '../mostrador/estado.ts';
+import { borrador, cambiar } from '../mostrador/estado.ts';
 
 /** The deposits, vouchers and payments that cover a part of the sale. Supr takes the last one out. */
 export function Pagado({ sumas }: { sumas: Sumas }) {
@@ -20,7 +21,10 @@ export function Pagado({ sumas }: { sumas: Sumas }) {
       clave: `pago ${lugar}`,
       nombre: nombrePago(pago),
       centavos: pago.cobradoCentavos,
-      quitar: () => cambiar((b) => ({ ...b, pagos: b.pagos.toSpliced(lugar, 1) })),
+      quitar() {
+        avisarSinDevolver(borrador.leer().pagos.slice(lugar, lugar + 1));
+        cambiar((b) => ({ ...b, pagos: b.pagos.toSpliced(lugar, 1) }));
+      },
     })),
   ];
   useAtajos({ Delete: partes.at(-1)?.quitar });

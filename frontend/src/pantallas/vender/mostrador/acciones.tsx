@@ -1,6 +1,7 @@
 import type { Tecla } from '#servidor/lib/ventas/mostrador.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
+import { avisarSinDevolver } from '@/mercadoPago/forma.tsx';
 import { puede } from '@/sesion/sesion.ts';
 import {
   actualYLosSuyos,
@@ -61,6 +62,7 @@ export function vaciar(): void {
       cambiar(() => vaciada);
     };
     if (estaEmpezada(vaciada)) avisar('Se canceló la venta', { deshacer: () => enOrden(recuperar) });
+    avisarSinDevolver(vaciada.pagos);
   });
 }
 

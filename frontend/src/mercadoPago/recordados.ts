@@ -1,0 +1,11 @@
+import { celdaGuardada } from '@/celda.ts';
+
+/** What this till knows of its charges and nobody else does. Unlike the sale on the counter, it outlives the program. */
+
+const idsGuardados = (clave: string) => celdaGuardada<number[]>(clave, [], Array.isArray, localStorage);
+
+/** Started, and not seen to end: the customer may still pay them. */
+export const sinTerminar = idsGuardados('mp-sin-terminar');
+
+/** Their payment is in a sale already, on the cashier's word: they must not pay for another. */
+export const marcadosAMano = idsGuardados('mp-a-mano');
