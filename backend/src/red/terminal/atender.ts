@@ -11,14 +11,7 @@ import type { Peticion } from '../../rutas/router.ts';
 import { elegirEncabezados, type RespuestaDeLaPrincipal } from '../cifrado.ts';
 import { ENCABEZADOS_PANTALLA, type PedidoDeSesion, RUTAS } from '../protocolo.ts';
 import { type Intencion, leerCamino } from './camino.ts';
-import {
-  anotarDuda,
-  contarPendientes,
-  estaEnDuda,
-  mandarVenta,
-  quitarPendiente,
-  situacionEnLaCola,
-} from './cola.ts';
+import { contarPendientes, estaEnDuda, mandarVenta, quitarPendiente, situacionEnLaCola } from './cola.ts';
 import type { CopiaAbierta } from './copia.ts';
 import type { Ingreso } from './ingresos.ts';
 import { datosDe, ErrorDeRed, esJson, motivoDe, Negativa, salioBien } from './linea.ts';
@@ -47,6 +40,8 @@ interface Atencion {
   ingreso: Ingreso | undefined;
   /** Of a sale. It is the same at the main PC, in the copy and in the queue: that is why it arrives once. */
   idVenta: string;
+  /** An earlier sending of the sale got no answer, and the copy couldn't make it either. */
+  veniaEnDuda: boolean;
 }
 
 /** Enough for the owner of a removed register to get in, and see to its waiting sales. */
@@ -56,12 +51,13 @@ export async function atender(t: Terminal, p: Peticion, res: Response): Promise<
   const { intencion, ruta } = leerCamino(p);
   const idVenta = intencion === 'vender' ? p.get('tvl-id-venta')?.slice(0, 60).trim() || randomUUID() : '';
   const ingreso = t.ingresos.de(tokenDe(p));
-  const a: Atencion = { t, p, res, intencion, ruta, cuerpo: cuerpoDe(p), ingreso, idVenta };
   if (t.cerrada) throw sinCopia();
   ponerMarca(t, res);
 
   // Repeated while it waits, it is the copy's sale: the main PC would price it anew.
   const yaEspera = intencion === 'vender' && situacionEnLaCola(t.cola, idVenta) === 'en camino';
+  const veniaEnDuda = intencion === 'vender' && !yaEspera && estaEnDuda(t.cola, idVenta);
+  const a: Atencion = { t, p, res, intencion, ruta, cuerpo: cuerpoDe(p), ingreso, idVenta, veniaEnDuda };
   if (yaEspera || !t.convieneProbar()) return atenderSinConexion(a, false);
   try {
     if (intencion === 'cerrar la caja') await vaciarLaCola(t);
@@ -76,7 +72,6 @@ export async function atender(t: Terminal, p: Peticion, res: Response): Promise<
     }
     const quitada = error instanceof Negativa && error.estado === 401;
     if (quitada && PARA_ENTRAR.includes(intencion) && t.copia.existe()) return atenderSinConexion(a, false);
-    if (intencion === 'vender' && !(error instanceof ErrorUsuario)) anotarDuda(t.cola, idVenta);
     throw error;
   }
 }
@@ -185,18 +180,14 @@ async function atenderSinConexion(a: Atencion, pudoLlegar: boolean): Promise<voi
   }
   if (intencion !== 'vender') return enLaCopia(a);
 
-  // Closed while the request was away: the queue is too.
-  if (t.cerrada) throw pudoLlegar ? enDuda() : sinCopia();
   const cobrada = ingreso && t.ultimasVentas.cobrada(idVenta);
   if (cobrada) return void res.status(201).json(cobrada);
   // Paid in another way, the copy would take it, and the main PC would keep the first.
-  if (estaEnDuda(t.cola, idVenta)) throw enDuda();
+  if (a.veniaEnDuda) throw enDuda();
   try {
     await enLaCopia(a);
   } catch (error) {
-    if (!pudoLlegar) throw error;
-    anotarDuda(t.cola, idVenta);
-    throw enDuda();
+    throw pudoLlegar ? enDuda() : error;
   }
 }
 

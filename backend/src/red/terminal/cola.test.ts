@@ -393,6 +393,23 @@ test('a removed register sells no more, and its owner can still see to its waiti
   expect((await dueno.post('/caja-conectada/desconectar')).cuerpo).toEqual({ conectada: false });
 });
 
+test('the owner of a removed register is told which of its waiting sales the main PC may have', async () => {
+  const { comercio, caja, linea, vender } = await localConCaja();
+  linea.fallar(pierde, { veces: 1 });
+  const primera = await vender('a');
+  await linea.cortar();
+  expect((await vender('a')).cuerpo).toEqual(primera.cuerpo);
+  await vender('b');
+  await comercio.dueno.delete(`/red/puestos/${caja.puestoId}`);
+  await linea.reponer();
+  await caja.revisar();
+  expect((await caja.dueno.get('/caja-conectada/pendientes')).cuerpo).toMatchObject([
+    { id: 'a', error: expect.stringContaining('Esta venta pudo haber llegado') },
+    { id: 'b', error: 'Esta caja no está conectada a la PC principal.' },
+  ]);
+  await bien(caja.dueno.post('/caja-conectada/pendientes/a/descartar', { motivo: 'Ya estaba' }));
+});
+
 test('a voucher and a layaway that were charged without connection are used up at the main PC', async () => {
   const { comercio, caja, linea, alfajor, vender } = await localConCaja('ropa');
   const { db, dueno } = comercio;

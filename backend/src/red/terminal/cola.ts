@@ -74,7 +74,7 @@ export function estaEnDuda(cola: Base, id: string): boolean {
   return dato(cola, sql`SELECT 1 FROM en_duda WHERE id_local = ${id}`) !== undefined;
 }
 
-export function anotarDuda(cola: Base, id: string): void {
+function anotarDuda(cola: Base, id: string): void {
   ejecutar(cola, sql`INSERT OR IGNORE INTO en_duda (id_local) VALUES (${id})`);
 }
 
@@ -83,8 +83,8 @@ function quitarDuda(cola: Base, id: string): void {
 }
 
 /**
- * Every sale goes to the main PC through here. A refused one could be discarded, so it is in doubt, on disk, from
- * before it leaves until the main PC has answered.
+ * Every sale goes to the main PC through here, and is in doubt from a lost answer until the next one. A refused one
+ * could be discarded, so it is from before it leaves.
  */
 export async function mandarVenta(
   cola: Base,
@@ -99,7 +99,10 @@ export async function mandarVenta(
     if (respuesta.estado !== 401) quitarDuda(cola, id);
     return respuesta;
   } catch (error) {
-    if (nueva && error instanceof ErrorDeRed && !error.pudoLlegar) quitarDuda(cola, id);
+    // Closed meanwhile, the queue stays as a kill would leave it.
+    if (!cola.open || error instanceof ErrorUsuario) throw error;
+    if (!(error instanceof ErrorDeRed) || error.pudoLlegar) anotarDuda(cola, id);
+    else if (nueva) quitarDuda(cola, id);
     throw error;
   }
 }
@@ -203,6 +206,8 @@ export function avisoDeRechazo(cola: Base): string | null {
 
 // --- For the owner. On a register that was removed (`quitada`), every sale counts as refused ------
 
+const QUIZAS_LLEGO = `${CAJA_QUITADA} Esta venta pudo haber llegado: buscala allá, en Ventas, antes de cargarla a mano.`;
+
 export function listarPendientes(cola: Base, quitada: boolean): VentaPendiente[] {
   return filas<Pendiente>(cola, sql`${PENDIENTES} ${EN_ORDEN}`).map((pendiente) => {
     const { id, fecha, totalCentavos, intentos } = pendiente;
@@ -210,7 +215,8 @@ export function listarPendientes(cola: Base, quitada: boolean): VentaPendiente[]
     const articulos = Array.isArray(nombres)
       ? nombres.map(texto)
       : listaDe(items).map((i) => `${texto(i.cantidad)} × artículo ${texto(i.varianteId)}`);
-    return { id, fecha, totalCentavos, error: rechazoDe(pendiente, quitada), intentos, articulos };
+    const error = quitada && estaEnDuda(cola, id) ? QUIZAS_LLEGO : rechazoDe(pendiente, quitada);
+    return { id, fecha, totalCentavos, error, intentos, articulos };
   });
 }
 
