@@ -10,14 +10,13 @@ import {
   costoVendido,
   entre,
   gananciaDe,
-  IMPORTE,
   porTramos,
-  QUIEN_VENDIO,
   RENGLONES,
   sumarGrupos,
   sumarPorTramos,
   totalesVendidos,
   totalPorTramos,
+  vendidoPorPersona,
 } from '../ventas/sumas.ts';
 import {
   type Articulo,
@@ -161,18 +160,9 @@ async function porMedio(db: Base, periodo: Periodo): Promise<Reporte['porMedio']
   return mayores(medios, porTotal);
 }
 
-/** A return stays with whoever booked it; only commissions charge it to whoever sold. */
 async function porVendedor(db: Base, periodo: Periodo): Promise<Reporte['porVendedor']> {
-  const personas = await sumarPorTramos<Reporte['porVendedor'][number] & { id: number | null }>(
-    db,
-    periodo,
-    (tramo) => sql`SELECT u.id, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario, COUNT(*) AS ventas,
-                          SUM(${IMPORTE}) AS totalCentavos
-                   FROM ventas v LEFT JOIN usuarios u ON u.id = ${QUIEN_VENDIO}
-                   WHERE ${contadas(tramo)} GROUP BY u.id`,
-    { por: (p) => p.id, sumar: ['ventas', 'totalCentavos'] },
-  );
-  return mayores(personas, porTotal).map(({ id: _, ...persona }) => persona);
+  const personas = await vendidoPorPersona(db, periodo);
+  return personas.map(({ nombre, ...vendido }) => ({ usuario: nombre, ...vendido }));
 }
 
 function cantidadesPor(articulos: readonly Articulo[], rasgo: 'talle' | 'color'): [string, number][] {

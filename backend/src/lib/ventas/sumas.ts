@@ -114,6 +114,25 @@ export async function articulosVendidos(db: Base, periodo: Periodo): Promise<Art
   return articulos.sort((a, b) => a.varianteId - b.varianteId);
 }
 
+/** Whoever sold most comes first. A return stays with whoever booked it; only commissions charge it to whoever sold. */
+export async function vendidoPorPersona(db: Base, periodo: Periodo) {
+  const personas = await sumarPorTramos<{
+    id: number | null;
+    nombre: string;
+    ventas: number;
+    totalCentavos: number;
+  }>(
+    db,
+    periodo,
+    (tramo) => sql`SELECT u.id, COALESCE(u.nombre, 'AUTOMÁTICO') AS nombre, COUNT(*) AS ventas,
+                          SUM(${IMPORTE}) AS totalCentavos
+                   FROM ventas v LEFT JOIN usuarios u ON u.id = ${QUIEN_VENDIO}
+                   WHERE ${contadas(tramo)} GROUP BY u.id`,
+    { por: (p) => p.id, sumar: ['ventas', 'totalCentavos'] },
+  );
+  return personas.sort((a, b) => b.totalCentavos - a.totalCentavos).map(({ id: _, ...persona }) => persona);
+}
+
 export interface ClienteQueDejo {
   nombre: string;
   /** The instant of the last purchase. */
