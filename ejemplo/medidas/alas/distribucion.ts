@@ -215,12 +215,16 @@ function copiador(db: Base, tablas: Readonly<Record<string, string>>): () => voi
 function tareas(db: Base, dueno: Dueno): Tarea[] {
   const { pedir, armar } = operaciones(db);
   const abiertos = listarPedidos(db, { ver: 'pendientes' }).map((p) => p.id);
+  const preventista = dato<number>(db, sql`SELECT MAX(preventista_id) FROM pedidos`);
   const ver = (que: string, camino: string): Tarea => ({ que, hacer: () => dueno.get(camino) });
   let ids: number[] = [];
   let hojaId = 0;
   return [
     ver('Todos los pedidos', '/pedidos?ver=todos'),
-    ver('Todos los pedidos de una zona y un preventista', '/pedidos?ver=todos&zona=Sur&preventista=2'),
+    ver(
+      'Todos los pedidos de una zona y un preventista',
+      `/pedidos?ver=todos&zona=Sur&preventista=${preventista}`,
+    ),
     ver('Exportar mil pedidos', '/pedidos/exportar?ver=todos'),
     ver('Lo que hay que armar de 500 pedidos', `/pedidos/armado?ids=${abiertos}`),
     ver('Exportarlo', `/pedidos/armado/exportar?ids=${abiertos}`),
