@@ -165,7 +165,7 @@ test('a register shows photos, downloads and undoes as the main PC does', async 
   await expect.poll(pan.stock).toBe(19);
 });
 
-test('a sale whose answer is lost arrives once, and one in doubt holds up no other', async () => {
+test('a sale whose answer is lost arrives once, and one in doubt holds up no other and outlives the program', async () => {
   const { dueno, pc, linea, pagina, escanear, pulsar, teclear, dialogo, franja, pan, leche, ...caja } =
     await local('kiosco');
   await dueno.post('/clientes', { nombre: 'Eva Paz' });
@@ -205,6 +205,11 @@ test('a sale whose answer is lost arrives once, and one in doubt holds up no oth
   await pulsar('e', 'Enter');
   await caja.sinNumero();
 
+  await pc.reiniciar();
+  await pagina.evaluate('sessionStorage.clear(); sessionStorage.entro = 1');
+  await pagina.reload();
+  await dice(franja).toContain('1 venta quedó sin confirmar.');
+  await caja.entrar();
   await linea.reponer();
   await pagina.getByText('Es la venta N.º 3, por $ 1.000,00.').waitFor();
   await caja.enOrden();
@@ -254,6 +259,69 @@ test("no id of the copy is annulled or exchanged, also once it is another sale's
   await dialogo('¿Qué vuelve de la venta N.º 2?');
 });
 
+test('a sale that is entered again is booked as it was paid, or says that it differs, and leaves for no other PC', async () => {
+  const { dueno, pc, linea, pagina, escanear, pulsar, dialogo, franja, panel, pan, leche, ...caja } =
+    await local('kiosco');
+  const dosPorUno = async ({ id }: { id: number }) =>
+    (
+      await dueno.post('/promociones', {
+        nombre: '2x1',
+        tipo: 'nxm',
+        lleva: 2,
+        paga: 1,
+        productos: [{ productoId: id }],
+      })
+    ).cuerpo;
+  async function cargarDeNuevo() {
+    await pulsar('Alt+c');
+    await panel.getByRole('button', { name: 'Cargar de nuevo' }).first().click();
+  }
+  await dueno.put('/ventas/medios', [{ id: 'debito', recargo: 10 }]);
+  const promo = await dosPorUno(leche);
+  await pc.revisar();
+  await linea.cortar();
+  await escanear(leche.codigo, leche.codigo);
+  await caja.total('$ 1.000,00');
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await pulsar('d', 'Enter');
+  await caja.sinNumero();
+  await escanear(pan.codigo, pan.codigo);
+  await pulsar('F9');
+  await dice(franja).toContain('2 ventas esperan');
+
+  // By now the first one's promotion is over, and the second has one.
+  await dueno.post(`/promociones/${promo.id}/activa`, { activa: false });
+  await dosPorUno(pan);
+  await linea.reponer();
+  linea.fallar(({ sellar }) => sellar(400, { error: { mensaje: 'No.' } }), { ruta: RUTAS.ventaSinConexion });
+  await dice(franja).toContain('no se pudo pasar');
+  const nota = pagina.getByRole('note').first();
+  await cargarDeNuevo();
+  await dice(nota).toMatch(/Ya se cobró: \$ 1\.100,00 con Débito\.\s*$/);
+  await pulsar('F7');
+  await dialogo('Dejar la venta en espera');
+  await pulsar('Enter');
+  await pagina.getByText('Esa venta sigue esperando en Varias cajas').waitFor();
+  expect((await dueno.get('/ventas/espera')).cuerpo).toEqual([]);
+
+  await cargarDeNuevo();
+  await nota.waitFor();
+  await pulsar('F9');
+  await dialogo('No queda nada por cobrar');
+  await pulsar('Enter');
+  await caja.registrada(1);
+  expect((await dueno.get('/ventas')).cuerpo).toMatchObject([
+    { descuentoCentavos: 100_000, pagos: [{ medio: 'debito', cobradoCentavos: 110_000 }] },
+  ]);
+
+  await dice(franja).toContain('1 venta espera');
+  await cargarDeNuevo();
+  await dice(nota).toContain('$ 200,00 con Efectivo. Ahora suma $ 100,00');
+  await pulsar('F9');
+  await pagina.getByText('Los pagos suman $ 100,00 de más.').waitFor();
+});
+
 test('refused sales are entered again or discarded, and a removed register is unlinked', async () => {
   const { dueno, pc, linea, pagina, escanear, pulsar, teclear, franja, panel, pan, leche, ...caja } =
     await local();
@@ -288,6 +356,8 @@ test('refused sales are entered again or discarded, and a removed register is un
   await panel.getByRole('button', { name: 'Cargar de nuevo' }).first().click();
   await pagina.getByText('Ya se cobró: $ 200,00 con Efectivo.').waitFor();
   await pulsar('F9');
+  await caja.dialogo('No queda nada por cobrar');
+  await pulsar('Enter');
   await caja.registrada(1);
   await dice(franja).toContain('1 venta espera');
   await pulsar('Alt+c');

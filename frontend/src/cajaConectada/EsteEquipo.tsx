@@ -8,7 +8,6 @@ import { Dato } from '@/componentes/Cifras.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { cuando } from '@/formato.ts';
-import { enDuda } from '@/pantallas/vender/mostrador/enDuda.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useDesconectar, useRevisar } from './acciones.ts';
 import { puesto } from './estado.ts';
@@ -111,8 +110,8 @@ function Direccion({ direccion }: EstadoPuesto) {
   );
 }
 
-function Desconectar({ nombre, quitada, pendientes }: EstadoPuesto) {
-  const hayVentas = useCelda(enDuda).length + pendientes > 0;
+function Desconectar({ nombre, quitada, pendientes, sinConfirmar }: EstadoPuesto) {
+  const hayVentas = sinConfirmar + pendientes > 0;
   const desconectar = useDesconectar({
     titulo: `¿Desconectar ${nombre}?`,
     texto: `Se borra su copia de los datos y esta PC queda como recién instalada. Lo que vendió sigue en la PC principal${

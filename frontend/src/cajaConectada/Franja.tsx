@@ -5,12 +5,12 @@ import { token } from '@/api/cliente.ts';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
-import { enDuda } from '@/pantallas/vender/mostrador/enDuda.ts';
 import { contexto } from '@/sesion/sesion.ts';
 import { confirmarLasEnDuda } from './confirmar.ts';
 import EsteEquipo from './EsteEquipo.tsx';
 import { detalleAbierto, puesto } from './estado.ts';
 import { problemasDe } from './palabras.ts';
+import { useSinConfirmar } from './sinConfirmar.ts';
 
 const cerrar = () => detalleAbierto.poner(false);
 token.escuchar(cerrar);
@@ -18,17 +18,17 @@ token.escuchar(cerrar);
 /** Over every screen of a register while it has trouble. Its panel needs no screen, so a removed register has it too. */
 export default function Franja() {
   const estado = useCelda(puesto);
-  const dudosas = useCelda(enDuda);
   const abierto = useCelda(detalleAbierto);
   const conToken = useCelda(token) !== null;
   const adentro = useCelda(contexto) !== null && conToken;
-  const porConfirmar = adentro && estado?.conectado === true && dudosas.some(({ rechazo }) => !rechazo);
+  const dudosas = useSinConfirmar(adentro && Boolean(estado?.sinConfirmar)).data ?? [];
+  const porConfirmar = estado?.conectado === true && dudosas.some(({ error }) => error === null);
   useEffect(() => (porConfirmar ? confirmarLasEnDuda() : undefined), [porConfirmar]);
 
   // Until it has its first copy, the start screen says it all.
   if (!estado || (!adentro && estado.ultimaCopia === null)) return null;
-  const problemas = problemasDe(estado, dudosas.length);
-  const grave = estado.ultimoError !== null || dudosas.some(({ rechazo }) => rechazo);
+  const problemas = problemasDe(estado);
+  const grave = estado.ultimoError !== null || dudosas.some(({ error }) => error);
   const Icono = grave ? IconAlertTriangle : IconPlugConnectedX;
   return (
     <>

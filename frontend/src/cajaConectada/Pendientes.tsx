@@ -1,22 +1,26 @@
 import { Divider, Group, Stack, Text, TextInput } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import { navigate } from 'wouter/use-browser-location';
-import type { EstadoPuesto, VentaParaCargar, VentaPendiente } from '#servidor/red/terminal/tipos.ts';
+import type {
+  CajaConectada,
+  EstadoPuesto,
+  VentaParaCargar,
+  VentaPendiente,
+} from '#servidor/red/terminal/tipos.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
-import { cuando, formatearCantidad } from '@/formato.ts';
-import type { Borrador } from '@/pantallas/vender/cuentas/borrador.ts';
-import { enDuda, yaNoEstaEnDuda } from '@/pantallas/vender/mostrador/enDuda.ts';
+import { cuando } from '@/formato.ts';
+import { type Borrador, esBorrador } from '@/pantallas/vender/cuentas/borrador.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { detalleAbierto } from './estado.ts';
+import { detalleAbierto, notarPuesto } from './estado.ts';
+import { caminoSinConfirmar, useSinConfirmar } from './sinConfirmar.ts';
 
 /** A day without connection leaves hundreds, and only the refused ones need anybody. */
 const A_LA_VISTA = 30;
@@ -26,12 +30,12 @@ export function Pendientes({ pendientes, conectado }: EstadoPuesto) {
   const { esDueno } = useSesion().usuario;
   const consulta = useConsulta<VentaPendiente[]>('/caja-conectada/pendientes', undefined, { cada: 3000 });
   const [descartando, setDescartando] = useState<VentaPendiente | null>(null);
-  const cargar = useAccion(async (api, id: string) => {
+  const cargar = useAccion(async (api, { id, totalCentavos }: VentaPendiente) => {
     const venta = await api.get<VentaParaCargar>(
       `/caja-conectada/pendientes/${encodeURIComponent(id)}/renglones`,
     );
     if (venta.renglones.length === 0) throw NADA_QUE_CARGAR;
-    (await irAlMostrador()).cargarDeNuevo(id, venta);
+    (await irAlMostrador()).cargarDeNuevo(id, totalCentavos, venta);
   });
   if (pendientes === 0) return null;
 
@@ -53,7 +57,7 @@ export function Pendientes({ pendientes, conectado }: EstadoPuesto) {
                 {venta.error && esDueno && (
                   <>
                     {conectado && (
-                      <Boton size="xs" onClick={() => cargar.hacer(venta.id)}>
+                      <Boton size="xs" onClick={() => cargar.hacer(venta)}>
                         Cargar de nuevo
                       </Boton>
                     )}
@@ -115,11 +119,11 @@ function Descartar({ venta, alCerrar }: { venta: VentaPendiente; alCerrar(): voi
 }
 
 /** The sales whose answer was lost, and that this register couldn't make by itself. */
-export function EnDuda({ conectado, quitada }: EstadoPuesto) {
-  const { puede } = useSesion();
-  const ventas = useCelda(enDuda);
+export function EnDuda({ conectado, quitada, sinConfirmar }: EstadoPuesto) {
+  const { puede, usuario } = useSesion();
+  const ventas = useSinConfirmar(sinConfirmar > 0).data ?? [];
   const retomar = useAccion(async (_, venta: Borrador) => (await irAlMostrador()).retomarEnDuda(venta));
-  const olvidar = useAccion(async (_, id: string) => yaNoEstaEnDuda(id), {
+  const descartar = useAccion((api, id: string) => api.delete<CajaConectada>(caminoSinConfirmar(id)), {
     pregunta: {
       titulo: '¿Descartar esta venta?',
       texto:
@@ -127,33 +131,30 @@ export function EnDuda({ conectado, quitada }: EstadoPuesto) {
       boton: 'Descartar',
       peligro: true,
     },
+    alTerminar: notarPuesto,
   });
   if (ventas.length === 0) return null;
   return (
     <Tarjeta
       titulo="Ventas sin confirmar"
       ayuda={
-        ventas.every(({ rechazo }) => rechazo)
+        ventas.every(({ error }) => error)
           ? 'Se cortó la conexión al cobrarlas, y la PC principal no las aceptó: no están registradas.'
-          : 'Se cortó la conexión al cobrarlas. Se confirman solas cuando vuelve: no las cobres de nuevo ni cierres Torvelo.'
+          : quitada
+            ? 'Se cortó la conexión al cobrarlas. Fijate en Ventas de la PC principal si llegaron, antes de descartarlas.'
+            : 'Se cortó la conexión al cobrarlas. Se confirman solas cuando vuelve: no las cobres de nuevo.'
       }
     >
       <Ventas>
-        {ventas.map(({ venta, totalCentavos, rechazo }) => (
-          <UnaVenta
-            key={venta.id}
-            fecha={venta.envio?.instante}
-            totalCentavos={totalCentavos}
-            articulos={venta.renglones.map((r) => `${formatearCantidad(r.cantidad, r.unidad)} × ${r.nombre}`)}
-            error={rechazo ?? null}
-          >
-            {rechazo && conectado && puede('ventas') && (
-              <Boton size="xs" onClick={() => retomar.hacer(venta)}>
+        {ventas.map(({ id, borrador, ...venta }) => (
+          <UnaVenta key={id} {...venta}>
+            {venta.error && conectado && puede('ventas') && esBorrador(borrador) && (
+              <Boton size="xs" onClick={() => retomar.hacer(borrador)}>
                 Cobrarla de nuevo
               </Boton>
             )}
-            {(rechazo || quitada) && puede('ventas', 'editar') && (
-              <Boton size="xs" onClick={() => olvidar.hacer(venta.id)}>
+            {(venta.error || quitada) && usuario.esDueno && (
+              <Boton size="xs" onClick={() => descartar.hacer(id)}>
                 Descartar
               </Boton>
             )}
@@ -172,8 +173,7 @@ function Ventas({ children }: { children: ReactNode }) {
   );
 }
 
-interface PropsVenta extends Pick<VentaPendiente, 'totalCentavos' | 'articulos' | 'error'> {
-  fecha: string | undefined;
+interface PropsVenta extends Omit<VentaPendiente, 'id' | 'intentos'> {
   /** What can be done with it. */
   children: ReactNode;
 }
@@ -187,7 +187,7 @@ function UnaVenta({ fecha, totalCentavos, articulos, error, children }: PropsVen
           {articulos.join(', ')}
         </Text>
         <Text size="xs" c="dimmed" flex="none">
-          {fecha && cuando(fecha)}
+          {cuando(fecha)}
         </Text>
         <Dinero centavos={totalCentavos} fw={600} />
       </Group>

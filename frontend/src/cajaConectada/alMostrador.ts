@@ -4,18 +4,19 @@ import { agregar, type Borrador, type RenglonNuevo } from '@/pantallas/vender/cu
 import { sumasDe } from '@/pantallas/vender/cuentas/sumas.ts';
 import { ponerAlDia } from '@/pantallas/vender/mostrador/alDia.ts';
 import { enOrden } from '@/pantallas/vender/mostrador/cola.ts';
-import { yaNoEstaEnDuda } from '@/pantallas/vender/mostrador/enDuda.ts';
 import { dejarEnEspera } from '@/pantallas/vender/mostrador/espera.ts';
 import { borrador, cambiar } from '@/pantallas/vender/mostrador/estado.ts';
 import { ponerPapel } from '@/pantallas/vender/mostrador/papeles.tsx';
 import { leerConfig } from '@/pantallas/vender/mostrador/tarifas.ts';
+import { mediosOfrecidos } from '@/venta/medios.ts';
 
 /** Sales that come back to the counter keep their id, so that the main PC never has one twice. */
 
-export function cargarDeNuevo(id: string, venta: VentaParaCargar): void {
+export function cargarDeNuevo(id: string, totalCentavos: number, venta: VentaParaCargar): void {
   const { renglones, cliente, clienteId, receptor, ...deNuevo } = venta;
   enOrden(async () => {
     if (borrador.leer().id === id) return;
+    const config = await leerConfig();
     await ponerPapel({
       que: 'una venta sin conexión',
       lugar: 'aparte',
@@ -23,16 +24,21 @@ export function cargarDeNuevo(id: string, venta: VentaParaCargar): void {
       poner: (b) => ({
         ...renglones.map(alPrecioCobrado).reduce(agregar, b),
         id,
-        deNuevo,
+        deEstaCaja: true,
+        deNuevo: { ...deNuevo, totalCentavos },
+        // A voucher, a deposit or a way that is no longer offered is left for the owner to settle.
+        pagos: deNuevo.pagos.flatMap((pago) => {
+          const medio = mediosOfrecidos(config).find((ofrecido) => ofrecido === pago.medio);
+          return medio ? { ...pago, medio } : [];
+        }),
         receptor,
         facturar: receptor !== undefined,
         beneficio: undefined,
       }),
     });
-    if (deNuevo.faltan > 0) return;
     // What it paid less than its lines was a discount, or a promotion that may be over.
     const pagado = sumarPor(deNuevo.pagos, (pago) => pago.importeCentavos);
-    const centavos = sumasDe(borrador.leer(), await leerConfig()).totalCentavos - pagado;
+    const centavos = sumasDe(borrador.leer(), config).totalCentavos - pagado;
     if (centavos > 0) cambiar((b) => ({ ...b, rebaja: { centavos } }));
   });
 }
@@ -53,9 +59,9 @@ function alPrecioCobrado(renglon: RenglonParaCargar): RenglonNuevo {
 
 export function retomarEnDuda(venta: Borrador): void {
   enOrden(async () => {
+    if (borrador.leer().id === venta.id) return;
     await dejarEnEspera();
-    cambiar(() => ({ ...venta, envio: undefined }));
-    yaNoEstaEnDuda(venta.id);
+    cambiar(() => ({ ...venta, deEstaCaja: true }));
     await ponerAlDia();
   });
 }

@@ -1,14 +1,12 @@
 import { useCelda } from '@/celda.ts';
-import { enDuda } from '@/pantallas/vender/mostrador/enDuda.ts';
 import { puesto } from './estado.ts';
 import { decirEnDuda, decirPendientes, SIN_CONEXION } from './palabras.ts';
 
 /** Why this register's shift can't be closed yet: its cash wouldn't agree with the main PC's. Empty when it can. */
 export function useMotivoParaNoCerrar(): string {
   const estado = useCelda(puesto);
-  const dudosas = useCelda(enDuda).length;
   if (!estado) return '';
-  const { conectado, pendientes, ultimoError } = estado;
+  const { conectado, pendientes, sinConfirmar, ultimoError } = estado;
   return [
     !conectado && SIN_CONEXION,
     pendientes > 0 && decirPendientes(pendientes),
@@ -16,7 +14,7 @@ export function useMotivoParaNoCerrar(): string {
       conectado &&
       ultimoError &&
       'Lo que no aceptó, el dueño lo carga de nuevo o lo descarta.',
-    dudosas > 0 && decirEnDuda(dudosas),
+    sinConfirmar > 0 && decirEnDuda(sinConfirmar),
   ]
     .filter(Boolean)
     .join(' ');

@@ -1,13 +1,12 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import type { VentaSinConfirmar } from '#servidor/red/terminal/tipos.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { api, comoRechazo, noSeGuardo, sinConexion } from '@/api/cliente.ts';
+import { api } from '@/api/cliente.ts';
 import { refrescar } from '@/api/consultas.ts';
-import { esPasajero } from '@/api/insistir.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
-import { enDuda, yaNoEstaEnDuda } from '@/pantallas/vender/mostrador/enDuda.ts';
 import { puede } from '@/sesion/sesion.ts';
 import { nombrarVenta } from '@/venta/cuentas.ts';
-import { puesto } from './estado.ts';
+import { SIN_CONFIRMAR } from './sinConfirmar.ts';
 
 const REINTENTO_MS = 5000;
 
@@ -20,27 +19,20 @@ export function confirmarLasEnDuda(): () => void {
   return () => clearInterval(reloj);
 }
 
+/** Nothing that fails here needs telling: the service notes a refusal, and any other failure gets another pass. */
 async function pasar(): Promise<void> {
   if (enCurso || !puede('ventas')) return;
   enCurso = true;
-  for (const { venta, rechazo } of enDuda.leer())
-    if (!rechazo) await confirmar(venta.id, venta.envio?.cuerpo);
+  for (const venta of await api.get<VentaSinConfirmar[]>(SIN_CONFIRMAR).catch(() => [])) {
+    if (venta.error === null) await confirmar(venta).catch(() => {});
+  }
   enCurso = false;
+  refrescar();
 }
 
-async function confirmar(id: string, cuerpo: object | undefined): Promise<void> {
-  try {
-    const venta = await api.post<Venta>('/ventas', cuerpo, { 'tvl-id-venta': id });
-    yaNoEstaEnDuda(id);
-    avisar('Se confirmó la venta que había quedado apartada', {
-      detalle: `Es la ${nombrarVenta(venta)}, por ${formatearDinero(venta.totalCentavos)}. Su ticket está en Ventas.`,
-    });
-    refrescar();
-  } catch (error) {
-    // Only the main PC's own refusal says that it doesn't have the sale.
-    const esSuyo = !sinConexion.leer() && !puesto.leer()?.quitada;
-    if (!esSuyo || esPasajero(error) || !noSeGuardo(error)) return;
-    const rechazo = comoRechazo(error).message;
-    enDuda.poner(enDuda.leer().map((una) => (una.venta.id === id ? { ...una, rechazo } : una)));
-  }
+async function confirmar({ id, cuerpo }: VentaSinConfirmar): Promise<void> {
+  const venta = await api.post<Venta>('/ventas', cuerpo, { 'tvl-id-venta': id });
+  avisar('Se confirmó la venta que había quedado apartada', {
+    detalle: `Es la ${nombrarVenta(venta)}, por ${formatearDinero(venta.totalCentavos)}. Su ticket está en Ventas.`,
+  });
 }

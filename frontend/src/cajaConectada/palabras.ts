@@ -11,14 +11,14 @@ export const decirEnDuda = (cuantas: number) =>
   cuantas === 1 ? '1 venta quedó sin confirmar.' : `${cuantas} ventas quedaron sin confirmar.`;
 
 /** What is wrong with this register, a sentence for each thing; none when all is well. */
-export function problemasDe(puesto: EstadoPuesto, enDuda: number): string[] {
-  const { conectado, quitada, pendientes, ultimoError, ultimaCopia } = puesto;
+export function problemasDe(puesto: EstadoPuesto): string[] {
+  const { conectado, quitada, pendientes, sinConfirmar, ultimoError, ultimaCopia } = puesto;
   const sinLinea = !conectado && !quitada;
   return [
     sinLinea && SIN_CONEXION,
     sinLinea && ultimaCopia !== null && 'Podés seguir vendiendo.',
     ultimoError?.replace(/\.?$/, '.'),
     pendientes > 0 && decirPendientes(pendientes),
-    enDuda > 0 && decirEnDuda(enDuda),
+    sinConfirmar > 0 && decirEnDuda(sinConfirmar),
   ].filter((frase) => typeof frase === 'string');
 }

@@ -1,21 +1,24 @@
 import { Text } from '@mantine/core';
 import { formatearDinero } from '#shared/formato.ts';
 import { cuando, enumerar } from '@/formato.ts';
+import { sumasDe } from '@/pantallas/vender/cuentas/sumas.ts';
 import type { Lugares, Pasos } from '@/pantallas/vender/pasos.ts';
-import { nombreMedio } from '@/venta/config.ts';
+import { nombrePago, useConfigVentas } from '@/venta/config.ts';
 
 export const cajaConectada: Pasos = { partes: { bajoElComprador: DeNuevo, cobro: DeNuevo } };
 
-function DeNuevo({ venta: { deNuevo } }: Lugares['cobro']) {
-  if (!deNuevo) return null;
-  const { fecha, pagos, faltan } = deNuevo;
-  const cobrado = pagos.map(
-    (pago) => `${formatearDinero(pago.importeCentavos)} con ${nombreMedio(pago.medio)}`,
-  );
+function DeNuevo({ venta }: Lugares['cobro']) {
+  const config = useConfigVentas().data;
+  if (!venta.deNuevo || !config) return null;
+  const { fecha, pagos, faltan, totalCentavos } = venta.deNuevo;
+  const sumas = sumasDe(venta, config);
+  const ahora = sumas.totalCentavos + sumas.recargoCentavos;
+  const con = enumerar([...new Set(pagos.map(nombrePago))]);
   return (
     <Text size="xs" c="orange" fw={600} role="note">
       Venta sin conexión ({cuando(fecha)}), cargada de nuevo.{' '}
-      {cobrado.length > 0 && `Ya se cobró: ${enumerar(cobrado)}.`}{' '}
+      {con && `Ya se cobró: ${formatearDinero(totalCentavos)} con ${con}.`}{' '}
+      {ahora !== totalCentavos && `Ahora suma ${formatearDinero(ahora)}: la caja no va a coincidir.`}{' '}
       {faltan === 1 && 'Falta 1 renglón, que ya no se vende.'}
       {faltan > 1 && `Faltan ${faltan} renglones, que ya no se venden.`}
     </Text>

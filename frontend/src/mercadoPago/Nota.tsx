@@ -4,12 +4,13 @@ import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import type { CobroMp } from '#shared/mercadoPago.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { puesto } from '@/cajaConectada/estado.ts';
+import { useSinConfirmar } from '@/cajaConectada/sinConfirmar.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { cuando } from '@/formato.ts';
 import { type Borrador, esBorrador, type Pago } from '@/pantallas/vender/cuentas/borrador.ts';
 import { calcularPago, pagarCon, sumasDe, type Tarifas } from '@/pantallas/vender/cuentas/sumas.ts';
 import type { Cobrando } from '@/pantallas/vender/formas.ts';
-import { enDuda } from '@/pantallas/vender/mostrador/enDuda.ts';
 import { marcadosAMano } from './recordados.ts';
 import { cobroDe } from './reglas.ts';
 
@@ -72,8 +73,12 @@ export default function Nota({ cobro: { venta, pago, esperar }, tarifas, tipo, s
 function useSueltos(venta: Borrador, preguntar: boolean): CobroSuelto[] {
   const { data = [] } = useConsulta<CobroSuelto[]>(preguntar ? '/mercadopago/cobros-sueltos' : null);
   const enEspera = useConsulta<VentaEnEspera[]>(data.length > 0 ? '/ventas/espera' : null);
-  if (!enEspera.data) return [];
-  const apartadas = [...enEspera.data.map(({ datos }) => datos), ...enDuda.leer().map((una) => una.venta)];
+  const enDuda = useSinConfirmar(data.length > 0 && Boolean(puesto.leer()?.sinConfirmar));
+  if (!enEspera.data || enDuda.isLoading) return [];
+  const apartadas = [
+    ...enEspera.data.map(({ datos }) => datos),
+    ...(enDuda.data ?? []).map((una) => una.borrador),
+  ];
   const enUso = [venta, ...apartadas.filter(esBorrador)].flatMap(({ pagos }) => pagos.map(cobroDe));
   return data.filter(({ id }) => !enUso.includes(id) && !marcadosAMano.leer().includes(id));
 }

@@ -116,16 +116,20 @@ const ESPERA_NIVELES = 500;
 
 /** Puts a sale aside as the screen has it. Any PC of the shop may take it back. */
 export function guardarEspera(db: Base, nombre: unknown, datos: unknown, usuarioId: number): number {
-  const json = cabeEnNiveles(datos, ESPERA_NIVELES) && JSON.stringify(datos ?? {});
-  if (!json || json.length > ESPERA_MAXIMO) {
-    throw new ErrorUsuario('La venta es demasiado grande para dejarla en espera.');
-  }
+  const json = ventaComoJson(datos);
+  if (!json) throw new ErrorUsuario('La venta es demasiado grande para dejarla en espera.');
   return ejecutar(
     db,
     sql`INSERT INTO ventas_espera (nombre, datos, creado, usuario_id)
         VALUES (${normalizarEspacios(nombre).slice(0, 40) || 'Venta en espera'}, ${json},
                 ${new Date().toISOString()}, ${usuarioId})`,
   ).id;
+}
+
+/** A sale as a screen has it, to be stored. Nothing if it is too big. */
+export function ventaComoJson(datos: unknown): string | undefined {
+  const json = cabeEnNiveles(datos, ESPERA_NIVELES) && JSON.stringify(datos ?? {});
+  return json && json.length <= ESPERA_MAXIMO ? json : undefined;
 }
 
 function cabeEnNiveles(valor: unknown, niveles: number): boolean {

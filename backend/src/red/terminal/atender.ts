@@ -27,6 +27,7 @@ import {
   sinCopia,
   venderSinConexion,
 } from './sinConexion.ts';
+import { contarSinConfirmar, notarRespuesta, quitarSinConfirmar } from './sinConfirmar.ts';
 import type { Terminal } from './terminal.ts';
 
 /** A request while it is being served. */
@@ -99,7 +100,7 @@ function cuerpoDe({ method, body }: Peticion): string | undefined {
 /** The money of a waiting sale is in the drawer, and not yet in the shift. */
 async function vaciarLaCola(t: Terminal): Promise<void> {
   if (contarPendientes(t.cola) > 0) await t.revisar(true);
-  if (contarPendientes(t.cola) === 0) return;
+  if (contarPendientes(t.cola) + contarSinConfirmar(t.cola) === 0) return;
   throw new ErrorUsuario(
     'Todavía hay ventas sin conexión que no llegaron a la PC principal.',
     'Esperá unos segundos a que se manden y volvé a cerrar la caja.',
@@ -153,6 +154,7 @@ function contestar(a: Atencion, respuesta: RespuestaDeLaPrincipal): void {
     // A refused sale that was entered again.
     if (situacionEnLaCola(t.cola, idVenta)) quitarPendiente(t.cola, idVenta);
   }
+  if (intencion === 'vender') notarRespuesta(t.cola, idVenta, respuesta);
   if (datos && intencion === 'salir') t.ingresos.olvidar(tokenDe(p));
   const propia =
     datos &&
@@ -221,6 +223,7 @@ async function contestarLaCopia(a: Atencion, copia: CopiaAbierta): Promise<void>
     case 'vender': {
       const venta = venderSinConexion(copia, t.cola, a.idVenta, p);
       t.copia.marcarVencida();
+      quitarSinConfirmar(t.cola, a.idVenta);
       res.status(201).json(venta);
       return;
     }

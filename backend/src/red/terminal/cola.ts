@@ -15,6 +15,7 @@ import { lazo } from '../../lib/ventas/lazos.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
 import type { VentaSinConexion } from '../protocolo.ts';
 import { CAJA_QUITADA, datosDe, ErrorDeRed, motivoDe, salioBien } from './linea.ts';
+import { TABLA_SIN_CONFIRMAR } from './sinConfirmar.ts';
 import type { RenglonParaCargar, VentaParaCargar, VentaPendiente } from './tipos.ts';
 
 const COLUMNAS = `
@@ -31,7 +32,8 @@ export function abrirCola(carpeta: string): Base {
   cola.exec(`
     CREATE TABLE IF NOT EXISTS pendientes (${COLUMNAS}, intentos INTEGER NOT NULL DEFAULT 0);
     CREATE TABLE IF NOT EXISTS descartadas (${COLUMNAS}, motivo TEXT, descartada TEXT NOT NULL);
-    CREATE TABLE IF NOT EXISTS en_duda (id_local TEXT PRIMARY KEY)`);
+    CREATE TABLE IF NOT EXISTS en_duda (id_local TEXT PRIMARY KEY);
+    ${TABLA_SIN_CONFIRMAR}`);
   return cola;
 }
 
@@ -244,6 +246,7 @@ export function renglonesPendiente(
     pagos: listaDe(entrada.pagos).map((p) => ({
       medio: texto(p.medio),
       importeCentavos: numeroDe(p.importeCentavos),
+      ...(numeroDe(p.cuotas) > 0 && { cuotas: numeroDe(p.cuotas) }),
     })),
     fecha: pendiente.fecha,
     faltan: items.length - renglones.length,

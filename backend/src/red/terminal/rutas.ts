@@ -3,12 +3,13 @@ import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
 import { leerComercio } from '../../lib/nucleo/comercio.ts';
 import { type Campos, campos, estaVacio } from '../../lib/nucleo/entrada.ts';
-import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
+import { ErrorUsuario, noAutorizado } from '../../lib/nucleo/errores.ts';
 import { tokenDe } from '../../middleware/guardias.ts';
 import { type Peticion, Router } from '../../rutas/router.ts';
 import { ponerMarca } from './atender.ts';
 import { buscarPrincipales, emparejarCon, saludar } from './conectar.ts';
 import { cajaConectadaGuardada, destinoDe, exigirDestino, guardarEnlace } from './enlace.ts';
+import { dejarSinConfirmar, listarSinConfirmar, quitarSinConfirmar } from './sinConfirmar.ts';
 import { Terminal } from './terminal.ts';
 import type { CajaConectada } from './tipos.ts';
 
@@ -42,6 +43,12 @@ export function rutasConectarCaja(
     const t = vigente();
     if (!t) throw new ErrorUsuario('Esta PC no es una caja conectada.', undefined, 404);
     return t;
+  }
+
+  function quienEs(p: Peticion): number {
+    const ingreso = caja().ingresos.de(tokenDe(p));
+    if (!ingreso) throw noAutorizado();
+    return ingreso.usuarioId;
   }
 
   /** `que` completes "Sólo el dueño puede ". */
@@ -105,6 +112,18 @@ export function rutasConectarCaja(
     dueno('descartar una venta'),
     (p) => caja().descartarPendiente(id(p), campos(p.body).motivo),
     () => caja().listarPendientes(),
+  );
+  r.get('/sin-confirmar', quienEs, () => listarSinConfirmar(caja().cola));
+  r.put(
+    '/sin-confirmar/:id',
+    (p) => dejarSinConfirmar(caja().cola, id(p), quienEs(p), campos(p.body)),
+    estado,
+  );
+  r.delete(
+    '/sin-confirmar/:id',
+    dueno('descartar una venta'),
+    (p) => quitarSinConfirmar(caja().cola, id(p)),
+    estado,
   );
   r.post('/desconectar', desconectar, estado);
   return r;

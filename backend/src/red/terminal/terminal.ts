@@ -34,6 +34,7 @@ import {
 } from './linea.ts';
 import { PLAZOS, type Plazos } from './plazos.ts';
 import { enDuda, sigueAdentro } from './sinConexion.ts';
+import { contarSinConfirmar } from './sinConfirmar.ts';
 import type { EstadoPuesto, VentaParaCargar, VentaPendiente } from './tipos.ts';
 import { UltimasVentas } from './ultimasVentas.ts';
 
@@ -98,6 +99,7 @@ export class Terminal {
       conectado: this.#conectado,
       quitada: this.#quitada,
       pendientes: contarPendientes(this.cola),
+      sinConfirmar: contarSinConfirmar(this.cola),
       ultimaCopia: this.copia.meta.fecha,
       ultimoError: this.#problema ?? avisoDeRechazo(this.cola),
       verificacion,
@@ -249,7 +251,7 @@ export class Terminal {
 
   /** The link file goes last: a PC that dies halfway is still a register, and can be unlinked again. */
   async desconectar(): Promise<void> {
-    if (!this.#nadaEspera()) {
+    if (!this.#nadaEspera() || contarSinConfirmar(this.cola) > 0) {
       throw new ErrorUsuario(
         'Hay ventas hechas sin conexión que todavía no llegaron a la principal.',
         'Esperá a que vuelva la conexión y se manden.',

@@ -19,6 +19,8 @@ export interface EstadoPuesto {
   quitada: boolean;
   /** How many sales made without connection the main PC doesn't have yet. */
   pendientes: number;
+  /** How many its till has set aside, not knowing whether the main PC has them. */
+  sinConfirmar: number;
   ultimaCopia: string | null;
   ultimoError: string | null;
   /** The six digits to compare with the main PC's, until its owner confirms. */
@@ -51,6 +53,14 @@ export interface VentaPendiente {
   articulos: string[];
 }
 
+/** GET `/api/caja-conectada/sin-confirmar` answers a list of them, and PUT `/:id` sets one aside. */
+export interface VentaSinConfirmar extends Omit<VentaPendiente, 'intentos'> {
+  /** To send again, under its id. */
+  cuerpo: object;
+  /** As the till had it. */
+  borrador: unknown;
+}
+
 /** GET `/api/caja-conectada/pendientes/:id/renglones`: what the till needs to enter a refused sale again. */
 export interface VentaParaCargar {
   renglones: RenglonParaCargar[];
@@ -58,7 +68,7 @@ export interface VentaParaCargar {
   clienteId?: number | undefined;
   /** Of the invoice that its customer was promised. */
   receptor?: Receptor | undefined;
-  pagos: { medio: string; importeCentavos: number }[];
+  pagos: { medio: string; importeCentavos: number; cuotas?: number }[];
   fecha: string;
   /** How many of its lines name an article that is no longer sold. */
   faltan: number;

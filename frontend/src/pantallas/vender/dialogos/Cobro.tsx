@@ -13,6 +13,7 @@ import { formasDeReintegro } from '../formas.ts';
 import { Importe } from '../Importe.tsx';
 import type { Respuesta } from '../mostrador/cola.ts';
 import { borrador } from '../mostrador/estado.ts';
+import { partesEn } from '../pasos.ts';
 import clases from './Cobro.module.css';
 import { Formas } from './Formas.tsx';
 import { Pagado } from './Pagado.tsx';
@@ -88,6 +89,7 @@ function Confirmar({ venta, sumas, rechazado, alResponder, alCerrar }: PropsCobr
       <Importe titulo="Total" centavos={sumas.totalCentavos} />
       <Pagado sumas={sumas} />
       <SenaQueSobra centavos={senaQueSobra(venta, sumas)} />
+      {venta.deNuevo && partesEn('cobro', { venta })}
     </Dialogo>
   );
 }

@@ -4,6 +4,7 @@ import { api, comoRechazo, ErrorApi, noSeGuardo, quedoEnDuda } from '@/api/clien
 import { refrescar } from '@/api/consultas.ts';
 import { esPasajero, insistir } from '@/api/insistir.ts';
 import { puesto } from '@/cajaConectada/estado.ts';
+import { dejarSinConfirmar } from '@/cajaConectada/sinConfirmar.ts';
 import { celda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { imprimirComprobante } from '@/impresion/Entregar.tsx';
@@ -20,7 +21,6 @@ import { Cobro, type PropsCobro } from '../dialogos/Cobro.tsx';
 import { entregaDe, PASOS } from '../pasos.ts';
 import { ponerAlDia } from './alDia.ts';
 import { enOrden, hayTarea, pregunta, preguntar } from './cola.ts';
-import { enDuda } from './enDuda.ts';
 import { borrador, cambiar, cobrada } from './estado.ts';
 import { leerConfig } from './tarifas.ts';
 
@@ -52,7 +52,7 @@ const pagoEnCamino = () => PASOS.map((area) => area.pagoEnCamino?.(borrador.leer
 async function yaSeRegistro(): Promise<boolean> {
   const { envio } = borrador.leer();
   const desenlace = envio && (await (envio.cuerpo ? repetirEnvio(envio.cuerpo) : buscarEnviada()));
-  if (desenlace) terminar(desenlace, await leerConfig());
+  if (desenlace) await terminar(desenlace, await leerConfig());
   return desenlace !== undefined;
 }
 
@@ -64,8 +64,9 @@ async function cerrarVenta(justo: boolean): Promise<void> {
   }
   let config = await leerConfig();
   const { faltaCentavos: importeCentavos } = sumasDe(borrador.leer(), config);
-  let cierre: Cierre | undefined =
-    justo && !retoma && importeCentavos > 0 ? { pago: { medio: 'efectivo', importeCentavos } } : undefined;
+  // A sale that is entered again was paid in its own way.
+  const enEfectivo = justo && !retoma && !borrador.leer().deNuevo && importeCentavos > 0;
+  let cierre: Cierre | undefined = enEfectivo ? { pago: { medio: 'efectivo', importeCentavos } } : undefined;
   let rechazado: PropsCobro['rechazado'];
 
   for (;;) {
@@ -198,14 +199,13 @@ async function buscarEnviada(): Promise<Venta | undefined> {
   return venta;
 }
 
-function terminar(desenlace: Desenlace, config: ConfigVentas): void {
-  if (desenlace === 'enDuda') dejarEnDuda(config);
+async function terminar(desenlace: Desenlace, config: ConfigVentas): Promise<void> {
+  if (desenlace === 'enDuda') await dejarEnDuda();
   else entregar(desenlace, config);
 }
 
-function dejarEnDuda(config: ConfigVentas): void {
-  const venta = borrador.leer();
-  enDuda.poner([...enDuda.leer(), { venta, totalCentavos: sumasDe(venta, config).totalCentavos }]);
+async function dejarEnDuda(): Promise<void> {
+  await dejarSinConfirmar(borrador.leer());
   cambiar(borradorNuevo);
   avisar('Se cortó la conexión y no sabemos si la venta se registró.', {
     detalle:

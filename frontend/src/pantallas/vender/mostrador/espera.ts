@@ -14,6 +14,10 @@ export const nombreDe = ({ cliente, nombre, renglones }: Borrador) =>
 export async function dejarEnEspera(nombre?: string): Promise<void> {
   const datos = borrador.leer();
   if (!estaEmpezada(datos)) return;
+  if (datos.deEstaCaja) {
+    cambiar(borradorNuevo);
+    return avisar('Esa venta sigue esperando en Varias cajas', { detalle: 'Retomala desde ahí, con Alt+C.' });
+  }
   await api.post('/ventas/espera', { nombre: nombre || nombreDe(datos), datos });
   cambiar(borradorNuevo);
   avisar('La venta quedó en espera');

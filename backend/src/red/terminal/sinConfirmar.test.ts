@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { localConCaja } from '#pruebas/cajaConectada.ts';
+
+const CAMINO = '/caja-conectada/sin-confirmar';
+
+test("a sale that was set aside stays its seller's, and holds the till until it arrives or the owner discards it", async () => {
+  const { comercio, caja, alfajor, recibidas } = await localConCaja();
+  const { id } = await comercio.empleado({ ventas: 'editar' });
+  const beto = await caja.entrar(id, '5678');
+  const de = (totalMostradoCentavos: unknown) => ({
+    cuerpo: { items: [{ varianteId: alfajor, cantidad: 1 }], totalMostradoCentavos },
+  });
+  expect((await caja.nadie.put(`${CAMINO}/a`, de(1000))).estado).toBe(401);
+  for (const mala of [{}, de('mil'), { ...de(1000), borrador: 'x'.repeat(200_000) }]) {
+    expect((await beto.put(`${CAMINO}/a`, mala)).estado).toBe(400);
+  }
+  await beto.put(`${CAMINO}/a`, de(1000));
+  await beto.put(`${CAMINO}/b`, de(900));
+  expect((await caja.nadie.get(CAMINO)).estado).toBe(401);
+
+  for (const venta of (await caja.dueno.get(CAMINO)).cuerpo) {
+    await caja.dueno.post('/ventas', venta.cuerpo, { 'tvl-id-venta': venta.id });
+  }
+  expect(recibidas()).toMatchObject([{ id: 'a' }]);
+  expect((await comercio.dueno.get('/ventas/1')).cuerpo.vendedor).toBe('BETO RUIZ');
+  expect((await beto.get(CAMINO)).cuerpo).toMatchObject([
+    { id: 'b', totalCentavos: 900, error: 'Cambió el total, y la venta no se registró.' },
+  ]);
+  expect((await caja.dueno.post('/caja/cerrar', { contadoCentavos: 1000 })).estado).toBe(409);
+  expect((await caja.dueno.post('/caja-conectada/desconectar')).estado).toBe(400);
+  expect((await beto.delete(`${CAMINO}/b`)).estado).toBe(403);
+  expect((await caja.dueno.delete(`${CAMINO}/b`)).cuerpo.sinConfirmar).toBe(0);
+});
