@@ -50,7 +50,7 @@ export function rutasClientes(db: Base): Router {
     const funciones = funcionesActivas(db);
     const conIva = funciones.has('factura_electronica');
     const conPuntos = funciones.has('clientes_frecuentes');
-    const hojas = await exportarClientes(db, leerFiltro(p.query), conIva, conPuntos);
+    const hojas = await exportarClientes(db, leerFiltro(p.query), conIva, conPuntos, p.query.solo);
     return enviarXlsx('Clientes', await crearLibro(hojas));
   });
   r.post('/', vender('agregar clientes'), (p) => creado(guardarCliente(db, null, campos(p.body), autor(p))));

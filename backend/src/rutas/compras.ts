@@ -39,8 +39,8 @@ export function rutasCompras(db: Base): Router {
   r.post('/revisar-precios', ver, (p) => preciosARevisar(db, datos(p).renglones));
 
   r.get('/cuentas', ver, () => cuentasProveedores(db));
-  r.get('/cuentas/exportar', ver, async () =>
-    enviarXlsx('A pagar a proveedores', await crearLibro(exportarCuentasProveedores(db))),
+  r.get('/cuentas/exportar', ver, async (p) =>
+    enviarXlsx('A pagar a proveedores', await crearLibro(exportarCuentasProveedores(db, p.query.solo))),
   );
   r.get('/cuentas/:id', ver, (p) => cuentaProveedor(db, id(p)));
   r.post('/cuentas/:id/pago', cargar, (p) => pagarProveedor(db, id(p), datos(p), autor(p)).cuenta);

@@ -28,7 +28,7 @@ export function rutasEncargos(db: Base): Router {
   r.express.use(etapa(requiereFuncion(db, 'encargos')));
   r.get('/', ver, (p) => listarEncargos(db, abiertos(p)));
   r.get('/exportar', ver, async (p) =>
-    enviarXlsx('Encargos', await crearLibro(exportarEncargos(db, abiertos(p)))),
+    enviarXlsx('Encargos', await crearLibro(exportarEncargos(db, abiertos(p), p.query.solo))),
   );
   r.get('/:id', ver, (p) => obtenerEncargo(db, id(p)));
   r.post('/', anotar, (p) => creado(guardar(p, null)));

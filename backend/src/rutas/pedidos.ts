@@ -38,7 +38,7 @@ export function rutasPedidos(db: Base): Router {
   r.express.use(etapa(requiereFuncion(db, 'pedidos')));
   r.get('/', ver, (p) => listarPedidos(db, filtroPedidos(p)));
   r.get('/exportar', ver, async (p) =>
-    enviarXlsx('Pedidos', await crearLibro([exportarPedidos(db, filtroPedidos(p))])),
+    enviarXlsx('Pedidos', await crearLibro([exportarPedidos(db, filtroPedidos(p), p.query.solo)])),
   );
   r.get('/resumen', ver, () => resumenPedidos(db));
   r.get('/etapas', ver, () => etapasPedidos(db));

@@ -24,7 +24,7 @@ export function rutasPresupuestos(db: Base): Router {
   r.express.use(etapa(requiereFuncion(db, 'presupuestos')));
   r.get('/', ver, (p) => listarPresupuestos(db, abiertos(p)));
   r.get('/exportar', ver, async (p) =>
-    enviarXlsx('Presupuestos', await crearLibro(exportarPresupuestos(db, abiertos(p)))),
+    enviarXlsx('Presupuestos', await crearLibro(exportarPresupuestos(db, abiertos(p), p.query.solo))),
   );
   r.get('/:id', ver, (p) => obtenerPresupuesto(db, id(p)));
   r.post('/', armar, (p) => {

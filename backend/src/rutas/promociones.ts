@@ -22,7 +22,9 @@ export function rutasPromociones(db: Base): Router {
 
   r.express.use(etapa(requiereFuncion(db, 'promociones')));
   r.get('/', ver, () => listarPromociones(db));
-  r.get('/exportar', ver, async () => enviarXlsx('Promociones', await crearLibro(exportarPromociones(db))));
+  r.get('/exportar', ver, async (p) =>
+    enviarXlsx('Promociones', await crearLibro(exportarPromociones(db, p.query.solo))),
+  );
   r.post('/', armar, (p) => creado(guardar(p, null)));
   r.put('/:id', armar, (p) => guardar(p, id(p)));
   r.post('/:id/activa', armar, (p) => {

@@ -35,7 +35,7 @@ export function rutasReparto(db: Base): Router {
   r.express.use(etapa(requiereFuncion(db, 'reparto')));
   r.get('/', ver, (p) => listarHojas(db, { ver: p.query.ver }));
   r.get('/exportar', ver, async (p) =>
-    enviarXlsx('Reparto', await crearLibro([exportarHojas(db, p.query.ver)])),
+    enviarXlsx('Reparto', await crearLibro([exportarHojas(db, p.query.ver, p.query.solo)])),
   );
   r.get('/resumen', ver, () => resumenReparto(db));
   r.get('/sugerencias', ver, () => sugerenciasReparto(db));

@@ -30,7 +30,7 @@ export function rutasSenas(db: Base): Router {
   r.express.use(etapa(requiereFuncion(db, 'senas_apartados')));
   r.get('/', ver, (p) => listarSenas(db, abiertas(p)));
   r.get('/exportar', ver, async (p) =>
-    enviarXlsx('Apartados', await crearLibro(exportarSenas(db, abiertas(p)))),
+    enviarXlsx('Apartados', await crearLibro(exportarSenas(db, abiertas(p), p.query.solo))),
   );
   r.get('/:id', ver, (p) => obtenerSena(db, id(p)));
   r.post('/', apartar, (p) => creado(crearSena(db, funciones(), datos(p), autor(p)).sena));

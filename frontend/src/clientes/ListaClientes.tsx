@@ -98,7 +98,13 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
                 ]}
               />
             )}
-            {puedeCuenta(sesion) && <Exportar camino="/clientes/exportar" parametros={parametros} />}
+            {puedeCuenta(sesion) && (
+              <Exportar
+                camino="/clientes/exportar"
+                parametros={parametros}
+                solo={recorte.ids(clientes, (c) => c.id)}
+              />
+            )}
             <BotonImportar que="clientes" base={base} />
           </>
         }

@@ -88,14 +88,21 @@ export function Filtros<const T>({ nombre, valor, alCambiar, opciones }: PropsFi
 interface PropsExportar {
   camino: string;
   parametros?: Parametros;
+  /** The ids of the rows on show, while they are fewer than those that `parametros` ask for. */
+  solo?: readonly number[];
   /** Where the workbook has a name of its own. */
   texto?: string;
 }
 
-export function Exportar({ camino, parametros, texto = 'Exportar' }: PropsExportar) {
-  const exportar = useAccion(() => descargar(camino, parametros));
+export function Exportar({ camino, parametros, solo, texto = 'Exportar' }: PropsExportar) {
+  const exportar = useAccion(() => descargar(camino, { ...parametros, solo: solo?.join(',') }));
   return (
-    <Boton icono={IconFileSpreadsheet} loading={exportar.ocupada} onClick={exportar.hacer}>
+    <Boton
+      icono={IconFileSpreadsheet}
+      disabled={solo?.length === 0}
+      loading={exportar.ocupada}
+      onClick={exportar.hacer}
+    >
       {texto}
     </Boton>
   );

@@ -17,6 +17,8 @@ export interface Recorte<T> {
   /** undefined while the list is whole. */
   titulo: string | undefined;
   recortar(filas: readonly T[] | undefined): readonly T[] | undefined;
+  /** For `Exportar`, whose workbook holds what the list shows. */
+  ids(filas: readonly T[] | undefined, id: (fila: T) => number): number[] | undefined;
   quitar(): void;
 }
 
@@ -29,5 +31,10 @@ export function useRecorte<T>(recortes: Recortes<T> | undefined, busqueda: unkno
   const quitar = () => setPedido({ cual: null, busqueda });
   if (pedido.cual !== null && pedido.busqueda !== busqueda) quitar();
   const [titulo, entra] = (recortes && esClaveDe(recortes, pedido.cual) && recortes[pedido.cual]) || [];
-  return { titulo, recortar: (filas) => (entra ? filas?.filter(entra) : filas), quitar };
+  return {
+    titulo,
+    recortar: (filas) => (entra ? filas?.filter(entra) : filas),
+    ids: (filas = [], id) => entra && filas.map(id),
+    quitar,
+  };
 }

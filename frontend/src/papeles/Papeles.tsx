@@ -130,7 +130,13 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
       acciones={
         <>
           {props.acciones}
-          {!props.sinExportar && <Exportar camino={`${camino}/exportar`} parametros={parametros} />}
+          {!props.sinExportar && (
+            <Exportar
+              camino={`${camino}/exportar`}
+              parametros={parametros}
+              solo={recorte.ids(filas, (f) => f.id)}
+            />
+          )}
           {nuevo && <BotonNuevo onClick={() => setCreando(true)}>{nuevo.texto}</BotonNuevo>}
         </>
       }

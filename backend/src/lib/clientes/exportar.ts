@@ -1,6 +1,7 @@
 import { nombreCondicionReceptor } from '#shared/arca.ts';
 import type { Base } from '../../db/conexion.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
+import { soloLas } from '../nucleo/entrada.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import { type Cliente, elegirClientes, type FiltroClientes, leerClientes } from './ficha.ts';
 
@@ -10,8 +11,9 @@ export async function exportarClientes(
   filtro: FiltroClientes,
   conIva: boolean,
   conPuntos: boolean,
+  solo?: unknown,
 ): Promise<HojaXlsx[]> {
-  const ids = elegirClientes(db, { ...filtro, limite: 100_000 });
+  const ids = soloLas(solo, elegirClientes(db, { ...filtro, limite: 100_000 }), (id) => id);
   const clientes = await leerPorTandas(ids, (tanda) => leerClientes(db, tanda));
   return [armarHoja('Clientes', columnas(conIva, conPuntos), clientes)];
 }

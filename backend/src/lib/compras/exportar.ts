@@ -3,6 +3,7 @@ import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, sql } from '../../db/sql.ts';
 import { armarHoja, type Columna, type Fila, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
+import { soloLas } from '../nucleo/entrada.ts';
 import { enTandas } from '../nucleo/respiro.ts';
 import { cuentasProveedores } from './cuentas.ts';
 import {
@@ -39,7 +40,7 @@ export async function exportarCompras(db: Base, filtro: FiltroCompras): Promise<
   ];
 }
 
-export function exportarCuentasProveedores(db: Base): HojaXlsx[] {
+export function exportarCuentasProveedores(db: Base, solo?: unknown): HojaXlsx[] {
   return [
     armarHoja(
       'A pagar',
@@ -50,7 +51,7 @@ export function exportarCuentasProveedores(db: Base): HojaXlsx[] {
         ['Vencido', 'dinero', 14, (c) => pesosXlsx(c.vencidoCentavos)],
         ['Próximo vencimiento', 'fecha', 18, (c) => c.proximoVence],
       ],
-      cuentasProveedores(db),
+      soloLas(solo, cuentasProveedores(db), (c) => c.proveedorId),
     ),
   ];
 }

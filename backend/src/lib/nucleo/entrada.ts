@@ -16,6 +16,17 @@ export function idsDe(valor: unknown): number[] {
   return Array.isArray(valor) ? valor.map(idDe).filter((id) => id > 0) : [];
 }
 
+/** For the export of a list that the screen has narrowed: the rows whose ids `solo` names ("4,7,12"), else all. */
+export function soloLas<Fila>(
+  solo: unknown,
+  filas: readonly Fila[],
+  id: (fila: Fila) => number,
+): readonly Fila[] {
+  if (typeof solo !== 'string' || !solo) return filas;
+  const ids = new Set(idsDe(solo.split(',')));
+  return filas.filter((fila) => ids.has(id(fila)));
+}
+
 /** The id in a path; `que` completes "No encontramos ". */
 export function idDelCamino(valor: unknown, que = 'eso'): number {
   const id = idDe(valor);

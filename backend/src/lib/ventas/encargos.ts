@@ -8,7 +8,7 @@ import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, estaVacio, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, estaVacio, idDe, numeroDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /**
@@ -317,8 +317,14 @@ function anotar(db: Base, { accion, id, descripcion, autorId, antes }: CambioEnc
 // --- Downloading ---------------------------------------------------------------------------------
 
 /** The same list as a sheet. */
-export function exportarEncargos(db: Base, abiertos: boolean): HojaXlsx[] {
-  return [armarHoja('Encargos', COLUMNAS, listarEncargos(db, abiertos))];
+export function exportarEncargos(db: Base, abiertos: boolean, solo?: unknown): HojaXlsx[] {
+  return [
+    armarHoja(
+      'Encargos',
+      COLUMNAS,
+      soloLas(solo, listarEncargos(db, abiertos), (e) => e.id),
+    ),
+  ];
 }
 
 const COLUMNAS: readonly Columna<Encargo>[] = [

@@ -22,6 +22,7 @@ import {
   estaVacio,
   idDe,
   notaOpcional,
+  soloLas,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -183,8 +184,14 @@ export function reabrirPresupuesto(db: Base, ventaId: number): void {
 }
 
 /** The same list as a sheet. */
-export function exportarPresupuestos(db: Base, abiertos: boolean): HojaXlsx[] {
-  return [armarHoja('Presupuestos', COLUMNAS, listarPresupuestos(db, abiertos))];
+export function exportarPresupuestos(db: Base, abiertos: boolean, solo?: unknown): HojaXlsx[] {
+  return [
+    armarHoja(
+      'Presupuestos',
+      COLUMNAS,
+      soloLas(solo, listarPresupuestos(db, abiertos), (p) => p.id),
+    ),
+  ];
 }
 
 const COLUMNAS: readonly Columna<Presupuesto>[] = [

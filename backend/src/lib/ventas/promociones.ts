@@ -14,7 +14,7 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx } from '../archivos/planilla/index.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, numeroDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /** The shop's promotions. One is never deleted: it is paused. */
@@ -287,8 +287,14 @@ function enteroDe(valor: unknown): number {
 
 // --- Downloading ---------------------------------------------------------------------------------
 
-export function exportarPromociones(db: Base): HojaXlsx[] {
-  return [armarHoja('Promociones', COLUMNAS, listarPromociones(db))];
+export function exportarPromociones(db: Base, solo?: unknown): HojaXlsx[] {
+  return [
+    armarHoja(
+      'Promociones',
+      COLUMNAS,
+      soloLas(solo, listarPromociones(db), (p) => p.id),
+    ),
+  ];
 }
 
 const COLUMNAS: readonly Columna<Promocion>[] = [

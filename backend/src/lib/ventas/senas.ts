@@ -28,6 +28,7 @@ import {
   estaVacio,
   idDe,
   notaOpcional,
+  soloLas,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -248,8 +249,14 @@ export function contarSenasVencidas(db: Base): number {
 }
 
 /** The same list as a sheet. */
-export function exportarSenas(db: Base, abiertas: boolean): HojaXlsx[] {
-  return [armarHoja('Apartados', COLUMNAS, listarSenas(db, abiertas))];
+export function exportarSenas(db: Base, abiertas: boolean, solo?: unknown): HojaXlsx[] {
+  return [
+    armarHoja(
+      'Apartados',
+      COLUMNAS,
+      soloLas(solo, listarSenas(db, abiertas), (s) => s.id),
+    ),
+  ];
 }
 
 const COLUMNAS: readonly Columna<Sena>[] = [

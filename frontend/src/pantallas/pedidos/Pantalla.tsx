@@ -115,7 +115,11 @@ export default function Pedidos() {
       titulo={tituloDePantalla('pedidos')}
       acciones={
         <>
-          <Exportar camino="/pedidos/exportar" parametros={parametros} />
+          <Exportar
+            camino="/pedidos/exportar"
+            parametros={parametros}
+            solo={recorte.ids(filas, (p) => p.id)}
+          />
           <BotonCelulares tipo="preventista" />
           {seMarcan && (
             <Boton

@@ -6,14 +6,14 @@ import type { ProveedorListado } from '#servidor/lib/compras/proveedores.ts';
 import { dentroDe, formatearDia, formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { direccion } from '@/api/cliente.ts';
-import { useConsulta } from '@/api/consultas.ts';
+import { type Consulta, useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
-import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
+import { type Recorte, type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { BotonImportar, Importar } from '@/importar/entrada.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useProveedores } from './ElegirProveedor.tsx';
@@ -43,6 +43,10 @@ function Proveedores() {
   const abrir = (id: number) => ir(direccion(`/proveedores/${id}`, { ver }));
   const verLista = (cual: typeof ver) => ir(direccion('/proveedores', { ver: cual }));
 
+  const cuentas = useConsulta<CuentaProveedor[]>(ver && '/compras/cuentas');
+  const recorte = useRecorte(RECORTES, `${ver} ${buscado}`);
+  const aPagar = recorte.recortar(cuentas.data)?.filter((c) => coincide(buscado, c.nombre, c.telefono));
+
   const lista = {
     buscado,
     abrir,
@@ -67,12 +71,19 @@ function Proveedores() {
       acciones={
         <>
           <BotonImportar que="proveedores" base="/proveedores" />
-          <Exportar camino={ver ? '/compras/cuentas/exportar' : '/proveedores/exportar'} />
+          <Exportar
+            camino={ver ? '/compras/cuentas/exportar' : '/proveedores/exportar'}
+            solo={recorte.ids(aPagar, (c) => c.proveedorId)}
+          />
           {edita && <BotonNuevo onClick={() => setCreando(true)}>Nuevo proveedor</BotonNuevo>}
         </>
       }
     >
-      {ver ? <APagar {...lista} /> : <Todos {...lista} crear={edita && (() => setCreando(true))} />}
+      {ver ? (
+        <APagar {...lista} consulta={cuentas} recorte={recorte} filas={aPagar} />
+      ) : (
+        <Todos {...lista} crear={edita && (() => setCreando(true))} />
+      )}
       {abierto && <FichaProveedor key={abierto.id} id={Number(abierto.id)} alCerrar={() => verLista(ver)} />}
       {creando && <FormularioProveedor alCerrar={() => setCreando(false)} />}
     </Pagina>
@@ -155,10 +166,13 @@ const RECORTES: Recortes<CuentaProveedor> = {
   semana: ['Vencen esta semana', (c) => c.proximoVence !== null && c.proximoVence <= dentroDe(7)],
 };
 
-function APagar({ buscado, barra, abrir }: PropsLista) {
-  const consulta = useConsulta<CuentaProveedor[]>('/compras/cuentas');
-  const recorte = useRecorte(RECORTES, buscado);
-  const filas = recorte.recortar(consulta.data)?.filter((c) => coincide(buscado, c.nombre, c.telefono));
+interface PropsAPagar extends PropsLista {
+  consulta: Consulta<CuentaProveedor[]>;
+  recorte: Recorte<CuentaProveedor>;
+  filas: CuentaProveedor[] | undefined;
+}
+
+function APagar({ buscado, barra, abrir, consulta, recorte, filas }: PropsAPagar) {
   const vencido = sumarPor(filas ?? [], (c) => c.vencidoCentavos);
   return (
     <Lista

@@ -45,7 +45,7 @@ function Hojas() {
       titulo={tituloDePantalla('reparto')}
       acciones={
         <>
-          <Exportar camino="/reparto/exportar" parametros={{ ver }} />
+          <Exportar camino="/reparto/exportar" parametros={{ ver }} solo={recorte.ids(filas, (h) => h.id)} />
           <BotonCelulares tipo="chofer" />
           {puede('reparto', 'editar') && (
             <BotonNuevo onClick={() => setArmando(true)}>Armar una hoja</BotonNuevo>

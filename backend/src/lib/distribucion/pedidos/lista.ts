@@ -4,6 +4,7 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, filas, lista, Sql, sql, unir } from '../../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
+import { soloLas } from '../../nucleo/entrada.ts';
 import { RESUMEN, type ResumenPedido, SUS_DATOS } from './ficha.ts';
 
 /** The lists of orders, and how many are at each stage. */
@@ -118,8 +119,12 @@ export function zonasDeClientes(db: Base): string[] {
   return columna(db, sql`SELECT DISTINCT zona FROM clientes WHERE activo = 1 AND zona <> '' ORDER BY zona`);
 }
 
-export function exportarPedidos(db: Base, filtro: FiltroPedidos): HojaXlsx {
-  return armarHoja('Pedidos', COLUMNAS, listarPedidos(db, filtro));
+export function exportarPedidos(db: Base, filtro: FiltroPedidos, solo?: unknown): HojaXlsx {
+  return armarHoja(
+    'Pedidos',
+    COLUMNAS,
+    soloLas(solo, listarPedidos(db, filtro), (p) => p.id),
+  );
 }
 
 const COLUMNAS: readonly Columna<ResumenPedido>[] = [

@@ -19,7 +19,7 @@ import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../../archivo
 import { SALDO } from '../../clientes/ficha.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
 import { enPieDespuesDe } from '../../nucleo/auditoria.ts';
-import { campos } from '../../nucleo/entrada.ts';
+import { campos, soloLas } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { devueltoDe } from '../../ventas/renglones.ts';
 import { type SaldoEnvase, saldosDeEnvases } from '../envases.ts';
@@ -174,8 +174,12 @@ export function resumenReparto(db: Base): { sinRendir: number; diferencias: numb
 const conDiferencia = () =>
   sql`estado = 'rendida' AND rendida >= ${haceDias(7)} AND efectivo_entregado_centavos <> efectivo_esperado_centavos`;
 
-export function exportarHojas(db: Base, ver: unknown): HojaXlsx {
-  return armarHoja('Reparto', COLUMNAS, listarHojas(db, { ver }));
+export function exportarHojas(db: Base, ver: unknown, solo?: unknown): HojaXlsx {
+  return armarHoja(
+    'Reparto',
+    COLUMNAS,
+    soloLas(solo, listarHojas(db, { ver }), (h) => h.id),
+  );
 }
 
 const COLUMNAS: readonly Columna<ResumenHoja>[] = [
