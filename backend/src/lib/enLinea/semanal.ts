@@ -6,6 +6,7 @@ import { paraReponer } from '../catalogo/productos/lista.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import type { Periodo } from '../nucleo/respiro.ts';
 import {
+  type ArticuloVendido,
   articulosVendidos,
   costoVendido,
   dejaronDeComprar,
@@ -64,12 +65,20 @@ async function ganancia(db: Base, semana: Periodo, vendido: TotalesVendidos): Pr
 }
 
 async function masGanancia(db: Base, semana: Periodo) {
-  return (await articulosVendidos(db, semana))
-    .filter(({ costo, totalCentavos }) => costo > 0 && totalCentavos > costo)
-    .map(({ nombre, costo, totalCentavos }) => ({ nombre, gananciaCentavos: entero(totalCentavos - costo) }))
-    .sort((a, b) => b.gananciaCentavos - a.gananciaCentavos)
-    .slice(0, 3);
+  const mejores = await articulosVendidos(db, semana, (sumas) =>
+    sumas
+      .filter(({ costo, totalCentavos }) => costo > 0 && totalCentavos > costo)
+      .sort(porGanancia)
+      .slice(0, 3),
+  );
+  return mejores.sort(porGanancia).map((a) => ({ nombre: a.nombre, gananciaCentavos: loQueDejo(a) }));
 }
+
+type Suma = Pick<ArticuloVendido, 'varianteId' | 'totalCentavos' | 'costo'>;
+
+const loQueDejo = ({ totalCentavos, costo }: Suma) => entero(totalCentavos - costo);
+
+const porGanancia = (a: Suma, b: Suma) => loQueDejo(b) - loQueDejo(a) || a.varianteId - b.varianteId;
 
 const EN_LA_LISTA = 5;
 

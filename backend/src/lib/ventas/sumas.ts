@@ -86,9 +86,15 @@ export interface ArticuloVendido {
   costo: number;
 }
 
-/** In the order of their variants. */
-export async function articulosVendidos(db: Base, periodo: Periodo): Promise<ArticuloVendido[]> {
-  const sumas = await sumarPorTramos<Omit<ArticuloVendido, 'nombre' | 'unidad'> & { renglon: number }>(
+type SumaDeArticulo = Omit<ArticuloVendido, 'nombre' | 'unidad'> & { renglon: number };
+
+/** In the order of their variants. Whoever wants a few of them says which with `elegir`, and no others get a name. */
+export async function articulosVendidos(
+  db: Base,
+  periodo: Periodo,
+  elegir = (sumas: SumaDeArticulo[]) => sumas,
+): Promise<ArticuloVendido[]> {
+  const sumas = await sumarPorTramos<SumaDeArticulo>(
     db,
     periodo,
     (tramo) => sql`SELECT i.variante_id AS varianteId, MIN(i.id) AS renglon, TOTAL(i.cantidad) AS cantidad,
@@ -98,7 +104,7 @@ export async function articulosVendidos(db: Base, periodo: Periodo): Promise<Art
     { por: (a) => a.varianteId, sumar: ['cantidad', 'totalCentavos', 'costo'] },
   );
   // Texts are dear to bring, so each comes once and not with every stretch.
-  const porRenglon = new Map(sumas.map((suma) => [suma.renglon, suma]));
+  const porRenglon = new Map(elegir(sumas).map((suma) => [suma.renglon, suma]));
   const articulos: ArticuloVendido[] = [];
   for await (const tanda of enTandas([...porRenglon.keys()], 1000)) {
     for (const { id, nombre, unidad } of filas<{ id: number; nombre: string; unidad: Unidad }>(

@@ -3,7 +3,7 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, Sql, sql, unir } from '../../../db/sql.ts';
 import { enteroEntre } from '../../nucleo/entrada.ts';
-import { leerPorTandas } from '../../nucleo/respiro.ts';
+import { crearRespiro } from '../../nucleo/respiro.ts';
 import { buscarProductos, prepararBusqueda } from '../busqueda.ts';
 import { margenMinimo } from '../margenMinimo.ts';
 import { noVendidos } from '../vendido.ts';
@@ -152,11 +152,19 @@ function margenBajo(db: Base): Sql {
     AND (p.precio_centavos - p.costo_centavos) * 100.0 / p.precio_centavos < ${margenMinimo(db)}`;
 }
 
+const POR_TURNO = 2000;
+
 /** In turns: a report's own connection has none of the catalogue in memory, and reading it whole would hold a scan. */
-function losQue(db: Base, condicion: Sql): Promise<number[]> {
-  const deLaTanda = (ids: readonly number[]) =>
-    columna<number>(db, sql`SELECT p.id FROM productos p WHERE p.id IN ${conjunto(ids)} AND ${condicion}`);
-  return leerPorTandas(columna<number>(db, elegir(sql`p.id`, [])), deLaTanda, 2000);
+async function losQue(db: Base, condicion: Sql): Promise<number[]> {
+  const respirar = crearRespiro();
+  const ultimo = dato<number>(db, sql`SELECT MAX(id) FROM productos`) ?? 0;
+  const ids: number[] = [];
+  for (let visto = 0; visto < ultimo; visto += POR_TURNO) {
+    const tramo = sql`p.id > ${visto} AND p.id <= ${visto + POR_TURNO}`;
+    ids.push(...columna<number>(db, elegir(sql`p.id`, [tramo, condicion])));
+    await respirar();
+  }
+  return ids;
 }
 
 function elegir(que: Sql, condiciones: readonly Sql[]): Sql {
