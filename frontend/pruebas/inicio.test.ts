@@ -1,5 +1,7 @@
+import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { ejecutar, sql } from '#servidor/db/sql.ts';
+import { leerXlsx } from '#servidor/lib/archivos/planilla/index.ts';
 import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
@@ -86,6 +88,12 @@ test('an owner sends last week, and sees to what waits until its warnings are go
   await pagina.getByRole('link', { name: '1 presupuesto que venció en el último mes' }).press('Enter');
   await dice(pagina.getByRole('grid')).toContain('VENCIDA PAZ');
   await dice(pagina.getByRole('grid')).not.toContain('VIGENTE RUIZ');
+  const [libro] = await Promise.all([
+    pagina.waitForEvent('download'),
+    pagina.getByRole('button', { name: 'Exportar' }).press('Enter'),
+  ]);
+  const [, ...exportados] = await leerXlsx(await readFile(await libro.path()));
+  expect(exportados).toEqual([expect.arrayContaining(['VENCIDA PAZ'])]);
   await pagina.getByRole('button', { name: /Sacar el filtro/ }).press('Enter');
   await dice(pagina.getByRole('grid')).toContain('VIGENTE RUIZ');
 

@@ -7,7 +7,7 @@ import { ventasEn } from '#pruebas/ventas.ts';
 import { dentroDe } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { ejecutar, fila, sql } from '../db/sql.ts';
-import { borrarAjuste, guardarAjuste, leerAjuste } from '../lib/nucleo/ajustes.ts';
+import { guardarAjuste, leerAjuste } from '../lib/nucleo/ajustes.ts';
 import { paraRevisar } from '../lib/reportes/paraRevisar.ts';
 import type { PrimerosPasos } from '../lib/reportes/primerosPasos.ts';
 
@@ -204,7 +204,6 @@ test('the notes show after an update until somebody has seen them, and never on 
   const { version } = config;
   const beto = await empleado({});
   const novedades = async () => (await beto.get('/nube/novedades')).cuerpo;
-  borrarAjuste(db, 'novedades_vistas');
   expect([await novedades(), leerAjuste(db, 'novedades_vistas')]).toEqual([[], version]);
 
   guardarAjuste(db, 'novedades_vistas', '0.0.1');

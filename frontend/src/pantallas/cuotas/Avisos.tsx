@@ -12,12 +12,16 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { Plazo } from '@/componentes/Plazo.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
+import { formatearCuantos } from '@/formato.ts';
 import { Mandar } from '@/impresion/Mandar.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { mensajeDeAviso } from './papel.tsx';
 
 /** A plan's oldest instalment to tell of, with all of them. */
 type Aviso = AvisoDeCuota & { cuotas: AvisoDeCuota[] };
+
+const RECORTES: Recortes<AvisoDeCuota> = { conTelefono: ['Sólo con teléfono', (c) => Boolean(c.telefono)] };
 
 export function Avisos() {
   const { comercio, puede } = useSesion();
@@ -27,9 +31,11 @@ export function Avisos() {
     api.post('/bicis/cuotas/avisos', { ids: cuotas.map((c) => c.cuotaId) }),
   );
   const marca = puede('cuotas', 'editar');
+  const recorte = useRecorte(RECORTES, null);
+  const todas = recorte.recortar(consulta.data);
   const avisos =
-    consulta.data &&
-    [...agruparPor(consulta.data, (c) => c.planId).values()].flatMap((cuotas) =>
+    todas &&
+    [...agruparPor(todas, (c) => c.planId).values()].flatMap((cuotas) =>
       cuotas.slice(0, 1).map((primera): Aviso => ({ ...primera, cuotas })),
     );
   return (
@@ -43,6 +49,8 @@ export function Avisos() {
         conFoco
         consulta={consulta}
         filas={avisos}
+        recorte={recorte}
+        pie={`${formatearCuantos(todas?.length ?? 0, 'cuota')}, de ${formatearCuantos(avisos?.length ?? 0, 'plan', 'planes')}`}
         clave={(a) => a.planId}
         alAbrir={elegir}
         columnas={[

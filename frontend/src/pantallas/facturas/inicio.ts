@@ -12,7 +12,7 @@ export function asuntosDeFacturas({ facturas }: ParaRevisar, { puede, abre }: Se
   const falta = !facturas.configurada && 'Falta terminar de configurar la factura electrónica';
   // biome-ignore format: one to a line
   return [
-    urgente(facturas.rechazadas, lista('?estado=rechazadas'), 'factura rechazada, para revisar', 'facturas rechazadas, para revisar'),
+    urgente(facturas.rechazadas, lista('?estado=rechazadas'), 'factura rechazada, para revisar', 'facturas rechazadas, para revisar', !abre('facturas') && 'Avisale al dueño'),
     pendiente(facturas.pendientes, lista('?estado=pendientes'), 'factura esperando a ARCA', 'facturas esperando a ARCA', falta),
     pendiente(facturas.ventasSinFactura, sinFactura, 'venta a la que le falta la factura', 'ventas a las que les falta la factura'),
   ];

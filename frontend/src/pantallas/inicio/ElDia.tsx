@@ -59,7 +59,7 @@ function Hoy() {
       detalle={
         <>
           <Renglon>
-            {formatearCuantos(ventas, 'venta')}
+            {ventas === 0 ? 'Todavía no hubo ventas' : formatearCuantos(ventas, 'venta')}
             {ventas > 1 && ` · ${enPesos(totalCentavos / ventas)} en promedio`}
           </Renglon>
           <HaceUnaSemana hoyCentavos={totalCentavos} leido={consulta.dataUpdatedAt} />
@@ -80,15 +80,20 @@ function HaceUnaSemana({ hoyCentavos, leido }: { hoyCentavos: number; leido: num
   if (!antes || antes.totalCentavos <= 0) return null;
   const dia = new Date(leido).toLocaleDateString(LOCALE, { weekday: 'long' });
   const cambio = Math.round(((hoyCentavos - antes.totalCentavos) * 100) / antes.totalCentavos);
+  const vendido = <span className="cifra">{enPesos(antes.totalCentavos)}</span>;
+  if (hoyCentavos <= 0 || cambio === 0)
+    return (
+      <div>
+        El {dia} pasado, a esta hora: {vendido}
+      </div>
+    );
   return (
-    <Renglon>
-      {hoyCentavos > 0 && cambio !== 0 && (
-        <Tendencia sube={cambio > 0}>
-          {formatearPorcentaje(Math.abs(cambio))} {cambio > 0 ? 'más' : 'menos'}.{' '}
-        </Tendencia>
-      )}
-      El {dia} pasado, a esta hora: <span className="cifra">{enPesos(antes.totalCentavos)}</span>
-    </Renglon>
+    <div>
+      <Tendencia sube={cambio > 0}>
+        {formatearPorcentaje(Math.abs(cambio))} {cambio > 0 ? 'más' : 'menos'}
+      </Tendencia>{' '}
+      que el {dia} pasado a esta hora ({vendido})
+    </div>
   );
 }
 
@@ -102,7 +107,7 @@ function UnidadesDelMes() {
     <Cifra
       titulo={titulo}
       detalle={unidades.porMoneda.map(({ moneda, totalCentavos }) => (
-        <Renglon key={moneda}>{formatearMoneda(totalCentavos, moneda)}</Renglon>
+        <Renglon key={moneda}>{formatearMoneda(totalCentavos, moneda, { sinDecimales: true })}</Renglon>
       ))}
     >
       {unidades.operaciones}
@@ -121,7 +126,7 @@ function LaCaja() {
       </Cifra>
     );
   }
-  const detalle = `${cuando(caja.abierta)} · ${formatearCuantos(caja.ventas, 'venta')}`;
+  const detalle = `Desde ${cuando(caja.abierta).toLowerCase()} · ${formatearCuantos(caja.ventas, 'venta')}`;
   return caja.esperadoOculto ? (
     <Cifra titulo="Caja" detalle={detalle}>
       Abierta

@@ -12,6 +12,7 @@ import clases from './Inicio.module.css';
 import { LaSemana } from './LaSemana.tsx';
 import { ParaAtender } from './ParaAtender.tsx';
 import { PrimerosPasos, ReabrirPasos, usePrimerosPasos } from './PrimerosPasos.tsx';
+import { useContadores } from './pendientes.ts';
 
 /** How the business goes and what needs somebody. Each card reads for itself, and fails alone. */
 export default function Inicio() {
@@ -19,6 +20,8 @@ export default function Inicio() {
   const [, ir] = useLocation();
   const [nombre] = nombreAmable(usuario.nombre).split(' ');
   const { data: lista, isLoading } = usePrimerosPasos();
+  // Left open overnight, it is drawn again with each reading: the date and the cards' periods follow the clock.
+  const ahora = new Date(useContadores().dataUpdatedAt || Date.now());
   // Until the first sale the checklist is the main thing, and there is no week to tell of.
   const empieza =
     lista?.cerrado === false && lista.pasos.some((p) => p.id === 'venta' && !p.hecho && !p.omitido);
@@ -30,7 +33,7 @@ export default function Inicio() {
   return (
     <Pagina
       titulo={`Hola, ${nombre}`}
-      subtitulo={enMayuscula(fechaLarga.format(new Date()))}
+      subtitulo={enMayuscula(fechaLarga.format(ahora))}
       acciones={
         <>
           <ReabrirPasos />

@@ -1,5 +1,6 @@
 import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
 import { type Asunto, dato, pendiente, urgente } from '@/pantallas/inicio/asunto.ts';
+import { decirMinutos } from '@/pantallas/lavadero/textos.ts';
 import type { Sesion } from '@/sesion/sesion.ts';
 
 export function asuntosDeTalleres(contadores: ParaRevisar, { tiene }: Sesion): Asunto[] {
@@ -11,7 +12,7 @@ export function asuntosDeTalleres(contadores: ParaRevisar, { tiene }: Sesion): A
     urgente(taller?.demoradas, '/ordenes?solo=demoradas', 'orden demorada', 'órdenes demoradas'),
     urgente(taller?.inspeccionesHoy, '/ordenes?solo=inspeccion', 'inspección del seguro hoy', 'inspecciones del seguro hoy'),
     urgente(lavadero?.sinAvisar, '/lavadero', 'auto listo y sin avisar', 'autos listos y sin avisar'),
-    pendiente(lavadero?.espera, '/lavadero', 'auto esperando', 'autos esperando', `El primero llegó hace ${lavadero?.esperaMasLarga} min`),
+    pendiente(lavadero?.espera, '/lavadero', 'auto esperando', 'autos esperando', `El primero llegó hace ${decirMinutos(lavadero?.esperaMasLarga ?? 0)}`),
     pendiente(lavadero?.listos, '/lavadero', 'auto listo para entregar', 'autos listos para entregar'),
     pendiente(turnosHoy?.pendientes, agenda, 'turno por atender hoy', 'turnos por atender hoy', turnosHoy?.total !== turnosHoy?.pendientes && `De ${turnosHoy?.total} que hay en el día`),
     pendiente(taller?.paraRetirar, '/ordenes?ver=terminada', 'trabajo listo para retirar', 'trabajos listos para retirar'),
@@ -21,6 +22,6 @@ export function asuntosDeTalleres(contadores: ParaRevisar, { tiene }: Sesion): A
     dato(taller?.enTaller, '/ordenes?ver=en_taller', `${uno} en el taller`, `${varios} en el taller`),
     dato(taller?.esperando, '/ordenes?ver=esperando', 'orden que espera repuestos', 'órdenes que esperan repuestos'),
     dato(lavadero?.lavando, '/lavadero', 'auto lavándose', 'autos lavándose'),
-    dato(turnosHoy?.pendientes === 0 && turnosHoy.total, agenda, 'turno hubo hoy', 'turnos hubo hoy'),
+    dato(turnosHoy?.pendientes === 0 && turnosHoy.total, agenda, 'turno en el día', 'turnos en el día', 'No queda ninguno por atender'),
   ];
 }

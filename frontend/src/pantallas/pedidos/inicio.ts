@@ -12,6 +12,6 @@ export const asuntosDeLaDistribucion = ({ pedidos, reparto, cheques }: ParaRevis
   pendiente(pedidos?.pendientes, '/pedidos?solo=armar', 'pedido para armar', 'pedidos para armar'),
   pendiente(pedidos?.retira, '/pedidos?ver=retira', 'pedido que vienen a retirar', 'pedidos que vienen a retirar'),
   pendiente(cheques?.paraDepositar, '/cheques?ver=paraDepositar', 'cheque para depositar', 'cheques para depositar', importe('Por', cheques?.paraDepositarCentavos)),
-  pendiente(reparto?.diferencias, '/reparto?ver=diferencias', 'rendición con diferencia esta semana', 'rendiciones con diferencia esta semana'),
+  pendiente(reparto?.diferencias, '/reparto?ver=diferencias', 'rendición con diferencia', 'rendiciones con diferencia', 'En los últimos 7 días'),
   dato(Boolean(cheques?.carteraCentavos), '/cheques', 'Tenés cheques en cartera', undefined, importe('Por', cheques?.carteraCentavos)),
 ];

@@ -163,7 +163,7 @@ const COLUMNAS_A_PAGAR: readonly Columna<CuentaProveedor>[] = [
 
 const RECORTES: Recortes<CuentaProveedor> = {
   vencidos: ['Sólo con pagos vencidos', (c) => c.vencidoCentavos > 0],
-  semana: ['Vencen esta semana', (c) => c.proximoVence !== null && c.proximoVence <= dentroDe(7)],
+  semana: ['Vencen en 7 días', (c) => c.proximoVence !== null && c.proximoVence <= dentroDe(7)],
 };
 
 interface PropsAPagar extends PropsLista {
