@@ -32,7 +32,7 @@ test('a new owner goes through the first steps, and reads what an update brought
 
   await boton('Cerrar los primeros pasos').press('Enter');
   await dice(inicio).not.toContain('Llevás');
-  await boton('Primeros pasos').press('Enter');
+  await boton('Ver los primeros pasos').press('Enter');
   await dice(inicio).toContain('Llevás 2 de 7');
 
   await boton('Mirá las novedades').press('Enter');

@@ -6,11 +6,14 @@ import { Dinero } from '../Cifras.tsx';
 import type { Punto } from './serie.ts';
 
 /** The only module that takes the chart library, which weighs half as much as the whole till. */
-export default function Dibujo({ puntos }: { puntos: readonly Punto[] }) {
+export default function Dibujo({ puntos, bajo }: { puntos: readonly Punto[]; bajo: boolean }) {
+  // The roundest steps can leave half the height empty, which a low drawing hasn't to spare.
+  const marcas = bajo ? { tickCount: 3 } : ({ niceTicks: 'snap125' } as const);
   return (
     <BarChart
       h="100%"
       pl="xs"
+      pt="xs"
       data={[...puntos]}
       dataKey="etiqueta"
       series={[{ name: 'centavos', color: 'var(--mantine-color-indigo-text)' }]}
@@ -22,7 +25,7 @@ export default function Dibujo({ puntos }: { puntos: readonly Punto[] }) {
       gridColor="var(--linea)"
       textColor="var(--mantine-color-dimmed)"
       cursorFill="var(--resalte)"
-      yAxisProps={{ width: 'auto', niceTicks: 'snap125', interval: 0, tickFormatter: abreviar }}
+      yAxisProps={{ width: 'auto', ...marcas, interval: 0, tickFormatter: abreviar }}
       xAxisProps={{ minTickGap: 8 }}
       referenceLines={[{ y: 0, color: 'var(--mantine-color-dimmed)' }]}
       // The table beside it is for the keyboard and for screen readers.

@@ -26,7 +26,7 @@ export function Grafico({ nombre, puntos, alto = 13 }: Props) {
         className={clases.dibujo}
         style={{ height: `${alto}rem` }}
       >
-        <Dibujo puntos={puntos} />
+        <Dibujo puntos={puntos} bajo={alto < 10} />
       </div>
       <details className={clases.cifras} onToggle={(evento) => setConCifras(evento.currentTarget.open)}>
         <summary>Ver los números</summary>

@@ -50,7 +50,7 @@ export function Avisos() {
         consulta={consulta}
         filas={avisos}
         recorte={recorte}
-        pie={`${formatearCuantos(todas?.length ?? 0, 'cuota')}, de ${formatearCuantos(avisos?.length ?? 0, 'plan', 'planes')}`}
+        pie={todas && formatearCuantos(todas.length, 'cuota')}
         clave={(a) => a.planId}
         alAbrir={elegir}
         columnas={[

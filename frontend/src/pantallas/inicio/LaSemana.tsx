@@ -100,7 +100,9 @@ function Listas({ masGanancia = [], dejaron, reponer }: ResumenSemanal) {
         titulo="Para reponer"
         filas={reponer?.articulos.map((a) => [
           a.nombre,
-          a.stock > 0 ? `Quedan ${formatearCantidad(a.stock, a.unidad)}` : 'Sin stock',
+          a.stock > 0
+            ? `${a.stock === 1 ? 'Queda' : 'Quedan'} ${formatearCantidad(a.stock, a.unidad)}`
+            : 'Sin stock',
         ])}
         total={reponer?.total}
         losDemas={abre('productos') && '/productos?filtro=pocoStock'}

@@ -35,20 +35,11 @@ export default function Inicio() {
       titulo={`Hola, ${nombre}`}
       subtitulo={enMayuscula(fechaLarga.format(ahora))}
       acciones={
-        <>
-          <ReabrirPasos />
-          {puede('ventas') && (
-            <Boton
-              variant="filled"
-              size="md"
-              icono={IconShoppingCart}
-              tecla="F1"
-              onClick={() => ir('/vender')}
-            >
-              Vender
-            </Boton>
-          )}
-        </>
+        puede('ventas') && (
+          <Boton variant="filled" size="md" icono={IconShoppingCart} tecla="F1" onClick={() => ir('/vender')}>
+            Vender
+          </Boton>
+        )
       }
     >
       <Resguardo>
@@ -66,6 +57,7 @@ export default function Inicio() {
             <ParaAtender />
           </Resguardo>
           {!empieza && pasos}
+          <ReabrirPasos />
         </div>
       </div>
     </Pagina>

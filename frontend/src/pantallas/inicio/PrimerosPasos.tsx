@@ -131,8 +131,14 @@ export function ReabrirPasos() {
   const cambiar = useCambiar();
   if (!lista?.cerrado || lista.pasos.every((p) => p.hecho)) return null;
   return (
-    <Boton variant="subtle" icono={IconListCheck} onClick={() => cambiar.hacer({ cerrado: false })}>
-      Primeros pasos
+    <Boton
+      variant="subtle"
+      size="xs"
+      ml="auto"
+      icono={IconListCheck}
+      onClick={() => cambiar.hacer({ cerrado: false })}
+    >
+      Ver los primeros pasos
     </Boton>
   );
 }
