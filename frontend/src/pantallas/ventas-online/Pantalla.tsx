@@ -82,7 +82,7 @@ export default function VentasOnline() {
       }
     >
       {sinServicio && <SinServicio>No llegan ventas nuevas de las tiendas.</SinServicio>}
-      {problema && (
+      {problema && !sinServicio && (
         <Alert color="orange" p="xs" flex="none" icon={<IconCloudOff size="1.125rem" aria-hidden />}>
           <b>{problema}</b> Puede haber ventas que todavía no ves: esperan hasta que se puedan traer.
         </Alert>
@@ -155,7 +155,7 @@ function useTraer() {
 const COLUMNAS: Columna<VentaOnline>[] = [
   {
     titulo: 'Venta',
-    ancho: 13,
+    ancho: 14.5,
     celda: (v) => <Doble detalle={`${NOMBRE_TIENDA[v.tienda]} · ${fechaDe(v)}`}>{v.numero}</Doble>,
   },
   { titulo: 'Comprador', celda: (v) => <Doble detalle={enUnaLinea(v.renglones)}>{v.comprador}</Doble> },
