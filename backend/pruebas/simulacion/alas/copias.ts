@@ -12,6 +12,7 @@ import { unaDeCada } from '../elegir.ts';
 /** What going back to a copy must bring back. */
 interface Momento {
   datos: ReturnType<typeof datosDe>;
+  deLasTiendas: string[];
   volverAfuera(): void;
 }
 
@@ -45,22 +46,38 @@ const carpetas = (db: Base) => ({ carpetaCopias: dirname(db.name) });
 
 const momento = ({ db, recordarAfuera }: Tienda): Momento => ({
   datos: datosDe(db),
+  deLasTiendas: ventasOnline(db),
   volverAfuera: recordarAfuera(),
 });
 
-async function volver(db: Base, copia: Copia | undefined, { datos, volverAfuera }: Momento): Promise<void> {
+async function volver(
+  db: Base,
+  copia: Copia | undefined,
+  { datos, deLasTiendas, volverAfuera }: Momento,
+): Promise<void> {
+  const porDespachar = ventasOnline(db, sql`estado IN ('nueva', 'preparada')`);
   await restaurarCopia(db, carpetas(db), copia?.archivo, copia?.carpeta).catch(assert.ifError);
   volverAfuera();
   assert.deepEqual(datosDe(db), datos);
+  assert.deepEqual(ventasOnline(db), [...new Set([...deLasTiendas, ...porDespachar])]);
 }
+
+const ventasOnline = (db: Base, cuales = sql`1`) =>
+  columna<string>(db, sql`SELECT tienda || ' ' || ext_id FROM ventas_online WHERE ${cuales} ORDER BY id`);
 
 async function resguardo(db: Base): Promise<Copia | undefined> {
   return (await listarCopias(db, carpetas(db))).find(({ motivo }) => motivo === 'antes-de-restaurar');
 }
 
-/** Every row of every table, but for the settings that a restore keeps and the reason why a voucher waits. */
+/**
+ * Every row of every table, but for the settings and online orders that a restore keeps, the reason why a voucher
+ * waits, and what the stores are known to show.
+ */
 function datosDe(db: Base) {
-  const tablas = columna<string>(db, sql`SELECT name FROM sqlite_master WHERE type = 'table' ORDER BY name`);
+  const tablas = columna<string>(
+    db,
+    sql`SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'ventas_online%' ORDER BY name`,
+  );
   return tablas.map((tabla) => ({
     tabla,
     filas: filas<Record<string, unknown>>(db, sql`SELECT * FROM ${nombre(tabla)}`)
@@ -69,6 +86,9 @@ function datosDe(db: Base) {
         tabla === 'comprobantes' && (fila.estado === 'pendiente' || fila.estado === 'rechazado')
           ? { ...fila, error: '', proximo_intento: '' }
           : fila,
+      )
+      .map((fila) =>
+        tabla === 'tienda_publicaciones' ? { ...fila, ultimo_stock: null, ultimo_precio: null } : fila,
       ),
   }));
 }

@@ -113,7 +113,7 @@ function conservar(viva: Base, copia: Base): void {
     ejecutar(copia, sql`REPLACE INTO puestos (${columnas}) VALUES (${lista(Object.values(puesto))})`);
   }
 
-  repetirAvisos(copia, siSeLee(() => avisosVigentes(viva)) ?? []);
+  repetirAvisos(copia, siSeLee(() => avisosVigentes(viva, copia)) ?? []);
 }
 
 /** What a damaged database no longer gives can't be kept. */

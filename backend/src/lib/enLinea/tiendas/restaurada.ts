@@ -7,19 +7,22 @@ import { leerCodigos } from './publicaciones.ts';
 import { guardarVentaTienda } from './traer.ts';
 import { obtenerVentaOnline } from './ventas.ts';
 
+const SIN_DESPACHAR = sql`ventas_online WHERE estado IN ('nueva', 'preparada')`;
+
 /** The orders that are still to leave and the stores' own cancellations, as the service told them. */
-export function avisosVigentes(viva: Base): Campos[] {
-  const abiertas = columna<number>(
-    viva,
-    sql`SELECT id FROM ventas_online WHERE estado IN ('nueva', 'preparada') ORDER BY id`,
-  );
-  // One that was cancelled here is the shop's doing, which the restore undoes like any other.
+export function avisosVigentes(viva: Base, copia: Base): Campos[] {
+  const abiertas = columna<number>(viva, sql`SELECT id FROM ${SIN_DESPACHAR} ORDER BY id`);
+  const abiertasEnLaCopia = columna<string>(copia, sql`SELECT tienda || ' ' || ext_id FROM ${SIN_DESPACHAR}`);
+  const alguien = (hizo: string) =>
+    sql`EXISTS (SELECT 1 FROM auditoria WHERE entidad = 'tiendas_online' AND entidad_id = o.id AND descripcion LIKE ${`${hizo} %`})`;
+  // A cancellation made here is the shop's doing, which the restore undoes like any other.
   const canceladas = filas<Campos>(
     viva,
     sql`SELECT tienda, ext_id AS extId, 'cancelada' AS estado FROM ventas_online o
-        WHERE cancelada_en_tienda = 1 OR (estado = 'cancelada' AND NOT EXISTS (
-          SELECT 1 FROM auditoria
-          WHERE entidad = 'tiendas_online' AND entidad_id = o.id AND descripcion LIKE 'Canceló %'))`,
+        WHERE cancelada_en_tienda = 1
+          OR (tienda || ' ' || ext_id IN (SELECT value FROM json_each(${JSON.stringify(abiertasEnLaCopia)}))
+              AND ((estado = 'cancelada' AND NOT ${alguien('Canceló')})
+                   OR (estado = 'despachada' AND ${alguien('Revisó')})))`,
   );
   return [...abiertas.map((id) => comoLlego(viva, id)), ...canceladas];
 }

@@ -77,15 +77,17 @@ test('a restore loses no order that is still to leave, nor a store’s cancellat
   const a = articulo('A');
   await leer([publicada('A')]);
   const una = (numero: string) => pagada(numero, [{ sku: 'A' }], { envio: { direccion: 'Mitre 1' } });
-  await traer(una('arrepentida'), una('por error'));
+  await traer(una('arrepentida'), una('por error'), una('devuelta'));
   const [copia] = (await dueno.post('/copias/ahora')).cuerpo.copias;
 
   await traer(cancelada('arrepentida'), una('nueva'), una('salió'));
   await dueno.post('/tiendas/ventas/2/cancelar');
-  await dueno.post('/tiendas/ventas/4/despachar');
+  for (const id of [3, 5]) await dueno.post(`/tiendas/ventas/${id}/despachar`);
+  await traer(cancelada('devuelta'));
+  await dueno.post('/tiendas/ventas/3/revisada');
   await dueno.patch('/productos/1', { precioCentavos: 100 });
   await mandado();
-  const nueva = (await dueno.get('/tiendas/ventas/3')).cuerpo;
+  const nueva = (await dueno.get('/tiendas/ventas/4')).cuerpo;
 
   respuestas.ventas = async () => {
     await restaurarCopia(db, config, copia.archivo, undefined);
@@ -96,9 +98,10 @@ test('a restore loses no order that is still to leave, nor a store’s cancellat
   expect(tabla(ESTADOS)).toEqual([
     ['arrepentida', 'cancelada', 0],
     ['por error', 'nueva', 0],
+    ['devuelta', 'cancelada', 0],
     ['nueva', 'nueva', 0],
   ]);
-  expect(obtenerVentaOnline(db, 3)).toEqual(nueva);
+  expect(obtenerVentaOnline(db, 4)).toEqual(nueva);
   expect(nueva.renglones).toMatchObject([{ varianteId: a }]);
   expect(await mandado()).toMatchObject([{ stock: 7, precioCentavos: 100_000 }]);
 });
