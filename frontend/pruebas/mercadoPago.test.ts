@@ -166,7 +166,7 @@ test('a charge that the till lost is not paid twice: without its answer, with th
   await pulsar('Enter');
   await dice(dialogo).toContain('El cobro pudo llegar igual al Point.');
   await pulsar('Escape');
-  await dice(avisos).toContain('Quedó un cobro de Mercado Pago sin cancelar.');
+  await dice(avisos).toContain('Puede haber quedado abierto un cobro de Mercado Pago.');
 
   servicio.intervenir = () => undefined;
   await m.elegir('q');

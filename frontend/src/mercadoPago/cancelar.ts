@@ -54,7 +54,7 @@ export async function cancelarOlvidado(id: number): Promise<void> {
 }
 
 export function avisarSinCancelar(): void {
-  avisar('Quedó un cobro de Mercado Pago sin cancelar.', {
+  avisar('Puede haber quedado abierto un cobro de Mercado Pago.', {
     detalle: 'Antes de cobrar de nuevo, fijate en el celular del comercio que el cliente no lo haya pagado.',
     falla: true,
   });

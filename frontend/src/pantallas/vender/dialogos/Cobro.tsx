@@ -4,6 +4,7 @@ import { formatearDinero } from '#shared/formato.ts';
 import { ErrorApi } from '@/api/cliente.ts';
 import { useCelda } from '@/celda.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { cobroDe } from '@/mercadoPago/reglas.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
 import type { Cierre, PagoEnCamino } from '../cuentas/entrada.ts';
@@ -73,7 +74,9 @@ function Confirmar({ venta, sumas, rechazado, alResponder, alCerrar }: PropsCobr
   const { sobraCentavos } = sumas;
   const sobra = new ErrorApi(
     `Los pagos suman ${formatearDinero(sobraCentavos)} de más.`,
-    'Quitá alguno y cobralo de nuevo.',
+    venta.pagos.every(cobroDe)
+      ? 'Esa plata ya entró por Mercado Pago: sumá algo a la venta, o quitá el pago y devolvéselo desde su app.'
+      : 'Quitá alguno y cobralo de nuevo.',
   );
   return (
     <Dialogo
