@@ -108,7 +108,12 @@ export function mayores<Fila>(
   cuanto: (fila: Fila) => number,
   cuantas?: number,
 ): Fila[] {
-  return todas.toSorted((a, b) => cuanto(b) - cuanto(a)).slice(0, cuantas);
+  // Each is asked once: looking into twenty thousand articles at every comparison is a long turn.
+  return todas
+    .map((fila) => ({ fila, valor: cuanto(fila) }))
+    .sort((a, b) => b.valor - a.valor)
+    .slice(0, cuantas)
+    .map(({ fila }) => fila);
 }
 
 export const porTotal = ({ totalCentavos }: { totalCentavos: number }) => totalCentavos;

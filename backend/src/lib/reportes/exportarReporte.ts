@@ -75,7 +75,8 @@ const COLUMNAS_RESUMEN: readonly Columna<CifrasDeVentas>[] = [
 
 const COLUMNAS_ARTICULO: readonly Columna<Articulo>[] = [
   ['Artículo', 'texto', 40, (a) => a.nombre],
-  ['Cantidad', 'numero', 10, (a) => redondear(a.cantidad)],
+  // As a `numero`, 0,35 kg would read as 0.
+  ['Cantidad', 'texto', 10, (a) => redondear(a.cantidad)],
   ['Unidad', 'texto', 9, (a) => (a.unidad === 'u' ? 'unidad' : a.unidad)],
   ['Vendido', 'dinero', 15, (a) => pesosXlsx(a.totalCentavos)],
   ['Costo', 'dinero', 15, (a) => pesosXlsx(entero(a.costo))],

@@ -155,7 +155,16 @@ test('the report', async () => {
 
 test('its workbook', async () => {
   const { db } = await marzo();
-  expect(Object.entries(leer(await exportarReporte(db, ...MARZO, true, NOMBRE_MEDIO)))).toEqual(
+  const hojas = await exportarReporte(db, ...MARZO, true, NOMBRE_MEDIO);
+  // A `numero` column would show 2,5 % as 3.
+  const formatoDe = (titulo: string) =>
+    hojas.flatMap(({ filas: [titulos = []], formatos }) => formatos?.[titulos.indexOf(titulo)] ?? []);
+  expect(['Comisión (%)', 'Avance del objetivo (%)', 'Cantidad'].flatMap(formatoDe)).toEqual([
+    'texto',
+    'texto',
+    'texto',
+  ]);
+  expect(Object.entries(leer(hojas))).toEqual(
     Object.entries({
       Resumen: [
         'Desde|Hasta|Ventas|Vendido|Ganancia estimada|Ticket promedio|Ventas anuladas|Otros cobros (fiado, señas, regalos y recargas)',
@@ -339,7 +348,7 @@ test('the history has the same total, and each sale’s invoice as the agency le
   const dias = { desde: '2026-03-01', hasta: '2026-03-31' };
   expect(await buscarVentas(db, dias)).toMatchObject({ total: 5, anuladas: 1, totalCentavos: 719_000 });
   const [conFactura] = await exportarVentas(db, { ...dias, factura: 'con' }, true);
-  expect(conFactura?.filas.slice(1).map((fila) => [fila[0], fila[6]])).toEqual([
+  expect(Array.from(conFactura?.filas ?? [], (fila) => [fila[0], fila[6]]).slice(1)).toEqual([
     [6, 'Factura B (sin autorizar)'],
     [2, 'Factura B 0003-00000001'],
   ]);

@@ -118,10 +118,11 @@ const COLUMNAS: readonly Columna<Vendedor>[] = [
   ['Devoluciones', 'dinero', 15, (v) => pesosXlsx(v.devolucionesCentavos)],
   ['Neto', 'dinero', 15, (v) => pesosXlsx(v.netoCentavos)],
   ['Ticket promedio', 'dinero', 15, (v) => pesosXlsx(v.ticketPromedioCentavos)],
-  ['Comisión (%)', 'numero', 12, (v) => v.comisionPorcentaje || null],
+  // A `numero` column hides the decimals: 1,5 % would read as 2, and 99,6 % of a goal as 100.
+  ['Comisión (%)', 'texto', 12, (v) => v.comisionPorcentaje || null],
   ['Comisión', 'dinero', 14, (v) => (v.comisionPorcentaje ? pesosXlsx(v.comisionCentavos) : null)],
   ['Objetivo del mes', 'dinero', 16, (v) => pesosXlsx(v.objetivoCentavos) || null],
-  ['Avance del objetivo (%)', 'numero', 14, avanceDe],
+  ['Avance del objetivo (%)', 'texto', 14, avanceDe],
 ];
 
 interface Persona extends Omit<Meta, 'esDueno'> {

@@ -153,7 +153,7 @@ test('pages and batches lose no sale, and the totals are of all that was found',
     porPagina: 50,
   });
   const [ventas] = await exportarVentas(db, { pagina: 2 }, true);
-  expect(ventas?.filas.map(([numero]) => numero)).toEqual(['N.º', ...numeros]);
+  expect(Array.from(ventas?.filas ?? [], ([numero]) => numero)).toEqual(['N.º', ...numeros]);
 
   expect(await buscarVentas(db, { q: 'nada' })).toMatchObject({ total: 0, anuladas: 0, totalCentavos: 0 });
   expect((await exportarVentas(db, { q: 'nada' }, true)).map((h) => h.filas.length)).toEqual([1, 1]);
@@ -182,7 +182,7 @@ test('a long history comes in one order, whatever stretch each sale was read in'
       ]);
     }
     const [hoja] = await exportarVentas(db, filtro, false);
-    expect(hoja?.filas.slice(1).map(([numero]) => numero)).toEqual(numeros);
+    expect(Array.from(hoja?.filas ?? [], ([numero]) => numero)).toEqual(['N.º', ...numeros]);
   }
 });
 
@@ -209,11 +209,22 @@ test('what the till sells or annuls during a search is on its page as it is in i
   expect(totales).toMatchObject({ total: 3, anuladas: 1, totalCentavos: 5000 });
 });
 
+test('a workbook of the sales that stand has none that is annulled while it is made', async () => {
+  const db = baseConDueno();
+  ventasEn(db, MUCHAS);
+  const [hoja] = await enCadaRespiro(
+    () => exportarVentas(db, { estado: 'cerradas' }, false),
+    () => ejecutar(db, sql`UPDATE ventas SET estado = 'anulada'`),
+  );
+  const estados = Array.from(hoja?.filas ?? [], (fila) => fila[5]);
+  expect(estados).toEqual(['Estado', ...MUCHAS.map(() => 'Cobrada')]);
+});
+
 test('the workbook has the sales and their lines, with what each line left only when asked', async () => {
   const { db } = almacen();
   const hojas = async (conGanancia: boolean) =>
     (await exportarVentas(db, { dir: 'asc' }, conGanancia)).map((hoja) =>
-      hoja.filas.map(([numero, _fecha, ...resto]) => [numero, ...resto].join('|')),
+      Array.from(hoja.filas, ([numero, _fecha, ...resto]) => [numero, ...resto].join('|')),
     );
   expect(await hojas(true)).toEqual([
     [

@@ -3,9 +3,16 @@ import { esDia, finDia, inicioDia, normalizarBusqueda, texto } from '#shared/for
 import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, fila, filas, type Sql, sql, unir } from '../../db/sql.ts';
-import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
+import {
+  armarHoja,
+  type Columna,
+  FilasEmpacadas,
+  type HojaXlsx,
+  pesosXlsx,
+} from '../archivos/planilla/index.ts';
 import { type Campos, numeroDe } from '../nucleo/entrada.ts';
-import { enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
+import { enUnMomento } from '../nucleo/momento.ts';
+import { crearRespiro, enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
 import { deCadaVenta, PROVISORIA, type Venta } from './ficha.ts';
 import { IMPORTE, QUIEN_VENDIO } from './sumas.ts';
 import { vecinosDe } from './vecinos.ts';
@@ -115,12 +122,11 @@ export async function buscarVentas(db: Base, filtro: FiltroHistorialVentas = {})
 }
 
 /** The sheets of the sales and of their lines. Read in batches, so that the till goes on selling meanwhile. */
-export async function exportarVentas(
+export function exportarVentas(
   db: Base,
   filtro: FiltroHistorialVentas,
   conGanancia: boolean,
-): Promise<HojaXlsx[]> {
-  const { primeras } = await hallar(db, filtro, MAXIMO_EXPORTADO);
+): Promise<HojaXlsx<FilasEmpacadas>[]> {
   const columnas = [...COLUMNAS_ARTICULO, ...(conGanancia ? COLUMNAS_GANANCIA : []), COLUMNA_ESTADO];
   const hojaDeVentas = (ventas: VentaLeida[]) => armarHoja('Ventas', COLUMNAS_VENTA, ventas);
   const hojaDeArticulos = (ventas: VentaLeida[]) =>
@@ -130,16 +136,20 @@ export async function exportarVentas(
       ventas.flatMap((venta) => venta.renglones.map((renglon) => ({ venta, ...renglon }))),
     );
   const [deVentas, deArticulos] = [hojaDeVentas([]), hojaDeArticulos([])];
-  const [filasDeVentas, filasDeArticulos] = [[...deVentas.filas], [...deArticulos.filas]];
-  for await (const tanda of enTandas(primeras.map((v) => v.id))) {
-    const ventas = leerVentas(db, tanda);
-    filasDeVentas.push(...hojaDeVentas(ventas).filas.slice(1));
-    filasDeArticulos.push(...hojaDeArticulos(ventas).filas.slice(1));
-  }
-  return [
-    { ...deVentas, filas: filasDeVentas },
-    { ...deArticulos, filas: filasDeArticulos },
-  ];
+  const filasDeVentas = new FilasEmpacadas(deVentas.filas);
+  const filasDeArticulos = new FilasEmpacadas(deArticulos.filas);
+  return enUnMomento(db, async (momento) => {
+    const ids = (await hallar(momento, filtro, MAXIMO_EXPORTADO)).primeras.map((v) => v.id);
+    for await (const tanda of enTandas(ids, 100)) {
+      const ventas = leerVentas(momento, tanda);
+      filasDeVentas.agregar(hojaDeVentas(ventas).filas.slice(1));
+      filasDeArticulos.agregar(hojaDeArticulos(ventas).filas.slice(1));
+    }
+    return [
+      { ...deVentas, filas: filasDeVentas },
+      { ...deArticulos, filas: filasDeArticulos },
+    ];
+  });
 }
 
 type Totales = Pick<PaginaVentas, 'total' | 'anuladas' | 'totalCentavos'>;
@@ -157,7 +167,7 @@ async function hallar(
   const { donde, clave, sentido } = condiciones(db, filtro);
   const enOrden = filtro.dir === 'asc' ? comparar : (a: Hallada, b: Hallada) => comparar(b, a);
   const totales = { total: 0, anuladas: 0, totalCentavos: 0 };
-  let primeras: Hallada[] = [];
+  const series: Hallada[][] = [];
   for await (const { desde, hasta } of tramosDe(db, filtro)) {
     // A text is looked for in every line, so the totals and the first ones share one pass.
     const tramo = fila<Totales & { primeras: string }>(
@@ -175,10 +185,28 @@ async function hallar(
     totales.total += tramo.total;
     totales.anuladas += tramo.anuladas;
     totales.totalCentavos += tramo.totalCentavos;
-    // Two runs that are in order already: sorting only merges them.
-    primeras = primeras.concat(JSON.parse(tramo.primeras)).sort(enOrden).slice(0, cuantas);
+    series.push(JSON.parse(tramo.primeras));
+  }
+  const respirar = crearRespiro();
+  const primeras: Hallada[] = [];
+  for (const hallada of intercalar(series, enOrden)) {
+    if (primeras.push(hallada) === cuantas) break;
+    if (primeras.length % 1000 === 0) await respirar();
   }
   return { ...totales, primeras };
+}
+
+/** Lists that are each in order, as one. Unlike a sort, it can be left and taken up again at any point. */
+function* intercalar<T>(series: readonly (readonly T[])[], enOrden: (a: T, b: T) => number): Generator<T> {
+  if (series.length <= 1) return yield* series[0] ?? [];
+  const mitad = Math.floor(series.length / 2);
+  const otras = intercalar(series.slice(mitad), enOrden);
+  let otra = otras.next();
+  for (const una of intercalar(series.slice(0, mitad), enOrden)) {
+    for (; !otra.done && enOrden(otra.value, una) < 0; otra = otras.next()) yield otra.value;
+    yield una;
+  }
+  for (; !otra.done; otra = otras.next()) yield otra.value;
 }
 
 const comparar = (a: Hallada, b: Hallada) => (a.clave === b.clave ? a.id - b.id : a.clave < b.clave ? -1 : 1);

@@ -1,16 +1,17 @@
 import { aPesos, esDia } from '#shared/formato.ts';
 import { indiceAColumna } from './columnas.ts';
+import { FilasEmpacadas } from './filasEmpacadas.ts';
 import type { Celda, Fila } from './grilla.ts';
 import { escapar } from './xml.ts';
 import { crearZip } from './zip.ts';
 
 type Formato = 'texto' | 'dinero' | 'numero' | 'fecha' | 'fechaHora';
 
-export interface HojaXlsx {
+export interface HojaXlsx<Filas = readonly Fila[]> {
   nombre: string;
   /** The first one holds the titles. Money goes in pesos (`pesosXlsx`), dates as they are stored. */
-  filas: readonly Fila[];
-  /** By column, in characters; 18 where there is none. */
+  filas: Filas;
+  /** By column, in characters; 18 where there is none. One too narrow for its title grows. */
   anchos?: readonly number[];
   /** By column. */
   formatos?: readonly Formato[];
@@ -18,13 +19,15 @@ export interface HojaXlsx {
   monedas?: readonly string[];
 }
 
+type Hoja = HojaXlsx<readonly Fila[] | FilasEmpacadas>;
+
 /** A workbook of one sheet without column formats. */
 export function crearXlsx(filas: readonly Fila[], nombre = 'Productos', anchos?: readonly number[]) {
   return crearLibro([{ nombre, filas, anchos }]);
 }
 
 /** The bytes of an XLSX file. */
-export function crearLibro(hojas: readonly HojaXlsx[]): Promise<Buffer> {
+export function crearLibro(hojas: readonly Hoja[]): Promise<Buffer> {
   return crearZip([
     ['[Content_Types].xml', [XML, tiposDeContenido(hojas.length)]],
     ['_rels/.rels', [XML, relaciones([['officeDocument', 'xl/workbook.xml']])]],
@@ -88,7 +91,7 @@ function relaciones(destinos: readonly (readonly [tipo: string, destino: string]
   return `<Relationships xmlns="${PAQUETE}/relationships">${cada.join('')}</Relationships>`;
 }
 
-function indiceDeHojas(hojas: readonly HojaXlsx[]): string {
+function indiceDeHojas(hojas: readonly Hoja[]): string {
   const nombres = hojas.map(({ nombre }, i) => nombreDeHoja(nombre, i));
   const cada = nombres.map(
     (nombre, i) => `<sheet name="${escapar(nombre)}" sheetId="${i + 1}" r:id="rId${i + 1}"/>`,
@@ -110,11 +113,12 @@ function nombreDeHoja(nombre: string, i: number): string {
 }
 
 /** Where the used range ends, for the filters. */
-function ultimaCelda(filas: readonly Fila[]): { columna: string; fila: number } {
+function ultimaCelda(filas: Hoja['filas']): { columna: string; fila: number } {
   return { columna: indiceAColumna(cuantasColumnas(filas) - 1), fila: Math.max(filas.length, 1) };
 }
 
-function cuantasColumnas(filas: readonly Fila[]): number {
+function cuantasColumnas(filas: Hoja['filas']): number {
+  if (filas instanceof FilasEmpacadas) return filas.columnas;
   return filas.reduce((mayor, fila) => Math.max(mayor, fila.length), 1);
 }
 
@@ -157,26 +161,28 @@ const ESTILOS = [
 const TROZO = 32 * 1024;
 
 /** Given out in pieces, so that a long sheet is never whole in memory nor made in one go. */
-function* escribirHoja(hoja: HojaXlsx): Generator<string> {
+function* escribirHoja(hoja: Hoja): Generator<string> {
   const letras = Array.from({ length: cuantasColumnas(hoja.filas) }, (_, j) => indiceAColumna(j));
+  const [titulos] = hoja.filas;
+  const ancho = (j: number) => Math.max(hoja.anchos?.[j] ?? 18, String(titulos?.[j] ?? '').length + 1);
   yield [
     `${XML}<worksheet xmlns="${PLANILLA}">`,
     '<sheetViews><sheetView workbookViewId="0">',
     '<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>',
     '</sheetView></sheetViews><cols>',
-    ...letras.map(
-      (_, j) => `<col min="${j + 1}" max="${j + 1}" width="${hoja.anchos?.[j] ?? 18}" customWidth="1"/>`,
-    ),
+    ...letras.map((_, j) => `<col min="${j + 1}" max="${j + 1}" width="${ancho(j)}" customWidth="1"/>`),
     '</cols><sheetData>',
   ].join('');
 
   let trozo = '';
-  for (const [i, fila] of hoja.filas.entries()) {
+  let i = 0;
+  for (const fila of hoja.filas) {
     trozo += `<row r="${i + 1}">`;
     for (const [j, valor] of fila.entries()) {
       trozo += escribirCelda(valor, `${letras[j]}${i + 1}`, hoja, i, j);
     }
     trozo += '</row>';
+    i++;
     if (trozo.length > TROZO) {
       yield trozo;
       trozo = '';
@@ -186,7 +192,7 @@ function* escribirHoja(hoja: HojaXlsx): Generator<string> {
   yield `${trozo}</sheetData><autoFilter ref="A1:${columna}${fila}"/></worksheet>`;
 }
 
-function escribirCelda(valor: Celda, referencia: string, hoja: HojaXlsx, i: number, j: number): string {
+function escribirCelda(valor: Celda, referencia: string, hoja: Hoja, i: number, j: number): string {
   if (valor == null || valor === '') return '';
   const formato = i === 0 ? undefined : hoja.formatos?.[j];
   if (typeof valor === 'number') {

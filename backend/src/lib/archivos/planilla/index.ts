@@ -6,6 +6,7 @@ import { formatoViejo, tipoDesconocido } from './rechazos.ts';
 
 export { armarHoja, articulosXlsx, type Columna } from './armarHoja.ts';
 export { crearLibro, crearXlsx, type HojaXlsx, pesosXlsx, serieExcel } from './crearXlsx.ts';
+export { FilasEmpacadas } from './filasEmpacadas.ts';
 export type { Celda, Fila } from './grilla.ts';
 export { leerCsv, leerXlsx };
 

@@ -72,6 +72,12 @@ test('sheets have names that Excel takes, and filters over all they hold', async
   );
 });
 
+test('a column is as wide as it was asked, unless that would cut its title', async () => {
+  const libro = await crearXlsx([['Total', 'Percepciones e impuestos']], 'Hoja', [14, 16]);
+  const hoja = await parte(libro, 'xl/worksheets/sheet1.xml');
+  expect(hoja.match(/(?<= width=")\d+/g)).toEqual(['14', '25']);
+});
+
 test('reads the ways in which other programs write a sheet', async () => {
   const libro = await ajeno({
     'xl/SharedStrings.xml': `<?xml version="1.0"?><x:sst xmlns:x="m">
