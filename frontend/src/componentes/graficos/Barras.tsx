@@ -36,7 +36,7 @@ export function Avance(mes: { netoCentavos: number; objetivoCentavos: number }) 
   const avance = avanceDe(mes);
   if (avance === null) return null;
   return (
-    <span className={clases.avance} data-cumplido={avance >= 100 || undefined}>
+    <span className={clases.avance} data-cumplido={mes.netoCentavos >= mes.objetivoCentavos || undefined}>
       <Trazo parte={Math.max(0, avance / 100)} />
       <span className="cifra">{formatearPorcentaje(avance)}</span>
     </span>

@@ -12,6 +12,7 @@ import {
 import { avanceDe } from '#shared/reportes.ts';
 import { type Consulta, useConsulta } from '@/api/consultas.ts';
 import { Cifra } from '@/componentes/Cifras.tsx';
+import { Enlace } from '@/componentes/Enlace.tsx';
 import { Avance } from '@/componentes/graficos/Barras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { cuando, formatearCuantos, formatearPorcentaje } from '@/formato.ts';
@@ -61,6 +62,12 @@ function Hoy() {
           <Renglon>
             {ventas === 0 ? 'Todavía no hubo ventas' : formatearCuantos(ventas, 'venta')}
             {ventas > 1 && ` · ${enPesos(totalCentavos / ventas)} en promedio`}
+            {puede('reportes') && (
+              <>
+                {' '}
+                · <Enlace a="/reportes?periodo=hoy">Ver el reporte</Enlace>
+              </>
+            )}
           </Renglon>
           <HaceUnaSemana hoyCentavos={totalCentavos} leido={consulta.dataUpdatedAt} />
         </>
