@@ -3,10 +3,17 @@ import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { formatearDinero, formatearImporte } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
+import { ErrorSinConexion, sinConexion } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { useCelda } from '@/celda.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+
+const SIN_PRINCIPAL = new ErrorSinConexion(
+  'Sin conexión con la PC principal no se puede abrir la caja.',
+  'Se abre sola con la primera venta. Anotá en un papel cuánto hay, y cargalo cuando vuelva.',
+);
 
 /** Opens this PC's till, or says how much there was in one that a sale opened by itself. */
 export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
@@ -28,6 +35,7 @@ export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
       alTerminar: alCerrar,
     },
   );
+  const impedimento = useCelda(sinConexion) && { error: SIN_PRINCIPAL, deshabilitado: true };
   return (
     <Dialogo
       titulo="Abrir la caja"
@@ -38,7 +46,12 @@ export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
           : 'Contá el cambio que hay en el cajón para empezar.'
       }
       alCerrar={alCerrar}
-      enviar={{ texto: 'Abrir la caja', ...abrir, deshabilitado: contado === null && !estado }}
+      enviar={{
+        texto: 'Abrir la caja',
+        ...abrir,
+        deshabilitado: contado === null && !estado,
+        ...impedimento,
+      }}
     >
       <CampoDinero
         label={yaVendio ? 'Cuánto había en el cajón' : 'Cuánto hay en el cajón'}

@@ -1,9 +1,12 @@
 import { Alert } from '@mantine/core';
-import { IconAlertTriangle, IconShieldCheck } from '@tabler/icons-react';
+import { IconAlertTriangle, IconPlugConnectedX, IconShieldCheck } from '@tabler/icons-react';
 import type { EstadoCopiaNube } from '#servidor/lib/enLinea/copiaNube/estado.ts';
 import type { EstadoCopias } from '#servidor/lib/enLinea/copiasAuto.ts';
+import { sinConexion } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { SinDatos } from '@/componentes/Estados.tsx';
+import { SIN_CONEXION } from '@/cajaConectada/palabras.ts';
+import { useCelda } from '@/celda.ts';
+import { SinDatos, Vacio } from '@/componentes/Estados.tsx';
 import { EnEstaPc } from './EnEstaPc.tsx';
 import { EnInternet } from './EnInternet.tsx';
 import { veredicto } from './palabras.ts';
@@ -14,6 +17,11 @@ const AL_DIA = { cada: 5000 };
 export default function Copias() {
   const local = useConsulta<EstadoCopias>('/copias', undefined, AL_DIA);
   const nube = useConsulta<EstadoCopiaNube>('/nube/copia', undefined, AL_DIA);
+  // A register's copy would list the folders of this PC.
+  if (useCelda(sinConexion)) {
+    const texto = 'Las copias de seguridad se hacen allá: las ves cuando vuelva.';
+    return <Vacio icono={IconPlugConnectedX} color="orange" titulo={SIN_CONEXION} texto={texto} />;
+  }
   if (!local.data || !nube.data) return <SinDatos consulta={local.data ? nube : local} />;
   const { color, texto } = veredicto(local.data, nube.data);
   const Icono = color === 'green' ? IconShieldCheck : IconAlertTriangle;

@@ -1,8 +1,10 @@
 import { Alert, Group, Text } from '@mantine/core';
 import { IconBarcode } from '@tabler/icons-react';
 import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
+import { sinConexion } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { AbrirCaja } from '@/caja/AbrirCaja.tsx';
+import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { formatearCuantos } from '@/formato.ts';
@@ -15,9 +17,11 @@ export function SinRenglones() {
   const { decir, puede } = useSesion();
   const { data: caja } = useConsulta<EstadoCaja>(puede('caja', 'editar') ? '/caja' : null);
   const { data: hoy } = useVentasDeHoy();
+  // Only the main PC opens it, and the first sale does so by itself.
+  const sinPrincipal = useCelda(sinConexion);
   return (
     <>
-      {caja?.actual === null && (
+      {caja?.actual === null && !sinPrincipal && (
         <Alert color="orange" m="xs" mb={0} p="xs">
           <Group gap="xs" wrap="nowrap" justify="space-between">
             <span>
