@@ -187,6 +187,7 @@ test('a sale whose answer is lost arrives once, and one in doubt holds up no oth
     await pulsar('Enter');
     await dialogo('¿Cómo paga?');
     await pulsar('f');
+    await pagina.getByLabel('A quién').first().waitFor();
     await teclear('Eva');
     await pagina.getByRole('option', { name: /^Eva Paz/i }).waitFor();
     await pulsar('Enter');

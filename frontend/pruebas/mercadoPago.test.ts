@@ -5,6 +5,7 @@ import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { PORTAL } from '#pruebas/suplente.ts';
 import { columna, filas, sql } from '#servidor/db/sql.ts';
+import { RUTAS } from '#servidor/red/protocolo.ts';
 import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
@@ -229,4 +230,23 @@ test('a connected register charges with its own Point, and starts no charge with
   await expect.poll(m.pagos).toEqual(['debito pagado', 'qr -']);
   expect(empezados()).toHaveLength(2);
   await expect.poll(m.cobros, { timeout: 30_000 }).toContain('qr 550000 cancelado');
+
+  // Refused and entered again, it was paid already: also if the owner takes its payment out and chooses the way anew.
+  await caja?.linea.cortar();
+  await m.escanear(m.yerba.codigo);
+  await pulsar('F9');
+  await pagina.getByText('1 venta espera').waitFor();
+  caja?.linea.fallar(({ sellar }) => sellar(400, {}), { ruta: RUTAS.ventaSinConexion });
+  await caja?.linea.conectar();
+  await caja?.revisar();
+  await pulsar('Alt+c');
+  await pagina.getByRole('button', { name: 'Cargar de nuevo' }).click();
+  await pagina.getByText('Ya se cobró').waitFor();
+  await pulsar('F9');
+  await mostrador.dialogo('No queda nada por cobrar');
+  await pulsar('Delete');
+  await mostrador.dialogo('¿Cómo paga?');
+  await pulsar('d', 'Enter');
+  await mostrador.registrada(3);
+  expect(empezados()).toHaveLength(2);
 });

@@ -387,7 +387,7 @@ function nombreFactura({ factura }: FilaVenta): string | null {
 }
 
 const COLUMNAS_VENTA: readonly Columna<VentaLeida>[] = [
-  ['N.º', 'numero', 10, (v) => v.numero],
+  ['N.º', 'numero', 10, (v) => (v.sinConexion === PROVISORIA ? null : v.numero)],
   ['Fecha', 'fechaHora', 17, (v) => v.fecha],
   ['Cliente', 'texto', 28, (v) => v.cliente],
   ['Vendió', 'texto', 20, (v) => v.usuario],
