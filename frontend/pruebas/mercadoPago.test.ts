@@ -173,9 +173,9 @@ test('a charge that the till lost is not paid twice: without its answer, with th
   await m.elegir('q');
   await teclear('2200');
   await m.cobrar();
-  // The sale on the counter dies with the program.
+  // The sale on the counter dies with the program, and the next one has another port and so an empty storage.
   await pagina.goto(`${m.comercio.url}/api/estado`);
-  await pagina.evaluate(() => sessionStorage.removeItem('venta'));
+  await pagina.evaluate("sessionStorage.removeItem('venta'); localStorage.clear()");
   await m.cliente();
   await pagina.goto(`${m.comercio.url}/vender`);
   await dice(avisos).toContain('Entró un pago de $ 2.200,00');

@@ -25,16 +25,15 @@ export function celda<T>(inicial: T): Celda<T> {
   };
 }
 
-/** A value kept in this window's storage, or in another. `esValido` turns away what another version left there. */
+/** A value kept in this window's storage. `esValido` turns away what another version left there. */
 export function celdaGuardada<T>(
   clave: string,
   inicial: T,
   esValido: (leido: unknown) => leido is T,
-  almacen = sessionStorage,
 ): Celda<T> {
-  const leido: unknown = JSON.parse(almacen.getItem(clave) ?? 'null');
+  const leido: unknown = JSON.parse(sessionStorage.getItem(clave) ?? 'null');
   const guardada = celda(esValido(leido) ? leido : inicial);
-  guardada.escuchar(() => almacen.setItem(clave, JSON.stringify(guardada.leer())));
+  guardada.escuchar(() => sessionStorage.setItem(clave, JSON.stringify(guardada.leer())));
   return guardada;
 }
 

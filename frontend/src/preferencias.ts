@@ -5,24 +5,34 @@ import { escritorio } from './escritorio.ts';
 const UN_ANIO = 365 * 86_400;
 
 /**
- * A small choice that belongs to this PC; the first option holds until somebody chooses. It is kept in a cookie:
- * the service takes another port at each start, and a cookie is the one store that doesn't mind the port.
+ * A small value that belongs to this PC and outlives the program; `entender` gets its text, empty the first time.
+ * It is kept in a cookie: the service takes another port at each start, and a cookie is the one store that doesn't
+ * mind the port.
  */
+export function celdaDeEstaPc<T>(nombre: string, entender: (escrito: string) => T): Celda<T> {
+  const prefijo = `tvl-${nombre}=`;
+  const escrita = document.cookie.split('; ').find((una) => una.startsWith(prefijo)) ?? '';
+  const guardada = celda(entender(decodeURIComponent(escrita.slice(prefijo.length))));
+  const guardar = () => {
+    const valor = encodeURIComponent(String(guardada.leer()));
+    // biome-ignore lint/suspicious/noDocumentCookie: read before the first paint, which the Cookie Store can't do.
+    document.cookie = `${prefijo}${valor}; path=/; max-age=${UN_ANIO}; samesite=strict`;
+  };
+  guardada.escuchar(guardar);
+  // Written again at each start, so that it never runs out on a PC that is in use.
+  guardar();
+  return guardada;
+}
+
+/** A choice of this PC; the first option holds until somebody chooses. */
 export function preferencia<const T extends string | number | boolean>(
   nombre: string,
   opciones: readonly [T, ...T[]],
 ): Celda<T> {
-  const escrita = (opcion: T) => `tvl-${nombre}=${encodeURIComponent(opcion)}`;
-  const guardadas = document.cookie.split('; ');
-  const elegida = celda(opciones.find((opcion) => guardadas.includes(escrita(opcion))) ?? opciones[0]);
-  const guardar = () => {
-    // biome-ignore lint/suspicious/noDocumentCookie: read before the first paint, which the Cookie Store can't do.
-    document.cookie = `${escrita(elegida.leer())}; path=/; max-age=${UN_ANIO}; samesite=strict`;
-  };
-  elegida.escuchar(guardar);
-  // Written again at each start, so that it never runs out on a PC that is in use.
-  guardar();
-  return elegida;
+  return celdaDeEstaPc(
+    nombre,
+    (escrito) => opciones.find((opcion) => String(opcion) === escrito) ?? opciones[0],
+  );
 }
 
 export const temaElegido = preferencia('tema', ['sistema', 'claro', 'oscuro']);

@@ -1,8 +1,9 @@
-import { celdaGuardada } from '@/celda.ts';
+import { celdaDeEstaPc } from '@/preferencias.ts';
 
 /** What this till knows of its charges and nobody else does. Unlike the sale on the counter, it outlives the program. */
 
-const idsGuardados = (clave: string) => celdaGuardada<number[]>(clave, [], Array.isArray, localStorage);
+const idsGuardados = (nombre: string) =>
+  celdaDeEstaPc(nombre, (ids) => Array.from(ids.match(/\d+/g) ?? [], Number));
 
 /** Started, and not seen to end: the customer may still pay them. */
 export const sinTerminar = idsGuardados('mp-sin-terminar');
