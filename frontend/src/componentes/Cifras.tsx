@@ -25,7 +25,12 @@ export function Cifra({ titulo, children, detalle, color }: PropsCifra) {
       <Text size="sm" c="dimmed">
         {titulo}
       </Text>
-      <Text component="div" c={color} className={`cifra ${clases.valor}`}>
+      <Text
+        component="div"
+        c={color}
+        className={`cifra ${clases.valor}`}
+        style={{ '--largo': typeof children === 'string' ? children.length : undefined }}
+      >
         {children}
       </Text>
       {detalle && (

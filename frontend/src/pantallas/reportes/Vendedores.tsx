@@ -36,12 +36,12 @@ const COLUMNAS: readonly Columna<Vendedor>[] = [
       </Doble>
     ),
   },
-  { ...columnaDeDinero('Vendido', 'vendidoCentavos'), ancho: 9, prescindible: true },
-  { ...columnaDeDinero('Devoluciones', 'devolucionesCentavos'), ancho: 8, prescindible: true },
-  { titulo: 'Neto', ancho: 9, numero: true, celda: (v) => <Dinero centavos={v.netoCentavos} fw={600} /> },
+  { ...columnaDeDinero('Vendido', 'vendidoCentavos'), ancho: 10.5, prescindible: true },
+  { ...columnaDeDinero('Devoluciones', 'devolucionesCentavos'), ancho: 9, prescindible: true },
+  { titulo: 'Neto', ancho: 10.5, numero: true, celda: (v) => <Dinero centavos={v.netoCentavos} fw={600} /> },
   {
     titulo: 'Comisión',
-    ancho: 8,
+    ancho: 9,
     numero: true,
     celda: (v) =>
       v.comisionPorcentaje > 0 && (

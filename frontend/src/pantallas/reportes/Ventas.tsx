@@ -1,6 +1,6 @@
 import type { Reporte } from '#servidor/lib/reportes/reporteVentas.ts';
 import { diasEntreFechas } from '#shared/financiacion.ts';
-import { formatearNumero } from '#shared/formato.ts';
+import { formatearDinero, formatearMoneda, formatearNumero } from '#shared/formato.ts';
 import { unidadDe } from '#shared/productos.ts';
 import { nombreDeHora } from '#shared/reportes.ts';
 import { NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
@@ -69,28 +69,28 @@ function Cifras({ reporte }: Props) {
         titulo={unidades ? 'Vendido en la caja' : 'Vendido'}
         detalle={`${formatearCuantos(ventas, 'venta')}${anuladas ? ` y ${formatearCuantos(anuladas, 'anulada')}` : ''}`}
       >
-        <Dinero centavos={reporte.totalCentavos} />
+        {formatearDinero(reporte.totalCentavos)}
       </Cifra>
       <Cifra titulo="Ganancia estimada" detalle="Sin recargos, menos el costo">
-        <Dinero centavos={reporte.gananciaCentavos} />
+        {formatearDinero(reporte.gananciaCentavos)}
       </Cifra>
       <Cifra titulo="Ticket promedio" detalle="Por cada venta">
-        <Dinero centavos={reporte.ticketPromedioCentavos} />
+        {formatearDinero(reporte.ticketPromedioCentavos)}
       </Cifra>
       <Cifra
         titulo="Otros cobros"
         detalle={unidades ? 'Unidades, cuotas y señas' : 'Fiado, señas, regalos y recargas'}
       >
-        <Dinero centavos={cobrosCentavos} />
+        {formatearDinero(cobrosCentavos)}
       </Cifra>
       {cobradoUsdCentavos !== null && (
         <Cifra titulo="Cobrado en dólares" detalle="Está en otros cobros, en pesos">
-          <Dinero centavos={cobradoUsdCentavos} moneda="USD" />
+          {formatearMoneda(cobradoUsdCentavos, 'USD')}
         </Cifra>
       )}
       {peluqueriaCentavos !== null && (
         <Cifra titulo="Peluquería" detalle="Es parte de lo vendido">
-          <Dinero centavos={peluqueriaCentavos} />
+          {formatearDinero(peluqueriaCentavos)}
         </Cifra>
       )}
     </Columnas>
