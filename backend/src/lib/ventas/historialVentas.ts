@@ -111,8 +111,10 @@ interface FacturaDeVenta {
 
 export async function buscarVentas(db: Base, filtro: FiltroHistorialVentas = {}): Promise<PaginaVentas> {
   const saltadas = Math.min(((filtro.pagina ?? 1) - 1) * POR_PAGINA, Number.MAX_SAFE_INTEGER - POR_PAGINA);
-  const { primeras, ...totales } = await hallar(db, filtro, saltadas + POR_PAGINA);
-  const estados = new Map(primeras.slice(saltadas).map(({ id, estado }) => [id, estado]));
+  const estados = new Map<number, Venta['estado']>();
+  const totales = await hallar(db, filtro, saltadas + POR_PAGINA, ({ id, estado }, lugar) => {
+    if (lugar >= saltadas) estados.set(id, estado);
+  });
   // One that was annulled a moment ago shows as the totals counted it.
   const ventas = leerVentas(db, [...estados.keys()]).map((v) => ({
     ...v,
@@ -139,7 +141,8 @@ export function exportarVentas(
   const filasDeVentas = new FilasEmpacadas(deVentas.filas);
   const filasDeArticulos = new FilasEmpacadas(deArticulos.filas);
   return enUnMomento(db, async (momento) => {
-    const ids = (await hallar(momento, filtro, MAXIMO_EXPORTADO)).primeras.map((v) => v.id);
+    const ids: number[] = [];
+    await hallar(momento, filtro, MAXIMO_EXPORTADO, ({ id }) => ids.push(id));
     for await (const tanda of enTandas(ids, 100)) {
       const ventas = leerVentas(momento, tanda);
       filasDeVentas.agregar(hojaDeVentas(ventas).filas.slice(1));
@@ -158,16 +161,17 @@ interface Hallada extends Pick<Venta, 'id' | 'estado'> {
   clave: string | number;
 }
 
-/** Goes through the sales in turns, each of them once: adds up all that match, and keeps the first ones in order. */
+/** Goes through the sales in turns, each of them once: adds up all that match, and hands over the first ones in order. */
 async function hallar(
   db: Base,
   filtro: FiltroHistorialVentas,
   cuantas: number,
-): Promise<Totales & { primeras: Hallada[] }> {
+  recibir: (hallada: Hallada, lugar: number) => void,
+): Promise<Totales> {
   const { donde, clave, sentido } = condiciones(db, filtro);
   const enOrden = filtro.dir === 'asc' ? comparar : (a: Hallada, b: Hallada) => comparar(b, a);
   const totales = { total: 0, anuladas: 0, totalCentavos: 0 };
-  const series: Hallada[][] = [];
+  const series: Iterable<Hallada>[] = [];
   for await (const { desde, hasta } of tramosDe(db, filtro)) {
     // A text is looked for in every line, so the totals and the first ones share one pass.
     const tramo = fila<Totales & { primeras: string }>(
@@ -177,7 +181,7 @@ async function hallar(
             FROM ventas v WHERE v.fecha >= ${desde} AND v.fecha < ${hasta} AND ${donde})
           SELECT COUNT(*) AS total, COUNT(*) FILTER (WHERE estado = 'anulada') AS anuladas,
                  COALESCE(SUM(IIF(estado = 'anulada', 0, importe)), 0) AS totalCentavos,
-                 (SELECT json_group_array(json_object('id', id, 'estado', estado, 'clave', clave))
+                 (SELECT json_array(json_group_array(id), json_group_array(estado), json_group_array(clave))
                   FROM (SELECT * FROM halladas ORDER BY clave ${sentido}, id ${sentido} LIMIT ${cuantas})) AS primeras
           FROM halladas`,
     );
@@ -185,19 +189,29 @@ async function hallar(
     totales.total += tramo.total;
     totales.anuladas += tramo.anuladas;
     totales.totalCentavos += tramo.totalCentavos;
-    series.push(JSON.parse(tramo.primeras));
+    series.push(unaPorUna(JSON.parse(tramo.primeras)));
   }
   const respirar = crearRespiro();
-  const primeras: Hallada[] = [];
+  let lugar = 0;
   for (const hallada of intercalar(series, enOrden)) {
-    if (primeras.push(hallada) === cuantas) break;
-    if (primeras.length % 1000 === 0) await respirar();
+    recibir(hallada, lugar++);
+    if (lugar === cuantas) break;
+    if (lugar % 1000 === 0) await respirar();
   }
-  return { ...totales, primeras };
+  return totales;
+}
+
+/** They wait as three lists: a hundred thousand objects would give the garbage collector a long turn. */
+function* unaPorUna([ids, estados, claves]: [
+  number[],
+  Hallada['estado'][],
+  Hallada['clave'][],
+]): Generator<Hallada> {
+  for (const [i, id] of ids.entries()) yield { id, estado: estados[i] ?? 'cerrada', clave: claves[i] ?? '' };
 }
 
 /** Lists that are each in order, as one. Unlike a sort, it can be left and taken up again at any point. */
-function* intercalar<T>(series: readonly (readonly T[])[], enOrden: (a: T, b: T) => number): Generator<T> {
+function* intercalar<T>(series: readonly Iterable<T>[], enOrden: (a: T, b: T) => number): Generator<T> {
   if (series.length <= 1) return yield* series[0] ?? [];
   const mitad = Math.floor(series.length / 2);
   const otras = intercalar(series.slice(mitad), enOrden);

@@ -44,7 +44,7 @@ export async function archivoContador(
   const resumen = armarHoja<Renglon>(
     'Resumen',
     [
-      ['Concepto', 'texto', 58, ([concepto]) => concepto],
+      ['Concepto', 'texto', 80, ([concepto]) => concepto],
       ['Valor', 'dinero', 22, ([, valor]) => valor],
     ],
     [comercio, vendido, cobrado, comprado, caja, gastos].flatMap((s) => s.resumen),
