@@ -308,7 +308,9 @@ test('a restore at the main PC reaches the screens, and coming back from the cop
 test.each(['/mercadopago/cobros-sueltos', '/mercadopago', '/tiendas'])(
   'the wait for %s is longer than any other, and a scan on a silent line does not share it',
   async (camino) => {
-    const { caja, linea } = await localConCaja(undefined, { terminal: { plazos: { reenvio: 100 } } });
+    // Signing in may take longer than this, and is then the copy's: the scan first asks the main PC for a token.
+    const plazos = { reenvio: 100, sesion: 100 };
+    const { caja, linea } = await localConCaja(undefined, { terminal: { plazos } });
     await caja.revisar();
     const [salio, contesta] = [compuerta(), compuerta()];
     linea.fallar(calla);
