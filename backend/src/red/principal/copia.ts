@@ -54,13 +54,14 @@ export function enviarCopia(db: Base): Respuesta {
   });
 }
 
-const OLVIDADA_MS = 10 * 60_000;
+/** The folder is everybody's: a file that was written to since a minute before this start may be another service's. */
+const OLVIDADA_ANTES_DE = performance.timeOrigin - 60_000;
 
 /** Those that a power cut left behind. It never fails: what can't be read is somebody else's. */
 export async function borrarCopiasOlvidadas(): Promise<void> {
   const nombres = await readdir(tmpdir()).catch(() => []);
   for (const archivo of nombres.filter((n) => n.startsWith(PREFIJO)).map((n) => join(tmpdir(), n))) {
     const datos = await stat(archivo).catch(() => undefined);
-    if (datos && Date.now() - datos.mtimeMs > OLVIDADA_MS) await borrarBases(archivo);
+    if (datos && datos.mtimeMs < OLVIDADA_ANTES_DE) await borrarBases(archivo);
   }
 }
