@@ -26,7 +26,7 @@ export default function Dibujo({ puntos, bajo }: { puntos: readonly Punto[]; baj
       textColor="var(--mantine-color-dimmed)"
       cursorFill="var(--resalte)"
       yAxisProps={{ width: 'auto', ...marcas, interval: 0, tickFormatter: abreviar }}
-      xAxisProps={{ minTickGap: 8 }}
+      xAxisProps={{ minTickGap: 8, interval: 'equidistantPreserveEnd' }}
       referenceLines={[{ y: 0, color: 'var(--mantine-color-dimmed)' }]}
       // The table beside it is for the keyboard and for screen readers.
       accessibilityLayer={false}
