@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
 import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
-import { dentroDe } from '#shared/formato.ts';
+import { dentroDe, diaArgentino } from '#shared/formato.ts';
 import { cambiarCategoria, listarCategorias } from './categorias.ts';
 import { categoriaDe } from './lectura.ts';
 
@@ -32,7 +32,7 @@ test('a reading fills the form with what can be believed of it, and writes no ex
     (await dueno.post('/gastos/leer', datos)).cuerpo;
 
   expect(await leer()).toMatchObject({
-    gasto: { fecha: dentroDe(0), aQuien: 'Proveedor simulado', importe: 18_400 },
+    gasto: { fecha: diaArgentino(new Date()), aQuien: 'Proveedor simulado', importe: 18_400 },
     categoriaId: listarCategorias(db)[0]?.id,
     cupo: { usadas: 1 },
   });
