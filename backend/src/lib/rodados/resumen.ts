@@ -10,8 +10,6 @@ import { reservasConAviso } from './operaciones/lista.ts';
 import { resumenTramites } from './tramites.ts';
 import { unidadesConAviso } from './unidades/lista.ts';
 
-export type ResumenRodados = Awaited<ReturnType<typeof resumenRodados>>;
-
 /** All the dealership's counters. Who may see which is for the caller to say. */
 export async function resumenRodados(db: Base) {
   const contar = (cuales: Sql) => dato<number>(db, sql`SELECT COUNT(*) FROM ${cuales}`) ?? 0;

@@ -5,7 +5,6 @@
 
 import type { Receptor } from '#shared/arca.ts';
 import type { Unidad } from '#shared/productos.ts';
-import type { EstadoSistema } from '../../lib/nucleo/sistema.ts';
 
 export interface EstadoPuesto {
   nombre: string;
@@ -26,9 +25,6 @@ export interface EstadoPuesto {
   /** The six digits to compare with the main PC's, until its owner confirms. */
   verificacion: string | null;
 }
-
-/** GET `/api/estado`, on any PC: only a register has `puesto`. */
-export type EstadoConPuesto = EstadoSistema & { puesto?: EstadoPuesto };
 
 /** GET `/api/caja-conectada`, and what `/conectar`, `/revisar` and `/desconectar` answer. */
 export type CajaConectada = { conectada: false } | ({ conectada: true } & EstadoPuesto);
