@@ -70,6 +70,19 @@ test('settings save themselves, also on the way out, and the next sale goes by t
   await pulsar('Alt+1');
   await expect.poll(async () => (await config()).comercio.cuit).toBe('20-12345678-6');
 
+  // What is typed in the instant after a save builds on it. Time standing still makes that instant last.
+  await pagina.goto(`${comercio.url}/configuracion/comercio`);
+  await pagina.getByLabel('Domicilio').fill('Mitre 120');
+  await pagina.clock.install();
+  await pagina.clock.pauseAt(Date.now() + 60_000);
+  await pulsar('Enter');
+  await dice(avisos).toContain('Cambio guardado');
+  await pagina.getByLabel('Teléfono').fill('11 5555 1234');
+  await pulsar('Enter');
+  await expect.poll(async () => (await config()).comercio.telefono).toBe('11 5555 1234');
+  expect((await config()).comercio.domicilio).toBe('Mitre 120');
+  await pagina.clock.resume();
+
   // A picture far heavier than a logo may be, which the tickets must get all the same.
   await pagina.goto(`${comercio.url}/configuracion/comercio`);
   const ruido = await pagina.evaluate<string>(`{

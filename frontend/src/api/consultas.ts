@@ -1,5 +1,6 @@
 import {
   keepPreviousData,
+  notifyManager,
   QueryCache,
   QueryClient,
   type UseQueryResult,
@@ -8,6 +9,10 @@ import {
 import { useState } from 'react';
 import { avisarFalla } from '@/componentes/Avisos.tsx';
 import { api, comoRechazo, direccion, type Parametros, sinConexion } from './cliente.ts';
+
+// The screen has an answer in the same instant as whoever waited for it: what is typed right after a save builds on
+// what was saved.
+notifyManager.setScheduler(queueMicrotask);
 
 export const consultas = new QueryClient({
   queryCache: new QueryCache({
