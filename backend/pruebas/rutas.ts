@@ -1,0 +1,80 @@
+import type { Express } from 'express';
+import type { eleccion } from './azar.ts';
+
+/** What the API answers and what each route reads, for tests that treat all routes alike. */
+
+export interface Ruta {
+  metodo: string;
+  camino: string;
+}
+
+/** As the HTTP library keeps them, which its types don't tell. */
+interface Capa {
+  rawPath?: string;
+  route?: { path: string; stack: { method: string }[] };
+  handle: { stack?: Capa[] };
+}
+
+export function rutasDe(app: Express): Ruta[] {
+  const andar = (capas: readonly Capa[], base: string): Ruta[] =>
+    capas.flatMap(({ rawPath = '', route, handle }) => {
+      const camino = base + (route?.path ?? rawPath).replace(/\/$/, '');
+      if (!route) return andar(handle.stack ?? [], camino);
+      const metodos = new Set(route.stack.map(({ method }) => method.toUpperCase()));
+      return Array.from(metodos, (metodo) => ({ metodo, camino }));
+    });
+  return andar(app.router.stack as unknown as Capa[], '');
+}
+
+/** The fields that were read, each with those inside it. A list's elements are the field "[]". */
+export type Leidos = Map<string, Leidos>;
+
+/** The same data, which note what is read of them. */
+export function espiar(datos: unknown, leidos: Leidos): unknown {
+  if (typeof datos !== 'object' || datos === null) return datos;
+  return new Proxy(datos, {
+    get(objeto, clave, espia) {
+      const valor: unknown = Reflect.get(objeto, clave);
+      if (typeof valor === 'function') return valor.bind(espia);
+      if (typeof clave === 'symbol' || (Array.isArray(objeto) && clave === 'length')) return valor;
+      const campo = Array.isArray(objeto) ? '[]' : clave;
+      if (!leidos.has(campo)) leidos.set(campo, new Map());
+      return espiar(valor, leidos.get(campo) ?? new Map());
+    },
+  });
+}
+
+const DISPARATES: readonly unknown[] = [
+  ...[
+    null,
+    true,
+    '',
+    ' ',
+    '0',
+    '-1',
+    'NaN',
+    '1e999',
+    '2026-13-45',
+    '+275760-09-13',
+    'constructor',
+    '__proto__',
+  ],
+  ...['%', "' OR 1=1 --", '\0\n', '\ud800', 'x'.repeat(5000), '🙂'.repeat(300)],
+  ...[0, -1, 1.5, 5e-324, 1e15, 2 ** 53 + 2, 1e21, Number.MAX_VALUE],
+  ...[[], {}, [null], [[]], [{}], [1, 1], { a: { b: [1] } }],
+];
+
+/** Some of what a route reads, between sensible and absurd. */
+export function disparate(
+  uno: ReturnType<typeof eleccion>,
+  leidos: Leidos,
+  sensatos: readonly unknown[],
+): unknown {
+  if (leidos.size === 0 || uno([true, ...Array<boolean>(6).fill(false)])) {
+    return uno([true, false]) ? uno(sensatos) : uno(DISPARATES);
+  }
+  const elemento = leidos.get('[]');
+  if (elemento) return uno([[], [0], [0, 0]]).map(() => disparate(uno, elemento, sensatos));
+  const campos = [...leidos].filter(() => uno([true, true, true, false]));
+  return Object.fromEntries(campos.map(([campo, dentro]) => [campo, disparate(uno, dentro, sensatos)]));
+}
