@@ -1,4 +1,5 @@
-import { CALCO_MAX, CALCOS_POR_TANDA } from '#shared/calco.ts';
+import { createHmac } from 'node:crypto';
+import { CALCO_MAX, CALCOS_POR_TANDA, idDeCalco } from '#shared/calco.ts';
 import type { Campos } from '#shared/tablas.ts';
 import type { Base } from './base.ts';
 import { esHex, leerHex, leerLista, leerRegistros, leerSellado, noExiste, Rechazo } from './entrada.ts';
@@ -14,26 +15,18 @@ export function guardarCalcos(db: Base, quien: Instalacion, datos: Campos): void
     id: leerHex(uno.id, 'id', 32),
     sellado: Buffer.from(leerSellado(uno.datos, CALCO_MAX), 'base64'),
   }));
-  const titulo = esHex(datos.titulo, 64) ? huella(datos.titulo) : null;
-  conLosPropios(db, quien, datos.titulo, calcos, (propios) => {
-    for (const { id, sellado } of propios) {
-      // The first deed stays: whoever read it in a stray copy of the shop must not be able to shut the shop out.
-      db.ejecutar`
-        INSERT INTO calcos (id, instalacion_id, datos, titulo_huella) VALUES (${id}, ${quien}, ${sellado}, ${titulo})
-        ON CONFLICT (id) DO UPDATE SET instalacion_id = excluded.instalacion_id, datos = excluded.datos,
-                                       titulo_huella = coalesce(titulo_huella, excluded.titulo_huella)`;
-    }
-    if (db.cifra`SELECT count(*) FROM calcos WHERE instalacion_id = ${quien}` > CALCOS_MAX) {
-      throw new Rechazo(507, 'No queda espacio para más calcos.');
-    }
-  });
+  escribirPropios(db, quien, datos.titulo, calcos);
 }
 
+/** Also of those that never had a page: they may be printed, and nobody else may put one behind them. */
 export function borrarCalcos(db: Base, quien: Instalacion, datos: Campos): void {
-  const calcos = leerLista(datos.ids, 'ids', CALCOS_MAX).map((id) => ({ id: leerHex(id, 'ids', 32) }));
-  conLosPropios(db, quien, datos.titulo, calcos, (propios) => {
-    for (const { id } of propios) db.ejecutar`UPDATE calcos SET datos = NULL WHERE id = ${id}`;
-  });
+  const ids = leerLista(datos.ids, 'ids', CALCOS_MAX).map((id) => leerHex(id, 'ids', 32));
+  escribirPropios(
+    db,
+    quien,
+    datos.titulo,
+    ids.map((id) => ({ id, sellado: null })),
+  );
 }
 
 export function paginaDeCalco(db: Base, id: unknown): Buffer {
@@ -45,22 +38,44 @@ export function paginaDeCalco(db: Base, id: unknown): Buffer {
 }
 
 /**
- * A decal is of the shop that uploaded it, and of whoever shows the deed that came with it: a PC on which a copy of that
- * shop was restored. Another shop's holds up none of the others, but the answer isn't a success.
+ * A decal is of whoever shows the deed that its id was made with, though a stranger who scanned it came first. Any other
+ * is of the shop that uploaded it, and of whoever shows the deed that came with it: a PC on which a copy of that shop was
+ * restored. Another shop's holds up none of the others, but the answer isn't a success.
  */
-function conLosPropios<Calco extends { id: string }>(
+function escribirPropios(
   db: Base,
   quien: Instalacion,
-  titulo: unknown,
-  calcos: Calco[],
-  hacer: (propios: Calco[]) => void,
+  indicado: unknown,
+  calcos: { id: string; sellado: Buffer | null }[],
 ): void {
+  const titulo = esHex(indicado, 64) ? indicado : null;
   const delComercio = delMismoComercio(db, quien);
-  const propios = calcos.filter(({ id }) => {
-    const de = db.fila<{ instalacion: Instalacion; titulo: string | null }>`
-      SELECT instalacion_id AS instalacion, titulo_huella AS titulo FROM calcos WHERE id = ${id}`;
-    return !de || delComercio.includes(de.instalacion) || (de.titulo !== null && coincide(titulo, de.titulo));
+  let ajenos = 0;
+  db.transaccion(() => {
+    for (const { id, sellado } of calcos) {
+      const deNacimiento = titulo !== null && nacioCon(titulo, id);
+      const de = db.fila<{ instalacion: Instalacion; titulo: string | null }>`
+        SELECT instalacion_id AS instalacion, titulo_huella AS titulo FROM calcos WHERE id = ${id}`;
+      if (
+        de &&
+        !deNacimiento &&
+        !delComercio.includes(de.instalacion) &&
+        !(de.titulo && coincide(titulo, de.titulo))
+      ) {
+        ajenos++;
+        continue;
+      }
+      // The first deed stays: whoever read it in a stray copy of the shop must not be able to shut the shop out.
+      const suTitulo = (!deNacimiento && de?.titulo) || (titulo && huella(titulo));
+      db.ejecutar`
+        REPLACE INTO calcos (id, instalacion_id, datos, titulo_huella) VALUES (${id}, ${quien}, ${sellado}, ${suTitulo})`;
+    }
+    if (db.cifra`SELECT count(*) FROM calcos WHERE instalacion_id = ${quien}` > CALCOS_MAX) {
+      throw new Rechazo(507, 'No queda espacio para más calcos.');
+    }
   });
-  db.transaccion(() => hacer(propios));
-  if (propios.length < calcos.length) throw new Rechazo(403, 'Hay calcos que son de otro comercio.');
+  if (ajenos > 0) throw new Rechazo(403, 'Hay calcos que son de otro comercio.');
 }
+
+const nacioCon = (titulo: string, id: string) =>
+  id === idDeCalco(id, (texto) => createHmac('sha256', titulo).update(texto).digest('hex'));

@@ -1,4 +1,5 @@
-import { randomBytes } from 'node:crypto';
+import { createHmac, randomBytes } from 'node:crypto';
+import { idDeCalco } from '#shared/calco.ts';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { transaccion } from '../../../db/sql.ts';
@@ -47,12 +48,11 @@ export function darCalco(db: Base, vehiculoId: number, usuarioId: number): Calco
     const actual = calcoDe(db, vehiculoId);
     if (actual) return actual;
 
+    const { porVehiculo, titulo = alAzar(32) } = leerCalcos(db);
+    const id = idDeCalco(alAzar(16), (texto) => createHmac('sha256', titulo).update(texto).digest('hex'));
     const creado = new Date().toISOString();
-    const calco = { id: alAzar(16), clave: alAzar(32), creado, ultimoHash: null, ultimoEnvio: null };
-    cambiarCalcos(db, ({ porVehiculo, titulo = alAzar(32) }) => ({
-      porVehiculo: { ...porVehiculo, [vehiculoId]: calco },
-      titulo,
-    }));
+    const calco = { id, clave: alAzar(32), creado, ultimoHash: null, ultimoEnvio: null };
+    cambiarCalcos(db, () => ({ porVehiculo: { ...porVehiculo, [vehiculoId]: calco }, titulo }));
     const nombre = [vehiculo.marca, vehiculo.modelo, vehiculo.patente].filter(Boolean).join(' ');
     const descripcion = `Hizo el calco con QR de ${nombre}`;
     registrar(db, { usuarioId, accion: 'crear', entidad: 'calco', entidadId: vehiculoId, descripcion });

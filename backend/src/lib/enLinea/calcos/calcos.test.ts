@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { pcDePrueba } from '#en-linea/pruebas/pc.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { compuerta, copiaManual, negativa, sobreEntregado } from '#pruebas/copias.ts';
 import { type Contestacion, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
@@ -228,6 +229,31 @@ test('a decal that is dropped and made again during a pass gets a page of its ow
   servicio.intervenir = () => undefined;
   await enviarCalcos(db);
   expect([await escanearCalco(viejo), (await escanearCalco(link))?.km]).toEqual([null, 50_000]);
+});
+
+test('a stranger who scans a decal before its page went up cannot keep it, nor take one that was dropped before it had any', async () => {
+  const { db, dueno, camino, hacer, servicio } = await lubricentro();
+  const ajena = pcDePrueba(servicio.urlReal);
+  const ocupar = async (link: string) => {
+    const id = new URLSearchParams(new URL(link).hash.slice(1)).get('c');
+    const calcos = [{ id, datos: btoa('a'.repeat(40)) }];
+    return (await ajena.post('/calcos/datos', { calcos, titulo: 'a'.repeat(64) })).estado;
+  };
+  servicio.intervenir = () => 'corte';
+  const link = await hacer();
+  await ocupar(link);
+  servicio.intervenir = () => undefined;
+  await enviarCalcos(db);
+  expect([leerCalcos(db).ultimoError, (await escanearCalco(link))?.km]).toEqual([null, 50_000]);
+  expect(await ocupar(link)).toBe(403);
+
+  await dueno.delete(camino);
+  servicio.intervenir = () => 'corte';
+  const sinSubir = await hacer();
+  await dueno.delete(camino);
+  servicio.intervenir = () => undefined;
+  await enviarCalcos(db);
+  expect([await ocupar(sinSubir), await escanearCalco(sinSubir)]).toEqual([403, null]);
 });
 
 type Lubricentro = Awaited<ReturnType<typeof lubricentro>>;
