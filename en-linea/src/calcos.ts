@@ -49,6 +49,7 @@ function escribirPropios(
   calcos: { id: string; sellado: Buffer | null }[],
 ): void {
   const titulo = esHex(indicado, 64) ? indicado : null;
+  const tituloHuella = titulo && huella(titulo);
   const delComercio = delMismoComercio(db, quien);
   let ajenos = 0;
   db.transaccion(() => {
@@ -66,7 +67,7 @@ function escribirPropios(
         continue;
       }
       // The first deed stays: whoever read it in a stray copy of the shop must not be able to shut the shop out.
-      const suTitulo = (!deNacimiento && de?.titulo) || (titulo && huella(titulo));
+      const suTitulo = (!deNacimiento && de?.titulo) || tituloHuella;
       db.ejecutar`
         REPLACE INTO calcos (id, instalacion_id, datos, titulo_huella) VALUES (${id}, ${quien}, ${sellado}, ${suTitulo})`;
     }
