@@ -71,6 +71,17 @@ test('a link that ends loses nothing: what it left is sent by the next one, when
   expect(await nuevo.traer()).toMatchObject([{ mensaje: YERBA }]);
 });
 
+test("a phone whose shop's PC went silent says so, since a PC that was replaced never hears of its orders", async () => {
+  const { celular, pagina, tocar, dice } = await preventistaAdentro();
+  await pedirYerba(celular);
+  await dice(/Todo mandado\s+Datos/);
+  await pagina.clock.setFixedTime(Date.now() + 41 * 60_000);
+  await pagina.reload();
+  await tocar('Todo mandado · La PC no contesta');
+  await dice('pedí que vinculen este celular de nuevo');
+  await celular.seVeBien();
+});
+
 test('a tab that was left open under the old link takes up the new one instead of undoing it', async () => {
   const { pagina, tocar, dice, entrar, pc, vinculo } = await preventistaAdentro();
   await tocar('Salir');

@@ -28,6 +28,8 @@ export const CLASES_DE_VINCULO = {
 export const PREVENTA_VINCULOS_MAX = 30;
 export const PREVENTA_MINUTOS_PEDIDOS = 1;
 export const PREVENTA_MINUTOS_CATALOGO = 5;
+/** A catalogue that hasn't changed goes up again after this long. */
+export const PREVENTA_MINUTOS_SIN_CAMBIOS = 30;
 
 export const PREVENTA_ETIQUETA_CIFRAR = 'tvl-preventa-datos-v1';
 export const PREVENTA_ETIQUETA_PEDIDO = 'tvl-preventa-pedido-v1';

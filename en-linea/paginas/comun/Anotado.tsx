@@ -7,7 +7,7 @@ import { useTelefono } from './useTelefono.ts';
 
 /** Everything that was entered in the last days, what hasn't left first. */
 export function Anotado() {
-  const { telefono, envios, vinculoId, sinSenal, datos } = useTelefono();
+  const { telefono, envios, vinculoId, sinSenal, pcCallada, datos } = useTelefono();
   const recientes = [...envios].reverse();
   const faltan = recientes.filter((envio) => faltaMandar(envio, vinculoId));
   const ahora = (
@@ -20,6 +20,12 @@ export function Anotado() {
       {sinSenal && (
         <Nota tono="espera">
           No hay señal. Lo que anotás queda guardado, y sale solo cuando vuelva si tenés esta página abierta.
+        </Nota>
+      )}
+      {pcCallada && !sinSenal && (
+        <Nota tono="espera">
+          La PC del comercio está apagada o sin internet: lo que mandaste le llega cuando vuelva. Si la
+          cambiaron por otra, pedí que vinculen este celular de nuevo.
         </Nota>
       )}
       {envios.length === 0 && <Vacio>Todavía no anotaste nada en este celular.</Vacio>}

@@ -19,7 +19,7 @@ interface Props {
 
 /** A screen of somebody who works in the street. On every one stands what hasn't been sent. */
 export function Pantalla({ titulo, subtitulo, primera, pie, problema, children }: Props) {
-  const { telefono, envios, vinculoId, sinSenal, subido } = useTelefono();
+  const { telefono, envios, vinculoId, sinSenal, pcCallada, subido } = useTelefono();
   const { vista } = useLugar();
   const sinMandar = envios.filter((envio) => faltaMandar(envio, vinculoId)).length;
   const encabezado = useRef<HTMLHeadingElement>(null);
@@ -47,11 +47,14 @@ export function Pantalla({ titulo, subtitulo, primera, pie, problema, children }
         </div>
         <button
           type="button"
-          className={`estado ${sinMandar > 0 || sinSenal ? 'espera' : 'bien'}`}
+          className={`estado ${sinMandar > 0 || sinSenal || pcCallada ? 'espera' : 'bien'}`}
           onClick={() => vista === 'envios' || ir('envios')}
         >
           <b aria-live="polite">
-            {juntar(sinMandar > 0 ? `${sinMandar} sin mandar` : 'Todo mandado', sinSenal && 'Sin señal')}
+            {juntar(
+              sinMandar > 0 ? `${sinMandar} sin mandar` : 'Todo mandado',
+              sinSenal ? 'Sin señal' : pcCallada && 'La PC no contesta',
+            )}
           </b>
           <span>Datos: {cuando(subido).toLowerCase()}</span>
         </button>

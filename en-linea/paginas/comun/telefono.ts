@@ -3,6 +3,8 @@ import {
   PREVENTA_ETIQUETA_CIFRAR,
   PREVENTA_ETIQUETA_PEDIDO,
   PREVENTA_ETIQUETA_PIN,
+  PREVENTA_MINUTOS_CATALOGO,
+  PREVENTA_MINUTOS_SIN_CAMBIOS,
   preventaAadDatos,
   preventaAadPedido,
 } from '#shared/preventa.ts';
@@ -46,6 +48,8 @@ export interface Estado<Datos> {
   subido: string;
   /** The service answered that it has none yet. */
   sinSubir: boolean;
+  /** The PC has left nothing for longer than one that is on: it is off, or another one took its place. */
+  pcCallada: boolean;
   envios: Envio[];
   sinSenal: boolean;
 }
@@ -76,6 +80,9 @@ interface Guardado {
   envios: Envio[];
 }
 
+/** A PC that is on leaves a catalogue at least this often. */
+const MINUTOS_AL_DIA = PREVENTA_MINUTOS_SIN_CAMBIOS + 2 * PREVENTA_MINUTOS_CATALOGO;
+
 /** Past these, only the service checks the PIN. */
 const ERRADOS_SIN_SENAL = 5;
 
@@ -88,6 +95,7 @@ export class Telefono<Datos extends DelComercio> {
     datos: undefined,
     subido: '',
     sinSubir: false,
+    pcCallada: false,
     envios: [],
     sinSenal: false,
   };
@@ -238,7 +246,8 @@ export class Telefono<Datos extends DelComercio> {
     const refs = this.estado.envios.filter(({ mandado, tomado }) => mandado && !tomado).map(({ ref }) => ref);
     const respuesta = await this.#pedir(vinculo, verificador, 'novedades', 20, { refs });
     const { sellado, tomados }: Novedades = JSON.parse(new TextDecoder().decode(respuesta));
-    this.#poner({ sinSubir: !sellado });
+    const callada = sellado ? Date.now() - Date.parse(sellado.subido) : 0;
+    this.#poner({ sinSubir: !sellado, pcCallada: callada > MINUTOS_AL_DIA * 60_000 });
     for (const [ref, tomado] of Object.entries(tomados)) {
       await this.#cambiarEnvios((envios) =>
         envios.map((uno) => (uno.ref === ref ? { ...uno, tomado, mensaje: sinFoto(uno.mensaje) } : uno)),

@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
+import { PREVENTA_MINUTOS_SIN_CAMBIOS } from '#shared/preventa.ts';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
@@ -29,9 +30,6 @@ import {
   tipoActivo,
   type Vinculo,
 } from './vinculos.ts';
-
-/** A catalogue that hasn't changed goes up again after this long. */
-const MINUTOS_SIN_CAMBIOS = 30;
 
 /** Leaves each phone its catalogue at the service: forced, also those that haven't changed. Never fails. */
 export const enviarPreventa = deAUna(async (db: Base, forzar: boolean = false): Promise<void> => {
@@ -66,7 +64,10 @@ async function enviarTodos(db: Base, config: Config, forzar: boolean, sigue: () 
     const hash = hashDeContenido(catalogo);
     await setImmediate();
     if (!sigue()) return;
-    if (!buscarVinculo(db, vinculo.id) || (!forzar && estaAlDia(vinculo, hash, ahora, MINUTOS_SIN_CAMBIOS)))
+    if (
+      !buscarVinculo(db, vinculo.id) ||
+      (!forzar && estaAlDia(vinculo, hash, ahora, PREVENTA_MINUTOS_SIN_CAMBIOS))
+    )
       continue;
 
     intentados++;
