@@ -95,6 +95,17 @@ test('whoever guesses at codes waits, also with the right one', async () => {
   expect((await buscar()).estado).toBe(200);
 });
 
+test('nor does an envelope help to guess, though many new shops may share an address', async () => {
+  const { pc, copias } = await conComercio();
+  const mandar = async (buscador: string) =>
+    (await pc.firmar('/copias/sobre', { buscador, sal: hex(16), sobre: hex(60) })).estado;
+  for (let i = 1; i < 100; i++) expect(await mandar(hex(32))).toBe(200);
+  const ultimo = hex(32);
+  expect(await mandar(ultimo)).toBe(429);
+  pasarMinutos(15);
+  expect([await mandar(ultimo), await copias(ultimo)]).toEqual([200, []]);
+});
+
 test('an upload that breaks off leaves nothing', async () => {
   const { url, pc, copias, enDisco } = await conComercio();
   const headers = { ...encabezadosIdentidad(pc), 'content-length': 1_000_000 };

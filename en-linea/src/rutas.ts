@@ -31,10 +31,15 @@ import {
   tomarMensajes,
 } from './vinculos.ts';
 
+/** In a quarter of an hour, from one address. Many new shops may share one, and each brings a code that nobody has yet. */
+const BUSQUEDAS_ERRADAS = 10;
+const CODIGOS_NUEVOS = 100;
+
 export function rutasCopias(nube: Nube): Rutas {
   const { db, deposito } = nube;
   const { firmada, conArchivo } = llamadasDePc(db);
-  const intentos = new Intentos();
+  const intentos = new Intentos(BUSQUEDAS_ERRADAS);
+  const sobres = new Intentos(CODIGOS_NUEVOS);
   const buscar = (p: Request, indicado: unknown) => {
     const buscador = leerHex(indicado, 'buscador', 64);
     const comercio = intentos.probar(p.ip ?? '', () => comercioConBuscador(db, buscador));
@@ -48,7 +53,11 @@ export function rutasCopias(nube: Nube): Rutas {
       return cual(db, buscar(p, p.get('x-tvl-buscador')), p.params.id);
     });
   return {
-    'post /copias/sobre': firmada((quien, datos) => guardarSobre(db, quien, datos)),
+    'post /copias/sobre': firmada((quien, datos, p) => {
+      // One with a guessed code would join the shop that has it.
+      sobres.probar(p.ip ?? '', () => comercioConBuscador(db, leerHex(datos.buscador, 'buscador', 64)));
+      guardarSobre(db, quien, datos);
+    }),
     'post /copias': conArchivo((quien, subida) => guardarCopia(nube, quien, subida)),
     'post /copias/buscar': contestar(async (p) => listarCopias(db, buscar(p, (await leerJson(p)).buscador))),
     'get /copias/:id/archivo': bajar(archivoDeCopia),
