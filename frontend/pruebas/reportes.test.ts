@@ -71,6 +71,21 @@ test('a sale and its return give the same figures in Inicio, in Reportes and in 
   );
 });
 
+test('a day whose returns took back all that was sold has its figures, and no empty chart', async () => {
+  const comercio = await comercioConPantallas();
+  const { dueno } = comercio;
+  const { id } = await cargar(dueno, 'Termo', 1500, '7790001');
+  const [{ id: varianteId }] = (await dueno.get(`/productos/${id}`)).cuerpo.variantes;
+  const termo = { varianteId, cantidad: 1, precioUnitarioCentavos: 150_000 };
+  const { renglones } = (await dueno.post('/ventas', { items: [termo] })).cuerpo;
+  const items = [{ ...termo, devuelveItemId: renglones[0].id }];
+  await dueno.post('/ventas', { items, reintegro: { medio: 'efectivo' } });
+
+  const { pagina } = await puestoDe(comercio, dueno, '/reportes?periodo=hoy');
+  await dice(pagina.getByRole('main')).toMatch(/Vendido\s+\$\s0,00\s+2 ventas.*Por hora\s+Ver los números/s);
+  expect(await pagina.getByRole('img', { name: /^Gráfico/ }).count()).toBe(0);
+});
+
 test('a seller is given a commission and a goal, sells, and sees her month', async () => {
   const comercio = await comercioConPantallas();
   const { codigo } = await cargar(comercio.dueno, 'Termo', 1500, '7790001');

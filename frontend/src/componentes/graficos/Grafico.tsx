@@ -20,14 +20,17 @@ export function Grafico({ nombre, puntos, alto = 13 }: Props) {
   const [conCifras, setConCifras] = useState(false);
   return (
     <div>
-      <div
-        role="img"
-        aria-label={`Gráfico: ${nombre}`}
-        className={clases.dibujo}
-        style={{ height: `${alto}rem` }}
-      >
-        <Dibujo puntos={puntos} bajo={alto < 10} />
-      </div>
+      {/* Returns can take back all that was sold, and an axis of a few centavos would say nothing. */}
+      {puntos.some((p) => p.centavos !== 0) && (
+        <div
+          role="img"
+          aria-label={`Gráfico: ${nombre}`}
+          className={clases.dibujo}
+          style={{ height: `${alto}rem` }}
+        >
+          <Dibujo puntos={puntos} bajo={alto < 10} />
+        </div>
+      )}
       <details className={clases.cifras} onToggle={(evento) => setConCifras(evento.currentTarget.open)}>
         <summary>Ver los números</summary>
         {conCifras && (
