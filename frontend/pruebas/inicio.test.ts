@@ -139,3 +139,34 @@ test('a cashier who counts blind sees no amount, and a card that fails leaves th
   );
   expect(await inicio.innerText()).not.toContain('$');
 });
+
+test('the appointments that are still to come today are shown without the rest of the day', async () => {
+  const comercio = await comercioConPantallas('petshop');
+  const { dueno } = comercio;
+  const { productoId } = (await dueno.post('/turnos/servicios', { nombre: 'Baño', precioCentavos: 900 }))
+    .cuerpo;
+  for (const [hora, mascota, estado] of [
+    ['09:00', 'Toby', 'atendido'],
+    ['10:00', 'Milo', 'reservado'],
+    ['11:00', 'Luna', 'cancelado'],
+  ]) {
+    const turno = {
+      fecha: dentroDe(0),
+      hora,
+      cliente: 'Ana Paz',
+      telefono: '11 5555 1234',
+      mascota,
+      productoId,
+    };
+    const { id } = (await dueno.post('/turnos', turno)).cuerpo;
+    await dueno.post(`/turnos/${id}/estado`, { estado });
+  }
+
+  const { pagina } = await puestoDe(comercio, dueno);
+  await pagina.getByRole('link', { name: /1 turno por atender hoy/ }).press('Enter');
+  const turnos = pagina.getByRole('grid', { name: 'Turnos del día' });
+  await dice(turnos).toContain('MILO');
+  await dice(turnos).not.toMatch(/TOBY|LUNA/);
+  await pagina.getByRole('button', { name: /Sacar el filtro/ }).press('Enter');
+  await dice(turnos).toMatch(/TOBY.*MILO.*LUNA/s);
+});

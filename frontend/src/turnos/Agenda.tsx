@@ -12,12 +12,15 @@ import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { Pizarra } from '@/componentes/Pizarra.tsx';
+import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
 import { formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
 import { FichaTurno } from './FichaTurno.tsx';
 import { FormularioTurno } from './FormularioTurno.tsx';
 import { decirDia, esPeluqueria, horaDeFin, mediodiaDe, NOMBRE_ESTADO } from './textos.ts';
+
+const RECORTES: Recortes<Turno> = { porAtender: ['Sólo por atender', (t) => t.estado === 'reservado'] };
 
 /** The appointments of a day or of its week. */
 export function Agenda() {
@@ -31,6 +34,7 @@ export function Agenda() {
   const desde = porSemana ? sumarDias(dia, -((mediodiaDe(dia).getDay() + 6) % 7)) : dia;
   const hasta = sumarDias(desde, porSemana ? 6 : 0);
   const consulta = useConsulta<Turno[]>('/turnos', { desde, hasta }, { cada: 60_000 });
+  const recorte = useRecorte(RECORTES, `${dia} ${porSemana}`);
   const turno = consulta.data?.find((t) => t.id === abierto);
   const pasar = (sentido: 1 | -1) => elegirDia(sumarDias(dia, sentido * (porSemana ? 7 : 1)));
   const verlo = ({ fecha }: Turno) => elegirDia(fecha);
@@ -77,7 +81,8 @@ export function Agenda() {
           nombre="Turnos del día"
           conFoco={buscado !== dia}
           consulta={consulta}
-          filas={consulta.data}
+          recorte={recorte}
+          filas={recorte.recortar(consulta.data)}
           clave={(t) => t.id}
           alAbrir={(t) => abrir(t.id)}
           columnas={COLUMNAS}

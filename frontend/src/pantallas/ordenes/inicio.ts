@@ -14,7 +14,7 @@ export function asuntosDeTalleres(contadores: ParaRevisar, { tiene }: Sesion): A
     urgente(lavadero?.sinAvisar, '/lavadero', 'auto listo y sin avisar', 'autos listos y sin avisar'),
     pendiente(lavadero?.espera, '/lavadero', 'auto esperando', 'autos esperando', `El primero llegó hace ${decirMinutos(lavadero?.esperaMasLarga ?? 0)}`),
     pendiente(lavadero?.listos, '/lavadero', 'auto listo para entregar', 'autos listos para entregar'),
-    pendiente(turnosHoy?.pendientes, agenda, 'turno por atender hoy', 'turnos por atender hoy', turnosHoy?.total !== turnosHoy?.pendientes && `De ${turnosHoy?.total} que hay en el día`),
+    pendiente(turnosHoy?.pendientes, `${agenda}?solo=porAtender`, 'turno por atender hoy', 'turnos por atender hoy', turnosHoy?.total !== turnosHoy?.pendientes && `De ${turnosHoy?.total} que hay en el día`),
     pendiente(taller?.paraRetirar, '/ordenes?ver=terminada', 'trabajo listo para retirar', 'trabajos listos para retirar'),
     pendiente(taller?.faltaAprobar, '/ordenes?ver=presupuesto', 'orden que el cliente no aprobó todavía', 'órdenes que el cliente no aprobó todavía'),
     pendiente(taller?.servicePorAvisar, '/vehiculos/service?solo=sinAvisar', 'service para avisar', 'services para avisar'),
