@@ -112,3 +112,19 @@ test('a day at the till with the keyboard and the reader alone, from opening it 
   expect([await taza.stock(), await termo.stock(), await mate.stock()]).toEqual([18, 18, 18]);
   expect((await dueno.get(`/clientes/${eva.id}`)).cuerpo.cliente.saldoCentavos).toBe(2_000_000);
 });
+
+test('Enter charges after a click on how it is paid', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const campera = await cargar(comercio.dueno, 'Campera', 90_000, '7790000000017');
+  const { pagina, escanear, pulsar } = await puestoDe(comercio, comercio.dueno, '/vender');
+  const { listo, dialogo, registrada } = mirarMostrador(pagina);
+  await listo();
+  await escanear(campera.codigo);
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await pagina.getByRole('radio', { name: 'Crédito' }).click();
+  await pagina.getByRole('button', { name: '3 cuotas' }).click();
+  await pulsar('Enter');
+  await registrada(1);
+  expect((await comercio.dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([{ cuotas: 3 }]);
+});

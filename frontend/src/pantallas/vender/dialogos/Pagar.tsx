@@ -1,4 +1,4 @@
-import { Group, Text } from '@mantine/core';
+import { Box, Group, Text } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import { formatearDinero } from '#shared/formato.ts';
 import type { MedioVenta } from '#shared/ventas.ts';
@@ -148,7 +148,7 @@ function Cuotas({
   if (tarifas.cuotas.length === 0) return null;
   const planes = tarifas.cuotas.map((plan) => ({ valor: plan.cuotas, titulo: `${plan.cuotas} cuotas` }));
   return (
-    <div>
+    <Box onMouseDown={(evento) => evento.preventDefault()}>
       <Filtros
         nombre="Cuotas"
         valor={cuotas}
@@ -160,7 +160,7 @@ function Cuotas({
           ? `${cuotas} cuotas de ${formatearDinero(Math.round(calcularPago(todo, tarifas).cobradoCentavos / cuotas))}`
           : 'Para cuotas, apretá C otra vez.'}
       </Text>
-    </div>
+    </Box>
   );
 }
 
