@@ -428,7 +428,8 @@ describe('a refund', () => {
 
   test('without a readable answer holds the annulment, until it is asked again', async () => {
     const { pagado, anulada, contestar } = await conMercadoPago();
-    const dudosas: Contestacion[] = ['corte', PORTAL, { cuerpo: {} }, { ...PORTAL, estado: 504 }];
+    const sinMp = { estado: 502, cuerpo: { error: 'Mercado Pago no contestó' } };
+    const dudosas: Contestacion[] = ['corte', PORTAL, { cuerpo: {} }, { ...PORTAL, estado: 504 }, sinMp];
     for (const contestacion of dudosas) {
       const venta = await anulada(await pagado());
       for (const otra of [contestacion, { estado: 409 }]) {
@@ -455,8 +456,8 @@ describe('a refund', () => {
   test("that was refused, or never left, doesn't", async () => {
     const { db, config, pagado, anulada, contestar } = await conMercadoPago();
     const [negada, sinSalir] = [await anulada(await pagado()), await anulada(await pagado())];
-    contestar({ estado: 502, cuerpo: { error: 'No hay saldo' } });
-    expect((await negada.devolver()).estado).toBe(502);
+    contestar({ estado: 422, cuerpo: { error: 'No hay saldo' } });
+    expect(dice(await negada.devolver())).toBe('400 No hay saldo');
     registrarServicio(db, { ...config, urlServicio: await direccionMuerta() });
     expect(dice(await sinSalir.devolver())).toBe(SIN_CONEXION);
     expect([await negada.deshacer(), await sinSalir.deshacer()]).toEqual(['200', '200']);

@@ -77,8 +77,8 @@ export function clienteDe(tercero: Tercero) {
 }
 
 function rechazo({ rechazos, otroFallo }: Tercero, estado: number, cuerpo: unknown): FalloDeTercero {
-  // Not the service's own word: a proxy in front of it got tired of waiting.
-  const incierto = estado >= 500 && estado !== 503 && !esRegistro(cuerpo);
+  // Somebody on the way, or the party itself, gave the service no good answer. 503 is the service's own refusal.
+  const incierto = estado >= 500 && estado !== 503;
   const frase = rechazos[estado]?.(textoONulo(campos(cuerpo).error) || undefined);
   if (!frase) return new FalloDeTercero(otroFallo, 502, incierto);
   return new FalloDeTercero(frase, estado === 422 ? 400 : estado, incierto);
