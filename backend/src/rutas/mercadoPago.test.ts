@@ -9,6 +9,7 @@ import { PORTAL, retener } from '#pruebas/suplente.ts';
 import { MP_SIN_CUENTA } from '#shared/mercadoPago.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, ejecutar, filas, nombre, sql } from '../db/sql.ts';
+import { enviarSobre, sobreSellado } from '../lib/enLinea/copiaNube/sobre.ts';
 import { configCobroMp, leerMp } from '../lib/enLinea/mercadoPago/ajuste.ts';
 import { cobrarMp, cobrosSueltosMp, consultarCobroMp } from '../lib/enLinea/mercadoPago/cobros.ts';
 import { cartelMp, elegirPointMp, guardarModoMp } from '../lib/enLinea/mercadoPago/cuenta.ts';
@@ -34,6 +35,9 @@ async function conMercadoPago() {
     sinServicioAutomatico: true,
   });
   const { db, dueno } = comercio;
+  // The new business's envelope is a call too, and goes whenever it is sealed.
+  await sobreSellado(db);
+  await enviarSobre(db);
   const pagar = await conectarMp(db);
   const varianteId = unica(producto(db, 'Yerba', { precioCentavos: 500_000, stockInicial: 50 }));
 
