@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { cajaDePrueba } from '#pruebas/cajaConectada.ts';
 import { conectarMp } from '#pruebas/mercadoPago.ts';
-import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
+import { direccionMuerta, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { PORTAL } from '#pruebas/suplente.ts';
 import { columna, filas, sql } from '#servidor/db/sql.ts';
+import { registrarServicio } from '#servidor/lib/nucleo/servicioEnLinea.ts';
 import { RUTAS } from '#servidor/red/protocolo.ts';
 import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
@@ -163,6 +164,12 @@ test('a charge that the till lost is not paid twice: without its answer, with th
   const { pagina, pulsar, teclear, mostrador, dialogo, servicio } = m;
   const avisos = pagina.getByRole('region', { name: 'Avisos' });
   await m.venderCon('d');
+  const { config } = m.comercio;
+  registrarServicio(m.db, { ...config, urlServicio: await direccionMuerta() });
+  await pulsar('Enter');
+  await dice(dialogo).toContain('No hay conexión con Mercado Pago.');
+  expect(await dialogo.innerText()).not.toContain('pudo llegar igual');
+  registrarServicio(m.db, config);
   servicio.intervenir = (_, pasar) => pasar().then(() => PORTAL);
   await pulsar('Enter');
   await dice(dialogo).toContain('El cobro pudo llegar igual al Point.');

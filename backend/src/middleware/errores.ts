@@ -1,5 +1,6 @@
 import type { ErrorRequestHandler, Request, Response } from 'express';
 import { anotarErrorInterno, limpiarRuta } from '../lib/enLinea/reportes.ts';
+import { FalloDeTercero } from '../lib/enLinea/terceros.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario, esDiscoLleno } from '../lib/nucleo/errores.ts';
 import { registro } from '../lib/nucleo/registro.ts';
@@ -16,7 +17,9 @@ export const manejarErrores: ErrorRequestHandler = (error, p, res, seguir) => {
   const { estado, message: mensaje, comoSeguir } = comoRechazo(error) ?? anotarFalla(error, p);
   if (error instanceof ErrorRestaurando) res.set(ENCABEZADO_RESTAURANDO, '1');
   olvidarArchivo(res, estado);
-  res.status(estado).json({ error: { mensaje, comoSeguir } });
+  // A 4xx says it by itself. Nobody can pay a charge that never left, for one.
+  const sinEfecto = (error instanceof FalloDeTercero && estado >= 500 && !error.incierto) || undefined;
+  res.status(estado).json({ error: { mensaje, comoSeguir, sinEfecto } });
 };
 
 /** Ours, or the HTTP library's, which marks with a status what was wrong with the request itself. */

@@ -6,11 +6,14 @@ export class ErrorApi extends Error {
   override readonly name = 'ErrorApi';
   readonly comoSeguir: string | undefined;
   readonly estado: number;
+  /** What was asked of somebody outside surely didn't happen, whatever the status. */
+  readonly sinEfecto: boolean;
 
-  constructor(mensaje: string, comoSeguir?: string, estado = 400) {
+  constructor(mensaje: string, comoSeguir?: string, estado = 400, sinEfecto = false) {
     super(mensaje);
     this.comoSeguir = comoSeguir;
     this.estado = estado;
+    this.sinEfecto = sinEfecto;
   }
 }
 
@@ -27,7 +30,8 @@ export class ErrorSinConexion extends ErrorApi {
 /** The service said no, or had no room on its disk: nothing was written. After any other failure, nobody knows. */
 export const noSeGuardo = (error: unknown): boolean =>
   error instanceof ErrorSinConexion ||
-  (error instanceof ErrorApi && ((error.estado >= 400 && error.estado < 500) || error.estado === 507));
+  (error instanceof ErrorApi &&
+    (error.sinEfecto || (error.estado >= 400 && error.estado < 500) || error.estado === 507));
 
 /** The line between a register and its main PC broke with the request on its way. */
 export const quedoEnDuda = (error: unknown): boolean => error instanceof ErrorApi && error.estado === 504;
@@ -134,13 +138,13 @@ const SIN_SESION = ['Tu sesión terminó.', 'Volvé a entrar con tu PIN.'];
 
 async function leerRechazo(respuesta: Response): Promise<ErrorApi> {
   const { status, headers } = respuesta;
-  const cuerpo: { error?: { mensaje: string; comoSeguir?: string } } = await respuesta
+  const cuerpo: { error?: { mensaje: string; comoSeguir?: string; sinEfecto?: boolean } } = await respuesta
     .json()
     .catch(() => ({}));
-  const { mensaje = 'Algo no salió bien.', comoSeguir } = cuerpo.error ?? {};
+  const { mensaje = 'Algo no salió bien.', comoSeguir, sinEfecto } = cuerpo.error ?? {};
   if (status === 503 && headers.has('tvl-sin-conexion')) return new ErrorSinConexion(mensaje, comoSeguir);
   const pasa = headers.has('tvl-restaurando') || SIN_SESION.includes(mensaje);
-  return new (pasa ? ErrorPasajero : ErrorApi)(mensaje, comoSeguir, status);
+  return new (pasa ? ErrorPasajero : ErrorApi)(mensaje, comoSeguir, status, sinEfecto);
 }
 
 /** What the person reads of any failure: never a stack, nor the browser's English. */
