@@ -37,10 +37,10 @@ export function registrarVentaDeCaja(
 export function recibirVentaSinConexion(db: Base, datos: Campos): VentaRecibida {
   const idLocal = texto(datos.idLocal);
   if (idLocal === '' || !datos.entrada) throw new ErrorUsuario('Faltan datos de la venta.');
-  const entrada = sinLazosAjenos(db, campos(datos.entrada));
+  const entrada = sinLazosAjenos(db, { ...campos(datos.entrada), usuarioId: datos.usuarioId });
 
   const { venta, repetida } = unaSolaVez(db, idLocal, () => {
-    const usuario = obtenerUsuario(db, idDe(datos.usuarioId));
+    const usuario = obtenerUsuario(db, idDe(entrada.usuarioId));
     if (!usuario) throw new ErrorUsuario('No encontramos a la persona que hizo la venta.');
     const permisos = { ...usuario.permisos, ventas: 'editar' as const };
     const opciones = { fecha: instanteCreible(db, datos.fecha), sinConexion: true, sinPromociones: true };

@@ -3,22 +3,33 @@
  * so the sale also says when each row was made: one made at another instant is another's.
  */
 import type { Base } from '../../db/conexion.ts';
-import { dato, nombre, sql } from '../../db/sql.ts';
+import { dato, nombre, type Sql, sql } from '../../db/sql.ts';
 import { type Campos, campos, idDe, textoONulo } from '../nucleo/entrada.ts';
 import { listaDe } from './contexto.ts';
 
-/** The table that each field points to. */
+/** The table that each field points to. `usuarioId` is who sold, which the callers add. */
 const DE_LA_VENTA = {
+  usuarioId: 'usuarios',
+  vendedorId: 'usuarios',
   clienteId: 'clientes',
+  mascotaId: 'mascotas',
   ordenId: 'ordenes_trabajo',
   turnoId: 'turnos',
   pedidoId: 'pedidos',
 };
-const DEL_RENGLON = { varianteId: 'variantes' };
+const DEL_RENGLON = { varianteId: 'variantes', senaItemId: 'sena_items', ordenItemId: 'orden_items' };
 const DEL_PAGO = new Map<unknown, Record<string, string>>([
   ['plan', { refId: 'clientes' }],
+  ['sena', { refId: 'senas' }],
   ['sena_encargo', { refId: 'encargos' }],
 ]);
+
+/** Those without a column `creado`: what belongs to a paper is as old as the paper. */
+const CON_SU_FECHA: Readonly<Record<string, Sql>> = {
+  senas: sql`(SELECT id, fecha AS creado FROM senas)`,
+  sena_items: sql`(SELECT i.id, s.fecha AS creado FROM sena_items i JOIN senas s ON s.id = i.sena_id)`,
+  orden_items: sql`(SELECT i.id, o.creado FROM orden_items i JOIN ordenes_trabajo o ON o.id = i.orden_id)`,
+};
 
 const INEXISTENTE = -1;
 
@@ -58,7 +69,7 @@ function esAjena(db: Base, { altas }: Campos, tabla: string, id: number): boolea
 }
 
 const creado = (db: Base, tabla: string, id: number) =>
-  dato<string>(db, sql`SELECT creado FROM ${nombre(tabla)} WHERE id = ${id}`);
+  dato<string>(db, sql`SELECT creado FROM ${CON_SU_FECHA[tabla] ?? nombre(tabla)} WHERE id = ${id}`);
 
 function cambiarLazos(entrada: Campos, cambiar: (tabla: string, id: number) => number | null): Campos {
   const en = (datos: Campos, tablas: Record<string, string> = {}) => {

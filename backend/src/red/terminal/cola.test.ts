@@ -366,6 +366,34 @@ test('after a restore, a waiting sale is never booked to whatever took the ids o
   expect([deNuevo.renglones.length, deNuevo.faltan, deNuevo.clienteId]).toEqual([1, 1, undefined]);
 });
 
+test("after a restore, a waiting sale neither takes another customer's layaway nor passes for another person's", async () => {
+  const { comercio, caja, linea, alfajor, vender } = await localConCaja('ropa');
+  const { db, dueno } = comercio;
+  const reservar = async (cliente: string) => {
+    const items = [{ varianteId: alfajor, cantidad: 3 }];
+    return bien(dueno.post('/senas', { cliente, items, medio: 'debito', senaCentavos: 3000 }));
+  };
+  const respaldo = await copiaManual(dueno);
+  const sena = await reservar('Eva Paz');
+  const beto = await comercio.empleado({ ventas: 'ver' });
+  await caja.revisar();
+  const deBeto = await caja.entrar(beto.id, '5678');
+  await linea.cortar();
+  const items = [{ varianteId: alfajor, cantidad: 3, senaItemId: sena.items[0].id }];
+  const pagos = [{ medio: 'sena', refId: sena.id, importeCentavos: 3000 }];
+  await bien(vender('a', { items, pagos, vendedorId: beto.id }));
+  await bien(vender('b', {}, deBeto));
+
+  await bien(dueno.post('/copias/restaurar', respaldo));
+  expect((await reservar('Luis Sosa')).id).toBe(sena.id);
+  expect((await comercio.empleado({ ventas: 'ver' })).id).toBe(beto.id);
+  await linea.reponer();
+  expect((await caja.revisar()).ultimoError).toMatch('No encontramos a la persona que hizo la venta.');
+  expect((await dueno.get('/ventas')).cuerpo).toMatchObject([{ totalCentavos: 3000, vendedor: null }]);
+  expect([dato(db, sql`SELECT estado FROM senas`), leerStock(db, alfajor)]).toEqual(['apartada', 94]);
+  expect(desordenes(db)).toEqual([]);
+});
+
 test('a removed register sells no more, and its owner can still see to its waiting sale and unlink it', async () => {
   const { comercio, caja, linea, vender } = await localConCaja();
   await linea.cortar();

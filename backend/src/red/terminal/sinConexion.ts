@@ -113,7 +113,8 @@ export function venderSinConexion(
       const pagos = listaDe(pedida.pagos).map(({ mercadoPago: _, ...pago }) => pago);
       const venta = registrarVentaDeCaja(db, { ...pedida, pagos }, usuario, id);
       ejecutar(db, sql`UPDATE ventas SET sin_conexion = ${PROVISORIA} WHERE id = ${venta.id}`);
-      anotarPendiente(cola, id, usuario.id, { ...pedida, altas: altasDe(db, pedida) }, venta);
+      const altas = altasDe(db, { ...pedida, usuarioId: usuario.id });
+      anotarPendiente(cola, id, usuario.id, { ...pedida, altas }, venta);
       anotada = true;
       return { ...venta, sinConexion: true, provisoria: true };
     });
