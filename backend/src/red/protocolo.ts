@@ -81,7 +81,8 @@ export interface Ping {
 
 /**
  * Asks for a new token, without the PIN. Every sign-in made for a register, at the main PC or in a copy, answers
- * `marcaPin` beside its token: the register keeps it from its screens. Once that PIN has changed, the answer is 401.
+ * `marcaPin` beside its token, and so does the main PC when somebody sets their own PIN: the register keeps it from its
+ * screens. Once that PIN has changed, the answer is 401.
  */
 export interface PedidoDeSesion {
   usuarioId: number;

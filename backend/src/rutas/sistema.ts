@@ -5,7 +5,6 @@ import { enviarCelular } from '../lib/enLinea/celular/enviar.ts';
 import { leerComercio } from '../lib/nucleo/comercio.ts';
 import { armarContexto } from '../lib/nucleo/contexto.ts';
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
-import { puestoActual } from '../lib/nucleo/peticion.ts';
 import {
   estadoRescate,
   pedidoDesbloqueo,
@@ -22,7 +21,7 @@ import {
   guardarMenu,
   guardarRecorrido,
   guardarVista,
-  marcaDePin,
+  marcaParaLaCaja,
   obtenerUsuario,
   type Usuario,
 } from '../lib/nucleo/usuarios.ts';
@@ -42,7 +41,7 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
   const abrirSesion = (usuario: Usuario) => ({
     token: sesiones.crear(usuario.id),
     contexto: contexto(usuario),
-    ...(puestoActual() !== null && { marcaPin: marcaDePin(db, usuario.id) }),
+    ...marcaParaLaCaja(db, usuario.id),
   });
   const entrarComoDueno = ({ usuario, codigoRescate }: { usuario: Usuario; codigoRescate: string }) => {
     void enviarCelular(db, true);
@@ -69,7 +68,7 @@ export function rutasSistema(db: Base, config: Config, sesiones: Sesiones): Rout
   r.post('/mi-pin', entrar, (p) => {
     const usuario = cambiarMiPin(db, usuarioDe(p).id, campos(p.body).pin);
     void enviarCelular(db, true);
-    return contexto(usuario);
+    return { ...contexto(usuario), ...marcaParaLaCaja(db, usuario.id) };
   });
   r.post('/mi-vista', entrar, (p) => {
     guardarVista(db, usuarioDe(p).id, campos(p.body).vista);

@@ -6,6 +6,7 @@ import {
   CAMBIAR_A_UN_DUENO,
   crearUsuario,
   listarUsuarios,
+  marcaParaLaCaja,
   modificarUsuario,
   obtenerUsuario,
 } from '../lib/nucleo/usuarios.ts';
@@ -23,7 +24,7 @@ export function rutasUsuarios(db: Base): Router {
   r.patch('/:id', cambios, (p) => {
     const usuario = modificar(db, p);
     void enviarCelular(db, true);
-    return usuario;
+    return usuario.id === usuarioDe(p).id ? { ...usuario, ...marcaParaLaCaja(db, usuario.id) } : usuario;
   });
   return r;
 }

@@ -9,6 +9,7 @@ import { leerJson } from './ajustes.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from './auditoria.ts';
 import { type Campos, campos } from './entrada.ts';
 import { ErrorUsuario, noEncontrado, sinPermiso } from './errores.ts';
+import { puestoActual } from './peticion.ts';
 import { hashPin, pinCorrecto, validarPin } from './pin.ts';
 import { cerrarSesionesDe } from './sesiones.ts';
 
@@ -103,6 +104,11 @@ export function marcaDePin(db: Base, id: number): string {
   return createHash('sha256')
     .update(obtenerFilaUsuario(db, id)?.pin_hash ?? '')
     .digest('hex');
+}
+
+/** For the answer to a sign-in, and to whoever sets their own PIN: a connected register goes on with it. */
+export function marcaParaLaCaja(db: Base, id: number): { marcaPin?: string } {
+  return puestoActual() === null ? {} : { marcaPin: marcaDePin(db, id) };
 }
 
 export function aUsuario(f: FilaUsuario): Usuario {

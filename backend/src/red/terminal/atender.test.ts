@@ -94,6 +94,23 @@ test('a sign-in that a recovery ended comes back neither at the main PC nor in a
   expect(negativa(await otra.get('/contexto'))).toBe('401 Volvé a entrar con tu PIN.');
 });
 
+test('whoever sets their own PIN on a register stays signed in on it, with and without connection', async () => {
+  const { comercio, caja, linea, vender } = await localConCaja();
+  const nuevo = await caja.entrar((await comercio.empleado({ ventas: 'ver' })).id, '5678');
+  const cambios = [
+    await nuevo.post('/mi-pin', { pin: '2468' }),
+    await caja.dueno.patch(`/usuarios/${caja.dueno.id}`, { pin: '8642' }),
+  ];
+  for (const { estado, cuerpo } of cambios) expect([estado, cuerpo.marcaPin]).toEqual([200, undefined]);
+  await caja.revisar();
+  await linea.cortar();
+  expect((await vender('a', {}, nuevo)).estado).toBe(201);
+  await linea.reponer();
+  ejecutar(comercio.db, sql`DELETE FROM sesiones`);
+  for (const quien of [nuevo, caja.dueno]) expect((await quien.get('/contexto')).estado).toBe(200);
+  expect((await caja.dueno.get('/caja-conectada/pendientes/z/renglones')).estado).toBe(404);
+});
+
 test('somebody hired after the copy was made is asked for their PIN, and breaks nothing', async () => {
   const { comercio, caja, linea, vender } = await localConCaja();
   const nuevo = await caja.entrar((await comercio.empleado({ ventas: 'ver' })).id, '5678');

@@ -146,8 +146,8 @@ async function sesionPrincipal(t: Terminal, ingreso: Ingreso): Promise<string> {
 }
 
 function contestar(a: Atencion, respuesta: RespuestaDeLaPrincipal): void {
-  const { t, p, res, intencion, idVenta } = a;
-  const hayQueMirar = intencion === 'estado' || p.method === 'POST';
+  const { t, p, res, intencion, ingreso, idVenta } = a;
+  const hayQueMirar = intencion === 'estado' || p.method === 'POST' || p.method === 'PATCH';
   const datos = hayQueMirar && salioBien(respuesta) && esJson(respuesta) ? datosDe(respuesta) : undefined;
   if (datos && intencion === 'vender') {
     t.ultimasVentas.anotar(idVenta, datos);
@@ -160,7 +160,8 @@ function contestar(a: Atencion, respuesta: RespuestaDeLaPrincipal): void {
     datos &&
     (intencion === 'estado'
       ? { ...datos, puesto: t.estado() }
-      : t.ingresos.registrarIngreso(datos, 'principal'));
+      : (t.ingresos.registrarIngreso(datos, 'principal') ??
+        (ingreso && t.ingresos.registrarPin(ingreso, datos))));
 
   res.status(respuesta.estado);
   for (const [nombre, valor] of Object.entries(

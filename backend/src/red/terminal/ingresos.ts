@@ -10,7 +10,7 @@ export interface Ingreso {
   usuarioId: number;
   /** Stands for the PIN that they typed. */
   marcaPin: string;
-  /** When, by `performance.now()`. */
+  /** When, by `performance.now()`. An older copy may have another PIN. */
   desde: number;
   /** Their tokens at the main PC and in the copy, each made when it is first needed. */
   principal?: string;
@@ -38,6 +38,13 @@ export class Ingresos {
       [campo]: respuesta.token,
     });
     return { ...respuesta, token };
+  }
+
+  /** The same of the answer to somebody who set their own PIN, which mustn't end this sign-in. */
+  registrarPin(ingreso: Ingreso, { marcaPin, ...respuesta }: Campos): Campos | undefined {
+    if (typeof marcaPin !== 'string') return undefined;
+    Object.assign(ingreso, { marcaPin, desde: performance.now() });
+    return respuesta;
   }
 
   olvidar(token: string): void {
