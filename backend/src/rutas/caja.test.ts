@@ -256,6 +256,22 @@ test('each work-station has a shift and a drawer of its own', async () => {
   });
 });
 
+test("the owner counts the drawer of a register that was removed with its shift open, and nobody else's", async () => {
+  const comercio = await kiosco();
+  const { db, dueno, empleado } = comercio;
+  const fondo = conectar(comercio, 'Fondo');
+  await dueno.post('/caja/abrir', { inicialCentavos: 1000 });
+  conPuesto(fondo, () => abrirCaja(db, { inicialCentavos: 5000 }, dueno.id));
+  const cerrar = (quien = dueno, id = 2) => quien.post(`/caja/${id}/cerrar`, { contadoCentavos: 4500 });
+  expect((await cerrar()).estado).toBe(400);
+  await dueno.delete(`/red/puestos/${fondo}`);
+  expect((await cerrar(await empleado({ caja: 'editar' }))).estado).toBe(403);
+  expect((await cerrar(dueno, 1)).estado).toBe(400);
+  expect((await cerrar()).cuerpo).toMatchObject({ puesto: 'Fondo', diferenciaCentavos: -500 });
+  expect((await cerrar()).estado).toBe(400);
+  expect((await dueno.get('/caja')).cuerpo).toMatchObject({ actual: { id: 1 }, otras: [] });
+});
+
 test('who may open, count and look back', async () => {
   const { dueno, empleado, vender } = await kiosco();
   vender(1, { medio: 'efectivo', importeCentavos: 10_000 });

@@ -5,6 +5,7 @@ import {
   abrirCaja,
   anotarCajonAbierto,
   cerrarCaja,
+  cerrarCajaQuitada,
   estadoCaja,
   listarMovimientos,
   movimientoCaja,
@@ -15,7 +16,7 @@ import { intentarCopia } from '../lib/enLinea/copiasAuto.ts';
 import { campos, idDelCamino, textoOpcional } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { listarVentas } from '../lib/ventas/ficha.ts';
-import { requiere, usuarioDe } from '../middleware/guardias.ts';
+import { requiere, requiereDueno, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, hecho, type Peticion, Router } from './router.ts';
 
@@ -43,6 +44,9 @@ export function rutasCaja(db: Base): Router {
     p.res?.once('close', () => intentarCopia(db, 'cierre'));
     return cierre;
   });
+  r.post('/:id/cerrar', requiereDueno('Sólo el dueño puede cerrar la caja de otra PC.'), (p) =>
+    cerrarCajaQuitada(db, idDelCamino(p.params.id), campos(p.body), autor(p)),
+  );
   return r;
 }
 

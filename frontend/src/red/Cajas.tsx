@@ -47,7 +47,7 @@ function Caja({ id, nombre, conectado, ultimoContacto, direccion }: EstadoRed['p
     pregunta: {
       titulo: `¿Quitar ${nombre}?`,
       texto:
-        'Deja de vender, y las ventas que haya hecho sin conexión y todavía no mandó ya no van a llegar. Si podés, cerrá antes su caja desde esa PC. Para usarla otra vez hay que conectarla de nuevo.',
+        'Deja de vender, y las ventas que haya hecho sin conexión y todavía no mandó ya no van a llegar. Si podés, cerrá antes su caja desde esa PC; si no, después la cerrás en Caja. Para usarla otra vez hay que conectarla de nuevo.',
       boton: 'Quitar',
       peligro: true,
     },

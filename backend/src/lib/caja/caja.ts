@@ -218,9 +218,9 @@ export function anotarCajonAbierto(db: Base, autorId: number): void {
  * `datos` is {billetes or contadoCentavos, contadoUsdCentavos, dejadoCentavos, notas}. What should be in the drawer
  * is written down with what was counted, and stays.
  */
-export function cerrarCaja(db: Base, datos: Campos, autorId: number): ResumenCaja {
+export function cerrarCaja(db: Base, datos: Campos, autorId: number, puesto = puestoActual()): ResumenCaja {
   return transaccion(db, () => {
-    const abierta = cajaAbierta(db);
+    const abierta = cajaAbierta(db, puesto);
     if (!abierta) throw new ErrorUsuario('No hay ninguna caja abierta.');
     const { contado, detalle } = leerConteo(datos);
     const contadoUsd = importeOpcional(datos.contadoUsdCentavos, 'los dólares que contaste');
@@ -255,6 +255,17 @@ export function cerrarCaja(db: Base, datos: Campos, autorId: number): ResumenCaj
     });
     return cerrada;
   });
+}
+
+/** Of a register that was removed with its shift open: the cash in its drawer still has to be counted. */
+export function cerrarCajaQuitada(db: Base, id: number, datos: Campos, autorId: number): ResumenCaja {
+  const puesto = dato<number>(
+    db,
+    sql`SELECT p.id FROM cajas c JOIN puestos p ON p.id = c.puesto_id
+        WHERE c.id = ${id} AND c.cerrada IS NULL AND p.activo = 0`,
+  );
+  if (puesto === undefined) throw new ErrorUsuario('Esa caja ya está cerrada, o se cierra desde su PC.');
+  return cerrarCaja(db, datos, autorId, puesto);
 }
 
 /** `detalle` is null when only the total was typed. */

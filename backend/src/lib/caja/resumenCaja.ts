@@ -32,6 +32,8 @@ export interface ResumenCaja {
   conteo: Conteo | null;
   notas: string | null;
   puesto: string | null;
+  /** That register was removed: its shift is closed for it. */
+  puestoQuitado?: true;
   dolares?: DolaresCaja;
 }
 
@@ -61,7 +63,8 @@ export function ultimasCajas(db: Base, limite = 20): ResumenCaja[] {
 export function resumenesCaja(db: Base, cuales: Sql): ResumenCaja[] {
   const cajas = filas<FilaTurno>(
     db,
-    sql`SELECT c.*, abrio.nombre AS abrio, cerro.nombre AS cerro, p.nombre AS puesto
+    sql`SELECT c.*, abrio.nombre AS abrio, cerro.nombre AS cerro, p.nombre AS puesto,
+               p.activo = 0 AS quitado
         FROM cajas c
         LEFT JOIN usuarios abrio ON abrio.id = c.usuario_apertura
         LEFT JOIN usuarios cerro ON cerro.id = c.usuario_cierre
@@ -129,6 +132,7 @@ interface FilaTurno {
   abrio: string | null;
   cerro: string | null;
   puesto: string | null;
+  quitado: 0 | 1 | null;
 }
 
 interface DeCaja {
@@ -209,6 +213,7 @@ function resumir(
     conteo: caja.detalle_conteo ? conteoDe(campos(leerJson(caja.detalle_conteo))) : null,
     notas: caja.notas,
     puesto: caja.puesto,
+    ...(caja.quitado === 1 && { puestoQuitado: true }),
     ...(dolares && { dolares }),
   };
 }

@@ -110,7 +110,7 @@ function Revisar({ caja, f, porBilletes, contado, alTerminar, alCerrar }: PropsP
   const { contadoUsdCentavos: dolares, dejadoCentavos: dejado } = resto;
   const cerrar = useAccion(
     (api) =>
-      api.post<ResumenCaja>('/caja/cerrar', {
+      api.post<ResumenCaja>(caja.puestoQuitado ? `/caja/${caja.id}/cerrar` : '/caja/cerrar', {
         ...resto,
         ...(porBilletes ? { billetes } : { contadoCentavos }),
       }),
@@ -143,30 +143,35 @@ function Revisar({ caja, f, porBilletes, contado, alTerminar, alCerrar }: PropsP
           </Dato>
         )}
       </div>
-      <div>
-        <Group gap="xs" align="end">
-          <CampoDinero label="Cuánto queda en el cajón" flex="1 1 11rem" {...f.campo('dejadoCentavos')} />
-          {caja.inicialCentavos > 0 && caja.inicialCentavos < contado && (
-            <Boton tecla="F3" onClick={dejar(caja.inicialCentavos)}>
-              Como al abrir
-            </Boton>
-          )}
-          <Boton tecla="F4" onClick={dejar(contado)}>
-            Todo
-          </Boton>
-        </Group>
-        <Text size="xs" c="dimmed" mt="0.25rem">
-          Es el cambio con el que empieza el próximo turno.
-          {(dejado ?? 0) < contado && ` Retirás ${formatearDinero(contado - (dejado ?? 0))}.`}
-        </Text>
-      </div>
-      <Textarea
-        label="Nota"
-        rows={1}
-        maxLength={300}
-        placeholder="Algo que el dueño tenga que saber"
-        {...f.texto('notas')}
-      />
+      {/* Nobody goes on with the drawer of a register that was removed. */}
+      {!caja.puestoQuitado && (
+        <>
+          <div>
+            <Group gap="xs" align="end">
+              <CampoDinero label="Cuánto queda en el cajón" flex="1 1 11rem" {...f.campo('dejadoCentavos')} />
+              {caja.inicialCentavos > 0 && caja.inicialCentavos < contado && (
+                <Boton tecla="F3" onClick={dejar(caja.inicialCentavos)}>
+                  Como al abrir
+                </Boton>
+              )}
+              <Boton tecla="F4" onClick={dejar(contado)}>
+                Todo
+              </Boton>
+            </Group>
+            <Text size="xs" c="dimmed" mt="0.25rem">
+              Es el cambio con el que empieza el próximo turno.
+              {(dejado ?? 0) < contado && ` Retirás ${formatearDinero(contado - (dejado ?? 0))}.`}
+            </Text>
+          </div>
+          <Textarea
+            label="Nota"
+            rows={1}
+            maxLength={300}
+            placeholder="Algo que el dueño tenga que saber"
+            {...f.texto('notas')}
+          />
+        </>
+      )}
     </Dialogo>
   );
 }
