@@ -341,8 +341,10 @@ test('refused sales are entered again or discarded, and a removed register is un
     await panel.getByRole('heading', { name: 'Ventas que esperan' }).waitFor({ state: 'detached' });
   }
 
+  const vale = (await dueno.post('/vales', { importeCentavos: 15_000, medio: 'debito' })).cuerpo;
+  await pc.revisar();
   await linea.cortar();
-  await venderSinConexion(pan.codigo, pan.codigo);
+  await venderSinConexion(pan.codigo, pan.codigo, vale.codigo);
   await venderSinConexion(leche.codigo);
   await dice(franja).toContain('2 ventas esperan');
   await dueno.patch(`/productos/${pan.id}`, { precioCentavos: 15_000 });
@@ -355,11 +357,15 @@ test('refused sales are entered again or discarded, and a removed register is un
   await dice(panel).toMatch(/2 × Pan.*\$ 200,00.*Ese vale ya se usó.*1 × Leche.*Ese vale ya se usó/s);
   expect(await caja.barreras()).toEqual([]);
   await panel.getByRole('button', { name: 'Cargar de nuevo' }).first().click();
-  await pagina.getByText('Ya se cobró: $ 200,00 con Efectivo.').waitFor();
+  await pagina.getByText('Ya se cobró: $ 200,00 con').waitFor();
   await pulsar('F9');
   await caja.dialogo('No queda nada por cobrar');
   await pulsar('Enter');
   await caja.registrada(1);
+  expect((await dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([
+    { medio: 'vale', importeCentavos: 15_000 },
+    { medio: 'efectivo', importeCentavos: 5000 },
+  ]);
   await dice(franja).toContain('1 venta espera');
   await pulsar('Alt+c');
   await descartar();

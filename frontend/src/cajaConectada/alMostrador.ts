@@ -1,5 +1,6 @@
 import type { RenglonParaCargar, VentaParaCargar } from '#servidor/red/terminal/tipos.ts';
 import { sumarPor } from '#shared/tablas.ts';
+import { vales } from '@/pantallas/vales/pasos.tsx';
 import { agregar, type Borrador, type RenglonNuevo } from '@/pantallas/vender/cuentas/borrador.ts';
 import { sumasDe } from '@/pantallas/vender/cuentas/sumas.ts';
 import { ponerAlDia } from '@/pantallas/vender/mostrador/alDia.ts';
@@ -26,7 +27,7 @@ export function cargarDeNuevo(id: string, totalCentavos: number, venta: VentaPar
         id,
         deEstaCaja: true,
         deNuevo: { ...deNuevo, totalCentavos },
-        // A voucher, a deposit or a way that is no longer offered is left for the owner to settle.
+        // A deposit or a way that is no longer offered is left for the owner to settle.
         pagos: deNuevo.pagos.flatMap((pago) => {
           const medio = mediosOfrecidos(config).find((ofrecido) => ofrecido === pago.medio);
           return medio ? { ...pago, medio } : [];
@@ -40,6 +41,8 @@ export function cargarDeNuevo(id: string, totalCentavos: number, venta: VentaPar
     const pagado = sumarPor(deNuevo.pagos, (pago) => pago.importeCentavos);
     const centavos = sumasDe(borrador.leer(), config).totalCentavos - pagado;
     if (centavos > 0) cambiar((b) => ({ ...b, rebaja: { centavos } }));
+    // Last: of a voucher that can't pay any more, this says why.
+    for (const { codigo } of deNuevo.pagos) if (codigo) await vales.tomarCodigo?.(codigo);
   });
 }
 

@@ -99,6 +99,15 @@ export function obtenerUsuario(db: Base, id: number): Usuario | undefined {
   return encontrada && aUsuario(encontrada);
 }
 
+/** Nobody else who works here has that name. */
+export function usuarioLlamado(db: Base, nombre: string): Usuario | undefined {
+  const encontrada = fila<FilaUsuario>(
+    db,
+    sql`SELECT * FROM usuarios WHERE nombre = ${nombre} AND activo = 1`,
+  );
+  return encontrada && aUsuario(encontrada);
+}
+
 /** Another one each time that the person's PIN is set. It tells nothing of the PIN: the salt doesn't go with it. */
 export function marcaDePin(db: Base, id: number): string {
   return createHash('sha256')

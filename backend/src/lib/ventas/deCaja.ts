@@ -12,7 +12,7 @@ import { type Campos, campos, centavosDe, idDe, textoONulo } from '../nucleo/ent
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { funcionesActivas } from '../nucleo/funciones.ts';
 import { puestoActual } from '../nucleo/peticion.ts';
-import { obtenerUsuario, type Usuario } from '../nucleo/usuarios.ts';
+import { obtenerUsuario, type Usuario, usuarioLlamado } from '../nucleo/usuarios.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { sinLazosAjenos } from './lazos.ts';
 import { registrarVenta } from './registrar.ts';
@@ -40,7 +40,7 @@ export function recibirVentaSinConexion(db: Base, datos: Campos): VentaRecibida 
   const entrada = sinLazosAjenos(db, { ...campos(datos.entrada), usuarioId: datos.usuarioId });
 
   const { venta, repetida } = unaSolaVez(db, idLocal, () => {
-    const usuario = obtenerUsuario(db, idDe(entrada.usuarioId));
+    const usuario = obtenerUsuario(db, idDe(entrada.usuarioId)) ?? usuarioLlamado(db, texto(entrada.vendio));
     if (!usuario) throw new ErrorUsuario('No encontramos a la persona que hizo la venta.');
     const permisos = { ...usuario.permisos, ventas: 'editar' as const };
     const opciones = { fecha: instanteCreible(db, datos.fecha), sinConexion: true, sinPromociones: true };

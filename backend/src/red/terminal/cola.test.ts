@@ -375,22 +375,29 @@ test("after a restore, a waiting sale neither takes another customer's layaway n
   };
   const respaldo = await copiaManual(dueno);
   const sena = await reservar('Eva Paz');
-  const beto = await comercio.empleado({ ventas: 'ver' });
+  const [beto, carla] = [
+    await comercio.empleado({ ventas: 'ver' }, 'Beto Ruiz'),
+    await comercio.empleado({ ventas: 'ver' }, 'Carla Gil'),
+  ];
   await caja.revisar();
-  const deBeto = await caja.entrar(beto.id, '5678');
   await linea.cortar();
   const items = [{ varianteId: alfajor, cantidad: 3, senaItemId: sena.items[0].id }];
   const pagos = [{ medio: 'sena', refId: sena.id, importeCentavos: 3000 }];
   await bien(vender('a', { items, pagos, vendedorId: beto.id }));
-  await bien(vender('b', {}, deBeto));
+  for (const [id, quien] of Object.entries({ b: beto, c: carla })) {
+    await bien(vender(id, {}, await caja.entrar(quien.id, '5678')));
+  }
 
   await bien(dueno.post('/copias/restaurar', respaldo));
   expect((await reservar('Luis Sosa')).id).toBe(sena.id);
-  expect((await comercio.empleado({ ventas: 'ver' })).id).toBe(beto.id);
+  expect((await comercio.empleado({ ventas: 'ver' }, 'Carla Gil')).id).toBe(beto.id);
   await linea.reponer();
   expect((await caja.revisar()).ultimoError).toMatch('No encontramos a la persona que hizo la venta.');
-  expect((await dueno.get('/ventas')).cuerpo).toMatchObject([{ totalCentavos: 3000, vendedor: null }]);
-  expect([dato(db, sql`SELECT estado FROM senas`), leerStock(db, alfajor)]).toEqual(['apartada', 94]);
+  expect((await dueno.get('/ventas')).cuerpo).toMatchObject([
+    { totalCentavos: 1000, usuario: 'CARLA GIL' },
+    { totalCentavos: 3000, vendedor: null },
+  ]);
+  expect([dato(db, sql`SELECT estado FROM senas`), leerStock(db, alfajor)]).toEqual(['apartada', 93]);
   expect(desordenes(db)).toEqual([]);
 });
 

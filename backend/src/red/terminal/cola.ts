@@ -247,6 +247,7 @@ export function renglonesPendiente(
       medio: texto(p.medio),
       importeCentavos: numeroDe(p.importeCentavos),
       ...(numeroDe(p.cuotas) > 0 && { cuotas: numeroDe(p.cuotas) }),
+      ...(texto(p.codigo) && { codigo: texto(p.codigo) }),
     })),
     fecha: pendiente.fecha,
     faltan: items.length - renglones.length,

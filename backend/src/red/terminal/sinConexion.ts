@@ -114,7 +114,7 @@ export function venderSinConexion(
       const venta = registrarVentaDeCaja(db, { ...pedida, pagos }, usuario, id);
       ejecutar(db, sql`UPDATE ventas SET sin_conexion = ${PROVISORIA} WHERE id = ${venta.id}`);
       const altas = altasDe(db, { ...pedida, usuarioId: usuario.id });
-      anotarPendiente(cola, id, usuario.id, { ...pedida, altas }, venta);
+      anotarPendiente(cola, id, usuario.id, { ...pedida, altas, vendio: usuario.nombre }, venta);
       anotada = true;
       return { ...venta, sinConexion: true, provisoria: true };
     });

@@ -64,7 +64,13 @@ export interface VentaParaCargar {
   clienteId?: number | undefined;
   /** Of the invoice that its customer was promised. */
   receptor?: Receptor | undefined;
-  pagos: { medio: string; importeCentavos: number; cuotas?: number }[];
+  pagos: {
+    medio: string;
+    importeCentavos: number;
+    cuotas?: number;
+    /** A voucher's. */
+    codigo?: string;
+  }[];
   fecha: string;
   /** How many of its lines name an article that is no longer sold. */
   faltan: number;
