@@ -14,7 +14,7 @@ import { funcionesActivas } from '../nucleo/funciones.ts';
 import { puestoActual } from '../nucleo/peticion.ts';
 import { obtenerUsuario, type Usuario, usuarioLlamado } from '../nucleo/usuarios.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
-import { sinLazosAjenos } from './lazos.ts';
+import { lazosAjenos, sinLazosAjenos } from './lazos.ts';
 import { registrarVenta } from './registrar.ts';
 import { vecinosDe } from './vecinos.ts';
 
@@ -27,6 +27,10 @@ export function registrarVentaDeCaja(
   idVenta: string | undefined,
 ): Venta {
   return unaSolaVez(db, idVenta ?? '', () => {
+    // One that a till had set aside, and that nobody has looked at since.
+    if (lazosAjenos(db, entrada).length > 0) {
+      throw new ErrorUsuario('Se restauró una copia de seguridad: descartá esta venta y hacela de nuevo.');
+    }
     const venta = registrarConPermiso(db, entrada, usuario);
     controlarTotal(venta, entrada.totalMostradoCentavos);
     return venta;

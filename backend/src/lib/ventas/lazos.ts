@@ -19,6 +19,7 @@ const DE_LA_VENTA = {
 };
 const DEL_RENGLON = { varianteId: 'variantes', senaItemId: 'sena_items', ordenItemId: 'orden_items' };
 const DEL_PAGO = new Map<unknown, Record<string, string>>([
+  ['cuenta', { refId: 'clientes' }],
   ['plan', { refId: 'clientes' }],
   ['sena', { refId: 'senas' }],
   ['sena_encargo', { refId: 'encargos' }],

@@ -9,7 +9,7 @@ import { type Peticion, Router } from '../../rutas/router.ts';
 import { ponerMarca } from './atender.ts';
 import { buscarPrincipales, emparejarCon, saludar } from './conectar.ts';
 import { cajaConectadaGuardada, destinoDe, exigirDestino, guardarEnlace } from './enlace.ts';
-import { dejarSinConfirmar, listarSinConfirmar, quitarSinConfirmar } from './sinConfirmar.ts';
+import { listarSinConfirmar, quitarSinConfirmar } from './sinConfirmar.ts';
 import { Terminal } from './terminal.ts';
 import type { CajaConectada } from './tipos.ts';
 
@@ -114,11 +114,7 @@ export function rutasConectarCaja(
     () => caja().listarPendientes(),
   );
   r.get('/sin-confirmar', quienEs, () => listarSinConfirmar(caja().cola));
-  r.put(
-    '/sin-confirmar/:id',
-    (p) => dejarSinConfirmar(caja().cola, id(p), quienEs(p), campos(p.body)),
-    estado,
-  );
+  r.put('/sin-confirmar/:id', (p) => caja().dejarSinConfirmar(id(p), quienEs(p), campos(p.body)), estado);
   r.delete(
     '/sin-confirmar/:id',
     dueno('descartar una venta'),

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { localConCaja } from '#pruebas/cajaConectada.ts';
+import { copiaManual } from '#pruebas/copias.ts';
+import { bien } from '#pruebas/talleres.ts';
 
 const CAMINO = '/caja-conectada/sin-confirmar';
 
@@ -30,4 +32,28 @@ test("a sale that was set aside stays its seller's, and holds the till until it 
   expect((await caja.dueno.post('/caja-conectada/desconectar')).estado).toBe(400);
   expect((await beto.delete(`${CAMINO}/b`)).estado).toBe(403);
   expect((await caja.dueno.delete(`${CAMINO}/b`)).cuerpo.sinConfirmar).toBe(0);
+});
+
+test('after a restore, a sale on account that was set aside is charged to nobody else', async () => {
+  const { comercio, caja, alfajor } = await localConCaja();
+  const { dueno } = comercio;
+  const alta = async (nombre: string): Promise<number> =>
+    (await bien(dueno.post('/clientes', { nombre }))).id;
+  const respaldo = await copiaManual(dueno);
+  const refId = await alta('EVA PAZ');
+  await caja.revisar();
+  const pagos = [{ medio: 'cuenta', refId, importeCentavos: 1000 }];
+  const cuerpo = { items: [{ varianteId: alfajor, cantidad: 1 }], pagos, totalMostradoCentavos: 1000 };
+  const enviar = async (id: string) => {
+    await bien(caja.dueno.put(`${CAMINO}/${id}`, { cuerpo }));
+    const [venta] = (await caja.dueno.get(CAMINO)).cuerpo;
+    return caja.dueno.post('/ventas', venta.cuerpo, { 'tvl-id-venta': id });
+  };
+  expect((await enviar('a')).estado).toBe(201);
+
+  await bien(dueno.post('/copias/restaurar', respaldo));
+  expect(await alta('LUIS SOSA')).toBe(refId);
+  expect((await enviar('b')).estado).toBe(400);
+  expect((await dueno.get('/ventas')).cuerpo).toEqual([]);
+  expect((await caja.dueno.get(CAMINO)).cuerpo).toMatchObject([{ error: /restauró/ }]);
 });

@@ -3,10 +3,11 @@ import { join } from 'node:path';
 import { texto } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
-import { textoONulo } from '../../lib/nucleo/entrada.ts';
+import { type Campos, campos, textoONulo } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
 import { obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
+import { altasDe } from '../../lib/ventas/lazos.ts';
 import { ENCABEZADO_RESTAURADA } from '../../middleware/restaurando.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
 import { ENCABEZADO_VERSION, RUTAS } from '../protocolo.ts';
@@ -34,7 +35,7 @@ import {
 } from './linea.ts';
 import { PLAZOS, type Plazos } from './plazos.ts';
 import { enDuda, sigueAdentro } from './sinConexion.ts';
-import { contarSinConfirmar } from './sinConfirmar.ts';
+import { contarSinConfirmar, dejarSinConfirmar } from './sinConfirmar.ts';
 import type { EstadoPuesto, VentaParaCargar, VentaPendiente } from './tipos.ts';
 import { UltimasVentas } from './ultimasVentas.ts';
 
@@ -242,6 +243,15 @@ export class Terminal {
     while (this.#revision) await this.#revision.fin;
     if (estaEnDuda(this.cola, id) && !this.#quitada) throw enDuda();
     descartarPendiente(this.cola, id, this.#quitada, motivo);
+  }
+
+  /** With what tells its customer and its articles from those that a restore may put in their place. */
+  dejarSinConfirmar(id: string, usuarioId: number, datos: Campos): Promise<void> {
+    return this.copia.usar((copia) => {
+      const cuerpo = campos(datos.cuerpo);
+      const altas = copia && altasDe(copia.db, cuerpo);
+      dejarSinConfirmar(this.cola, id, usuarioId, { ...datos, cuerpo: { ...cuerpo, altas } });
+    });
   }
 
   /** Nobody can sign in on such a register, and there is nothing on it to protect. */
