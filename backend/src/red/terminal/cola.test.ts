@@ -505,7 +505,7 @@ test("a customer order's deposit and an invoice go with the sale, and only the m
   linea.fallar(rechaza(400), { ruta: RUTAS.ventaSinConexion, veces: 1 });
   await caja.revisar();
   const deNuevo = await bien(caja.dueno.get('/caja-conectada/pendientes/a/renglones'));
-  expect(deNuevo.receptor).toEqual(enLaCopia.receptor);
+  expect([deNuevo.receptor, deNuevo.papel]).toEqual([enLaCopia.receptor, 'un encargo']);
   await caja.revisar();
   expect(dato(db, sql`SELECT estado FROM encargos`)).toBe('entregado');
   expect((await dueno.get('/ventas/1')).cuerpo.comprobantes).toMatchObject([

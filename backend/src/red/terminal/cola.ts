@@ -251,7 +251,16 @@ export function renglonesPendiente(
     })),
     fecha: pendiente.fecha,
     faltan: items.length - renglones.length,
+    papel: papelDe(entrada),
   };
+}
+
+function papelDe({ ordenId, pedidoId, turnoId, items, pagos }: Campos): string | undefined {
+  if (ordenId) return 'una orden de trabajo';
+  if (pedidoId) return 'un pedido';
+  if (turnoId) return 'un turno';
+  if (listaDe(items).some((item) => item.senaItemId)) return 'una reserva';
+  return listaDe(pagos).some(({ medio }) => medio === 'sena_encargo') ? 'un encargo' : undefined;
 }
 
 export function descartarPendiente(cola: Base, id: string, quitada: boolean, escrito: unknown): void {
