@@ -24,13 +24,9 @@ export function programarTiendas(db: Base): () => void {
     primeraMs: 50_000,
     cadaMs: TIENDAS_MINUTOS_STOCK * 60_000,
   };
-  let turnos = 0;
   const relojes = [
     programarPeriodico(db, ventas, () => traerVentasTiendas(db)),
-    programarPeriodico(db, stock, async () => {
-      await ponerAlDia(db);
-      if (++turnos === 1) await traerVentasTiendas(db);
-    }),
+    programarPeriodico(db, stock, () => ponerAlDia(db)),
   ];
   return () => {
     for (const detener of relojes) detener();
@@ -47,5 +43,7 @@ export async function ponerAlDia(db: Base): Promise<void> {
       anotarProblema(`No se pudo leer lo publicado en ${NOMBRE_TIENDA[tienda]}`, error),
     );
   }
+  // What was just read lacks what the stores sold since, and a sync that knew nothing of it would offer it again.
+  await traerVentasTiendas(db);
   await sincronizarTiendas(db);
 }

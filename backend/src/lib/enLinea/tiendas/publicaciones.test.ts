@@ -236,7 +236,7 @@ test('by itself the shop reads what is stale, syncs and pulls, unless the featur
   vi.useRealTimers();
   await trajo;
   expect(llamadas('publicaciones')).toMatchObject([{ camino: '/api/v1/tiendas/mercadolibre/publicaciones' }]);
-  expect(leerAjustes(db).ultimaSincronizacion).not.toBeNull();
+  await expect.poll(() => leerAjustes(db).ultimaSincronizacion).not.toBeNull();
 
   await dueno.put('/comercio/funciones', { funcion: 'tiendas_online', usar: false });
   await ponerAlDia(db);

@@ -34,9 +34,9 @@ export function contarPublicaciones(db: Base, cuales: Sql): number {
 
 /** Switched off or not. */
 export function buscarPublicacion(db: Base, tienda: Tienda, { extProducto, extVariante }: IdsDePublicacion) {
-  return fila<{ id: number; varianteId: number | null; vinculo: Vinculo | null }>(
+  return fila<{ id: number; varianteId: number | null; vinculo: Vinculo | null; actualizado: string }>(
     db,
-    sql`SELECT id, variante_id AS varianteId, vinculo FROM tienda_publicaciones
+    sql`SELECT id, variante_id AS varianteId, vinculo, actualizado FROM tienda_publicaciones
         WHERE tienda = ${tienda} AND ext_producto = ${extProducto} AND ext_variante = ${extVariante}`,
   );
 }
@@ -85,10 +85,17 @@ export const leerPublicaciones = deAUnaPor(async (db, tienda: Tienda) => {
   let paginas = 0;
   do {
     const desde = cursor && `?cursor=${encodeURIComponent(cursor)}`;
+    const pedida = new Date().toISOString();
     const pagina = await pedir(db, `/${tienda}/publicaciones${desde}`, { segundos: 90, leer: leerPagina });
     transaccion(db, () => {
       for (const publicacion of pagina.items) {
-        const { vinculada, nueva } = guardarPublicacion(db, tienda, publicacion, momento, codigos);
+        const { vinculada, nueva } = guardarPublicacion(
+          db,
+          tienda,
+          publicacion,
+          { momento, pedida },
+          codigos,
+        );
         cuenta.publicaciones++;
         if (vinculada) cuenta.vinculadas++;
         if (nueva) cuenta.nuevasVinculadas++;
@@ -132,7 +139,7 @@ function guardarPublicacion(
   db: Base,
   tienda: Tienda,
   publicacion: Publicacion,
-  momento: string,
+  { momento, pedida }: { momento: string; pedida: string },
   codigos: Codigos,
 ) {
   const antes = buscarPublicacion(db, tienda, publicacion);
@@ -142,8 +149,14 @@ function guardarPublicacion(
     vinculo = varianteId === null ? null : 'codigo';
   }
   const enlace = { variante_id: varianteId, vinculo };
+  // What changed while its page was on the way makes that page an old one.
+  const olvido = antes && antes.actualizado > pedida ? { ultimo_stock: null, ultimo_precio: null } : {};
   if (antes)
-    actualizar(db, 'tienda_publicaciones', antes.id, { ...comoSeVio(publicacion, momento), ...enlace });
+    actualizar(db, 'tienda_publicaciones', antes.id, {
+      ...comoSeVio(publicacion, momento),
+      ...enlace,
+      ...olvido,
+    });
   else agregarPublicacion(db, tienda, publicacion, enlace, momento);
   return { vinculada: varianteId !== null, nueva: varianteId !== null && !antes?.varianteId };
 }

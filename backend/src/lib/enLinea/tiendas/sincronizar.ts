@@ -8,6 +8,7 @@ import { comprometido } from '../../distribucion/pedidos/comprometido.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
 import { type Campos, campos } from '../../nucleo/entrada.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
+import { FalloDeTercero } from '../terceros.ts';
 import { guardarAjustes, leerAjustes, tiendasConectadas } from './ajustes.ts';
 import { anotarProblema, type IdsDePublicacion, idsDePublicacion, pedir, puedeTrabajar } from './cliente.ts';
 
@@ -82,11 +83,15 @@ function* buscarCambios(db: Base, tienda: Tienda, forzar: boolean): Trabajo<Camb
 
 /** A refused listing keeps its last values, and so goes again each time. */
 async function mandar(db: Base, tienda: Tienda, lote: readonly Cambio[]): Promise<number> {
+  const salio = new Date().toISOString();
   const resultados = await pedir(db, `/${tienda}/actualizar`, {
     metodo: 'POST',
     datos: { items: lote.map(({ id: _, ...item }) => item) },
     segundos: 120,
     leer: leerResultados,
+  }).catch((error) => {
+    if (error instanceof FalloDeTercero && (error.incierto || error.estado === 502)) olvidarLote(db, lote);
+    throw error;
   });
   const ahora = new Date().toISOString();
   return transaccion(db, () => {
@@ -95,7 +100,8 @@ async function mandar(db: Base, tienda: Tienda, lote: readonly Cambio[]): Promis
       const { ok, error } = resultados.get(claveDe(cambio)) ?? {};
       const queda =
         ok === true
-          ? sql`ultimo_stock = COALESCE(${cambio.stock ?? null}, ultimo_stock),
+          ? // A listing that changed during the call may show something else by now.
+            sql`ultimo_stock = IIF(actualizado > ${salio}, NULL, COALESCE(${cambio.stock ?? null}, ultimo_stock)),
                 ultimo_precio = COALESCE(${cambio.precioCentavos ?? null}, ultimo_precio),
                 error = NULL, error_fecha = NULL, actualizado = ${ahora}`
           : sql`error = ${texto(error).slice(0, 200) || 'la tienda no lo aceptó'}, error_fecha = ${ahora}`;
@@ -104,6 +110,15 @@ async function mandar(db: Base, tienda: Tienda, lote: readonly Cambio[]): Promis
     }
     return aceptados;
   });
+}
+
+/** The store may show it or not, so that it has to go again even if the shop is back to what it had before. */
+function olvidarLote(db: Base, lote: readonly Cambio[]): void {
+  ejecutar(
+    db,
+    sql`UPDATE tienda_publicaciones SET ultimo_stock = NULL, ultimo_precio = NULL
+        WHERE id IN ${conjunto(lote.map(({ id }) => id))}`,
+  );
 }
 
 function leerResultados({ resultados }: Campos): Map<string, Campos> | undefined {

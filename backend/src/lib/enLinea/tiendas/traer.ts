@@ -2,7 +2,7 @@
 import { nombrePersona, texto } from '#shared/formato.ts';
 import { esTienda, NOMBRE_TIENDA, type Tienda } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, fila, insertar, sql, transaccion } from '../../../db/sql.ts';
+import { actualizar, ejecutar, fila, insertar, sql, transaccion } from '../../../db/sql.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
 import { type Campos, campos, centavosDe, numeroDe } from '../../nucleo/entrada.ts';
 import { deCorrido, enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
@@ -93,11 +93,14 @@ export function guardarVentaTienda(db: Base, venta: Campos, codigos = deCorrido(
       db,
       sql`SELECT id, estado FROM ventas_online WHERE tienda = ${tienda} AND ext_id = ${extId}`,
     );
-    if (conocida && estado === 'cancelada' && conocida.estado !== 'cancelada') {
-      actualizar(db, 'ventas_online', conocida.id, {
-        ...(conocida.estado === 'despachada' ? { cancelada_en_tienda: 1 } : { estado }),
-        actualizado: new Date().toISOString(),
-      });
+    if (conocida && estado === 'cancelada') {
+      if (conocida.estado !== 'cancelada') {
+        actualizar(db, 'ventas_online', conocida.id, {
+          ...(conocida.estado === 'despachada' ? { cancelada_en_tienda: 1 } : { estado }),
+          actualizado: new Date().toISOString(),
+        });
+      }
+      olvidarSuStock(db, conocida.id);
     }
     if (conocida || estado !== 'pagada') return false;
     if (!Array.isArray(venta.items))
@@ -105,8 +108,21 @@ export function guardarVentaTienda(db: Base, venta: Campos, codigos = deCorrido(
     const id = anotarVenta(db, tienda, extId, venta);
     for (const item of venta.items.slice(0, MAXIMO_RENGLONES))
       anotarRenglon(db, id, tienda, campos(item), codigos);
+    olvidarSuStock(db, id);
     return true;
   });
+}
+
+/** By selling, and by taking a sale back, the store changed what it shows: the next sync sends it the shop's again. */
+function olvidarSuStock(db: Base, ventaId: number): void {
+  ejecutar(
+    db,
+    sql`UPDATE tienda_publicaciones SET ultimo_stock = NULL, actualizado = ${new Date().toISOString()}
+        WHERE id IN (SELECT p.id FROM ventas_online o JOIN ventas_online_items i ON i.venta_online_id = o.id
+                     JOIN tienda_publicaciones p
+                       ON p.tienda = o.tienda AND p.ext_producto = i.ext_producto AND p.ext_variante = i.ext_variante
+                     WHERE o.id = ${ventaId})`,
+  );
 }
 
 const comoVino = (valor: unknown) => texto(valor) || null;

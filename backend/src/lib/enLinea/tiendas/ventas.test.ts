@@ -5,6 +5,7 @@ import { comercioConTiendas, pagada, publicada } from '#pruebas/tiendas.ts';
 import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
 import { restaurarCopia } from '../restaurar.ts';
 import { elegirArticuloRenglon } from './despachar.ts';
+import { sincronizarTiendas } from './sincronizar.ts';
 import { guardarVentaTienda, traerVentasTiendas } from './traer.ts';
 import { obtenerVentaOnline, resumenVentasOnline } from './ventas.ts';
 
@@ -203,6 +204,75 @@ test('a register despatches into its own shift, and what it sells, also without 
       sql`SELECT c.puesto_id FROM ventas_online o JOIN ventas v ON v.id = o.venta_id JOIN cajas c ON c.id = v.caja_id`,
     ),
   ).toEqual([[caja.puestoId]]);
+});
+
+test('a store ends up with the true stock, whatever it did to it and whichever answer was lost or late', async () => {
+  const { db, dueno, articulo, leer, traer, respuestas, mandado } = await comercioConTiendas();
+  const a = articulo('A');
+  let muestra = 9;
+  respuestas.actualizar = ({ cuerpo }) => {
+    muestra = cuerpo.items[0].stock ?? muestra;
+    return { cuerpo: { resultados: [{ ...cuerpo.items[0], ok: true }] } };
+  };
+  const { actualizar } = respuestas;
+  const alFinal = async () => {
+    await mandado();
+    return muestra;
+  };
+  const hay = (stock: number) => ejecutar(db, sql`UPDATE variantes SET stock = ${stock} WHERE id = ${a}`);
+  const vender = async (numero: string) => {
+    muestra--;
+    await traer(pagada(numero, [{ extProducto: 'A' }]));
+  };
+  const devolver = async (numero: string) => {
+    muestra++;
+    await traer(cancelada(numero));
+  };
+  await leer([publicada('A')]);
+
+  await vender('1');
+  await dueno.post('/tiendas/ventas/1/despachar');
+  await devolver('1');
+  expect(await alFinal(), 'cancelled there after it had left').toBe(8);
+
+  await vender('2');
+  await dueno.post('/tiendas/ventas/2/cancelar');
+  expect(await alFinal()).toBe(8);
+  await devolver('2');
+  expect(await alFinal(), 'cancelled here and then there').toBe(8);
+
+  hay(10);
+  respuestas.actualizar = async (llamada) => {
+    await actualizar(llamada);
+    return 'a medias' as const;
+  };
+  expect(await alFinal()).toBe(9);
+  respuestas.actualizar = actualizar;
+  hay(9);
+  expect(await alFinal(), 'an update whose answer was lost').toBe(8);
+
+  respuestas.publicaciones = async () => {
+    const pagina = { cuerpo: { items: [publicada('A', 'A', { stock: muestra })] } };
+    hay(10);
+    await sincronizarTiendas(db);
+    hay(9);
+    return pagina;
+  };
+  await dueno.post('/tiendas/tiendanube/leer');
+  expect(await alFinal(), 'a page that was read before an update').toBe(8);
+
+  await vender('3');
+  await dueno.post('/tiendas/ventas/3/despachar');
+  respuestas.actualizar = async (llamada) => {
+    respuestas.actualizar = actualizar;
+    const contestacion = await actualizar(llamada);
+    muestra++;
+    respuestas.ventas = () => ({ cuerpo: { ventas: [{ id: 1, venta: cancelada('3') }] } });
+    await traerVentasTiendas(db);
+    return contestacion;
+  };
+  await dueno.post('/tiendas/sincronizar');
+  expect(await alFinal(), 'a cancellation during an update').toBe(7);
 });
 
 test('odd quantities and discounts still leave; what the sale refuses stays as it was', async () => {
