@@ -57,6 +57,17 @@ export function FichaVentaOnline({ clave, alCerrar }: PropsFicha) {
               Si la mercadería volvió, anulá su venta o hacé la devolución. Después marcala como revisada.
             </Alert>
           )}
+          {sinDespachar(venta.estado) && venta.renglones.length === 0 && (
+            <Alert
+              color="orange"
+              p="sm"
+              title="Todavía no llegaron sus artículos"
+              icon={<IconAlertTriangle aria-hidden />}
+            >
+              Mirá en {NOMBRE_TIENDA[venta.tienda]} qué compró. Si la entregás así, cobrala en Vender para que
+              baje el stock, y cancelala sólo acá.
+            </Alert>
+          )}
           <Renglones venta={venta} />
           <Datos venta={venta} />
         </Panel>
@@ -243,7 +254,7 @@ function Acciones({ venta }: { venta: VentaOnline }) {
             variant="filled"
             icono={IconTruckDelivery}
             tecla="D"
-            disabled={venta.sinVincular > 0}
+            disabled={venta.sinVincular > 0 || venta.renglones.length === 0}
             onClick={() => setHaciendo('despachar')}
           >
             Despachar

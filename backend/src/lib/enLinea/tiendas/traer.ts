@@ -1,6 +1,12 @@
 /** Brings the stores' orders. The service hands each over again and again until the shop says that it took it. */
 import { nombrePersona, texto } from '#shared/formato.ts';
-import { esTienda, NOMBRE_TIENDA, type Tienda } from '#shared/tiendas.ts';
+import {
+  type EstadoVentaOnline,
+  esTienda,
+  NOMBRE_TIENDA,
+  sinDespachar,
+  type Tienda,
+} from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, ejecutar, fila, insertar, sql, transaccion } from '../../../db/sql.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
@@ -55,7 +61,7 @@ function* guardarAvisos(db: Base, avisos: readonly Campos[]): Trabajo<Traida & {
         nuevas++;
         sinGuardar.delete(cual);
       }
-      if (idDeTienda(aviso.id)) tomados.push(aviso.id);
+      if (idDeTienda(aviso.id) && !esperaRenglones(db, venta)) tomados.push(aviso.id);
     } catch (error) {
       anotarProblema('No se pudo guardar una venta de la tienda online', error);
       sinGuardar.set(cual, nombrar(venta));
@@ -83,16 +89,39 @@ async function avisarTomados(db: Base, ids: readonly unknown[]): Promise<void> {
   }
 }
 
-/** Whether it is a new order. Only a paid one is stored, and only its cancellation changes one that is known. */
+interface Conocida {
+  id: number;
+  estado: EstadoVentaOnline;
+  sinRenglones: 0 | 1;
+}
+
+function buscarVenta(db: Base, tienda: Tienda, extId: string): Conocida | undefined {
+  return fila(
+    db,
+    sql`SELECT id, estado, NOT EXISTS (SELECT 1 FROM ventas_online_items WHERE venta_online_id = o.id) AS sinRenglones
+        FROM ventas_online o WHERE tienda = ${tienda} AND ext_id = ${extId}`,
+  );
+}
+
+const estaIncompleta = (venta: Conocida | undefined) =>
+  venta !== undefined && venta.sinRenglones === 1 && sinDespachar(venta.estado);
+
+/** An order that came without them is there for somebody to see to, and keeps coming until they do or it is closed. */
+function esperaRenglones(db: Base, { tienda, extId, estado, items }: Campos): boolean {
+  if (!esTienda(tienda) || estado !== 'pagada' || Array.isArray(items)) return false;
+  return estaIncompleta(buscarVenta(db, tienda, idDeTienda(extId)));
+}
+
+/**
+ * Whether it is a new order. Only a paid one is stored, and only its cancellation changes one that is known, or the
+ * lines that it lacked.
+ */
 export function guardarVentaTienda(db: Base, venta: Campos, codigos = deCorrido(leerCodigos(db))): boolean {
   const { tienda, estado } = venta;
   const extId = idDeTienda(venta.extId);
   if (!esTienda(tienda) || !extId) return false;
   return transaccion(db, () => {
-    const conocida = fila<{ id: number; estado: string }>(
-      db,
-      sql`SELECT id, estado FROM ventas_online WHERE tienda = ${tienda} AND ext_id = ${extId}`,
-    );
+    const conocida = buscarVenta(db, tienda, extId);
     if (conocida && estado === 'cancelada') {
       if (conocida.estado !== 'cancelada') {
         actualizar(db, 'ventas_online', conocida.id, {
@@ -102,14 +131,17 @@ export function guardarVentaTienda(db: Base, venta: Campos, codigos = deCorrido(
       }
       olvidarSuStock(db, conocida.id);
     }
-    if (conocida || estado !== 'pagada') return false;
-    if (!Array.isArray(venta.items))
-      throw new Error(`La venta ${extId} de ${tienda} llegó sin sus artículos`);
-    const id = anotarVenta(db, tienda, extId, venta);
-    for (const item of venta.items.slice(0, MAXIMO_RENGLONES))
-      anotarRenglon(db, id, tienda, campos(item), codigos);
+    if (estado !== 'pagada' || (conocida && !estaIncompleta(conocida))) return false;
+    const items = Array.isArray(venta.items) ? venta.items.slice(0, MAXIMO_RENGLONES) : [];
+    if (conocida && items.length === 0) return false;
+    const datos = datosDe(venta);
+    if (conocida) actualizar(db, 'ventas_online', conocida.id, datos);
+    const id =
+      conocida?.id ??
+      insertar(db, 'ventas_online', { tienda, ext_id: extId, ...datos, creado: datos.actualizado });
+    for (const item of items) anotarRenglon(db, id, tienda, campos(item), codigos);
     olvidarSuStock(db, id);
-    return true;
+    return !conocida;
   });
 }
 
@@ -127,13 +159,11 @@ function olvidarSuStock(db: Base, ventaId: number): void {
 
 const comoVino = (valor: unknown) => texto(valor) || null;
 
-function anotarVenta(db: Base, tienda: Tienda, extId: string, venta: Campos): number {
+function datosDe(venta: Campos) {
   const ahora = new Date().toISOString();
   const comprador = campos(venta.comprador);
   const envio = campos(venta.envio);
-  return insertar(db, 'ventas_online', {
-    tienda,
-    ext_id: extId,
+  return {
     numero: numeroDeVenta(venta),
     fecha: texto(venta.fecha).slice(0, 40) || ahora,
     comprador: nombrePersona(comprador.nombre).slice(0, 80) || 'COMPRADOR',
@@ -145,9 +175,8 @@ function anotarVenta(db: Base, tienda: Tienda, extId: string, venta: Campos): nu
     total_centavos: centavosDe(venta.totalCentavos) || 0,
     descuento_centavos: Math.max(0, centavosDe(venta.descuentoCentavos) || 0),
     medio_pago: comoVino(venta.medioPago),
-    creado: ahora,
     actualizado: ahora,
-  });
+  };
 }
 
 function anotarRenglon(db: Base, ventaId: number, tienda: Tienda, item: Campos, codigos: Codigos): void {

@@ -32,7 +32,7 @@ test('a pull stores each paid order once, and takes everything but what it faile
   ];
   respuestas.tomadas = () => 'corte';
   expect(
-    await traer(...fallida, pagada('S', [], { items: null }), pagada('A', [{}]), escueta, ...descartadas),
+    await traer(...fallida, pagada('G', [{ sku: 'FALLA' }]), pagada('A', [{}]), escueta, ...descartadas),
   ).toEqual({
     nuevas: 2,
     problema: 'No se pudieron guardar la venta F de Tiendanube y 1 más.',
@@ -63,13 +63,26 @@ test('a pull stores each paid order once, and takes everything but what it faile
   }
 });
 
-test('an order that came without its lines is named, and holds up not even its own whole delivery', async () => {
-  const { traer, llamadas, tabla } = await comercioConTiendas();
-  const rota = pagada('7', [], { items: undefined });
-  expect(await traer(rota)).toEqual({ nuevas: 0, problema: 'No se pudo guardar la venta 7 de Tiendanube.' });
-  expect(await traer(rota, pagada('7', [{}]), cancelada('7'))).toEqual({ nuevas: 1 });
-  expect(llamadas('tomadas')).toMatchObject([{ cuerpo: { ids: [2, 3] } }]);
-  expect(tabla(ESTADOS)).toEqual([['7', 'cancelada', 0]]);
+test('an order that came without its lines is there at once, and keeps coming until it has them or is closed', async () => {
+  const { dueno, traer, llamadas } = await comercioConTiendas();
+  const rota = (numero: string) => pagada(numero, [], { items: undefined, comprador: null });
+  const tomados = () => llamadas('tomadas').flatMap(({ cuerpo }) => cuerpo.ids);
+  expect(await traer(rota('7'), rota('8'))).toEqual({ nuevas: 2 });
+  expect(await traer(rota('7'), rota('8'))).toEqual({ nuevas: 0 });
+  expect(tomados()).toEqual([]);
+  expect((await dueno.post('/tiendas/ventas/1/despachar')).cuerpo.error.mensaje).toBe(
+    'La venta no tiene artículos.',
+  );
+
+  await dueno.post('/tiendas/ventas/2/cancelar');
+  expect(await traer(rota('7'), pagada('7', [{}]), rota('8'), pagada('8', [{}]))).toEqual({ nuevas: 0 });
+  expect(tomados()).toEqual([2, 3, 4]);
+  expect((await dueno.get('/tiendas/ventas?ver=todas')).cuerpo).toMatchObject([
+    { numero: '8', estado: 'cancelada', renglones: [] },
+    { numero: '7', estado: 'nueva', comprador: 'EVA LUNA', renglones: [{ nombre: 'De la tienda' }] },
+  ]);
+  await traer(rota('7'));
+  expect(tomados()).toEqual([1]);
 });
 
 test('a restore loses no order that is still to leave, nor a store’s cancellation, and sends everything again', async () => {
