@@ -115,7 +115,9 @@ function Renglones({ venta }: { venta: VentaOnline }) {
       <Dato titulo="Descuento">
         {venta.descuentoCentavos > 0 && <Dinero centavos={-venta.descuentoCentavos} />}
       </Dato>
-      <Dato titulo="Envío y otros cargos">{otros > 0 && <Dinero centavos={otros} />}</Dato>
+      <Dato titulo="Envío y otros cargos">
+        {otros > 0 && venta.renglones.length > 0 && <Dinero centavos={otros} />}
+      </Dato>
       <Dato titulo={`Total en ${NOMBRE_TIENDA[venta.tienda]}`} fuerte>
         <Dinero centavos={venta.totalCentavos} />
       </Dato>
