@@ -88,7 +88,9 @@ function datosDe(db: Base) {
           : fila,
       )
       .map((fila) =>
-        tabla === 'tienda_publicaciones' ? { ...fila, ultimo_stock: null, ultimo_precio: null } : fila,
+        tabla === 'tienda_publicaciones'
+          ? { ...fila, ultimo_stock: null, ultimo_precio: null, actualizado: '' }
+          : fila,
       ),
   }));
 }
