@@ -25,10 +25,14 @@ export interface Traida {
 
 const MAXIMO_RENGLONES = 300;
 
+/** A store that lost its connection must not pass for one that sells nothing. */
+const SIN_TIENDAS = 'Ninguna tienda está conectada. Se conectan en Configuración → Tiendas online.';
+
 /** Never fails: what couldn't be brought or stored comes with the next one. */
 export const traerVentasTiendas = deAUna(async (db): Promise<Traida> => {
   try {
-    if (!puedeTrabajar(db) || tiendasConectadas(db).length === 0) return { nuevas: 0 };
+    if (!puedeTrabajar(db)) return { nuevas: 0 };
+    if (tiendasConectadas(db).length === 0) return { nuevas: 0, problema: SIN_TIENDAS };
     const avisos = await pedir(db, '/ventas', {
       segundos: 60,
       leer: ({ ventas }) => (Array.isArray(ventas) ? ventas.map(campos) : undefined),

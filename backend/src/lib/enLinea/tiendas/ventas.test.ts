@@ -61,6 +61,13 @@ test('a pull stores each paid order once, and takes everything but what it faile
       problema: 'No se pudo hacer con la tienda.',
     });
   }
+  const sinConectar = { conectada: false };
+  respuestas.estado = () => ({ cuerpo: { tiendanube: sinConectar, mercadolibre: sinConectar } });
+  await dueno.get('/tiendas');
+  expect((await dueno.post('/tiendas/ventas/traer')).cuerpo).toEqual({
+    nuevas: 0,
+    problema: expect.stringContaining('Ninguna tienda está conectada.'),
+  });
 });
 
 test('an order that came without its lines is there at once, and keeps coming until it has them or is closed', async () => {
