@@ -222,7 +222,10 @@ function Acciones({ venta }: { venta: VentaOnline }) {
   const cancelar = useAccion((api) => api.post(`/tiendas/ventas/${id}/cancelar`), {
     pregunta: {
       titulo: `¿Cancelar la ${nombreDe(venta)}?`,
-      texto: `Su stock queda libre y ya no se puede despachar. ${NOMBRE_TIENDA[venta.tienda]} no se entera: cancelala también allá, para que el comprador recupere su plata.`,
+      texto:
+        venta.renglones.length === 0
+          ? `Deja de esperar sus artículos. Si ya la entregaste, no la canceles en ${NOMBRE_TIENDA[venta.tienda]}.`
+          : `Su stock queda libre y ya no se puede despachar. ${NOMBRE_TIENDA[venta.tienda]} no se entera: cancelala también allá, para que el comprador recupere su plata.`,
       boton: 'Cancelar la venta',
       peligro: true,
     },
