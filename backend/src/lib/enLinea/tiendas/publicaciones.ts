@@ -255,9 +255,21 @@ export function vincularPublicacion(db: Base, id: number, articulo: unknown, usu
       ultimo_stock: null,
       ultimo_precio: null,
     });
+    completarVentas(db, id);
     anotar(`Vinculó ${cual} con ${nombreVariante(db, varianteId).etiqueta}`);
     sincronizarDeFondo(db);
   });
+}
+
+/** What is still to leave commits its stock from now on, or the store would be offered it again. */
+function completarVentas(db: Base, publicacionId: number): void {
+  ejecutar(
+    db,
+    sql`UPDATE ventas_online_items AS i SET variante_id = p.variante_id
+        FROM tienda_publicaciones p JOIN ventas_online o ON +o.tienda = p.tienda AND o.estado IN ('nueva', 'preparada')
+        WHERE p.id = ${publicacionId} AND i.venta_online_id = o.id AND i.variante_id IS NULL
+          AND i.ext_producto = p.ext_producto AND i.ext_variante = p.ext_variante`,
+  );
 }
 
 export function articuloElegido(db: Base, varianteId: unknown): number {

@@ -374,6 +374,21 @@ test('a chosen article is remembered for its listing, and the store hears of it 
   expect((await elegir(2, false)).cuerpo.sinVincular).toBe(0);
 });
 
+test('linking a listing gives its article to the orders that wait for one, and so commits their stock', async () => {
+  const { dueno, articulo, leer, traer, mandado, publicacion } = await comercioConTiendas();
+  const a = articulo('A');
+  await leer([publicada('1', null), publicada('2', null)]);
+  const items = [{ extProducto: '1', cantidad: 2 }, { extProducto: '2' }];
+  await traer(pagada('llega', items), pagada('no va', items));
+  await dueno.post('/tiendas/ventas/2/cancelar');
+  await dueno.put(`/tiendas/publicaciones/${publicacion('1')}`, { varianteId: a });
+  expect(await mandado()).toMatchObject([{ extProducto: '1', stock: 7 }]);
+  expect((await dueno.get('/tiendas/ventas?ver=todas')).cuerpo).toMatchObject([
+    { sinVincular: 2 },
+    { sinVincular: 1 },
+  ]);
+});
+
 test('the open orders come oldest first, and a search goes through the whole view', async () => {
   const { db, dueno } = await comercioConTiendas();
   transaccion(db, () => {
