@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { PORTAL } from '#pruebas/suplente.ts';
-import { CONECTADA, comercioConTiendas, publicada } from '#pruebas/tiendas.ts';
+import { CONECTADA, comercioConTiendas, pagada, publicada } from '#pruebas/tiendas.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
 import { configServicio } from '../../nucleo/servicioEnLinea.ts';
 import { guardarAjustes, leerAjustes } from './ajustes.ts';
@@ -242,4 +242,16 @@ test('by itself the shop reads what is stale, syncs and pulls, unless the featur
   await ponerAlDia(db);
   expect(llamadas('estado')).toEqual([]);
   expect((await dueno.get('/tiendas')).estado).toBe(404);
+});
+
+test('what a store sold while the PC was off isn’t offered again when it starts', async () => {
+  const { db, articulo, leer, respuestas, mandado } = await comercioConTiendas();
+  articulo('A');
+  await leer([publicada('A')]);
+  guardarAjustes(db, { ultimaLectura: { tiendanube: null, mercadolibre: new Date().toISOString() } });
+  respuestas.publicaciones = () => ({ cuerpo: { items: [publicada('A', 'A', { stock: 6 })] } });
+  const venta = pagada('1', [{ extProducto: 'A', cantidad: 3 }]);
+  respuestas.ventas = () => ({ cuerpo: { ventas: [{ id: 1, venta }] } });
+  await ponerAlDia(db);
+  expect((await mandado()).map(({ stock }) => stock)).toEqual([6]);
 });
