@@ -1,0 +1,73 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { baseDePrueba } from '#pruebas/base.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { type Persona, type ServidorDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
+import { RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
+import { llenarEjemplo } from '../../ejemplo/index.ts';
+import { CARPETA_PANTALLA } from '../construir.ts';
+import { puestoDe } from './puesto.ts';
+
+/** A few days of that business, and the two people who work there. */
+async function negocio(rubro: Rubro) {
+  const db = baseDePrueba();
+  const { personas } = llenarEjemplo(db, { rubro, productos: 40, ventas: 80 });
+  const carpetaDatos = carpetaDePrueba();
+  writeFileSync(join(carpetaDatos, 'tvl.db'), db.serialize());
+  db.close();
+  const servidor = await servidorDePrueba({ carpetaDatos, carpetaPantalla: CARPETA_PANTALLA });
+  const entrar = (cual: number) => servidor.entrar(cual + 1, personas[cual]?.pin ?? '');
+  return { servidor, dueno: await entrar(0), empleado: await entrar(1) };
+}
+
+/** Those whose barriers were looked for, in the first business that has them. */
+const revisadas = new Set<string>();
+
+/** Follows every link of the menu, and those of the settings that no other business had. Gives what was wrong. */
+async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
+  const { pagina, barreras } = await puestoDe(servidor, quien);
+  const esperan = new Set<unknown>();
+  const rechazos: string[] = [];
+  pagina.on('request', (pedido) => esperan.add(pedido));
+  pagina.on('requestfailed', (pedido) => esperan.delete(pedido));
+  pagina.on('requestfinished', (pedido) => esperan.delete(pedido));
+  pagina.on(
+    'response',
+    (r) => r.status() >= 400 && rechazos.push(`${r.status()} ${r.request().method()} ${r.url()}`),
+  );
+
+  const mal: string[] = [];
+  const vistos = new Set<string>();
+  const enlaces = () =>
+    pagina.evaluate<string[]>(
+      "Array.from(document.querySelectorAll('nav a'), (a) => a.getAttribute('href'))",
+    );
+  const quieta = async () =>
+    esperan.size === 0 && (await pagina.getByRole('status', { name: 'Cargando' }).count()) === 0;
+  await pagina.getByRole('link', { name: 'Inicio' }).waitFor();
+  const porVer = await enlaces();
+  for (let camino = porVer.shift(); camino; camino = porVer.shift()) {
+    if (vistos.has(camino)) continue;
+    vistos.add(camino);
+    await pagina.locator(`nav a[href="${camino}"]`).first().click();
+    await expect.poll(quieta).toBe(true);
+    porVer.push(...(await enlaces()).filter((otro) => !revisadas.has(otro)));
+    if (!revisadas.has(camino)) rechazos.push(...(await barreras()));
+    revisadas.add(camino);
+    mal.push(...rechazos.splice(0).map((que) => `${camino}: ${que}`));
+  }
+  return { vistos, mal };
+}
+
+test.each(RUBROS_DISPONIBLES)(
+  '%s: everything in the menu opens, for the owner and for an employee',
+  async (rubro) => {
+    const { servidor, dueno, empleado } = await negocio(rubro);
+    const todo = await recorrer(servidor, dueno);
+    const suyo = await recorrer(servidor, empleado);
+    expect([...todo.mal, ...suyo.mal]).toEqual([]);
+    expect(todo.vistos.size).toBeGreaterThan(15);
+    expect(suyo.vistos.size).toBeGreaterThan(4);
+  },
+);
