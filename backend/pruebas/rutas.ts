@@ -1,5 +1,5 @@
 import type { Express } from 'express';
-import type { eleccion } from './azar.ts';
+import { type Uno, unaDeCada } from './simulacion/elegir.ts';
 
 /** What the API answers and what each route reads, for tests that treat all routes alike. */
 
@@ -45,36 +45,17 @@ export function espiar(datos: unknown, leidos: Leidos): unknown {
 }
 
 const DISPARATES: readonly unknown[] = [
-  ...[
-    null,
-    true,
-    '',
-    ' ',
-    '0',
-    '-1',
-    'NaN',
-    '1e999',
-    '2026-13-45',
-    '+275760-09-13',
-    'constructor',
-    '__proto__',
-  ],
-  ...['%', "' OR 1=1 --", '\0\n', '\ud800', 'x'.repeat(5000), '🙂'.repeat(300)],
+  ...[null, true, '', ' ', '0', '-1', 'NaN', '1e999', '2026-13-45', '+275760-09-13'],
+  ...['constructor', '__proto__', '%', "' OR 1=1 --", '\0\n', '\ud800', 'x'.repeat(5000), '🙂'.repeat(300)],
   ...[0, -1, 1.5, 5e-324, 1e15, 2 ** 53 + 2, 1e21, Number.MAX_VALUE],
   ...[[], {}, [null], [[]], [{}], [1, 1], { a: { b: [1] } }],
 ];
 
 /** Some of what a route reads, between sensible and absurd. */
-export function disparate(
-  uno: ReturnType<typeof eleccion>,
-  leidos: Leidos,
-  sensatos: readonly unknown[],
-): unknown {
-  if (leidos.size === 0 || uno([true, ...Array<boolean>(6).fill(false)])) {
-    return uno([true, false]) ? uno(sensatos) : uno(DISPARATES);
-  }
+export function disparate(uno: Uno, leidos: Leidos, sensatos: readonly unknown[]): unknown {
+  if (leidos.size === 0 || unaDeCada(uno, 7)) return uno(unaDeCada(uno, 2) ? sensatos : DISPARATES);
   const elemento = leidos.get('[]');
   if (elemento) return uno([[], [0], [0, 0]]).map(() => disparate(uno, elemento, sensatos));
-  const campos = [...leidos].filter(() => uno([true, true, true, false]));
+  const campos = [...leidos].filter(() => !unaDeCada(uno, 4));
   return Object.fromEntries(campos.map(([campo, dentro]) => [campo, disparate(uno, dentro, sensatos)]));
 }

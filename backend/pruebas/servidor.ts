@@ -58,20 +58,26 @@ export interface Comercio extends ServidorDePrueba {
 /** A configured business with its owner ANA GÓMEZ (PIN 1234) signed in. */
 export async function comercioDePrueba(rubro: Rubro = 'kiosco', opciones: Opciones = {}): Promise<Comercio> {
   const servidor = await servidorDePrueba(opciones);
-  const { cuerpo } = await servidor.nadie.post('/primera-configuracion', {
-    comercio: 'Kiosco La Esquina',
-    rubro,
-    dueno: 'Ana Gómez',
-    pin: '1234',
-  });
-  const dueno = persona(servidor.url, cuerpo.contexto.usuario.id, cuerpo.token);
+  const { dueno, codigoRescate } = await configurarComercio(servidor.url, rubro);
   return {
     ...servidor,
     dueno,
-    codigoRescate: cuerpo.codigoRescate,
+    codigoRescate,
     async empleado(permisos, nombre = 'Beto Ruiz') {
       const alta = await dueno.post('/usuarios', { nombre, pin: '5678', permisos });
       return servidor.entrar(alta.cuerpo.id, '5678');
     },
   };
+}
+
+/** The same at any service that has no business yet. */
+export async function configurarComercio(url: string, rubro: Rubro) {
+  const { cuerpo } = await persona(url, 0, '').post('/primera-configuracion', {
+    comercio: 'Kiosco La Esquina',
+    rubro,
+    dueno: 'Ana Gómez',
+    pin: '1234',
+  });
+  const codigoRescate: string = cuerpo.codigoRescate;
+  return { dueno: persona(url, cuerpo.contexto.usuario.id, cuerpo.token), codigoRescate };
 }

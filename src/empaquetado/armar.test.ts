@@ -6,7 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { INSCRIPTO } from '#pruebas/arca/datos.ts';
 import { baseMigrada } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { persona } from '#pruebas/persona.ts';
+import { configurarComercio } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA, construirPantallas } from '../../frontend/construir.ts';
 import { RAIZ } from '../proyecto.ts';
 import { armarCodigo, juntar } from './armar.ts';
@@ -38,13 +38,7 @@ test('the program that the installer packs sells, invoices and ends in order, aw
 
   const [codigo] = /[^"]+\.js/.exec(await (await fetch(url)).text()) ?? [];
   expect((await fetch(new URL(`${codigo}`, url))).headers.get('content-type')).toContain('javascript');
-  const { cuerpo: alta } = await persona(url, 0, '').post('/primera-configuracion', {
-    comercio: 'Kiosco La Esquina',
-    rubro: 'kiosco',
-    dueno: 'Ana Gómez',
-    pin: '1234',
-  });
-  const dueno = persona(url, alta.contexto.usuario.id, alta.token);
+  const { dueno } = await configurarComercio(url, 'kiosco');
   await dueno.patch('/comercio', INSCRIPTO);
   await dueno.put('/arca/datos', { ambiente: 'simulador', puntoVenta: 3 });
   const { cuerpo: alfajor } = await dueno.post('/productos', { nombre: 'Alfajor', precioCentavos: 121_000 });
