@@ -7,6 +7,7 @@ import type { Rubro } from '#shared/rubros.ts';
 import { baseMigrada } from './base.ts';
 import { carpetaDePrueba } from './carpeta.ts';
 import { type Persona, persona } from './persona.ts';
+import { lanzar } from './proceso.ts';
 
 export type { Persona, Respuesta } from './persona.ts';
 
@@ -80,4 +81,25 @@ export async function configurarComercio(url: string, rubro: Rubro) {
   });
   const codigoRescate: string = cuerpo.codigoRescate;
   return { dueno: persona(url, cuerpo.contexto.usuario.id, cuerpo.token), codigoRescate };
+}
+
+/** The real service in a process of its own, which a test may kill. It dies with the test. */
+export async function arrancar(...donde: Parameters<typeof lanzar>) {
+  const { matar, ...proceso } = lanzar(...donde);
+  onTestFinished(matar);
+  const url = await proceso.url;
+  return {
+    url,
+    matar,
+    // biome-ignore lint/suspicious/noExplicitAny: what is missing in an answer fails the test.
+    async pedir(camino: string, cuerpo: object | undefined, token = ''): Promise<any> {
+      const respuesta = await fetch(`${url}/api${camino}`, {
+        method: cuerpo ? 'POST' : 'GET',
+        headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+        body: JSON.stringify(cuerpo),
+      });
+      if (!respuesta.ok) throw new Error(await respuesta.text());
+      return respuesta.json();
+    },
+  };
 }

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { eleccion } from '#pruebas/azar.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { arrancar } from '#pruebas/proceso.ts';
+import { arrancar } from '#pruebas/servidor.ts';
 import { desordenes } from '#pruebas/simulacion/orden.ts';
 import { abrirBase } from './db/conexion.ts';
 import { filas, sql } from './db/sql.ts';

@@ -1,6 +1,7 @@
-/** npm run simular -- [--semilla N] [--pasos N] [--corridas N] [--solo 3,17,42] [--red] */
+/** npm run simular -- [--semilla N] [--pasos N] [--corridas N] [--solo 3,17,42] [--red | --apagones] */
 import { parseArgs } from 'node:util';
 import { informar } from './corrida.ts';
+import { simularApagones } from './red/apagones.ts';
 import { simularRed } from './red/corrida.ts';
 
 const { values } = parseArgs({
@@ -10,6 +11,7 @@ const { values } = parseArgs({
     corridas: { type: 'string', default: '20' },
     solo: { type: 'string' },
     red: { type: 'boolean' },
+    apagones: { type: 'boolean' },
   },
 });
 const solo = values.solo?.split(',').map(Number);
@@ -23,12 +25,17 @@ console.log = () => {};
 const comercio = (semilla: number) =>
   informar({ semilla, pasos: pasos(5000), ...(solo && { solo }), segundosParaAchicar: solo ? 0 : 120 });
 const red = (semilla: number) => simularRed(semilla, pasos(600));
+const apagones = (semilla: number) => simularApagones(semilla, values.apagones ? pasos(30) : 30);
+
+// `--solo` names steps of the shop's.
+let partes = solo ? [comercio] : [comercio, red, apagones];
+if (values.red) partes = [red];
+if (values.apagones) partes = [apagones];
 
 for (let semilla = primera; semilla < primera + corridas; semilla++) {
-  let falla = values.red ? undefined : await comercio(semilla);
-  // `--solo` names steps of the shop's.
-  if (!falla && !solo) falla = await red(semilla);
-  if (falla) {
+  for (const parte of partes) {
+    const falla = await parte(semilla);
+    if (!falla) continue;
     console.error(falla);
     process.exit(1);
   }

@@ -6,8 +6,15 @@ import { eleccion } from '#pruebas/azar.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { compuerta } from '#pruebas/copias.ts';
 import { SIN_APURO } from '#pruebas/linea.ts';
-import { arrancar } from '#pruebas/proceso.ts';
-import { abrirLocal, type Caja, type Encender, revisar, vender } from '#pruebas/simulacion/red/local.ts';
+import { arrancar } from '#pruebas/servidor.ts';
+import {
+  abrirLocal,
+  type Caja,
+  type Encender,
+  revisar,
+  sinRespuesta,
+  vender,
+} from '#pruebas/simulacion/red/local.ts';
 import { cerrarElDia, ventasPerdidas } from '#pruebas/simulacion/red/siempre.ts';
 import { RUTAS } from './protocolo.ts';
 
@@ -118,8 +125,4 @@ async function alEscribir({ pc }: Caja, archivo: string): Promise<void> {
   );
   await abierta;
   vigia.close();
-}
-
-function sinRespuesta(error: unknown): void {
-  if (!(error instanceof TypeError && error.cause)) throw error;
 }

@@ -21,7 +21,7 @@ import {
   revisar,
   vender,
 } from './local.ts';
-import { cerrarElDia, ventasPerdidas } from './siempre.ts';
+import { cerrarElDia, exigirOrden, ventasPerdidas } from './siempre.ts';
 
 const MINUTO = 60_000;
 
@@ -200,8 +200,4 @@ export async function simularRed(semilla: number, pasos: number): Promise<string
     await local.cerrar();
     rmSync(carpeta, { recursive: true, force: true });
   }
-}
-
-function exigirOrden(faltas: readonly string[]): void {
-  if (faltas.length > 0) throw new Error(faltas.join('\n'));
 }

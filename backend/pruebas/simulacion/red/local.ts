@@ -70,7 +70,11 @@ export class Pc {
 /** A sale as the person at the till knows it. */
 export interface Cobro {
   id: string;
-  datos: { items: { varianteId: number; cantidad: number }[]; pagos: { medio: string }[] };
+  datos: {
+    items: { varianteId: number; cantidad: number }[];
+    pagos: { medio: string }[];
+    facturar?: boolean;
+  };
   total: number;
   efectivo: number;
   estado: 'confirmada' | 'rechazada' | 'en duda' | 'descartada';
@@ -149,7 +153,13 @@ export function exigir({ estado, cuerpo }: Respuesta): Respuesta['cuerpo'] {
 export const revisar = async ({ pc }: Caja) => exigir(await pc.dueno.post('/caja-conectada/revisar'));
 
 /** Rings up anything, at the prices that the register shows, and charges it. */
-export async function vender(caja: Caja, uno: Uno, id: string, medio: string): Promise<void> {
+export async function vender(
+  caja: Caja,
+  uno: Uno,
+  id: string,
+  medio: string,
+  otros: Pick<Cobro['datos'], 'facturar'> = {},
+): Promise<void> {
   const items = ARTICULOS.slice(uno([0, 1, 2])).map((varianteId) => ({
     varianteId,
     cantidad: uno([1, 2, 5]),
@@ -166,7 +176,7 @@ export async function vender(caja: Caja, uno: Uno, id: string, medio: string): P
   const enEfectivo = calculados.pagos.filter((p) => p.medio === 'efectivo');
   await cobrar(caja, {
     id,
-    datos: { items, pagos },
+    datos: { items, pagos, ...otros },
     total: calculados.totalFinal,
     efectivo: enEfectivo.reduce((total, p) => total + p.cobradoCentavos, 0),
     estado: 'en duda',
@@ -206,4 +216,9 @@ export async function rechazadas({ pc }: Caja): Promise<string[]> {
     await pc.dueno.get('/caja-conectada/pendientes'),
   );
   return pendientes.flatMap(({ id, error }) => (error ? [id] : []));
+}
+
+/** For what may be asked of a PC that is gone. */
+export function sinRespuesta(error: unknown): void {
+  if (!(error instanceof TypeError && error.cause)) throw error;
 }

@@ -101,7 +101,11 @@ function ventasDe(db: Base, { puestoId }: Caja): Anotada[] {
   );
 }
 
-function leer<T>(archivo: string, f: (db: Base) => T): T {
+export function exigirOrden(faltas: readonly string[]): void {
+  if (faltas.length > 0) throw new Error(faltas.join('\n'));
+}
+
+export function leer<T>(archivo: string, f: (db: Base) => T): T {
   const db = new Database(archivo, { readonly: true });
   try {
     registrarFunciones(db);

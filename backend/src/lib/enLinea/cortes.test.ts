@@ -4,9 +4,8 @@ import { setTimeout as esperar } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { archivosEn, copiaManual, engordar, leerDe } from '#pruebas/copias.ts';
-import { arrancar } from '#pruebas/proceso.ts';
 import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
-import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
+import { arrancar, comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { carpetaCopias, hacerCopia, listarCopias } from './copiasAuto.ts';
 
 /** The service is killed as soon as it touches a file whose name ends so, or some milliseconds later. */
