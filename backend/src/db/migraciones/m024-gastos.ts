@@ -42,7 +42,7 @@ export const m024: Migracion = {
   },
 };
 
-const CATEGORIAS_INICIALES = [
+const CATEGORIAS_GASTO_INICIALES = [
   'Alquiler',
   'Luz',
   'Gas',
@@ -62,7 +62,7 @@ function ofrecerCategoriasIniciales(db: Base): void {
   );
   if (yaOfrecidas) return;
   const ahora = new Date().toISOString();
-  for (const [i, nombre] of CATEGORIAS_INICIALES.entries()) {
+  for (const [i, nombre] of CATEGORIAS_GASTO_INICIALES.entries()) {
     ejecutar(
       db,
       sql`INSERT INTO gasto_categorias (nombre, orden, creado) VALUES (${nombre}, ${i + 1}, ${ahora})`,
