@@ -52,16 +52,17 @@ function recuperar(db: Base, datos: Campos, medio: string, verificar: () => void
 const AJUSTE_CODIGO = 'rescate';
 export const LARGO_CODIGO = 12;
 
-type Oyente = (codigo: string) => void;
+type Oyente = (codigo: string, db: Base) => void;
 
-const oyentes = new WeakMap<Base, Oyente[]>();
+const oyentes = new WeakMap<Base, Set<Oyente>>();
 
 /**
  * Calls `oyente` with each new rescue code, without dashes. It runs inside the transaction that stores the code:
- * what it writes stands or falls with it, and what it sends has to wait until the transaction is over.
+ * what it writes stands or falls with it, and what it sends has to wait until the transaction is over. Registered
+ * again, it still hears each code once.
  */
 export function escucharCodigoNuevo(db: Base, oyente: Oyente): void {
-  oyentes.set(db, [...(oyentes.get(db) ?? []), oyente]);
+  oyentes.set(db, (oyentes.get(db) ?? new Set()).add(oyente));
 }
 
 /** The new code, to be shown this once: only its hash is stored. The one before stops working. */
@@ -92,7 +93,7 @@ export function huellaDelCodigo(db: Base): string | null {
 /** The owner needs the code even if whoever listens fails. */
 function avisar(db: Base, oyente: Oyente, codigo: string): void {
   try {
-    transaccion(db, () => oyente(codigo));
+    transaccion(db, () => oyente(codigo, db));
   } catch (error) {
     // On a full disk SQLite gives up the whole transaction, and the code with it.
     if (!db.inTransaction) throw error;

@@ -7,7 +7,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import { cajaDePrueba, localConCaja, pcEnLaRed, pedirConectarse } from '#pruebas/cajaConectada.ts';
 import { archivosEn, negativa } from '#pruebas/copias.ts';
 import { enClaro, type Falla, pierde } from '#pruebas/linea.ts';
-import { comercioDePrueba } from '#pruebas/servidor.ts';
+import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba, configurarComercio } from '#pruebas/servidor.ts';
+import { enviarSobre, sobreSellado } from '../../lib/enLinea/copiaNube/sobre.ts';
 import { buscarPrincipales, direccionesDeDifusion } from './conectar.ts';
 
 test('a new PC finds the main one, pairs, waits for the owner, works and is unlinked, all without a restart', async () => {
@@ -100,6 +102,18 @@ test('only a PC that is no register uses the online service, from the moment tha
     configurado: false,
     copiaNube: true,
   });
+});
+
+test("a PC that was a register for a while guards its own shop's copies with one envelope", async () => {
+  const servicio = await servicioEnLineaDePrueba();
+  const comercio = await comercioDePrueba();
+  const pc = await pcEnLaRed(comercio, { urlServicio: servicio.url, sinServicioAutomatico: true });
+  await pedirConectarse(comercio, pc);
+  await pc.nadie.post('/caja-conectada/desconectar');
+  await configurarComercio(pc.url, 'kiosco');
+  await sobreSellado(pc.db);
+  await enviarSobre(pc.db);
+  expect(servicio.llamadas.map((l) => l.camino)).toEqual(['/api/v1/copias/sobre']);
 });
 
 test('a pairing that goes wrong says why, and leaves the PC as it was', async () => {

@@ -13,16 +13,18 @@ import { claveDeCopias, guardarNube, leerNube } from './estado.ts';
 const sellados = new WeakMap<Base, Promise<unknown>>();
 
 export function registrarCopiaNube(db: Base): void {
-  escucharCodigoNuevo(db, (codigo) => {
-    if (!configServicio(db)) return;
-    const clave = claveDeCopias(db);
-    // Sealing takes a moment, off the thread. Should the power go in it, the state asks for another code.
-    guardarNube(db, { sobrePendiente: null, sobreEnviado: null });
-    const sellado = sellar(db, clave, codigo).catch((error) =>
-      registro.error('No se pudo cerrar el sobre de las copias', error),
-    );
-    sellados.set(db, Promise.all([sellados.get(db), sellado]));
-  });
+  escucharCodigoNuevo(db, sellarConElNuevo);
+}
+
+function sellarConElNuevo(codigo: string, db: Base): void {
+  if (!configServicio(db)) return;
+  const clave = claveDeCopias(db);
+  // Sealing takes a moment, off the thread. Should the power go in it, the state asks for another code.
+  guardarNube(db, { sobrePendiente: null, sobreEnviado: null });
+  const sellado = sellar(db, clave, codigo).catch((error) =>
+    registro.error('No se pudo cerrar el sobre de las copias', error),
+  );
+  sellados.set(db, Promise.all([sellados.get(db), sellado]));
 }
 
 /** Waits out that moment. It never fails. */
