@@ -55,6 +55,7 @@ test.each([
   ['MANGUERA ROLLO DE 25 MTS', 1, 'm'],
   ['SOGA X METRO', 1, 'm'],
   ['SOGA X METROS', 1, 'u'],
+  ['ESTANTE X MÓDULO', 1, 'u'],
   ['CABLE 2,5', 100, 'm'],
   ['CABLE USB', 12, 'u'],
   ['CLAVOS X KG', 1, 'kg'],

@@ -1,4 +1,4 @@
-import { LOCALE } from './formato.ts';
+import { normalizarBusqueda } from './formato.ts';
 import type { Unidad } from './productos.ts';
 import { type Redondeo, redondearPrecio } from './redondeos.ts';
 import { esClaveDe } from './tablas.ts';
@@ -129,7 +129,7 @@ export function medidaQueTrae(descripcion: string, unidad: Unidad): number {
 
 /** How a product made from a supplier's row would be sold. */
 export function unidadSugerida(descripcion: string, multiplicador: number): Unidad {
-  const dice = descripcion.toLocaleLowerCase(LOCALE);
+  const dice = normalizarBusqueda(descripcion);
   const porMetro =
     /\b(rollo|bobina)\b.*\b\d+\s*(m|mts?|metros)\b|\bx\s*(m|mts?|metro)\b|\bpor metro\b/.test(dice) ||
     (multiplicador >= 50 && /\bcable\b/.test(dice));
