@@ -2,7 +2,15 @@ import { DOC, NOMBRE_DOC, nombreAlicuota, nombreCondicionReceptor, numeroComprob
 import { diaArgentino } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, sql } from '../../db/sql.ts';
-import { armarHoja, type Celda, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
+import {
+  armarHoja,
+  type Celda,
+  type Columna,
+  filaDe,
+  type HojaXlsx,
+  hojaDeFilas,
+  pesosXlsx,
+} from '../archivos/planilla/index.ts';
 import { crearRespiro, enTandas, tramosDeVentas } from '../nucleo/respiro.ts';
 import { contarPendientes } from './cola.ts';
 import {
@@ -56,9 +64,9 @@ export async function exportarComprobantes(
   const sumas = new Map<string, Suma>();
   for await (const tanda of enTandas([...ids])) {
     for (const c of leerComprobantes(db, sql`c.id IN ${conjunto(tanda)} ORDER BY ${DIA}, ${ORDEN}`)) {
-      todos.push(celdas(COLUMNAS_TODOS, c));
+      todos.push(filaDe(COLUMNAS_TODOS, c));
       if (c.estado !== 'autorizado' || c.ambiente !== 'produccion') continue;
-      asientos.push({ fila: celdas(COLUMNAS_LIBRO, c), iva: c.iva, signo: signo(c) });
+      asientos.push({ fila: filaDe(COLUMNAS_LIBRO, c), iva: c.iva, signo: signo(c) });
       for (const a of c.iva)
         if (a.alicuota > 0 && (a.netoCentavos || a.ivaCentavos)) alicuotas.add(a.alicuota);
       sumas.set(c.nombre, sumar(sumas.get(c.nombre) ?? enCero(c.nombre), conSigno(c)));
@@ -72,7 +80,7 @@ export async function exportarComprobantes(
       [...alicuotas].sort((a, b) => b - a),
     ),
     armarHoja('Resumen', COLUMNAS_RESUMEN, [...porNombre, ...total]),
-    conFilas(armarHoja('Todos los comprobantes', COLUMNAS_TODOS, []), todos),
+    hojaDeFilas('Todos los comprobantes', COLUMNAS_TODOS, todos),
   ];
 }
 
@@ -106,14 +114,6 @@ const sumar = (a: Suma, b: Suma): Suma => ({
   total: a.total + b.total,
 });
 
-const celdas = <T>(columnas: readonly Columna<T>[], de: T): Celda[] =>
-  columnas.map(([, , , valor]) => valor(de) ?? null);
-
-const conFilas = (titulos: HojaXlsx, filas: readonly Celda[][]): HojaXlsx => ({
-  ...titulos,
-  filas: titulos.filas.concat(filas),
-});
-
 /** A row of the book, still without the columns of the rates: which they are is known only at the end. */
 interface Asiento {
   fila: Celda[];
@@ -133,12 +133,13 @@ async function hojaDelLibro(asientos: readonly Asiento[], alicuotas: readonly nu
   });
   const lugar = COLUMNAS_LIBRO.indexOf(NETO);
   for (const asiento of asientos) {
-    asiento.fila = asiento.fila.toSpliced(lugar, 0, ...celdas(porAlicuota, asiento));
+    asiento.fila = asiento.fila.toSpliced(lugar, 0, ...filaDe(porAlicuota, asiento));
     await respirar();
   }
   const columnas: readonly Columna<never>[] = COLUMNAS_LIBRO;
-  return conFilas(
-    armarHoja('Libro IVA ventas', columnas.toSpliced(lugar, 0, ...porAlicuota), []),
+  return hojaDeFilas(
+    'Libro IVA ventas',
+    columnas.toSpliced(lugar, 0, ...porAlicuota),
     asientos.map(({ fila }) => fila),
   );
 }

@@ -2,7 +2,15 @@ import { importeComprado, NOMBRE_COMPROBANTE_COMPRA, nombreEstadoCompra } from '
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, sql } from '../../db/sql.ts';
-import { armarHoja, type Columna, type Fila, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
+import {
+  armarHoja,
+  type Columna,
+  type Fila,
+  filaDe,
+  type HojaXlsx,
+  hojaDeFilas,
+  pesosXlsx,
+} from '../archivos/planilla/index.ts';
 import { soloLas } from '../nucleo/entrada.ts';
 import { enTandas } from '../nucleo/respiro.ts';
 import { cuentasProveedores } from './cuentas.ts';
@@ -28,15 +36,15 @@ export async function exportarCompras(db: Base, filtro: FiltroCompras): Promise<
     const renglones = agruparPor(leerRenglones(db, tanda), (r) => r.compraId);
     const enOrden = sql`JOIN json_each(${JSON.stringify(tanda)}) pedida ON pedida.value = c.id ORDER BY pedida.key`;
     for (const compra of leerResumenes(db, enOrden)) {
-      compras.push(celdas(COLUMNAS_COMPRA, compra));
+      compras.push(filaDe(COLUMNAS_COMPRA, compra));
       for (const renglon of renglones.get(compra.id) ?? []) {
-        articulos.push(celdas(COLUMNAS_ARTICULO, { compra, renglon }));
+        articulos.push(filaDe(COLUMNAS_ARTICULO, { compra, renglon }));
       }
     }
   }
   return [
-    hoja('Compras', COLUMNAS_COMPRA, compras),
-    hoja('Artículos comprados', COLUMNAS_ARTICULO, articulos),
+    hojaDeFilas('Compras', COLUMNAS_COMPRA, compras),
+    hojaDeFilas('Artículos comprados', COLUMNAS_ARTICULO, articulos),
   ];
 }
 
@@ -54,14 +62,6 @@ export function exportarCuentasProveedores(db: Base, solo?: unknown): HojaXlsx[]
       soloLas(solo, cuentasProveedores(db), (c) => c.proveedorId),
     ),
   ];
-}
-
-const celdas = <T>(columnas: readonly Columna<T>[], registro: T): Fila =>
-  columnas.map(([, , , valor]) => valor(registro) ?? null);
-
-function hoja<T>(nombre: string, columnas: readonly Columna<T>[], filas: readonly Fila[]): HojaXlsx {
-  const titulos = armarHoja(nombre, columnas, []);
-  return { ...titulos, filas: titulos.filas.concat(filas) };
 }
 
 const deQuien = (compra: ResumenCompra) => compra.proveedor ?? 'Sin proveedor';

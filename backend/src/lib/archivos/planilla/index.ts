@@ -4,7 +4,7 @@ import type { Fila } from './grilla.ts';
 import { leerXlsx } from './leerXlsx.ts';
 import { formatoViejo, tipoDesconocido } from './rechazos.ts';
 
-export { armarHoja, articulosXlsx, type Columna } from './armarHoja.ts';
+export { armarHoja, articulosXlsx, type Columna, filaDe, hojaDeFilas } from './armarHoja.ts';
 export { crearLibro, crearXlsx, type HojaXlsx, pesosXlsx, serieExcel } from './crearXlsx.ts';
 export { FilasEmpacadas } from './filasEmpacadas.ts';
 export type { Celda, Fila } from './grilla.ts';
