@@ -56,7 +56,10 @@ test('packs count as their units when committed, short and picked, beside what o
     ]),
   );
   expect(comprometidoDe(db, [pack, queso])).toEqual({ [queso]: 2.5 });
-  expect(exportarArmado(db, [id, otro.id]).filas.map((f) => f.slice(1))).toEqual([
+  const paraArmar = exportarArmado(db, [id, otro.id]);
+  // A `numero` column would tell whoever picks 2,5 kg to pick 3.
+  expect(paraArmar.formatos?.filter((formato) => formato === 'numero')).toHaveLength(1);
+  expect(paraArmar.filas.map((f) => f.slice(1))).toEqual([
     ['Artículo', 'Bultos', 'Por bulto', 'Sueltas', 'Total en unidades', 'Stock'],
     ['Cerveza', 3, 12, 10, 46, 100],
     ['Queso', null, null, 2.5, 2.5, 20],

@@ -207,8 +207,9 @@ const COLUMNAS: readonly Columna<ParaArmar>[] = [
   ['Código', 'texto', 16, (a) => a.codigo],
   ['Artículo', 'texto', 36, (a) => a.nombre],
   ['Bultos', 'numero', 9, (a) => (a.porBulto === null ? null : a.bultos)],
-  ['Por bulto', 'numero', 10, (a) => a.porBulto],
-  ['Sueltas', 'numero', 9, (a) => a.sueltas],
-  ['Total en unidades', 'numero', 14, (a) => a.unidades],
-  ['Stock', 'numero', 10, (a) => a.stock],
+  // As a `numero`, 0,35 kg would read as 0.
+  ['Por bulto', 'texto', 10, (a) => a.porBulto],
+  ['Sueltas', 'texto', 9, (a) => a.sueltas],
+  ['Total en unidades', 'texto', 14, (a) => a.unidades],
+  ['Stock', 'texto', 10, (a) => a.stock],
 ];
