@@ -55,7 +55,7 @@ export function convertirAlDia(db: Base, centavos: number, de: Moneda, a: Moneda
   throw new ErrorUsuario('Falta la cotización del dólar.', 'Cargá la del día y probá de nuevo.');
 }
 
-export function textosRodados(db: Base): TextosRodados {
+function textosRodados(db: Base): TextosRodados {
   return leerTextos(campos(leerAjuste(db, 'rodados_textos')));
 }
 

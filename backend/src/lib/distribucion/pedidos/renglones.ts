@@ -79,7 +79,7 @@ function validarRenglon(
 
 const revisar = (que: string, nombre: string) => new ErrorUsuario(`Revisá ${que} de ${nombre}.`);
 
-export function precioEnLista(
+function precioEnLista(
   db: Base,
   varianteId: number,
   listaId: number | null,

@@ -209,7 +209,7 @@ const RESUMEN = sql`
 /** As the stop keeps it: with the audit row of its payment. */
 export type CobroGuardado = CobroDeParada & { cambioId: number };
 
-export function cobrosDe({ cobros }: { cobros: string | null }): CobroGuardado[] {
+function cobrosDe({ cobros }: { cobros: string | null }): CobroGuardado[] {
   const guardados = leerJson(cobros);
   return Array.isArray(guardados) ? guardados : [];
 }

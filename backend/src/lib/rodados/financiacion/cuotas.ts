@@ -39,12 +39,12 @@ export function sumasDeCuotas(dia: string): Sql {
 }
 
 /** What was paid went to the interest first. */
-export function capitalPendiente(c: FilaCuota): number {
+function capitalPendiente(c: FilaCuota): number {
   const capital = c.capital_centavos - Math.max(0, c.pagado_centavos - c.interes_centavos);
   return Math.max(0, Math.min(capital, saldoDe(c)));
 }
 
-export const estaVencida = (c: FilaCuota, dia: string) => c.vencimiento < dia && saldoDe(c) > 0;
+const estaVencida = (c: FilaCuota, dia: string) => c.vencimiento < dia && saldoDe(c) > 0;
 
 export const diasAtraso = (c: FilaCuota, dia: string) =>
   estaVencida(c, dia) ? diasEntreFechas(c.vencimiento, dia) : 0;
