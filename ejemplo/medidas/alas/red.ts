@@ -1,6 +1,7 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { statSync } from 'node:fs';
+import { createServer } from 'node:http';
 import { dirname, join } from 'node:path';
 import { copiarAparte } from '#servidor/db/aparte.ts';
 import type { Base } from '#servidor/db/conexion.ts';
@@ -12,6 +13,7 @@ import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
 import { type Acceso, pedir } from '../banco/http.ts';
 import { type EnMarcha, encenderServidor } from '../banco/servidor.ts';
 import { canastos, duenoDe, supermercado } from '../comun.ts';
+import { copiarVenta } from './ventas.ts';
 
 /** A main PC and, in another process, a register. The floor of its sales is the same sale at the main PC, over HTTP. */
 export const RED: Ala = { local: supermercado, tiempos, tareas, alTerminar: apagarTodo };
@@ -25,7 +27,18 @@ async function tiempos(db: Base): Promise<Medida[]> {
   const enLaPrincipal = () => caja.vender(principal.acceso);
   // The first sales of each process compile its code.
   for (let i = 0; i < 100; i++) await caja.vender();
+  const copiar = copiarVenta(db, dato<number>(db, sql`SELECT MAX(id) FROM ventas`) ?? 0);
+  const vacia = await contestarNada();
   return [
+    {
+      que: 'Vender por HTTP',
+      veces: 300,
+      hacer: enLaPrincipal,
+      async piso() {
+        await vacia();
+        copiar();
+      },
+    },
     { que: 'Vender desde una caja conectada', veces: 300, hacer: () => caja.vender(), piso: enLaPrincipal },
     {
       que: 'Vender sin conexión',
@@ -72,6 +85,14 @@ async function tareas(_db: Base, _dueno: Dueno, principal: EnMarcha): Promise<Ta
       hacer: caja.mandarLaCola,
     }),
   ];
+}
+
+/** The least that an HTTP request takes here. */
+async function contestarNada(): Promise<() => Promise<unknown>> {
+  const http = createServer((_, res) => res.end()).unref();
+  await once(http.listen(0, '127.0.0.1'), 'listening');
+  const url = `http://127.0.0.1:${campos(http.address()).port}`;
+  return () => pedir({ url, token: '' }, '', {});
 }
 
 const encendidos: (() => Promise<unknown>)[] = [];
