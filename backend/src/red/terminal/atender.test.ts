@@ -322,28 +322,40 @@ test('a restore at the main PC reaches the screens, and coming back from the cop
   expect([(await reiniciada.revisar()).pendientes, await vender()]).toEqual([0, 201]);
 });
 
-test.each(['/mercadopago/cobros-sueltos', '/mercadopago', '/tiendas'])(
-  'the wait for %s is longer than any other, and a scan on a silent line does not share it',
-  async (camino) => {
-    // Signing in may take longer than this, and is then the copy's: the scan first asks the main PC for a token.
-    const plazos = { reenvio: 100, sesion: 100 };
-    const { caja, linea } = await localConCaja(undefined, { terminal: { plazos } });
-    await caja.revisar();
-    const [salio, contesta] = [compuerta(), compuerta()];
-    linea.fallar(calla);
-    linea.fallar(
-      async ({ sellar }) => {
-        salio.abrir();
-        await contesta.abierta;
-        return sellar(200, { llego: true });
-      },
-      { ruta: `/api${camino}` },
-    );
-    const lenta = caja.nadie.get(camino);
+test('what takes the main PC long is waited for, and a scan on a silent line does not share that wait', async () => {
+  // Signing in may take longer than this, and is then the copy's: the scan first asks the main PC for a token.
+  const plazos = { reenvio: 100, sesion: 100 };
+  const { caja, linea } = await localConCaja(undefined, { terminal: { plazos } });
+  await caja.revisar();
+  linea.fallar(calla);
+  const contesta = compuerta();
+  const lentas = [
+    ['get', '/mercadopago/cobros-sueltos'],
+    ['get', '/mercadopago'],
+    ['get', '/tiendas'],
+    ['post', '/celular'],
+    ['post', '/nube/copia/ahora'],
+    ['post', '/compras/importar/leer'],
+    ['delete', '/vehiculos/7/calco'],
+    ['post', '/facturas/7/reintentar'],
+  ] as const;
+  const respuestas = [];
+  for (const [metodo, camino] of lentas) {
+    const salio = compuerta();
+    const demora: Falla = async ({ sellar }) => {
+      salio.abrir();
+      await contesta.abierta;
+      return sellar(200, { llego: camino });
+    };
+    linea.fallar(demora, { ruta: `/api${camino}` });
+    respuestas.push(caja.nadie[metodo](camino));
     await salio.abierta;
-    const buscado = await caja.dueno.get('/productos?q=alfajor');
-    expect([buscado.estado, deLaCopia(buscado)]).toEqual([200, true]);
-    contesta.abrir();
-    expect((await lenta).cuerpo).toEqual({ llego: true });
-  },
-);
+  }
+
+  const buscado = await caja.dueno.get('/productos?q=alfajor');
+  expect([buscado.estado, deLaCopia(buscado)]).toEqual([200, true]);
+  contesta.abrir();
+  expect((await Promise.all(respuestas)).map((r) => r.cuerpo)).toEqual(
+    lentas.map(([, camino]) => ({ llego: camino })),
+  );
+});

@@ -115,7 +115,7 @@ async function reenviar({ t, p, ruta, cuerpo, ingreso, idVenta }: Atencion): Pro
       token,
       idVenta: idVenta || undefined,
       restaurada: p.get(ENCABEZADO_RESTAURADA),
-      espera: esperaDe(t, ruta),
+      espera: esperaDe(t, `${p.method} ${ruta}`),
     });
   if (!ingreso) return enviar(tokenDe(p));
   const respuesta = await enviar(ingreso.principal ?? (await sesionPrincipal(t, ingreso)));
@@ -124,11 +124,16 @@ async function reenviar({ t, p, ruta, cuerpo, ingreso, idVenta }: Atencion): Pro
   return vencio ? enviar(await sesionPrincipal(t, ingreso)) : respuesta;
 }
 
-function esperaDe({ plazos }: Terminal, ruta: string): number {
-  if (/^\/api\/mercadopago\/cobros/i.test(ruta)) return plazos.reenvioDeCobro;
-  return /^\/api\/(importaciones|adjuntos|mercadopago|tiendas)/i.test(ruta)
-    ? plazos.reenvioLargo
-    : plazos.reenvio;
+/** Files, and what makes the main PC wait for a party outside or for a backup. */
+const TARDAN = [
+  /^\w+ \/api\/(importaciones|adjuntos|mercadopago|tiendas|celular|preventa)\b/i,
+  /^(POST|PUT) \/api\/(nube|copias)\b/i,
+  /^(POST|DELETE) .*\/(analizar|leer|calco|probar|reintentar|procesar)\b/i,
+];
+
+function esperaDe({ plazos }: Terminal, pedido: string): number {
+  if (/^\w+ \/api\/mercadopago\/cobros/i.test(pedido)) return plazos.reenvioDeCobro;
+  return TARDAN.some((cual) => cual.test(pedido)) ? plazos.reenvioLargo : plazos.reenvio;
 }
 
 async function sesionPrincipal(t: Terminal, ingreso: Ingreso): Promise<string> {

@@ -4,7 +4,7 @@ export const PLAZOS = {
   entreRevisiones: 5000,
   ping: 2500,
   reenvio: 8000,
-  /** Imports, attachments, and what makes the main PC wait for a party outside: that is no sign of a cut line. */
+  /** For what takes its time at the main PC: that is no sign of a cut line. */
   reenvioLargo: 120_000,
   /** A Mercado Pago charge: just over what the main PC waits for it, since a customer is waiting too. */
   reenvioDeCobro: 30_000,
