@@ -14,8 +14,8 @@ import { registro } from '../nucleo/registro.ts';
 import {
   type Contestacion,
   configServicio,
+  enviarJson,
   identidad,
-  pedirServicio,
   servicioDisponible,
   sinConexion,
 } from '../nucleo/servicioEnLinea.ts';
@@ -102,7 +102,7 @@ export async function refrescarCupo(db: Base): Promise<void> {
   const config = configServicio(db);
   if (!config) return;
   try {
-    const { ok, cuerpo } = await llamar(config, '/api/v1/lectura/cupo', {}, ESPERA_CUPO_MS);
+    const { ok, cuerpo } = await llamar(config, '/api/v1/lectura/cupo', {}, SEGUNDOS_CUPO);
     if (ok && traeCupo(cuerpo)) guardarAsistente(db, { cupo: cuerpo.cupo });
   } catch (error) {
     if (!sinConexion(error)) registro.aviso('No se pudo consultar el cupo de lecturas', error);
@@ -182,9 +182,9 @@ export class SinLecturaDeTexto extends ErrorUsuario {
   }
 }
 
-const ESPERA_CUPO_MS = 5000;
+const SEGUNDOS_CUPO = 5;
 /** The service reads a long list in several parts. */
-const ESPERA_LECTURA_MS = 11 * 60_000;
+const SEGUNDOS_LECTURA = 11 * 60;
 
 const NO_DISPONIBLE = 'El Asistente Torvelo no está disponible en este momento.';
 
@@ -216,7 +216,7 @@ export async function pedirLectura(
       confirmaLecturas: entrada.confirmaLecturas === true,
       ...(mudanza && { mudanza }),
     },
-    ESPERA_LECTURA_MS,
+    SEGUNDOS_LECTURA,
   ).catch((error: unknown) => {
     throw sinConexion(error) ? servidorInalcanzable(aMano) : error;
   });
@@ -253,14 +253,13 @@ function controlarDisponible(db: Base, mudanza: boolean, aMano: string): Config 
   return config;
 }
 
-async function llamar(config: Config, camino: string, datos: Campos, espera: number): Promise<Contestacion> {
-  const body = JSON.stringify({ ...datos, ...identidad(config) });
-  const respuesta = await pedirServicio(config, camino, () => ({
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body,
-    signal: AbortSignal.timeout(espera),
-  }));
+async function llamar(
+  config: Config,
+  camino: string,
+  datos: Campos,
+  segundos: number,
+): Promise<Contestacion> {
+  const respuesta = await enviarJson(config, camino, { ...datos, ...identidad(config) }, segundos);
   return { ok: respuesta.ok, estado: respuesta.status, cuerpo: campos(leerJson(await respuesta.text())) };
 }
 

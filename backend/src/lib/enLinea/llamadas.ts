@@ -5,20 +5,6 @@ import { type Contestacion, encabezadosIdentidad, pedirServicio } from '../nucle
 
 const plazo = (segundos: number) => AbortSignal.timeout(segundos * 1000);
 
-export function enviarJson(
-  config: Config,
-  camino: string,
-  datos: object,
-  segundos: number,
-): Promise<Response> {
-  return pedirServicio(config, camino, () => ({
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(datos),
-    signal: plazo(segundos),
-  }));
-}
-
 interface Bytes {
   metodo: 'POST' | 'PUT';
   largo: number;

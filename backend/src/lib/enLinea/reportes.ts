@@ -9,8 +9,8 @@ import { type Campos, campos, textoONulo } from '../nucleo/entrada.ts';
 import { mensajeDe } from '../nucleo/errores.ts';
 import { leerRubro } from '../nucleo/funciones.ts';
 import { vigilarBase } from '../nucleo/restaurando.ts';
-import { configServicio, identidad, servicioDisponible } from '../nucleo/servicioEnLinea.ts';
-import { descartar, enviarJson } from './llamadas.ts';
+import { configServicio, enviarJson, identidad, servicioDisponible } from '../nucleo/servicioEnLinea.ts';
+import { descartar } from './llamadas.ts';
 
 export const AJUSTE_PENDIENTES = 'reportes_pendientes';
 const MAX_PENDIENTES = 20;

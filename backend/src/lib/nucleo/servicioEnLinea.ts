@@ -107,6 +107,22 @@ export async function conversar(
   return { ok: respuesta.ok, estado: respuesta.status, escrito };
 }
 
+/** JSON for the calls that carry the identity, if any, in their body. Gives the answer unread. */
+export function enviarJson(
+  config: Direcciones,
+  camino: string,
+  datos: object,
+  segundos: number,
+): Promise<Response> {
+  const body = JSON.stringify(datos);
+  return pedirServicio(config, camino, () => ({
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body,
+    signal: AbortSignal.timeout(segundos * 1000),
+  }));
+}
+
 const sinRespuesta = (error: unknown) =>
   sinConexion(error) ? new ErrorConexion('El servicio de Torvelo no respondió', { cause: error }) : error;
 

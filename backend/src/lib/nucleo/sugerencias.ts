@@ -13,13 +13,12 @@ import { type Campos, campos, idDe, textoONulo } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 import { registro } from './registro.ts';
 import { vigilarBase } from './restaurando.ts';
-import { configServicio, identidad, pedirServicio, sinConexion } from './servicioEnLinea.ts';
+import { configServicio, enviarJson, identidad, sinConexion } from './servicioEnLinea.ts';
 import type { Usuario } from './usuarios.ts';
 
 const LARGO_PANTALLA = 80;
 const LISTADAS = 200;
 const POR_ENVIO = 50;
-const ESPERA_MS = 15_000;
 
 /** An idea for the system's maker, as everybody in the shop sees it. */
 export interface Sugerencia {
@@ -121,12 +120,8 @@ async function intercambiar(db: Base, config: Config): Promise<boolean> {
   );
   const vigente = vigilarBase(db);
   // With nothing to send, the call still brings the answers to the earlier ones.
-  const respuesta = await pedirServicio(config, '/api/v1/sugerencias', () => ({
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ ...identidad(config), version: config.version, sugerencias }),
-    signal: AbortSignal.timeout(ESPERA_MS),
-  }));
+  const datos = { ...identidad(config), version: config.version, sugerencias };
+  const respuesta = await enviarJson(config, '/api/v1/sugerencias', datos, 15);
   if (!respuesta.ok) return false;
   const { estados } = campos(await respuesta.json());
   if (!vigente()) return false;

@@ -11,8 +11,8 @@ import { mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { crearRespiro } from '../../nucleo/respiro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
-import { configServicio, identidad } from '../../nucleo/servicioEnLinea.ts';
-import { bajar, enviarBytes, enviarJson, exigirExito } from '../llamadas.ts';
+import { configServicio, enviarJson, identidad } from '../../nucleo/servicioEnLinea.ts';
+import { bajar, enviarBytes, exigirExito } from '../llamadas.ts';
 import { cifrarAdjunto, descifrarAdjunto, idDeAdjunto } from './cifrado.ts';
 import { claveGuardada, guardarNube, leerNube } from './estado.ts';
 

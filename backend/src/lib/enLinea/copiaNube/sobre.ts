@@ -5,8 +5,8 @@ import { unaTrasOtra } from '../../nucleo/deAUna.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { escucharCodigoNuevo, huellaDelCodigo } from '../../nucleo/rescate.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
-import { configServicio, identidad } from '../../nucleo/servicioEnLinea.ts';
-import { enviarJson, exigirExito } from '../llamadas.ts';
+import { configServicio, enviarJson, identidad } from '../../nucleo/servicioEnLinea.ts';
+import { exigirExito } from '../llamadas.ts';
 import { armarSobre, huellaDeClave } from './cifrado.ts';
 import { claveDeCopias, guardarNube, leerNube } from './estado.ts';
 
