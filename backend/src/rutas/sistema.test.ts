@@ -3,7 +3,7 @@ import { sobreEntregado } from '#pruebas/copias.ts';
 import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { retener } from '#pruebas/suplente.ts';
-import { crearSugerencia, sincronizarSugerencias } from '../lib/nucleo/sugerencias.ts';
+import { crearSugerencia, sincronizarSugerencias } from '../lib/enLinea/sugerencias.ts';
 
 const PRIMERA = { comercio: '  Kiosco   La Esquina ', rubro: 'kiosco', dueno: 'ana gómez', pin: '1234' };
 

@@ -2,6 +2,7 @@ import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
 import { logoComercio } from '../lib/archivos/adjuntos.ts';
 import { enviarCelular } from '../lib/enLinea/celular/enviar.ts';
+import { crearSugerencia, listarSugerencias, sincronizarSugerencias } from '../lib/enLinea/sugerencias.ts';
 import { leerComercio } from '../lib/nucleo/comercio.ts';
 import { armarContexto } from '../lib/nucleo/contexto.ts';
 import { campos, idDe } from '../lib/nucleo/entrada.ts';
@@ -15,7 +16,6 @@ import {
 import { numeroInstalacion } from '../lib/nucleo/servicioEnLinea.ts';
 import type { Sesiones } from '../lib/nucleo/sesiones.ts';
 import { cambiarRubro, configurar, estadoSistema, ingresar } from '../lib/nucleo/sistema.ts';
-import { crearSugerencia, listarSugerencias, sincronizarSugerencias } from '../lib/nucleo/sugerencias.ts';
 import {
   cambiarMiPin,
   guardarMenu,

@@ -2,7 +2,7 @@ import { Badge, Group, Stack, Text, Textarea } from '@mantine/core';
 import { IconBulb } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { Sugerencia } from '#servidor/lib/nucleo/sugerencias.ts';
+import type { Sugerencia } from '#servidor/lib/enLinea/sugerencias.ts';
 import { type EstadoSugerencia, LARGO_MAX_SUGERENCIA } from '#shared/sugerencias.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';

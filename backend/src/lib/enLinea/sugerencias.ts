@@ -8,13 +8,13 @@ import {
 import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
-import { deAUna } from './deAUna.ts';
-import { type Campos, campos, idDe, textoONulo } from './entrada.ts';
-import { ErrorUsuario } from './errores.ts';
-import { registro } from './registro.ts';
-import { vigilarBase } from './restaurando.ts';
-import { configServicio, enviarJson, identidad, sinConexion } from './servicioEnLinea.ts';
-import type { Usuario } from './usuarios.ts';
+import { deAUna } from '../nucleo/deAUna.ts';
+import { type Campos, campos, idDe, textoONulo } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
+import { registro } from '../nucleo/registro.ts';
+import { vigilarBase } from '../nucleo/restaurando.ts';
+import { configServicio, enviarJson, identidad, sinConexion } from '../nucleo/servicioEnLinea.ts';
+import type { Usuario } from '../nucleo/usuarios.ts';
 
 const LARGO_PANTALLA = 80;
 const LISTADAS = 200;

@@ -8,7 +8,7 @@ import {
   servicioEnLineaReal,
 } from '#pruebas/servicioEnLinea.ts';
 import { cargarConfig } from '../../config.ts';
-import { registrarServicio } from './servicioEnLinea.ts';
+import { registrarServicio } from '../nucleo/servicioEnLinea.ts';
 import { crearSugerencia, listarSugerencias, sincronizarSugerencias } from './sugerencias.ts';
 
 const ANA = { id: 1, nombre: 'Ana  Gómez' };
