@@ -40,7 +40,7 @@ export default function VerDesdeElCelular({ alCerrar }: { alCerrar(): void }) {
         </BotonNuevo>
       }
     >
-      {sinServicio && <SinServicio>Sin él no se pueden vincular ni actualizar los celulares.</SinServicio>}
+      {sinServicio && <SinServicio>No se pueden vincular ni actualizar los celulares.</SinServicio>}
       {!sinServicio && consulta.data?.sinConexion && (
         <Alert color="orange" p="xs" flex="none">
           <b>No hay conexión con el servicio de Torvelo.</b> Hasta que vuelva, los celulares muestran lo

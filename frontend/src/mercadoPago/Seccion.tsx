@@ -2,7 +2,6 @@ import { Alert, Badge, Group, NativeSelect, Switch, Text } from '@mantine/core';
 import { IconAlertTriangle, IconQrcode } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { EstadoMercadoPago } from '#servidor/lib/enLinea/mercadoPago/cuenta.ts';
-import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import type { TerminalMp } from '#shared/mercadoPago.ts';
 import { useAccion } from '@/api/accion.ts';
 import { comoRechazo } from '@/api/cliente.ts';
@@ -13,6 +12,7 @@ import { ConectarCuenta } from '@/componentes/ConectarCuenta.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { Cargado, Rechazo } from '@/componentes/Estados.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
+import { SinServicio, useSinServicio } from '@/componentes/SinServicio.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Cartel } from './Cartel.tsx';
 import { Direccion } from './Direccion.tsx';
@@ -104,10 +104,9 @@ function Cuenta({ estado, preguntando, alPreguntar }: PropsCuenta) {
 }
 
 function Novedades({ habilitado, conectado, ultimoIntento, problemaLocal, sinConexion }: EstadoMercadoPago) {
-  const sinServicio = useConsulta<EstadoSistema>('/estado').data?.copiaNube === false;
+  const sinServicio = useSinServicio();
   const ultimo = 'Esto es lo último que se supo de la cuenta.';
   const novedades = [
-    sinConexion && sinServicio && ['Esta PC no está conectada al servicio de Torvelo.', ultimo],
     sinConexion && !sinServicio && ['No hay conexión con Mercado Pago.', ultimo],
     !sinConexion &&
       !habilitado && [
@@ -121,11 +120,16 @@ function Novedades({ habilitado, conectado, ultimoIntento, problemaLocal, sinCon
       ],
     problemaLocal && ['Mercado Pago no aceptó la dirección del local.', problemaLocal],
   ];
-  return novedades.filter(Array.isArray).map(([que, detalle]) => (
-    <Alert key={que} color="orange" p="xs" icon={<IconAlertTriangle size="1.125rem" aria-hidden />}>
-      <b>{que}</b> {detalle}
-    </Alert>
-  ));
+  return (
+    <>
+      {sinConexion && sinServicio && <SinServicio>{ultimo}</SinServicio>}
+      {novedades.filter(Array.isArray).map(([que, detalle]) => (
+        <Alert key={que} color="orange" p="xs" icon={<IconAlertTriangle size="1.125rem" aria-hidden />}>
+          <b>{que}</b> {detalle}
+        </Alert>
+      ))}
+    </>
+  );
 }
 
 function ComoPaga({ modo }: EstadoMercadoPago) {

@@ -116,9 +116,7 @@ function VerCalco({ vehiculo, alCerrar }: { vehiculo: Vehiculo; alCerrar(): void
         )
       }
     >
-      {sinServicio && (
-        <SinServicio>Sin él no se pueden hacer, imprimir ni actualizar los calcos.</SinServicio>
-      )}
+      {sinServicio && <SinServicio>No se pueden hacer, imprimir ni actualizar los calcos.</SinServicio>}
       {activo === false && (
         <Alert color="orange" p="xs">
           <b>Los calcos no se hacen ni se actualizan.</b> Necesitan «{FUNCIONES.calco_vehiculo.nombre}» y «
