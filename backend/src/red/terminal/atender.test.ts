@@ -333,6 +333,7 @@ test('what takes the main PC long is waited for, and a scan on a silent line doe
     ['get', '/mercadopago/cobros-sueltos'],
     ['get', '/mercadopago'],
     ['get', '/tiendas'],
+    ['get', '/ventas/exportar'],
     ['post', '/celular'],
     ['post', '/nube/copia/ahora'],
     ['post', '/compras/importar/leer'],

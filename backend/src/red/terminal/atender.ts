@@ -127,6 +127,7 @@ async function reenviar({ t, p, ruta, cuerpo, ingreso, idVenta }: Atencion): Pro
 /** Files, and what makes the main PC wait for a party outside or for a backup. */
 const TARDAN = [
   /^\w+ \/api\/(importaciones|adjuntos|mercadopago|tiendas|celular|preventa)\b/i,
+  /^GET .*\/exportar\b/i,
   /^(POST|PUT) \/api\/(nube|copias)\b/i,
   /^(POST|DELETE) .*\/(analizar|leer|calco|probar|reintentar|procesar)\b/i,
 ];
