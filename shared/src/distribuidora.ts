@@ -162,6 +162,10 @@ export interface DatosCheque {
   importeCentavos: number;
 }
 
+/** "N.º 123 del Nación" */
+export const cualCheque = ({ numero, banco }: Pick<DatosCheque, 'numero' | 'banco'>) =>
+  `N.º ${numero} del ${banco}`;
+
 /** How a cheque in the portfolio stands, `dias` before its payment day (negative once that has passed). */
 export function plazoDeCheque(dias: number) {
   const vencido = dias < -DIAS_VALIDEZ_CHEQUE;

@@ -1,3 +1,4 @@
+import { cualCheque } from '#shared/distribuidora.ts';
 import { formatearImporte } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -76,7 +77,7 @@ export function registrarPagoCliente(
   const cheque =
     datos.medio === 'cheque' && funciones.has('cheques') ? vecinos.validarCheque(datos.cheque) : undefined;
   const { medio, importe } = validarCobro(db, funciones, datos.medio, (cheque ?? datos).importeCentavos);
-  const detalle = notaOpcional(datos.detalle, 120);
+  const detalle = notaOpcional(datos.detalle, 120) ?? (cheque ? `Cheque ${cualCheque(cheque)}` : null);
   return transaccion(db, () => {
     const { nombre } = obtenerCliente(db, id);
     const cobroId = registrarCobro(

@@ -26,7 +26,7 @@ function cartera() {
 }
 
 test("a cheque pays its own amount, is no cash, and goes with its payment's undo", () => {
-  const { db, recibir, deuda, deshacer } = cartera();
+  const { db, almacen, recibir, deuda, deshacer } = cartera();
   const pago = recibir({ numero: ' 12 3', cuit: '20-12345678-6', emision: '2026-02-30' });
   expect(obtenerCheque(db, 1)).toMatchObject({
     numero: '123',
@@ -35,6 +35,7 @@ test("a cheque pays its own amount, is no cash, and goes with its payment's undo
     emision: null,
   });
   expect([deuda(), resumenCaja(db, 1).efectivoEsperadoCentavos]).toEqual([-5000, 0]);
+  expect(movimientosCliente(db, almacen)[0]?.detalle).toBe('Cheque N.º 123 del Nación');
   deshacer(pago);
   expect([deuda(), listarCheques(db, { estado: 'todos' })]).toEqual([0, []]);
 });

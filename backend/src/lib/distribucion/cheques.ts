@@ -1,4 +1,5 @@
 import {
+  cualCheque,
   type DatosCheque,
   type EstadoCheque,
   NOMBRE_ESTADO_CHEQUE,
@@ -228,7 +229,7 @@ function entregar(db: Base, cheque: Cheque, datos: Campos, usuarioId: number): E
     tipo: 'pago',
     importeCentavos: -cheque.importeCentavos,
     medio: 'cheque',
-    detalle: `Cheque ${cual(cheque)}`,
+    detalle: `Cheque ${cualCheque(cheque)}`,
   } as const;
   const proveedorMovId = anotarEnCuenta(db, proveedorId, pago, usuarioId);
   return { descripcion: `${descripcion} (baja su cuenta)`, cambios, proveedorMovId };
@@ -258,7 +259,7 @@ function rechazar(db: Base, cheque: Cheque, datos: Campos, usuarioId: number): E
     clienteId,
     tipo: 'ajuste',
     importe: cheque.importeCentavos + gastos,
-    detalle: `Cheque rechazado ${cual(cheque)}${conGastos}${motivo ? `: ${motivo}` : ''}`,
+    detalle: `Cheque rechazado ${cualCheque(cheque)}${conGastos}${motivo ? `: ${motivo}` : ''}`,
     usuarioId,
   });
   return { descripcion, cambios: { motivo }, cuentaMovId };
@@ -282,9 +283,8 @@ export const deshacerCheque: Deshacedor = (db, cambio) => {
 };
 
 const enMinuscula = (estado: EstadoCheque) => NOMBRE_ESTADO_CHEQUE[estado].toLowerCase();
-const cual = ({ numero, banco }: DatosCheque) => `N.º ${numero} del ${banco}`;
 const nombrar = (cheque: DatosCheque) =>
-  `cheque ${cual(cheque)} (${formatearImporte(cheque.importeCentavos)})`;
+  `cheque ${cualCheque(cheque)} (${formatearImporte(cheque.importeCentavos)})`;
 
 // --- As a payment's neighbour --------------------------------------------------------------------
 
@@ -357,5 +357,5 @@ export function quitarChequeDeCobro(db: Base, cobroId: number): void {
 function controlarQueNoEste(db: Base, cheque: DatosCheque): void {
   const igual = sql`SELECT 1 FROM cheques
                     WHERE banco = ${cheque.banco} AND numero = ${cheque.numero} AND activo = 1 AND estado <> 'rechazado'`;
-  if (dato(db, igual)) throw new ErrorUsuario(`El cheque ${cual(cheque)} ya está en la cartera.`);
+  if (dato(db, igual)) throw new ErrorUsuario(`El cheque ${cualCheque(cheque)} ya está en la cartera.`);
 }

@@ -1,5 +1,5 @@
 import { Autocomplete, NativeSelect, TextInput } from '@mantine/core';
-import { type DatosCheque, NOMBRE_TIPO_CHEQUE } from '#shared/distribuidora.ts';
+import { cualCheque, type DatosCheque, NOMBRE_TIPO_CHEQUE } from '#shared/distribuidora.ts';
 import { dentroDe, formatearDia } from '#shared/formato.ts';
 import { CampoDinero, CampoFecha } from '@/componentes/Campos.tsx';
 import { atarCampos } from '@/componentes/formulario.ts';
@@ -25,12 +25,9 @@ export function chequeNuevo(librador: string): ChequeEscrito {
 }
 
 /** "N.º 123 del Nación, al 05/03/2026" */
-export function decirCheque({
-  numero,
-  banco,
-  pago,
-}: Pick<ChequeEscrito, 'numero' | 'banco' | 'pago'>): string {
-  return `N.º ${numero} del ${banco}${pago ? `, al ${formatearDia(pago)}` : ''}`;
+export function decirCheque(cheque: Pick<ChequeEscrito, 'numero' | 'banco' | 'pago'>): string {
+  const { pago } = cheque;
+  return `${cualCheque(cheque)}${pago ? `, al ${formatearDia(pago)}` : ''}`;
 }
 
 /** Offered so that one bank is always written the same way: that is how a repeated cheque is noticed. */

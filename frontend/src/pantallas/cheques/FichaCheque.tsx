@@ -2,7 +2,7 @@ import { Alert, Checkbox, Group, NativeSelect, TextInput } from '@mantine/core';
 import { IconBuildingBank, IconCash, IconCircleX, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Cheque } from '#servidor/lib/distribucion/cheques.ts';
-import { NOMBRE_ESTADO_CHEQUE, NOMBRE_TIPO_CHEQUE } from '#shared/distribuidora.ts';
+import { cualCheque, NOMBRE_ESTADO_CHEQUE, NOMBRE_TIPO_CHEQUE } from '#shared/distribuidora.ts';
 import { dentroDe, formatearCuit, formatearDia, formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -54,7 +54,7 @@ function Detalle({ cheque, alCerrar }: { cheque: Cheque; alCerrar(): void }) {
   const plazo = decirPlazo(cheque);
   return (
     <Panel
-      titulo={`Cheque N.º ${cheque.numero} del ${cheque.banco}`}
+      titulo={`Cheque ${cualCheque(cheque)}`}
       subtitulo={
         <Group gap="xs" mt="0.25rem">
           <Insignia estado={NOMBRE_ESTADO_CHEQUE[estado]} />
