@@ -48,7 +48,7 @@ import { registrarDeshacerVentas } from './lib/ventas/deshacer.ts';
 import { senaDisponible } from './lib/ventas/senas.ts';
 import { presentarVecinos, type Vecinos } from './lib/ventas/vecinos.ts';
 
-/** Who joins a sale. null: the system has no such area. */
+/** Who joins a sale. */
 const VECINOS: Vecinos = {
   ordenes: {
     renglonDeOrden,

@@ -44,7 +44,7 @@ function salidasDelRenglon(
       ? salidasReservadas(db, vendido.senaItemId)
       : salidasDeRenglon(db, vendido.itemId);
     if (salieron.length > 0) return multiplicar(salieron, cantidad / vendido.cantidad);
-    const entregadas = vecinos.obras?.salidasEntregadas(db, vendido.itemId, -cantidad);
+    const entregadas = vecinos.obras.salidasEntregadas(db, vendido.itemId, -cantidad);
     if (entregadas) return multiplicar(entregadas, -1);
   }
   return salidasDe(db, variante, cantidad);

@@ -22,14 +22,14 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
   const vecinos = vecinosDe(db);
   const anulada = transaccion(db, () => {
     const venta = obtenerVenta(db, ventaId);
-    vecinos.pedidos?.controlarVentaDelReparto(db, ventaId, false);
+    vecinos.pedidos.controlarVentaDelReparto(db, ventaId, false);
     controlarAnulacion(db, venta);
     const razon = textoOpcional(motivo, 120);
 
-    vecinos.obras?.alAnularVentaObra(db, ventaId);
+    vecinos.obras.alAnularVentaObra(db, ventaId);
     devolverStock(db, venta, usuarioId);
     deshacerPagosEspeciales(db, ventaId, false, usuarioId);
-    const pedido = vecinos.pedidos?.reabrirPedidoDeVenta(db, ventaId);
+    const pedido = vecinos.pedidos.reabrirPedidoDeVenta(db, ventaId);
     const vales = columna<number>(db, sql`SELECT id FROM vales WHERE venta_id = ${ventaId} AND activo = 1`);
     ejecutar(db, sql`UPDATE vales SET activo = 0 WHERE id IN ${conjunto(vales)}`);
     ejecutar(
@@ -38,7 +38,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
                             anulada_usuario = ${usuarioId}, anulada_motivo = ${razon}
           WHERE id = ${ventaId}`,
     );
-    vecinos.facturacion?.alAnularVenta(db, ventaId, usuarioId);
+    vecinos.facturacion.alAnularVenta(db, ventaId, usuarioId);
     registrar(db, {
       usuarioId,
       accion: 'modificar',
@@ -47,11 +47,11 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
       descripcion: `Anuló la venta N.º ${venta.numero} de ${formatearImporte(venta.totalCentavos)}${
         razon ? ` (${razon})` : ''
       }`,
-      antes: { ventaId, vales, pedido, orden: vecinos.ordenes?.contenidoDeLaOrden(db, ventaId) },
+      antes: { ventaId, vales, pedido, orden: vecinos.ordenes.contenidoDeLaOrden(db, ventaId) },
     });
     return obtenerVenta(db, ventaId);
   });
-  if (anulada.comprobantes.length > 0) vecinos.facturacion?.avisarNuevaFactura(db);
+  if (anulada.comprobantes.length > 0) vecinos.facturacion.avisarNuevaFactura(db);
   return anulada;
 }
 
@@ -60,9 +60,9 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
   const { ventaId, vales, pedido, orden } = campos(antes);
   const venta = obtenerVenta(db, idDe(ventaId));
   if (venta.estado !== 'anulada') return undefined;
-  vecinos.pedidos?.controlarVentaDelReparto(db, venta.id, true);
+  vecinos.pedidos.controlarVentaDelReparto(db, venta.id, true);
   controlarVuelta(db, venta);
-  if (orden !== vecinos.ordenes?.contenidoDeLaOrden(db, venta.id)) {
+  if (orden !== vecinos.ordenes.contenidoDeLaOrden(db, venta.id)) {
     throw new ErrorUsuario('No se puede deshacer: la orden cambió después de esa venta.');
   }
 
@@ -74,13 +74,13 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
         WHERE id = ${venta.id}`,
   );
   deshacerPagosEspeciales(db, venta.id, true, quien);
-  if (pedido) vecinos.pedidos?.reponerPedidoDeVenta(db, venta.id, pedido as PedidoAlAnular);
+  if (pedido) vecinos.pedidos.reponerPedidoDeVenta(db, venta.id, pedido as PedidoAlAnular);
   // Not one that somebody had annulled before.
   const suyos = Array.isArray(vales) ? vales.map(idDe) : [];
   ejecutar(db, sql`UPDATE vales SET activo = 1 WHERE id IN ${conjunto(suyos)}`);
-  vecinos.facturacion?.alReaplicarVenta(db, venta.id, quien);
-  vecinos.obras?.alReaplicarVentaObra(db, venta.id);
-  vecinos.facturacion?.avisarNuevaFactura(db);
+  vecinos.facturacion.alReaplicarVenta(db, venta.id, quien);
+  vecinos.obras.alReaplicarVentaObra(db, venta.id);
+  vecinos.facturacion.avisarNuevaFactura(db);
   return undefined;
 };
 
@@ -129,7 +129,7 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
       CARGALA_DE_NUEVO,
     );
   }
-  if (vecinosDe(db).mercadoPago?.devolucionEnCamino(db, id)) {
+  if (vecinosDe(db).mercadoPago.devolucionEnCamino(db, id)) {
     throw new ErrorUsuario(
       'No se puede deshacer: se le está devolviendo la plata por Mercado Pago.',
       CARGALA_DE_NUEVO,
@@ -205,11 +205,11 @@ export function deshacerPagosEspeciales(
 ): void {
   const vecinos = vecinosDe(db);
   ejecutar(db, sql`UPDATE puntos_movimientos SET activo = ${reaplicar ? 1 : 0} WHERE venta_id = ${ventaId}`);
-  vecinos.planes?.planesAlAnular(db, ventaId, reaplicar);
-  vecinos.usadas?.usadasAlAnular(db, ventaId, reaplicar, usuarioId);
-  vecinos.bicis?.bicisAlAnular(db, ventaId, reaplicar);
-  vecinos.envases?.envasesAlAnular(db, ventaId, reaplicar);
-  vecinos.abonos?.abonosAlAnular(db, ventaId, reaplicar);
+  vecinos.planes.planesAlAnular(db, ventaId, reaplicar);
+  vecinos.usadas.usadasAlAnular(db, ventaId, reaplicar, usuarioId);
+  vecinos.bicis.bicisAlAnular(db, ventaId, reaplicar);
+  vecinos.envases.envasesAlAnular(db, ventaId, reaplicar);
+  vecinos.abonos.abonosAlAnular(db, ventaId, reaplicar);
   moverCuenta(db, ventaId, reaplicar);
   for (const pago of pagosConReferencia(db, ventaId)) {
     if (pago.medio === 'vale') moverVale(db, pago, reaplicar);
@@ -296,8 +296,8 @@ function soltar(db: Base, ventaId: number, usuarioId: number): void {
   const vecinos = vecinosDe(db);
   reabrirSena(db, ventaId, usuarioId);
   reabrirPresupuesto(db, ventaId);
-  vecinos.turnos?.desmarcarTurnoCobrado(db, ventaId);
-  vecinos.ordenes?.desmarcarOrdenCobrada(db, ventaId);
+  vecinos.turnos.desmarcarTurnoCobrado(db, ventaId);
+  vecinos.ordenes.desmarcarOrdenCobrada(db, ventaId);
 }
 
 /** Closes it again, unless somebody else did in the meantime. */
@@ -321,8 +321,8 @@ function volverAAtar(db: Base, ventaId: number): void {
     }
     marcarPresupuestoVendido(db, presupuesto, ventaId);
   }
-  if (turno != null) vecinos.turnos?.marcarTurnoCobrado(db, turno, ventaId);
-  if (orden != null) vecinos.ordenes?.marcarOrdenCobrada(db, orden, ventaId);
+  if (turno != null) vecinos.turnos.marcarTurnoCobrado(db, turno, ventaId);
+  if (orden != null) vecinos.ordenes.marcarOrdenCobrada(db, orden, ventaId);
 }
 
 function volverARetirar(db: Base, ventaId: number): void {

@@ -27,12 +27,12 @@ export function configVentas(db: Base) {
     listas: funciones.has('listas_por_cliente') ? leerListas(db) : [],
     recargas: funciones.has('recargas_servicios') ? leerRecargas(db) : null,
     logo: logoComercio(db),
-    fiscal: (funciones.has('factura_electronica') && vecinosDe(db).facturacion?.datosFiscales(db)) || null,
+    fiscal: funciones.has('factura_electronica') ? vecinosDe(db).facturacion.datosFiscales(db) : null,
     vendedores: filas<Vendedor>(
       db,
       sql`SELECT id, nombre FROM usuarios WHERE activo = 1 ORDER BY nombre, id`,
     ),
-    mercadoPago: (funciones.has('mercado_pago') && vecinosDe(db).mercadoPago?.configCobroMp(db)) || null,
+    mercadoPago: funciones.has('mercado_pago') ? vecinosDe(db).mercadoPago.configCobroMp(db) : null,
   };
 }
 

@@ -81,7 +81,7 @@ export function prepararVenta(
     presupuesto,
     pedido,
     turnoId: idOpcional(entrada.turnoId),
-    ordenId: vecinos.ordenes && funciones.has('ordenes_trabajo') ? idOpcional(entrada.ordenId) : null,
+    ordenId: funciones.has('ordenes_trabajo') ? idOpcional(entrada.ordenId) : null,
     diferencias: [],
   };
 }
@@ -130,14 +130,13 @@ function leerPedido(
 ): Pedido | undefined {
   if (id === null) return undefined;
   const estados = vuelveDelReparto ? ['reparto'] : ESTADOS_PEDIDO_ENTREGABLES;
-  const pedido =
-    vecinosDe(db).pedidos && funciones.has('pedidos')
-      ? fila<Pedido>(
-          db,
-          sql`SELECT id, cliente_id, lista_id FROM pedidos
+  const pedido = funciones.has('pedidos')
+    ? fila<Pedido>(
+        db,
+        sql`SELECT id, cliente_id, lista_id FROM pedidos
               WHERE id = ${id} AND activo = 1 AND estado IN (${lista(estados)})`,
-        )
-      : undefined;
+      )
+    : undefined;
   if (!pedido && !sinConexion) {
     throw new ErrorUsuario('Ese pedido ya se entregó o se canceló.', 'Buscalo en Pedidos.');
   }

@@ -77,7 +77,7 @@ function unaSolaVez(db: Base, id: string, vender: () => Venta): { venta: Venta; 
     }
     return { venta, repetida: false };
   });
-  if (hecha.venta.comprobantes.length > 0) vecinosDe(db).facturacion?.avisarNuevaFactura(db);
+  if (hecha.venta.comprobantes.length > 0) vecinosDe(db).facturacion.avisarNuevaFactura(db);
   return hecha;
 }
 

@@ -153,7 +153,7 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
 
   usado: {
     controlar(v, datos) {
-      if (!v.vecinos.usadas || !v.funciones.has('bici_usada')) throw noHabilitado();
+      if (!v.funciones.has('bici_usada')) throw noHabilitado();
       // A supervisor who agreed to the prices was told of no bike.
       if (!v.puedeAnular && !v.opciones.desdeTienda) {
         throw new ErrorUsuario('No tenés permiso para tomar una bici usada.', PEDILE_VENTAS, 403);
@@ -161,7 +161,6 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
       v.vecinos.usadas.validarUsada(datos.usado);
     },
     usar(v, { id: ventaId, numero, clienteId }, { importeCentavos: valorCentavos, datos }) {
-      if (!v.vecinos.usadas) return null;
       const usada = v.vecinos.usadas.validarUsada(datos.usado);
       const toma = { ventaId, numero, clienteId, usada, valorCentavos };
       return v.vecinos.usadas.tomarBiciUsada(v.db, toma, v.usuarioId, v.funciones);
@@ -170,12 +169,11 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
 
   plan: {
     controlar(v, datos) {
-      if (!v.vecinos.planes || !v.funciones.has('cuotas_propias')) throw noHabilitado();
+      if (!v.funciones.has('cuotas_propias')) throw noHabilitado();
       if (!idOpcional(datos.refId)) throw faltaQuienPaga();
       v.vecinos.planes.validarPlanVenta(datos.plan, diaDe(v.opciones.fecha));
     },
     usar(v, { id: ventaId, fecha }, { importeCentavos: capitalCentavos, datos }) {
-      if (!v.vecinos.planes) return null;
       const clienteId = idDe(datos.refId);
       if (dato(v.db, sql`SELECT 1 FROM clientes WHERE id = ${clienteId} AND activo = 1`) === undefined) {
         throw faltaQuienPaga();

@@ -179,12 +179,12 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
         FROM vales WHERE venta_id IN ${conjunto(ids)} AND tipo = 'cambio' AND activo = 1`,
   );
   const vecinos = vecinosDe(db);
-  const obras = vecinos.obras?.obrasDeVentas(db, ids);
-  const comprobantes = vecinos.facturacion?.comprobantesDeVentas(db, ids);
+  const obras = vecinos.obras.obrasDeVentas(db, ids);
+  const comprobantes = vecinos.facturacion.comprobantesDeVentas(db, ids);
 
   return ventas.map(({ anuladaFecha, anuladaUsuario, anuladaMotivo, pedidoId, pedidoNumero, ...v }) => ({
     ...v,
-    obra: obras?.get(v.id) ?? null,
+    obra: obras.get(v.id) ?? null,
     pedido: pedidoId === null ? null : { id: pedidoId, numero: pedidoNumero },
     promos: promos.get(v.id) ?? [],
     facturar: v.facturar === 1,
@@ -198,7 +198,7 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
       v.estado === 'anulada'
         ? { fecha: anuladaFecha ?? '', usuario: anuladaUsuario, motivo: anuladaMotivo }
         : null,
-    comprobantes: comprobantes?.get(v.id) ?? [],
+    comprobantes: comprobantes.get(v.id) ?? [],
     cajaCerrada: v.cajaCerrada === 1,
   }));
 }

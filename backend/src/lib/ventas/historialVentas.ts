@@ -237,9 +237,9 @@ function tramosDe(db: Base, filtro: FiltroHistorialVentas): Periodo[] | AsyncIte
 
 /** The end of a query for the current invoice `c` of a sale `v`. */
 const suFactura = (db: Base) =>
-  sql`FROM comprobantes c WHERE c.venta_id = v.id AND ${vecinosDe(db).facturacion?.FACTURA_VIGENTE ?? sql`0`}`;
+  sql`FROM comprobantes c WHERE c.venta_id = v.id AND ${vecinosDe(db).facturacion.FACTURA_VIGENTE}`;
 
-const leFaltaFactura = (db: Base) => vecinosDe(db).facturacion?.SIN_FACTURA ?? sql`0`;
+const leFaltaFactura = (db: Base) => vecinosDe(db).facturacion.SIN_FACTURA;
 
 const CLAVES = {
   fecha: sql`v.fecha`,

@@ -138,7 +138,7 @@ export function anotarPago(v: VentaEnCurso, venta: VentaAnotada, pago: Pago): vo
   const refId = esMedioEspecial(medio) ? ESPECIALES[medio].usar(v, venta, pago) : null;
   const mp =
     datos.mercadoPago && !v.opciones.sinConexion
-      ? v.vecinos.mercadoPago?.validarPagoMp(v.db, { ...pago, mercadoPago: datos.mercadoPago })
+      ? v.vecinos.mercadoPago.validarPagoMp(v.db, { ...pago, mercadoPago: datos.mercadoPago })
       : undefined;
   ejecutar(
     v.db,
@@ -149,13 +149,13 @@ export function anotarPago(v: VentaEnCurso, venta: VentaAnotada, pago: Pago): vo
           (${venta.id}, ${medio}, ${pago.importeCentavos}, ${pago.recargoCentavos}, ${pago.recibidoCentavos},
            ${pago.vueltoCentavos}, ${pago.cuotas}, ${refId}, ${mp?.cobroId ?? null}, ${mp?.marca ?? null})`,
   );
-  if (mp?.cobroId != null) v.vecinos.mercadoPago?.atarCobroMp(v.db, mp.cobroId, venta.id);
+  if (mp?.cobroId != null) v.vecinos.mercadoPago.atarCobroMp(v.db, mp.cobroId, venta.id);
   if (v.opciones.sinConexion) apartarCobro(v, pago);
 }
 
 function apartarCobro({ db, vecinos, diferencias }: VentaEnCurso, { datos, cobradoCentavos }: Pago): void {
   const cobroId = idDe(campos(datos.mercadoPago).cobroId);
-  if (!(cobroId > 0) || vecinos.mercadoPago?.apartarCobroMp(db, cobroId) !== false) return;
+  if (!(cobroId > 0) || vecinos.mercadoPago.apartarCobroMp(db, cobroId) !== false) return;
   diferencias.push({
     detalle: 'Se cobró con un pago de Mercado Pago que ya se había usado en otra venta.',
     importe: cobradoCentavos,

@@ -43,7 +43,7 @@ import type { Obra } from './vecinos.ts';
  * data, and either all of it is written or nothing, the till shift that it opened included.
  *
  * The order is fixed: what goes out and what it costs, how it is paid, the sale with its lines and payments, then
- * everybody whom it concerns. Those who aren't in place yet, or whose feature is off, do nothing.
+ * everybody whom it concerns. Those whose feature is off do nothing.
  */
 export function registrarVenta(
   db: Base,
@@ -80,7 +80,7 @@ export function registrarVenta(
     // The sale itself.
     const venta = anotarVenta(v, totales, recargos, beneficio, indicados);
     const paraLaObra = anotarRenglones(v, venta, renglones, obra !== undefined);
-    if (obra) vecinos.obras?.crearObra(db, venta.id, obra, paraLaObra, usuarioId);
+    if (obra) vecinos.obras.crearObra(db, venta.id, obra, paraLaObra, usuarioId);
     anotarPromos(db, venta.id, promos);
     venta.senas = senasQueRetira(db, renglones);
     for (const pago of pagos) anotarPago(v, venta, pago);
@@ -88,15 +88,15 @@ export function registrarVenta(
     // Everybody whom it concerns.
     if (venta.senas.size > 0) retirarPrendas(db, venta.id);
     if (v.presupuesto) marcarPresupuestoVendido(db, v.presupuesto.id, venta.id);
-    if (v.pedido) vecinos.pedidos?.marcarPedidoVendido(db, v.pedido.id, venta.id);
+    if (v.pedido) vecinos.pedidos.marcarPedidoVendido(db, v.pedido.id, venta.id);
     cobrarTurno(v, venta);
     crearAbonos(v, venta);
     cobrarOrden(v, venta, renglones);
     anotarDiferencias(v, venta);
     if (funciones.has('envases') && venta.clienteId !== null) {
-      vecinos.envases?.envasesDeVenta(db, venta.id, venta.clienteId, usuarioId);
+      vecinos.envases.envasesDeVenta(db, venta.id, venta.clienteId, usuarioId);
     }
-    if (funciones.has('bicis')) vecinos.bicis?.bicisDeVenta(db, venta.id, venta.clienteId, entrada.bicis);
+    if (funciones.has('bicis')) vecinos.bicis.bicisDeVenta(db, venta.id, venta.clienteId, entrada.bicis);
     if (funciones.has('clientes_frecuentes')) sumarPuntos(v, venta, totales, beneficio, pagos);
     if (totales.total < 0) reintegrar(v, venta, totales.total, reintegro);
     facturar(v, venta, renglones);
@@ -120,7 +120,7 @@ function controlarLista(v: VentaEnCurso): void {
 
 /** The goods are delivered later and in parts, and leave the stock then. */
 function leerObra({ vecinos, entrada, funciones }: VentaEnCurso): Obra | undefined {
-  if (!entrada.obra || !vecinos.obras || !funciones.has('presupuesto_obra')) return undefined;
+  if (!entrada.obra || !funciones.has('presupuesto_obra')) return undefined;
   const obra = vecinos.obras.validarObra(entrada.obra);
   if (listaDe(entrada.items).some((i) => i.devuelveItemId || i.sinTicket)) {
     throw new ErrorUsuario('Un cambio no se puede entregar por partes.', 'Hacé el cambio aparte de la obra.');
@@ -234,16 +234,16 @@ function anotarPromos(db: Base, ventaId: number, promos: readonly PromoAplicada[
 /** A workshop charges the order instead. */
 function cobrarTurno(v: VentaEnCurso, { id }: VentaAnotada): void {
   const { turnoId } = v;
-  if (turnoId === null || !v.vecinos.turnos || !v.funciones.has('turnos_peluqueria')) return;
+  if (turnoId === null || !v.funciones.has('turnos_peluqueria')) return;
   tolerar(v, 'Turno', () => {
-    v.vecinos.turnos?.marcarTurnoCobrado(v.db, turnoId, id);
+    v.vecinos.turnos.marcarTurnoCobrado(v.db, turnoId, id);
     ejecutar(v.db, sql`UPDATE ventas SET turno_id = ${turnoId} WHERE id = ${id}`);
   });
 }
 
 function crearAbonos(v: VentaEnCurso, { id, clienteId }: VentaAnotada): void {
   if (!v.funciones.has('abonos_lavado')) return;
-  tolerar(v, 'Abono', () => v.vecinos.abonos?.crearAbonosDeVenta(v.db, id, clienteId));
+  tolerar(v, 'Abono', () => v.vecinos.abonos.crearAbonosDeVenta(v.db, id, clienteId));
 }
 
 function cobrarOrden(v: VentaEnCurso, { id }: VentaAnotada, renglones: readonly Renglon[]): void {
@@ -252,12 +252,12 @@ function cobrarOrden(v: VentaEnCurso, { id }: VentaAnotada, renglones: readonly 
   // All or nothing: a second subscription may be short of washes after the first gave its own.
   tolerar(v, 'Orden de trabajo', () =>
     transaccion(v.db, () => {
-      v.vecinos.ordenes?.controlarOrdenCompleta(
+      v.vecinos.ordenes.controlarOrdenCompleta(
         v.db,
         ordenId,
         renglones.flatMap((r) => r.ordenItemId ?? []),
       );
-      v.vecinos.ordenes?.marcarOrdenCobrada(v.db, ordenId, id);
+      v.vecinos.ordenes.marcarOrdenCobrada(v.db, ordenId, id);
       ejecutar(v.db, sql`UPDATE ventas SET orden_id = ${ordenId} WHERE id = ${id}`);
     }),
   );
@@ -320,7 +320,7 @@ function facturar(
   { id }: VentaAnotada,
   renglones: readonly Renglon[],
 ): void {
-  if (!vecinos.facturacion || !funciones.has('factura_electronica')) return;
+  if (!funciones.has('factura_electronica')) return;
   const notas = vecinos.facturacion.notasPorCambio(db, id, usuarioId);
   const corresponde = entrada.facturar === true || (notas > 0 && renglones.some((r) => r.cantidad > 0));
   if (corresponde && vecinos.facturacion.totalFacturable(db, id) > 0) {

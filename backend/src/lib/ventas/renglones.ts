@@ -61,7 +61,7 @@ export function leerRenglones(v: VentaEnCurso): Renglon[] {
 function leerRenglon(v: VentaEnCurso, indicado: Campos, anteriores: readonly Renglon[]): Renglon {
   const manoDeObra =
     v.opciones.sinConexion && indicado.ordenItemId
-      ? v.vecinos.ordenes?.manoDeObraDelRenglon(v.db, idDe(indicado.ordenItemId), v.usuarioId, v.funciones)
+      ? v.vecinos.ordenes.manoDeObraDelRenglon(v.db, idDe(indicado.ordenItemId), v.usuarioId, v.funciones)
       : undefined;
   const variante = leerVariante(v.db, manoDeObra ?? idDe(indicado.varianteId));
   if (indicado.devuelveItemId) return vuelveConTicket(v, variante, indicado, anteriores);
@@ -198,7 +198,7 @@ function leerReservada(
 }
 
 function deUnaOrden(v: VentaEnCurso, variante: VarianteVendida, indicado: Campos): Renglon {
-  if (v.ordenId === null || !v.vecinos.ordenes) {
+  if (v.ordenId === null) {
     throw new ErrorUsuario('Un renglón es de una orden de trabajo que no se está cobrando.');
   }
   const ordenItemId = idDe(indicado.ordenItemId);

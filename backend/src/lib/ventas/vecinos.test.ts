@@ -26,6 +26,7 @@ const RESPUESTAS: Campos = {
   notasPorCambio: 0,
   totalFacturable: 4000,
   validarObra: { nombre: 'Casa', direccion: null },
+  obrasDeVentas: new Map(),
   comprobantesDeVentas: new Map([[1, [{}]]]),
 };
 const LEEN = ['contenidoDeLaOrden', 'obrasDeVentas', 'comprobantesDeVentas', 'devolucionEnCamino'];

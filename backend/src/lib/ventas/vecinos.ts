@@ -12,11 +12,11 @@ import type { ConfigCobroMp } from '../enLinea/mercadoPago/ajuste.ts';
 import type { Salida } from './salidas.ts';
 
 /**
- * The areas that join a sale from the wings above. `alas.ts` names each one, null while the system lacks it, and
- * `registrar.ts` and `anular.ts` call them at their place. They run inside the sale's transaction: what they refuse
- * refuses the sale. `reaplicar` takes an annulment back.
+ * The areas that join a sale from the wings above. `alas.ts` hands them over, and `registrar.ts` and `anular.ts` call
+ * them at their place. They run inside the sale's transaction: what they refuse refuses the sale. `reaplicar` takes an
+ * annulment back.
  */
-export type Vecinos = { readonly [Area in keyof Areas]: Areas[Area] | null };
+export type Vecinos = Readonly<Areas>;
 
 const presentados = new WeakMap<Base, Vecinos>();
 

@@ -111,7 +111,7 @@ export function venderSinPromociones(
 ): Venta {
   const suyos = esDueno ? { ...permisos, ventas: 'editar' as const } : permisos;
   const venta = registrarVenta(db, entrada, id, suyos, funciones, { sinPromociones: true, vuelveDelReparto });
-  if (venta.comprobantes.length > 0) vecinosDe(db).facturacion?.avisarNuevaFactura(db);
+  if (venta.comprobantes.length > 0) vecinosDe(db).facturacion.avisarNuevaFactura(db);
   return venta;
 }
 
