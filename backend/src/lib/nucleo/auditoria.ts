@@ -128,8 +128,9 @@ export function sePuedeDeshacer(cambio: Deshacible): boolean {
   if (DESHACEDORES.has(entidad)) return true;
   const adaptador = ADAPTADORES.get(entidad);
   if (!adaptador || entidad_id === null) return false;
+  if (antes !== null) return true;
   // Only what was created is switched off; any other change needs the state to go back to.
-  return antes !== null || (accion === 'crear' && (despues !== null || !adaptador.seCreaConFoto));
+  return accion === 'crear' && !!adaptador.desactivar && (despues !== null || !adaptador.seCreaConFoto);
 }
 
 export function deshacer(db: Base, auditoriaId: number, quien: number): { id: number; descripcion: string } {

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
 import { foto, rechazo } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { deshacer } from '../nucleo/auditoria.ts';
+import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import {
   activarPromocion,
@@ -129,7 +129,9 @@ test('a change is undone with its articles, unless another came after it', () =>
   expect(obtenerPromocion(db, id)).toMatchObject({ activa: true, tipo: 'combo' });
   deshacer(db, cambioId, AUTOR);
   expect(obtenerPromocion(db, id)).toEqual(primera);
-  expect(rechazo(() => deshacer(db, alta, AUTOR))).toBe('Ese movimiento no se puede deshacer.');
+  // A promotion that was made can only be paused, so nobody is offered more.
+  expect(listarActividad(db).find((a) => a.id === alta)?.sePuedeDeshacer).toBe(false);
+  expect(rechazo(() => deshacer(db, alta, AUTOR))).toContain('Ese movimiento no se puede deshacer.');
 });
 
 test('the list to download says how each promotion works and which articles lose money', () => {
