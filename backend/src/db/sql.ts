@@ -68,6 +68,20 @@ export function filas<Fila>(db: Base, consulta: Sql): Fila[] {
   return preparar(db, consulta).all(...consulta.valores) as Fila[];
 }
 
+/**
+ * What belongs to each record of a list, in one query: its rows say to which with a column `de`, and come by it, in
+ * their order.
+ */
+export function filasDeCada<Fila>(db: Base, consulta: Sql): ReadonlyMap<number, Fila[]> {
+  const grupos = new Map<number, Fila[]>();
+  for (const { de, ...fila } of filas<Fila & { de: number }>(db, consulta)) {
+    const suyas = grupos.get(de);
+    if (suyas) suyas.push(fila as Fila);
+    else grupos.set(de, [fila as Fila]);
+  }
+  return grupos;
+}
+
 export function fila<Fila>(db: Base, consulta: Sql): Fila | undefined {
   const sentencia = preparar(db, consulta);
   // A write with RETURNING is run to its end: stopped at its first row, a commit that fails would go unheard.

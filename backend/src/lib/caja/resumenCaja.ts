@@ -1,6 +1,6 @@
 import { BILLETES, type Conteo } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, filas, type Sql, sql } from '../../db/sql.ts';
+import { conjunto, filas, filasDeCada, type Sql, sql } from '../../db/sql.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { type Campos, campos, numeroDe } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
@@ -72,39 +72,33 @@ export function resumenesCaja(db: Base, cuales: Sql): ResumenCaja[] {
         ${cuales}`,
   );
   const estas = conjunto(cajas.map((c) => c.id));
-  const ventas = porCaja(
-    filas<VentasDeCaja>(
-      db,
-      sql`SELECT caja_id AS cajaId, SUM(estado = 'cerrada') AS ventas, SUM(estado = 'anulada') AS anuladas,
-                 SUM(IIF(estado = 'cerrada', total_centavos + recargo_centavos, 0)) AS total
-          FROM ventas WHERE caja_id IN ${estas} GROUP BY caja_id`,
-    ),
+  const ventas = filasDeCada<VentasDeCaja>(
+    db,
+    sql`SELECT caja_id AS de, SUM(estado = 'cerrada') AS ventas, SUM(estado = 'anulada') AS anuladas,
+               SUM(IIF(estado = 'cerrada', total_centavos + recargo_centavos, 0)) AS total
+        FROM ventas WHERE caja_id IN ${estas} GROUP BY caja_id`,
   );
-  const pagos = porCaja(
-    filas<PagosDeCaja>(
-      db,
-      sql`SELECT v.caja_id AS cajaId, p.medio, SUM(p.importe_centavos + p.recargo_centavos) AS total
-          FROM ventas v JOIN venta_pagos p ON p.venta_id = v.id
-          WHERE v.caja_id IN ${estas} AND v.estado = 'cerrada' GROUP BY v.caja_id, p.medio`,
-    ),
+  const pagos = filasDeCada<PagosDeCaja>(
+    db,
+    sql`SELECT v.caja_id AS de, p.medio, SUM(p.importe_centavos + p.recargo_centavos) AS total
+        FROM ventas v JOIN venta_pagos p ON p.venta_id = v.id
+        WHERE v.caja_id IN ${estas} AND v.estado = 'cerrada' GROUP BY v.caja_id, p.medio`,
   );
-  const movimientos = porCaja(
-    filas<MovimientosDeCaja>(
-      db,
-      sql`SELECT caja_id AS cajaId, moneda, SUM(IIF(tipo = 'ingreso', importe_centavos, 0)) AS ingresos,
-                 SUM(IIF(tipo = 'ingreso', 0, importe_centavos)) AS retiros
-          FROM caja_movimientos WHERE caja_id IN ${estas} AND activo = 1 GROUP BY caja_id, moneda`,
-    ),
+  const movimientos = filasDeCada<MovimientosDeCaja>(
+    db,
+    sql`SELECT caja_id AS de, moneda, SUM(IIF(tipo = 'ingreso', importe_centavos, 0)) AS ingresos,
+               SUM(IIF(tipo = 'ingreso', 0, importe_centavos)) AS retiros
+        FROM caja_movimientos WHERE caja_id IN ${estas} AND activo = 1 GROUP BY caja_id, moneda`,
   );
-  const cobros = porCaja(
-    filas<CobrosDeCaja>(
-      db,
-      sql`SELECT caja_id AS cajaId, tipo, medio, moneda, SUM(importe_centavos) AS total,
-                 SUM(COALESCE(importe_moneda_centavos, 0)) AS enMoneda
-          FROM cobros WHERE caja_id IN ${estas} AND activo = 1 GROUP BY caja_id, tipo, medio, moneda`,
-    ),
+  const cobros = filasDeCada<CobrosDeCaja>(
+    db,
+    sql`SELECT caja_id AS de, tipo, medio, moneda, SUM(importe_centavos) AS total,
+               SUM(COALESCE(importe_moneda_centavos, 0)) AS enMoneda
+        FROM cobros WHERE caja_id IN ${estas} AND activo = 1 GROUP BY caja_id, tipo, medio, moneda`,
   );
-  return cajas.map((c) => resumir(c, ventas(c.id)[0], pagos(c.id), movimientos(c.id), cobros(c.id)));
+  return cajas.map((c) =>
+    resumir(c, ventas.get(c.id)?.[0], pagos.get(c.id), movimientos.get(c.id), cobros.get(c.id)),
+  );
 }
 
 /** A count as a request or the table gives it: whole notes, and only the kinds that there were. */
@@ -135,29 +129,25 @@ interface FilaTurno {
   quitado: 0 | 1 | null;
 }
 
-interface DeCaja {
-  cajaId: number;
-}
-
-interface VentasDeCaja extends DeCaja {
+interface VentasDeCaja {
   ventas: number;
   anuladas: number;
   total: number;
 }
 
-interface PagosDeCaja extends DeCaja {
+interface PagosDeCaja {
   medio: string;
   total: number;
 }
 
-interface MovimientosDeCaja extends DeCaja {
+interface MovimientosDeCaja {
   moneda: string;
   ingresos: number;
   /** Withdrawals and expenses. */
   retiros: number;
 }
 
-interface CobrosDeCaja extends DeCaja {
+interface CobrosDeCaja {
   tipo: string;
   medio: string;
   moneda: string;
@@ -166,24 +156,14 @@ interface CobrosDeCaja extends DeCaja {
   enMoneda: number;
 }
 
-function porCaja<T extends DeCaja>(todas: readonly T[]): (cajaId: number) => readonly T[] {
-  const grupos = new Map<number, T[]>();
-  for (const una of todas) {
-    const grupo = grupos.get(una.cajaId);
-    if (grupo) grupo.push(una);
-    else grupos.set(una.cajaId, [una]);
-  }
-  return (cajaId) => grupos.get(cajaId) ?? [];
-}
-
 const SIN_MOVIMIENTOS = { ingresos: 0, retiros: 0 };
 
 function resumir(
   caja: FilaTurno,
   ventas: VentasDeCaja | undefined,
-  pagos: readonly PagosDeCaja[],
-  movimientos: readonly MovimientosDeCaja[],
-  cobros: readonly CobrosDeCaja[],
+  pagos: readonly PagosDeCaja[] = [],
+  movimientos: readonly MovimientosDeCaja[] = [],
+  cobros: readonly CobrosDeCaja[] = [],
 ): ResumenCaja {
   const porMedio = sumarPor([...pagos, ...cobros], medioDeCaja);
   const { ingresos, retiros } = movimientos.find((m) => m.moneda !== 'USD') ?? SIN_MOVIMIENTOS;

@@ -1,5 +1,5 @@
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, dato, filas, Sql, sql, unir } from '../../db/sql.ts';
+import { columna, conjunto, dato, filas, filasDeCada, Sql, sql, unir } from '../../db/sql.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 import { buscarClientes } from './busqueda.ts';
 
@@ -167,7 +167,11 @@ interface FilaCliente {
 
 /** In the order of the ids. */
 export function leerClientes(db: Base, ids: readonly number[]): Cliente[] {
-  const mascotas = leerMascotas(db, ids);
+  const mascotas = filasDeCada<Mascota>(
+    db,
+    sql`SELECT cliente_id AS de, nombre, especie FROM mascotas
+        WHERE cliente_id IN ${conjunto(ids)} AND activo = 1 ORDER BY id`,
+  );
   return filas<FilaCliente>(
     db,
     sql`SELECT c.id, c.codigo, c.nombre, c.telefono, c.documento, c.condicion_iva, c.direccion, c.tope_centavos,
@@ -181,20 +185,6 @@ export function leerClientes(db: Base, ids: readonly number[]): Cliente[] {
         FROM json_each(${JSON.stringify(ids)}) buscado JOIN clientes c ON c.id = buscado.value
         ORDER BY buscado.key`,
   ).map((c) => aCliente(c, mascotas.get(c.id) ?? []));
-}
-
-function leerMascotas(db: Base, ids: readonly number[]): ReadonlyMap<number, Mascota[]> {
-  const porCliente = new Map<number, Mascota[]>();
-  for (const { clienteId, ...mascota } of filas<Mascota & { clienteId: number }>(
-    db,
-    sql`SELECT cliente_id AS clienteId, nombre, especie FROM mascotas
-        WHERE cliente_id IN ${conjunto(ids)} AND activo = 1 ORDER BY id`,
-  )) {
-    const suyas = porCliente.get(clienteId);
-    if (suyas) suyas.push(mascota);
-    else porCliente.set(clienteId, [mascota]);
-  }
-  return porCliente;
 }
 
 function aCliente(c: FilaCliente, mascotas: Mascota[]): Cliente {

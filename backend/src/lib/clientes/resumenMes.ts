@@ -1,6 +1,6 @@
 import { fechaLocalISO } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, dato, ejecutar, filas, sql } from '../../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, filas, filasDeCada, sql } from '../../db/sql.ts';
 import { idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
@@ -57,11 +57,14 @@ function leerResumenes(db: Base, mes: string, ids: readonly number[]): ResumenMe
         LEFT JOIN fiado_resumenes r ON r.cliente_id = c.id AND r.mes = ${mes}
         ORDER BY c.nombre COLLATE NOCASE, c.id`,
   );
-  const porCliente = movimientosDelMes(
+  const porCliente = filasDeCada<MovimientoMes>(
     db,
-    clientes.map((c) => c.clienteId),
-    desde,
-    hasta,
+    sql`SELECT m.cliente_id AS de, m.fecha, m.tipo, m.importe_centavos AS importeCentavos,
+               v.numero AS ventaNumero, m.detalle
+        FROM cuenta_movimientos m LEFT JOIN ventas v ON v.id = m.venta_id
+        WHERE m.cliente_id IN ${conjunto(clientes.map((c) => c.clienteId))} AND m.activo = 1
+          AND m.fecha >= ${desde} AND m.fecha < ${hasta}
+        ORDER BY m.fecha, m.id`,
   );
   return clientes.map((cliente) => {
     const movimientos = porCliente.get(cliente.clienteId) ?? [];
@@ -118,27 +121,6 @@ function limitesMes(mes: string): { desde: string; hasta: string } {
   const desde = new Date(`${mes}-01T00:00`);
   const hasta = new Date(desde.getFullYear(), desde.getMonth() + 1, 1);
   return { desde: desde.toISOString(), hasta: hasta.toISOString() };
-}
-
-function movimientosDelMes(
-  db: Base,
-  clientes: readonly number[],
-  desde: string,
-  hasta: string,
-): ReadonlyMap<number, MovimientoMes[]> {
-  const porCliente = new Map(clientes.map((id): [number, MovimientoMes[]] => [id, []]));
-  for (const { clienteId, ...movimiento } of filas<MovimientoMes & { clienteId: number }>(
-    db,
-    sql`SELECT m.cliente_id AS clienteId, m.fecha, m.tipo, m.importe_centavos AS importeCentavos,
-               v.numero AS ventaNumero, m.detalle
-        FROM cuenta_movimientos m LEFT JOIN ventas v ON v.id = m.venta_id
-        WHERE m.cliente_id IN ${conjunto(clientes)} AND m.activo = 1
-          AND m.fecha >= ${desde} AND m.fecha < ${hasta}
-        ORDER BY m.fecha, m.id`,
-  )) {
-    porCliente.get(clienteId)?.push(movimiento);
-  }
-  return porCliente;
 }
 
 function sumar(movimientos: readonly MovimientoMes[], tipo: MovimientoMes['tipo']): number {

@@ -3,7 +3,7 @@ import type { MarcaMp } from '#shared/mercadoPago.ts';
 import type { Unidad } from '#shared/productos.ts';
 import type { PagoCalculado } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { conjunto, filas, filasDeCada, type Sql, sql, unir } from '../../db/sql.ts';
 import type { Comprobante } from '../arca/comprobantes.ts';
 import type { Beneficio } from '../clientes/frecuentes.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
@@ -151,14 +151,14 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
         ${cuales}`,
   );
   const ids = ventas.map((v) => v.id);
-  const promos = deCadaVenta<Venta['promos'][number]>(
+  const promos = filasDeCada<Venta['promos'][number]>(
     db,
-    sql`SELECT venta_id AS ventaId, nombre, veces, descuento_centavos AS descuentoCentavos
+    sql`SELECT venta_id AS de, nombre, veces, descuento_centavos AS descuentoCentavos
         FROM venta_promos WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,
   );
-  const renglones = deCadaVenta<Omit<RenglonDeVenta, 'devolucion'> & { devolucion: 0 | 1 }>(
+  const renglones = filasDeCada<Omit<RenglonDeVenta, 'devolucion'> & { devolucion: 0 | 1 }>(
     db,
-    sql`SELECT i.venta_id AS ventaId, i.id, i.variante_id AS varianteId, i.producto_id AS productoId, i.nombre,
+    sql`SELECT i.venta_id AS de, i.id, i.variante_id AS varianteId, i.producto_id AS productoId, i.nombre,
                i.cantidad, i.unidad, i.precio_unitario_centavos AS precioUnitarioCentavos,
                i.descuento_centavos AS descuentoCentavos, i.total_centavos AS totalCentavos, i.iva,
                i.devuelve_item_id IS NOT NULL AS devolucion,
@@ -166,16 +166,16 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
                ROUND(i.cantidad - ${QUE_SALIO}, 3) AS sinEntregar
         FROM venta_items i WHERE i.venta_id IN ${conjunto(ids)} ORDER BY i.id`,
   );
-  const pagos = deCadaVenta<PagoDeVenta>(
+  const pagos = filasDeCada<PagoDeVenta>(
     db,
-    sql`SELECT venta_id AS ventaId, mp_marca AS mercadoPago, medio, importe_centavos AS importeCentavos,
+    sql`SELECT venta_id AS de, mp_marca AS mercadoPago, medio, importe_centavos AS importeCentavos,
                recargo_centavos AS recargoCentavos, importe_centavos + recargo_centavos AS cobradoCentavos,
                recibido_centavos AS recibidoCentavos, vuelto_centavos AS vueltoCentavos, cuotas
         FROM venta_pagos WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,
   );
-  const vales = deCadaVenta<NonNullable<Venta['valeEmitido']>>(
+  const vales = filasDeCada<NonNullable<Venta['valeEmitido']>>(
     db,
-    sql`SELECT venta_id AS ventaId, codigo, importe_centavos AS importeCentavos
+    sql`SELECT venta_id AS de, codigo, importe_centavos AS importeCentavos
         FROM vales WHERE venta_id IN ${conjunto(ids)} AND tipo = 'cambio' AND activo = 1`,
   );
   const vecinos = vecinosDe(db);
@@ -206,15 +206,4 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
 function leerBeneficio(guardado: string | null): Beneficio | null {
   const { tipo, centavos, canjes } = campos(leerJson(guardado));
   return esTipoBeneficio(tipo) ? { tipo, centavos: Number(centavos), canjes: Number(canjes ?? 0) } : null;
-}
-
-/** The rows of a query that names their `ventaId`, by sale. */
-export function deCadaVenta<Fila>(db: Base, consulta: Sql): Map<number, Fila[]> {
-  const porVenta = new Map<number, Fila[]>();
-  for (const { ventaId, ...suya } of filas<Fila & { ventaId: number }>(db, consulta)) {
-    const deLaVenta = porVenta.get(ventaId);
-    if (deLaVenta) deLaVenta.push(suya as Fila);
-    else porVenta.set(ventaId, [suya as Fila]);
-  }
-  return porVenta;
 }

@@ -2,7 +2,7 @@ import { nombreDeTipo, numeroComprobante } from '#shared/arca.ts';
 import { esDia, finDia, inicioDia, normalizarBusqueda, texto } from '#shared/formato.ts';
 import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, fila, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { conjunto, fila, filas, filasDeCada, type Sql, sql, unir } from '../../db/sql.ts';
 import {
   armarHoja,
   type Columna,
@@ -13,7 +13,7 @@ import {
 import { type Campos, numeroDe } from '../nucleo/entrada.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import { crearRespiro, enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
-import { deCadaVenta, PROVISORIA, type Venta } from './ficha.ts';
+import { PROVISORIA, type Venta } from './ficha.ts';
 import { IMPORTE, QUIEN_VENDIO } from './sumas.ts';
 import { vecinosDe } from './vecinos.ts';
 
@@ -319,13 +319,13 @@ interface VentaLeida extends FilaVenta {
 
 /** In the order of `ids`. */
 function leerVentas(db: Base, ids: readonly number[]): VentaLeida[] {
-  const pagos = deCadaVenta<{ medio: string }>(
+  const pagos = filasDeCada<{ medio: string }>(
     db,
-    sql`SELECT venta_id AS ventaId, medio FROM venta_pagos WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,
+    sql`SELECT venta_id AS de, medio FROM venta_pagos WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,
   );
-  const renglones = deCadaVenta<Renglon>(
+  const renglones = filasDeCada<Renglon>(
     db,
-    sql`SELECT venta_id AS ventaId, variante_id AS varianteId, nombre, unidad, cantidad,
+    sql`SELECT venta_id AS de, variante_id AS varianteId, nombre, unidad, cantidad,
                precio_unitario_centavos AS precio, descuento_centavos AS descuento, total_centavos AS total,
                costo_unitario_centavos AS costoUnitario
         FROM venta_items WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,

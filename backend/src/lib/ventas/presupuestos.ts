@@ -3,7 +3,7 @@ import { type EstadoPresupuesto, estadoDePresupuesto } from '#shared/papeles.ts'
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import { totalBase, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { conjunto, dato, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
 import {
   armarHoja,
   articulosXlsx,
@@ -270,33 +270,29 @@ function leerPresupuestos(db: Base, cuales: Sql): Presupuesto[] {
         LEFT JOIN ventas v ON v.id = q.venta_id
         LEFT JOIN usuarios u ON u.id = q.usuario_id
         ${cuales}`,
-  ).map((p): Presupuesto => ({ ...p, vencido: p.estado === 'abierto' && p.vence < hoy, items: [] }));
-
-  const porId = new Map(presupuestos.map((p) => [p.id, p]));
-  const items = filas<
-    Omit<RenglonPresupuesto, 'unidad' | 'totalCentavos'> & { presupuestoId: number; unidad: string }
-  >(
+  );
+  const items = filasDeCada<Omit<RenglonPresupuesto, 'unidad' | 'totalCentavos'> & { unidad: string }>(
     db,
-    sql`SELECT i.id, i.presupuesto_id AS presupuestoId, i.variante_id AS varianteId, p.id AS productoId,
-               i.nombre, p.unidad, i.cantidad, i.precio_centavos AS precioCentavos,
-               i.descuento_centavos AS descuentoCentavos,
+    sql`SELECT i.presupuesto_id AS de, i.id, i.variante_id AS varianteId, p.id AS productoId, i.nombre, p.unidad,
+               i.cantidad, i.precio_centavos AS precioCentavos, i.descuento_centavos AS descuentoCentavos,
                COALESCE(l.precio_centavos, v.precio_centavos, p.precio_centavos) AS precioHoyCentavos
         FROM presupuesto_items i
         JOIN presupuestos q ON q.id = i.presupuesto_id
         JOIN variantes v ON v.id = i.variante_id
         JOIN productos p ON p.id = v.producto_id
         LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = q.lista_id
-        WHERE i.presupuesto_id IN ${conjunto([...porId.keys()])}
+        WHERE i.presupuesto_id IN ${conjunto(presupuestos.map((p) => p.id))}
         ORDER BY i.id`,
   );
-  for (const { presupuestoId, unidad, ...item } of items) {
-    porId.get(presupuestoId)?.items.push({
-      ...item,
-      unidad: unidadDe(unidad),
-      totalCentavos: totalRenglon(item.precioCentavos, item.cantidad, item.descuentoCentavos),
-    });
-  }
-  return presupuestos;
+  return presupuestos.map((p) => ({
+    ...p,
+    vencido: p.estado === 'abierto' && p.vence < hoy,
+    items: (items.get(p.id) ?? []).map((i) => ({
+      ...i,
+      unidad: unidadDe(i.unidad),
+      totalCentavos: totalRenglon(i.precioCentavos, i.cantidad, i.descuentoCentavos),
+    })),
+  }));
 }
 
 function activar(db: Base, id: number, activo: boolean): void {

@@ -11,7 +11,7 @@ import {
   type TipoPromocion,
 } from '#shared/promociones.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { conjunto, dato, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx } from '../archivos/planilla/index.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, centavosDe, numeroDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
@@ -98,17 +98,14 @@ function leerPromociones(db: Base, cuales: Sql): SinProductos[] {
 }
 
 function conProductos(db: Base, promociones: readonly SinProductos[]): Promocion[] {
-  const deCada = new Map<number, ProductoEnPromo[]>(promociones.map((p) => [p.id, []]));
-  for (const { promocionId, ...producto } of filas<ProductoEnPromo & { promocionId: number }>(
+  const deCada = filasDeCada<ProductoEnPromo>(
     db,
-    sql`SELECT pp.promocion_id AS promocionId, p.id AS productoId, p.nombre, pp.cantidad,
+    sql`SELECT pp.promocion_id AS de, p.id AS productoId, p.nombre, pp.cantidad,
                p.precio_centavos AS precioCentavos, p.costo_centavos AS costoCentavos
         FROM promocion_productos pp JOIN productos p ON p.id = pp.producto_id
-        WHERE pp.promocion_id IN ${conjunto([...deCada.keys()])}
+        WHERE pp.promocion_id IN ${conjunto(promociones.map((p) => p.id))}
         ORDER BY p.nombre COLLATE NOCASE, p.id`,
-  )) {
-    deCada.get(promocionId)?.push(producto);
-  }
+  );
   return promociones.map((promocion) => {
     const productos = deCada.get(promocion.id) ?? [];
     return { ...promocion, productos, bajoCosto: bajoCostoEnPromo(promocion, productos) };

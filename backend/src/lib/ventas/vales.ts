@@ -2,7 +2,7 @@ import { fechaLocalISO, formatearDia, formatearImporte, nombrePersona, texto } f
 import type { Funcion } from '#shared/funciones.ts';
 import { estadoDeVale, TIPOS_VALE, type TipoVale } from '#shared/papeles.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { conjunto, dato, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import { codigoAlAzar, enGrupos, normalizarCodigo } from '../nucleo/alfabeto.ts';
@@ -233,19 +233,20 @@ function leerVales(db: Base, cuales: Sql): Vale[] {
     sql`SELECT t.id, t.codigo, t.tipo, t.importe_centavos AS importeCentavos, t.saldo_centavos AS saldoCentavos,
                t.cliente, t.emitido, t.vence, t.activo, u.nombre AS dio
         FROM vales t LEFT JOIN usuarios u ON u.id = t.usuario_id ${cuales}`,
-  ).map(
-    (v): Vale => ({ ...v, vencido: v.vence !== null && v.vence < hoy, activo: v.activo === 1, usos: [] }),
   );
-  const porId = new Map(vales.map((v) => [v.id, v]));
-  const usos = filas<UsoVale & { valeId: number }>(
+  const usos = filasDeCada<UsoVale>(
     db,
-    sql`SELECT p.ref_id AS valeId, v.fecha, v.numero AS ventaNumero, p.importe_centavos AS importeCentavos
+    sql`SELECT p.ref_id AS de, v.fecha, v.numero AS ventaNumero, p.importe_centavos AS importeCentavos
         FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
-        WHERE p.ref_id IN ${conjunto([...porId.keys()])} AND p.medio = 'vale' AND v.estado = 'cerrada'
+        WHERE p.ref_id IN ${conjunto(vales.map((v) => v.id))} AND p.medio = 'vale' AND v.estado = 'cerrada'
         ORDER BY v.id`,
   );
-  for (const { valeId, ...uso } of usos) porId.get(valeId)?.usos.push(uso);
-  return vales;
+  return vales.map((v) => ({
+    ...v,
+    vencido: v.vence !== null && v.vence < hoy,
+    activo: v.activo === 1,
+    usos: usos.get(v.id) ?? [],
+  }));
 }
 
 /** Switches a voucher, and what was collected for it, off or on. */
