@@ -103,7 +103,8 @@ function completarVehiculo(db: Base, vehiculo: Vehiculo, auto: Auto, usuarioId: 
   if (esDePaso(db, clienteId)) {
     if (auto.nombre || auto.telefono) clienteId = clienteDe(db, auto, usuarioId);
   } else if (auto.telefono && !telefono) {
-    actualizar(db, 'clientes', clienteId, { telefono: auto.telefono });
+    const actualizado = new Date().toISOString();
+    actualizar(db, 'clientes', clienteId, { telefono: auto.telefono, actualizado });
   }
   const antes = { cliente_id: vehiculo.clienteId, marca, modelo, color, tamano };
   const completo = {
