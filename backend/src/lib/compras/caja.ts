@@ -1,6 +1,6 @@
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, sql } from '../../db/sql.ts';
-import { cajaParaVender } from '../caja/caja.ts';
+import { cajaParaVender, quitarMovimiento } from '../caja/caja.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
 /** Cash that leaves the drawer for a supplier or an expense. It has no line of its own in the activity. */
@@ -39,10 +39,6 @@ export function apagarSalida(db: Base, id: number): void {
 
 /** For an undo: the cash of a payment, if it took any, counts in the till again. */
 export function devolverALaCaja(db: Base, id: number | null, comoSeguir?: string): void {
-  const salida = leerSalida(db, id);
-  if (!salida) return;
-  if (salida.cerrada) {
-    throw new ErrorUsuario('No se puede deshacer: el pago salió de una caja que ya se cerró.', comoSeguir);
-  }
-  apagarSalida(db, salida.id);
+  if (id === null || quitarMovimiento(db, id)) return;
+  throw new ErrorUsuario('No se puede deshacer: el pago salió de una caja que ya se cerró.', comoSeguir);
 }
