@@ -7,6 +7,7 @@ import { leerJson } from '../../nucleo/ajustes.ts';
 import { type Campos, campos } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import type { Codigo } from '../codigos.ts';
+import { type LoteQueQueda, lotesDelProducto, proximosVencimientos } from '../vencimientos.ts';
 import { type DetalleKit, detalleKit } from './kit.ts';
 import { type DetalleRollo, detalleRollo } from './rollo.ts';
 
@@ -25,6 +26,7 @@ export interface ResumenProducto {
   /** Of all its active variants. */
   stock: number;
   codigo: string | null;
+  /** Of what may still be on the shelf. */
   proximoVencimiento: string | null;
   cantidadVariantes: number;
   /** Only with more than one variant. */
@@ -62,7 +64,6 @@ export interface FilaResumen {
   talles_hay: string | null;
   colores_hay: string | null;
   codigo: string | null;
-  vence: string | null;
   foto_id: number | null;
 }
 
@@ -89,14 +90,12 @@ export const SELECT_RESUMEN = sql`
             SELECT DISTINCT color FROM variantes
             WHERE producto_id = p.id AND activo = 1 AND stock > 0 AND color <> '')) AS colores_hay,
          ${CODIGO} AS codigo,
-         (SELECT MIN(l.vencimiento) FROM variantes v JOIN lotes l ON l.variante_id = v.id AND l.cantidad > 0
-          WHERE v.producto_id = p.id) AS vence,
          ${fotoPrincipal('producto', sql`p.id`)} AS foto_id
   FROM productos p
   LEFT JOIN categorias c ON c.id = p.categoria_id
   LEFT JOIN proveedores pr ON pr.id = p.proveedor_id`;
 
-export function aResumen(p: FilaResumen): ResumenProducto {
+function aResumen(p: FilaResumen, proximoVencimiento: string | null = null): ResumenProducto {
   const variasVariantes = p.cant_variantes > 1;
   return {
     id: p.id,
@@ -111,7 +110,7 @@ export function aResumen(p: FilaResumen): ResumenProducto {
     stockMinimo: p.stock_minimo,
     stock: redondear(p.stock),
     codigo: p.codigo,
-    proximoVencimiento: p.vence,
+    proximoVencimiento,
     cantidadVariantes: p.cant_variantes,
     ...(variasVariantes && {
       tallesConStock: ordenarTalles(p.talles_hay?.split('|') ?? []),
@@ -145,7 +144,7 @@ export interface FichaProducto extends ResumenProducto {
     activo: boolean;
     codigos: Codigo[];
   }[];
-  lotes: { id: number; varianteId: number; vencimiento: string; cantidad: number }[];
+  lotes: LoteQueQueda[];
   /** From list id to centavos. */
   precios: Record<number, number>;
   pack: { varianteId: number; cantidad: number; nombre: string; stock: number } | null;
@@ -166,10 +165,11 @@ export function obtenerProducto(db: Base, id: number): FichaProducto {
   if (!producto) throw noEncontrado('ese producto');
 
   const variantes = leerVariantes(db, id);
+  const lotes = lotesDelProducto(db, id);
   const contenido = varianteConStock(db, producto.pack_variante_id);
   const bolsa = varianteConStock(db, producto.suelto_de_variante_id);
   return {
-    ...aResumen(producto),
+    ...aResumen(producto, lotes.find((lote) => lote.queda > 0)?.vencimiento),
     fotoGrande: producto.foto_id === null ? null : urlAdjunto(producto.foto_id),
     proveedorId: producto.proveedor_id,
     ivaAlicuota: producto.iva_alicuota,
@@ -179,7 +179,7 @@ export function obtenerProducto(db: Base, id: number): FichaProducto {
     teclaRapida: producto.tecla_rapida === 1,
     atributos: campos(leerJson(producto.atributos)),
     variantes,
-    lotes: leerLotes(db, id),
+    lotes,
     precios: leerPrecios(db, id),
     pack: contenido && {
       varianteId: contenido.id,
@@ -235,15 +235,6 @@ function leerVariantes(db: Base, productoId: number): FichaProducto['variantes']
   ).map((v) => ({ ...v, stock: redondear(v.stock), activo: true, codigos: deLaVariante.get(v.id) ?? [] }));
 }
 
-function leerLotes(db: Base, productoId: number): FichaProducto['lotes'] {
-  return filas(
-    db,
-    sql`SELECT l.id, l.variante_id AS varianteId, l.vencimiento, l.cantidad
-        FROM variantes v JOIN lotes l ON l.variante_id = v.id AND l.cantidad > 0
-        WHERE v.producto_id = ${productoId} ORDER BY l.vencimiento, l.id`,
-  );
-}
-
 function leerPrecios(db: Base, productoId: number): Record<number, number> {
   const precios = filas<{ lista_id: number; precio_centavos: number }>(
     db,
@@ -271,10 +262,11 @@ function varianteConStock(db: Base, id: number | null) {
 
 /** Products `ids` in that order, as the lists show them. */
 export function leerResumenes(db: Base, ids: readonly number[]): ResumenProducto[] {
+  const vencen = proximosVencimientos(db, ids);
   const porId = new Map(
     filas<FilaResumen>(db, sql`${SELECT_RESUMEN} WHERE p.id IN ${conjunto(ids)}`).map((p) => [
       p.id,
-      aResumen(p),
+      aResumen(p, vencen.get(p.id)),
     ]),
   );
   return ids.flatMap((id) => porId.get(id) ?? []);

@@ -5,6 +5,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
 import { guardarMargenMinimo } from '../margenMinimo.ts';
 import { agregarLote, moverStock } from '../stock.ts';
+import { obtenerProducto } from './ficha.ts';
 import { cambiarActivo } from './guardar.ts';
 import {
   contarMargenBajo,
@@ -110,25 +111,30 @@ test('each filter shows what it says, and together they narrow it down', async (
 });
 
 // A pair is a lot: in how many days it expires, and how much came. A number moves the stock without any.
-test.each<[string, ([number, number] | number)[], boolean]>([
-  ['some of it is left', [[-3, 5], -4], true],
-  ['it sold out', [[3, 5], -5], false],
-  ['it sold out, and more came without a date', [[3, 5], -5, 20], false],
-  ['there is more than the later lot holds', [[3, 5], [90, 10], -4], true],
-  ['only the later lot is left', [[3, 5], [90, 10], -5], false],
-  ['it came after a later lot sold out', [[90, 10], -10, [3, 5]], true],
-  ['it came after an earlier lot sold out', [[-30, 5], -5, [8, 5]], false],
-])('an expiry warns or not when %s', async (_, pasos, avisa) => {
+test.each<[string, ([number, number] | number)[], quedan: number[], vence: number | null]>([
+  ['some of it is left', [[-3, 5], -4], [1], -3],
+  ['it sold out', [[3, 5], -5], [0], null],
+  ['it sold out, and more came without a date', [[3, 5], -5, 20], [0], null],
+  ['more was sold than there was', [[3, 5], -7], [0], null],
+  ['there is more than the later lot holds', [[3, 5], [90, 10], -4], [1, 10], 3],
+  ['only the later lot is left', [[3, 5], [90, 10], -6], [0, 9], 90],
+  ['it came after a later lot sold out', [[90, 10], -10, [3, 5]], [5, 0], 3],
+  ['it came after an earlier lot sold out', [[-30, 5], -5, [8, 5]], [0, 5], 8],
+])('an expiry is told of what may be left: %s', async (_, pasos, quedan, vence) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-18T12:00') });
   onTestFinished(() => void vi.useRealTimers());
   const db = baseConDueno();
-  const yogur = unica(producto(db, 'Yogur'));
+  const ficha = producto(db, 'Yogur');
+  const yogur = unica(ficha);
   for (const paso of pasos) {
     vi.advanceTimersByTime(1000);
     if (Array.isArray(paso)) agregarLote(db, yogur, dia(paso[0]), paso[1], AUTOR);
     else moverStock(db, yogur, paso, paso < 0 ? 'venta' : 'compra', null, AUTOR);
   }
-  expect(await nombres(db, { vencenPronto: true })).toBe(avisa ? 'Yogur' : '');
+  const { lotes, proximoVencimiento } = obtenerProducto(db, ficha.id);
+  expect(lotes.map((lote) => lote.queda)).toEqual(quedan);
+  expect(proximoVencimiento).toBe(vence === null ? null : dia(vence));
+  expect(await nombres(db, { vencenPronto: true })).toBe(vence !== null && vence <= 7 ? 'Yogur' : '');
 });
 
 test('the orders put what cannot be compared last', async () => {

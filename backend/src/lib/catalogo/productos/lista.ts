@@ -3,9 +3,10 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, Sql, sql, unir } from '../../../db/sql.ts';
 import { enteroEntre } from '../../nucleo/entrada.ts';
-import { crearRespiro, leerPorTandas } from '../../nucleo/respiro.ts';
+import { crearRespiro } from '../../nucleo/respiro.ts';
 import { buscarProductos, prepararBusqueda } from '../busqueda.ts';
 import { margenMinimo } from '../margenMinimo.ts';
+import { vencenHasta } from '../vencimientos.ts';
 import { noVendidos } from '../vendido.ts';
 import { leerResumenes, type ResumenProducto, STOCK } from './ficha.ts';
 import { rollosConRetazo } from './rollo.ts';
@@ -113,7 +114,7 @@ async function leerCondiciones(db: Base, f: FiltroProductos): Promise<Sql[]> {
   return [
     f.categoriaId && sql`p.categoria_id = ${f.categoriaId}`,
     f.pocoStock && POCO_STOCK,
-    f.vencenPronto && (await vencenPronto(db)),
+    f.vencenPronto && sql`p.id IN ${conjunto(await vencenHasta(db, dentroDe(7)))}`,
     f.etiquetasViejas && sql`p.precio_actualizado > p.etiqueta_impresa`,
     f.sinVentas && (await sinVentas(db, f.sinVentasDias)),
     f.margenBajo && margenBajo(db),
@@ -122,29 +123,6 @@ async function leerCondiciones(db: Base, f: FiltroProductos): Promise<Sql[]> {
     f.fraccionados && sql`p.unidad <> 'u'`,
     f.retazos && sql`p.id IN ${conjunto(rollosConRetazo(db))}`,
   ].filter((condicion) => condicion instanceof Sql);
-}
-
-/**
- * No sale says which lot it took from, so goods are taken to leave in the order in which they expire: something is
- * left of the lots that are due while there is more stock than the later ones hold. Running out ends every lot so far.
- */
-async function vencenPronto(db: Base): Promise<Sql> {
-  const limite = dentroDe(7);
-  const conLotes = columna<number>(db, sql`SELECT DISTINCT variante_id FROM lotes`);
-  const vencen = (variantes: readonly number[]) =>
-    columna<number>(
-      db,
-      sql`WITH con_stock AS MATERIALIZED (
-            SELECT v.id, v.producto_id, v.stock, (
-              SELECT MAX(fecha) FROM movimientos_stock WHERE variante_id = v.id AND stock_resultante <= 0) AS agotado
-            FROM variantes v WHERE v.id IN ${conjunto(variantes)} AND v.stock > 0)
-          SELECT v.producto_id FROM con_stock v JOIN lotes l ON l.variante_id = v.id
-          WHERE l.cantidad > 0 AND l.creado >= COALESCE(v.agotado, '')
-          GROUP BY v.id
-          HAVING MIN(l.vencimiento) <= ${limite}
-             AND v.stock > ROUND(TOTAL(l.cantidad) FILTER (WHERE l.vencimiento > ${limite}), 3)`,
-    );
-  return sql`p.id IN ${conjunto(await leerPorTandas(conLotes, vencen, 50))}`;
 }
 
 /** In stock, and not sold in the last `dias` days. What came into the catalogue since then has had no time to. */

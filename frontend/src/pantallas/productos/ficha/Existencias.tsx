@@ -9,7 +9,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Seccion } from '../Seccion.tsx';
-import { decirVencimiento, quedaDelLote } from '../vencimiento.ts';
+import { decirVencimiento } from '../vencimiento.ts';
 import { AgregarLote, AjustarStock } from './CambiarStock.tsx';
 
 type Props = { producto: FichaProducto };
@@ -123,7 +123,7 @@ function Lotes({ producto, variante, alDarDeBaja }: PropsLotes) {
   return lotes.map((lote) => {
     const { texto, color } = decirVencimiento(lote.vencimiento, dentroDe(0));
     const dia = formatearDia(lote.vencimiento);
-    const queda = quedaDelLote(lote, lotes, variante.stock);
+    const { queda } = lote;
     const resto = queda > 0 ? `quedarían ${formatearCantidad(queda, producto.unidad)}` : 'ya habrían salido';
     const entraron = `Entraron ${formatearCantidad(lote.cantidad, producto.unidad)}, ${resto}`;
     return (

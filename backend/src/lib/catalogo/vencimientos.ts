@@ -1,0 +1,63 @@
+import type { Base } from '../../db/conexion.ts';
+import { columna, conjunto, filas, type Sql, sql } from '../../db/sql.ts';
+import { leerPorTandas } from '../nucleo/respiro.ts';
+import type { Lote } from './stock.ts';
+
+/**
+ * What may still be on the shelf of what came in with an expiry day. No sale says which lot it took from, so goods are
+ * taken to leave in the order in which they expire: the stock is made of the lots that expire last. Running out ends
+ * every lot so far.
+ */
+
+export interface LoteQueQueda extends Lote {
+  /** Of the `cantidad` that came in. */
+  queda: number;
+}
+
+/** What expires first comes first. */
+export function lotesDelProducto(db: Base, productoId: number): LoteQueQueda[] {
+  return filas(
+    db,
+    sql`SELECT id, variante_id AS varianteId, vencimiento, cantidad, queda
+        FROM (${conLoQueQueda(sql`v.producto_id = ${productoId}`)}) ORDER BY vencimiento, id`,
+  );
+}
+
+/** The first day on which something of each product expires. */
+export function proximosVencimientos(db: Base, productoIds: readonly number[]): Map<number, string> {
+  const proximos = filas<{ id: number; dia: string }>(
+    db,
+    sql`SELECT producto_id AS id, MIN(vencimiento) AS dia
+        FROM (${conLoQueQueda(sql`v.producto_id IN ${conjunto(productoIds)}`)}) WHERE queda > 0 GROUP BY producto_id`,
+  );
+  return new Map(proximos.map(({ id, dia }) => [id, dia]));
+}
+
+/** The products of which something expires on that day or before. For a whole catalogue it is enough to add up. */
+export function vencenHasta(db: Base, dia: string): Promise<number[]> {
+  const vencen = (variantes: readonly number[]) =>
+    columna<number>(
+      db,
+      sql`SELECT producto_id FROM (${lotes(sql`v.id IN ${conjunto(variantes)} AND v.stock > 0`)}) WHERE vigente > 0
+          GROUP BY variante_id
+          HAVING MIN(vencimiento) <= ${dia}
+             AND stock > ROUND(TOTAL(vigente) FILTER (WHERE vencimiento > ${dia}), 3)`,
+    );
+  return leerPorTandas(columna<number>(db, sql`SELECT DISTINCT variante_id FROM lotes`), vencen, 50);
+}
+
+/** The lots of the variants `v` that meet `cuales`; of one that has ended, nothing is `vigente`. */
+const lotes = (cuales: Sql) => sql`
+  WITH con_agotado AS MATERIALIZED (
+    SELECT v.id, v.producto_id, v.stock, (
+      SELECT MAX(fecha) FROM movimientos_stock WHERE variante_id = v.id AND stock_resultante <= 0) AS agotado
+    FROM variantes v WHERE ${cuales})
+  SELECT l.id, l.variante_id, l.vencimiento, l.cantidad, v.producto_id, v.stock,
+         IIF(l.creado >= COALESCE(v.agotado, ''), l.cantidad, 0) AS vigente
+  FROM con_agotado v JOIN lotes l ON l.variante_id = v.id AND l.cantidad > 0`;
+
+const conLoQueQueda = (cuales: Sql) => sql`
+  SELECT *, MAX(0, MIN(vigente, ROUND(stock - TOTAL(vigente) OVER posteriores, 3))) AS queda
+  FROM (${lotes(cuales)})
+  WINDOW posteriores AS (
+    PARTITION BY variante_id ORDER BY vencimiento DESC, id DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING)`;
