@@ -5,6 +5,7 @@ import { vender, ventasEn } from '#pruebas/ventas.ts';
 import { columna, ejecutar, sql } from '../../db/sql.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { anularVenta } from './anular.ts';
+import { PROVISORIA } from './ficha.ts';
 import { buscarVentas, exportarVentas, filtroDesdeQuery } from './historialVentas.ts';
 
 const BETO = 2;
@@ -243,4 +244,10 @@ test('the workbook has the sales and their lines, with what each line left only 
     ],
   ]);
   expect((await hojas(false))[1]?.[1]).toBe('1|Yerba|2|unidad|100|0|200|Cobrada');
+
+  ejecutar(db, sql`UPDATE ventas SET sin_conexion = ${PROVISORIA} WHERE numero = 2`);
+  expect((await hojas(false)).map((filas) => filas.find((fila) => fila.startsWith('|')))).toEqual([
+    '||BETO|Efectivo|Cobrada|Factura C (sin autorizar)|2500|0|0|2500',
+    '|Queso|2.5|kg|1000|0|2500|Cobrada',
+  ]);
 });

@@ -392,6 +392,9 @@ function aComprobante(compacto: string): FacturaDeVenta {
   return { id: Number(id), nombre, estado };
 }
 
+/** The number that the main PC will give it isn't known yet. */
+const numeroDefinitivo = ({ sinConexion, numero }: FilaVenta) => (sinConexion === PROVISORIA ? null : numero);
+
 const nombreEstado = ({ estado }: FilaVenta) => (estado === 'anulada' ? 'Anulada' : 'Cobrada');
 
 function nombreFactura({ factura }: FilaVenta): string | null {
@@ -401,7 +404,7 @@ function nombreFactura({ factura }: FilaVenta): string | null {
 }
 
 const COLUMNAS_VENTA: readonly Columna<VentaLeida>[] = [
-  ['N.º', 'numero', 10, (v) => (v.sinConexion === PROVISORIA ? null : v.numero)],
+  ['N.º', 'numero', 10, numeroDefinitivo],
   ['Fecha', 'fechaHora', 17, (v) => v.fecha],
   ['Cliente', 'texto', 28, (v) => v.cliente],
   ['Vendió', 'texto', 20, (v) => v.usuario],
@@ -417,7 +420,7 @@ const COLUMNAS_VENTA: readonly Columna<VentaLeida>[] = [
 type ColumnaArticulo = Columna<Renglon & { venta: FilaVenta }>;
 
 const COLUMNAS_ARTICULO: readonly ColumnaArticulo[] = [
-  ['N.º de venta', 'numero', 12, (r) => r.venta.numero],
+  ['N.º de venta', 'numero', 12, (r) => numeroDefinitivo(r.venta)],
   ['Fecha', 'fechaHora', 17, (r) => r.venta.fecha],
   ['Artículo', 'texto', 40, (r) => r.nombre],
   ['Cantidad', 'texto', 10, (r) => r.cantidad],
