@@ -63,10 +63,6 @@ export function obtenerComprobante(db: Base, id: number): Comprobante {
   return comprobante;
 }
 
-export function comprobantesDeVenta(db: Base, ventaId: number): Comprobante[] {
-  return comprobantesDeVentas(db, [ventaId]).get(ventaId) ?? [];
-}
-
 export function comprobantesDeVentas(db: Base, ventaIds: readonly number[]): Map<number, Comprobante[]> {
   const porVenta = new Map<number, Comprobante[]>(ventaIds.map((id) => [id, []]));
   const suyos = sql`c.venta_id IN ${conjunto(ventaIds)} AND c.estado <> 'descartado' ORDER BY c.id`;
