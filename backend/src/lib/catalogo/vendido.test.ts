@@ -1,8 +1,13 @@
 import { expect, test } from 'vitest';
-import { baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
-import { venta } from '#pruebas/ventas.ts';
+import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { vender, venta } from '#pruebas/ventas.ts';
 import { haceDias } from '#shared/formato.ts';
-import { sql } from '../../db/sql.ts';
+import { ejecutar, sql } from '../../db/sql.ts';
+import { deshacer } from '../nucleo/auditoria.ts';
+import { reporte } from '../reportes/reporteVentas.ts';
+import { anularVenta } from '../ventas/anular.ts';
+import { abrirBolsa } from './productos/bolsas.ts';
+import type { FichaProducto } from './productos/ficha.ts';
 import { noVendidos, vendidoPorVariante } from './vendido.ts';
 
 test('an article is added up over all the stretches of the period', async () => {
@@ -28,4 +33,33 @@ test('what is unsold goes by the day of each sale, not by when it was written do
   expect(await sinVender(1)).toEqual([pan.id, sal.id, te.id]);
   expect(await sinVender(30)).toEqual([sal.id]);
   expect(await sinVender(50)).toEqual([]);
+});
+
+test('what goes out inside something else is sold, though no sale names it', async () => {
+  const db = baseConDueno();
+  const articulo = (nombre: string) => producto(db, nombre, { stockInicial: 50 });
+  const [lata, clavo, tarugo] = [articulo('Lata'), articulo('Clavo'), articulo('Tarugo')];
+  const [bolsa, saco] = [articulo('Bolsa'), articulo('Saco')];
+  const pack = producto(db, 'Six pack', { packVarianteId: unica(lata), packCantidad: 6 });
+  const kit = producto(db, 'Kit', { kit: [{ varianteId: unica(clavo), cantidad: 4 }] });
+  const otro = producto(db, 'Otro kit', { kit: [{ varianteId: unica(tarugo), cantidad: 4 }] });
+  const cobrar = (que: FichaProducto) => vender(db, { items: [{ varianteId: unica(que), cantidad: 1 }] }).id;
+  cobrar(pack);
+  cobrar(kit);
+  anularVenta(db, cobrar(otro), '', AUTOR);
+  const abrir = (cual: FichaProducto) => {
+    const suelto = { unidad: 'kg', sueltoDeVarianteId: unica(cual), sueltoCantidad: 15 };
+    return abrirBolsa(db, producto(db, `${cual.nombre} suelto`, suelto).id, 1, AUTOR).cambioId;
+  };
+  abrir(bolsa);
+  deshacer(db, abrir(saco), AUTOR);
+
+  const todos = [lata, clavo, tarugo, bolsa, saco].map((p) => p.id);
+  expect(await noVendidos(db, haceDias(30), todos)).toEqual([tarugo.id, saco.id]);
+  const [manana, pasado] = [haceDias(-1), haceDias(-2)];
+  ejecutar(db, sql`UPDATE productos SET creado = ''`);
+  const quietos = async (desde: string, hasta: string) =>
+    (await reporte(db, desde, hasta, false)).noSeVende.articulos.map((a) => a.nombre).sort();
+  expect(await quietos(haceDias(30), manana)).toEqual(['Bolsa suelto', 'Saco', 'Tarugo']);
+  expect(await quietos(manana, pasado)).toEqual(['Bolsa', 'Bolsa suelto', 'Clavo', 'Lata', 'Saco', 'Tarugo']);
 });

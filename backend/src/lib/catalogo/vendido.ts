@@ -1,6 +1,6 @@
 import type { Base } from '../../db/conexion.ts';
-import { dato, filas, type Sql, sql } from '../../db/sql.ts';
-import { type Periodo, tramosDeVentas } from '../nucleo/respiro.ts';
+import { columna, dato, filas, type Sql, sql } from '../../db/sql.ts';
+import { type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
 
 /** What the sales that stand have taken since an instant. They may be very many, so it is read in turns. */
 
@@ -19,7 +19,7 @@ export async function vendidoPorVariante(db: Base, desde: string, cuales: Sql): 
   return vendido;
 }
 
-/** Those of the products that are in none of them. */
+/** Those of the products that are in none of them, nor in anything that is. */
 export async function noVendidos(db: Base, desde: string, productoIds: readonly number[]): Promise<number[]> {
   const quedan = new Set(productoIds);
   for await (const tramo of tramosDeVentas(db, { desde })) {
@@ -28,7 +28,29 @@ export async function noVendidos(db: Base, desde: string, productoIds: readonly 
     const vendidos: number[] = JSON.parse(texto ?? '[]');
     for (const id of vendidos) quedan.delete(id);
   }
+  for (const id of await salieronAdentro(db, { ...SIEMPRE, desde })) quedan.delete(id);
   return [...quedan];
+}
+
+/** The products that went out in a pack or a kit, or were opened to be sold loose: no sale's line names them. */
+export async function salieronAdentro(db: Base, periodo: Periodo): Promise<Set<number>> {
+  const productoDe = (variantes: Sql) =>
+    columna<number>(db, sql`SELECT DISTINCT producto_id FROM variantes WHERE id IN (${variantes})`);
+  const { desde, hasta } = periodo;
+  const salieron = new Set(
+    productoDe(sql`SELECT variante_id FROM movimientos_stock
+                   WHERE tipo = 'apertura' AND fecha >= ${desde} AND fecha < ${hasta}
+                   GROUP BY variante_id HAVING SUM(cantidad) < 0`),
+  );
+  for await (const tramo of tramosDeVentas(db, periodo)) {
+    const adentro = productoDe(sql`
+      SELECT i.stock_variante_id FROM ${renglonesDe(tramo)} AND i.stock_variante_id <> i.variante_id
+      UNION ALL
+      SELECT variante_id FROM venta_item_componentes
+      WHERE venta_item_id IN (SELECT i.id FROM ${renglonesDe(tramo)} AND i.stock_variante_id IS NULL)`);
+    for (const id of adentro) salieron.add(id);
+  }
+  return salieron;
 }
 
 /** CROSS: from the sales of those days to their lines `i`, not through every line ever sold. */

@@ -3,6 +3,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, filas, type Sql, sql } from '../../db/sql.ts';
+import { salieronAdentro } from '../catalogo/vendido.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import { enSuTurno, leerPorTandas, type Periodo } from '../nucleo/respiro.ts';
 import {
@@ -184,7 +185,10 @@ async function noSeVende(
     (tramo) =>
       sql`SELECT i.producto_id AS productoId FROM ${RENGLONES} WHERE ${contadas(tramo)} AND i.cantidad <= 0`,
   );
-  const seMovieron = await enSuTurno(() => new Set([...vendidos, ...devueltos].map((a) => a.productoId)));
+  const adentro = await salieronAdentro(db, periodo);
+  const seMovieron = await enSuTurno(
+    () => new Set([...adentro, ...[...vendidos, ...devueltos].map((a) => a.productoId)]),
+  );
   const activos = columna<number>(db, sql`SELECT id FROM productos WHERE activo = 1`);
   const quietos = await leerPorTandas(
     activos.filter((id) => !seMovieron.has(id)),
