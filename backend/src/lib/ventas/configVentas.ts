@@ -41,11 +41,12 @@ export interface Vendedor {
   nombre: string;
 }
 
-/** Whoever has registered a sale, also those who don't work here any more. */
+/** Whoever has registered a sale or has one as its salesperson, also those who don't work here any more. */
 export function quienesVendieron(db: Base): Vendedor[] {
   return filas<Vendedor>(
     db,
-    sql`SELECT id, nombre FROM usuarios WHERE id IN (SELECT usuario_id FROM ventas) ORDER BY nombre, id`,
+    sql`SELECT id, nombre FROM usuarios
+        WHERE id IN (SELECT usuario_id FROM ventas UNION SELECT vendedor_id FROM ventas) ORDER BY nombre, id`,
   );
 }
 

@@ -5,6 +5,7 @@ import { vender, ventasEn } from '#pruebas/ventas.ts';
 import { columna, ejecutar, sql } from '../../db/sql.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { anularVenta } from './anular.ts';
+import { quienesVendieron } from './configVentas.ts';
 import { PROVISORIA } from './ficha.ts';
 import { buscarVentas, exportarVentas, filtroDesdeQuery } from './historialVentas.ts';
 
@@ -114,6 +115,8 @@ test('a sale is found by whatever is known of it, and what makes no sense widens
       query,
     ).toEqual(numeros);
   }
+  // BETO sold the cheese, which ANA charged.
+  expect(quienesVendieron(db).map((persona) => persona.id)).toEqual([AUTOR, BETO]);
 });
 
 test('each sale says what it held, who sold it and how it was paid and invoiced', async () => {
