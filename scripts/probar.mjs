@@ -16,3 +16,6 @@ for (const [nombre, comando] of revisiones) {
   const { status } = spawnSync(comando, { stdio: 'inherit', shell: true });
   if (status !== 0) process.exit(status ?? 1);
 }
+console.log(
+  '\nNo se prueba lo que necesita Windows o el binario de Electron: el instalador, el cajón y la ayuda a distancia.',
+);
