@@ -53,6 +53,7 @@ import { m051 } from './m051-tiendas-online.ts';
 import { m052 } from './m052-bicicleteria.ts';
 import { m053 } from './m053-menu-persona.ts';
 import { m054 } from './m054-sugerencias.ts';
+import { m055 } from './m055-indices.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -110,4 +111,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m052,
   m053,
   m054,
+  m055,
 ];

@@ -64,13 +64,9 @@ export const m002: Migracion = {
        creado TEXT NOT NULL,
        actualizado TEXT NOT NULL`,
     );
-    crearIndice('ix_productos_categoria', 'productos', 'categoria_id, activo, nombre COLLATE NOCASE');
+    crearIndice('ix_productos_categoria', 'productos', 'categoria_id');
     crearIndice('ix_productos_proveedor', 'productos', 'proveedor_id');
     crearIndice('ix_productos_activo', 'productos', 'activo');
-    crearIndice('ix_productos_nombre', 'productos', 'activo, nombre COLLATE NOCASE');
-    db.exec(`
-      CREATE INDEX IF NOT EXISTS ix_productos_sin_precio ON productos (activo, precio_centavos)
-      WHERE precio_centavos <= 0`);
 
     crearTabla(
       'variantes',
@@ -84,8 +80,7 @@ export const m002: Migracion = {
        creado TEXT NOT NULL,
        actualizado TEXT NOT NULL`,
     );
-    // With the stock inside, adding up that of each product reads nothing else.
-    crearIndice('ix_variantes_producto', 'variantes', 'producto_id, activo, stock');
+    crearIndice('ix_variantes_producto', 'variantes', 'producto_id');
 
     crearTabla(
       'codigos',
@@ -131,18 +126,6 @@ export const m002: Migracion = {
        referencia TEXT`,
     );
     crearIndice('ix_movimientos_variante', 'movimientos_stock', 'variante_id, fecha');
-    // Whether a variant ran out since one of its lots came in.
-    db.exec(`
-      CREATE INDEX IF NOT EXISTS ix_movimientos_agotados ON movimientos_stock (variante_id, fecha)
-      WHERE stock_resultante <= 0`);
-    // When the goods of each variant last came in, without going through everything that left.
-    db.exec(`
-      CREATE INDEX IF NOT EXISTS ix_movimientos_entradas ON movimientos_stock (variante_id, fecha)
-      WHERE cantidad > 0 AND tipo IN ('inicial', 'compra', 'lote')`);
-    // What each layaway took, to put it back.
-    db.exec(`
-      CREATE INDEX IF NOT EXISTS ix_movimientos_apartados ON movimientos_stock (referencia)
-      WHERE tipo = 'apartado'`);
 
     crearTabla(
       'kit_componentes',

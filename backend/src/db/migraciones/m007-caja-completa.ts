@@ -42,8 +42,6 @@ export const m007: Migracion = {
        activo INTEGER NOT NULL DEFAULT 1`,
     );
     crearIndice('ix_cuenta_cliente', 'cuenta_movimientos', 'cliente_id, fecha');
-    // Holds all that a balance is made of.
-    crearIndice('ix_cuenta_saldo', 'cuenta_movimientos', 'activo, cliente_id, fecha, importe_centavos');
 
     crearTabla(
       'cobros',

@@ -3,7 +3,7 @@ import type { Migracion } from '../herramientas.ts';
 export const m008: Migracion = {
   id: '008-compras-clientes',
   descripcion: 'Compras a proveedores, cuenta con proveedores, clientes frecuentes y etiquetas',
-  aplicar(db, { crearTabla, agregarColumna, crearIndice, ajustePorDefecto }) {
+  aplicar(_db, { crearTabla, agregarColumna, crearIndice, ajustePorDefecto }) {
     crearTabla(
       'compras',
       `id INTEGER PRIMARY KEY,
@@ -41,10 +41,6 @@ export const m008: Migracion = {
     );
     crearIndice('ix_compra_items_compra', 'compra_items', 'compra_id');
     crearIndice('ix_compra_items_producto', 'compra_items', 'producto_id');
-    // What each purchase put into the stock, to take it out again.
-    db.exec(`
-      CREATE INDEX IF NOT EXISTS ix_movimientos_compras ON movimientos_stock (referencia)
-      WHERE tipo IN ('compra', 'anulacion')`);
 
     crearTabla(
       'proveedor_movimientos',

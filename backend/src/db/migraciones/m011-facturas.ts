@@ -38,14 +38,10 @@ export const m011: Migracion = {
     crearIndice('ix_comprobantes_venta', 'comprobantes', 'venta_id');
     crearIndice('ix_comprobantes_estado', 'comprobantes', 'estado');
     crearIndice('ix_comprobantes_fecha', 'comprobantes', 'fecha');
-    // The day by which vouchers are listed, also those that have no date yet.
-    crearIndice('ix_comprobantes_dia', 'comprobantes', "COALESCE(fecha, date(creado, '-3 hours')), estado");
     crearIndice('ix_comprobantes_asociado', 'comprobantes', 'asociado_id');
     crearIndice('ux_comprobantes_numero', 'comprobantes', 'ambiente, tipo, punto_venta, numero', true);
 
     crearIndice('ix_ventas_numero', 'ventas', 'numero');
     crearIndice('ix_ventas_cliente', 'ventas', 'cliente_id');
-    // How often and when each customer bought, without going through the sales.
-    crearIndice('ix_ventas_compras', 'ventas', 'cliente_id, estado, fecha');
   },
 };

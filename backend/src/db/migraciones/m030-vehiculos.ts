@@ -51,9 +51,6 @@ export const m030: Migracion = {
     );
     crearIndice('ix_ordenes_estado', 'ordenes_trabajo', 'estado, creado');
     crearIndice('ix_ordenes_vehiculo', 'ordenes_trabajo', 'vehiculo_id');
-    crearIndice('ix_ordenes_vehiculo_creado', 'ordenes_trabajo', 'vehiculo_id, creado');
-    crearIndice('ix_ordenes_creado', 'ordenes_trabajo', 'creado');
-    crearIndice('ix_ordenes_entregado', 'ordenes_trabajo', 'estado, entregado');
     crearIndice('ix_ordenes_numero', 'ordenes_trabajo', 'numero');
 
     crearTabla(

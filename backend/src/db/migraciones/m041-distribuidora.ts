@@ -36,7 +36,6 @@ export const m041: Migracion = {
     );
     crearIndice('ix_pedidos_estado', 'pedidos', 'activo, estado, entrega');
     crearIndice('ix_pedidos_cliente', 'pedidos', 'cliente_id');
-    crearIndice('ix_pedidos_entrega', 'pedidos', 'activo, entrega');
     crearIndice('ix_pedidos_numero', 'pedidos', 'numero');
     crearIndice('ix_pedidos_preventista', 'pedidos', 'preventista_id');
     crearIndice('ix_pedidos_venta', 'pedidos', 'venta_id');
@@ -81,7 +80,6 @@ export const m041: Migracion = {
        activo INTEGER NOT NULL DEFAULT 1`,
     );
     crearIndice('ix_cheques_estado', 'cheques', 'activo, estado, pago');
-    crearIndice('ix_cheques_numero', 'cheques', 'numero, banco');
     crearIndice('ix_cheques_cobro', 'cheques', 'cobro_id');
   },
 };

@@ -32,7 +32,6 @@ export const m045: Migracion = {
        activo INTEGER NOT NULL DEFAULT 1`,
     );
     crearIndice('ix_envase_mov_cliente', 'envase_movimientos', 'cliente_id, activo');
-    crearIndice('ix_envase_mov_saldo', 'envase_movimientos', 'envase_id, activo, cliente_id, cantidad');
     crearIndice('ix_envase_mov_venta', 'envase_movimientos', 'venta_id');
   },
 };

@@ -60,8 +60,6 @@ export const m051: Migracion = {
     );
     crearIndice('ix_ventas_online_estado', 'ventas_online', 'estado, fecha');
     crearIndice('ix_ventas_online_ext', 'ventas_online', 'tienda, ext_id');
-    crearIndice('ix_ventas_online_fecha', 'ventas_online', 'fecha');
-    crearIndice('ix_ventas_online_cancelada', 'ventas_online', 'cancelada_en_tienda');
 
     crearTabla(
       'ventas_online_items',
