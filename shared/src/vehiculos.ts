@@ -65,8 +65,18 @@ export const SERVICE_POR_DEFECTO = { km: 10_000, meses: 12 };
 /** The make that marks a vehicle as a bike of the bike workshop. */
 export const MARCA_BICI = 'Bici';
 
+/** The longest description of an order's line. */
+export const LARGO_RENGLON = 120;
+
 /** Ends the description of labour that is charged by the hour. */
 export const POR_HORA = ' (horas)';
+
+/** Ends that of the wash that a regular gets free, and marks it as such. */
+export const GRATIS = ' (gratis por ser cliente)';
+
+export function sinFinal(descripcion: string, final: string): string {
+  return descripcion.endsWith(final) ? descripcion.slice(0, -final.length) : descripcion;
+}
 
 export const LARGO_MINIMO_PATENTE = 5;
 

@@ -175,8 +175,8 @@ test('a quote that was moved into the queue and paid does not go back to being a
 });
 
 test('after so many paid washes the next is free up to its cap, and cancelling it gives the right back', async () => {
-  const { dueno, lavado, paquete, perfume, entrar, lavar, configurar, pasanMinutos, deshacer, rechazo } =
-    await lavadero();
+  const t = await lavadero();
+  const { dueno, vehiculoId, lavado, paquete, perfume, entrar, lavar, configurar, deshacer, rechazo } = t;
   await bien(configurar({ gratis: { activo: true, cada: 2, topeCentavos: 1100 } }));
   const fidelidad = async () => (await bien(dueno.get('/lavadero/patente/AB123CD'))).fidelidad;
   await lavar();
@@ -187,7 +187,7 @@ test('after so many paid washes the next is free up to its cap, and cancelling i
   expect(await rechazo(() => entrar({ gratis: true, servicios: [perfume, paquete] }))).toBe(
     'El lavado gratis tiene que ir en un servicio.',
   );
-  pasanMinutos(1);
+  t.pasanMinutos(1);
   const gratis = await bien(entrar({ gratis: true, tamano: 'grande', servicios: [perfume, lavado] }));
   expect(gratis).toMatchObject({
     gratis: true,
@@ -195,11 +195,18 @@ test('after so many paid washes the next is free up to its cap, and cancelling i
     servicios: 'Perfume · Lavado (gratis por ser cliente)',
   });
   expect((await fidelidad()).tocaGratis).toBe(false);
+  const sinEl = await dueno.put(`/ordenes/${gratis.id}`, { renglones: [perfume] });
+  expect((await fidelidad()).tocaGratis).toBe(true);
+  await bien(deshacer(sinEl));
+  expect((await fidelidad()).tocaGratis).toBe(false);
   const cancelar = () => dueno.post(`/lavadero/${gratis.id}/cancelar`);
   await bien(deshacer(await cancelar()));
   const cancelacion = await cancelar();
   expect((await lavar({ gratis: true, tamano: 'chico' })).totalCentavos).toBe(0);
   expect(await fidelidad()).toEqual({ lavados: 0, cada: 2, tocaGratis: false });
+  expect((await bien(dueno.get(`/vehiculos/${vehiculoId}/ultima-vez`))).renglones).toMatchObject([
+    { descripcion: 'Lavado', precioCentavos: 1000 },
+  ]);
   const reabrir = () => dueno.post(`/ordenes/${gratis.id}/estado`, { estado: 'en_taller' });
   for (const volver of [reabrir, () => deshacer(cancelacion)]) {
     expect(await rechazo(volver)).toBe('A este auto todavía no le toca el lavado gratis.');

@@ -7,7 +7,7 @@ import {
 } from '#shared/calco.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import { numeroWhatsapp } from '#shared/telefono.ts';
-import { POR_HORA } from '#shared/vehiculos.ts';
+import { POR_HORA, sinFinal } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, filas, sql } from '../../../db/sql.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
@@ -86,11 +86,6 @@ function leerVisitas(db: Base, vehiculos: readonly number[]): (vehiculoId: numbe
     (deVehiculo.get(vehiculoId) ?? []).map(({ id, fecha, km }) => ({
       fecha,
       km,
-      trabajos: [...new Set(deOrden.get(id)?.map(({ descripcion }) => sinHoras(descripcion)))].filter(
-        Boolean,
-      ),
+      trabajos: [...new Set(deOrden.get(id)?.map((r) => sinFinal(r.descripcion, POR_HORA)))].filter(Boolean),
     }));
 }
-
-const sinHoras = (descripcion: string) =>
-  descripcion.endsWith(POR_HORA) ? descripcion.slice(0, -POR_HORA.length) : descripcion;

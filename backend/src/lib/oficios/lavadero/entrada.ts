@@ -1,7 +1,14 @@
 import { soloDigitos } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { CLIENTE_DE_PASO, precioDelGratis } from '#shared/lavadero.ts';
-import { LARGO_MINIMO_PATENTE, mostrarPatente, normalizarPatente, tamanoDe } from '#shared/vehiculos.ts';
+import {
+  GRATIS,
+  LARGO_MINIMO_PATENTE,
+  LARGO_RENGLON,
+  mostrarPatente,
+  normalizarPatente,
+  tamanoDe,
+} from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, dato, filas, sql, transaccion } from '../../../db/sql.ts';
 import { esServicio, nombreVariante } from '../../catalogo/variantes.ts';
@@ -171,7 +178,7 @@ function conUnoGratis(db: Base, servicios: readonly Servicio[], vehiculoId: numb
   const { varianteId } = elegido;
   const gratis = {
     ...elegido,
-    descripcion: `${nombreVariante(db, varianteId).producto} (gratis por ser cliente)`,
+    descripcion: nombreVariante(db, varianteId).producto.slice(0, LARGO_RENGLON - GRATIS.length) + GRATIS,
     precioCentavos: precioDelGratis(
       precioParaVehiculo(db, varianteId, vehiculoId),
       leerConfigLavadero(db).gratis.topeCentavos,

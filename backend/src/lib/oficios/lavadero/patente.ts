@@ -1,6 +1,6 @@
-import { ESTADOS_ABIERTOS, normalizarPatente } from '#shared/vehiculos.ts';
+import { ESTADOS_ABIERTOS, GRATIS, normalizarPatente } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { dato, sql } from '../../../db/sql.ts';
+import { dato, ejecutar, sql } from '../../../db/sql.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { type Abono, listarAbonos } from '../abonos.ts';
 import { ordenDelVehiculo, type Vehiculo, vehiculoConPatente } from '../vehiculos.ts';
@@ -85,6 +85,17 @@ export function controlarGratisDeOrden(db: Base, ordenId: number): void {
     sql`SELECT vehiculo_id FROM ordenes_trabajo WHERE id = ${ordenId} AND lavado_gratis = 1`,
   );
   if (vehiculoId !== undefined && fidelidadDe(db, vehiculoId)?.tocaGratis === false) throw noLeTocaGratis();
+}
+
+/** Whoever took the free wash off an order pays for what is left, and keeps the right. */
+export function soltarGratisQuitado(db: Base, ordenId: number): void {
+  ejecutar(
+    db,
+    sql`UPDATE ordenes_trabajo SET lavado_gratis = 0
+        WHERE id = ${ordenId} AND lavado_gratis = 1
+          AND NOT EXISTS (SELECT 1 FROM orden_items
+                          WHERE orden_id = ${ordenId} AND activo = 1 AND descripcion LIKE ${`%${GRATIS}`})`,
+  );
 }
 
 function ultimoServicio(db: Base, vehiculoId: number): number | null {

@@ -1,7 +1,7 @@
 import { enMayuscula, redondear, texto } from '#shared/formato.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
-import { ACCIONES, type Tamano } from '#shared/vehiculos.ts';
+import { ACCIONES, LARGO_RENGLON, type Tamano } from '#shared/vehiculos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, fila, sql } from '../../../db/sql.ts';
@@ -102,7 +102,7 @@ function leerRenglon(db: Base, indicado: Campos, para: ParaQuien): RenglonLeido 
   const precioCentavos = estaVacio(indicado.precioCentavos) ? null : centavosDe(indicado.precioCentavos);
   if (precioCentavos !== null && !(precioCentavos >= 0)) throw revisarPrecios();
   const escrito = {
-    descripcion: textoOpcional(indicado.descripcion, 120),
+    descripcion: textoOpcional(indicado.descripcion, LARGO_RENGLON),
     cantidad,
     precioCentavos,
     mecanico: mayusculasOpc(indicado.mecanico, 60),
@@ -142,7 +142,7 @@ function delCatalogo(
     ...escrito,
     tipo: articulo.controlaStock ? 'articulo' : 'trabajo',
     varianteId,
-    descripcion: escrito.descripcion ?? etiquetaVariante(nombre, talle, color).slice(0, 120),
+    descripcion: escrito.descripcion ?? etiquetaVariante(nombre, talle, color).slice(0, LARGO_RENGLON),
     precioCentavos: sinCargo ? 0 : (escrito.precioCentavos ?? precioDeHoy(db, varianteId, para.tamano) ?? 0),
     abonoId,
   };

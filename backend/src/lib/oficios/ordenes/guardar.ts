@@ -6,6 +6,7 @@ import { actualizar, ejecutar, insertar, sql, transaccion } from '../../../db/sq
 import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
+import { soltarGratisQuitado } from '../lavadero/patente.ts';
 import { idOpc } from '../lectores.ts';
 import { actualizarKm, conPatente, obtenerVehiculo, vehiculoActivo } from '../vehiculos.ts';
 import { marcarAseguradora } from './aseguradoras.ts';
@@ -80,6 +81,7 @@ export function guardarOrden(db: Base, id: number, datos: Campos, usuarioId: num
     const cabecera = datosCabecera(datos);
     actualizar(db, 'ordenes_trabajo', id, { ...cabecera, actualizado: new Date().toISOString() });
     escribirContenido(db, datos, { ordenId: id, clienteId, tamano: obtenerVehiculo(db, vehiculoId).tamano });
+    soltarGratisQuitado(db, id);
     actualizarKm(db, vehiculoId, cabecera.km);
     auditarOrden(db, id, antes, `Cambió la orden N.º ${numero}`, usuarioId);
     return obtenerOrden(db, id);

@@ -57,7 +57,7 @@ export function auditarOrden(
   });
 }
 
-/** All that an undo writes back, and so all that must still be as the change left it. */
+/** What an undo writes back, and so what must still be as the change left it. */
 const RESTAURABLES = [
   'estado',
   'km',
@@ -98,7 +98,11 @@ export const deshacerOrden: Deshacedor = (db, { antes, despues, entidadId }) => 
   const { orden, renglones, piezas } = leerFoto(antes);
   const quedaAbierta = estaAbierta(orden.estado);
   if (quedaAbierta && !estaAbierta(actual.orden.estado)) verificarQueVuelva(db, id, idDe(orden.vehiculo_id));
-  actualizar(db, 'ordenes_trabajo', id, { ...columnasDe(orden, RESTAURABLES), actualizado });
+  actualizar(db, 'ordenes_trabajo', id, {
+    // The free wash goes with its line. It isn't compared: it is marked only after the opening was logged.
+    ...columnasDe(orden, [...RESTAURABLES, 'lavado_gratis']),
+    actualizado,
+  });
   ejecutar(db, sql`UPDATE orden_items SET activo = id IN ${conjunto(renglones)} WHERE orden_id = ${id}`);
   ejecutar(db, sql`UPDATE orden_piezas SET activo = id IN ${conjunto(piezas)} WHERE orden_id = ${id}`);
   if (quedaAbierta) controlarAbonosDeOrden(db, id);
@@ -115,7 +119,7 @@ function leerFoto(guardada: unknown): FotoOrden {
   const { orden, renglones, piezas } = campos(guardada);
   const ids = (valor: unknown) => (Array.isArray(valor) ? valor.map(idDe) : []);
   return {
-    orden: { franquicia_centavos: 0, ...campos(orden) },
+    orden: { franquicia_centavos: 0, lavado_gratis: 0, ...campos(orden) },
     renglones: ids(renglones),
     piezas: ids(piezas),
   };

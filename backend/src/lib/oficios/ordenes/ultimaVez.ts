@@ -1,4 +1,5 @@
 import { unidadDe } from '#shared/productos.ts';
+import { GRATIS, sinFinal } from '#shared/vehiculos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, filas, sql } from '../../../db/sql.ts';
@@ -29,7 +30,11 @@ export function loDeLaUltimaVez(db: Base, vehiculoId: number): UltimaVez {
     .filter((r) => !r.delCliente)
     .map(({ id: _, ...r }) => {
       const deHoy = r.varianteId === null ? undefined : precioDeHoy(db, r.varianteId, vehiculo.tamano);
-      return propuesto({ ...r, precioCentavos: deHoy ?? r.precioCentavos });
+      return propuesto({
+        ...r,
+        descripcion: sinFinal(r.descripcion, GRATIS),
+        precioCentavos: deHoy ?? r.precioCentavos,
+      });
     });
   return { origen: 'vehiculo', renglones };
 }

@@ -4,7 +4,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 
 import type { Abono } from '#servidor/lib/oficios/abonos.ts';
 import type { PersonaConComision } from '#servidor/lib/oficios/manoDeObra.ts';
 import type { UltimaVez } from '#servidor/lib/oficios/ordenes/ultimaVez.ts';
-import { POR_HORA } from '#shared/vehiculos.ts';
+import { LARGO_RENGLON, POR_HORA } from '#shared/vehiculos.ts';
 import { useAccion } from '@/api/accion.ts';
 import type { Api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -205,7 +205,7 @@ function Fila(props: PropsFila) {
           required
           aria-label={delCliente ? 'Qué repuesto trae' : 'Qué trabajo es'}
           placeholder={delCliente ? 'Qué repuesto trae' : 'Qué trabajo es'}
-          maxLength={120 - POR_HORA.length}
+          maxLength={LARGO_RENGLON - POR_HORA.length}
           value={descripcion}
           onChange={({ currentTarget }) => alCambiar({ descripcion: currentTarget.value })}
         />

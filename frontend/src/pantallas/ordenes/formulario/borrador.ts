@@ -1,5 +1,5 @@
 import type { Orden, Pieza, RenglonOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
-import { POR_HORA, type Recepcion } from '#shared/vehiculos.ts';
+import { POR_HORA, type Recepcion, sinFinal } from '#shared/vehiculos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 
 /** An order while it is being written. */
@@ -40,7 +40,7 @@ export function renglonNuevo(datos: Partial<Renglon>): Renglon {
     ...datos,
     clave: otraClave(),
     varianteId,
-    descripcion: conHoras ? descripcion.slice(0, -POR_HORA.length) : descripcion,
+    descripcion: conHoras ? sinFinal(descripcion, POR_HORA) : descripcion,
   };
 }
 
