@@ -6,6 +6,7 @@ import { entradaLavado } from '#servidor/lib/oficios/lavadero/entrada.ts';
 import { cambiarEtapaLavado, cancelarLavado, retirarLavado } from '#servidor/lib/oficios/lavadero/etapas.ts';
 import { datosPatente } from '#servidor/lib/oficios/lavadero/patente.ts';
 import { ETAPAS } from '#shared/lavadero.ts';
+import { GRATIS } from '#shared/vehiculos.ts';
 import { AUTOR, producto, TODAS, unica } from '../../catalogo.ts';
 import { vender } from '../../ventas.ts';
 import type { Ala } from '../ala.ts';
@@ -103,6 +104,10 @@ export const LAVADERO: Ala = {
       WHERE (SELECT COUNT(*) FROM abono_usos WHERE orden_id = o.id AND activo = 1)
          <> (SELECT TOTAL(MAX(1, ROUND(cantidad))) FROM orden_items
              WHERE orden_id = o.id AND activo = 1 AND abono_id IS NOT NULL AND o.venta_id IS NOT NULL)`,
+    'una orden gasta el lavado gratis mientras lo tiene': sql`
+      SELECT o.id FROM ordenes_trabajo o
+      WHERE o.lavado_gratis <> EXISTS (SELECT 1 FROM orden_items
+                                       WHERE orden_id = o.id AND activo = 1 AND descripcion LIKE ${`%${GRATIS}`})`,
     // Without connection the money may go back for a bundle that was used: that is noted for the owner.
     'están vigentes los abonos que se pagaron y no se devolvieron': sql`
       SELECT a.venta_id, SUM(a.activo) AS vigentes FROM abonos a JOIN ventas v ON v.id = a.venta_id
