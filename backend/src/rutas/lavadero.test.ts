@@ -174,6 +174,15 @@ test('a quote that was moved into the queue and paid does not go back to being a
   await bien(deshacer(empezado));
 });
 
+test('what a workshop left open stands in the queue once it is a car wash, where it can be cancelled', async () => {
+  const { dueno, abrir } = await tallerDePrueba('taller');
+  const { id } = await bien(abrir());
+  await bien(dueno.post('/rubro', { rubro: 'lavadero' }));
+  expect((await bien(dueno.get('/lavadero'))).lavados).toMatchObject([{ id, etapa: 'espera' }]);
+  await bien(dueno.post(`/lavadero/${id}/cancelar`));
+  expect(await bien(dueno.get('/lavadero/patente/AB123CD'))).toMatchObject({ enFila: null });
+});
+
 test('after so many paid washes the next is free up to its cap, and cancelling it gives the right back', async () => {
   const t = await lavadero();
   const { dueno, vehiculoId, lavado, paquete, perfume, entrar, lavar, configurar, deshacer, rechazo } = t;

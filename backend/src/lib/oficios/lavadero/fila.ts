@@ -1,8 +1,14 @@
 import { dentroDe, formatearNumero, haceDias, inicioDiaLocal } from '#shared/formato.ts';
 import { type ConfigLavadero, type Etapa, minutosDesde } from '#shared/lavadero.ts';
-import { type EstadoOrden, mostrarPatente, nombreVehiculo, type Tamano } from '#shared/vehiculos.ts';
+import {
+  ESTADOS_ABIERTOS,
+  type EstadoOrden,
+  mostrarPatente,
+  nombreVehiculo,
+  type Tamano,
+} from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, filas, type Sql, sql } from '../../../db/sql.ts';
+import { columna, filas, lista, type Sql, sql } from '../../../db/sql.ts';
 import { leerAjuste } from '../../nucleo/ajustes.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { type PreciosTamano, preciosPorTamano } from '../estetica.ts';
@@ -149,7 +155,8 @@ function etapaDe(estado: EstadoOrden, inicio: string | null): Etapa {
   return estado === 'terminada' ? 'listo' : inicio ? 'lavando' : 'espera';
 }
 
-export const EN_FILA = sql`o.estado IN ('en_taller', 'esperando', 'terminada')`;
+/** All that keeps a car from coming in again, also a quote from when the business was a workshop. */
+export const EN_FILA = sql`o.estado IN (${lista(ESTADOS_ABIERTOS)})`;
 
 /** The first to come in first. A car stays until it is picked up, whatever the day. */
 function enFila(db: Base): Lavado[] {
