@@ -1,11 +1,24 @@
 import { Group, NativeSelect, Text } from '@mantine/core';
 import { useState } from 'react';
-import { esRubro, RUBROS, RUBROS_DISPONIBLES } from '#shared/rubros.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import {
+  esRubro,
+  type Rubro as IdRubro,
+  RUBROS,
+  RUBROS_DISPONIBLES,
+  RUBROS_SIN_TIENDA_ONLINE,
+} from '#shared/rubros.ts';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { ListaDeFunciones } from '@/componentes/ListaDeFunciones.tsx';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+
+/** What depends on the type: its own features, and whether the shop may sell online. */
+const lasDe = (rubro: IdRubro): readonly Funcion[] =>
+  RUBROS_SIN_TIENDA_ONLINE.includes(rubro)
+    ? RUBROS[rubro].funciones
+    : [...RUBROS[rubro].funciones, 'tiendas_online'];
 
 export function Rubro() {
   const { rubro, usuario, tiene } = useSesion();
@@ -20,9 +33,9 @@ export function Rubro() {
     },
   });
 
-  const trae = nuevo.funciones;
-  const suma = trae.filter((f) => !actual.funciones.includes(f));
-  const pierde = actual.funciones.filter((f) => tiene(f) && !trae.includes(f));
+  const [tenia, trae] = [lasDe(rubro), lasDe(elegido)];
+  const suma = trae.filter((f) => !tenia.includes(f));
+  const pierde = tenia.filter((f) => tiene(f) && !trae.includes(f));
   const palabras = ({ vocabulario: v }: typeof actual) => `«${v.productos}» y «${v.categorias}»`;
   const esOtro = elegido !== rubro;
   return (
