@@ -1,12 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  esModulo,
-  type Funcion,
-  modulosDe,
-  pantallasDe,
-  quitarApagadas,
-  resolverDependencias,
-} from './funciones.ts';
+import { type Funcion, modulosDe, pantallasDe, quitarApagadas, resolverDependencias } from './funciones.ts';
 import { RUBROS, type Rubro } from './rubros.ts';
 
 const delRubro = (rubro: Rubro) => resolverDependencias(RUBROS[rubro].funciones);
@@ -75,5 +68,4 @@ test('an id that nobody knows brings nothing', () => {
   expect(funciones.has('futura')).toBe(true);
   expect(pantallasDe(funciones)).toEqual(pantallasDe(new Set(['nucleo'])));
   expect(modulosDe(funciones)).toHaveLength(11);
-  expect(['fiado', 'toString', 'admin'].map(esModulo)).toEqual([true, false, false]);
 });

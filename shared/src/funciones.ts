@@ -108,12 +108,6 @@ export function modulosDe(funciones: Iterable<string>): FichaModulo[] {
 
 export const TODOS_LOS_MODULOS: readonly Modulo[] = modulosDe(Object.keys(FUNCIONES)).map((m) => m.id);
 
-const IDS_MODULOS: ReadonlySet<unknown> = new Set(TODOS_LOS_MODULOS);
-
-export function esModulo(valor: unknown): valor is Modulo {
-  return IDS_MODULOS.has(valor);
-}
-
 function ficha(id: string): FichaFuncion | undefined {
   return esFuncion(id) ? FUNCIONES[id] : undefined;
 }
