@@ -14,7 +14,8 @@ import { useSesion } from '@/sesion/sesion.ts';
 import { hastaCuando, paraCargar, queLista, useListas, vencio } from './resumen.ts';
 
 export function Listas() {
-  const carga = useSesion().puede('listas_proveedor', 'editar');
+  const { puede, tiene } = useSesion();
+  const carga = puede('listas_proveedor', 'editar');
   const [, ir] = useLocation();
   const [buscado, setBuscado] = useState('');
   const consulta = useListas();
@@ -23,9 +24,11 @@ export function Listas() {
       titulo="Listas de precios"
       acciones={
         <>
-          <Boton icono={IconSearch} tecla="F3" onClick={() => ir('/listas/buscar')}>
-            Quién lo tiene más barato
-          </Boton>
+          {tiene('comparar_proveedores') && (
+            <Boton icono={IconSearch} tecla="F3" onClick={() => ir('/listas/buscar')}>
+              Quién lo tiene más barato
+            </Boton>
+          )}
           {carga && <BotonNuevo onClick={() => ir(paraCargar())}>Cargar una lista</BotonNuevo>}
         </>
       }

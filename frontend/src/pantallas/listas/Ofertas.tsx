@@ -9,9 +9,9 @@ import { Seccion } from '../productos/Seccion.tsx';
 
 /** On a product's card; nothing when no list has it. */
 export function Ofertas({ productoId }: { productoId: number }) {
-  const { abre } = useSesion();
+  const { abre, tiene } = useSesion();
   const ofertas = useConsulta<OpcionProveedor[]>(
-    abre('listas') ? `/listas/articulo/${productoId}` : null,
+    abre('listas') && tiene('comparar_proveedores') ? `/listas/articulo/${productoId}` : null,
   ).data;
   if (!ofertas?.length) return null;
   return (

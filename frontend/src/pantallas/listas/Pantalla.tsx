@@ -9,11 +9,11 @@ import { Renglones } from './Renglones.tsx';
 
 /** A list goes by its supplier's id: only the newest is ever shown. */
 export default function Pantalla() {
-  const carga = useSesion().puede('listas_proveedor', 'editar');
+  const { puede, tiene } = useSesion();
   return (
     <Switch>
-      {carga && <Route path="/listas/cargar" component={Cargar} />}
-      <Route path="/listas/buscar" component={Buscar} />
+      {puede('listas_proveedor', 'editar') && <Route path="/listas/cargar" component={Cargar} />}
+      {tiene('comparar_proveedores') && <Route path="/listas/buscar" component={Buscar} />}
       <Route path="/listas/:id/cambios">{({ id }) => <ConLista id={id} Vista={Cambios} />}</Route>
       <Route path="/listas/:id">{({ id }) => <ConLista id={id} Vista={Renglones} />}</Route>
       <Route component={Listas} />
