@@ -1,7 +1,7 @@
 import { type Funcion, modulosDe } from '#shared/funciones.ts';
 import { type FichaModulo, type Modulo, PERMISOS_EMPLEADO, type Permisos } from '#shared/permisos.ts';
 
-/** Permissions that guard nothing yet: offering them would let an owner believe that they do. */
+/** These guard nothing: expiry dates go with `productos`, and exchanges with `ventas`. An owner would believe they do. */
 const MODULOS_SIN_USO: ReadonlySet<Modulo> = new Set(['vencimientos', 'cambios']);
 
 /** What there is to grant in this business. */
