@@ -63,9 +63,11 @@ test('who may do what with customers depends on how the business gives credit', 
 
   expect((await cajero.post('/clientes', { nombre: 'Dani Gil' })).estado).toBe(201);
   expect((await mira.get(`/clientes/${ana.id}`)).estado).toBe(200);
+  expect((await mira.get('/clientes?q=ana')).cuerpo).toMatchObject([{ id: ana.id }]);
+  const repone = await empleado({ productos: 'editar' }, 'Eva Luna');
   const cambio = { importeCentavos: 1, detalle: 'x' };
   for (const [respuesta, que] of [
-    [await mira.get('/clientes'), 'buscar clientes'],
+    [await repone.get('/clientes'), 'buscar clientes'],
     [await mira.post('/clientes', {}), 'agregar clientes'],
     [await cajero.get(`/clientes/${ana.id}`), 'ver los clientes'],
     [await cajero.get('/clientes/exportar'), 'ver los clientes'],

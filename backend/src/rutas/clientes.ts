@@ -1,5 +1,6 @@
 import { texto } from '#shared/formato.ts';
 import { CON_CLIENTES, CON_CUENTA } from '#shared/funciones.ts';
+import { alcanza, moduloDeCuenta } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import { ajusteCliente, movimientosCliente, registrarPagoCliente } from '../lib/clientes/cuenta.ts';
@@ -23,10 +24,11 @@ import {
 } from '../lib/clientes/recordatorios.ts';
 import { marcarResumenEnviado, resumenMesClientes } from '../lib/clientes/resumenMes.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { sinPermiso } from '../lib/nucleo/errores.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { algunaFuncion, permisoCuenta, requiere, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
-import { creado, etapa, hecho, type Peticion, Router } from './router.ts';
+import { creado, etapa, type Guardia, hecho, type Peticion, Router } from './router.ts';
 
 /** Customers, what they owe and what they get for coming back. Fixed paths come before `/:id`. */
 export function rutasClientes(db: Base): Router {
@@ -45,7 +47,7 @@ export function rutasClientes(db: Base): Router {
   });
 
   r.express.use(etapa(algunaFuncion(db, ...CON_CLIENTES)));
-  r.get('/', vender('buscar clientes'), (p) => listarClientes(db, leerFiltro(p.query)));
+  r.get('/', buscar(db), (p) => listarClientes(db, leerFiltro(p.query)));
   r.get('/exportar', verCuenta, async (p) => {
     const funciones = funcionesActivas(db);
     const conIva = funciones.has('factura_electronica');
@@ -106,6 +108,16 @@ export function rutasClientes(db: Base): Router {
   );
   r.post('/:id/ajuste', cambiarCuenta, (p) => ajusteCliente(db, id(p), campos(p.body), autor(p)).cliente);
   return r;
+}
+
+/** Not only for who sells: each screen that lists them opens with a permission of its own. */
+function buscar(db: Base): Guardia {
+  return (p) => {
+    const activas = funcionesActivas(db);
+    const { permisos } = usuarioDe(p);
+    const modulos = ['ventas', 'clientes', moduloDeCuenta((f) => activas.has(f))] as const;
+    if (!modulos.some((modulo) => alcanza(permisos[modulo], 'ver'))) throw sinPermiso('buscar clientes');
+  };
 }
 
 function leerFiltro(query: Peticion['query']): FiltroClientes {
