@@ -54,7 +54,7 @@ const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
 ];
 
 export default function Ventas() {
-  const { decir, tiene } = useSesion();
+  const { decir, puede, tiene } = useSesion();
   const [, ir] = useLocation();
   const [, abierta] = useRoute('/ventas/:id');
   const [q, setQ] = useBuscado();
@@ -113,7 +113,7 @@ export default function Ventas() {
         clave={(v) => v.id}
         orden={orden}
         alOrdenar={setOrden}
-        alAbrir={(v) => ir(`/ventas/${v.id}`)}
+        alAbrir={puede('ventas') ? (v) => ir(`/ventas/${v.id}`) : undefined}
         barra={
           <>
             <Buscador
