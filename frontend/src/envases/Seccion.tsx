@@ -82,7 +82,8 @@ function FichaEnvase({ envase, alCerrar }: { envase: Envase; alCerrar(): void })
   const sesion = useSesion();
   const [, ir] = useLocation();
   const { id, nombre, activo } = envase;
-  const consulta = useConsulta<Tenedor[]>(`/envases/${id}/clientes`);
+  const veClientes = sesion.puede('clientes');
+  const consulta = useConsulta<Tenedor[]>(veClientes ? `/envases/${id}/clientes` : null);
   const [nombrando, setNombrando] = useState(false);
   const usar = useAccion((api) => api.put(`/envases/${id}`, { nombre, activo: !activo }), {
     aviso: activo ? `Dejaste de usar ${nombre}` : `Volviste a usar ${nombre}`,
@@ -100,26 +101,28 @@ function FichaEnvase({ envase, alCerrar }: { envase: Envase; alCerrar(): void })
           </Boton>
         </Group>
       )}
-      <Lista
-        nombre="Quiénes los tienen"
-        consulta={consulta}
-        filas={consulta.data}
-        clave={(t) => t.clienteId}
-        altoMaximo={22}
-        columnas={[
-          { titulo: 'Cliente', celda: (t) => t.nombre },
-          { titulo: 'Tiene', ancho: 6, numero: true, celda: (t) => formatearNumero(t.saldo) },
-        ]}
-        alAbrir={({ clienteId }) => {
-          const ficha = direccionCliente(sesion, clienteId);
-          if (ficha) ir(ficha);
-        }}
-        pie={
-          formatearCuantos(envase.clientes, 'cliente') +
-          decirTopeDeLista(consulta.data?.length, TOPE_DE_LISTA.tenedores)
-        }
-        vacio={<Vacio icono={IconBottle} titulo="Nadie tiene de estos" />}
-      />
+      {veClientes && (
+        <Lista
+          nombre="Quiénes los tienen"
+          consulta={consulta}
+          filas={consulta.data}
+          clave={(t) => t.clienteId}
+          altoMaximo={22}
+          columnas={[
+            { titulo: 'Cliente', celda: (t) => t.nombre },
+            { titulo: 'Tiene', ancho: 6, numero: true, celda: (t) => formatearNumero(t.saldo) },
+          ]}
+          alAbrir={({ clienteId }) => {
+            const ficha = direccionCliente(sesion, clienteId);
+            if (ficha) ir(ficha);
+          }}
+          pie={
+            formatearCuantos(envase.clientes, 'cliente') +
+            decirTopeDeLista(consulta.data?.length, TOPE_DE_LISTA.tenedores)
+          }
+          vacio={<Vacio icono={IconBottle} titulo="Nadie tiene de estos" />}
+        />
+      )}
       <Text size="sm" c="dimmed">
         {envase.articulos.length > 0
           ? `Lo llevan: ${loLlevan(envase)}.`
