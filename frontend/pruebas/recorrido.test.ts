@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { type Persona, type ServidorDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
+import { TODOS_LOS_MODULOS } from '#shared/funciones.ts';
 import { RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { llenarEjemplo } from '../../ejemplo/index.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
@@ -71,3 +72,10 @@ test.each(RUBROS_DISPONIBLES)(
     expect(suyo.vistos.size).toBeGreaterThan(4);
   },
 );
+
+test('whoever may do everything but sell finds nothing in the menu that refuses them', async () => {
+  const { servidor, dueno, empleado } = await negocio('distribuidora');
+  const permisos = Object.fromEntries(TODOS_LOS_MODULOS.map((m) => [m, 'editar']));
+  await dueno.patch(`/usuarios/${empleado.id}`, { permisos: { ...permisos, ventas: 'nada' } });
+  expect((await recorrer(servidor, empleado)).mal).toEqual([]);
+});
