@@ -9,7 +9,7 @@ import { Panel } from '@/componentes/Dialogo.tsx';
 import { comoOpciones, type Formulario, useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import { useConfigVentas } from '@/venta/config.ts';
+import { useConfigSiVende } from '@/venta/config.ts';
 import { DIAS_DE_VISITA } from './datos.ts';
 import { puedeCuenta } from './direccion.ts';
 
@@ -92,7 +92,7 @@ export function FormularioCliente({ cliente, enElTope, alGuardar, alCerrar }: Pr
 function Condiciones({ f, enElTope }: { f: Formulario<Datos>; enElTope?: boolean }) {
   const sesion = useSesion();
   const { tiene } = sesion;
-  const listas = useConfigVentas().data?.listas.filter((lista) => !lista.principal) ?? [];
+  const listas = useConfigSiVende()?.listas.filter((lista) => !lista.principal) ?? [];
   const decide = puedeCuenta(sesion, 'editar');
   return (
     <Columnas>
@@ -135,7 +135,7 @@ function Condiciones({ f, enElTope }: { f: Formulario<Datos>; enElTope?: boolean
 }
 
 function Visitas({ f }: { f: Formulario<Datos> }) {
-  const personas = useConfigVentas().data?.vendedores ?? [];
+  const personas = useConfigSiVende()?.vendedores ?? [];
   return (
     <>
       <Columnas>

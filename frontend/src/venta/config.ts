@@ -14,6 +14,10 @@ export type Membrete = Pick<ConfigVentas, 'ticket' | 'comercio' | 'logo'>;
 /** Payment methods, promotions, price lists and the ticket. Refused to whoever may not sell. */
 export const useConfigVentas = () => useConsulta<ConfigVentas>('/ventas/config');
 
+/** For what can do without them: undefined for whoever may not sell. */
+export const useConfigSiVende = () =>
+  useConsulta<ConfigVentas>(puede('ventas') ? '/ventas/config' : null).data;
+
 /** Whoever may not sell can't read the settings, and prints a plain receipt under the shop's name. */
 export async function leerMembrete(): Promise<Membrete> {
   if (puede('ventas')) return api.get<ConfigVentas>('/ventas/config');

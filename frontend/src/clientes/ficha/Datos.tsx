@@ -12,7 +12,7 @@ import { formatearFecha, formatearPorcentaje, haceCuanto } from '@/formato.ts';
 import { BotonWhatsapp } from '@/impresion/botones.tsx';
 import { mandarMensaje } from '@/impresion/whatsapp.ts';
 import { useSesion } from '@/sesion/sesion.ts';
-import { useConfigVentas } from '@/venta/config.ts';
+import { useConfigSiVende } from '@/venta/config.ts';
 import { DIAS_DE_VISITA } from '../datos.ts';
 import { puedeCuenta } from '../direccion.ts';
 import { pasaSuTope, tituloSaldo } from '../saldo.ts';
@@ -87,7 +87,7 @@ function Cifras({ cliente }: { cliente: Cliente }) {
 
 /** What somebody wrote down; nothing of what is empty. */
 function Anotado({ cliente: c }: { cliente: Cliente }) {
-  const config = useConfigVentas().data;
+  const config = useConfigSiVende();
   return (
     <SimpleGrid cols={2} spacing="xl">
       <div>

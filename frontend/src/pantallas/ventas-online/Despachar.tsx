@@ -7,14 +7,13 @@ import type { Receptor } from '#shared/arca.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { receptorDeVentaOnline, totalDeVentaOnline } from '#shared/tiendas.ts';
 import { useAccion } from '@/api/accion.ts';
-import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Entregar } from '@/impresion/Entregar.tsx';
 import { DatosDelCliente } from '@/pantallas/facturas/DatosDelCliente.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
-import type { ConfigVentas } from '@/venta/config.ts';
+import { useConfigSiVende } from '@/venta/config.ts';
 import { mensajeDeVenta, ticketDe } from '@/venta/ticket.tsx';
 import { nombreDe } from './textos.ts';
 
@@ -25,9 +24,9 @@ interface Props {
 }
 
 export function Despachar({ venta, alDespachar, alCerrar }: Props) {
-  const { puede, tiene } = useSesion();
+  const { tiene } = useSesion();
   // Whoever only despatches can't read how the till invoices, and is asked.
-  const modo = useConsulta<ConfigVentas>(puede('ventas') ? '/ventas/config' : null).data?.facturacion;
+  const modo = useConfigSiVende()?.facturacion;
   const { suma, descuento, total } = totalDeVentaOnline(venta);
   const seFactura = tiene('factura_electronica') && modo !== 'nunca' && total > 0;
   const [elegido, setElegido] = useState<boolean>();
