@@ -58,6 +58,12 @@ test('a new plate gets its quote, which is approved, finished and charged; the s
   await pulsar('Enter');
 
   await dice(ventana).toContain('Falta aprobar');
+  await pulsar('Escape', 'F2');
+  await enCampo('Vehículo');
+  await teclear('ab123cd\n');
+  await caja.dialogo('Ya tiene la orden N.º 1 en el taller');
+  await pulsar('Enter');
+  await dice(ventana).toContain('Falta aprobar');
   expect(await t.impreso(() => pulsar('Control+p'))).toMatch(
     /Presupuesto · Orden N.º 1.*Cambio de frenos.*53.000,00/s,
   );

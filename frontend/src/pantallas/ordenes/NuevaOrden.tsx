@@ -1,15 +1,15 @@
 import { SimpleGrid, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
+import type { Orden, ResumenOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
-import { nombreVehiculo } from '#shared/vehiculos.ts';
+import { ESTADOS_EN_TALLER, nombreVehiculo } from '#shared/vehiculos.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { comoCliente } from '@/pantallas/vehiculos/dueno.ts';
-import { ElegirVehiculo } from '@/pantallas/vehiculos/ElegirVehiculo.tsx';
+import { ElegirVehiculo, etiquetaDe } from '@/pantallas/vehiculos/ElegirVehiculo.tsx';
 import { CamposCliente, NADIE } from '@/papeles/CamposCliente.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { type Borrador, VACIO } from './formulario/borrador.ts';
@@ -24,20 +24,49 @@ interface Props {
 }
 
 /** First whose it is, then what it needs. It ends in the order's record. */
-export function NuevaOrden({ inicial, alCrear, alCerrar, ...props }: Props) {
+export function NuevaOrden(props: Props) {
   const { tiene } = useSesion();
-  const [, ir] = useLocation();
+  const { alCerrar } = props;
   const [vehiculo, elegir] = useState(props.vehiculo);
-  if (!vehiculo) {
-    return tiene('taller_bicis') ? (
-      <QueBici alElegir={elegir} alCerrar={alCerrar} />
-    ) : (
-      <Dialogo titulo="Nueva orden" subtitulo="Empezá por la patente." alCerrar={alCerrar}>
-        <ElegirVehiculo alElegir={elegir} />
+  if (vehiculo) return <OrdenPara {...props} vehiculo={vehiculo} />;
+  return tiene('taller_bicis') ? (
+    <QueBici alElegir={elegir} alCerrar={alCerrar} />
+  ) : (
+    <Dialogo titulo="Nueva orden" subtitulo="Empezá por la patente." alCerrar={alCerrar}>
+      <ElegirVehiculo alElegir={elegir} />
+    </Dialogo>
+  );
+}
+
+function OrdenPara({ vehiculo, inicial, alCrear, alCerrar }: Props & { vehiculo: Vehiculo }) {
+  const [, ir] = useLocation();
+  const { data: abiertas, isFetching } = useConsulta<ResumenOrden[]>('/ordenes', { estado: 'abiertas' });
+  // Looked up once, before anything is typed: the service would refuse a second order only at the end.
+  const [suya, setSuya] = useState<ResumenOrden | null>();
+  const { id: vehiculoId, km } = vehiculo;
+  if (suya === undefined) {
+    if (!isFetching) {
+      const enTaller = (o: ResumenOrden) => ESTADOS_EN_TALLER.some((estado) => estado === o.estado);
+      setSuya(abiertas?.find((o) => o.vehiculoId === vehiculoId && enTaller(o)) ?? null);
+    }
+    return null;
+  }
+  if (suya) {
+    const abrirla = () => {
+      alCerrar();
+      ir(`/ordenes/${suya.id}`);
+    };
+    return (
+      <Dialogo
+        titulo={`Ya tiene la orden N.º ${suya.numero} en el taller`}
+        subtitulo={etiquetaDe(vehiculo)}
+        alCerrar={alCerrar}
+        enviar={{ texto: 'Abrir la orden', hacer: abrirla }}
+      >
+        Sumale lo que haga falta a esa orden.
       </Dialogo>
     );
   }
-  const { id: vehiculoId, km } = vehiculo;
   return (
     <FormularioOrden
       titulo="Nueva orden"
