@@ -3,7 +3,6 @@ import { diasEntreFechas } from '#shared/financiacion.ts';
 import { formatearDinero, formatearMoneda, formatearNumero } from '#shared/formato.ts';
 import { unidadDe } from '#shared/productos.ts';
 import { nombreDeHora } from '#shared/reportes.ts';
-import { NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Cifra, Dinero } from '@/componentes/Cifras.tsx';
 import { Cargado } from '@/componentes/Estados.tsx';
@@ -11,6 +10,7 @@ import { Grafico } from '@/componentes/graficos/Grafico.tsx';
 import { pasoPara, puntoDeVentas, serieDeVentas } from '@/componentes/graficos/serie.ts';
 import { Columnas, Tarjeta } from '@/componentes/Pagina.tsx';
 import { formatearCantidad, formatearCuantos } from '@/formato.ts';
+import { nombreMedio } from '@/venta/config.ts';
 import {
   barraDeCantidad,
   barraDeDinero,
@@ -79,7 +79,9 @@ function Cifras({ reporte }: Props) {
       </Cifra>
       <Cifra
         titulo="Otros cobros"
-        detalle={unidades ? 'Unidades, cuotas y señas' : 'Fiado, señas, regalos y recargas'}
+        detalle={
+          unidades ? 'Unidades, cuotas y señas' : `${nombreMedio('cuenta')}, señas, regalos y recargas`
+        }
       >
         {formatearDinero(cobrosCentavos)}
       </Cifra>
@@ -136,7 +138,7 @@ function Desglose({ reporte }: Props) {
     <Mosaico>
       <Comparados
         titulo="Por medio de pago"
-        barras={porMedio.map((m) => barraDeDinero(NOMBRE_MEDIO_CAJA[m.medio] ?? m.medio, m.totalCentavos))}
+        barras={porMedio.map((m) => barraDeDinero(nombreMedio(m.medio), m.totalCentavos))}
       />
       <Comparados
         titulo="Por persona"

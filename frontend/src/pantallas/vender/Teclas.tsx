@@ -72,7 +72,7 @@ export const Teclas = memo(() => {
               {tecla.nombre}
             </Text>
             <span className={clases.pie}>
-              <Dinero centavos={tecla.precioCentavos} />
+              {tecla.precioCentavos > 0 ? <Dinero centavos={tecla.precioCentavos} /> : 'Sin precio'}
               {i < CON_ATAJO && <Tecla>{`Ctrl+${i + 1}`}</Tecla>}
             </span>
           </UnstyledButton>
