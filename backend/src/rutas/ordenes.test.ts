@@ -144,7 +144,8 @@ test('a claim, its panels and the sheet outlive a save that leaves them out, and
     { medio: 'cuenta', refId: aseguradoraId, importeCentavos: 5000 },
     { medio: 'efectivo', importeCentavos: 3000 },
   ];
-  await bien(cobrar(id, { pagos }));
+  const venta = await bien(cobrar(id, { pagos }));
+  expect(venta.pagos).toMatchObject([{ aCuentaDe: 'LA AUSTRAL' }, { aCuentaDe: null }]);
   expect(await bien(dueno.get('/ordenes/aseguradoras'))).toMatchObject([{ saldoCentavos: 5000 }]);
 });
 

@@ -37,7 +37,14 @@ export function nombreMedio(medio: string): string {
   return NOMBRE_MEDIO_CAJA[medio] ?? 'Otro medio';
 }
 
-/** "Crédito en 3 cuotas" */
-export function nombrePago({ medio, cuotas }: { medio: string; cuotas?: number | null }): string {
+interface Pago {
+  medio: string;
+  cuotas?: number | null;
+  aCuentaDe?: string | null;
+}
+
+/** "Crédito en 3 cuotas". What an insurer owes is no debt of the customer who reads the ticket. */
+export function nombrePago({ medio, cuotas, aCuentaDe }: Pago): string {
+  if (aCuentaDe) return `A la cuenta de ${aCuentaDe}`;
   return cuotas && cuotas > 1 ? `${nombreMedio(medio)} en ${cuotas} cuotas` : nombreMedio(medio);
 }

@@ -71,6 +71,8 @@ export interface RenglonDeVenta {
 
 export interface PagoDeVenta extends PagoCalculado {
   mercadoPago: MarcaMp | null;
+  /** Whose account owes it, when that isn't the sale's customer: an insurer's. */
+  aCuentaDe: string | null;
 }
 
 export interface FiltroVentas {
@@ -168,10 +170,14 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
   );
   const pagos = filasDeCada<PagoDeVenta>(
     db,
-    sql`SELECT venta_id AS de, mp_marca AS mercadoPago, medio, importe_centavos AS importeCentavos,
-               recargo_centavos AS recargoCentavos, importe_centavos + recargo_centavos AS cobradoCentavos,
-               recibido_centavos AS recibidoCentavos, vuelto_centavos AS vueltoCentavos, cuotas
-        FROM venta_pagos WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,
+    sql`SELECT p.venta_id AS de, p.mp_marca AS mercadoPago, p.medio, p.importe_centavos AS importeCentavos,
+               p.recargo_centavos AS recargoCentavos, p.importe_centavos + p.recargo_centavos AS cobradoCentavos,
+               p.recibido_centavos AS recibidoCentavos, p.vuelto_centavos AS vueltoCentavos, p.cuotas,
+               c.nombre AS aCuentaDe
+        FROM venta_pagos p
+        JOIN ventas v ON v.id = p.venta_id
+        LEFT JOIN clientes c ON p.medio = 'cuenta' AND c.id = p.ref_id AND c.id IS NOT v.cliente_id
+        WHERE p.venta_id IN ${conjunto(ids)} ORDER BY p.id`,
   );
   const vales = filasDeCada<NonNullable<Venta['valeEmitido']>>(
     db,

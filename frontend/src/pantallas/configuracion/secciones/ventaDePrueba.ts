@@ -32,7 +32,7 @@ export function ventaDePrueba(usuario: string, producto: string): Venta {
     estado: 'cerrada',
     usuario,
     renglones,
-    pagos: pagos.map((pago) => ({ ...pago, mercadoPago: null })),
+    pagos: pagos.map((pago) => ({ ...pago, mercadoPago: null, aCuentaDe: null })),
     subtotalCentavos: total,
     totalCentavos: total,
     promoCentavos: 0,
