@@ -1,5 +1,5 @@
 import type { Orden, RenglonOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
-import { enMayuscula, formatearDia, formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { enMayuscula, formatearDia, formatearDinero } from '#shared/formato.ts';
 import { garantiaDe, type Recepcion } from '#shared/vehiculos.ts';
 import { formatearCuantos, formatearFecha } from '@/formato.ts';
 import {
@@ -20,6 +20,7 @@ import {
   saludo,
   tuVehiculo,
 } from '@/pantallas/vehiculos/textos.ts';
+import { enLineas } from '@/papeles/textos.ts';
 import { tiene } from '@/sesion/sesion.ts';
 import estilo from './papel.css?inline';
 import { decirPieza } from './textos.ts';
@@ -212,12 +213,7 @@ export function mensajeDe(orden: Orden, cual: CualPapel, comercio: string): stri
     `*Total: ${formatearDinero(orden.totalCentavos)}*`,
     suyo < orden.totalCentavos && `A tu cargo: ${formatearDinero(suyo)}. El resto lo paga el seguro.`,
   ];
-  const renglones = orden.renglones
-    .map(comoImpreso)
-    .map(
-      (r) =>
-        `• ${r.cantidad === 1 ? '' : `${formatearNumero(r.cantidad)} × `}${r.nombre}: ${formatearDinero(r.totalCentavos)}`,
-    );
+  const renglones = enLineas(orden.renglones.map((r) => ({ ...r, nombre: comoImpreso(r).nombre })));
   const hola = [saludo(orden.cliente, comercio)];
   const [garantia, service] = [suGarantia(orden), decirService(orden)];
   return {
