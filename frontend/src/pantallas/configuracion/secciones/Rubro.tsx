@@ -36,6 +36,7 @@ export function Rubro() {
   const [tenia, trae] = [lasDe(rubro), lasDe(elegido)];
   const suma = trae.filter((f) => !tenia.includes(f));
   const pierde = tenia.filter((f) => tiene(f) && !trae.includes(f));
+  const comunes = trae.filter((f) => tenia.includes(f));
   const palabras = ({ vocabulario: v }: typeof actual) => `«${v.productos}» y «${v.categorias}»`;
   const esOtro = elegido !== rubro;
   return (
@@ -74,8 +75,9 @@ export function Rubro() {
       />
       <ListaDeFunciones
         titulo={esOtro ? 'Sigue teniendo' : 'Trae'}
-        funciones={trae.filter((f) => !suma.includes(f))}
+        funciones={comunes.filter((f) => tiene(f))}
       />
+      <ListaDeFunciones titulo="Apagado" color="gray" funciones={comunes.filter((f) => !tiene(f))} />
     </Tarjeta>
   );
 }
