@@ -41,9 +41,7 @@ test('a new plate gets its quote, which is approved, finished and charged; the s
   await teclear('ab123cd');
   await pulsar('Enter');
   await enCampo('Cliente');
-  await teclear('Carla Núñez\n11 5555 1234\nFiat');
-  await pulsar('Tab');
-  await teclear('Cronos\n');
+  await teclear('Carla Núñez\n11 5555 1234\nFiat\nCronos\n');
 
   await enCampo('Kilómetros');
   await dice(ventana).toContain('Nueva orden · Fiat Cronos · AB 123 CD');

@@ -9,6 +9,7 @@ import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { CamposCliente, NADIE, type Persona } from '@/papeles/CamposCliente.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { pasarDeCampo } from '@/teclado/campos.ts';
 import { comoCliente } from './dueno.ts';
 import { TAMANOS } from './textos.ts';
 
@@ -85,7 +86,18 @@ export function FormularioVehiculo({ vehiculo, patente, de = NADIE, alGuardar, a
           {...f.texto('patente')}
         />
         <CamposCliente conFicha conFoco={Boolean(patente) && de === NADIE} {...f.campo('dueno')} />
-        <CampoConSugerencias label="Marca" maxLength={40} sugerencias={MARCAS} {...f.texto('marca')} />
+        <CampoConSugerencias
+          label="Marca"
+          maxLength={40}
+          sugerencias={MARCAS}
+          {...f.texto('marca')}
+          onKeyDown={(evento) => {
+            // A make without its model would be refused.
+            if (evento.key !== 'Enter' || evento.ctrlKey || !f.datos.marca || f.datos.modelo) return;
+            evento.preventDefault();
+            pasarDeCampo(evento.currentTarget);
+          }}
+        />
         <TextInput label="Modelo" maxLength={60} {...f.texto('modelo')} />
         <CampoNumero label="Año" {...f.campo('anio')} />
         <TextInput label="Color" maxLength={30} {...f.texto('color')} />
