@@ -16,7 +16,9 @@ import { Importes } from './Importes.tsx';
 export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): void }) {
   const [motivo, setMotivo] = useState('');
   const conPlata = venta.pagos.filter((pago) => esMedio(pago.medio));
-  const enMano = conPlata.filter((pago) => !vuelveSolo(pago));
+  const enMano = venta.pagos.filter(
+    (pago) => pago.medio === 'usado' || (esMedio(pago.medio) && !vuelveSolo(pago)),
+  );
   const porMercadoPago = porDevolver(venta);
   const [devuelve, setDevuelve] = useState(porMercadoPago > 0);
   const deSuFactura = avisoAlAnular(venta);
