@@ -9,8 +9,11 @@ import { decirSaldo } from '../saldo.ts';
 import { CobrarCuenta } from './CobrarCuenta.tsx';
 
 export const cuenta: Pasos = {
+  // Whoever owes nothing on account may still owe instalments.
   decir: ({ cliente }, { tiene }) =>
-    cliente !== undefined && tiene(...CON_CUENTA) && decirSaldo(cliente.saldoCentavos),
+    cliente !== undefined &&
+    tiene(...CON_CUENTA) &&
+    (cliente.saldoCentavos === 0 ? 'Cuenta al día' : decirSaldo(cliente.saldoCentavos)),
   partes: { datosDelCliente: SaldoYTope, botonesDelCliente: CobrarDeuda },
 };
 
