@@ -138,7 +138,7 @@ function Datos({ orden }: { orden: Orden }) {
         <Enlace a={direccionCliente(sesion, orden.clienteId)}>{orden.cliente}</Enlace>
         {orden.telefono && ` · ${orden.telefono}`}
       </Dato>
-      <Dato titulo={sesion.tiene('taller_bicis') ? 'Rodado' : 'Vehículo'}>
+      <Dato titulo={sesion.tiene('taller_bicis') ? 'Trajo' : 'Vehículo'}>
         <Enlace a={sesion.abre('vehiculos') && `/vehiculos/${orden.vehiculoId}`}>
           {conSuPatente(orden)}
         </Enlace>

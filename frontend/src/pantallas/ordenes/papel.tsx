@@ -98,7 +98,7 @@ function Cabecera({ orden }: Props) {
       <Bloque>
         <Linea titulo="Cliente">{orden.cliente}</Linea>
         <Linea titulo="Teléfono">{orden.telefono}</Linea>
-        <Linea titulo={tiene('taller_bicis') ? 'Rodado' : 'Vehículo'}>{conSuPatente(orden)}</Linea>
+        <Linea titulo={tiene('taller_bicis') ? 'Trajo' : 'Vehículo'}>{conSuPatente(orden)}</Linea>
         <Linea titulo="Kilómetros">{orden.km !== null && formatearKm(orden.km)}</Linea>
         <Linea titulo="Entró el">{formatearFecha(orden.ingreso)}</Linea>
         <Linea titulo="Prometido para el">
