@@ -10,6 +10,7 @@ import { Grafico } from '@/componentes/graficos/Grafico.tsx';
 import { pasoPara, puntoDeVentas, serieDeVentas } from '@/componentes/graficos/serie.ts';
 import { Columnas, Tarjeta } from '@/componentes/Pagina.tsx';
 import { formatearCantidad, formatearCuantos } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
 import {
   barraDeCantidad,
@@ -51,8 +52,10 @@ type Props = { reporte: Reporte };
 
 /** A dealership's units and what is collected on account are no sales, and may come in days without any. */
 function Cifras({ reporte }: Props) {
+  const { tiene } = useSesion();
   const { ventas, anuladas, cobrosCentavos, unidades, cobradoUsdCentavos, peluqueriaCentavos } = reporte;
   if (!ventas && !anuladas && !cobrosCentavos && !unidades?.operaciones) return null;
+  const susCobros = `${nombreMedio('cuenta')}, ${tiene('cuotas_propias') ? 'cuotas y señas' : 'señas, regalos y recargas'}`;
   return (
     <Columnas minimo={11}>
       {unidades && (
@@ -77,12 +80,7 @@ function Cifras({ reporte }: Props) {
       <Cifra titulo="Ticket promedio" detalle="Por cada venta">
         {formatearDinero(reporte.ticketPromedioCentavos)}
       </Cifra>
-      <Cifra
-        titulo="Otros cobros"
-        detalle={
-          unidades ? 'Unidades, cuotas y señas' : `${nombreMedio('cuenta')}, señas, regalos y recargas`
-        }
-      >
+      <Cifra titulo="Otros cobros" detalle={unidades ? 'Unidades, cuotas y señas' : susCobros}>
         {formatearDinero(cobrosCentavos)}
       </Cifra>
       {cobradoUsdCentavos !== null && (
