@@ -60,7 +60,7 @@ function Detalle({ interesado, alCerrar }: { interesado: Interesado; alCerrar():
         puede('interesados', 'editar') && (
           <>
             <Boton icono={IconPencil} tecla="F3" onClick={() => abrir('datos')}>
-              Editar
+              Cambiar
             </Boton>
             <Boton variant="filled" icono={IconPhone} tecla="F4" onClick={() => abrir('contacto')}>
               Anotar cómo sigue

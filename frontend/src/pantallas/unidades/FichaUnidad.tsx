@@ -126,7 +126,7 @@ function Acciones({ unidad }: { unidad: UnidadCompleta }) {
             </Boton>
           )}
           <Boton icono={IconPencil} tecla="F3" onClick={() => abrir('datos')}>
-            Editar
+            Cambiar
           </Boton>
         </>
       )}
