@@ -129,7 +129,7 @@ export function reciboDe(plan: PlanPropio, pago: PagoDeCuotas): Comprobante {
           ))}
           <Importe titulo="Interés por atraso" centavos={pago.moraCentavos} />
           <Importe fuerte titulo="Pagó" centavos={pago.importeCentavos + pago.moraCentavos} />
-          <Linea titulo="Con">{nombreMedio(pago.medio)}</Linea>
+          <Linea titulo="Medio">{nombreMedio(pago.medio)}</Linea>
           <Linea titulo="Cobró">{pago.usuario}</Linea>
         </Bloque>
         <Bloque>
