@@ -76,7 +76,7 @@ test('a car is loaded, sold with a trade-in, dollars and instalments, and the ti
 
   await dice(dialogo).toContain('Plan de MARTA RÍOS');
   await pulsar('F4');
-  await dice(dialogo).toContain('Va a cuota 1 de 12.');
+  await dice(dialogo).toContain('Va a la cuota 1 de 12.');
   await pulsar('Enter');
   await dice(dialogo).toContain('Recibo N.º 1');
   expect(await impreso(() => pulsar('Control+p'))).toMatch(/Cuota 1 de 12.*\$ 1\.353\.904,92/);

@@ -47,7 +47,7 @@ export function CobrarCuotas(props: Props) {
       <CampoMora plan={plan} valor={mora} alCambiar={setMora} />
       {alcanzadas.length > 0 && (
         <Nota>
-          Va a{' '}
+          Va a {alcanzadas.length === 1 ? 'la' : 'las'}{' '}
           {textoCuotas(
             alcanzadas.map((c) => c.numero),
             plan.cuotas,
