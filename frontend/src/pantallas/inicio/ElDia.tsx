@@ -139,7 +139,15 @@ function LaCaja() {
       Abierta
     </Cifra>
   ) : (
-    <Cifra titulo="Efectivo en la caja" detalle={detalle}>
+    <Cifra
+      titulo="Efectivo en la caja"
+      detalle={
+        <>
+          {caja.dolares && <Renglon>y {formatearMoneda(caja.dolares.esperadoCentavos, 'USD')}</Renglon>}
+          <Renglon>{detalle}</Renglon>
+        </>
+      }
+    >
       {formatearDinero(caja.efectivoEsperadoCentavos)}
     </Cifra>
   );
