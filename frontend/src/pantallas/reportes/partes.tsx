@@ -9,6 +9,7 @@ import { type Barra, Barras } from '@/componentes/graficos/Barras.tsx';
 import type { Punto } from '@/componentes/graficos/serie.ts';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { Tabla } from '@/componentes/Tabla.tsx';
+import { tiene } from '@/sesion/sesion.ts';
 import clases from './Reportes.module.css';
 
 /** What the tabs are made of. */
@@ -23,7 +24,7 @@ export function SinVentas() {
     <Vacio
       icono={IconChartBar}
       color="gray"
-      titulo="No hubo ventas en esos días"
+      titulo={`No hubo ventas ${tiene('operaciones_unidades') ? 'en la caja ' : ''}en esos días`}
       texto="Probá con otro período."
     />
   );
