@@ -54,7 +54,7 @@ const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
 ];
 
 export default function Ventas() {
-  const { decir, puede, tiene } = useSesion();
+  const { decir, puede, tiene, tituloDePantalla } = useSesion();
   const [, ir] = useLocation();
   const [, abierta] = useRoute('/ventas/:id');
   const [q, setQ] = useBuscado();
@@ -99,7 +99,7 @@ export default function Ventas() {
 
   return (
     <Pagina
-      titulo="Ventas"
+      titulo={tituloDePantalla('ventas')}
       subtitulo={<Hoy />}
       acciones={<Exportar camino="/ventas/exportar" parametros={parametros} />}
     >
