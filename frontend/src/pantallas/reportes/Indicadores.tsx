@@ -9,6 +9,7 @@ import { Grafico } from '@/componentes/graficos/Grafico.tsx';
 import { puntoDeVentas } from '@/componentes/graficos/serie.ts';
 import { Tarjeta } from '@/componentes/Pagina.tsx';
 import { formatearCuantos, formatearFecha, formatearPorcentaje } from '@/formato.ts';
+import { decir } from '@/sesion/sesion.ts';
 import { DeLaDistribuidora, DelMostrador, DelTaller } from './DeCadaRubro.tsx';
 import {
   barraDeDinero,
@@ -75,8 +76,8 @@ function DeLasVentas({ generales }: { generales: Generales }) {
         barras={generales.masGanancia.map(barraDeGanancia)}
       />
       <Comparados
-        titulo="¿Qué categorías rinden más?"
-        ayuda="La ganancia de cada una. Lo que no tiene costo cargado cuenta todo como ganancia."
+        titulo={decir('¿Qué {categorias} rinden más?')}
+        ayuda="Por su ganancia. Lo que no tiene costo cargado cuenta todo como ganancia."
         barras={generales.categorias.map(barraDeGanancia)}
       />
       <Tarjeta

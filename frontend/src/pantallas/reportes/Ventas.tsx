@@ -10,7 +10,7 @@ import { Grafico } from '@/componentes/graficos/Grafico.tsx';
 import { pasoPara, puntoDeVentas, serieDeVentas } from '@/componentes/graficos/serie.ts';
 import { Columnas, Tarjeta } from '@/componentes/Pagina.tsx';
 import { formatearCantidad, formatearCuantos } from '@/formato.ts';
-import { useSesion } from '@/sesion/sesion.ts';
+import { decir, useSesion } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
 import {
   barraDeCantidad,
@@ -146,7 +146,7 @@ function Desglose({ reporte }: Props) {
         )}
       />
       <Comparados
-        titulo="Por categoría"
+        titulo={decir('Por {categoria}')}
         ayuda={POR_RENGLON}
         barras={porCategoria.map((c) => barraDeDinero(c.nombre, c.totalCentavos))}
       />
