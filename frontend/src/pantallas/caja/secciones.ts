@@ -4,6 +4,7 @@ import { esClaveDe } from '#shared/tablas.ts';
 import { BILLETES, type Conteo, NOMBRE_COBRO } from '#shared/ventas.ts';
 import { formatearInstante } from '@/formato.ts';
 import { redactar } from '@/impresion/mensaje.ts';
+import { tiene } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
 
 /** A shift in words and figures: the same for the screen, the paper and the owner's message. */
@@ -28,7 +29,11 @@ export function decirDiferencia(centavos: number, moneda?: Moneda): string {
 export const colorDiferencia = (centavos: number) =>
   centavos === 0 ? 'green' : centavos > 0 ? 'orange' : 'red';
 
-export const nombreCobro = (tipo: string) => (esClaveDe(NOMBRE_COBRO, tipo) ? NOMBRE_COBRO[tipo] : 'Otros');
+/** A customer's account goes by the name that this business gives it. */
+export function nombreCobro(tipo: string): string {
+  if (tipo === 'fiado' && tiene('cuenta_corriente')) return 'Pagos de cuenta corriente';
+  return esClaveDe(NOMBRE_COBRO, tipo) ? NOMBRE_COBRO[tipo] : 'Otros';
+}
 
 /**
  * `aCiegas` leaves out what should be in the drawer, and every sum that would give it away: the total sold less the
