@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
+import { nombreAmable } from '@/formato.ts';
 import { salir, useSesion } from '@/sesion/sesion.ts';
 import { CodigoRescate } from './CodigoRescate.tsx';
 import { Portada } from './Portada.tsx';
@@ -39,11 +40,11 @@ export function useCambioDePin(alTerminar?: () => void) {
 }
 
 export function ElegirPin() {
-  const { usuario } = useSesion();
+  const [nombre] = nombreAmable(useSesion().usuario.nombre).split(' ');
   const { campos, guardar } = useCambioDePin();
   return (
     <Portada
-      titulo={`Hola, ${usuario.nombre}`}
+      titulo={`Hola, ${nombre}`}
       texto="Cambiá el PIN que te dieron por uno que sepas sólo vos."
       alEnviar={guardar.hacer}
     >
