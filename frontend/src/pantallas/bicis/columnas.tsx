@@ -27,7 +27,11 @@ const FALTA = (
 export const BICI: Columna<BiciVendida> = {
   titulo: 'Bici',
   minimo: 16,
-  celda: (b) => <Doble detalle={b.cuadro ? `Cuadro ${b.cuadro}` : b.conCuadro && FALTA}>{b.articulo}</Doble>,
+  celda: (b) => (
+    <Doble entero detalle={b.cuadro ? `Cuadro ${b.cuadro}` : b.conCuadro && FALTA}>
+      {b.articulo}
+    </Doble>
+  ),
 };
 
 export const VENDIDA: Columna<BiciVendida> = {
