@@ -50,7 +50,13 @@ export function Avisos() {
         consulta={consulta}
         filas={avisos}
         recorte={recorte}
-        pie={todas && formatearCuantos(todas.length, 'cuota')}
+        pie={
+          avisos &&
+          `${formatearCuantos(
+            sumarPor(avisos, (a) => a.cuotas.length),
+            'cuota',
+          )} de ${formatearCuantos(avisos.length, 'plan')}`
+        }
         clave={(a) => a.planId}
         alAbrir={elegir}
         columnas={[
