@@ -107,6 +107,9 @@ interface PropsVariante {
 export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) {
   const [buscado, setBuscado] = useState('');
   const variantes = variantesActivas(producto);
+  const conTalle = variantes.some((v) => v.talle);
+  const conColor = variantes.some((v) => v.color);
+  const partes = [conTalle && 'talle', conColor && 'color'].filter(Boolean);
   // "m negro" means the size M, not every colour with an m in it.
   const palabras = buscado.toUpperCase().split(/\s+/);
   const talle = palabras.find((palabra) => variantes.some((v) => v.talle?.toUpperCase() === palabra));
@@ -114,16 +117,21 @@ export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) 
     (v) => (!talle || v.talle?.toUpperCase() === talle) && coincide(buscado, v.talle, v.color),
   );
   return (
-    <Dialogo titulo={producto.nombre} subtitulo="Elegí el talle y el color" ancho={32} alCerrar={alCerrar}>
+    <Dialogo
+      titulo={producto.nombre}
+      subtitulo={`Elegí el ${partes.join(' y el ')}`}
+      ancho={32}
+      alCerrar={alCerrar}
+    >
       <Lista
         nombre="Talles y colores"
-        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda="Buscar por talle o color" />}
+        barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda={`Buscar por ${partes.join(' o ')}`} />}
         filtro={buscado}
         filas={filas.map((v) => articuloDe(producto, v))}
         clave={(a) => a.variante.id}
         columnas={[
-          { titulo: 'Talle', ancho: 5, celda: (a) => <b>{a.variante.talle}</b> },
-          { titulo: 'Color', celda: (a) => a.variante.color },
+          conTalle && { titulo: 'Talle', ancho: 5, celda: (a) => <b>{a.variante.talle}</b> },
+          conColor && { titulo: 'Color', celda: (a) => a.variante.color },
           {
             titulo: 'Stock',
             ancho: 5,
