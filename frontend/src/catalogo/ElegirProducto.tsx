@@ -61,7 +61,7 @@ export function opcionesDe(
     clave: String(producto.id),
     titulo: producto.nombre,
     detalle: [producto.marca, producto.controlaStock && decirStock(producto)].filter(Boolean).join(' · '),
-    cifra: <Dinero centavos={producto.precioCentavos} />,
+    cifra: producto.precioCentavos > 0 ? <Dinero centavos={producto.precioCentavos} /> : 'Sin precio',
     parecida: lista?.parecidos?.includes(producto.id),
     elegir: () => elegir(producto),
   }));
