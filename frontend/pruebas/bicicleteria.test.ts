@@ -31,7 +31,9 @@ test('a bike is sold for a used one, cash and instalments, one of them is collec
   await pulsar('u');
   await teclear('120000\n');
   await dialogo('Bici usada por $ 120.000,00');
-  await teclear('Playera roja\tpx 7\n');
+  await teclear('Playera roja');
+  await pulsar('Tab');
+  await teclear('px 7\n');
   await dice(pagina.getByLabel('Ya pagado')).toContain('Bici usada');
   await teclear('80000\n');
   await pulsar('p');
@@ -58,7 +60,7 @@ test('a bike is sold for a used one, cash and instalments, one of them is collec
     { cuadro: 'QB2400123', cliente: 'JUAN PÉREZ' },
   ]);
   expect((await dueno.get('/productos?q=playera')).cuerpo.productos).toMatchObject([
-    { costoCentavos: 12_000_000 },
+    { nombre: 'Bici usada Playera roja', costoCentavos: 12_000_000 },
   ]);
 
   ejecutar(db, sql`UPDATE cuotas_plan_cuotas SET vencimiento = ${dentroDe(-10)} WHERE numero = 1`);
