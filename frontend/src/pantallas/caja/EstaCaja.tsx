@@ -147,7 +147,7 @@ function SeAbrioSola({ caja, empezar }: ConTareas & { caja: ResumenCaja }) {
   return (
     <Alert color="orange" px="sm" py="0.375rem" role="note">
       <Group justify="space-between" gap="xs" wrap="nowrap">
-        La caja se abrió sola al cobrar, con {formatearDinero(caja.inicialCentavos)} de cambio.
+        La caja se abrió sola, con {formatearDinero(caja.inicialCentavos)} de cambio.
         {empezar && (
           <Boton size="xs" flex="none" tecla="F2" onClick={() => empezar('abrir')}>
             Anotar cuánto había
