@@ -1,7 +1,7 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
-import { campos } from '../lib/nucleo/entrada.ts';
+import { campos, redondeadoDe } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import {
@@ -12,7 +12,6 @@ import {
 } from '../lib/rodados/config.ts';
 import { guardarContrato, liquidacion, pagarLiquidacion } from '../lib/rodados/consignaciones.ts';
 import { verCostos } from '../lib/rodados/costos.ts';
-import { entero } from '../lib/rodados/entrada.ts';
 import {
   guardarInteresado,
   interesadosParaUnidad,
@@ -47,7 +46,7 @@ import { creado, etapa, type Guardia, type Peticion, Router } from './router.ts'
 
 /** The dealership's routers, but for its financing. */
 
-const id = (p: Peticion) => entero(p.params.id);
+const id = (p: Peticion) => redondeadoDe(p.params.id);
 const datos = (p: Peticion) => campos(p.body);
 const autor = (p: Peticion) => usuarioDe(p).id;
 const costos = (p: Peticion) => verCostos(usuarioDe(p));
@@ -86,7 +85,7 @@ export function rutasUnidades(db: Base): Router {
     return creado(unidad(p));
   });
   r.post('/:id/gastos/:gasto/quitar', cambiar, quitaGastos, (p) => {
-    quitarGasto(db, id(p), entero(p.params.gasto), autor(p));
+    quitarGasto(db, id(p), redondeadoDe(p.params.gasto), autor(p));
     return unidad(p);
   });
   r.put('/:id/consignacion', cambiar, acuerda, (p) => guardarContrato(db, id(p), datos(p), autor(p)), unidad);

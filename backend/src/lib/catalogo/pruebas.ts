@@ -4,7 +4,15 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  estaVacio,
+  idDe,
+  numeroDe,
+  redondeadoDe,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { cantidad, leerStock, moverStock } from './stock.ts';
 import { nombreVariante } from './variantes.ts';
@@ -157,7 +165,7 @@ export function horasPorDefecto(db: Base): number {
 }
 
 export function guardarHoras(db: Base, valor: unknown): number {
-  const horas = leerHoras(Math.round(numeroDe(valor)));
+  const horas = leerHoras(redondeadoDe(valor));
   guardarAjuste(db, 'prueba_horas', horas);
   return horas;
 }

@@ -11,6 +11,7 @@ import {
   idDe,
   notaOpcional,
   numeroDe,
+  redondeadoDe,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -251,7 +252,7 @@ function leerCondicionIva(valor: unknown, documento: string | null): number | nu
 }
 
 function leerReferencia(valor: unknown): number | null {
-  const id = Math.round(numeroDe(valor));
+  const id = redondeadoDe(valor);
   return id > 0 ? id : null;
 }
 

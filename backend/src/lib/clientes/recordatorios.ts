@@ -3,7 +3,7 @@ import type { Base } from '../../db/conexion.ts';
 import { columna, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, redondeadoDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import { debenDesde, obtenerCliente, SALDO } from './ficha.ts';
@@ -71,8 +71,8 @@ export function configRecordatorios(db: Base): ConfigRecordatorios {
 /** `datos` is {activo, dias, cada}. */
 export function guardarConfigRecordatorios(db: Base, datos: Campos, autorId: number): ConfigRecordatorios {
   const activo = Boolean(datos.activo);
-  const dias = Math.round(numeroDe(datos.dias));
-  const cada = Math.round(numeroDe(datos.cada));
+  const dias = redondeadoDe(datos.dias);
+  const cada = redondeadoDe(datos.cada);
   if (!(dias >= 1 && dias <= 365)) throw new ErrorUsuario('Revisá los días de deuda.', 'Entre 1 y 365.');
   if (!(cada >= 1 && cada <= 90)) {
     throw new ErrorUsuario('Revisá cada cuántos días se le recuerda.', 'Entre 1 y 90.');

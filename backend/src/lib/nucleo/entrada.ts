@@ -45,9 +45,14 @@ export function numeroDe(valor: unknown): number {
   return typeof valor === 'number' || typeof valor === 'string' ? Number(valor) : Number.NaN;
 }
 
-/** The same rounded to a whole one, which may stand for an id; 0, which matches no row, when it is none. */
+/** The same rounded to a whole one. NaN, which is in no range and matches no row, for what is no number. */
+export function redondeadoDe(valor: unknown): number {
+  return Math.round(numeroDe(valor)) + 0;
+}
+
+/** The same with 0, which matches no row either, for what is no number or too large for an id. */
 export function enteroDe(valor: unknown): number {
-  const entero = Math.round(numeroDe(valor)) + 0;
+  const entero = redondeadoDe(valor);
   return Number.isSafeInteger(entero) ? entero : 0;
 }
 
@@ -64,13 +69,13 @@ export const CANTIDAD_MAXIMA = 100_000;
 
 /** A typed amount, rounded to whole centavos. NaN when it is none, or beyond what any field takes. */
 export function centavosDe(valor: unknown): number {
-  const centavos = Math.round(numeroDe(valor)) + 0;
+  const centavos = redondeadoDe(valor);
   return Math.abs(centavos) <= MAXIMO_CENTAVOS ? centavos : Number.NaN;
 }
 
 /** A typed number of days, to whole ones; `sinValor` for a field that nobody filled in, NaN for what is no number. */
 export function diasDe(valor: unknown, sinValor: number): number {
-  return estaVacio(valor) ? sinValor : Math.round(numeroDe(valor));
+  return estaVacio(valor) ? sinValor : redondeadoDe(valor);
 }
 
 /** A whole number held within its limits; `sinValor` when none was given. */

@@ -12,9 +12,9 @@ import {
   transaccion,
 } from '../../db/sql.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, numeroDe, redondeadoDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { idOpc, redondeado } from './lectores.ts';
+import { idOpc } from './lectores.ts';
 
 export type PreciosTamano = Partial<Record<Tamano, number>>;
 
@@ -124,7 +124,7 @@ function productoActivo(db: Base, id: number): Producto | undefined {
 
 function leerPrecios(indicados: Campos): { tamano: Tamano; precio_centavos: number }[] {
   return TAMANOS_VEHICULO.filter((tamano) => !estaVacio(indicados[tamano])).map((tamano) => {
-    const precio = redondeado(indicados[tamano]);
+    const precio = redondeadoDe(indicados[tamano]);
     if (!(precio >= 0 && precio <= PRECIO_MAXIMO)) throw new ErrorUsuario('Revisá los precios por tamaño.');
     return { tamano, precio_centavos: precio };
   });
@@ -132,7 +132,7 @@ function leerPrecios(indicados: Campos): { tamano: Tamano; precio_centavos: numb
 
 function leerAbono(db: Base, producto: Producto, indicado: Campos): EsteticaProducto['abono'] {
   if (estaVacio(indicado.lavados) || numeroDe(indicado.lavados) === 0) return null;
-  const lavados = redondeado(indicado.lavados);
+  const lavados = redondeadoDe(indicado.lavados);
   if (!(lavados >= 2 && lavados <= 100)) throw new ErrorUsuario('Un abono trae entre 2 y 100 lavados.');
   if (producto.controlaStock) {
     throw new ErrorUsuario('Un abono no lleva stock.', 'Apagá "Controla stock" en el artículo.');

@@ -1,26 +1,23 @@
 import { esDia, texto } from '#shared/formato.ts';
-import { enteroDe, estaVacio, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { enteroDe, estaVacio, redondeadoDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
 /** Readers of what the trades' forms send. `que` completes "Revisá ". */
 
 export const KM_MAXIMO = 5_000_000;
 
-/** NaN for what is no number, which every range refuses. */
-export function redondeado(valor: unknown): number {
-  return Math.round(numeroDe(valor)) + 0;
-}
-
 /** A row that may or may not be named. One that can't exist is still asked for, so that it is missed. */
 export function idOpc(valor: unknown): number | null {
-  const id = redondeado(valor);
+  const id = redondeadoDe(valor);
   return estaVacio(valor) || id === 0 ? null : id;
 }
 
 export function enteroOpc(valor: unknown, que: string, maximo: number): number | null {
   if (estaVacio(valor)) return null;
   // Only what somebody typed has thousands dots.
-  const numero = redondeado(typeof valor === 'string' ? valor.replaceAll('.', '').replace(',', '.') : valor);
+  const numero = redondeadoDe(
+    typeof valor === 'string' ? valor.replaceAll('.', '').replace(',', '.') : valor,
+  );
   if (numero >= 0 && numero <= maximo) return numero;
   throw new ErrorUsuario(`Revisá ${que}.`);
 }

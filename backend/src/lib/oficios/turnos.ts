@@ -14,10 +14,18 @@ import {
 } from '../../db/sql.ts';
 import { primeraVariante } from '../catalogo/variantes.ts';
 import { columnasDe, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, estaVacio, idDe, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  centavosDe,
+  estaVacio,
+  idDe,
+  redondeadoDe,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { precioParaVehiculo } from './estetica.ts';
-import { idOpc, mayusculasOpc, redondeado } from './lectores.ts';
+import { idOpc, mayusculasOpc } from './lectores.ts';
 import { vehiculoActivo } from './vehiculos.ts';
 
 export type EstadoTurno = 'reservado' | 'atendido' | 'cancelado' | 'no_vino' | 'cobrado';
@@ -236,7 +244,7 @@ function validar(db: Base, datos: Campos) {
   if (typeof hora !== 'string' || !/^([01]\d|2[0-3]):[0-5]\d$/.test(hora)) {
     throw new ErrorUsuario('Escribí la hora del turno.', 'Por ejemplo 10:30.');
   }
-  const duracion = redondeado(datos.duracionMin ?? 60);
+  const duracion = redondeadoDe(datos.duracionMin ?? 60);
   if (!(duracion >= 10 && duracion <= 480)) throw new ErrorUsuario('Revisá cuánto dura el turno.');
   const cliente = leerCliente(db, datos);
   const traido = leerLoQueTrae(db, datos, cliente.cliente_id);

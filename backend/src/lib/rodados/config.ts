@@ -10,9 +10,9 @@ import type { Base } from '../../db/conexion.ts';
 import { transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, notaOpcional, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, notaOpcional, numeroDe, redondeadoDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { conCambios, entero, hoy } from './entrada.ts';
+import { conCambios, hoy } from './entrada.ts';
 
 /** The dealership's settings: the day's quote, the texts of its papers, and when a unit has waited too long. */
 
@@ -86,7 +86,7 @@ export function diasAvisoStock(db: Base): number {
 }
 
 export function guardarDiasAviso(db: Base, valor: unknown): number {
-  const dias = entero(valor);
+  const dias = redondeadoDe(valor);
   if (!(dias >= 7 && dias <= 720)) throw new ErrorUsuario('Revisá los días.', 'Entre 7 y 720.');
   guardarAjuste(db, 'rodados_dias_aviso', dias);
   return dias;

@@ -2,17 +2,14 @@ import { esDia, fechaLocalISO, formatearDia, LOCALE } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO, type Moneda } from '#shared/rodados.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, nombre, sql } from '../../db/sql.ts';
-import { type Campos, campos, estaVacio, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, redondeadoDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /** How the dealership reads what a request gives, and its days. */
 
-/** To the nearest whole one. NaN, which is in no range and names no row, for what is no number. */
-export const entero = (valor: unknown) => Math.round(numeroDe(valor)) + 0;
-
 /** A typed amount, in whole centavos; `que` completes "Revisá ". */
 export function importe(valor: unknown, que: string, { cero = false } = {}): number {
-  const centavos = entero(valor);
+  const centavos = redondeadoDe(valor);
   if (centavos >= (cero ? 0 : 1) && centavos <= IMPORTE_MAXIMO) return centavos;
   throw new ErrorUsuario(`Revisá ${que}.`, 'Escribí sólo números, por ejemplo 12.500.000.');
 }
@@ -25,7 +22,7 @@ export function importeOCero(valor: unknown, que: string): number {
 /** A whole number from 0 up; null when nobody filled it in. */
 export function enteroHasta(valor: unknown, maximo: number, que: string): number | null {
   if (estaVacio(valor)) return null;
-  const numero = entero(valor);
+  const numero = redondeadoDe(valor);
   if (numero >= 0 && numero <= maximo) return numero;
   throw new ErrorUsuario(`Revisá ${que}.`);
 }
@@ -40,7 +37,7 @@ export const moneda = (valor: unknown): Moneda => (valor === 'USD' ? 'USD' : 'AR
 /** The id of a customer or a supplier that a record may name. */
 export function referencia(db: Base, tabla: 'clientes' | 'proveedores', valor: unknown): number | null {
   if (estaVacio(valor)) return null;
-  const id = dato<number>(db, sql`SELECT id FROM ${nombre(tabla)} WHERE id = ${entero(valor)}`);
+  const id = dato<number>(db, sql`SELECT id FROM ${nombre(tabla)} WHERE id = ${redondeadoDe(valor)}`);
   if (id === undefined) throw noEncontrado(tabla === 'clientes' ? 'ese cliente' : 'ese proveedor');
   return id;
 }

@@ -14,14 +14,13 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, fila, filas, insertar, lista, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, numeroDe, redondeadoDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { cotizacionDolar } from './config.ts';
 import {
   ahora,
   conCambios,
   enMayusculas,
-  entero,
   enteroHasta,
   fechaONada,
   hoy,
@@ -233,7 +232,7 @@ function leerDatos(db: Base, datos: Campos) {
     tipo: esClaveDe(TIPOS_BUSCADOS, datos.tipo) ? datos.tipo : null,
     marca: enMayusculas(datos.marca, 40),
     modelo: enMayusculas(datos.modelo, 60),
-    anio_desde: anio >= 1930 && anio <= Number.MAX_SAFE_INTEGER ? entero(anio) : null,
+    anio_desde: anio >= 1930 && anio <= Number.MAX_SAFE_INTEGER ? redondeadoDe(anio) : null,
     presupuesto_centavos: enteroHasta(datos.presupuestoCentavos, IMPORTE_MAXIMO, 'el presupuesto'),
     moneda: moneda(datos.moneda),
     entrega_usado: datos.entregaUsado ? 1 : 0,

@@ -8,7 +8,15 @@ import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, estaVacio, idDe, numeroDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  estaVacio,
+  idDe,
+  numeroDe,
+  redondeadoDe,
+  soloLas,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /**
@@ -246,7 +254,7 @@ function leerDatos(db: Base, datos: Campos): DatosEncargo {
       'Por ejemplo: "Canilla monocomando para cocina, como la de la foto".',
     );
   }
-  const sena = Math.round(numeroDe(datos.sena_centavos ?? 0));
+  const sena = redondeadoDe(datos.sena_centavos ?? 0);
   return {
     cliente,
     telefono: textoOpcional(datos.telefono, 40),

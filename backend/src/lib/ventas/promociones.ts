@@ -14,7 +14,15 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx } from '../archivos/planilla/index.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, numeroDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  centavosDe,
+  enteroDe,
+  numeroDe,
+  soloLas,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /** The shop's promotions. One is never deleted: it is paused. */
@@ -276,11 +284,6 @@ const LEER_REGLA: Readonly<
     return { precio_centavos: precio };
   },
 };
-
-function enteroDe(valor: unknown): number {
-  const numero = Math.round(numeroDe(valor));
-  return Number.isSafeInteger(numero) ? numero : Number.NaN;
-}
 
 // --- Downloading ---------------------------------------------------------------------------------
 

@@ -7,7 +7,7 @@ import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/p
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import { codigoAlAzar, enGrupos, normalizarCodigo } from '../nucleo/alfabeto.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, idDe, notaOpcional, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, idDe, notaOpcional, redondeadoDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
 /**
@@ -204,7 +204,7 @@ function codigoNuevo(db: Base): string {
 
 /** The last day of so many months from today. What a shorter month lacks runs on into the next one. */
 function vencimiento(valor: unknown): string | null {
-  const meses = Math.round(numeroDe(valor)) || 0;
+  const meses = redondeadoDe(valor) || 0;
   if (meses < 0 || meses > 60) {
     throw new ErrorUsuario('Revisá el vencimiento.', 'Entre 1 y 60 meses, o sin vencimiento.');
   }

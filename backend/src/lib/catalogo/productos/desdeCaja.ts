@@ -3,7 +3,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import { esUnidad } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
-import { numeroDe } from '../../nucleo/entrada.ts';
+import { redondeadoDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { ALFABETO_CODIGO, leerEtiquetaBalanza, quienTieneElCodigo } from '../codigos.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
@@ -63,7 +63,7 @@ function leerCodigo(db: Base, valor: unknown, funciones: Funciones): string | un
 }
 
 function leerPrecio(valor: unknown): number {
-  const centavos = Math.round(numeroDe(valor));
+  const centavos = redondeadoDe(valor);
   if (centavos > 0) return centavos;
   throw new ErrorUsuario('Escribí el precio.', 'Es lo que le cobrás al cliente.');
 }

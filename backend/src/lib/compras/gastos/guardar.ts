@@ -11,6 +11,7 @@ import {
   enteroDe,
   idDe,
   numeroDe,
+  redondeadoDe,
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
@@ -146,7 +147,7 @@ function leerFecha(valor: unknown): string {
 }
 
 function leerImporte(valor: unknown): number {
-  if (!(Math.round(numeroDe(valor)) > 0)) throw new ErrorUsuario('Escribí el importe.');
+  if (!(redondeadoDe(valor) > 0)) throw new ErrorUsuario('Escribí el importe.');
   const centavos = centavosDe(valor);
   if (Number.isNaN(centavos)) throw new ErrorUsuario('El importe es demasiado grande. Revisalo.');
   return centavos;

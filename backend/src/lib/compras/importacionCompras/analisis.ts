@@ -4,7 +4,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, fila, sql } from '../../../db/sql.ts';
 import { crearXlsx, type Fila, leerPlanilla } from '../../archivos/planilla/index.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
-import { campos, numeroDe } from '../../nucleo/entrada.ts';
+import { campos, redondeadoDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { type Encabezado, encabezadosDe, type Mapeo, validarMapeo } from '../planillas/columnas.ts';
@@ -145,7 +145,7 @@ export function planillaModeloCompra(): Promise<Buffer> {
 export function proveedorDe(db: Base, valor: unknown): Proveedor {
   return proveedorValido(
     db,
-    Math.round(numeroDe(valor)),
+    redondeadoDe(valor),
     'Así Torvelo recuerda cómo escribe cada artículo y la próxima vez lo reconoce solo.',
   );
 }

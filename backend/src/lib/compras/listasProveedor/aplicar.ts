@@ -9,7 +9,7 @@ import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
 import { devolverPrecios, leerPrecios } from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { campos, numeroDe } from '../../nucleo/entrada.ts';
+import { campos, redondeadoDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { deCorrido, recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { proveedorValido } from '../importacionCompras/analisis.ts';
@@ -172,12 +172,12 @@ function aCambio(producto: Cotizado, proveedorId: number, redondeo: Redondeo): C
 /** Those that change something; of a product named twice, the last entry. */
 function leerElegidos(elegidos: unknown, cambian: readonly Cotizado[]) {
   const entradas = Array.isArray(elegidos) ? elegidos.map(campos) : [];
-  const porProducto = new Map(entradas.map((entrada) => [Math.round(numeroDe(entrada.productoId)), entrada]));
+  const porProducto = new Map(entradas.map((entrada) => [redondeadoDe(entrada.productoId), entrada]));
   return cambian.flatMap((producto) => {
     const entrada = porProducto.get(producto.productoId);
     if (!entrada) return [];
     const costo = (entrada.costo === true && producto.costoLista) || producto.costo;
-    const precio = Math.round(numeroDe(entrada.precioCentavos ?? producto.precio));
+    const precio = redondeadoDe(entrada.precioCentavos ?? producto.precio);
     if (!(precio > 0 && precio <= MAXIMO_CENTAVOS)) {
       throw new ErrorUsuario(`Revisá el precio de ${producto.nombre}.`);
     }

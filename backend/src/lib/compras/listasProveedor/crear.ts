@@ -11,7 +11,7 @@ import { crearProducto, retirarProducto } from '../../catalogo/productos/guardar
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { claveVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idsDe, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, idsDe, redondeadoDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
@@ -227,7 +227,7 @@ function leerCategoria(db: Base, valor: unknown): number | null {
   if (estaVacio(valor)) return null;
   const id = dato<number>(
     db,
-    sql`SELECT id FROM categorias WHERE id = ${Math.round(numeroDe(valor))} AND activo = 1`,
+    sql`SELECT id FROM categorias WHERE id = ${redondeadoDe(valor)} AND activo = 1`,
   );
   if (id === undefined) throw new ErrorUsuario('Elegí la categoría.');
   return id;

@@ -20,7 +20,7 @@ import {
   estaVacio,
   idDe,
   notaOpcional,
-  numeroDe,
+  redondeadoDe,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { anularVenta } from '../../ventas/anular.ts';
@@ -296,7 +296,7 @@ function devolver(
 function cobrar({ db, hoja, pedido, quien, funciones }: Rendicion, indicado: Campos): CobroGuardado[] {
   const medio = medioDeReparto(indicado.medio);
   const cheque = medio === 'cheque' ? validarCheque(indicado.cheque) : undefined;
-  const importeCentavos = cheque?.importeCentavos ?? Math.round(numeroDe(indicado.importeCentavos));
+  const importeCentavos = cheque?.importeCentavos ?? redondeadoDe(indicado.importeCentavos);
   if (!(importeCentavos > 0)) return [];
   const cobro = { medio, importeCentavos, ...(cheque && { cheque }) };
   const detalle = `Cobrado en el reparto (hoja N.º ${hoja.numero})`;

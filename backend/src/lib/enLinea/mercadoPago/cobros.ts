@@ -17,7 +17,7 @@ import {
   enteroDe,
   idsDe,
   MAXIMO_CENTAVOS,
-  numeroDe,
+  redondeadoDe,
   textoONulo,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
@@ -47,7 +47,7 @@ export async function cobrarMp(db: Base, usuarioId: number, datos: Campos): Prom
 }
 
 function leerImporte(valor: unknown, tipo: CobroMp['tipo']): number {
-  const importe = Math.round(numeroDe(valor));
+  const importe = redondeadoDe(valor);
   if (!(importe >= MINIMO_MP)) throw new ErrorUsuario('Con Mercado Pago se cobra desde $ 1.');
   if (importe > MAXIMO_CENTAVOS) throw new ErrorUsuario('Revisá el importe.');
   if (tipo === 'qr' && importe < MINIMO_QR_MP) {

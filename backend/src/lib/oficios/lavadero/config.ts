@@ -3,9 +3,8 @@ import type { Base } from '../../../db/conexion.ts';
 import { transaccion } from '../../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, redondeadoDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { redondeado } from '../lectores.ts';
 
 export function leerConfigLavadero(db: Base): ConfigLavadero {
   return sobre(CONFIG_LAVADERO_POR_DEFECTO, campos(leerAjuste(db, 'lavadero')));
@@ -47,7 +46,7 @@ function sobre(base: ConfigLavadero, { cobro, gratis, tele }: Campos): ConfigLav
   const tope = centavosDe(topeCentavos);
   return {
     cobro: cobro === 'entrar' || cobro === 'retirar' ? cobro : base.cobro,
-    gratis: { activo: activo === true, cada: redondeado(cada), topeCentavos: tope === 0 ? null : tope },
+    gratis: { activo: activo === true, cada: redondeadoDe(cada), topeCentavos: tope === 0 ? null : tope },
     tele: tele === undefined ? base.tele : tele === true,
   };
 }

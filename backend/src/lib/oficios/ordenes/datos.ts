@@ -11,13 +11,14 @@ import {
   campos,
   centavosDe,
   estaVacio,
+  redondeadoDe,
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { listaDe } from '../../ventas/contexto.ts';
 import { controlarLavadosPedidos, validarAbonoEnOrden } from '../abonos.ts';
 import { precioDeHoy } from '../estetica.ts';
-import { enteroOpc, fechaOpc, idOpc, KM_MAXIMO, mayusculasOpc, redondeado } from '../lectores.ts';
+import { enteroOpc, fechaOpc, idOpc, KM_MAXIMO, mayusculasOpc } from '../lectores.ts';
 import type { Pieza, RenglonOrden } from './ficha.ts';
 
 /** What a request says of an order, checked. The header and the claim come out as their columns. */
@@ -62,7 +63,7 @@ export function leerSiniestro(db: Base, valor: unknown) {
   ) {
     throw new ErrorUsuario('No encontramos esa aseguradora.', 'Elegila de nuevo.');
   }
-  const franquicia = redondeado(datos.franquiciaCentavos ?? 0);
+  const franquicia = redondeadoDe(datos.franquiciaCentavos ?? 0);
   if (!(franquicia >= 0 && franquicia <= FRANQUICIA_MAXIMA)) throw new ErrorUsuario('Revisá la franquicia.');
   return {
     aseguradora_id: aseguradoraId,

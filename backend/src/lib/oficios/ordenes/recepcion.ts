@@ -8,9 +8,8 @@ import {
 } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { guardarAjuste, leerAjuste, leerJson } from '../../nucleo/ajustes.ts';
-import { type Campos, campos, estaVacio, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, redondeadoDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { redondeado } from '../lectores.ts';
 
 /** What the reception sheet offers to tick. */
 export function leerConfigRecepcion(db: Base): ConfigRecepcion {
@@ -63,7 +62,7 @@ function aRecepcion(datos: Campos): Recepcion {
     combustible: NIVELES_COMBUSTIBLE.find((nivel) => nivel === datos.combustible) ?? null,
     testigos: textoOpcional(datos.testigos, 200),
     elementos: [...new Set(textos(datos.elementos, 60).slice(0, 40))],
-    llaves: estaVacio(datos.llaves) ? null : redondeado(datos.llaves),
+    llaves: estaVacio(datos.llaves) ? null : redondeadoDe(datos.llaves),
     objetos: textoOpcional(datos.objetos, 300),
     danios: Object.fromEntries(danios),
   };

@@ -3,9 +3,9 @@ import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { transaccion } from '../../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
-import { type Campos, decimalDe } from '../../nucleo/entrada.ts';
+import { type Campos, decimalDe, redondeadoDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { conCambios, entero } from '../entrada.ts';
+import { conCambios } from '../entrada.ts';
 
 export interface ConfigFinanciacion {
   /** Percent a day, proposed for new plans: each keeps the rate it was made with. */
@@ -25,7 +25,7 @@ export function configFinanciacion(db: Base): ConfigFinanciacion {
 
 export function guardarConfigFinanciacion(db: Base, cambios: Campos): ConfigFinanciacion {
   const datos = conCambios(configFinanciacion(db), cambios);
-  const config = { moraDiaria: validarMora(datos.moraDiaria), diasAviso: entero(datos.diasAviso) };
+  const config = { moraDiaria: validarMora(datos.moraDiaria), diasAviso: redondeadoDe(datos.diasAviso) };
   if (!(config.diasAviso >= 0 && config.diasAviso <= 15)) {
     throw new ErrorUsuario('Revisá los días de aviso.', 'Entre 0 y 15 días antes del vencimiento.');
   }

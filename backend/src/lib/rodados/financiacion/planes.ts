@@ -4,9 +4,17 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, type Columnas, dato, insertar, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, decimalDe, estaVacio, idDe, textoOpcional } from '../../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  decimalDe,
+  estaVacio,
+  idDe,
+  redondeadoDe,
+  textoOpcional,
+} from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { ahora, conCambios, entero, esFecha, fechaONada, hoy } from '../entrada.ts';
+import { ahora, conCambios, esFecha, fechaONada, hoy } from '../entrada.ts';
 import { filaGuardada } from '../instantanea.ts';
 import {
   escribirOperacion,
@@ -25,7 +33,7 @@ import { type FilaPlan, filaPlan, type Garantia, garantiaDe, obtenerPlan, type P
  */
 export function crearPlan(db: Base, datos: Campos, autorId: number): Plan {
   return transaccion(db, () => {
-    const operacion = operacionAbierta(db, entero(datos.operacionId));
+    const operacion = operacionAbierta(db, redondeadoDe(datos.operacionId));
     const { numero, cliente, moneda, totalCentavos } = operacion;
     if (operacion.plan) {
       throw new ErrorUsuario(
@@ -178,14 +186,16 @@ export function escribirPlan(db: Base, id: number, columnas: Columnas): void {
 
 function leerPactado(datos: Campos, { faltaCentavos, moneda }: Operacion): DatosPlan {
   if (faltaCentavos === 0) throw new ErrorUsuario('No queda saldo para financiar.');
-  const capitalCentavos = estaVacio(datos.capitalCentavos) ? faltaCentavos : entero(datos.capitalCentavos);
+  const capitalCentavos = estaVacio(datos.capitalCentavos)
+    ? faltaCentavos
+    : redondeadoDe(datos.capitalCentavos);
   if (!(capitalCentavos > 0)) throw new ErrorUsuario('Escribí cuánto se financia.');
   if (capitalCentavos > faltaCentavos) {
     throw new ErrorUsuario(
       `Se puede financiar hasta lo que falta cobrar (${formatearMoneda(faltaCentavos, moneda)}).`,
     );
   }
-  const cuotas = entero(datos.cuotas);
+  const cuotas = redondeadoDe(datos.cuotas);
   if (!(cuotas >= 1 && cuotas <= LIMITES_DE_PLAN.cuotas)) {
     throw new ErrorUsuario('Revisá la cantidad de cuotas.', `Entre 1 y ${LIMITES_DE_PLAN.cuotas}.`);
   }
@@ -215,7 +225,7 @@ const QUE_TASA = {
 /** The fields of the other kinds are cleared. */
 function validarGarantia(garantia: Garantia, datos: Campos): Columnas {
   const pagares = garantia === 'pagares' ? datos : {};
-  const cantidad = estaVacio(pagares.pagaresCantidad) ? null : entero(pagares.pagaresCantidad);
+  const cantidad = estaVacio(pagares.pagaresCantidad) ? null : redondeadoDe(pagares.pagaresCantidad);
   if (cantidad !== null && !(cantidad >= 1 && cantidad <= 200)) {
     throw new ErrorUsuario('Revisá la cantidad de pagarés.');
   }

@@ -3,9 +3,9 @@ import type { Base } from '../../../db/conexion.ts';
 import { actualizar, transaccion } from '../../../db/sql.ts';
 import { obtenerCliente } from '../../clientes/ficha.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idDe, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, idDe, redondeadoDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { entero, esFecha, fechaAr, fechaONada, hoy, kilometros } from '../entrada.ts';
+import { esFecha, fechaAr, fechaONada, hoy, kilometros } from '../entrada.ts';
 import { anotarEstado } from '../unidades/estado.ts';
 import { yaAvanzo } from './condiciones.ts';
 import {
@@ -117,7 +117,7 @@ export function entregarUnidad(
 }
 
 function leerEntrega(datos: Campos): Entrega {
-  const llaves = entero(datos.llaves);
+  const llaves = redondeadoDe(datos.llaves);
   return {
     fecha: fechaONada(datos.fecha) ?? hoy(),
     km: kilometros(datos.km),

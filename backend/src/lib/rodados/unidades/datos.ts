@@ -15,12 +15,11 @@ import {
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, lista, sql } from '../../../db/sql.ts';
-import { type Campos, campos, estaVacio, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, redondeadoDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import {
   conCambios,
   enMayusculas,
-  entero,
   enteroHasta,
   esFecha,
   fechaONada,
@@ -90,7 +89,7 @@ const leerNumeroGrabado = (valor: unknown) => enMayusculas(valor, 30)?.replaceAl
 
 function leerAnio(valor: unknown): number | null {
   if (estaVacio(valor)) return null;
-  const anio = entero(valor);
+  const anio = redondeadoDe(valor);
   const proximo = new Date().getFullYear() + 1;
   if (anio >= 1930 && anio <= proximo) return anio;
   throw new ErrorUsuario('Revisá el año.', `Entre 1930 y ${proximo}.`);
@@ -160,7 +159,7 @@ function validarPapeles(datos: Campos): Papeles {
     };
   }
   for (const { id } of PAPELES_SUELTOS) if (datos[id]) papeles[id] = true;
-  const llaves = entero(datos.llaves);
+  const llaves = redondeadoDe(datos.llaves);
   if (llaves >= 1 && llaves <= 9) papeles.llaves = llaves;
   return papeles;
 }
