@@ -1,12 +1,19 @@
 import { AMBIENTES, type Ambiente } from '#shared/arca.ts';
-import { cuitValido, esDia, LOCALE, texto } from '#shared/formato.ts';
+import { cuitValido, esDia, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { baseViva } from '../../db/lectores.ts';
 import { transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { leerComercio } from '../nucleo/comercio.ts';
-import { type Campos, campos, estaVacio, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  estaVacio,
+  mayusculasOpcional,
+  numeroDe,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { abrirSellado, sellar } from '../nucleo/sellado.ts';
 import type { ServicioArca } from './tipos.ts';
@@ -135,7 +142,7 @@ export function guardarDatosArca(db: Base, datos: Campos, usuarioId: number): vo
   const { razonSocial, iibb, inicioActividades, puntoVenta, ambiente } = datos;
   const cambios = {
     ...(razonSocial !== undefined && {
-      razonSocial: textoOpcional(razonSocial, 80)?.toLocaleUpperCase(LOCALE) ?? null,
+      razonSocial: mayusculasOpcional(razonSocial, 80),
     }),
     ...(iibb !== undefined && { iibb: textoOpcional(iibb, 30) }),
     ...(inicioActividades !== undefined && { inicioActividades: validarInicio(inicioActividades) }),

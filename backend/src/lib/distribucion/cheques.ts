@@ -12,7 +12,6 @@ import {
   dentroDe,
   esDia,
   formatearImporte,
-  LOCALE,
   normalizarBusqueda,
   soloDigitos,
   texto,
@@ -25,7 +24,7 @@ import { anotarMovimiento } from '../clientes/cuenta.ts';
 import { obtenerCliente } from '../clientes/ficha.ts';
 import { anotarEnCuenta, apagarAsiento } from '../compras/cuentas.ts';
 import { controlarUltimoCambio, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, mayusculasOpcional, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { idElegido } from './entrada.ts';
 import { cambiarFila } from './filas.ts';
@@ -300,7 +299,7 @@ export function validarCheque(valor: unknown): DatosCheque {
   const emision = esDia(datos.emision) ? datos.emision : null;
   if (emision && emision > pago)
     throw new ErrorUsuario('La fecha de cobro no puede ser anterior a la de emisión.');
-  const librador = textoOpcional(datos.librador, 80)?.toLocaleUpperCase(LOCALE);
+  const librador = mayusculasOpcional(datos.librador, 80);
   if (!librador) throw new ErrorUsuario('Escribí quién firma el cheque (el librador).');
   const cuit = soloDigitos(texto(datos.cuit)) || null;
   if (cuit && !cuitValido(cuit))

@@ -1,4 +1,4 @@
-import { normalizarEspacios, texto } from '#shared/formato.ts';
+import { LOCALE, normalizarEspacios, texto } from '#shared/formato.ts';
 import { ErrorUsuario } from './errores.ts';
 
 /** Readers for what comes from outside: a request's body, a stored JSON text. */
@@ -89,7 +89,12 @@ export function textoOpcional(valor: unknown, maximo: number): string | null {
   return normalizarEspacios(valor).slice(0, maximo) || null;
 }
 
-/** The same for a note, which keeps its lines. */
+/** The same in capitals, as names and makes are kept. */
+export function mayusculasOpcional(valor: unknown, maximo: number): string | null {
+  return textoOpcional(valor, maximo)?.toLocaleUpperCase(LOCALE) ?? null;
+}
+
+/** A note that may stay empty: cut to its length, and it keeps its lines. */
 export function notaOpcional(valor: unknown, maximo: number): string | null {
   return texto(valor).trim().slice(0, maximo) || null;
 }

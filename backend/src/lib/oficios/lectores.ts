@@ -1,5 +1,5 @@
 import { esDia, texto } from '#shared/formato.ts';
-import { enteroDe, estaVacio, redondeadoDe, textoOpcional } from '../nucleo/entrada.ts';
+import { enteroDe, estaVacio, redondeadoDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
 /** Readers of what the trades' forms send. `que` completes "Revisá ". */
@@ -30,10 +30,6 @@ export function fechaOpc(valor: unknown, que: string, como = 'Escribila como dí
   const fecha = dia && mes ? `${anio}-${mes.padStart(2, '0')}-${dia.padStart(2, '0')}` : escrita;
   if (esDia(fecha)) return fecha;
   throw new ErrorUsuario(`Revisá ${que}.`, como);
-}
-
-export function mayusculasOpc(valor: unknown, maximo: number): string | null {
-  return textoOpcional(valor, maximo)?.toLocaleUpperCase('es-AR') ?? null;
 }
 
 const SIGLO = 36_500;

@@ -20,12 +20,13 @@ import {
   centavosDe,
   estaVacio,
   idDe,
+  mayusculasOpcional,
   redondeadoDe,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { precioParaVehiculo } from './estetica.ts';
-import { idOpc, mayusculasOpc } from './lectores.ts';
+import { idOpc } from './lectores.ts';
 import { vehiculoActivo } from './vehiculos.ts';
 
 export type EstadoTurno = 'reservado' | 'atendido' | 'cancelado' | 'no_vino' | 'cobrado';
@@ -256,7 +257,7 @@ function validar(db: Base, datos: Campos) {
     ...traido,
     ...leerServicio(db, datos, traido.vehiculo_id),
     notas: textoOpcional(datos.notas, 300),
-    ...(datos.atiende !== undefined && { atiende: mayusculasOpc(datos.atiende, 60) }),
+    ...(datos.atiende !== undefined && { atiende: mayusculasOpcional(datos.atiende, 60) }),
   };
 }
 
@@ -290,7 +291,7 @@ function leerLoQueTrae(db: Base, datos: Campos, clienteId: number | null) {
   return {
     mascota_id: mascota?.id ?? null,
     vehiculo_id: vehiculo?.id ?? null,
-    mascota: etiqueta ?? mascota?.nombre ?? mayusculasOpc(datos.mascota, 40),
+    mascota: etiqueta ?? mascota?.nombre ?? mayusculasOpcional(datos.mascota, 40),
   };
 }
 

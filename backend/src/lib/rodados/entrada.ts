@@ -1,8 +1,8 @@
-import { esDia, fechaLocalISO, formatearDia, LOCALE } from '#shared/formato.ts';
+import { esDia, fechaLocalISO, formatearDia } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO, type Moneda } from '#shared/rodados.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, nombre, sql } from '../../db/sql.ts';
-import { type Campos, campos, estaVacio, redondeadoDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, redondeadoDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /** How the dealership reads what a request gives, and its days. */
@@ -28,9 +28,6 @@ export function enteroHasta(valor: unknown, maximo: number, que: string): number
 }
 
 export const kilometros = (valor: unknown) => enteroHasta(valor, 2_000_000, 'los kilómetros');
-
-export const enMayusculas = (valor: unknown, largo: number) =>
-  textoOpcional(valor, largo)?.toLocaleUpperCase(LOCALE) ?? null;
 
 export const moneda = (valor: unknown): Moneda => (valor === 'USD' ? 'USD' : 'ARS');
 

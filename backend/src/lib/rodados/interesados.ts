@@ -14,19 +14,10 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, fila, filas, insertar, lista, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, numeroDe, redondeadoDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, mayusculasOpcional, numeroDe, redondeadoDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { cotizacionDolar } from './config.ts';
-import {
-  ahora,
-  conCambios,
-  enMayusculas,
-  enteroHasta,
-  fechaONada,
-  hoy,
-  moneda,
-  referencia,
-} from './entrada.ts';
+import { ahora, conCambios, enteroHasta, fechaONada, hoy, moneda, referencia } from './entrada.ts';
 import { devolverFila } from './instantanea.ts';
 import { type FilaUnidad, unidadActiva } from './unidades/fila.ts';
 
@@ -230,8 +221,8 @@ function leerDatos(db: Base, datos: Campos) {
     telefono: textoOpcional(datos.telefono, 30),
     cliente_id: numeroDe(datos.clienteId) > 0 ? referencia(db, 'clientes', datos.clienteId) : null,
     tipo: esClaveDe(TIPOS_BUSCADOS, datos.tipo) ? datos.tipo : null,
-    marca: enMayusculas(datos.marca, 40),
-    modelo: enMayusculas(datos.modelo, 60),
+    marca: mayusculasOpcional(datos.marca, 40),
+    modelo: mayusculasOpcional(datos.modelo, 60),
     anio_desde: anio >= 1930 && anio <= Number.MAX_SAFE_INTEGER ? redondeadoDe(anio) : null,
     presupuesto_centavos: enteroHasta(datos.presupuestoCentavos, IMPORTE_MAXIMO, 'el presupuesto'),
     moneda: moneda(datos.moneda),

@@ -5,13 +5,20 @@ import {
   motivoDevolucion,
   RESULTADOS_PARADA,
 } from '#shared/distribuidora.ts';
-import { dentroDe, esDia, formatearImporte, LOCALE, texto } from '#shared/formato.ts';
+import { dentroDe, esDia, formatearImporte, texto } from '#shared/formato.ts';
 import { MENSAJE_RENGLONES_MAX, PARADA_COBROS_MAX } from '#shared/preventa.ts';
 import { esClaveDe, esRegistro, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, enteroDe, MAXIMO_CENTAVOS, notaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
+import {
+  type Campos,
+  enteroDe,
+  MAXIMO_CENTAVOS,
+  mayusculasOpcional,
+  notaOpcional,
+  textoOpcional,
+} from '../../nucleo/entrada.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { listaDe } from '../../ventas/contexto.ts';
 import { cantidadDe } from '../entrada.ts';
@@ -88,7 +95,7 @@ function leerCobro(anotado: Campos): CobroDeParada {
       banco: textoOpcional(banco, 60) ?? '',
       numero: textoOpcional(numero, 30) ?? '',
       pago: esDia(pago) ? pago : dentroDe(0),
-      librador: textoOpcional(librador, 80)?.toLocaleUpperCase(LOCALE) ?? '',
+      librador: mayusculasOpcional(librador, 80) ?? '',
       cuit: textoOpcional(cuit, 13),
       importeCentavos: cobro.importeCentavos,
     },

@@ -1,5 +1,5 @@
 import type { EstadoHoja } from '#shared/distribuidora.ts';
-import { cuantos, dentroDe, esDia, formatearDia, LOCALE } from '#shared/formato.ts';
+import { cuantos, dentroDe, esDia, formatearDia } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
 import {
@@ -13,7 +13,7 @@ import {
   transaccionGrande,
 } from '../../../db/sql.ts';
 import { controlarUltimoCambio, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, notaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, mayusculasOpcional, notaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import { obtenerFilaUsuario } from '../../nucleo/usuarios.ts';
@@ -211,8 +211,7 @@ const enOtraHoja = (numero: number, comoSeguir?: string) =>
 /** A user, a name, or nobody. */
 function leerChofer(db: Base, datos: Campos): Pick<FilaHoja, 'chofer_id' | 'chofer'> {
   const id = idElegido(datos.choferId);
-  if (id === null)
-    return { chofer_id: null, chofer: textoOpcional(datos.chofer, 60)?.toLocaleUpperCase(LOCALE) ?? null };
+  if (id === null) return { chofer_id: null, chofer: mayusculasOpcional(datos.chofer, 60) };
   if (!obtenerFilaUsuario(db, id)?.activo) throw new ErrorUsuario('Ese chofer ya no está.');
   return { chofer_id: id, chofer: null };
 }

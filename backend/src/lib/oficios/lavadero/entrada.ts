@@ -14,11 +14,11 @@ import { actualizar, dato, filas, sql, transaccion } from '../../../db/sql.ts';
 import { esServicio, nombreVariante } from '../../catalogo/variantes.ts';
 import { guardarCliente } from '../../clientes/guardar.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
-import { type Campos, idDe, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, idDe, mayusculasOpcional, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { listaDe } from '../../ventas/contexto.ts';
 import { precioParaVehiculo } from '../estetica.ts';
-import { idOpc, mayusculasOpc } from '../lectores.ts';
+import { idOpc } from '../lectores.ts';
 import { crearOrden } from '../ordenes/guardar.ts';
 import { verificarFueraDeLaFila } from '../ordenes/ocupado.ts';
 import {
@@ -65,7 +65,7 @@ function leerAuto(datos: Campos) {
   return {
     patente,
     tamano: tamanoDe(datos.tamano),
-    nombre: mayusculasOpc(datos.nombre, 80),
+    nombre: mayusculasOpcional(datos.nombre, 80),
     telefono: textoOpcional(datos.telefono, 30),
     marca: textoOpcional(datos.marca, 40) ?? '',
     modelo: textoOpcional(datos.modelo, 60) ?? '',
@@ -80,7 +80,7 @@ function leerServicios({ servicios, lavador }: Campos) {
   const elegidos = listaDe(servicios);
   if (elegidos.length === 0) throw new ErrorUsuario('Elegí el servicio.', 'Por ejemplo "Lavado completo".');
   if (elegidos.length > 20) throw new ErrorUsuario('Son demasiados servicios para un auto.');
-  const mecanico = mayusculasOpc(lavador, 60);
+  const mecanico = mayusculasOpcional(lavador, 60);
   return elegidos.map((s) => ({
     varianteId: idOpc(s.varianteId),
     abonoId: idOpc(s.abonoId),

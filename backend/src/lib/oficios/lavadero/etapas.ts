@@ -4,10 +4,9 @@ import { type EstadoOrden, mostrarPatente } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, type Columnas, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { columnasDe, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, mayusculasOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { listaDe } from '../../ventas/contexto.ts';
-import { mayusculasOpc } from '../lectores.ts';
 import { cambiarEstadoOrden } from '../ordenes/estados.ts';
 import { ordenYaCobrada } from '../ordenes/historia.ts';
 import { vehiculoQueVuelve, verificarFueraDeLaFila } from '../ordenes/ocupado.ts';
@@ -22,7 +21,7 @@ export function cambiarEtapaLavado(
 ): { lavado: Lavado; cambioId: number } {
   const etapa = ETAPAS.find((e) => e === datos.etapa);
   if (!etapa) throw new ErrorUsuario('Elegí a qué etapa pasa.');
-  const lavador = mayusculasOpc(datos.lavador, 60);
+  const lavador = mayusculasOpcional(datos.lavador, 60);
   return transaccion(db, () => {
     const auto = autoEnFila(db, id);
     const antes = foto(db, id);

@@ -4,9 +4,16 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../../db/sql.ts';
 import { type EspecificacionTabla, leerFila, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, decimalDe, enteroDe, estaVacio, textoOpcional } from '../../nucleo/entrada.ts';
+import {
+  type Campos,
+  decimalDe,
+  enteroDe,
+  estaVacio,
+  mayusculasOpcional,
+  textoOpcional,
+} from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
-import { fechaOpc, mayusculasOpc } from '../lectores.ts';
+import { fechaOpc } from '../lectores.ts';
 
 export interface Mascota {
   id: number;
@@ -118,7 +125,7 @@ function leerMascotas(db: Base, cuales: Sql): Mascota[] {
 type Ficha = Pick<Mascota, 'nombre' | 'especie' | 'raza' | 'sexo' | 'nacimiento' | 'pesoKg' | 'notas'>;
 
 function leerFicha(datos: Campos): Ficha {
-  const nombre = mayusculasOpc(datos.nombre, 40);
+  const nombre = mayusculasOpcional(datos.nombre, 40);
   if (!nombre) throw new ErrorUsuario('Escribí el nombre de la mascota.');
   const nacimiento = diaEscrito(datos.nacimiento, 'la fecha de nacimiento');
   if (nacimiento !== null && nacimiento > fechaLocalISO(new Date())) {

@@ -11,6 +11,7 @@ import {
   campos,
   centavosDe,
   estaVacio,
+  mayusculasOpcional,
   redondeadoDe,
   textoOpcional,
 } from '../../nucleo/entrada.ts';
@@ -18,7 +19,7 @@ import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { listaDe } from '../../ventas/contexto.ts';
 import { controlarLavadosPedidos, validarAbonoEnOrden } from '../abonos.ts';
 import { precioDeHoy } from '../estetica.ts';
-import { enteroOpc, fechaOpc, idOpc, KM_MAXIMO, mayusculasOpc } from '../lectores.ts';
+import { enteroOpc, fechaOpc, idOpc, KM_MAXIMO } from '../lectores.ts';
 import type { Pieza, RenglonOrden } from './ficha.ts';
 
 /** What a request says of an order, checked. The header and the claim come out as their columns. */
@@ -68,8 +69,8 @@ export function leerSiniestro(db: Base, valor: unknown) {
   return {
     aseguradora_id: aseguradoraId,
     franquicia_centavos: franquicia,
-    siniestro: mayusculasOpc(datos.numero, 40),
-    perito: mayusculasOpc(datos.perito, 80),
+    siniestro: mayusculasOpcional(datos.numero, 40),
+    perito: mayusculasOpcional(datos.perito, 80),
     inspeccion: fechaOpc(datos.inspeccion, 'la fecha de la inspección'),
   };
 }
@@ -106,7 +107,7 @@ function leerRenglon(db: Base, indicado: Campos, para: ParaQuien): RenglonLeido 
     descripcion: textoOpcional(indicado.descripcion, LARGO_RENGLON),
     cantidad,
     precioCentavos,
-    mecanico: mayusculasOpc(indicado.mecanico, 60),
+    mecanico: mayusculasOpcional(indicado.mecanico, 60),
     delCliente: indicado.delCliente === true,
   };
   const varianteId = idOpc(indicado.varianteId);

@@ -15,11 +15,17 @@ import {
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, lista, sql } from '../../../db/sql.ts';
-import { type Campos, campos, estaVacio, redondeadoDe, textoOpcional } from '../../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  estaVacio,
+  mayusculasOpcional,
+  redondeadoDe,
+  textoOpcional,
+} from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import {
   conCambios,
-  enMayusculas,
   enteroHasta,
   esFecha,
   fechaONada,
@@ -36,9 +42,9 @@ import type { FilaUnidad, ValoresUnidad } from './fila.ts';
 /** The columns of a unit as a request gives it. Of one that is edited, what the request leaves out stays. */
 export function validarUnidad(db: Base, cambios: Campos, guardada?: FilaUnidad): ValoresUnidad {
   const datos = guardada ? conCambios(datosDe(guardada), cambios) : cambios;
-  const marca = enMayusculas(datos.marca, 40);
+  const marca = mayusculasOpcional(datos.marca, 40);
   if (!marca) throw new ErrorUsuario('Escribí la marca.', 'Por ejemplo Volkswagen, Toyota o Honda.');
-  const modelo = enMayusculas(datos.modelo, 60);
+  const modelo = mayusculasOpcional(datos.modelo, 60);
   if (!modelo) throw new ErrorUsuario('Escribí el modelo.', 'Por ejemplo Gol Trend, Hilux o CG 150.');
   const esNueva = datos.condicion === '0km';
   const anio = leerAnio(datos.anio);
@@ -58,7 +64,7 @@ export function validarUnidad(db: Base, cambios: Campos, guardada?: FilaUnidad):
     ingreso: fechaONada(datos.ingreso) ?? hoy(),
     ...leerOrigen(db, datos, esNueva),
     papeles: JSON.stringify(validarPapeles(campos(datos.papeles))),
-    version: enMayusculas(datos.version, 60),
+    version: mayusculasOpcional(datos.version, 60),
     color: textoOpcional(datos.color, 30),
     km: kilometros(datos.km),
     combustible: textoOpcional(datos.combustible, 20),
@@ -85,7 +91,7 @@ export function verificarDominioLibre(db: Base, dominio: string | null, unidadId
   }
 }
 
-const leerNumeroGrabado = (valor: unknown) => enMayusculas(valor, 30)?.replaceAll(' ', '') ?? null;
+const leerNumeroGrabado = (valor: unknown) => mayusculasOpcional(valor, 30)?.replaceAll(' ', '') ?? null;
 
 function leerAnio(valor: unknown): number | null {
   if (estaVacio(valor)) return null;
