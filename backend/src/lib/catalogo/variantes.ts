@@ -1,8 +1,7 @@
-import { redondear } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, fila, sql } from '../../db/sql.ts';
-import { CANTIDAD_MAXIMA, type Campos, idDe, numeroDe } from '../nucleo/entrada.ts';
+import { CANTIDAD_MAXIMA, type Campos, cantidadDe, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 export interface NombreVariante {
@@ -45,7 +44,7 @@ export interface ArticuloIndicado {
 /** An article and how much of it, as a layaway or a quote lists them. */
 export function leerArticulo(db: Base, datos: Campos): ArticuloIndicado {
   const varianteId = idDe(datos.varianteId);
-  const cantidad = redondear(numeroDe(datos.cantidad));
+  const cantidad = cantidadDe(datos.cantidad);
   if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) throw revisarCantidades();
   const { etiqueta, unidad } = nombreVariante(db, varianteId);
   if (unidad === 'u' && !Number.isInteger(cantidad)) throw revisarCantidades();

@@ -1,10 +1,9 @@
 import { MAXIMO_RENGLONES_COMPRA, totalComprado } from '#shared/compras.ts';
-import { redondear } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, sql } from '../../db/sql.ts';
 import { MAXIMO_CENTAVOS } from '../catalogo/productos/datos.ts';
-import { type Campos, campos, centavosDe, enteroDe, estaVacio, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, cantidadDe, centavosDe, enteroDe, estaVacio } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { fechaDia, importe } from './entrada.ts';
 
@@ -58,7 +57,7 @@ function validarRenglon(db: Base, datos: Campos, admiteCero: boolean): RenglonVa
   const articulo = articuloEnUso(db, enteroDe(datos.varianteId));
   const { nombre, unidad, costoActual } = articulo;
 
-  const cantidad = redondear(numeroDe(datos.cantidad));
+  const cantidad = cantidadDe(datos.cantidad);
   if (!((cantidad > 0 && cantidad <= CANTIDAD_MAXIMA) || (admiteCero && cantidad === 0))) {
     throw new ErrorUsuario(`Revisá la cantidad de ${nombre}.`);
   }

@@ -1,6 +1,6 @@
-import { redondear, texto } from '#shared/formato.ts';
+import { texto } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
-import { enteroDe, numeroDe } from '../nucleo/entrada.ts';
+import { enteroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
 /** How this wing reads the ids and quantities of a request. */
@@ -13,10 +13,6 @@ export function idElegido(valor: unknown): number | null {
 
 export function idsElegidos(valor: unknown): number[] {
   return Array.isArray(valor) ? valor.map(enteroDe).filter((id) => id > 0) : [];
-}
-
-export function cantidadDe(valor: unknown): number {
-  return redondear(numeroDe(valor));
 }
 
 export function controlarUnidades(

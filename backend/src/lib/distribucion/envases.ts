@@ -8,6 +8,7 @@ import {
   CANTIDAD_MAXIMA,
   type Campos,
   campos,
+  cantidadDe,
   enteroDe,
   estaVacio,
   notaOpcional,
@@ -15,7 +16,7 @@ import {
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { listaDe } from '../ventas/contexto.ts';
-import { cantidadDe, conComa, idsElegidos } from './entrada.ts';
+import { conComa, idsElegidos } from './entrada.ts';
 import { agrupar } from './filas.ts';
 
 /** Returnable containers: their kinds, and a ledger of how many each customer holds. Sales write in it by themselves. */

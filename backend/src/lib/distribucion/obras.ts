@@ -5,13 +5,12 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { moverStock } from '../catalogo/stock.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, enteroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, cantidadDe, enteroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { listaDe } from '../ventas/contexto.ts';
 import { devueltoDe } from '../ventas/renglones.ts';
 import { multiplicar, type Salida, salidasDeStock } from '../ventas/salidas.ts';
 import type { Obra as DatosObra, ObraDeVenta, RenglonDeObra } from '../ventas/vecinos.ts';
-import { cantidadDe } from './entrada.ts';
 import {
   anotarRemito,
   anotarRenglonDeRemito,

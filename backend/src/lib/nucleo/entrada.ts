@@ -1,4 +1,4 @@
-import { LOCALE, normalizarEspacios, texto } from '#shared/formato.ts';
+import { LOCALE, normalizarEspacios, redondear, texto } from '#shared/formato.ts';
 import { ErrorUsuario } from './errores.ts';
 
 /** Readers for what comes from outside: a request's body, a stored JSON text. */
@@ -59,6 +59,11 @@ export function enteroDe(valor: unknown): number {
 /** A rate or a weight, which people type with a decimal comma and never with thousands dots. */
 export function decimalDe(valor: unknown): number {
   return numeroDe(typeof valor === 'string' ? valor.replace(',', '.') : valor);
+}
+
+/** How much of an article, in its unit: kept at 3 decimals. NaN when it is none. */
+export function cantidadDe(valor: unknown): number {
+  return redondear(numeroDe(valor));
 }
 
 /** A thousand million pesos: more than that is a slip of the keyboard. */

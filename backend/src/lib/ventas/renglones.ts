@@ -6,7 +6,7 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
 import { esServicio } from '../catalogo/variantes.ts';
-import { CANTIDAD_MAXIMA, type Campos, centavosDe, estaVacio, idDe, numeroDe } from '../nucleo/entrada.ts';
+import { CANTIDAD_MAXIMA, type Campos, cantidadDe, centavosDe, estaVacio, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import {
   idOpcional,
@@ -77,7 +77,7 @@ function sale(
   anteriores: readonly Renglon[],
 ): Renglon {
   const { producto } = variante;
-  let cantidad = cantidadIndicada(indicado);
+  let cantidad = cantidadDe(indicado.cantidad);
   if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) {
     throw new ErrorUsuario(`Revisá la cantidad de ${producto}.`);
   }
@@ -211,7 +211,7 @@ function deUnaOrden(v: VentaEnCurso, variante: VarianteVendida, indicado: Campos
     const precio = estaVacio(indicado.precioUnitarioCentavos)
       ? variante.precio
       : centavosDe(indicado.precioUnitarioCentavos);
-    renglon = { cantidad: cantidadIndicada(indicado), precio, nombre: variante.producto };
+    renglon = { cantidad: cantidadDe(indicado.cantidad), precio, nombre: variante.producto };
   }
   const { cantidad, precio, nombre } = renglon;
   const total = totalRenglon(precio, cantidad);
@@ -220,7 +220,7 @@ function deUnaOrden(v: VentaEnCurso, variante: VarianteVendida, indicado: Campos
 
 function vuelveSinTicket(v: VentaEnCurso, variante: VarianteVendida, indicado: Campos): Renglon {
   if (!v.funciones.has('cambio_sin_ticket')) throw sinCambioSinTicket();
-  const vuelven = Math.abs(cantidadIndicada(indicado));
+  const vuelven = Math.abs(cantidadDe(indicado.cantidad));
   if (!(vuelven > 0 && vuelven <= VUELVEN_SIN_TICKET_MAXIMO)) {
     throw new ErrorUsuario(`Revisá la cantidad de ${variante.etiqueta} que vuelve.`);
   }
@@ -266,7 +266,7 @@ function vuelveConTicket(
   const delMismo = anteriores.filter((r) => r.vendido?.itemId === vendido.itemId);
   const yaVuelven = delMismo.reduce((total, r) => total - r.cantidad, 0);
   const quedan = redondear(vendido.salio - vendido.devuelto - yaVuelven);
-  const vuelven = Math.abs(cantidadIndicada(indicado));
+  const vuelven = Math.abs(cantidadDe(indicado.cantidad));
   if (!(vuelven > 0 && vuelven <= quedan)) {
     throw new ErrorUsuario(`De ${variante.etiqueta} se pueden cambiar hasta ${Math.max(0, quedan)}.`);
   }
@@ -420,8 +420,4 @@ export function preciosEnLista(db: Base, datos: Campos): Record<string, number> 
         WHERE v.id IN ${conjunto(pedidas.filter((id) => id > 0).slice(0, 300))}`,
   );
   return Object.fromEntries(precios.map(({ id, precio }) => [id, precio]));
-}
-
-function cantidadIndicada({ cantidad }: Campos): number {
-  return redondear(numeroDe(cantidad));
 }

@@ -1,4 +1,4 @@
-import { enMayuscula, leerNumero, normalizarEspacios, redondear } from '#shared/formato.ts';
+import { enMayuscula, leerNumero, normalizarEspacios } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { esUnidad, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -100,9 +100,4 @@ export function enlace(db: Base, tabla: 'categorias' | 'proveedores', valor: unk
       : new ErrorUsuario('Ese proveedor ya no existe.', 'Elegí otro de la lista.');
   }
   return id;
-}
-
-/** A figure of a special kind, kept at 3 decimals; NaN when it is none. */
-export function medida(valor: unknown): number {
-  return redondear(numeroDe(valor));
 }

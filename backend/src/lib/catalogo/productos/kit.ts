@@ -3,10 +3,10 @@ import type { Funcion } from '#shared/funciones.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, filas, sql } from '../../../db/sql.ts';
-import { campos } from '../../nucleo/entrada.ts';
+import { campos, cantidadDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { varianteALaVenta } from '../variantes.ts';
-import { type DatosProducto, MAXIMO_CENTAVOS, medida } from './datos.ts';
+import { type DatosProducto, MAXIMO_CENTAVOS } from './datos.ts';
 
 export interface ComponenteKit {
   variante_id: number;
@@ -169,7 +169,7 @@ function leerComponentes(db: Base, kitId: number, kit: unknown): ComponenteKit[]
     if (variante.esKit) {
       throw new ErrorUsuario(`${producto} ya es un kit.`, 'Agregá sus artículos uno por uno.');
     }
-    const cantidad = medida(indicado.cantidad);
+    const cantidad = cantidadDe(indicado.cantidad);
     if (!(cantidad > 0 && cantidad <= 10_000)) throw new ErrorUsuario(`Revisá cuánto lleva de ${producto}.`);
     componentes.set(id, redondear((componentes.get(id) ?? 0) + cantidad));
   }

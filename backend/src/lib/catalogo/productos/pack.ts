@@ -1,10 +1,11 @@
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
+import { cantidadDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { controlarStockMaximo } from '../stock.ts';
 import { varianteALaVenta } from '../variantes.ts';
-import { type DatosProducto, medida } from './datos.ts';
+import type { DatosProducto } from './datos.ts';
 
 /** "Pack x 6": it has its own code and price, and selling one takes 6 of the article inside. */
 export function aplicarPack(
@@ -25,7 +26,7 @@ export function aplicarPack(
   if (contenido.productoId === productoId) {
     throw new ErrorUsuario('Un pack no puede contenerse a sí mismo.');
   }
-  const cantidad = medida(packCantidad);
+  const cantidad = cantidadDe(packCantidad);
   const escribir = 'Escribí cuántas unidades trae el pack.';
   controlarStockMaximo(cantidad, escribir);
   if (!(cantidad > 1)) throw new ErrorUsuario(escribir, 'Por ejemplo 6 para un pack x 6.');

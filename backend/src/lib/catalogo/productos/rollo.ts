@@ -3,9 +3,9 @@ import type { Funcion } from '#shared/funciones.ts';
 import { partirRollos } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, fila, filas, sql } from '../../../db/sql.ts';
-import { campos } from '../../nucleo/entrada.ts';
+import { campos, cantidadDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { type DatosProducto, medida } from './datos.ts';
+import type { DatosProducto } from './datos.ts';
 
 export interface DetalleRollo {
   largo: number;
@@ -73,11 +73,11 @@ export function aplicarRollo(
 
 function leerRollo(valor: unknown): { largo: number; retazoMinimo: number } {
   const rollo = campos(valor);
-  const largo = medida(rollo.largo);
+  const largo = cantidadDe(rollo.largo);
   if (!(largo > 0 && largo <= 100_000)) {
     throw new ErrorUsuario('Escribí cuánto trae cada rollo.', 'Por ejemplo 100 para un rollo de 100 metros.');
   }
-  const retazoMinimo = medida(rollo.retazoMinimo ?? 0);
+  const retazoMinimo = cantidadDe(rollo.retazoMinimo ?? 0);
   if (!(retazoMinimo >= 0 && retazoMinimo < largo)) {
     throw new ErrorUsuario(
       'Revisá desde cuánto es un retazo.',

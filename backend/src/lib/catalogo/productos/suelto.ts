@@ -1,9 +1,10 @@
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
+import { cantidadDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { varianteALaVenta } from '../variantes.ts';
-import { type DatosProducto, medida } from './datos.ts';
+import type { DatosProducto } from './datos.ts';
 
 /** Sold loose, and filled by opening closed bags of another product. */
 export function aplicarSuelto(
@@ -25,7 +26,7 @@ export function aplicarSuelto(
       'Elegí la bolsa cerrada, que es otro producto.',
     );
   }
-  const trae = medida(sueltoCantidad);
+  const trae = cantidadDe(sueltoCantidad);
   if (!(trae > 0 && trae <= 1000)) {
     throw new ErrorUsuario('Escribí cuánto trae cada bolsa.', 'Por ejemplo 15 para una bolsa de 15 kg.');
   }

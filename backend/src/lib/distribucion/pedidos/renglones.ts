@@ -3,10 +3,17 @@ import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { fila, filas, sql } from '../../../db/sql.ts';
-import { CANTIDAD_MAXIMA, type Campos, centavosDe, enteroDe, estaVacio } from '../../nucleo/entrada.ts';
+import {
+  CANTIDAD_MAXIMA,
+  type Campos,
+  cantidadDe,
+  centavosDe,
+  enteroDe,
+  estaVacio,
+} from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { listaDe, PEDILE_VENTAS, SIN_DESCUENTOS } from '../../ventas/contexto.ts';
-import { cantidadDe, controlarUnidades } from '../entrada.ts';
+import { controlarUnidades } from '../entrada.ts';
 
 /** The lines of an order as a request gives them: priced, and checked against who enters them. */
 

@@ -13,6 +13,7 @@ import { actualizar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
+  cantidadDe,
   enteroDe,
   MAXIMO_CENTAVOS,
   mayusculasOpcional,
@@ -21,7 +22,6 @@ import {
 } from '../../nucleo/entrada.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { listaDe } from '../../ventas/contexto.ts';
-import { cantidadDe } from '../entrada.ts';
 import type { Remitente } from './remitente.ts';
 
 /**

@@ -15,6 +15,7 @@ import { type Deshacedor, deshacer, registrar } from '../../nucleo/auditoria.ts'
 import {
   type Campos,
   campos,
+  cantidadDe,
   centavosDe,
   enteroDe,
   estaVacio,
@@ -27,7 +28,7 @@ import { anularVenta } from '../../ventas/anular.ts';
 import { listaDe } from '../../ventas/contexto.ts';
 import { obtenerVenta, type RenglonDeVenta, type Venta } from '../../ventas/ficha.ts';
 import { validarCheque } from '../cheques.ts';
-import { cantidadDe, controlarUnidades } from '../entrada.ts';
+import { controlarUnidades } from '../entrada.ts';
 import { insertarEnvases, quitarMovimientosEnvases } from '../envases.ts';
 import { venderSinPromociones } from '../pedidos/entregar.ts';
 import {
