@@ -1,13 +1,12 @@
 import { columna, conjunto, filas, sql } from '#servidor/db/sql.ts';
 import { completar, modificarProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
-import { type Campos, idDe, numeroDe } from '#servidor/lib/nucleo/entrada.ts';
+import { type Campos, idDe, listaDe, numeroDe } from '#servidor/lib/nucleo/entrada.ts';
 import { guardarConfigBicis } from '#servidor/lib/oficios/bicis/config.ts';
 import { guardarModoBici } from '#servidor/lib/oficios/bicis/modo.ts';
 import { marcarService } from '#servidor/lib/oficios/bicis/vendidas.ts';
 import { marcarAvisosCuotas } from '#servidor/lib/oficios/cuotasPropias/avisos.ts';
 import { cobrarCuotasPropias } from '#servidor/lib/oficios/cuotasPropias/cobros.ts';
 import { obtenerPlanPropio } from '#servidor/lib/oficios/cuotasPropias/planes.ts';
-import { listaDe } from '#servidor/lib/ventas/contexto.ts';
 import { sumarPeriodos } from '#shared/financiacion.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import type { Ala } from '../ala.ts';

@@ -10,7 +10,7 @@ import { guardarCuotas, leerCuotas } from '#servidor/lib/caja/cuotas.ts';
 import { guardarMediosPago } from '#servidor/lib/caja/medios.ts';
 import { resumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
-import { listaDe } from '#servidor/lib/ventas/contexto.ts';
+import { listaDe } from '#servidor/lib/nucleo/entrada.ts';
 import { BILLETES } from '#shared/ventas.ts';
 import type { Ala } from '../ala.ts';
 import { quienPuede, type Tienda } from '../tienda.ts';

@@ -1,9 +1,8 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { columna, sql } from '#servidor/db/sql.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
-import { type Campos, idDe } from '#servidor/lib/nucleo/entrada.ts';
+import { type Campos, idDe, listaDe } from '#servidor/lib/nucleo/entrada.ts';
 import { anularVenta } from '#servidor/lib/ventas/anular.ts';
-import { listaDe } from '#servidor/lib/ventas/contexto.ts';
 import { borrarEncargo, cambiarEstadoEncargo, guardarEncargo } from '#servidor/lib/ventas/encargos.ts';
 import { crearPresupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { guardarPromocion } from '#servidor/lib/ventas/promociones.ts';

@@ -2,7 +2,7 @@ import { leerNumero, redondear } from '#shared/formato.ts';
 import { esPlanValido, PLANES_MAXIMO, type PlanCuotas, REVISAR_CUOTAS } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { campos } from '../nucleo/entrada.ts';
+import { listaDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
 export function leerCuotas(db: Base): PlanCuotas[] {
@@ -20,9 +20,7 @@ export function guardarCuotas(db: Base, valor: unknown): PlanCuotas[] {
 }
 
 function limpiarPlanes(valor: unknown): PlanCuotas[] {
-  if (!Array.isArray(valor)) return [];
-  return valor
-    .map(campos)
+  return listaDe(valor)
     .map(({ cuotas, recargo }) => ({
       cuotas: redondear(leerNumero(cuotas), 0),
       recargo: redondear(leerNumero(recargo), 1),

@@ -3,7 +3,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import { MEDIOS_POR_DEFECTO, type MedioPago } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { campos, numeroDe } from '../nucleo/entrada.ts';
+import { listaDe, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
 /** The ways to pay that the shop takes, with what each one adds or takes off. */
@@ -30,7 +30,7 @@ function mediosGuardados(db: Base): MedioPago[] {
 
 /** What a list leaves out is taken, without a surcharge. Cash always is. */
 function leerMedios(lista: unknown, leerRecargo: (valor: unknown, medio: string) => number): MedioPago[] {
-  const suyos = Array.isArray(lista) ? lista.map(campos) : [];
+  const suyos = listaDe(lista);
   return MEDIOS_POR_DEFECTO.map((medio) => {
     const { recargo, activo } = suyos.find((s) => s.id === medio.id) ?? {};
     return {

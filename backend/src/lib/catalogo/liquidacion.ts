@@ -5,7 +5,7 @@ import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 
@@ -314,8 +314,6 @@ function leerElegidos(valor: unknown): ReadonlyMap<number, number> {
   }
   return new Map(pares);
 }
-
-const listaDe = (valor: unknown): Campos[] => (Array.isArray(valor) ? valor.map(campos) : []);
 
 // --- Changes -------------------------------------------------------------------------------------
 

@@ -4,7 +4,7 @@ import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, filas, sql, transaccion, transaccionGrande } from '../../db/sql.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, enteroDe, estaVacio, idDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, enteroDe, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
 import { salidaDeCaja } from './caja.ts';
@@ -133,7 +133,7 @@ function leerPago(valor: unknown, total: number, proveedor: Proveedor | null): n
 function leerPreciosNuevos(valor: unknown, renglones: readonly RenglonValido[]): Map<number, number> {
   const comprados = new Set(renglones.map((r) => r.productoId));
   const precios = new Map<number, number>();
-  for (const { productoId, precioCentavos } of Array.isArray(valor) ? valor.map(campos) : []) {
+  for (const { productoId, precioCentavos } of listaDe(valor)) {
     const id = enteroDe(productoId);
     if (comprados.has(id)) precios.set(id, importeDeArticulo(precioCentavos, 'el precio de venta nuevo'));
   }

@@ -11,11 +11,11 @@ import {
   cantidadDe,
   enteroDe,
   estaVacio,
+  listaDe,
   notaOpcional,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { listaDe } from '../ventas/contexto.ts';
 import { conComa, idsElegidos } from './entrada.ts';
 import { agrupar } from './filas.ts';
 

@@ -5,7 +5,7 @@ import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { deAUna } from '../nucleo/deAUna.ts';
-import { type Campos, campos, textoONulo } from '../nucleo/entrada.ts';
+import { type Campos, listaDe, textoONulo } from '../nucleo/entrada.ts';
 import { mensajeDe } from '../nucleo/errores.ts';
 import { leerRubro } from '../nucleo/funciones.ts';
 import { vigilarBase } from '../nucleo/restaurando.ts';
@@ -72,8 +72,7 @@ async function despachar(config: Config, { fecha, titulo, detalle }: Reporte): P
 }
 
 function pendientes(db: Base): Reporte[] {
-  const guardados = leerAjuste(db, AJUSTE_PENDIENTES);
-  return (Array.isArray(guardados) ? guardados : []).map(campos).map(({ fecha, titulo, detalle }) => ({
+  return listaDe(leerAjuste(db, AJUSTE_PENDIENTES)).map(({ fecha, titulo, detalle }) => ({
     fecha: String(fecha),
     titulo: String(titulo),
     detalle: String(detalle),

@@ -1,14 +1,20 @@
 import { LOCALE, normalizarEspacios, redondear, texto } from '#shared/formato.ts';
+import { type Campos, campos } from '#shared/tablas.ts';
 import { ErrorUsuario } from './errores.ts';
 
 /** Readers for what comes from outside: a request's body, a stored JSON text. */
 
-export { type Campos, campos } from '#shared/tablas.ts';
+export { type Campos, campos };
 
 /** A row's id as a request names it: a whole number or its digits. NaN, which matches no row, for anything else. */
 export function idDe(valor: unknown): number {
   const numero = typeof valor === 'string' && valor.trim() !== '' ? Number(valor) : valor;
   return typeof numero === 'number' && Number.isSafeInteger(numero) ? numero : Number.NaN;
+}
+
+/** A list of objects, whatever was sent. */
+export function listaDe(valor: unknown): Campos[] {
+  return Array.isArray(valor) ? valor.map(campos) : [];
 }
 
 /** The ids in a list; whatever else it holds is dropped. */

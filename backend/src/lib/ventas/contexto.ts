@@ -3,7 +3,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import { alcanza, type Permisos } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, lista, sql } from '../../db/sql.ts';
-import { type Campos, campos, estaVacio, idDe } from '../nucleo/entrada.ts';
+import { type Campos, estaVacio, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { type Vecinos, vecinosDe } from './vecinos.ts';
 
@@ -90,11 +90,6 @@ export function prepararVenta(
 export function idOpcional(valor: unknown): number | null {
   const id = idDe(valor);
   return estaVacio(valor) || id === 0 ? null : id;
-}
-
-/** A list of objects, whatever was sent. */
-export function listaDe(valor: unknown): Campos[] {
-  return Array.isArray(valor) ? valor.map(campos) : [];
 }
 
 /** A refusal at the counter; for a sale that was made already, a difference, with the money that the shop didn't get. */

@@ -4,8 +4,7 @@
  */
 import type { Base } from '../../db/conexion.ts';
 import { dato, nombre, type Sql, sql } from '../../db/sql.ts';
-import { type Campos, campos, idDe, textoONulo } from '../nucleo/entrada.ts';
-import { listaDe } from './contexto.ts';
+import { type Campos, campos, idDe, listaDe, textoONulo } from '../nucleo/entrada.ts';
 
 /** The table that each field points to. `usuarioId` is who sold, which the callers add. */
 const DE_LA_VENTA = {

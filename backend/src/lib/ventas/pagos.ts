@@ -13,9 +13,9 @@ import {
 } from '#shared/ventas.ts';
 import { ejecutar, fila, sql } from '../../db/sql.ts';
 import { leerCuotas } from '../caja/cuotas.ts';
-import { type Campos, campos, centavosDe, estaVacio, idDe, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, estaVacio, idDe, listaDe, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { listaDe, oAnotar, type VentaEnCurso } from './contexto.ts';
+import { oAnotar, type VentaEnCurso } from './contexto.ts';
 import { controlarPermisoFiar, ESPECIALES, noHabilitado, type VentaAnotada } from './especiales.ts';
 import type { Renglon } from './renglones.ts';
 import { valeDeCambio } from './vales.ts';

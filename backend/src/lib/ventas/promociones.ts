@@ -16,9 +16,9 @@ import { armarHoja, type Columna, type HojaXlsx } from '../archivos/planilla/ind
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
-  campos,
   centavosDe,
   enteroDe,
+  listaDe,
   numeroDe,
   soloLas,
   textoOpcional,
@@ -223,7 +223,7 @@ function leerDatos(datos: Campos): Estado {
 /** One named twice counts twice in a combo; elsewhere only which products they are matters. */
 function leerProductos(valor: unknown, esCombo: boolean): Par[] {
   const cantidades = new Map<number, number>();
-  for (const { productoId, cantidad } of Array.isArray(valor) ? valor.map(campos) : []) {
+  for (const { productoId, cantidad } of listaDe(valor)) {
     const id = enteroDe(productoId);
     if (!(id > 0)) continue;
     const unidades = Math.max(1, enteroDe(cantidad) || 1);

@@ -6,16 +6,17 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
 import { esServicio } from '../catalogo/variantes.ts';
-import { CANTIDAD_MAXIMA, type Campos, cantidadDe, centavosDe, estaVacio, idDe } from '../nucleo/entrada.ts';
-import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import {
-  idOpcional,
+  CANTIDAD_MAXIMA,
+  type Campos,
+  cantidadDe,
+  centavosDe,
+  estaVacio,
+  idDe,
   listaDe,
-  oAnotar,
-  PEDILE_VENTAS,
-  SIN_DESCUENTOS,
-  type VentaEnCurso,
-} from './contexto.ts';
+} from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { idOpcional, oAnotar, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
 import type { ComoSeStockea } from './salidas.ts';
 
 const VUELVEN_SIN_TICKET_MAXIMO = 1000;

@@ -7,8 +7,8 @@ import { dato, sql } from '../../db/sql.ts';
 import { guardarCliente } from '../clientes/guardar.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
+import { listaDe } from '../nucleo/entrada.ts';
 import { anularVenta } from './anular.ts';
-import { listaDe } from './contexto.ts';
 import { presentarVecinos, vecinosDe } from './vecinos.ts';
 
 let db: Base;

@@ -5,12 +5,12 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { type Lectura, pedirLectura, SinLecturaDeTexto } from '../../archivos/lectura.ts';
 import { type Celda, type Fila, leerPlanilla } from '../../archivos/planilla/index.ts';
-import { type Campos, campos, estaVacio, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas, leerRubro } from '../../nucleo/funciones.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { limpiarEncabezado, mejorEncabezado, repartirTitulos } from '../planillas/columnas.ts';
-import { listaLeida, numeroLeido, textoLeido } from '../planillas/leido.ts';
+import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
   type Analisis,
   analisisEnMemoria,
@@ -146,7 +146,7 @@ const UNIDAD_LEIDA = { kg: 'kg', m: 'metro', l: 'litro', u: 'unidad' } as const;
 function filasDeLectura({ articulos, factura }: Campos, conTalles: boolean): Fila[] {
   const enumerar = (valor: unknown) =>
     (conTalles && Array.isArray(valor) && valor.map(textoLeido).filter(Boolean).join(', ')) || null;
-  return (Array.isArray(articulos) ? listaLeida(articulos) : articulosDeFactura(campos(factura)))
+  return (Array.isArray(articulos) ? listaDe(articulos) : articulosDeFactura(campos(factura)))
     .filter((articulo) => textoLeido(articulo.nombre))
     .map((articulo) => [
       textoLeido(articulo.nombre),
@@ -165,7 +165,7 @@ function filasDeLectura({ articulos, factura }: Campos, conTalles: boolean): Fil
 
 /** What was photographed turned out to be a supplier's invoice. */
 function articulosDeFactura({ renglones }: Campos): Campos[] {
-  return listaLeida(renglones).map(({ descripcion, codigoProveedor, talle, color, ...renglon }) => ({
+  return listaDe(renglones).map(({ descripcion, codigoProveedor, talle, color, ...renglon }) => ({
     nombre: [textoLeido(descripcion) ?? codigoProveedor, talle, color].map(textoLeido).join(' '),
     codigo: renglon.codigoBarras,
     costo: renglon.precioUnitario,

@@ -15,11 +15,10 @@ import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
 import { fijarStock, moverStock } from '../../catalogo/stock.ts';
 import { primeraVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, idDe, idsDe, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, idsDe, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { deCorrido } from '../../nucleo/trabajo.ts';
-import { listaLeida } from '../planillas/leido.ts';
 import { type Importado, mapeoEnUso, seAplica } from '../planillas/revision.ts';
 import { ANALISIS } from './analisis.ts';
 import { CAMPOS, type DatosFila } from './campos.ts';
@@ -107,7 +106,7 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues }, quien) =
   }
   actualizarCostoKits(db);
 
-  for (const { varianteId, delta } of listaLeida(stock)) {
+  for (const { varianteId, delta } of listaDe(stock)) {
     moverStock(db, idDe(varianteId), -numeroDe(delta), 'ajuste', 'Deshacer importación', quien);
   }
   return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;

@@ -2,10 +2,10 @@ import { esTipoComprobanteCompra, type FacturaCompra } from '#shared/compras.ts'
 import { diaArgentino, esDia, formatearCuit, redondear, soloDigitos } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { controlarIncluida, pedirLectura } from '../../archivos/lectura.ts';
-import { type Campos, campos, centavosDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, listaDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
-import { listaLeida, numeroLeido, textoLeido } from '../planillas/leido.ts';
+import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import { Retenidos } from '../planillas/retenidos.ts';
 import { type AnalisisCompra, proveedorDe } from './analisis.ts';
 import { limpiarCodigoProveedor } from './equivalencias.ts';
@@ -64,7 +64,7 @@ export async function leerCompra(db: Base, datos: Campos): Promise<LecturaCompra
   const { id } = LECTURAS.guardar(db, {
     archivo: nombre,
     proveedorId: proveedor.id,
-    renglones: listaLeida(factura.renglones),
+    renglones: listaDe(factura.renglones),
     lectura: {
       proveedor: emisor,
       comprobante: leerComprobante(campos(factura.comprobante), totales),

@@ -3,12 +3,12 @@ import { MAXIMO_ARCHIVOS_CUADERNO } from '#shared/listas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { pedirLectura } from '../../archivos/lectura.ts';
 import { type Fila, leerPlanilla } from '../../archivos/planilla/index.ts';
-import { type Campos, campos, estaVacio, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import type { Usuario } from '../../nucleo/usuarios.ts';
 import { limpiarEncabezado, type Mapeo, mejorEncabezado, repartirTitulos } from '../planillas/columnas.ts';
-import { listaLeida, numeroLeido, textoLeido } from '../planillas/leido.ts';
+import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
   analisisEnMemoria,
   armarRevision,
@@ -112,7 +112,7 @@ export async function leerPersonas(
     datos,
     `Cargá los ${tipo} a mano o desde un Excel`,
   );
-  const personas = listaLeida(cuerpo.personas).filter((persona) => textoLeido(persona.nombre));
+  const personas = listaDe(cuerpo.personas).filter((persona) => textoLeido(persona.nombre));
   if (personas.length === 0) {
     throw new ErrorUsuario(
       'No encontramos nombres en el archivo.',

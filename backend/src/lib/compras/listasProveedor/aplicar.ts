@@ -9,7 +9,7 @@ import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
 import { devolverPrecios, leerPrecios } from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { campos, redondeadoDe } from '../../nucleo/entrada.ts';
+import { campos, listaDe, redondeadoDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { deCorrido, recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { proveedorValido } from '../importacionCompras/analisis.ts';
@@ -171,8 +171,9 @@ function aCambio(producto: Cotizado, proveedorId: number, redondeo: Redondeo): C
 
 /** Those that change something; of a product named twice, the last entry. */
 function leerElegidos(elegidos: unknown, cambian: readonly Cotizado[]) {
-  const entradas = Array.isArray(elegidos) ? elegidos.map(campos) : [];
-  const porProducto = new Map(entradas.map((entrada) => [redondeadoDe(entrada.productoId), entrada]));
+  const porProducto = new Map(
+    listaDe(elegidos).map((entrada) => [redondeadoDe(entrada.productoId), entrada]),
+  );
   return cambian.flatMap((producto) => {
     const entrada = porProducto.get(producto.productoId);
     if (!entrada) return [];

@@ -1,5 +1,4 @@
 import { normalizarEspacios } from '#shared/formato.ts';
-import { type Campos, campos } from '../../nucleo/entrada.ts';
 
 /** The reading service's answer is outside input: a field of the wrong type is one that it didn't send. */
 
@@ -9,8 +8,4 @@ export function textoLeido(valor: unknown): string | null {
 
 export function numeroLeido(valor: unknown): number | null {
   return typeof valor === 'number' && Number.isFinite(valor) ? valor : null;
-}
-
-export function listaLeida(valor: unknown): Campos[] {
-  return Array.isArray(valor) ? valor.map(campos) : [];
 }

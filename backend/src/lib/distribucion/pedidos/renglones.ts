@@ -10,9 +10,10 @@ import {
   centavosDe,
   enteroDe,
   estaVacio,
+  listaDe,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
-import { listaDe, PEDILE_VENTAS, SIN_DESCUENTOS } from '../../ventas/contexto.ts';
+import { PEDILE_VENTAS, SIN_DESCUENTOS } from '../../ventas/contexto.ts';
 import { controlarUnidades } from '../entrada.ts';
 
 /** The lines of an order as a request gives them: priced, and checked against who enters them. */

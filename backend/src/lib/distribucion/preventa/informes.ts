@@ -15,13 +15,13 @@ import {
   type Campos,
   cantidadDe,
   enteroDe,
+  listaDe,
   MAXIMO_CENTAVOS,
   mayusculasOpcional,
   notaOpcional,
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { registro } from '../../nucleo/registro.ts';
-import { listaDe } from '../../ventas/contexto.ts';
 import type { Remitente } from './remitente.ts';
 
 /**

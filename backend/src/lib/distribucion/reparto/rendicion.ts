@@ -20,12 +20,12 @@ import {
   enteroDe,
   estaVacio,
   idDe,
+  listaDe,
   notaOpcional,
   redondeadoDe,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { anularVenta } from '../../ventas/anular.ts';
-import { listaDe } from '../../ventas/contexto.ts';
 import { obtenerVenta, type RenglonDeVenta, type Venta } from '../../ventas/ficha.ts';
 import { validarCheque } from '../cheques.ts';
 import { controlarUnidades } from '../entrada.ts';

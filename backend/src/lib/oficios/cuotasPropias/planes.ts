@@ -6,7 +6,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, filas, sql, unir } from '../../../db/sql.ts';
 import type { MedioCobro } from '../../caja/cobros.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
-import { campos, numeroDe } from '../../nucleo/entrada.ts';
+import { listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
 
@@ -228,8 +228,7 @@ function pagosDe(db: Base, planId: number): PagoDeCuotas[] {
 }
 
 function leerImputaciones(guardadas: string): Imputacion[] {
-  const lista = leerJson(guardadas);
-  return (Array.isArray(lista) ? lista.map(campos) : []).map((i) => ({
+  return listaDe(leerJson(guardadas)).map((i) => ({
     numero: numeroDe(i.numero),
     importeCentavos: numeroDe(i.importeCentavos),
   }));

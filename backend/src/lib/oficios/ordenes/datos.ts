@@ -11,12 +11,12 @@ import {
   campos,
   centavosDe,
   estaVacio,
+  listaDe,
   mayusculasOpcional,
   redondeadoDe,
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
-import { listaDe } from '../../ventas/contexto.ts';
 import { controlarLavadosPedidos, validarAbonoEnOrden } from '../abonos.ts';
 import { precioDeHoy } from '../estetica.ts';
 import { enteroOpc, fechaOpc, idOpc, KM_MAXIMO } from '../lectores.ts';
