@@ -1,6 +1,6 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
-import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { campos, enteroDe, idsElegidos } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { guardarConfigBicis, leerConfigBicis } from '../lib/oficios/bicis/config.ts';
 import { bicisEnVenta, guardarModoBici, modoBiciProducto } from '../lib/oficios/bicis/modo.ts';
@@ -41,7 +41,7 @@ export function rutasBicis(db: Base): Router {
   r.put('/producto/:id', ...cambiarArticulos, (p) => ({
     modo: guardarModoBici(db, id(p), datos(p).modo, autor(p)),
   }));
-  r.post('/en-venta', ...vender, (p) => bicisEnVenta(db, idsDe(datos(p).varianteIds)));
+  r.post('/en-venta', ...vender, (p) => bicisEnVenta(db, idsElegidos(datos(p).varianteIds)));
   r.get('/vendidas', ...ver, (p) => listarBicis(db, { ...buscado(p), filtro: texto(p.query.filtro) }));
   r.get('/resumen', ...ver, () => resumenBicis(db));
   r.put('/vendidas/:id/cuadro', ...ver, (p) => guardarCuadro(db, id(p), datos(p).cuadro, autor(p)));
@@ -61,15 +61,11 @@ function rutasCuotas(db: Base): Router {
   r.get('/', ver, (p) => listarPlanesPropios(db, { ...buscado(p), estado: texto(p.query.estado) }));
   r.get('/resumen', ver, () => resumenCuotasPropias(db));
   r.get('/avisos', ver, () => avisosCuotas(db));
-  r.post('/avisos', cobrar, (p) => ({ marcados: marcarAvisosCuotas(db, idsDe(datos(p).ids)) }));
+  r.post('/avisos', cobrar, (p) => ({ marcados: marcarAvisosCuotas(db, idsElegidos(datos(p).ids)) }));
   r.get('/:id', ver, (p) => obtenerPlanPropio(db, id(p)));
   r.post('/:id/cobrar', cobrar, (p) =>
     cobrarCuotasPropias(db, id(p), datos(p), autor(p), funcionesActivas(db)),
   );
   r.post('/:id/deshacer', cobrar, (p) => deshacerCobroCuotas(db, id(p), autor(p)));
   return r;
-}
-
-function idsDe(lista: unknown): number[] {
-  return Array.isArray(lista) ? lista.map(enteroDe).filter((numero) => numero > 0) : [];
 }

@@ -2,7 +2,6 @@ import { PEDIDOS_POR_TANDA } from '#shared/distribuidora.ts';
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
-import { idElegido } from '../lib/distribucion/entrada.ts';
 import { comprometidoDe } from '../lib/distribucion/pedidos/comprometido.ts';
 import { entregarPedido } from '../lib/distribucion/pedidos/entregar.ts';
 import { obtenerPedido } from '../lib/distribucion/pedidos/ficha.ts';
@@ -22,7 +21,7 @@ import {
   prepararPedidos,
 } from '../lib/distribucion/pedidos/preparar.ts';
 import { quienesAutorizan } from '../lib/nucleo/autorizacion.ts';
-import { campos, enteroDe, idDe } from '../lib/nucleo/entrada.ts';
+import { campos, enteroDe, idDe, idElegido } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';

@@ -1,13 +1,13 @@
 import type { Base } from '../db/conexion.ts';
 import { bajaCalco, crearCalco, estadoCalco } from '../lib/enLinea/calcos/calco.ts';
-import { campos, enteroDe, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { campos, enteroDe, idDelCamino, idOpcional } from '../lib/nucleo/entrada.ts';
 import { listarAbonos, marcarAvisoAbono } from '../lib/oficios/abonos.ts';
 import {
   guardarEsteticaProducto,
   leerEsteticaProducto,
   precioParaVehiculo,
 } from '../lib/oficios/estetica.ts';
-import { diasPedidos, idOpc } from '../lib/oficios/lectores.ts';
+import { diasPedidos } from '../lib/oficios/lectores.ts';
 import { historialVehiculo } from '../lib/oficios/ordenes/ficha.ts';
 import { loDeLaUltimaVez } from '../lib/oficios/ordenes/ultimaVez.ts';
 import { avisosService, marcarAvisoService } from '../lib/oficios/service.ts';
@@ -35,7 +35,7 @@ export function rutasVehiculos(db: Base): Router {
 
   r.express.use(etapa(requiereFuncion(db, 'vehiculos')));
   r.get('/', ver, (p) => {
-    const clienteId = idOpc(p.query.clienteId);
+    const clienteId = idOpcional(p.query.clienteId);
     return clienteId === null ? listarVehiculos(db, p.query.q) : vehiculosDe(db, clienteId);
   });
   r.post('/', editar, (p) => creado(guardarVehiculo(db, null, campos(p.body), quien(p))));
@@ -44,7 +44,7 @@ export function rutasVehiculos(db: Base): Router {
     avisosService(db, diasPedidos(p.query.dias, 15, 60)),
   );
   r.get('/abonos', ver, conAbonos, (p) =>
-    listarAbonos(db, { clienteId: idOpc(p.query.clienteId), todos: p.query.todos === '1' }),
+    listarAbonos(db, { clienteId: idOpcional(p.query.clienteId), todos: p.query.todos === '1' }),
   );
   r.post('/abonos/:id/avisado', ver, conAbonos, (p) => marcarAvisoAbono(db, id(p)), hecho);
   r.get('/estetica/producto/:id', verArticulos, (p) => leerEsteticaProducto(db, id(p)));

@@ -9,9 +9,9 @@ import {
   centavosDe,
   estaVacio,
   idDe,
+  idElegido,
   notaOpcional,
   numeroDe,
-  redondeadoDe,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -172,10 +172,10 @@ function limpiar(datos: Campos): Limpios {
       notas: notaOpcional(datos.notas, 400),
     },
     extra: presentes(datos, {
-      listaId: ['lista_id', leerReferencia],
+      listaId: ['lista_id', idElegido],
       zona: ['zona', (valor) => textoOpcional(valor, 60)],
       diasVisita: ['dias_visita', leerDiasVisita],
-      preventistaId: ['preventista_id', leerReferencia],
+      preventistaId: ['preventista_id', idElegido],
       facturaSiempre: ['factura_siempre', siONo],
     }),
   };
@@ -249,11 +249,6 @@ function leerCondicionIva(valor: unknown, documento: string | null): number | nu
     );
   }
   return condicion;
-}
-
-function leerReferencia(valor: unknown): number | null {
-  const id = redondeadoDe(valor);
-  return id > 0 ? id : null;
 }
 
 function leerDiasVisita(valor: unknown): string | null {

@@ -24,9 +24,15 @@ import { anotarMovimiento } from '../clientes/cuenta.ts';
 import { obtenerCliente } from '../clientes/ficha.ts';
 import { anotarEnCuenta, apagarAsiento } from '../compras/cuentas.ts';
 import { controlarUltimoCambio, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, mayusculasOpcional, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  centavosDe,
+  idElegido,
+  mayusculasOpcional,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { idElegido } from './entrada.ts';
 import { cambiarFila } from './filas.ts';
 
 /** The portfolio: a cheque comes in with a customer's payment, and leaves for the bank or for a supplier. */

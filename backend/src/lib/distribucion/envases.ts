@@ -11,12 +11,13 @@ import {
   cantidadDe,
   enteroDe,
   estaVacio,
+  idsElegidos,
   listaDe,
   notaOpcional,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { conComa, idsElegidos } from './entrada.ts';
+import { conComa } from './entrada.ts';
 import { agrupar } from './filas.ts';
 
 /** Returnable containers: their kinds, and a ledger of how many each customer holds. Sales write in it by themselves. */

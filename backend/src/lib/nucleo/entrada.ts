@@ -62,6 +62,23 @@ export function enteroDe(valor: unknown): number {
   return Number.isSafeInteger(entero) ? entero : 0;
 }
 
+/** The row that a request points to. One that can't exist is still asked for, so that it is missed. */
+export function idOpcional(valor: unknown): number | null {
+  const id = redondeadoDe(valor);
+  return estaVacio(valor) || id === 0 ? null : id;
+}
+
+/** Of a choice that may be nobody: whatever isn't above 0 is. */
+export function idElegido(valor: unknown): number | null {
+  const id = enteroDe(valor);
+  return id > 0 ? id : null;
+}
+
+/** The same for a choice of several. */
+export function idsElegidos(valor: unknown): number[] {
+  return Array.isArray(valor) ? valor.map(enteroDe).filter((id) => id > 0) : [];
+}
+
 /** A rate or a weight, which people type with a decimal comma and never with thousands dots. */
 export function decimalDe(valor: unknown): number {
   return numeroDe(typeof valor === 'string' ? valor.replace(',', '.') : valor);

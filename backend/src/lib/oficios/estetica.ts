@@ -12,9 +12,8 @@ import {
   transaccion,
 } from '../../db/sql.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, numeroDe, redondeadoDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, idOpcional, numeroDe, redondeadoDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { idOpc } from './lectores.ts';
 
 export type PreciosTamano = Partial<Record<Tamano, number>>;
 
@@ -137,7 +136,7 @@ function leerAbono(db: Base, producto: Producto, indicado: Campos): EsteticaProd
   if (producto.controlaStock) {
     throw new ErrorUsuario('Un abono no lleva stock.', 'Apagá "Controla stock" en el artículo.');
   }
-  const servicioId = idOpc(indicado.servicioId);
+  const servicioId = idOpcional(indicado.servicioId);
   if (servicioId !== null && productoActivo(db, servicioId)?.controlaStock !== 0) {
     throw new ErrorUsuario('Elegí qué servicio cubre el abono.');
   }

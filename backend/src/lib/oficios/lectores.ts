@@ -6,12 +6,6 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 
 export const KM_MAXIMO = 5_000_000;
 
-/** A row that may or may not be named. One that can't exist is still asked for, so that it is missed. */
-export function idOpc(valor: unknown): number | null {
-  const id = redondeadoDe(valor);
-  return estaVacio(valor) || id === 0 ? null : id;
-}
-
 export function enteroOpc(valor: unknown, que: string, maximo: number): number | null {
   if (estaVacio(valor)) return null;
   // Only what somebody typed has thousands dots.

@@ -20,13 +20,13 @@ import {
   centavosDe,
   estaVacio,
   idDe,
+  idOpcional,
   mayusculasOpcional,
   redondeadoDe,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { precioParaVehiculo } from './estetica.ts';
-import { idOpc } from './lectores.ts';
 import { vehiculoActivo } from './vehiculos.ts';
 
 export type EstadoTurno = 'reservado' | 'atendido' | 'cancelado' | 'no_vino' | 'cobrado';
@@ -264,7 +264,7 @@ function validar(db: Base, datos: Campos) {
 function leerCliente(db: Base, datos: Campos) {
   const conocido = fila<{ id: number; nombre: string; telefono: string | null }>(
     db,
-    sql`SELECT id, nombre, telefono FROM clientes WHERE id = ${idOpc(datos.clienteId)} AND activo = 1`,
+    sql`SELECT id, nombre, telefono FROM clientes WHERE id = ${idOpcional(datos.clienteId)} AND activo = 1`,
   );
   const cliente = nombrePersona(conocido?.nombre ?? textoOpcional(datos.cliente, 80));
   if (!cliente) throw new ErrorUsuario('Escribí de quién es el turno.');
@@ -279,10 +279,10 @@ function leerLoQueTrae(db: Base, datos: Campos, clienteId: number | null) {
   const mascota = suyo(
     fila<{ id: number; nombre: string; clienteId: number }>(
       db,
-      sql`SELECT id, nombre, cliente_id AS clienteId FROM mascotas WHERE id = ${idOpc(datos.mascotaId)} AND activo = 1`,
+      sql`SELECT id, nombre, cliente_id AS clienteId FROM mascotas WHERE id = ${idOpcional(datos.mascotaId)} AND activo = 1`,
     ),
   );
-  const vehiculo = suyo(vehiculoActivo(db, idOpc(datos.vehiculoId)));
+  const vehiculo = suyo(vehiculoActivo(db, idOpcional(datos.vehiculoId)));
   const etiqueta =
     vehiculo &&
     [`${vehiculo.marca} ${vehiculo.modelo}`.trim(), mostrarPatente(vehiculo.patente)]
@@ -298,7 +298,7 @@ function leerLoQueTrae(db: Base, datos: Campos, clienteId: number | null) {
 function leerServicio(db: Base, datos: Campos, vehiculoId: number | null) {
   const producto = fila<{ id: number; nombre: string; precio: number }>(
     db,
-    sql`SELECT id, nombre, precio_centavos AS precio FROM productos WHERE id = ${idOpc(datos.productoId)} AND activo = 1`,
+    sql`SELECT id, nombre, precio_centavos AS precio FROM productos WHERE id = ${idOpcional(datos.productoId)} AND activo = 1`,
   );
   let servicio = producto?.nombre ?? textoOpcional(datos.servicio, 80);
   let precio = estaVacio(datos.precioCentavos) ? undefined : centavosDe(datos.precioCentavos);

@@ -22,10 +22,10 @@ import {
   transaccion,
 } from '../../db/sql.ts';
 import { type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, idOpcional, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { contiene } from './comparar.ts';
-import { enteroOpc, idOpc, KM_MAXIMO } from './lectores.ts';
+import { enteroOpc, KM_MAXIMO } from './lectores.ts';
 
 export interface Vehiculo {
   id: number;
@@ -93,7 +93,7 @@ export function vehiculosDe(db: Base, clienteId: number): Vehiculo[] {
 export function guardarVehiculo(db: Base, id: number | null, datos: Campos, usuarioId: number): Vehiculo {
   const leido = leerVehiculo(datos);
   const nombre = conPatente(nombreVehiculo(leido), leido.patente);
-  const clienteId = idOpc(datos.clienteId);
+  const clienteId = idOpcional(datos.clienteId);
   return transaccion(db, () => {
     verificarPatenteLibre(db, leido.patente, id);
     if (id === null) {

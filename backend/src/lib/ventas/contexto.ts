@@ -3,7 +3,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import { alcanza, type Permisos } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, lista, sql } from '../../db/sql.ts';
-import { type Campos, estaVacio, idDe } from '../nucleo/entrada.ts';
+import { type Campos, idOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { type Vecinos, vecinosDe } from './vecinos.ts';
 
@@ -84,12 +84,6 @@ export function prepararVenta(
     ordenId: funciones.has('ordenes_trabajo') ? idOpcional(entrada.ordenId) : null,
     diferencias: [],
   };
-}
-
-/** The row that a request points to. One that can't exist is still asked for, so that it is missed. */
-export function idOpcional(valor: unknown): number | null {
-  const id = idDe(valor);
-  return estaVacio(valor) || id === 0 ? null : id;
 }
 
 /** A refusal at the counter; for a sale that was made already, a difference, with the money that the shop didn't get. */

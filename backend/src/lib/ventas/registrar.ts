@@ -7,12 +7,11 @@ import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
 import { cajaParaVender } from '../caja/caja.ts';
 import { mediosPago } from '../caja/medios.ts';
 import { type Beneficio, puntosDeLaVenta, validarBeneficio } from '../clientes/frecuentes.ts';
-import { type Campos, campos, centavosDe, listaDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, idOpcional, listaDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
 import { anotarRenglones } from './anotar.ts';
 import {
-  idOpcional,
   type OpcionesVenta,
   prepararVenta,
   SIN_DESCUENTOS,

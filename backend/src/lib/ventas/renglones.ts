@@ -13,10 +13,11 @@ import {
   centavosDe,
   estaVacio,
   idDe,
+  idOpcional,
   listaDe,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { idOpcional, oAnotar, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
+import { oAnotar, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
 import type { ComoSeStockea } from './salidas.ts';
 
 const VUELVEN_SIN_TICKET_MAXIMO = 1000;

@@ -7,12 +7,18 @@ import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, lista, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { verificarAutorizacion } from '../../nucleo/autorizacion.ts';
-import { type Campos, campos, enteroDe, notaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  enteroDe,
+  idElegido,
+  notaOpcional,
+  textoOpcional,
+} from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import { obtenerFilaUsuario, type Usuario } from '../../nucleo/usuarios.ts';
 import { sinOtraLista } from '../../ventas/contexto.ts';
-import { idElegido } from '../entrada.ts';
 import {
   type CuentaCliente,
   cuentaCliente,

@@ -7,9 +7,9 @@ import type { Base } from '../../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx } from '../../archivos/planilla/index.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, cantidadDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, cantidadDe, idsElegidos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { conComa, controlarUnidades, idsElegidos } from '../entrada.ts';
+import { conComa, controlarUnidades } from '../entrada.ts';
 import { unidadesPedidas } from './comprometido.ts';
 import {
   leerPedido,

@@ -8,7 +8,7 @@ import {
 } from '#shared/preventa.ts';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { type Campos, enteroDe, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, enteroDe, idElegido, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { configServicio } from '../../nucleo/servicioEnLinea.ts';
 import {
@@ -20,7 +20,6 @@ import {
   vincular,
 } from '../../nucleo/telefonos/servicio.ts';
 import { type FilaUsuario, obtenerFilaUsuario, verificarIngreso } from '../../nucleo/usuarios.ts';
-import { idElegido } from '../entrada.ts';
 import type { Quien } from '../pedidos/guardar.ts';
 import { enviarPrimerCatalogo } from './enviar.ts';
 import {

@@ -13,11 +13,17 @@ import {
   transaccionGrande,
 } from '../../../db/sql.ts';
 import { controlarUltimoCambio, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, mayusculasOpcional, notaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
+import {
+  type Campos,
+  idElegido,
+  idsElegidos,
+  mayusculasOpcional,
+  notaOpcional,
+  textoOpcional,
+} from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import { obtenerFilaUsuario } from '../../nucleo/usuarios.ts';
-import { idElegido, idsElegidos } from '../entrada.ts';
 import { cambiarFila } from '../filas.ts';
 import { ventaDePedido } from '../pedidos/entregar.ts';
 import { leerPedido } from '../pedidos/ficha.ts';

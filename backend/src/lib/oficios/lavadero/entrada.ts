@@ -14,10 +14,16 @@ import { actualizar, dato, filas, sql, transaccion } from '../../../db/sql.ts';
 import { esServicio, nombreVariante } from '../../catalogo/variantes.ts';
 import { guardarCliente } from '../../clientes/guardar.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
-import { type Campos, idDe, listaDe, mayusculasOpcional, textoOpcional } from '../../nucleo/entrada.ts';
+import {
+  type Campos,
+  idDe,
+  idOpcional,
+  listaDe,
+  mayusculasOpcional,
+  textoOpcional,
+} from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { precioParaVehiculo } from '../estetica.ts';
-import { idOpc } from '../lectores.ts';
 import { crearOrden } from '../ordenes/guardar.ts';
 import { verificarFueraDeLaFila } from '../ordenes/ocupado.ts';
 import {
@@ -81,8 +87,8 @@ function leerServicios({ servicios, lavador }: Campos) {
   if (elegidos.length > 20) throw new ErrorUsuario('Son demasiados servicios para un auto.');
   const mecanico = mayusculasOpcional(lavador, 60);
   return elegidos.map((s) => ({
-    varianteId: idOpc(s.varianteId),
-    abonoId: idOpc(s.abonoId),
+    varianteId: idOpcional(s.varianteId),
+    abonoId: idOpcional(s.abonoId),
     cantidad: 1,
     mecanico,
   }));

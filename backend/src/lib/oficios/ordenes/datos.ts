@@ -11,6 +11,7 @@ import {
   campos,
   centavosDe,
   estaVacio,
+  idOpcional,
   listaDe,
   mayusculasOpcional,
   redondeadoDe,
@@ -19,7 +20,7 @@ import {
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { controlarLavadosPedidos, validarAbonoEnOrden } from '../abonos.ts';
 import { precioDeHoy } from '../estetica.ts';
-import { enteroOpc, fechaOpc, idOpc, KM_MAXIMO } from '../lectores.ts';
+import { enteroOpc, fechaOpc, KM_MAXIMO } from '../lectores.ts';
 import type { Pieza, RenglonOrden } from './ficha.ts';
 
 /** What a request says of an order, checked. The header and the claim come out as their columns. */
@@ -57,7 +58,7 @@ const FRANQUICIA_MAXIMA = 10_000_000_000;
 
 export function leerSiniestro(db: Base, valor: unknown) {
   const datos = campos(valor);
-  const aseguradoraId = idOpc(datos.aseguradoraId);
+  const aseguradoraId = idOpcional(datos.aseguradoraId);
   if (
     aseguradoraId !== null &&
     !dato(db, sql`SELECT 1 FROM clientes WHERE id = ${aseguradoraId} AND activo = 1`)
@@ -110,10 +111,10 @@ function leerRenglon(db: Base, indicado: Campos, para: ParaQuien): RenglonLeido 
     mecanico: mayusculasOpcional(indicado.mecanico, 60),
     delCliente: indicado.delCliente === true,
   };
-  const varianteId = idOpc(indicado.varianteId);
+  const varianteId = idOpcional(indicado.varianteId);
   return varianteId === null
     ? deTextoLibre(escrito)
-    : delCatalogo(db, escrito, varianteId, idOpc(indicado.abonoId), para);
+    : delCatalogo(db, escrito, varianteId, idOpcional(indicado.abonoId), para);
 }
 
 function delCatalogo(

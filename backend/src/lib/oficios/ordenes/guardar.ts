@@ -4,10 +4,10 @@ import { estaAbierta, nombreVehiculo } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, ejecutar, insertar, sql, transaccion } from '../../../db/sql.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
+import { idOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import { soltarGratisQuitado } from '../lavadero/patente.ts';
-import { idOpc } from '../lectores.ts';
 import { actualizarKm, conPatente, obtenerVehiculo, vehiculoActivo } from '../vehiculos.ts';
 import { marcarAseguradora } from './aseguradoras.ts';
 import {
@@ -33,7 +33,7 @@ export function crearOrden(
   funciones: ReadonlySet<Funcion>,
 ): Orden {
   return transaccion(db, () => {
-    const vehiculo = vehiculoActivo(db, idOpc(datos.vehiculoId));
+    const vehiculo = vehiculoActivo(db, idOpcional(datos.vehiculoId));
     if (!vehiculo) throw new ErrorUsuario('Elegí el vehículo de la orden.');
     verificarFueraDelTaller(db, vehiculo.id, 'Abrila y sumale lo que haga falta.');
     const cabecera = datosCabecera(datos);
