@@ -1,8 +1,7 @@
 import { esMedioProveedor, type MedioProveedor, NOMBRE_MEDIO } from '#shared/compras.ts';
 import { fechaLocalISO, formatearImporte } from '#shared/formato.ts';
-import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { conjunto, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, centavosDe, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -176,7 +175,6 @@ function resumenDeCuenta(db: Base, id: number): CuentaProveedor {
 type Vencimientos = Pick<CuentaProveedor, 'vencidoCentavos' | 'proximoVence'>;
 
 interface Deuda {
-  proveedorId: number;
   totalCentavos: number;
   vence: string | null;
 }
@@ -190,13 +188,10 @@ function leerCuentas(db: Base, cuales: Sql): CuentaProveedor[] {
   );
   const acreedores = cuentas.filter((c) => c.saldoCentavos > 0).map((c) => c.proveedorId);
   // The + keeps SQLite on the suppliers' index: nearly every purchase is in that state.
-  const compras = agruparPor(
-    filas<Deuda>(
-      db,
-      sql`SELECT proveedor_id AS proveedorId, total_centavos AS totalCentavos, vence FROM compras
-          WHERE proveedor_id IN ${conjunto(acreedores)} AND +estado = 'recibida' ORDER BY id DESC`,
-    ),
-    (compra) => compra.proveedorId,
+  const compras = filasDeCada<Deuda>(
+    db,
+    sql`SELECT proveedor_id AS de, total_centavos AS totalCentavos, vence FROM compras
+        WHERE proveedor_id IN ${conjunto(acreedores)} AND +estado = 'recibida' ORDER BY id DESC`,
   );
   return cuentas.map((c) => ({ ...c, ...vencimientos(compras.get(c.proveedorId) ?? [], c.saldoCentavos) }));
 }

@@ -2,7 +2,18 @@ import { type TipoMovimientoEnvase, TOPE_DE_LISTA } from '#shared/distribuidora.
 import { cuantos, LOCALE, redondear } from '#shared/formato.ts';
 import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import {
+  columna,
+  conjunto,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  filasDeCada,
+  type Sql,
+  sql,
+  transaccion,
+} from '../../db/sql.ts';
 import { type Deshacedor, type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import {
   CANTIDAD_MAXIMA,
@@ -18,7 +29,6 @@ import {
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { conComa } from './entrada.ts';
-import { agrupar } from './filas.ts';
 
 /** Returnable containers: their kinds, and a ledger of how many each customer holds. Sales write in it by themselves. */
 
@@ -33,12 +43,10 @@ export interface Envase {
 }
 
 export function listarEnvases(db: Base, incluirInactivos = false): Envase[] {
-  const articulos = agrupar(
-    filas<Envase['articulos'][number] & { de: number }>(
-      db,
-      sql`SELECT envase_id AS de, id AS productoId, nombre, envases_por_unidad AS porUnidad FROM productos
-          WHERE envase_id IS NOT NULL AND activo = 1 ORDER BY nombre COLLATE NOCASE`,
-    ),
+  const articulos = filasDeCada<Envase['articulos'][number]>(
+    db,
+    sql`SELECT envase_id AS de, id AS productoId, nombre, envases_por_unidad AS porUnidad FROM productos
+        WHERE envase_id IS NOT NULL AND activo = 1 ORDER BY nombre COLLATE NOCASE`,
   );
   return filas<{ id: number; nombre: string; activo: 0 | 1 }>(
     db,
@@ -207,14 +215,12 @@ export function saldoEnvases(db: Base, clienteId: number): SaldoEnvase[] {
 }
 
 export function saldosDeEnvases(db: Base, clienteIds: readonly number[]): ReadonlyMap<number, SaldoEnvase[]> {
-  return agrupar(
-    filas<SaldoEnvase & { de: number }>(
-      db,
-      sql`SELECT m.cliente_id AS de, e.id AS envaseId, e.nombre, ROUND(SUM(m.cantidad), 3) AS saldo
-          FROM envase_movimientos m INDEXED BY ix_envase_mov_cliente JOIN envases e ON e.id = m.envase_id
-          WHERE m.cliente_id IN ${conjunto(clienteIds)} AND m.activo = 1
-          GROUP BY m.cliente_id, e.id HAVING saldo <> 0 ORDER BY e.nombre COLLATE NOCASE`,
-    ),
+  return filasDeCada<SaldoEnvase>(
+    db,
+    sql`SELECT m.cliente_id AS de, e.id AS envaseId, e.nombre, ROUND(SUM(m.cantidad), 3) AS saldo
+        FROM envase_movimientos m INDEXED BY ix_envase_mov_cliente JOIN envases e ON e.id = m.envase_id
+        WHERE m.cliente_id IN ${conjunto(clienteIds)} AND m.activo = 1
+        GROUP BY m.cliente_id, e.id HAVING saldo <> 0 ORDER BY e.nombre COLLATE NOCASE`,
   );
 }
 

@@ -13,7 +13,7 @@ import { dentroDe, haceDias } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
 import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, dato, fila, filas, type Sql, sql } from '../../../db/sql.ts';
+import { columna, dato, fila, filas, filasDeCada, type Sql, sql } from '../../../db/sql.ts';
 import { FACTURA_VIGENTE } from '../../arca/tabla.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
 import { SALDO } from '../../clientes/ficha.ts';
@@ -23,7 +23,6 @@ import { campos, soloLas } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { devueltoDe } from '../../ventas/renglones.ts';
 import { type SaldoEnvase, saldosDeEnvases } from '../envases.ts';
-import { agrupar } from '../filas.ts';
 
 /** Route sheets as everybody reads them: one day, one truck, and its orders in the order in which it stops. */
 
@@ -282,33 +281,29 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
 }
 
 function itemsDe(db: Base, hojaId: number) {
-  return agrupar(
-    filas<ItemDeParada & { de: number }>(
-      db,
-      sql`SELECT s.id AS de, i.id AS id, i.nombre, i.unidad, i.cantidad, i.precio_unitario_centavos AS precioCentavos,
-                 i.total_centavos AS totalCentavos, ${devueltoDe(sql`i.id`)} AS devuelto
-          FROM hoja_paradas s JOIN venta_items i ON i.venta_id = s.venta_id
-          WHERE s.hoja_id = ${hojaId} AND i.cantidad > 0
-          UNION ALL
-          SELECT s.id, i.id, i.nombre, p.unidad, i.cantidad, i.precio_centavos,
-                 MAX(0, ROUND(i.precio_centavos * i.cantidad) - i.descuento_centavos), 0
-          FROM hoja_paradas s JOIN pedido_items i ON i.pedido_id = s.pedido_id
-          JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
-          WHERE s.hoja_id = ${hojaId} AND s.venta_id IS NULL
-          ORDER BY id`,
-    ),
+  return filasDeCada<ItemDeParada>(
+    db,
+    sql`SELECT s.id AS de, i.id AS id, i.nombre, i.unidad, i.cantidad, i.precio_unitario_centavos AS precioCentavos,
+               i.total_centavos AS totalCentavos, ${devueltoDe(sql`i.id`)} AS devuelto
+        FROM hoja_paradas s JOIN venta_items i ON i.venta_id = s.venta_id
+        WHERE s.hoja_id = ${hojaId} AND i.cantidad > 0
+        UNION ALL
+        SELECT s.id, i.id, i.nombre, p.unidad, i.cantidad, i.precio_centavos,
+               MAX(0, ROUND(i.precio_centavos * i.cantidad) - i.descuento_centavos), 0
+        FROM hoja_paradas s JOIN pedido_items i ON i.pedido_id = s.pedido_id
+        JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
+        WHERE s.hoja_id = ${hojaId} AND s.venta_id IS NULL
+        ORDER BY id`,
   );
 }
 
 function vueltasDe(db: Base, hojaId: number) {
-  return agrupar(
-    filas<{ de: number; nombre: string; cantidad: number; motivo: string | null; perdida: string | null }>(
-      db,
-      sql`SELECT s.id AS de, COALESCE(vendido.nombre, i.nombre) AS nombre, -i.cantidad AS cantidad,
-                 i.motivo_devolucion AS motivo, i.perdida
-          FROM hoja_paradas s JOIN venta_items i ON i.venta_id = s.devolucion_venta_id
-          LEFT JOIN venta_items vendido ON vendido.id = i.devuelve_item_id
-          WHERE s.hoja_id = ${hojaId} AND i.cantidad < 0 ORDER BY i.id`,
-    ),
+  return filasDeCada<{ nombre: string; cantidad: number; motivo: string | null; perdida: string | null }>(
+    db,
+    sql`SELECT s.id AS de, COALESCE(vendido.nombre, i.nombre) AS nombre, -i.cantidad AS cantidad,
+               i.motivo_devolucion AS motivo, i.perdida
+        FROM hoja_paradas s JOIN venta_items i ON i.venta_id = s.devolucion_venta_id
+        LEFT JOIN venta_items vendido ON vendido.id = i.devuelve_item_id
+        WHERE s.hoja_id = ${hojaId} AND i.cantidad < 0 ORDER BY i.id`,
   );
 }

@@ -9,7 +9,7 @@ import { agruparPor } from '#shared/tablas.ts';
 import { numeroWhatsapp } from '#shared/telefono.ts';
 import { POR_HORA, sinFinal } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, filas, sql } from '../../../db/sql.ts';
+import { conjunto, filas, filasDeCada, sql } from '../../../db/sql.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { cifrar } from '../../nucleo/telefonos/sobre.ts';
@@ -75,13 +75,12 @@ function leerVisitas(db: Base, vehiculos: readonly number[]): (vehiculoId: numbe
                 AND +entregado IS NOT NULL)
         WHERE lugar <= ${CALCO_VISITAS_MAX} ORDER BY lugar`,
   );
-  const renglones = filas<{ ordenId: number; descripcion: string }>(
+  const deOrden = filasDeCada<{ descripcion: string }>(
     db,
-    sql`SELECT orden_id AS ordenId, descripcion FROM orden_items
+    sql`SELECT orden_id AS de, descripcion FROM orden_items
         WHERE orden_id IN ${conjunto(ordenes.map((o) => o.id))} AND activo = 1 ORDER BY orden, id`,
   );
   const deVehiculo = agruparPor(ordenes, (o) => o.vehiculoId);
-  const deOrden = agruparPor(renglones, (r) => r.ordenId);
   return (vehiculoId) =>
     (deVehiculo.get(vehiculoId) ?? []).map(({ id, fecha, km }) => ({
       fecha,

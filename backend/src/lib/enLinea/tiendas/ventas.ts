@@ -1,7 +1,6 @@
 /** Online orders as the screens see them. */
 import { normalizarBusqueda } from '#shared/formato.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
-import { agruparPor } from '#shared/tablas.ts';
 import {
   ESTADOS_VENTA_ONLINE,
   type EstadoVentaOnline,
@@ -9,7 +8,7 @@ import {
   type Tienda,
 } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, dato, filas, type Sql, sql } from '../../../db/sql.ts';
+import { columna, conjunto, dato, filas, filasDeCada, type Sql, sql } from '../../../db/sql.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
 import { contarPublicaciones, SIN_VINCULAR } from './publicaciones.ts';
@@ -107,7 +106,6 @@ type FilaVenta = Omit<VentaOnline, 'canceladaEnTienda' | 'renglones' | 'sinVincu
 };
 
 interface FilaRenglon extends Omit<RenglonOnline, 'nombre'> {
-  de: number;
   producto: string | null;
   talle: string | null;
   color: string | null;
@@ -115,7 +113,7 @@ interface FilaRenglon extends Omit<RenglonOnline, 'nombre'> {
 
 /** In the order of `ids`. */
 function leerVentas(db: Base, ids: readonly number[]): VentaOnline[] {
-  const renglones = filas<FilaRenglon>(
+  const renglones = filasDeCada<FilaRenglon>(
     db,
     sql`SELECT i.id, i.venta_online_id AS de, i.variante_id AS varianteId, i.nombre_tienda AS nombreTienda, i.sku,
                i.cantidad, i.precio_centavos AS precioCentavos, p.nombre AS producto, v.talle, v.color
@@ -123,7 +121,6 @@ function leerVentas(db: Base, ids: readonly number[]): VentaOnline[] {
         LEFT JOIN variantes v ON v.id = i.variante_id LEFT JOIN productos p ON p.id = v.producto_id
         WHERE i.venta_online_id IN ${conjunto(ids)} ORDER BY i.id`,
   );
-  const deCadaUna = agruparPor(renglones, (renglon) => renglon.de);
   return filas<FilaVenta>(
     db,
     sql`SELECT o.id, o.tienda, o.ext_id AS extId, o.numero, o.fecha, o.estado,
@@ -132,7 +129,7 @@ function leerVentas(db: Base, ids: readonly number[]): VentaOnline[] {
                o.medio_pago AS medioPago, o.venta_id AS ventaId, v.numero AS ventaNumero
         FROM json_each(${JSON.stringify(ids)}) cual CROSS JOIN ventas_online o ON o.id = cual.value
         LEFT JOIN ventas v ON v.id = o.venta_id ORDER BY cual.key`,
-  ).map((venta) => aVentaOnline(venta, deCadaUna.get(venta.id) ?? []));
+  ).map((venta) => aVentaOnline(venta, renglones.get(venta.id) ?? []));
 }
 
 function aVentaOnline(venta: FilaVenta, renglones: readonly FilaRenglon[]): VentaOnline {

@@ -3,7 +3,7 @@ import { calcularMora, diasEntreFechas, type Frecuencia } from '#shared/financia
 import { fechaLocalISO, formatearNumero, normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, filas, sql, unir } from '../../../db/sql.ts';
+import { columna, conjunto, filas, filasDeCada, sql, unir } from '../../../db/sql.ts';
 import type { MedioCobro } from '../../caja/cobros.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
 import { listaDe, numeroDe } from '../../nucleo/entrada.ts';
@@ -175,14 +175,11 @@ function leerPlanes(db: Base, ids: readonly number[]): PlanConCuadro[] {
     ),
     (cuota) => cuota.planId,
   );
-  const vendido = agruparPor(
-    filas<{ ventaId: number; nombre: string; cantidad: number }>(
-      db,
-      sql`SELECT venta_id AS ventaId, nombre, cantidad FROM venta_items
-          WHERE venta_id IN ${conjunto(planes.map((p) => p.ventaId))} AND cantidad > 0
-          ORDER BY total_centavos DESC, id`,
-    ),
-    (renglon) => renglon.ventaId,
+  const vendido = filasDeCada<{ nombre: string; cantidad: number }>(
+    db,
+    sql`SELECT venta_id AS de, nombre, cantidad FROM venta_items
+        WHERE venta_id IN ${conjunto(planes.map((p) => p.ventaId))} AND cantidad > 0
+        ORDER BY total_centavos DESC, id`,
   );
   const hoy = fechaLocalISO(new Date());
   return planes.map((plan) => ({

@@ -7,9 +7,9 @@ import {
   nombreUnidad,
   totalDeOperacion,
 } from '#shared/rodados.ts';
-import { agruparPor, sumarPor } from '#shared/tablas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, type Columnas, conjunto, filas, type Sql, sql } from '../../../db/sql.ts';
+import { actualizar, type Columnas, conjunto, filas, filasDeCada, type Sql, sql } from '../../../db/sql.ts';
 import type { MedioCobro } from '../../caja/cobros.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { cotizacionDolar } from '../config.ts';
@@ -239,13 +239,8 @@ function gananciaDe(f: FilaOperacion, cotizacion: number | undefined): number | 
   return f.precio_centavos - costo - gastosEn(f, f.moneda, cotizacion) - transferencia;
 }
 
-/** A row that says which operation it belongs to. */
-type Suya<T> = T & { de: number };
-
-const porOperacion = <T>(db: Base, consulta: Sql) => agruparPor(filas<Suya<T>>(db, consulta), (f) => f.de);
-
 function tomasDe(db: Base, ids: Sql): (operacionId: number) => Toma[] {
-  const tomas = porOperacion<Omit<Toma, 'unidad'> & Nombrable>(
+  const tomas = filasDeCada<Omit<Toma, 'unidad'> & Nombrable>(
     db,
     sql`SELECT t.operacion_id AS de, t.id, t.unidad_id AS unidadId, t.valor_centavos AS valorCentavos,
                u.marca, u.modelo, u.version, u.anio, u.dominio
@@ -263,7 +258,7 @@ function tomasDe(db: Base, ids: Sql): (operacionId: number) => Toma[] {
 }
 
 function pagosDe(db: Base, ids: Sql): (operacionId: number) => PagoOperacion[] {
-  const pagos = porOperacion<Omit<PagoOperacion, 'activo'> & { enPie: 0 | 1 }>(
+  const pagos = filasDeCada<Omit<PagoOperacion, 'activo'> & { enPie: 0 | 1 }>(
     db,
     sql`SELECT p.operacion_id AS de, p.id, p.fecha, p.tipo, p.medio, p.moneda,
                p.importe_centavos AS importeCentavos, p.cotizacion, p.equivalente_centavos AS equivalenteCentavos,
@@ -272,19 +267,16 @@ function pagosDe(db: Base, ids: Sql): (operacionId: number) => PagoOperacion[] {
         WHERE p.operacion_id IN ${ids} ORDER BY p.id`,
   );
   return (operacionId) =>
-    (pagos.get(operacionId) ?? []).map(({ de, enPie, ...pago }) =>
-      Object.assign(pago, { activo: enPie === 1 }),
-    );
+    (pagos.get(operacionId) ?? []).map(({ enPie, ...pago }) => Object.assign(pago, { activo: enPie === 1 }));
 }
 
 function planesDe(db: Base, ids: Sql): (operacionId: number) => PlanDeOperacion | null {
-  const planes = filas<Suya<PlanDeOperacion>>(
+  const planes = filasDeCada<PlanDeOperacion>(
     db,
     sql`SELECT p.operacion_id AS de, p.id, p.cuotas, p.cuota_centavos AS cuotaCentavos, p.estado,
                ${sumasDeCuotas(hoy())}
         FROM planes_financiacion p CROSS JOIN plan_cuotas q ON q.plan_id = p.id
         WHERE p.operacion_id IN ${ids} AND p.estado <> 'anulado' GROUP BY p.operacion_id, p.id`,
   );
-  const porId = new Map(planes.map(({ de, ...plan }) => [de, plan]));
-  return (operacionId) => porId.get(operacionId) ?? null;
+  return (operacionId) => planes.get(operacionId)?.[0] ?? null;
 }
