@@ -4,6 +4,7 @@ import { onTestFinished } from 'vitest';
 import type { Opciones } from '#servidor/config.ts';
 import { crearServidor, type Servidor } from '#servidor/servidor.ts';
 import type { Rubro } from '#shared/rubros.ts';
+import { AISLADO } from './aislado.ts';
 import { baseMigrada } from './base.ts';
 import { carpetaDePrueba } from './carpeta.ts';
 import { type Persona, persona } from './persona.ts';
@@ -25,13 +26,7 @@ export async function servidorDePrueba(opciones: Opciones = {}): Promise<Servido
   if (!opciones.carpetaDatos) writeFileSync(join(carpeta, 'tvl.db'), baseMigrada());
   process.env.TVL_DOCUMENTOS = join(carpeta, 'documentos');
   const servidor = crearServidor({
-    sinCopiasAutomaticas: true,
-    modo: 'desarrollo',
-    urlServicio: null,
-    puerto: 0,
-    hostRed: '127.0.0.1',
-    puertoRed: 0,
-    puertoBusqueda: 0,
+    ...AISLADO,
     ...opciones,
     carpetaDatos: carpeta,
   });

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { leerConfig } from '#en-linea/src/config.ts';
 import { iniciarServicio } from '#en-linea/src/servicio.ts';
+import { AISLADO } from '#pruebas/aislado.ts';
 import { persona } from '#pruebas/persona.ts';
 import { cambiarReloj } from '#pruebas/reloj.ts';
 import { abrirBase } from '#servidor/db/conexion.ts';
@@ -81,16 +82,11 @@ async function enUn(rubro: Rubro, hacer: (local: Local) => Promise<void>): Promi
   const carpetaDatos = join(carpeta, rubro);
   const devolverReloj = await llenar(rubro, carpetaDatos);
   const servidor = crearServidor({
+    ...AISLADO,
     carpetaDatos,
     carpetaPantalla: CARPETA_PANTALLA,
     urlServicio: enLinea.url,
     sinServicioAutomatico: true,
-    modo: 'desarrollo',
-    puerto: 0,
-    hostRed: '127.0.0.1',
-    puertoRed: 0,
-    puertoBusqueda: 0,
-    sinCopiasAutomaticas: true,
   });
   const { db, config } = servidor;
   const { url } = await servidor.iniciar();

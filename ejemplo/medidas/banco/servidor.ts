@@ -1,3 +1,4 @@
+import { AISLADO } from '#pruebas/aislado.ts';
 import { Sesiones } from '#servidor/lib/nucleo/sesiones.ts';
 import { crearServidor, type Servidor } from '#servidor/servidor.ts';
 import { duenoDe } from '../comun.ts';
@@ -10,16 +11,7 @@ export interface EnMarcha extends Servidor {
 
 /** The real service on this process's thread. Its shop network, if somebody opens it, stays inside this PC. */
 export async function encenderServidor(carpetaDatos: string): Promise<EnMarcha> {
-  const servidor = crearServidor({
-    carpetaDatos,
-    urlServicio: null,
-    modo: 'desarrollo',
-    puerto: 0,
-    hostRed: '127.0.0.1',
-    puertoRed: 0,
-    puertoBusqueda: 0,
-    sinCopiasAutomaticas: true,
-  });
+  const servidor = crearServidor({ ...AISLADO, carpetaDatos });
   const { db, config } = servidor;
   const { url } = await servidor.iniciar();
   return { ...servidor, acceso: { url, token: new Sesiones(db, config.secreto).crear(duenoDe(db).id) } };

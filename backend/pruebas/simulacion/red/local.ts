@@ -5,6 +5,7 @@ import type { Opciones } from '#servidor/config.ts';
 import { leerEnlace } from '#servidor/red/terminal/enlace.ts';
 import type { OpcionesTerminal } from '#servidor/red/terminal/plazos.ts';
 import { calcularPagos } from '#shared/ventas.ts';
+import { AISLADO } from '../../aislado.ts';
 import { type Linea, puertoFijo, tenderLinea } from '../../linea.ts';
 import { type Persona, persona, type Respuesta } from '../../persona.ts';
 import type { Uno } from '../elegir.ts';
@@ -25,16 +26,7 @@ export class Pc {
 
   constructor(encender: Encender, opciones: Opciones & { carpetaDatos: string }) {
     this.carpeta = opciones.carpetaDatos;
-    this.#arrancar = () =>
-      encender({
-        modo: 'desarrollo',
-        sinCopiasAutomaticas: true,
-        urlServicio: null,
-        puerto: 0,
-        hostRed: '127.0.0.1',
-        puertoBusqueda: 0,
-        ...opciones,
-      });
+    this.#arrancar = () => encender({ ...AISLADO, ...opciones });
   }
 
   get encendida(): boolean {
