@@ -2,12 +2,11 @@ import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import { useConsulta } from '@/api/consultas.ts';
 import { avisarFalla } from '@/componentes/Avisos.tsx';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { Elegir, type Opcion, type PropsDelCampo } from '@/componentes/Elegir.tsx';
+import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/componentes/Elegir.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';
@@ -28,26 +27,17 @@ interface Props<T> extends PropsDelCampo {
 export function ElegirProducto({ alElegir, conLector, ...campo }: Props<ResumenProducto>) {
   const { decir } = useSesion();
   useLector(conLector ? (codigo) => leerProducto(codigo, alElegir) : null);
-  const [buscado, setBuscado] = useState('');
-  const q = buscado.trim();
-  const consulta = useConsulta<ListaProductos>(
-    q ? '/productos' : null,
-    { q, limite: 20 },
-    { conservar: true },
-  );
-  const opciones = opcionesDe(consulta.data, (producto) => {
-    setBuscado('');
+  const { q, hallados, vaciar, busqueda } = useHallados<ListaProductos>('/productos', { limite: 20 });
+  const opciones = opcionesDe(hallados, (producto) => {
+    vaciar();
     alElegir(producto, q);
   });
   return (
     <Elegir
       aria-label={campo.label ? undefined : decir('Buscar un {producto}')}
       placeholder="Nombre o código"
-      buscado={buscado}
-      alBuscar={setBuscado}
       opciones={opciones}
-      atrasadas={consulta.isPending || consulta.isPlaceholderData}
-      falla={consulta.error}
+      {...busqueda}
       {...campo}
     />
   );

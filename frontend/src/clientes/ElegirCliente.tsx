@@ -1,9 +1,7 @@
-import { useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { nombrePersona } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { Elegir, type Opcion, type PropsDelCampo } from '@/componentes/Elegir.tsx';
+import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/componentes/Elegir.tsx';
 import { senasDe } from './datos.ts';
 import { decirSaldo } from './saldo.ts';
 
@@ -15,11 +13,9 @@ interface Props extends PropsDelCampo {
 }
 
 export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
-  const [buscado, setBuscado] = useState('');
-  const q = buscado.trim();
-  const consulta = useConsulta<Cliente[]>(q ? '/clientes' : null, { q }, { conservar: true });
+  const { q, hallados = [], vaciar, busqueda } = useHallados<Cliente[]>('/clientes');
   const elegir = (cliente: Cliente) => {
-    setBuscado('');
+    vaciar();
     alCambiar(cliente);
   };
   const agregar = useAccion((api) => api.post<Cliente>('/clientes', { nombre: q }), {
@@ -27,7 +23,7 @@ export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
     alTerminar: elegir,
   });
 
-  const opciones: Opcion[] = (consulta.data ?? []).slice(0, 20).map((cliente) => ({
+  const opciones: Opcion[] = hallados.slice(0, 20).map((cliente) => ({
     clave: String(cliente.id),
     titulo: cliente.nombre,
     detalle: senasDe(cliente),
@@ -46,11 +42,8 @@ export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
     <Elegir
       label="Cliente"
       placeholder="Nombre, número, teléfono o documento"
-      buscado={buscado}
-      alBuscar={setBuscado}
       opciones={opciones}
-      atrasadas={consulta.isPending || consulta.isPlaceholderData}
-      falla={consulta.error}
+      {...busqueda}
       elegido={valor?.nombre}
       alQuitar={() => alCambiar(null)}
       {...campo}

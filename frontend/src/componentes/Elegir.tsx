@@ -18,7 +18,8 @@ import {
   useLayoutEffect,
   useState,
 } from 'react';
-import { comoRechazo } from '@/api/cliente.ts';
+import { comoRechazo, type Parametros } from '@/api/cliente.ts';
+import { useConsulta } from '@/api/consultas.ts';
 import { Doble } from './Lista.tsx';
 
 export interface Opcion {
@@ -50,6 +51,24 @@ interface Props extends PropsDelCampo {
   alQuitar?(): void;
   /** Enter came before a guess could be read, and took nothing. */
   alApurarse?(): void;
+}
+
+/** What a route that takes `q` finds for the text of a field. `busqueda` goes to its `Elegir`. */
+export function useHallados<T>(camino: string, parametros?: Parametros) {
+  const [buscado, setBuscado] = useState('');
+  const q = buscado.trim();
+  const consulta = useConsulta<T>(q ? camino : null, { q, ...parametros }, { conservar: true });
+  return {
+    q,
+    hallados: consulta.data,
+    vaciar: () => setBuscado(''),
+    busqueda: {
+      buscado,
+      alBuscar: setBuscado,
+      atrasadas: consulta.isPending || consulta.isPlaceholderData,
+      falla: consulta.error,
+    },
+  };
 }
 
 /** A guess is marked only after this long on show: an Enter that was already on its way doesn't take it. */

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
 import {
   estaLibre,
@@ -7,8 +6,7 @@ import {
   NOMBRE_ESTADO_UNIDAD,
   nombreUnidad,
 } from '#shared/rodados.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { Elegir } from '@/componentes/Elegir.tsx';
+import { Elegir, useHallados } from '@/componentes/Elegir.tsx';
 import { enPartes } from '@/rodados/comun.tsx';
 
 /** Among those that can be reserved. */
@@ -19,28 +17,23 @@ export function ElegirUnidad({
   valor: Unidad | null;
   alCambiar(unidad: Unidad | null): void;
 }) {
-  const [buscado, setBuscado] = useState('');
-  const q = buscado.trim();
-  const consulta = useConsulta<Unidad[]>(q ? '/unidades' : null, { q }, { conservar: true });
-  const libres = (consulta.data ?? []).filter((u) => estaLibre(u.estado)).slice(0, 20);
+  const { hallados = [], vaciar, busqueda } = useHallados<Unidad[]>('/unidades');
+  const libres = hallados.filter((u) => estaLibre(u.estado)).slice(0, 20);
   return (
     <Elegir
       label="Unidad"
       placeholder="Marca, modelo o dominio"
-      buscado={buscado}
-      alBuscar={setBuscado}
       opciones={libres.map((u) => ({
         clave: String(u.id),
         titulo: nombreUnidad(u),
         detalle: enPartes(formatearDominio(u.dominio), u.color, NOMBRE_ESTADO_UNIDAD[u.estado]),
         cifra: u.precioCentavos > 0 && formatearMoneda(u.precioCentavos, u.moneda),
         elegir() {
-          setBuscado('');
+          vaciar();
           alCambiar(u);
         },
       }))}
-      atrasadas={consulta.isPending || consulta.isPlaceholderData}
-      falla={consulta.error}
+      {...busqueda}
       elegido={valor ? enPartes(nombreUnidad(valor), formatearDominio(valor.dominio)) : undefined}
       alQuitar={() => alCambiar(null)}
     />

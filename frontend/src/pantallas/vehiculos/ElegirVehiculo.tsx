@@ -6,8 +6,7 @@ import {
   nombreVehiculo,
   normalizarPatente,
 } from '#shared/vehiculos.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { Elegir, type Opcion, type PropsDelCampo } from '@/componentes/Elegir.tsx';
+import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/componentes/Elegir.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { FormularioVehiculo } from './FormularioVehiculo.tsx';
 import { conSuPatente } from './textos.ts';
@@ -29,17 +28,14 @@ export function comoPatente(buscado: string): string | null {
 /** By plate, model or owner. One that isn't there yet is added on the spot. */
 export function ElegirVehiculo({ alElegir, ...campo }: Props) {
   const { puede } = useSesion();
-  const [buscado, setBuscado] = useState('');
   const [nuevo, setNuevo] = useState<{ patente: string | null }>();
-  const q = buscado.trim();
-  const consulta = useConsulta<Vehiculo[]>(q ? '/vehiculos' : null, { q }, { conservar: true });
-  const hallados = (consulta.data ?? []).slice(0, 20);
-  const opciones: Opcion[] = hallados.map((vehiculo) => ({
+  const { q, hallados = [], vaciar, busqueda } = useHallados<Vehiculo[]>('/vehiculos');
+  const opciones: Opcion[] = hallados.slice(0, 20).map((vehiculo) => ({
     clave: String(vehiculo.id),
     titulo: etiquetaDe(vehiculo),
     detalle: vehiculo.cliente,
     elegir() {
-      setBuscado('');
+      vaciar();
       alElegir(vehiculo);
     },
   }));
@@ -57,11 +53,8 @@ export function ElegirVehiculo({ alElegir, ...campo }: Props) {
       <Elegir
         label="Vehículo"
         placeholder="Patente, modelo o dueño"
-        buscado={buscado}
-        alBuscar={setBuscado}
         opciones={opciones}
-        atrasadas={consulta.isPending || consulta.isPlaceholderData}
-        falla={consulta.error}
+        {...busqueda}
         {...campo}
       />
       {nuevo && <FormularioVehiculo {...nuevo} alGuardar={alElegir} alCerrar={() => setNuevo(undefined)} />}
