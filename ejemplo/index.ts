@@ -42,7 +42,7 @@ export const NEGOCIOS: { readonly [R in Rubro]: Negocio } = {
   bicicleteria: BICICLETERIA,
 };
 
-export interface OpcionesEjemplo {
+interface OpcionesEjemplo {
   rubro: Rubro;
   /** How many; the whole price list of the type when absent. */
   productos?: number;

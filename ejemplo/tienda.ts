@@ -30,7 +30,7 @@ export interface Tienda {
   acumulado: Float64Array;
 }
 
-export interface ClienteConocido {
+interface ClienteConocido {
   id: number;
   nombre: string;
   telefono: string;

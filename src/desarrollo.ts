@@ -7,7 +7,7 @@ import type { Rubro } from '#shared/rubros.ts';
 import { plataforma, type Ventana } from './plataforma/index.ts';
 import { salioBien } from './plataforma/sistema.ts';
 
-export interface BaseDesarrollo {
+interface BaseDesarrollo {
   id: string;
   nombre: string;
   carpeta: string;

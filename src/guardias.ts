@@ -22,7 +22,7 @@ export function origenesPropios(...direcciones: (string | undefined)[]): Propio 
 }
 
 /** The camera, to read codes and take photos, and writing to the clipboard. */
-export function permisosDe(propio: Propio): Permisos {
+function permisosDe(propio: Propio): Permisos {
   const consulta = (direccion: string, permiso: string) =>
     propio(direccion) && (permiso === 'media' || permiso === 'clipboard-sanitized-write');
   return {

@@ -25,7 +25,7 @@ export interface PcEnLaRed extends ServidorDePrueba {
   reiniciar(): Promise<PcEnLaRed>;
 }
 
-export interface CajaDePrueba extends PcEnLaRed {
+interface CajaDePrueba extends PcEnLaRed {
   puestoId: number;
   /** The shop's owner, signed in on the register. */
   dueno: Persona;

@@ -54,7 +54,7 @@ export interface Tarea {
 }
 
 /** How many things a job gave. Asked after the last scan: opening an answer is no work of the service's. */
-export type Fruto = () => number | Promise<number>;
+type Fruto = () => number | Promise<number>;
 
 /**
  * The owner at the screens. What counts of an answer is its field `campo` ("a.b" for an inner one), a list or a number; without one, the

@@ -22,7 +22,7 @@ export const ACEITES: Estante = {
     Grasa de litio              | Pistón Sur, Motorín | 500 g 9.900`,
 };
 
-export const A_GRANEL: Estante = {
+const A_GRANEL: Estante = {
   categoria: 'Aceites',
   proveedor: 'Lubricantes del Plata',
   gana: 60,
@@ -65,7 +65,7 @@ export const FLUIDOS: Estante = {
     Limpiaparabrisas         | Polar               | 1 L 3.900 / 5 L 12.900`,
 };
 
-export const ELECTRICA: Estante = {
+const ELECTRICA: Estante = {
   categoria: 'Lámparas y escobillas',
   proveedor: 'Filtros y Repuestos Warnes',
   gana: 65,

@@ -9,7 +9,7 @@ import { esClaveDe } from './tablas.ts';
 
 export const TIPOS_COMPROBANTE_COMPRA = ['A', 'B', 'C', 'M', 'ticket', 'remito', 'otro'] as const;
 
-export type TipoComprobanteCompra = (typeof TIPOS_COMPROBANTE_COMPRA)[number];
+type TipoComprobanteCompra = (typeof TIPOS_COMPROBANTE_COMPRA)[number];
 
 export const NOMBRE_COMPROBANTE_COMPRA: Readonly<Record<TipoComprobanteCompra, string>> = {
   A: 'Factura A',

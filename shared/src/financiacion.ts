@@ -163,6 +163,6 @@ export function frecuenciaDe(valor: unknown): Frecuencia {
   return valor === 'quincenal' || valor === 'semanal' ? valor : 'mensual';
 }
 
-export function dosDecimales(valor: number): number {
+function dosDecimales(valor: number): number {
   return Math.round(valor * 100) / 100;
 }

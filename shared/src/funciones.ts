@@ -12,7 +12,7 @@ type IdsDe<Campo extends keyof Entrada> = {
 }[Funcion];
 
 export type Funcion = keyof Catalogo;
-export type IdPantalla = IdsDe<'pantallas'>;
+type IdPantalla = IdsDe<'pantallas'>;
 export type ModuloDeFuncion = IdsDe<'modulos'>;
 
 export interface Pantalla extends EntradaPantalla {
@@ -20,7 +20,7 @@ export interface Pantalla extends EntradaPantalla {
   readonly modulo: Modulo;
 }
 
-export interface FichaFuncion extends Entrada {
+interface FichaFuncion extends Entrada {
   readonly id: Funcion;
   readonly requiere?: readonly Funcion[];
   readonly pantallas?: readonly Pantalla[];

@@ -250,6 +250,6 @@ export interface CobroDelChofer {
   };
 }
 
-export interface MensajeDatosCliente {
+interface MensajeDatosCliente {
   datosCliente: { clienteId: number; ubicacion?: Ubicacion; foto?: string };
 }

@@ -22,7 +22,7 @@ export interface ProductoEnPromo {
   costoCentavos: number;
 }
 
-export interface BajoCosto {
+interface BajoCosto {
   productoId: number;
   nombre: string;
   costoCentavos: number;

@@ -55,7 +55,7 @@ export const RUBROS_DISPONIBLES = [
 
 export type Rubro = (typeof RUBROS_DISPONIBLES)[number];
 
-export interface FichaRubro {
+interface FichaRubro {
   readonly id: Rubro;
   readonly nombre: string;
   readonly descripcion: string;

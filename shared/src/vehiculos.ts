@@ -5,7 +5,7 @@ export type Tamano = (typeof TAMANOS_VEHICULO)[number];
 export const tamanoDe = (valor: unknown): Tamano | null => TAMANOS_VEHICULO.find((t) => t === valor) ?? null;
 
 export const NIVELES_COMBUSTIBLE = ['reserva', '1/4', '1/2', '3/4', 'lleno'] as const;
-export type NivelCombustible = (typeof NIVELES_COMBUSTIBLE)[number];
+type NivelCombustible = (typeof NIVELES_COMBUSTIBLE)[number];
 
 export interface ConfigRecepcion {
   elementos: readonly string[];

@@ -138,7 +138,7 @@ export function totalBase(
   return { subtotal, promo, descuento, total: subtotal - promo - descuento };
 }
 
-export interface RenglonVendido {
+interface RenglonVendido {
   precioUnitarioCentavos: number;
   cantidad: number;
   descuentoCentavos: number;
@@ -188,7 +188,7 @@ export interface PagoCalculado {
   cuotas: number | null;
 }
 
-export interface PagosCalculados<P extends PagoIndicado = PagoIndicado> {
+interface PagosCalculados<P extends PagoIndicado = PagoIndicado> {
   pagos: (PagoCalculado & { medio: P['medio'] })[];
   cubierto: number;
   falta: number;

@@ -111,7 +111,7 @@ export interface Remitente {
   elegirCarpeta(): Promise<string | null>;
 }
 
-export type Edicion = 'cut' | 'copy' | 'paste' | 'selectAll';
+type Edicion = 'cut' | 'copy' | 'paste' | 'selectAll';
 
 export interface ClicDerecho {
   editable: boolean;

@@ -147,7 +147,7 @@ export const seisCifras = (numero: number) => String(numero).padStart(6, '0');
 // --- What travels inside -------------------------------------------------------------------------
 
 /** By their lower-case names. */
-export type Encabezados = Record<string, string>;
+type Encabezados = Record<string, string>;
 
 /** A register's request, which is sealed as JSON. */
 export interface PedidoDeCaja {

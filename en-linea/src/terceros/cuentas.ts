@@ -29,7 +29,7 @@ export function simulacionDeTablero(db: Base, llave: unknown): Simulacion {
   return simulacionDe(db, quien, '');
 }
 
-export const TERCEROS = ['mp', ...TIENDAS] as const;
+const TERCEROS = ['mp', ...TIENDAS] as const;
 
 export type Tercero = (typeof TERCEROS)[number];
 

@@ -3,7 +3,7 @@ import estilo from './tabla.css?inline';
 
 export const ESTILO_TABLA = estilo;
 
-export interface ColumnaImpresa<T> {
+interface ColumnaImpresa<T> {
   titulo: string;
   /** None: it is left empty, to be filled in by hand. */
   celda?(fila: T): ReactNode;

@@ -37,7 +37,7 @@ function enCadaCarpeta(programas: string[], carpetas: (string | undefined)[]): s
 }
 
 /** Whether this user may run that file. */
-export function esEjecutable(ruta: string): boolean {
+function esEjecutable(ruta: string): boolean {
   try {
     accessSync(ruta, constants.X_OK);
     return true;

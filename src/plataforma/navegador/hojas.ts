@@ -13,7 +13,7 @@ import { correr, esWindows, impresoraPredeterminada, salioBien } from '../sistem
 import type { Visible } from './marcos.ts';
 import { evaluar, ignorar, ir, lanzar, type Navegador, type Sesion } from './protocolo.ts';
 
-export interface Imprenta {
+interface Imprenta {
   abrirHoja(html: string, ancho: number, visible: Visible): Promise<Hoja>;
   cerrar(): Promise<void>;
 }

@@ -19,7 +19,7 @@ import { abrirSellado, sellar } from '../nucleo/sellado.ts';
 import type { ServicioArca } from './tipos.ts';
 import type { UrlsArca } from './webservice.ts';
 
-export interface OpcionesFacturacion {
+interface OpcionesFacturacion {
   /** Only then is there a simulator. */
   desarrollo: boolean;
   /** The installation's, which seals the key and the access ticket. */
@@ -39,7 +39,7 @@ export function opcionesFacturacion(db: Base): OpcionesFacturacion {
   return registradas.get(baseViva(db)) ?? { desarrollo: false };
 }
 
-export interface ConfigArca {
+interface ConfigArca {
   ambiente: Ambiente;
   puntoVenta: number | null;
   razonSocial: string | null;

@@ -42,7 +42,7 @@ import {
 
 export const ventaAnulada = () => new ErrorUsuario('Esa venta está anulada: no se puede facturar.');
 export const yaTieneFactura = () => new ErrorUsuario('Esa venta ya tiene factura.');
-export const yaSeDescarto = () => new ErrorUsuario('Ese comprobante se descartó.');
+const yaSeDescarto = () => new ErrorUsuario('Ese comprobante se descartó.');
 export const seEstaMandando = () =>
   new ErrorUsuario('Esa factura se está mandando a ARCA.', 'Esperá un momento y probá de nuevo.');
 

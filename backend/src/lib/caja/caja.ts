@@ -22,7 +22,7 @@ import { conteoDe, type ResumenCaja, resumenCaja, resumenesCaja, ultimasCajas } 
  * open the till before selling. A closed shift was counted, so nothing in it changes any more.
  */
 
-export interface FilaCaja {
+interface FilaCaja {
   id: number;
   abierta: string;
   cerrada: string | null;

@@ -12,7 +12,7 @@ import { mediosPago } from './medios.ts';
 
 /** Money that enters the till, or leaves it again, outside a sale. */
 
-export type TipoCobro = keyof typeof NOMBRE_COBRO;
+type TipoCobro = keyof typeof NOMBRE_COBRO;
 export type MedioCobro = Medio | 'cheque';
 
 /** What somebody pays with, and how much, as a request gives them. */

@@ -44,7 +44,7 @@ export function limpiarCodigos(valor: unknown, funciones: ReadonlySet<Funcion>):
   return [...limpios.values()];
 }
 
-export interface PortadorDelCodigo {
+interface PortadorDelCodigo {
   productoId: number;
   varianteId: number;
   nombre: string;

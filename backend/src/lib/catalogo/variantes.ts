@@ -4,7 +4,7 @@ import { dato, fila, sql } from '../../db/sql.ts';
 import { CANTIDAD_MAXIMA, type Campos, cantidadDe, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
-export interface NombreVariante {
+interface NombreVariante {
   producto: string;
   productoId: number;
   unidad: Unidad;
@@ -53,7 +53,7 @@ export function leerArticulo(db: Base, datos: Campos): ArticuloIndicado {
 
 export const revisarCantidades = () => new ErrorUsuario('Revisá las cantidades.');
 
-export interface VarianteALaVenta {
+interface VarianteALaVenta {
   id: number;
   productoId: number;
   producto: string;

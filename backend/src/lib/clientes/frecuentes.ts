@@ -50,7 +50,7 @@ export function validarBeneficio(
   return centavos > 0 ? { tipo, centavos, canjes: cuantos } : undefined;
 }
 
-export interface VentaConPuntos {
+interface VentaConPuntos {
   clienteId: number | null | undefined;
   ventaId: number;
   numero: number;

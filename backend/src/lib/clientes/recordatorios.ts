@@ -92,7 +92,7 @@ export function guardarConfigRecordatorios(db: Base, datos: Campos, autorId: num
   return config;
 }
 
-export interface ResumenFiado {
+interface ResumenFiado {
   clientes: number;
   totalCentavos: number;
   /** How many owe more than their limit. */

@@ -55,7 +55,7 @@ export function retirarMercaderia(db: Base, { compraId, motivo, autorId }: Causa
   );
 }
 
-export interface CambioDePrecios {
+interface CambioDePrecios {
   /** Only of the products that changed. */
   antes: Precios;
   despues: Precios;

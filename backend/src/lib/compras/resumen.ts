@@ -4,7 +4,7 @@ import type { Base } from '../../db/conexion.ts';
 import { dato, sql } from '../../db/sql.ts';
 import { cuentasProveedores } from './cuentas.ts';
 
-export interface ResumenCompras {
+interface ResumenCompras {
   pedidosSinRecibir: number;
   aPagarVencido: number;
   /** All that isn't overdue yet, of the accounts in which something falls due within seven days. */

@@ -35,7 +35,7 @@ export interface ResumenObra {
   ultimaEntrega: string | null;
 }
 
-export interface ItemDeObra {
+interface ItemDeObra {
   id: number;
   varianteId: number;
   nombre: string;

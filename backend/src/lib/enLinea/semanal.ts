@@ -16,7 +16,7 @@ import {
 } from '../ventas/sumas.ts';
 
 /** Which of the optional blocks the reader may see. */
-export interface PermisosSemanal {
+interface PermisosSemanal {
   reportes: boolean;
   clientes: boolean;
   productos: boolean;

@@ -2,7 +2,7 @@ import type { Base } from '../../db/conexion.ts';
 import { registro } from './registro.ts';
 import { estaRestaurando, sobreLosMismosDatos } from './restaurando.ts';
 
-export interface Horario {
+interface Horario {
   /** For the log: "la copia diaria". */
   nombre: string;
   /** From the start to the first turn; without it, one period. */

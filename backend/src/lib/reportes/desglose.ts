@@ -27,7 +27,7 @@ const desfaseMs = () => -new Date().getTimezoneOffset() * 60_000;
 /** The instant whose day and hour in UTC are those that this PC's clock showed. */
 export const enElReloj = (instante: number) => new Date(instante + desfaseMs());
 
-export interface HoraVendida extends Vendido {
+interface HoraVendida extends Vendido {
   /** Read in UTC, the day and hour on this PC's clock. */
   reloj: Date;
 }

@@ -75,7 +75,7 @@ export interface PagoDeVenta extends PagoCalculado {
   aCuentaDe: string | null;
 }
 
-export interface FiltroVentas {
+interface FiltroVentas {
   cajaId?: number | undefined;
   /** Instants; the first counts, the last doesn't. */
   desde?: string | undefined;

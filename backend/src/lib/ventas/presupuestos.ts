@@ -30,7 +30,7 @@ import { siguienteNumero } from '../nucleo/numeros.ts';
 
 /** Quotes: prices that hold for some days, until a sale takes them over. They move neither stock nor money. */
 
-export interface RenglonPresupuesto {
+interface RenglonPresupuesto {
   id: number;
   varianteId: number;
   productoId: number;

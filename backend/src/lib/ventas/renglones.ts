@@ -22,7 +22,7 @@ import type { ComoSeStockea } from './salidas.ts';
 
 const VUELVEN_SIN_TICKET_MAXIMO = 1000;
 
-export interface VarianteVendida extends ComoSeStockea {
+interface VarianteVendida extends ComoSeStockea {
   producto: string;
   /** As tickets print it: the product with its size and colour. */
   etiqueta: string;

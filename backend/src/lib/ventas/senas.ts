@@ -39,7 +39,7 @@ import { type Salida, salidasDeStock } from './salidas.ts';
  * them home moves none. A garment is out of the stock exactly while a sale took it or its layaway is `apartada`.
  */
 
-export interface PrendaReservada {
+interface PrendaReservada {
   id: number;
   varianteId: number;
   productoId: number;
@@ -49,7 +49,7 @@ export interface PrendaReservada {
   foto: null;
 }
 
-export interface PrendaRetirada {
+interface PrendaRetirada {
   id: number;
   nombre: string;
   cantidad: number;
@@ -82,7 +82,7 @@ export interface Sena {
   faltaCentavos: number;
 }
 
-export interface CambioSena {
+interface CambioSena {
   sena: Sena;
   cambioId: number;
 }

@@ -46,7 +46,7 @@ export async function totalesVendidos(db: Base, periodo: Periodo): Promise<Total
 export const promedio = (centavos: number, cuantos: number) => (cuantos ? entero(centavos / cuantos) : 0);
 
 /** Over every line, those that came back too. */
-export interface CostoVendido {
+interface CostoVendido {
   /** Not rounded. */
   costo: number;
   /** The lines' totals, before promotions and the sale's discount, */

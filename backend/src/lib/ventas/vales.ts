@@ -15,7 +15,7 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
  * money. Whoever has the code can spend it.
  */
 
-export interface UsoVale {
+interface UsoVale {
   fecha: string;
   ventaNumero: number;
   importeCentavos: number;

@@ -2,7 +2,7 @@ import { formatearDinero } from '#shared/formato.ts';
 import { contexto, puede, tiene } from '@/sesion/sesion.ts';
 
 /** What can't wait, what is to be done, and what is only good to know. */
-export type Prioridad = 'urgente' | 'pendiente' | 'dato';
+type Prioridad = 'urgente' | 'pendiente' | 'dato';
 
 /** Something that waits for somebody, and where they see to it. */
 export interface Asunto {

@@ -7,7 +7,7 @@ import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import { listarCategorias } from './categorias.ts';
 
 /** What the assistant made of a receipt. It only fills the form: a person checks it and saves it. */
-export interface GastoLeido {
+interface GastoLeido {
   fecha: string | null;
   categoria: string | null;
   aQuien: string | null;

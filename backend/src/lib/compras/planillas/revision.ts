@@ -65,7 +65,7 @@ export interface Importado {
 
 export const analisisEnMemoria = <Cosa>() => new Retenidos<Cosa>(30, analisisPerdido);
 
-export const analisisPerdido = () =>
+const analisisPerdido = () =>
   new ErrorUsuario(
     'Pasó mucho tiempo desde que elegiste el archivo.',
     'Volvé a elegirlo para revisar los datos actualizados.',

@@ -36,7 +36,7 @@ import { itemsEntrada, validarRenglones } from './renglones.ts';
 export type Quien = Pick<Usuario, 'id' | 'esDueno' | 'permisos'>;
 
 /** Of an order that a preseller's phone sent. */
-export interface OrigenPedido {
+interface OrigenPedido {
   origen?: Pedido['origen'];
   refOrigen?: string;
 }

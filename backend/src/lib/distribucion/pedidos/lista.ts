@@ -56,7 +56,7 @@ const VISTAS = {
   todos: { cuales: () => sql`1`, pasados: true, porDia: true },
 } satisfies Record<string, Vista>;
 
-export type VistaPedidos = keyof typeof VISTAS;
+type VistaPedidos = keyof typeof VISTAS;
 
 /** By delivery day, zone and customer. The text is looked for among the first thousand. */
 export function listarPedidos(db: Base, filtro: FiltroPedidos = {}): ResumenPedido[] {

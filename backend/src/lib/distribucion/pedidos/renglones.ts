@@ -18,7 +18,7 @@ import { controlarUnidades } from '../entrada.ts';
 
 /** The lines of an order as a request gives them: priced, and checked against who enters them. */
 
-export interface RenglonValidado {
+interface RenglonValidado {
   varianteId: number;
   nombre: string;
   cantidad: number;
@@ -26,7 +26,7 @@ export interface RenglonValidado {
   descuento: number;
 }
 
-export interface RenglonDeEntrada {
+interface RenglonDeEntrada {
   varianteId: number;
   cantidad: number;
   precioCentavos: number;

@@ -60,7 +60,7 @@ export interface HojaDeRuta extends ResumenHoja {
   cierreId: number | null;
 }
 
-export interface ItemDeParada {
+interface ItemDeParada {
   /** A line of the stop's sale; of its order, before the load. */
   id: number;
   nombre: string;

@@ -18,7 +18,7 @@ import { type Campos, campos, estaVacio, numeroDe, textoONulo } from '../../nucl
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 
 /** As the service told it, with whatever else it said. */
-export type EstadoDeTiendas = Record<Tienda, Campos & Pick<EstadoDeTienda, 'conectada' | 'cuenta'>>;
+type EstadoDeTiendas = Record<Tienda, Campos & Pick<EstadoDeTienda, 'conectada' | 'cuenta'>>;
 
 interface AjustesTiendas {
   ultimo: EstadoDeTiendas | null;

@@ -13,7 +13,7 @@ import { cambiarVinculados, type Familia, leerVinculados, quitarVinculos, type V
 
 /** Keeps the record of the links and the online service's in step. */
 
-export interface Alta {
+interface Alta {
   /** As it was read when the PIN was checked. */
   persona: FilaUsuario;
   pin: string;
@@ -121,7 +121,7 @@ export async function borrarEnServicio(db: Base, familia: Familia, ids: readonly
 // --- The service's list --------------------------------------------------------------------------
 
 /** What the service says of each link, by its id. */
-export type Remotos = ReadonlyMap<number, Campos>;
+type Remotos = ReadonlyMap<number, Campos>;
 
 /** Nothing unless it gave a whole list: what a list lacks is dropped. */
 export async function vinculosDelServicio(config: Config, familia: Familia): Promise<Remotos | undefined> {

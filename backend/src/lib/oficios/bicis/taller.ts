@@ -7,7 +7,7 @@ import { obtenerVehiculo, type Vehiculo } from '../vehiculos.ts';
 
 /** In the workshop a customer's bike is a vehicle without a plate, whose model says what it is like. */
 
-export interface BiciDelCliente {
+interface BiciDelCliente {
   vehiculoId: number;
   descripcion: string;
 }

@@ -88,7 +88,7 @@ export function bicisAlAnular(db: Base, ventaId: number, reaplicar: boolean): vo
   );
 }
 
-export interface FiltroBicis {
+interface FiltroBicis {
   /** A frame number, a customer, a phone, an article or a sale's number. */
   q?: string;
   /** `sin_cuadro` or `avisar`. */

@@ -91,7 +91,7 @@ export interface PagoDeCuotas {
   deshacible: boolean;
 }
 
-export interface FiltroPlanes {
+interface FiltroPlanes {
   estado?: string;
   /** A customer's name, phone or document, or the number of the plan or of its sale. */
   q?: string;

@@ -126,7 +126,7 @@ export function filaTele(db: Base): AutoEnTele[] | null {
     }));
 }
 
-export interface ResumenLavadero {
+interface ResumenLavadero {
   espera: number;
   lavando: number;
   listos: number;

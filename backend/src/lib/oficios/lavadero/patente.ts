@@ -49,7 +49,7 @@ export function datosPatente(db: Base, escrita: unknown): DatosPatente {
   };
 }
 
-export interface Fidelidad {
+interface Fidelidad {
   lavados: number;
   cada: number;
   tocaGratis: boolean;

@@ -31,7 +31,7 @@ export interface OrdenEnCaja {
   } | null;
 }
 
-export interface ItemEnCaja {
+interface ItemEnCaja {
   ordenItemId: number;
   varianteId: number;
   productoId: number;

@@ -52,7 +52,7 @@ export interface Siniestro {
   franquiciaCentavos: number;
 }
 
-export interface CabeceraOrden {
+interface CabeceraOrden {
   id: number;
   numero: number;
   estado: EstadoOrden;
@@ -106,7 +106,7 @@ export function obtenerOrden(db: Base, id: number): Orden {
   return { ...cabecera, piezas: piezasDe(db, id), renglones, totalCentavos: totalDe(renglones) };
 }
 
-export interface FiltroOrdenes {
+interface FiltroOrdenes {
   /** "abiertas" or a state; anything else is all of them. */
   estado: unknown;
   q: unknown;

@@ -5,7 +5,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { filas, lista, sql } from '../../../db/sql.ts';
 import { avisosService } from '../service.ts';
 
-export interface ResumenTaller {
+interface ResumenTaller {
   enTaller: number;
   paraRetirar: number;
   faltaAprobar: number;

@@ -8,7 +8,7 @@ import { precioDeHoy } from '../estetica.ts';
 import { obtenerVehiculo, type Vehiculo } from '../vehiculos.ts';
 import { type RenglonOrden, renglonesDe } from './ficha.ts';
 
-export type RenglonPropuesto = Omit<RenglonOrden, 'id'>;
+type RenglonPropuesto = Omit<RenglonOrden, 'id'>;
 
 export interface UltimaVez {
   origen: 'vehiculo' | 'modelo' | null;

@@ -21,7 +21,7 @@ export interface Cartera {
   porMes: MesDeCartera[];
 }
 
-export interface MesDeCartera {
+interface MesDeCartera {
   mes: string;
   pesosCentavos: number;
   dolaresCentavos: number;

@@ -65,7 +65,7 @@ export interface Entrega {
   detalle: string | null;
 }
 
-export interface Toma {
+interface Toma {
   id: number;
   unidadId: number;
   unidad: string;
@@ -87,7 +87,7 @@ export interface PagoOperacion {
   activo: boolean;
 }
 
-export interface PlanDeOperacion {
+interface PlanDeOperacion {
   id: number;
   cuotas: number;
   cuotaCentavos: number;
