@@ -1,5 +1,5 @@
 import type { Base } from '#servidor/db/conexion.ts';
-import { ejecutar, sql } from '#servidor/db/sql.ts';
+import { dato, ejecutar, sql } from '#servidor/db/sql.ts';
 import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { crearProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
@@ -21,6 +21,11 @@ export function baseConDueno(): Base {
         VALUES (${AUTOR}, 'ANA', '', 1, '{}', ${ahora}, ${ahora})`,
   );
   return db;
+}
+
+/** The id of what was written last into the log of changes. */
+export function ultimoCambio(db: Base): number {
+  return dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
 }
 
 /** A product with every feature on. */

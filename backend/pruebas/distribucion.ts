@@ -7,7 +7,7 @@ import { guardarPedido, type Quien } from '#servidor/lib/distribucion/pedidos/gu
 import { prepararPedidos } from '#servidor/lib/distribucion/pedidos/preparar.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
-import { AUTOR, baseConDueno, producto, unica } from './catalogo.ts';
+import { AUTOR, baseConDueno, producto, ultimoCambio, unica } from './catalogo.ts';
 import { cliente } from './clientes.ts';
 import { CAJERO, DUENO, foto, rechazo } from './ventas.ts';
 
@@ -31,7 +31,6 @@ export function mayorista(db: Base = baseConDueno()) {
   );
   const queso = unica(producto(db, 'Queso', { precioCentavos: 5000, unidad: 'kg', stockInicial: 20 }));
   const almacen = cliente(db, 'ALMACÉN DON JOSÉ');
-  const ultimoCambio = () => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
   /** Ten bottles for the customer, unless said. */
   const pedir = (datos: Campos = {}, quien = JEFA) =>
     guardarPedido(
@@ -56,10 +55,10 @@ export function mayorista(db: Base = baseConDueno()) {
     stock: (varianteId: number) =>
       dato<number>(db, sql`SELECT stock FROM variantes WHERE id = ${varianteId}`),
     deuda: (clienteId = almacen) => obtenerCliente(db, clienteId).saldoCentavos,
-    ultimoCambio,
+    ultimoCambio: () => ultimoCambio(db),
     /** What the activity list says of the last change. */
     dicho: () => dato<string>(db, sql`SELECT descripcion FROM auditoria ORDER BY id DESC LIMIT 1`),
-    deshacer: (cambioId = ultimoCambio()) => deshacer(db, cambioId, AUTOR),
+    deshacer: (cambioId = ultimoCambio(db)) => deshacer(db, cambioId, AUTOR),
     /** What the refusal says, having checked that it left nothing. */
     rechaza(hacer: () => unknown): string {
       const antes = foto(db);

@@ -18,6 +18,10 @@ export interface Persona {
   put(camino: string, cuerpo?: unknown): Promise<Respuesta>;
   patch(camino: string, cuerpo?: unknown): Promise<Respuesta>;
   delete(camino: string): Promise<Respuesta>;
+  /** The change with that id. */
+  deshacer(cambio: string | number | null): Promise<Respuesta>;
+  /** What the list of activity says first. */
+  ultimaActividad(): Promise<string>;
 }
 
 export function persona(url: string, id: number, token: string): Persona {
@@ -48,5 +52,7 @@ export function persona(url: string, id: number, token: string): Persona {
     put: (camino, cuerpo) => pedir('PUT', camino, cuerpo),
     patch: (camino, cuerpo) => pedir('PATCH', camino, cuerpo),
     delete: (camino) => pedir('DELETE', camino),
+    deshacer: (cambio) => pedir('POST', `/actividad/${cambio}/deshacer`),
+    ultimaActividad: async () => (await pedir('GET', '/actividad')).cuerpo[0].descripcion,
   };
 }

@@ -82,7 +82,7 @@ test('the answer names the change that this very request made', async () => {
   });
   expect((await consulta).cambio).toBeNull();
   expect((await dueno.post('/usuarios', { nombre: 'Beto Ruiz', pin: '5678' })).cambio).toBeNull();
-  const deshecho = await dueno.post(`/actividad/${alta.cambio}/deshacer`);
+  const deshecho = await dueno.deshacer(alta.cambio);
   expect([deshecho.estado, deshecho.cambio]).toEqual([200, null]);
 });
 

@@ -3,12 +3,10 @@ import { producto, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { foto, vender } from '#pruebas/ventas.ts';
-import { fechaLocalISO, haceDias, sumarDias } from '#shared/formato.ts';
+import { dentroDe, haceDias } from '#shared/formato.ts';
 import { ejecutar, fila, sql } from '../db/sql.ts';
 import { buscarIds } from '../lib/catalogo/busqueda.ts';
 import { leerStock } from '../lib/catalogo/stock.ts';
-
-const dentroDe = (dias: number) => sumarDias(fechaLocalISO(new Date()), dias);
 
 async function bicicleteria() {
   const comercio = await comercioDePrueba('bicicleteria');
@@ -35,7 +33,6 @@ async function bicicleteria() {
     enCuotas,
     leer: async (camino: string) => (await dueno.get(`/bicis${camino}`)).cuerpo,
     anular: (id: number) => dueno.post(`/ventas/${id}/anular`),
-    deshacer: (cambio: string | null) => dueno.post(`/actividad/${cambio}/deshacer`),
     /** A plan of 38, 38 and 39 whose first instalment fell due that many days ago. */
     planAtrasado: (dias: number) =>
       vender(
@@ -47,7 +44,7 @@ async function bicicleteria() {
 }
 
 test('the frame numbers of a variant go to its bikes in turn, and follow the sale', async () => {
-  const { dueno, varianteId, clienteId, leer, anular, deshacer } = await bicicleteria();
+  const { dueno, varianteId, clienteId, leer, anular } = await bicicleteria();
   const dos = { varianteId, cantidad: 2 };
   const bicis = [{ varianteId, cuadro: ' ab 12  c ' }, null, { varianteId }, { varianteId, cuadro: 'z9' }];
   const venta = (await dueno.post('/ventas', { items: [dos, dos], bicis, clienteId })).cuerpo;
@@ -62,14 +59,14 @@ test('the frame numbers of a variant go to its bikes in turn, and follow the sal
   const anulada = await anular(venta.id);
   expect(await cuadros()).toEqual([]);
   expect((await dueno.put('/bicis/vendidas/2/cuadro', {})).estado).toBe(404);
-  await deshacer(anulada.cambio);
+  await dueno.deshacer(anulada.cambio);
   expect(await cuadros()).toEqual([null, 'Z9', 'K1', 'AB 12 C']);
-  await deshacer(anotado.cambio);
+  await dueno.deshacer(anotado.cambio);
   expect(await cuadros()).toEqual([null, 'Z9', null, 'AB 12 C']);
 });
 
 test('the free service is told within its window, and limits hide no bike', async () => {
-  const { db, dueno, items, varianteId, clienteId, leer, deshacer } = await bicicleteria();
+  const { db, dueno, items, varianteId, clienteId, leer } = await bicicleteria();
   vender(db, { items, bicis: [{ varianteId, cuadro: 'viejo' }] }, { fecha: haceDias(900) });
   vender(db, { items }, { fecha: haceDias(40) });
   for (const hace of [91, 90, 30, 29]) vender(db, { items, clienteId }, { fecha: haceDias(hace) });
@@ -97,12 +94,12 @@ test('the free service is told within its window, and limits hide no bike', asyn
     cuotas: { moraDiaria: 0.123, diasAviso: 3 },
   });
   expect([await estados('?q=viejo'), await estados('?filtro=avisar')]).toEqual([['sin_service'], []]);
-  await deshacer(apagado.cambio);
+  await dueno.deshacer(apagado.cambio);
   expect(await estados('?q=viejo')).toEqual(['vencido']);
 });
 
 test('a used bike enters the stock with its sale, and once sold again keeps that sale in force', async () => {
-  const { db, dueno, items, anular, deshacer } = await bicicleteria();
+  const { db, dueno, items, anular } = await bicicleteria();
   const usado = { descripcion: 'Playera roja', cuadro: 'px 7' };
   const pagos = [
     { medio: 'usado', importeCentavos: 40, usado },
@@ -128,7 +125,7 @@ test('a used bike enters the stock with its sale, and once sold again keeps that
   await anular(reventa.id);
   const anulada = await anular(venta.id);
   expect([leerStock(db, varianteId), buscarIds(db, 'playera')]).toEqual([0, []]);
-  await deshacer(anulada.cambio);
+  await dueno.deshacer(anulada.cambio);
   expect([leerStock(db, varianteId), buscarIds(db, 'playera')]).toEqual([1, [productoId]]);
 });
 
@@ -174,7 +171,7 @@ test('a wrong payment, collection or setting is refused in words, and nothing is
 });
 
 test('collections go to the oldest instalments and the till, and come back newest first', async () => {
-  const { db, dueno, empleado, leer, anular, deshacer, planAtrasado } = await bicicleteria();
+  const { db, dueno, empleado, leer, anular, planAtrasado } = await bicicleteria();
   await dueno.put('/bicis/config', { cuotas: { moraDiaria: 5 } });
   const venta = planAtrasado(10);
   await dueno.put('/bicis/config', { cuotas: { moraDiaria: 0 } });
@@ -205,7 +202,7 @@ test('collections go to the oldest instalments and the till, and come back newes
     ganancia: 10,
     concepto: 'JUAN PÉREZ: cuotas 1 a 2 del plan N.º 1',
   });
-  expect((await deshacer(primero.cambio)).estado).toBe(400);
+  expect((await dueno.deshacer(primero.cambio)).estado).toBe(400);
   expect((await cobrar(65)).cuerpo).toMatchObject({
     estado: 'pagado',
     proximoVencimiento: null,
@@ -225,7 +222,7 @@ test('collections go to the oldest instalments and the till, and come back newes
   expect(enCaja()).toMatchObject({ importe: null });
   const anulada = await anular(venta.id);
   expect(await leer('/cuotas/1')).toMatchObject({ estado: 'anulado', saldoCentavos: 0, moraCentavos: 0 });
-  await deshacer(anulada.cambio);
+  await dueno.deshacer(anulada.cambio);
   expect(await leer('/cuotas/1')).toEqual(alPrincipio);
 
   await cobrar(20);

@@ -22,8 +22,6 @@ async function kiosco() {
 
 const actual = async (persona: Persona) => (await persona.get('/caja')).cuerpo.actual;
 
-const ultimaActividad = async (persona: Persona) => (await persona.get('/actividad')).cuerpo[0].descripcion;
-
 test('a shift opens with the first sale, adds up its money and is counted once', async () => {
   const { db, dueno, vender } = await kiosco();
   guardarAjuste(db, 'medios_pago', [{ id: 'debito', recargo: 10, activo: true }]);
@@ -40,7 +38,7 @@ test('a shift opens with the first sale, adds up its money and is counted once',
   expect(await actual(dueno)).toMatchObject({ id: 1, automatica: true, inicialCentavos: 0 });
   const abierta = await dueno.post('/caja/abrir', { inicialCentavos: 1_000_000 });
   expect(abierta.cuerpo).toMatchObject({ id: 1, automatica: false, inicialCentavos: 1_000_000 });
-  expect(await ultimaActividad(dueno)).toBe('Abrió la caja con $ 10.000,00');
+  expect(await dueno.ultimaActividad()).toBe('Abrió la caja con $ 10.000,00');
   expect((await dueno.post('/caja/abrir', { inicialCentavos: 0 })).cuerpo.error).toEqual({
     mensaje: 'La caja ya está abierta.',
     comoSeguir: 'Para empezar otra, primero cerrá la actual.',
@@ -105,7 +103,7 @@ test('a shift opens with the first sale, adds up its money and is counted once',
     notas: 'Faltó cambio\n\nBeto  avisó',
   };
   expect(cierre.cuerpo).toEqual(cerrada);
-  expect(await ultimaActividad(dueno)).toBe('Cerró la caja: faltaron $ 300,00');
+  expect(await dueno.ultimaActividad()).toBe('Cerró la caja: faltaron $ 300,00');
   expect((await dueno.get('/caja')).cuerpo).toMatchObject({ anteriores: [cerrada], dejado: 300_000 });
   expect((await dueno.post('/caja/cerrar', { contadoCentavos: 0 })).cuerpo.error).toEqual({
     mensaje: 'No hay ninguna caja abierta.',
@@ -114,7 +112,7 @@ test('a shift opens with the first sale, adds up its money and is counted once',
   vender(1, { medio: 'efectivo', importeCentavos: 10_000 });
   expect(await actual(dueno)).toMatchObject({ id: 2, inicialCentavos: 300_000, automatica: true });
   await dueno.post('/caja/abrir', { inicialCentavos: 250_000 });
-  expect(await ultimaActividad(dueno)).toBe(
+  expect(await dueno.ultimaActividad()).toBe(
     'Abrió la caja con $ 2.500,00 (el turno anterior dejó $ 3.000,00: faltan $ 500,00)',
   );
   const detalle = (await dueno.get('/caja/2')).cuerpo;
@@ -169,7 +167,7 @@ test('what somebody types wrong is never stored', async () => {
   expect(await actual(dueno)).toEqual(antes);
   const cierre = await dueno.post('/caja/cerrar', { billetes: { 10: 1 }, dejadoCentavos: 1000 });
   expect(cierre.cuerpo).toMatchObject({ contadoCentavos: 1000, diferenciaCentavos: 0 });
-  expect(await ultimaActividad(dueno)).toBe('Cerró la caja: coincidió justo');
+  expect(await dueno.ultimaActividad()).toBe('Cerró la caja: coincidió justo');
 });
 
 test('dollars are counted apart', async () => {
@@ -181,7 +179,7 @@ test('dollars are counted apart', async () => {
     motivo: 'Banco',
     moneda: 'USD',
   });
-  expect(await ultimaActividad(dueno)).toBe('Retiró US$ 25,00 de la caja (Banco)');
+  expect(await dueno.ultimaActividad()).toBe('Retiró US$ 25,00 de la caja (Banco)');
   for (const medio of ['efectivo', 'transferencia'] as const) {
     const cobro = { tipo: 'unidad', concepto: 'Moto', medio, importe: 150_000 } as const;
     registrarCobro(db, { ...cobro, moneda: 'USD', importeMoneda: 100, cotizacion: 1500 }, dueno.id);
@@ -209,7 +207,7 @@ test('dollars are counted apart', async () => {
 
   const { cuerpo } = await dueno.post('/caja/cerrar', { contadoCentavos: 1 });
   expect(cuerpo.dolares).toEqual({ ...dolares, contadoCentavos: 0, diferenciaCentavos: -7600 });
-  expect(await ultimaActividad(dueno)).toBe('Cerró la caja: sobraron $ 0,01; en dólares faltaron US$ 76,00');
+  expect(await dueno.ultimaActividad()).toBe('Cerró la caja: sobraron $ 0,01; en dólares faltaron US$ 76,00');
   registrarCobro(db, { tipo: 'vale', concepto: '', medio: 'efectivo', importe: 1 }, dueno.id);
   expect(await actual(dueno)).not.toHaveProperty('dolares');
 });
@@ -219,12 +217,12 @@ test('a movement can be undone until its shift is counted', async () => {
   const retirar = () =>
     dueno.post('/caja/movimiento', { tipo: 'retiro', importeCentavos: 100, motivo: 'Pan' });
   const [uno, otro] = [await retirar(), await retirar()];
-  await dueno.post(`/actividad/${uno.cambio}/deshacer`);
+  await dueno.deshacer(uno.cambio);
   const { cuerpo } = await dueno.get('/caja');
   expect(cuerpo).toMatchObject({ actual: { retirosCentavos: 100 }, movimientos: [otro.cuerpo] });
 
   await dueno.post('/caja/cerrar', { contadoCentavos: 0 });
-  expect((await dueno.post(`/actividad/${otro.cambio}/deshacer`)).cuerpo.error).toEqual({
+  expect((await dueno.deshacer(otro.cambio)).cuerpo.error).toEqual({
     mensaje: 'No se puede deshacer: esa caja ya se cerró.',
   });
   expect((await dueno.get('/caja')).cuerpo.anteriores).toMatchObject([{ retirosCentavos: 100 }]);
@@ -288,7 +286,7 @@ test('who may open, count and look back', async () => {
   expect((await actual(cajero)).porMedio).toEqual({});
   expect(await actual(dueno)).toMatchObject({ porMedio: { efectivo: 10_000 } });
   expect((await cajero.post('/caja/cajon')).cuerpo).toEqual({ ok: true });
-  expect(await ultimaActividad(dueno)).toBe('Abrió el cajón de dinero sin una venta');
+  expect(await dueno.ultimaActividad()).toBe('Abrió el cajón de dinero sin una venta');
   expect((await cajero.get('/caja/1')).estado).toBe(200);
   await cajero.post('/caja/cerrar', { contadoCentavos: 0 });
 

@@ -31,8 +31,8 @@ test('a customer’s day: added, charged, paid, seen, exported and switched off'
   expect(planilla.encabezados.get('content-disposition')).toMatch(/Clientes%20\d\d-\d\d-\d{4}\.xlsx$/);
 
   expect((await dueno.delete(ana)).cuerpo.error.mensaje).toBe('ANA PAZ todavía debe $ 30,00.');
-  await dueno.post(`/actividad/${pago.cambio}/deshacer`);
-  await dueno.post(`/actividad/${ajuste.cambio}/deshacer`);
+  await dueno.deshacer(pago.cambio);
+  await dueno.deshacer(ajuste.cambio);
   expect((await dueno.delete(ana)).cuerpo).toEqual({ ok: true });
   expect((await dueno.get('/clientes')).cuerpo).toEqual([]);
 

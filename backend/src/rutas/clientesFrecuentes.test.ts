@@ -22,7 +22,7 @@ test('the benefits of regular customers, as the screens use them', async () => {
   const venta = await dueno.post('/ventas', { items: [item], clienteId: carla.id, ...canje });
   expect(venta.cuerpo).toMatchObject({ totalCentavos: 1_500_000, beneficio: { centavos: 500_000 } });
   expect((await dueno.get(`/clientes/${carla.id}/beneficios`)).cuerpo.puntos).toBe(250 - 100 + 15);
-  await dueno.post(`/actividad/${ajuste.cambio}/deshacer`);
+  await dueno.deshacer(ajuste.cambio);
   expect((await dueno.get(`/clientes/${carla.id}/beneficios`)).cuerpo.puntos).toBe(-85);
 
   const cajero = await empleado({ ventas: 'editar' });

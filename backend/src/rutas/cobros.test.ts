@@ -48,7 +48,7 @@ test('a top-up leaves the shop its commission, and can be undone until the till 
   ]);
   expect((await dueno.get('/cobros')).cuerpo).toEqual([otra.cuerpo, una.cuerpo]);
 
-  const deshacer = (cambio: string | null) => dueno.post(`/actividad/${cambio}/deshacer`);
+  const deshacer = (cambio: string | null) => dueno.deshacer(cambio);
   await deshacer(una.cambio);
   expect((await dueno.get('/cobros?cajaId=1')).cuerpo).toEqual([otra.cuerpo]);
   const cierre = await dueno.post('/caja/cerrar', { contadoCentavos: 0 });
@@ -126,7 +126,7 @@ test('the payment of a layaway stays once a sale used it', async () => {
     const datos = { cliente: 'Carla Paz', items: [{ varianteId }], medio: 'efectivo', senaCentavos: 40_000 };
     const { sena } = crearSena(db, TODAS, datos, dueno.id);
     const pago = pagarSena(db, TODAS, sena.id, { medio: 'efectivo', importeCentavos: 60_000 }, dueno.id);
-    return { sena, deshacerPago: () => dueno.post(`/actividad/${pago.cambioId}/deshacer`) };
+    return { sena, deshacerPago: () => dueno.deshacer(pago.cambioId) };
   };
   const usada = reservar();
   vender(db, {

@@ -11,8 +11,6 @@ const COMPLETO = {
 };
 
 const leer = async (persona: Persona) => (await persona.get('/comercio')).cuerpo.comercio;
-const deshacer = (persona: Persona, cambio: string | null) => persona.post(`/actividad/${cambio}/deshacer`);
-
 test('the profile changes field by field, and a change can be undone', async () => {
   const { dueno } = await comercioDePrueba();
   expect((await dueno.get('/comercio')).cuerpo).toEqual({
@@ -35,7 +33,7 @@ test('the profile changes field by field, and a change can be undone', async () 
   expect(cuerpo).toEqual({ ...vaciado, cuit: null, domicilio: null });
   expect(await leer(dueno)).toEqual(cuerpo);
 
-  await deshacer(dueno, cambio);
+  await dueno.deshacer(cambio);
   expect(await leer(dueno)).toEqual(COMPLETO);
   const { cuerpo: actividad } = await dueno.get('/actividad');
   expect(actividad[0].descripcion).toBe('Deshizo: Cambió los datos del comercio');
@@ -169,7 +167,7 @@ test('the owner switches features off and on, with what depends on them', async 
   // "pedidos" isn't off by itself, so there is nothing to switch on, nor to undo.
   expect(await cambiar('pedidos', true)).toMatchObject({ cuerpo: apagar.cuerpo, cambio: null });
 
-  await deshacer(dueno, apagar.cambio);
+  await dueno.deshacer(apagar.cambio);
   expect(await apagadas()).toEqual([[], []]);
 
   for (const funcion of ['nucleo', 'mascotas', 'toString']) {

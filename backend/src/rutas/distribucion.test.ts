@@ -56,9 +56,7 @@ test("anybody authorises with the owner's PIN, and wrong ones count although not
   );
   const { cuerpo, cambio } = await nadie.post(`/pedidos/${id}/autorizar`, con('1234'));
   expect(cuerpo).toMatchObject({ estado: 'armar', autorizado: { usuario: 'ANA GÓMEZ' } });
-  expect((await dueno.post(`/actividad/${cambio}/deshacer`)).cuerpo.descripcion).toContain(
-    '(con el PIN de ANA GÓMEZ)',
-  );
+  expect((await dueno.deshacer(cambio)).cuerpo.descripcion).toContain('(con el PIN de ANA GÓMEZ)');
   expect(await vendedor.post('/pedidos', con('1234'))).toMatchObject({
     estado: 201,
     cuerpo: { numero: 2, estado: 'armar' },

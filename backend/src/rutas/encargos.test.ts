@@ -28,8 +28,6 @@ async function ferreteria() {
     },
     cambiar: (id: number, datos: Record<string, unknown>) => dueno.patch(`/encargos/${id}`, datos),
     ponerEn: (id: number, estado: string) => dueno.post(`/encargos/${id}/estado`, { estado }),
-    deshacer: (cambio: string | null) => dueno.post(`/actividad/${cambio}/deshacer`),
-    ultimaActividad: async () => (await dueno.get('/actividad')).cuerpo[0].descripcion,
   };
 }
 
@@ -37,7 +35,7 @@ const cobros = (db: Base) =>
   filas(db, sql`SELECT tipo, ref_id, concepto, medio, importe_centavos AS importe FROM cobros ORDER BY id`);
 
 test('an order is written down with its deposit, which only grows, into the till', async () => {
-  const { db, dueno, anotar, cambiar, ultimaActividad } = await ferreteria();
+  const { db, dueno, anotar, cambiar } = await ferreteria();
   producto(db, 'Canilla monocomando');
   ejecutar(db, sql`INSERT INTO proveedores (nombre, creado, actualizado) VALUES ('Grifería Sur', '', '')`);
   const { estado, cuerpo } = await anotar({
@@ -71,7 +69,7 @@ test('an order is written down with its deposit, which only grows, into the till
     foto: null,
     fotos: 0,
   });
-  expect(await ultimaActividad()).toBe(
+  expect(await dueno.ultimaActividad()).toBe(
     'Anotó un encargo de CARLA NÚÑEZ: Canilla como la de la foto (seña de $ 5.000,00 en transferencia)',
   );
 
@@ -129,11 +127,11 @@ test('an order that is refused leaves neither a line nor a peso', async () => {
 });
 
 test('an order goes from state to state, and the list shows first what calls for somebody', async () => {
-  const { db, dueno, anotar, ponerEn, ultimaActividad } = await ferreteria();
+  const { db, dueno, anotar, ponerEn } = await ferreteria();
   for (const cliente of ['Uno', 'Dos', 'Tres', 'Cuatro', 'Cinco']) await anotar({ cliente });
   await ponerEn(1, 'avisado');
   await ponerEn(4, 'llego');
-  expect(await ultimaActividad()).toBe('Encargo de CUATRO: llegó');
+  expect(await dueno.ultimaActividad()).toBe('Encargo de CUATRO: llegó');
   await ponerEn(5, 'entregado');
   const ids = (abiertos: boolean) => listarEncargos(db, abiertos).map((e) => e.id);
   expect([ids(true), ids(false)]).toEqual([[4, 2, 3, 1], [5]]);
@@ -149,7 +147,7 @@ test('an order goes from state to state, and the list shows first what calls for
 });
 
 test('a change is undone unless money came in with it', async () => {
-  const { dueno, anotar, cambiar, ponerEn, deshacer } = await ferreteria();
+  const { dueno, anotar, cambiar, ponerEn } = await ferreteria();
   const cobrado = {
     mensaje: 'Ese cambio cobró una seña: no se puede deshacer.',
     comoSeguir: 'Si hace falta devolver la plata, hacé un retiro de caja y corregí la seña del encargo.',
@@ -160,17 +158,17 @@ test('a change is undone unless money came in with it', async () => {
   // Saving it as it is changes nothing that an undo would lose.
   vi.setSystemTime(Date.now() + HORA);
   await cambiar(1, {});
-  expect((await deshacer(estado.cambio)).estado).toBe(200);
+  expect((await dueno.deshacer(estado.cambio)).estado).toBe(200);
   expect((await dueno.get('/encargos/1')).cuerpo.estado).toBe('pendiente');
-  await deshacer(sinSena.cambio);
+  await dueno.deshacer(sinSena.cambio);
   expect((await dueno.get('/encargos/1')).cuerpo.error.mensaje).toBe('No encontramos ese encargo.');
 
-  expect((await deshacer(conSena.cambio)).cuerpo.error).toEqual(cobrado);
+  expect((await dueno.deshacer(conSena.cambio)).cuerpo.error).toEqual(cobrado);
   const crece = await cambiar(2, { sena_centavos: 1500 });
-  expect((await deshacer(crece.cambio)).cuerpo.error).toEqual(cobrado);
+  expect((await dueno.deshacer(crece.cambio)).cuerpo.error).toEqual(cobrado);
   const borrado = await dueno.post('/encargos/2/borrar');
   expect((await cambiar(2, { notas: 'x' })).estado).toBe(404);
-  await deshacer(borrado.cambio);
+  await dueno.deshacer(borrado.cambio);
   expect((await dueno.get('/encargos')).cuerpo).toMatchObject([{ id: 2, senaCentavos: 1500 }]);
 });
 

@@ -26,7 +26,7 @@ test('whatever makes or mends a voucher gets it sent without waiting for the tim
   await seAutoriza(1);
   const anulacion = await dueno.post(`/ventas/${venta.id}/anular`);
   await seAutoriza(2);
-  await dueno.post(`/actividad/${anulacion.cambio}/deshacer`);
+  await dueno.deshacer(anulacion.cambio);
   await seAutoriza(3);
   expect((await dueno.post('/facturas/3/nota-credito')).estado).toBe(201);
   expect((await dueno.get('/actividad')).cuerpo[0]).toMatchObject({

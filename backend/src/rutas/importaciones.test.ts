@@ -25,7 +25,7 @@ function importador({ dueno }: Comercio, de = '', quien = dueno) {
     importar: async (filas: readonly Fila[], datos = {}) =>
       post('aplicar', { id: (await analizar(filas)).id, ...datos }),
     deshacer: async (cambio: string | null) => {
-      const { cuerpo } = await dueno.post(`/actividad/${cambio}/deshacer`);
+      const { cuerpo } = await dueno.deshacer(cambio);
       return cuerpo.descripcion ?? cuerpo.error.mensaje;
     },
   };

@@ -26,7 +26,7 @@ test('a clearance from its preview to its end, with the undo that the screen off
   expect((await dueno.post(`/liquidacion/${id}/quitar`, { productoId })).cuerpo.cantidad).toBe(0);
   const suma = await dueno.post(`/liquidacion/${id}/agregar`, datos);
   expect(suma.cuerpo.cantidad).toBe(1);
-  await dueno.post(`/actividad/${suma.cambio}/deshacer`);
+  await dueno.deshacer(suma.cambio);
   expect(obtenerProducto(db, productoId).precioCentavos).toBe(100_000);
 
   const nada = { restaurados: 0, saltados: 0 };

@@ -33,8 +33,7 @@ async function comercio(rubro: Rubro = 'ferreteria') {
     renglones: async (consulta = ''): Promise<RenglonLista[]> =>
       (await dueno.get(`/listas/${sur}/renglones?${consulta}`)).cuerpo.renglones,
     ficha: async (id: number) => (await dueno.get(`/productos/${id}`)).cuerpo,
-    deshacer: async (cambio: string | null) =>
-      (await dueno.post(`/actividad/${cambio}/deshacer`)).cuerpo.descripcion,
+    deshacer: async (cambio: string | null) => (await dueno.deshacer(cambio)).cuerpo.descripcion,
   };
 }
 

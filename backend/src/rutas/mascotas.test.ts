@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { cliente } from '#pruebas/clientes.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { foto } from '#pruebas/ventas.ts';
-import { fechaLocalISO, sumarDias } from '#shared/formato.ts';
+import { dentroDe } from '#shared/formato.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 
 async function conMascota() {
@@ -17,16 +17,13 @@ async function conMascota() {
     nacimiento: '5/3/2024',
     pesoKg: '12,36',
   });
-  const deshacer = (cambio: string | null) => dueno.post(`/actividad/${cambio}/deshacer`);
   const pendientes = async (consulta = '') =>
     (await dueno.get(`/mascotas/recordatorios${consulta}`)).cuerpo.map((r: { id: number }) => r.id);
-  return { ...comercio, clienteId, alta, mascotaId: alta.cuerpo.id, deshacer, pendientes };
+  return { ...comercio, clienteId, alta, mascotaId: alta.cuerpo.id, pendientes };
 }
 
-const dentroDe = (dias: number) => sumarDias(fechaLocalISO(new Date()), dias);
-
 test('a pet is kept as typed, found by whatever is known of it, and never changes owner', async () => {
-  const { db, dueno, alta, clienteId, mascotaId, deshacer } = await conMascota();
+  const { db, dueno, alta, clienteId, mascotaId } = await conMascota();
   expect(alta.estado).toBe(201);
   expect(alta.cuerpo).toMatchObject({
     nombre: 'ÑATO',
@@ -44,8 +41,10 @@ test('a pet is kept as typed, found by whatever is known of it, and never change
     nombre: 'Toby',
   });
   expect(cambio.cuerpo).toMatchObject({ clienteId, nombre: 'TOBY', raza: null });
-  expect((await deshacer(alta.cambio)).cuerpo.error.mensaje).toBe('La mascota se cambió después de esto.');
-  await deshacer(cambio.cambio);
+  expect((await dueno.deshacer(alta.cambio)).cuerpo.error.mensaje).toBe(
+    'La mascota se cambió después de esto.',
+  );
+  await dueno.deshacer(cambio.cambio);
 
   ejecutar(db, sql`UPDATE clientes SET activo = 0 WHERE id = ${clienteId}`);
   expect([await halladas('q=ato'), await halladas(`clienteId=${clienteId}`)]).toEqual([0, 1]);
@@ -81,7 +80,7 @@ test('what is wrong with a pet, a dose or a notice is said, and nothing is writt
 });
 
 test('each dose opens the next, and undoing never leaves two pending', async () => {
-  const { dueno, mascotaId, deshacer, pendientes } = await conMascota();
+  const { dueno, mascotaId, pendientes } = await conMascota();
   const anotada = await dueno.post('/mascotas/recordatorios', {
     mascotaId,
     tipo: 'vacuna',
@@ -101,9 +100,12 @@ test('each dose opens the next, and undoing never leaves two pending', async () 
 
   const quitada = await dueno.post(`/mascotas/recordatorios/${segunda.cuerpo.id}/quitar`);
   for (const { cambio } of [anotada, primera, segunda]) {
-    expect((await deshacer(cambio)).cuerpo.error.mensaje).toBe('El recordatorio se cambió después de esto.');
+    expect((await dueno.deshacer(cambio)).cuerpo.error.mensaje).toBe(
+      'El recordatorio se cambió después de esto.',
+    );
   }
-  for (const { cambio } of [quitada, segunda, primera]) expect((await deshacer(cambio)).estado).toBe(200);
+  for (const { cambio } of [quitada, segunda, primera])
+    expect((await dueno.deshacer(cambio)).estado).toBe(200);
   expect(await pendientes()).toEqual([anotada.cuerpo.id]);
 });
 

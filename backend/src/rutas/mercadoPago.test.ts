@@ -60,7 +60,7 @@ async function conMercadoPago() {
     return {
       id,
       devolver: () => dueno.post(`/mercadopago/ventas/${id}/devolver`),
-      deshacer: async () => dice(await dueno.post(`/actividad/${cambio}/deshacer`)),
+      deshacer: async () => dice(await dueno.deshacer(cambio)),
       marcas: () => columna(db, sql`SELECT mp_marca FROM venta_pagos WHERE venta_id = ${id} ORDER BY id`),
       cambio,
     };
@@ -454,7 +454,7 @@ describe('a refund', () => {
     await devolucion.llego;
     await cerrar();
     const despues = await (await servidorDePrueba({ carpetaDatos: carpeta })).entrar(dueno.id, '1234');
-    expect(dice(await despues.post(`/actividad/${venta.cambio}/deshacer`))).toBe(EN_CAMINO);
+    expect(dice(await despues.deshacer(venta.cambio))).toBe(EN_CAMINO);
   });
 
   test("that was refused, or never left, doesn't", async () => {

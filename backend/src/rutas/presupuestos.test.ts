@@ -69,9 +69,7 @@ test('a quote keeps its prices, says what they are today, and expires', async ()
       expect.objectContaining({ totalCentavos: 220_000, precioHoyCentavos: 120_000 }),
     ],
   });
-  expect((await dueno.get('/actividad')).cuerpo[0].descripcion).toBe(
-    'Hizo el presupuesto N.º 1 para CARLA NÚÑEZ por $ 2.200,00',
-  );
+  expect(await dueno.ultimaActividad()).toBe('Hizo el presupuesto N.º 1 para CARLA NÚÑEZ por $ 2.200,00');
 
   const descarga = await dueno.get('/presupuestos/exportar');
   expect(descarga.encabezados.get('content-disposition')).toContain('Presupuestos%2031-03-2026.xlsx');
@@ -188,7 +186,6 @@ test('an annulled quote keeps its number and comes back whole', async () => {
   const { dueno, lampara } = await ferreteria();
   const items = [{ varianteId: lampara, cantidad: 1, precioUnitarioCentavos: 120_000 }];
   const hacer = () => dueno.post('/presupuestos', { items });
-  const deshacer = (cambio: string | null) => dueno.post(`/actividad/${cambio}/deshacer`);
   const abiertos = async () =>
     (await dueno.get('/presupuestos')).cuerpo.map((p: { numero: number }) => p.numero);
 
@@ -202,8 +199,8 @@ test('an annulled quote keeps its number and comes back whole', async () => {
   await hacer();
   expect(await abiertos()).toEqual([3, 1]);
   expect((await dueno.get('/presupuestos?cerrados=1')).cuerpo).toEqual([]);
-  await deshacer(anulacion.cambio);
+  await dueno.deshacer(anulacion.cambio);
   expect(await abiertos()).toEqual([3, 2, 1]);
-  await deshacer(segundo.cambio);
+  await dueno.deshacer(segundo.cambio);
   expect(await abiertos()).toEqual([3, 1]);
 });

@@ -21,7 +21,7 @@ test('the catalogue is loaded, changed, and a change is undone, from the screens
 
   const cambio = await dueno.patch(`/productos/${id}`, { precioCentavos: 150_000 });
   expect(cambio.cuerpo).toMatchObject({ precioCentavos: 150_000, stock: 24 });
-  await dueno.post(`/actividad/${cambio.cambio}/deshacer`);
+  await dueno.deshacer(cambio.cambio);
   expect((await dueno.get(`/productos/${id}`)).cuerpo.precioCentavos).toBe(120_000);
 
   const vista = await dueno.post('/productos/aumento', { porcentaje: 10 });

@@ -14,7 +14,7 @@ test('promotions are made, changed, paused and downloaded from the screens', asy
   expect(cambiada.cuerpo).toEqual({ ...alta.cuerpo, nombre: '3x2', lleva: 3, paga: 2 });
   const pausada = await dueno.post(`${camino}/activa`, { activa: false });
   expect((await cajero.get('/promociones')).cuerpo).toEqual([{ ...cambiada.cuerpo, activa: false }]);
-  await dueno.post(`/actividad/${pausada.cambio}/deshacer`);
+  await dueno.deshacer(pausada.cambio);
   expect((await cajero.get('/promociones')).cuerpo).toEqual([cambiada.cuerpo]);
 
   const planilla = await cajero.get('/promociones/exportar');

@@ -31,7 +31,7 @@ test('a supplier is kept clean, changed field by field, and a save that changes 
   ]);
 
   expect((await dueno.patch('/proveedores/1', { contacto: 'José', codigo: '1000' })).cambio).toBeNull();
-  const deshecho = await dueno.post(`/actividad/${cambio.cambio}/deshacer`);
+  const deshecho = await dueno.deshacer(cambio.cambio);
   expect(deshecho.cuerpo.descripcion).toBe('Deshizo: Cambió los datos de Distribuidora Sur');
 
   await dueno.patch('/proveedores/1', { codigo: '' });
@@ -70,8 +70,8 @@ test.each([
   await dueno.post('/proveedores', SUR);
   const { cambio } = await dueno.post('/proveedores/1/borrar');
   expect((await dueno.post('/proveedores', otro)).estado).toBe(201);
-  expect((await dueno.post(`/actividad/${cambio}/deshacer`)).cuerpo.error.mensaje).toBe(mensaje);
+  expect((await dueno.deshacer(cambio)).cuerpo.error.mensaje).toBe(mensaje);
 
   await dueno.post('/proveedores/2/borrar');
-  expect((await dueno.post(`/actividad/${cambio}/deshacer`)).estado).toBe(200);
+  expect((await dueno.deshacer(cambio)).estado).toBe(200);
 });

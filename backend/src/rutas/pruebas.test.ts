@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
-import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { contarVencidas, venderItemDePrueba, volverAPrueba } from '../lib/catalogo/pruebas.ts';
 import { leerStock } from '../lib/catalogo/stock.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
@@ -23,10 +23,6 @@ async function tiendaDeRopa() {
   const stock = () => [m, l, metro].map((id) => leerStock(comercio.db, id));
   return { ...comercio, m, l, metro, stock };
 }
-
-const deshacer = (persona: Persona, cambio: string | null) => persona.post(`/actividad/${cambio}/deshacer`);
-
-const ultimaActividad = async (persona: Persona) => (await persona.get('/actividad')).cuerpo[0].descripcion;
 
 function reloj(): (horas: number) => void {
   vi.useFakeTimers({ toFake: ['Date'], now: AHORA });
@@ -67,16 +63,16 @@ test('garments leave the stock, come back or are bought, and the last one closes
       expect.objectContaining({ varianteId: l, cantidad: 1 }),
     ],
   });
-  expect(await ultimaActividad(dueno)).toBe('CARLA NÚÑEZ se llevó 2 prendas a prueba');
+  expect(await dueno.ultimaActividad()).toBe('CARLA NÚÑEZ se llevó 2 prendas a prueba');
   expect(stock()).toEqual([1, 0, 2.5]);
 
   const resolver = (item: { id: number }, estado: string) =>
     dueno.post(`/pruebas/items/${item.id}`, { estado });
   expect((await resolver(una, 'vendida')).cuerpo.cerrada).toBeNull();
-  expect(await ultimaActividad(dueno)).toBe('CARLA NÚÑEZ compró Remera · L · Negro, que tenía a prueba');
+  expect(await dueno.ultimaActividad()).toBe('CARLA NÚÑEZ compró Remera · L · Negro, que tenía a prueba');
   const vuelta = await resolver(dos, 'devuelta');
   expect(vuelta.cuerpo).toMatchObject({ cerrada: new Date(AHORA).toISOString(), vencida: false });
-  expect(await ultimaActividad(dueno)).toBe('Remera · M · Negro volvió de prueba (CARLA NÚÑEZ)');
+  expect(await dueno.ultimaActividad()).toBe('Remera · M · Negro volvió de prueba (CARLA NÚÑEZ)');
   expect(stock()).toEqual([3, 0, 2.5]);
   expect((await dueno.get('/pruebas')).cuerpo).toEqual({
     abiertas: [],
@@ -85,10 +81,10 @@ test('garments leave the stock, come back or are bought, and the last one closes
   });
   expect((await resolver(dos, 'devuelta')).cuerpo.error.mensaje).toBe('Esa prenda ya se cerró.');
 
-  await deshacer(dueno, vuelta.cambio);
+  await dueno.deshacer(vuelta.cambio);
   expect(stock()).toEqual([1, 0, 2.5]);
   expect((await dueno.get('/pruebas')).cuerpo.abiertas).toHaveLength(1);
-  expect((await deshacer(dueno, salida.cambio)).cuerpo.error).toEqual({
+  expect((await dueno.deshacer(salida.cambio)).cuerpo.error).toEqual({
     mensaje: 'No se puede deshacer: alguna prenda ya volvió o se vendió.',
     comoSeguir: 'Deshacé primero eso, desde Actividad.',
   });
@@ -99,7 +95,7 @@ test('a trial written down by mistake is undone whole', async () => {
   const items = [{ varianteId: m }, { varianteId: metro, cantidad: 1.25 }];
   const { cambio } = await dueno.post('/pruebas', { cliente: 'Ana Paz', items });
   expect(stock()).toEqual([2, 1, 1.25]);
-  await deshacer(dueno, cambio);
+  await dueno.deshacer(cambio);
   expect(stock()).toEqual([3, 1, 2.5]);
   const { abiertas, cerradas } = (await dueno.get('/pruebas')).cuerpo;
   expect(abiertas).toEqual([]);
@@ -189,9 +185,9 @@ test('the time to bring the garments back, and more of it', async () => {
     [2, 72, false],
   ]);
   const otraVez = await extender(corta.id, 1);
-  await deshacer(dueno, cambio);
+  await dueno.deshacer(cambio);
   expect((await vencen())[0]).toEqual([corta.id, 27, false]);
-  await deshacer(dueno, otraVez.cambio);
+  await dueno.deshacer(otraVez.cambio);
   expect((await vencen())[0]).toEqual([corta.id, 26, false]);
 
   await dueno.post(`/pruebas/items/${corta.items[0].id}`, { estado: 'devuelta' });

@@ -43,7 +43,7 @@ test('a count is opened, read from its photographed sheet, corrected, applied an
   const aplicado = await dueno.post(`${camino}/aplicar`);
   expect([aplicado.cuerpo, leerStock(db, varianteId)]).toEqual([{ ajustados: 1 }, 8]);
   expect((await dueno.get('/recuentos/diferencias')).cuerpo).toMatchObject([{ faltantes: 2, recuentos: 1 }]);
-  await dueno.post(`/actividad/${aplicado.cambio}/deshacer`);
+  await dueno.deshacer(aplicado.cambio);
   expect(leerStock(db, varianteId)).toBe(10);
 
   expect((await dueno.post(`${camino}/quitar`, { varianteId })).cuerpo).toEqual({ ok: true });

@@ -59,10 +59,6 @@ async function tiendaDeRopa() {
   };
 }
 
-const deshacer = (persona: Persona, cambio: string | null) => persona.post(`/actividad/${cambio}/deshacer`);
-
-const ultimaActividad = async (persona: Persona) => (await persona.get('/actividad')).cuerpo[0].descripcion;
-
 test('garments are put aside, paid bit by bit and taken home in parts', async () => {
   const { db, dueno, campera, remera, stock, reservar, retirar } = await tiendaDeRopa();
   const { estado, cuerpo } = await reservar({ cliente: ' Carla   Núñez ', telefono: '341 555-0101' });
@@ -97,7 +93,7 @@ test('garments are put aside, paid bit by bit and taken home in parts', async ()
     faltaCentavos: 2500,
   };
   expect(cuerpo).toEqual(reservada);
-  expect(await ultimaActividad(dueno)).toBe(
+  expect(await dueno.ultimaActividad()).toBe(
     'Reservó 2 prendas para CARLA NÚÑEZ con una seña de $ 25,00 (efectivo)',
   );
   expect(stock()).toEqual([9, 9, 10]);
@@ -133,7 +129,7 @@ test('garments are put aside, paid bit by bit and taken home in parts', async ()
   expect((await dueno.get('/senas')).cuerpo).toEqual([reservada]);
   const pago = await dueno.post('/senas/1/pago', { medio: 'transferencia', importeCentavos: 2500 });
   expect(pago.cuerpo).toMatchObject({ pagadoCentavos: 5000, faltaCentavos: 0 });
-  expect(await ultimaActividad(dueno)).toBe('CARLA NÚÑEZ pagó $ 25,00 de su reserva (transferencia)');
+  expect(await dueno.ultimaActividad()).toBe('CARLA NÚÑEZ pagó $ 25,00 de su reserva (transferencia)');
 });
 
 test('a cancelled layaway gives back what is left of the deposit, or leaves it to the shop', async () => {
@@ -145,7 +141,7 @@ test('a cancelled layaway gives back what is left of the deposit, or leaves it t
     estado: 'cancelada',
     pagos: [{ importeCentavos: 2500 }, { medio: 'efectivo', importeCentavos: -2000 }],
   });
-  expect(await ultimaActividad(dueno)).toBe(
+  expect(await dueno.ultimaActividad()).toBe(
     'Canceló la reserva de ANA PAZ: las prendas volvieron al stock y se devolvieron $ 20,00',
   );
   expect(stock()).toEqual([9, 10, 10]);
@@ -154,12 +150,12 @@ test('a cancelled layaway gives back what is left of the deposit, or leaves it t
   // The coat was taken home, and the sale that says so can still be annulled.
   anularVenta(db, 1, '', dueno.id);
   expect(stock()).toEqual([10, 10, 10]);
-  await deshacer(dueno, cancelada.cambio);
+  await dueno.deshacer(cancelada.cambio);
   expect(stock()).toEqual([9, 9, 10]);
   expect((await dueno.get('/senas/1')).cuerpo).toMatchObject({ estado: 'apartada', pagadoCentavos: 2500 });
 
   await dueno.post('/senas/1/cancelar', { devolver: false });
-  expect(await ultimaActividad(dueno)).toBe(
+  expect(await dueno.ultimaActividad()).toBe(
     'Canceló la reserva de ANA PAZ: las prendas volvieron al stock; la seña de $ 25,00 quedó para el comercio',
   );
   expect(senaDisponible(db, 1)).toBe(2500);
@@ -169,26 +165,26 @@ test('a layaway is undone with all that was paid for it, while that money is sti
   const { db, dueno, stock, reservar, retirar } = await tiendaDeRopa();
   const mal = await reservar();
   const pago = await dueno.post('/senas/1/pago', { medio: 'debito', importeCentavos: 100 });
-  await deshacer(dueno, mal.cambio);
+  await dueno.deshacer(mal.cambio);
   expect((await dueno.get('/senas/1')).cuerpo).toMatchObject({ estado: 'cancelada', pagos: [] });
   expect(stock()).toEqual([10, 10, 10]);
   expect(pago.cuerpo.faltaCentavos).toBe(2400);
 
   const retirada = await reservar();
   retirar(2, retirada.cuerpo.items[0], 3000, 0);
-  expect((await deshacer(dueno, retirada.cambio)).cuerpo.error.mensaje).toBe(
+  expect((await dueno.deshacer(retirada.cambio)).cuerpo.error.mensaje).toBe(
     'No se puede deshacer: ya se retiró una parte de la reserva.',
   );
   const cancelada = await reservar();
   const { cambio } = await dueno.post('/senas/3/cancelar', { devolver: true });
-  expect((await deshacer(dueno, cancelada.cambio)).cuerpo.error.mensaje).toBe(
+  expect((await dueno.deshacer(cancelada.cambio)).cuerpo.error.mensaje).toBe(
     'No se puede deshacer: la reserva ya se cerró.',
   );
 
   const anterior = await reservar();
   cerrarCaja(db, { contadoCentavos: 0 }, dueno.id);
   for (const cambioId of [anterior.cambio, cambio]) {
-    expect((await deshacer(dueno, cambioId)).cuerpo.error).toEqual({
+    expect((await dueno.deshacer(cambioId)).cuerpo.error).toEqual({
       mensaje: 'Ese cobro es de una caja que ya se cerró.',
       comoSeguir: 'Para devolver la plata, hacé un retiro en la caja de hoy.',
     });
@@ -257,7 +253,7 @@ test('layaways past their day are counted, listed first and extended from today'
 
   const extender = (id: number, dias?: unknown) => dueno.post(`/senas/${id}/extender`, { dias });
   const primera = await extender(2);
-  expect(await ultimaActividad(dueno)).toBe('Extendió 7 días la reserva de ANA PAZ');
+  expect(await dueno.ultimaActividad()).toBe('Extendió 7 días la reserva de ANA PAZ');
   await extender(1, 10);
   expect(vencen()).toEqual([
     [2, '2026-04-10', false],
@@ -268,11 +264,11 @@ test('layaways past their day are counted, listed first and extended from today'
   }
 
   const segunda = await extender(2, 1);
-  expect((await deshacer(dueno, primera.cambio)).cuerpo.error.mensaje).toBe(
+  expect((await dueno.deshacer(primera.cambio)).cuerpo.error.mensaje).toBe(
     'El plazo de la reserva se cambió después de esto.',
   );
-  await deshacer(dueno, segunda.cambio);
-  await deshacer(dueno, primera.cambio);
+  await dueno.deshacer(segunda.cambio);
+  await dueno.deshacer(primera.cambio);
   expect(vencen()[0]).toEqual([2, '2026-04-02', true]);
 });
 

@@ -76,7 +76,7 @@ test.each([CODIGO_DE_BARRAS * 10, 1e300, Number.POSITIVE_INFINITY, Number.NEGATI
     const aplicar = async (datos: object) => {
       const aplicado = await dueno.post(`${recuento}/aplicar`, datos);
       const queda = leerStock(db, varianteId);
-      expect((await dueno.post(`/actividad/${aplicado.cambio}/deshacer`)).estado).toBe(200);
+      expect((await dueno.deshacer(aplicado.cambio)).estado).toBe(200);
       return queda;
     };
     const ajustar = (stock: number) => async () => {

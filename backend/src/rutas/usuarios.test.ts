@@ -41,7 +41,7 @@ test('a change says what changed, ends the sign-ins of who leaves, and can be un
   expect((await beto.get('/contexto')).estado).toBe(401);
   expect((await dueno.get('/usuarios')).cuerpo).toHaveLength(2);
 
-  await dueno.post(`/actividad/${baja.cambio}/deshacer`);
+  await dueno.deshacer(baja.cambio);
   expect((await dueno.get('/usuarios')).cuerpo[1]).toMatchObject({ nombre: 'BETO RUIZ', activo: true });
 });
 
@@ -77,9 +77,9 @@ test('who is no owner touches no owner, not even by undoing', async () => {
   const ascenso = await dueno.patch(`/usuarios/${alta.cuerpo.id}`, { esDueno: true });
   const otraVez = await entrar(beto.id, '5678');
   for (const { cambio } of [degradado, ascenso]) {
-    expect(await otraVez.post(`/actividad/${cambio}/deshacer`)).toMatchObject(prohibido);
+    expect(await otraVez.deshacer(cambio)).toMatchObject(prohibido);
   }
-  expect((await dueno.post(`/actividad/${ascenso.cambio}/deshacer`)).estado).toBe(200);
+  expect((await dueno.deshacer(ascenso.cambio)).estado).toBe(200);
 });
 
 test('five wrong PINs lock the person for 30 seconds, from the next try on', async () => {

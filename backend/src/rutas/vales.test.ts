@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { producto, TODAS, unica } from '#pruebas/catalogo.ts';
-import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { cerrarCaja } from '../lib/caja/caja.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
@@ -33,10 +33,6 @@ async function tiendaDeRopa() {
   };
 }
 
-const deshacer = (persona: Persona, cambio: string | null) => persona.post(`/actividad/${cambio}/deshacer`);
-
-const ultimaActividad = async (persona: Persona) => (await persona.get('/actividad')).cuerpo[0].descripcion;
-
 test('a gift card is sold, found however its code is typed, and spent bit by bit', async () => {
   const { db, dueno, regalar, gastar } = await tiendaDeRopa();
   const venta = await regalar({ cliente: ' Carla   Núñez ', meses: 6 });
@@ -57,7 +53,7 @@ test('a gift card is sold, found however its code is typed, and spent bit by bit
     usos: [],
     dio: 'ANA GÓMEZ',
   });
-  expect(await ultimaActividad(dueno)).toBe(`Vendió la tarjeta de regalo ${codigo} de $ 5.000,00 (débito)`);
+  expect(await dueno.ultimaActividad()).toBe(`Vendió la tarjeta de regalo ${codigo} de $ 5.000,00 (débito)`);
   const [cobro] = (await dueno.get('/cobros')).cuerpo;
   expect(cobro).toMatchObject({
     tipo: 'vale',
@@ -87,7 +83,7 @@ test('a gift card is sold, found however its code is typed, and spent bit by bit
   });
   expect(() => gastar(codigo, 3)).toThrow(`Al vale ${codigo} le quedan $ 2.000,00.`);
   expect((await dueno.post('/vales/1/anular')).cuerpo.error.mensaje).toBe('Ese vale ya se usó.');
-  expect((await deshacer(dueno, venta.cambio)).cuerpo.error.mensaje).toBe(
+  expect((await dueno.deshacer(venta.cambio)).cuerpo.error.mensaje).toBe(
     'No se puede deshacer: el vale ya se usó.',
   );
   gastar(codigo, 2);
@@ -106,16 +102,16 @@ test('the money of a gift card leaves the till with it, and comes back with it',
   const { cuerpo, cambio: emision } = await regalar();
   const { cuerpo: anulado, cambio } = await dueno.post('/vales/1/anular');
   expect(anulado).toEqual({ ...cuerpo, activo: false });
-  expect(await ultimaActividad(dueno)).toBe(`Anuló el vale ${cuerpo.codigo} de $ 5.000,00`);
+  expect(await dueno.ultimaActividad()).toBe(`Anuló el vale ${cuerpo.codigo} de $ 5.000,00`);
   expect([await cobrado(), listarVales(db, false)]).toEqual([0, []]);
   expect(() => gastar(cuerpo.codigo, 1)).toThrow(`El vale ${cuerpo.codigo} está anulado.`);
-  for (const otraVez of [await dueno.post('/vales/1/anular'), await deshacer(dueno, emision)]) {
+  for (const otraVez of [await dueno.post('/vales/1/anular'), await dueno.deshacer(emision)]) {
     expect(otraVez.cuerpo.error).toEqual({ mensaje: 'Ese vale ya está anulado.' });
   }
 
-  await deshacer(dueno, cambio);
+  await dueno.deshacer(cambio);
   expect([await cobrado(), obtenerVale(db, 1)]).toEqual([1, cuerpo]);
-  await deshacer(dueno, emision);
+  await dueno.deshacer(emision);
   expect([await cobrado(), obtenerVale(db, 1).activo]).toEqual([0, false]);
 
   const anterior = await regalar();
@@ -124,8 +120,8 @@ test('the money of a gift card leaves the till with it, and comes back with it',
   cerrarCaja(db, { contadoCentavos: 0 }, dueno.id);
   for (const rechazo of [
     await dueno.post(`/vales/${anterior.cuerpo.id}/anular`),
-    await deshacer(dueno, anterior.cambio),
-    await deshacer(dueno, anulacion),
+    await dueno.deshacer(anterior.cambio),
+    await dueno.deshacer(anulacion),
   ]) {
     expect(rechazo.cuerpo.error.mensaje).toBe('Ese cobro es de una caja que ya se cerró.');
   }
@@ -147,7 +143,7 @@ test('an exchange gives a voucher, which stands and falls with its sale', async 
 
   const anulacion = await dueno.post('/vales/1/anular');
   anularVenta(db, cambio.id, '', dueno.id);
-  expect((await deshacer(dueno, anulacion.cambio)).cuerpo.error.mensaje).toBe(
+  expect((await dueno.deshacer(anulacion.cambio)).cuerpo.error.mensaje).toBe(
     'No se puede deshacer: la venta que dio ese vale se anuló.',
   );
   expect(listarVales(db)).toEqual([]);

@@ -187,7 +187,7 @@ test('the quick keys keep their order and the mark on each product, also when un
     ['Pan', 'Hielo'],
     [true, true],
   ]);
-  await dueno.post(`/actividad/${cambio.cambio}/deshacer`);
+  await dueno.deshacer(cambio.cambio);
   expect([await teclas(), await marcas()]).toEqual([['Hielo'], [false, true]]);
 
   const conUnoQueNoEsta = await dueno.put('/ventas/teclas', { variantes: [pan.variante, 99] });

@@ -13,10 +13,9 @@ import { comercioConectado, comercioQueFactura } from '#pruebas/arca/comercio.ts
 import { descuadres } from '#pruebas/arca/cuadre.ts';
 import { EMPRESA } from '#pruebas/arca/datos.ts';
 import { CUIT_DE_BAJA } from '#pruebas/arca/libro.ts';
-import { AUTOR } from '#pruebas/catalogo.ts';
+import { AUTOR, ultimoCambio } from '#pruebas/catalogo.ts';
 import { rechazo, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, sql } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { conModoRestaurando } from '../nucleo/restaurando.ts';
 import { anularVenta } from '../ventas/anular.ts';
@@ -335,7 +334,7 @@ test('what was pending in a backup waits until somebody retries or discards it',
   expect(retenerPendientes(db)).toBe(2);
   corregirReceptor(db, 2, EMPRESA, AUTOR);
   descartar(db, 1, AUTOR);
-  deshacer(db, dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0, AUTOR);
+  deshacer(db, ultimoCambio(db), AUTOR);
   facturar();
   expect(await pasar()).toEqual({ autorizadas: 1, pendientes: 2 });
   expect(obtenerFila(db, 1).error).toContain('si está con un número que no sea el 1, descartalo');
@@ -356,7 +355,7 @@ test.each<[string, (db: Base) => unknown]>([
     'annulled with its sale, and brought back',
     (db) => {
       anularVenta(db, 1, '', AUTOR);
-      deshacer(db, dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0, AUTOR);
+      deshacer(db, ultimoCambio(db), AUTOR);
     },
   ],
   [

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { comercioQueFactura } from '#pruebas/arca/comercio.ts';
 import { EMPRESA } from '#pruebas/arca/datos.ts';
 import { CUIT_DE_BAJA } from '#pruebas/arca/libro.ts';
-import { AUTOR } from '#pruebas/catalogo.ts';
+import { AUTOR, ultimoCambio } from '#pruebas/catalogo.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { rechazo } from '#pruebas/ventas.ts';
 import { RECEPTOR_CONSUMIDOR_FINAL } from '#shared/arca.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, dato, sql } from '../../db/sql.ts';
+import { columna, sql } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { anularVenta } from '../ventas/anular.ts';
 import type { Venta } from '../ventas/ficha.ts';
@@ -24,8 +24,6 @@ function todos(db: Base): string[] {
     return `${nombre.replace(' de crédito', '')} ${totalCentavos} ${estado}${asociadoId ? ` → ${asociadoId}` : ''}`;
   });
 }
-
-const ultimoCambio = (db: Base) => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
 
 /** Each gives its undo. */
 function anular(db: Base, { id }: Venta) {

@@ -2,8 +2,7 @@ import { readdirSync, readFileSync, truncateSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import type { Base } from '../../db/conexion.ts';
-import { dato, sql } from '../../db/sql.ts';
+import { ultimoCambio } from '#pruebas/catalogo.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
 import { crearUsuario } from '../nucleo/usuarios.ts';
 import {
@@ -34,8 +33,6 @@ function preparar() {
     readdirSync(carpeta, { recursive: true, withFileTypes: true }).filter((a) => a.isFile());
   return { db, archivos };
 }
-
-const ultimoCambio = (db: Base) => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
 
 test('equal files are stored once, and one that was cut short is written again', async () => {
   const { db, archivos } = preparar();

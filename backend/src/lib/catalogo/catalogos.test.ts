@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, ultimoCambio } from '#pruebas/catalogo.ts';
 import { dato, sql } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import {
@@ -34,7 +34,7 @@ test('a category goes only when no product on sale uses it, and comes back with 
   expect(listarCategorias(db)).toEqual([]);
   expect(() => renombrarCategoria(db, bebidas, 'Otra', AUTOR)).toThrow('No encontramos esa categoría.');
 
-  deshacer(db, dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0, AUTOR);
+  deshacer(db, ultimoCambio(db), AUTOR);
   const varios = obtenerOCrearCategoria(db, 'Varios', AUTOR);
   expect(() => renombrarCategoria(db, varios, 'BEBIDAS', AUTOR)).toThrow('Ya existe BEBIDAS.');
   renombrarCategoria(db, varios, 'Kiosco', AUTOR);

@@ -1,12 +1,9 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { dato, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { obtenerProducto } from './productos/ficha.ts';
 import { agregarLote, ajustarStock, leerStock, moverStock } from './stock.ts';
-
-const ultimoCambio = (db: Parameters<typeof dato>[0]) =>
-  dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
 
 test('the ledger always adds up to the stock, to the gram', () => {
   const db = baseConDueno();

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, ultimoCambio } from '#pruebas/catalogo.ts';
 import { movimiento } from '#pruebas/clientes.ts';
 import { rechazo } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
+import { columna, ejecutar, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { clientesCelularSinRevisar, listarClientes, obtenerCliente } from './ficha.ts';
@@ -11,8 +11,6 @@ import { bajaCliente, guardarCliente, marcarClienteRevisado } from './guardar.ts
 
 const agregar = (db: Base, nombre: string, datos: Campos = {}) =>
   guardarCliente(db, null, { nombre, ...datos }, AUTOR);
-
-const ultimoCambio = (db: Base) => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
 
 const dia = (n: number) => new Date(Date.UTC(2026, 2, n));
 

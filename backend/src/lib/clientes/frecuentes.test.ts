@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, ultimoCambio } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, sql } from '../../db/sql.ts';
+import { ejecutar, sql } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import {
@@ -189,6 +189,6 @@ test('the owner changes the benefits', () => {
   for (const [datos, mensaje] of casos) expect(() => guardar(datos)).toThrow(mensaje);
   expect(configFrecuentes(db)).toEqual(guardado);
 
-  deshacer(db, dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0, AUTOR);
+  deshacer(db, ultimoCambio(db), AUTOR);
   expect(configFrecuentes(db)).toEqual(antes);
 });

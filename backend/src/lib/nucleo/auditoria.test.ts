@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
+import { ultimoCambio } from '#pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
+import { ejecutar, sql, transaccion } from '../../db/sql.ts';
 import {
   deshacer,
   leerFila,
@@ -36,10 +37,8 @@ function preparar() {
     descripcion: 'Creó UNO',
     despues: leerFila(db, 'nota', id),
   });
-  return { db, id, creacion: ultimo(db) };
+  return { db, id, creacion: ultimoCambio(db) };
 }
-
-const ultimo = (db: Base) => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
 
 function renombrar(db: Base, id: number, nombre: string): number {
   return transaccion(db, () => {
@@ -109,11 +108,11 @@ test('a handler reverses its own kind of change, and its refusal leaves nothing 
     });
 
   expect(deshacer(db, anotar('sí'), 1).descripcion).toBe('Deshizo: Tachó (quedó como estaba)');
-  const filas = ultimo(db);
+  const filas = ultimoCambio(db);
   const rechazado = anotar('no');
   expect(() => deshacer(db, rechazado, 1)).toThrow('No se puede deshacer: ya no.');
   expect(leerFila(db, 'nota', id)).toMatchObject({ nombre: '"sí"' });
-  expect(ultimo(db)).toBe(filas + 1);
+  expect(ultimoCambio(db)).toBe(filas + 1);
   expect(() => deshacer(db, anotar('sí', null), 1)).toThrow('Ese movimiento no se puede deshacer.');
   expect(() => deshacer(db, 999, 1)).toThrow('No encontramos ese cambio.');
 });

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { loQueHay } from '#pruebas/simulacion/orden.ts';
 import { foto, rechazo, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -210,7 +210,7 @@ test('an annulment can only be undone while what the sale used is still there', 
   for (const [entrada, despues, mensaje] of casos) {
     const { id } = vender(db, entrada);
     anularVenta(db, id, '', AUTOR);
-    const anulacion = dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
+    const anulacion = ultimoCambio(db);
     despues();
     const antes = foto(db);
     expect(rechazo(() => deshacer(db, anulacion, AUTOR))).toMatch(mensaje);

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { eleccion } from '#pruebas/azar.ts';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, dato, filas, sql } from '../../db/sql.ts';
+import { columna, filas, sql } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { anularVenta } from './anular.ts';
@@ -80,12 +80,11 @@ test('a deleted order comes back with its deposit, also when its sale was annull
   const items = [{ varianteId: canilla, cantidad: 1 }];
   const pagos = [{ medio: 'sena_encargo', refId: id, importeCentavos: 1000 }];
   const venta = registrarVenta(db, { items, pagos }, AUTOR, { ventas: 'editar' }, TODAS);
-  const ultimo = () => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
 
   borrarEncargo(db, id, AUTOR);
-  const borrado = ultimo();
+  const borrado = ultimoCambio(db);
   anularVenta(db, venta.id, '', AUTOR);
-  deshacer(db, ultimo(), AUTOR);
+  deshacer(db, ultimoCambio(db), AUTOR);
   anularVenta(db, venta.id, '', AUTOR);
   deshacer(db, borrado, AUTOR);
   expect(listarEncargos(db, false)).toMatchObject([{ id, senaDisponibleCentavos: 1000 }]);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
-import { dato, ejecutar, sql } from '../../db/sql.ts';
+import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import { ejecutar, sql } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { anularVenta } from './anular.ts';
 import { anularPresupuesto, crearPresupuesto, listarPresupuestos } from './presupuestos.ts';
@@ -15,7 +15,6 @@ test('a sale takes the quote over at its prices, and gives it back when it is an
   ejecutar(db, sql`UPDATE presupuestos SET vence = '2020-01-01'`);
   const vender = () =>
     registrarVenta(db, { items: [linea], presupuestoId: presupuesto.id }, AUTOR, { ventas: 'ver' }, TODAS);
-  const ultimoCambio = () => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
 
   const primera = vender();
   expect(listarPresupuestos(db)).toEqual([]);
@@ -26,7 +25,7 @@ test('a sale takes the quote over at its prices, and gives it back when it is an
   expect(() => deshacer(db, cambioId, AUTOR)).toThrow('No se puede deshacer: el presupuesto ya se cobró.');
 
   anularVenta(db, primera.id, '', AUTOR);
-  const anulacion = ultimoCambio();
+  const anulacion = ultimoCambio(db);
   expect(listarPresupuestos(db)).toMatchObject([{ estado: 'abierto', vencido: true, ventaNumero: null }]);
   const segunda = vender();
   expect(() => deshacer(db, anulacion, AUTOR)).toThrow(

@@ -1,9 +1,8 @@
 import Database from 'better-sqlite3';
 import { beforeEach, expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { DUENO, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, sql } from '../../db/sql.ts';
 import { guardarCliente } from '../clientes/guardar.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
@@ -112,7 +111,7 @@ test('the areas around the counter join a sale, its annulment and its undo in th
     'alAnularVenta',
     'avisarNuevaFactura',
   ]);
-  deshacer(db, dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0, AUTOR);
+  deshacer(db, ultimoCambio(db), AUTOR);
   expect(tomarPasos()).toEqual([
     'controlarVentaDelReparto',
     ...alAnular,

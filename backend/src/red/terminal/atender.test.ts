@@ -26,7 +26,7 @@ test('with connection the screens work on the main PC: their own shift, undo, do
   expect(columna(comercio.db, sql`SELECT puesto_id FROM cajas`)).toEqual([caja.puestoId]);
 
   const { cambio } = await dueno.post(`/ventas/${venta.cuerpo.id}/anular`);
-  await dueno.post(`/actividad/${cambio}/deshacer`);
+  await dueno.deshacer(cambio);
   expect((await comercio.dueno.get(`/ventas/${venta.cuerpo.id}`)).cuerpo.estado).toBe('cerrada');
 
   const planilla = await dueno.get('/ventas/exportar');

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
-import type { Base } from '../../../db/conexion.ts';
+import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { dato, sql } from '../../../db/sql.ts';
 import { deshacer } from '../../nucleo/auditoria.ts';
 import { leerStock, moverStock } from '../stock.ts';
@@ -10,8 +9,6 @@ import { modificarProducto } from './guardar.ts';
 import { componentesKit } from './kit.ts';
 import { pasarARetazo } from './retazos.ts';
 import { rollosConRetazo } from './rollo.ts';
-
-const ultimo = (db: Base) => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
 
 test('a kit costs what its components cost, after every change and every undo', () => {
   const db = baseConDueno();
@@ -42,13 +39,13 @@ test('a kit costs what its components cost, after every change and every undo', 
   const costo = () => obtenerProducto(db, canasta.id).costoCentavos;
   modificarProducto(db, a.id, { costoCentavos: 2000 }, AUTOR, TODAS);
   expect(costo()).toBe(4167);
-  deshacer(db, ultimo(db), AUTOR);
+  deshacer(db, ultimoCambio(db), AUTOR);
   expect(costo()).toBe(2167);
 
   // What it is made of comes back with it, so that it goes on moving stock.
   modificarProducto(db, canasta.id, { kit: null, controlaStock: false }, AUTOR, TODAS);
   expect(obtenerProducto(db, canasta.id)).toMatchObject({ kit: null, controlaStock: true });
-  deshacer(db, ultimo(db), AUTOR);
+  deshacer(db, ultimoCambio(db), AUTOR);
   expect(componentesKit(db, canasta.id)).toEqual([
     { variante_id: unica(a), cantidad: 2 },
     { variante_id: unica(b), cantidad: 0.5 },
@@ -91,7 +88,7 @@ test('no kit ends inside another, not even by an undo', () => {
   expect(armarArroz).toThrow('Arroz es parte de otro kit.');
 
   modificarProducto(db, canasta.id, { kit: null }, AUTOR, TODAS);
-  const desarmar = ultimo(db);
+  const desarmar = ultimoCambio(db);
   armarArroz();
   expect(() => deshacer(db, desarmar, AUTOR)).toThrow('Arroz es parte de otro kit.');
 });
@@ -113,12 +110,12 @@ test('what is left of a roll goes to its remnants, and comes back with an undo',
     retazos: { stock: 50.5, precioCentavos: 500 },
   });
   expect(obtenerProducto(db, despues.rollo?.retazos?.productoId ?? 0).ivaAlicuota).toBe(10.5);
-  expect(dato(db, sql`SELECT descripcion FROM auditoria WHERE id = ${ultimo(db)}`)).toBe(
+  expect(dato(db, sql`SELECT descripcion FROM auditoria WHERE id = ${ultimoCambio(db)}`)).toBe(
     'Pasó a retazos lo que quedaba del rollo de Cable: 50,5 m',
   );
   expect(() => pasarARetazo(db, cable.id, {}, AUTOR, TODAS)).toThrow('No hay un rollo empezado.');
 
-  deshacer(db, ultimo(db), AUTOR);
+  deshacer(db, ultimoCambio(db), AUTOR);
   expect(obtenerProducto(db, cable.id).rollo).toMatchObject({ empezado: 50.5, retazos: { stock: 0 } });
   pasarARetazo(db, cable.id, { destino: 'baja' }, AUTOR, TODAS);
   expect(obtenerProducto(db, cable.id).rollo).toMatchObject({ empezado: 0, retazos: { stock: 0 } });
@@ -138,7 +135,7 @@ test('closed bags fill the loose product, as many as there are', () => {
     suelto: { bolsasEnStock: 1, nombre: 'Alimento 15 kg' },
   });
   moverStock(db, unica(suelto), -20, 'venta', null, AUTOR);
-  deshacer(db, ultimo(db), AUTOR);
+  deshacer(db, ultimoCambio(db), AUTOR);
   expect([leerStock(db, bolsa), leerStock(db, unica(suelto))]).toEqual([3, -20]);
   expect(() => abrirBolsa(db, suelto.id, 0, AUTOR)).toThrow('Elegí cuántas bolsas abrís.');
 });

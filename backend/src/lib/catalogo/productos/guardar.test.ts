@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, dato, sql } from '../../../db/sql.ts';
 import { leerAjuste } from '../../nucleo/ajustes.ts';
@@ -135,7 +135,7 @@ test('an undo neither takes a code from whoever has it now, nor steps over a lat
   const db = baseConDueno();
   const { id } = producto(db, 'Cola', { codigos: [{ codigo: '1' }] });
   modificarProducto(db, id, { codigos: [] }, AUTOR, TODAS);
-  const quitarCodigo = dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
+  const quitarCodigo = ultimoCambio(db);
   const otra = producto(db, 'Otra', { codigos: [{ codigo: '1' }] });
   expect(() => deshacer(db, quitarCodigo, AUTOR)).toThrow('El código 1 ahora lo usa otro producto.');
 

@@ -163,7 +163,7 @@ test('making one needs the right, both features, the service and the vehicle; dr
   expect((await dueno.post(camino)).estado).toBe(403);
   const baja = await dueno.delete(camino);
   expect(baja.cuerpo).toEqual({ activo: false, link: null, creado: null, ultimoEnvio: null });
-  expect((await dueno.post(`/actividad/${baja.cambio}/deshacer`)).estado).toBe(400);
+  expect((await dueno.deshacer(baja.cambio)).estado).toBe(400);
   expect([await pasada(), leerCalcos(db).pendientesBorrar.length]).toEqual([[], 1]);
   expect(await escanearCalco(link)).not.toBeNull();
   await usar('panel_celular', true);

@@ -75,8 +75,7 @@ test('a product is published once, with its sizes and its photo, and no undo of 
     { descripcion: 'Desmarcó "Remera" para las tiendas online', sePuedeDeshacer: false },
     { descripcion: 'Publicó "Remera" en Tiendanube', sePuedeDeshacer: false },
   ]);
-  for (const cambio of cambios)
-    expect((await dueno.post(`/actividad/${cambio.id}/deshacer`)).estado).toBe(400);
+  for (const cambio of cambios) expect((await dueno.deshacer(cambio.id)).estado).toBe(400);
 
   ejecutar(db, sql`UPDATE adjuntos SET tamano = 9000001`);
   expect(await fotoArticulo(db, id)).toBeNull();

@@ -1,7 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { comercioQueFactura } from '#pruebas/arca/comercio.ts';
-import { AUTOR } from '#pruebas/catalogo.ts';
-import { dato, sql } from '../../../db/sql.ts';
+import { AUTOR, ultimoCambio } from '#pruebas/catalogo.ts';
 import { guardarConfigArca } from '../../arca/configuracion.ts';
 import { deshacer } from '../../nucleo/auditoria.ts';
 import { anularVenta } from '../../ventas/anular.ts';
@@ -48,7 +47,7 @@ test('the rest of an exchange follows its own invoice, also after its annulment 
   expect(await cifras()).toEqual([[1000, 1000, 0, 0], 0, 2210]);
 
   anularVenta(db, cambio.id, '', AUTOR);
-  const anulacion = dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
+  const anulacion = ultimoCambio(db);
   await pasar();
   deshacer(db, anulacion, AUTOR);
   await pasar();

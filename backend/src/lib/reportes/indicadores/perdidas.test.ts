@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { planilla } from '#pruebas/planillas.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { vender } from '#pruebas/ventas.ts';
-import { dato, ejecutar, sql } from '../../../db/sql.ts';
+import { ejecutar, sql } from '../../../db/sql.ts';
 import { pasarARetazo } from '../../catalogo/productos/retazos.ts';
 import { aplicarRecuento, contar, crearRecuento } from '../../catalogo/recuentos.ts';
 import { agregarLote, ajustarStock } from '../../catalogo/stock.ts';
@@ -24,7 +24,7 @@ async function ferreteria() {
   };
   const cable = producto(db, 'Cable', { ...datos, codigos: [{ codigo: 'C1' }] });
   const varianteId = unica(cable);
-  const cambio = (_hecho: unknown) => dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
+  const cambio = (_hecho: unknown) => ultimoCambio(db);
   const recuento = crearRecuento(db, {}, AUTOR).id;
   return {
     db,

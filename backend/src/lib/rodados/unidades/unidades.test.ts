@@ -115,15 +115,15 @@ test('nor does the activity tell them, or let them undo their way under the floo
   ];
 
   for (const { cambio } of [conPiso, ...deCostos]) {
-    expect(rechazo(await vendedor.post(`/actividad/${cambio}/deshacer`))).toBe(
+    expect(rechazo(await vendedor.deshacer(cambio))).toBe(
       '403 Los costos de las unidades los maneja el dueño.',
     );
   }
-  expect(rechazo(await vendedor.post(`/actividad/${masCara.cambio}/deshacer`))).toBe(
+  expect(rechazo(await vendedor.deshacer(masCara.cambio))).toBe(
     '400 Ese precio está por debajo de lo que autorizó el dueño.',
   );
   const pintada = await vendedor.put('/unidades/1', { color: 'Rojo' });
-  bien(await vendedor.post(`/actividad/${pintada.cambio}/deshacer`));
+  bien(await vendedor.deshacer(pintada.cambio));
   for (const cambio of [...deCostos.toReversed(), masCara, conPiso]) bien(await deshacer(cambio));
 
   await dueno.post('/caja/movimiento', { tipo: 'retiro', importeCentavos: 1, motivo: 'Yerba' });
