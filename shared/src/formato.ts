@@ -65,6 +65,11 @@ export function formatearDinero(centavos: number, { sinDecimales = false } = {})
   return normalizarEspacios((sinDecimales ? dinero0 : dinero2).format(aPesos(centavos)));
 }
 
+/** "$ 1.235", where centavos would only be in the way. */
+export function enPesos(centavos: number): string {
+  return formatearDinero(centavos, { sinDecimales: true });
+}
+
 export type Moneda = 'ARS' | 'USD';
 
 /** "$ 9,50", "US$ 9,50" */
@@ -184,6 +189,11 @@ export function esDia(valor: unknown): valor is string {
 /** 31/03/2026 from 2026-03-31 */
 export function formatearDia(dia: string): string {
   return dia.split('-').reverse().join('/');
+}
+
+/** 31/03 from 2026-03-31 */
+export function diaYMes(dia: string): string {
+  return formatearDia(dia).slice(0, 5);
 }
 
 /** A number as people type it: "$ 1.234,50", "1.234" (a thousand and something), "1.5". NaN when it is none. */

@@ -1,4 +1,4 @@
-import { fechaLocalISO, formatearDia, formatearDinero, formatearNumero } from './formato.ts';
+import { diaYMes, enPesos, fechaLocalISO, formatearNumero } from './formato.ts';
 import type { Unidad } from './productos.ts';
 
 /** The last whole week, Monday to Sunday, against the one before. A block that the reader may not see is absent. */
@@ -39,12 +39,12 @@ export function mensajeResumenSemanal(resumen: ResumenSemanal, comercio: string)
   return [
     `*Resumen de la semana del ${diaYMes(desde)} al ${diaYMes(hasta)}*${comercio && ` - ${comercio}`}`,
     '',
-    `Vendido: ${pesos(totalCentavos)} en ${cuantas}${comparacion ? ` (${comparacion.texto})` : ''}.`,
-    ...(ventas > 0 ? [`Compra media: ${pesos(mediaCentavos)}.`] : []),
-    ...(gananciaCentavos === null ? [] : [`Ganancia: ${pesos(gananciaCentavos)}.`]),
+    `Vendido: ${enPesos(totalCentavos)} en ${cuantas}${comparacion ? ` (${comparacion.texto})` : ''}.`,
+    ...(ventas > 0 ? [`Compra media: ${enPesos(mediaCentavos)}.`] : []),
+    ...(gananciaCentavos === null ? [] : [`Ganancia: ${enPesos(gananciaCentavos)}.`]),
     ...bloque(
       'Lo que más ganancia dejó',
-      masGanancia.map((a, i) => `${i + 1}. ${a.nombre}: ${pesos(a.gananciaCentavos)}`),
+      masGanancia.map((a, i) => `${i + 1}. ${a.nombre}: ${enPesos(a.gananciaCentavos)}`),
     ),
     ...bloque(
       'Dejaron de comprar',
@@ -70,10 +70,6 @@ function bloque(titulo: string, lineas: readonly string[] = [], total = lineas.l
     ...(total > lineas.length ? [`y ${total - lineas.length} más.`] : []),
   ];
 }
-
-const pesos = (centavos: number) => formatearDinero(centavos, { sinDecimales: true });
-
-const diaYMes = (dia: string) => formatearDia(dia).slice(0, 5);
 
 const cantidad = (stock: number, unidad: Unidad) =>
   unidad === 'u' ? formatearNumero(stock, 0) : `${formatearNumero(stock)} ${unidad}`;

@@ -2,9 +2,9 @@ import { type ComponentProps, useState } from 'react';
 import type { HoyYSemana, ResumenCelular } from '#shared/celular.ts';
 import {
   cuando,
+  diaYMes,
   enMayuscula,
   formatearCuantos,
-  formatearDia,
   formatearDinero,
   formatearFecha,
   formatearImporte,
@@ -141,7 +141,7 @@ export function Semana({
   mensaje,
 }: De<'semana'>) {
   return (
-    <Bloque titulo={`Semana del ${formatearDia(desde).slice(0, 5)} al ${formatearDia(hasta).slice(0, 5)}`}>
+    <Bloque titulo={`Semana del ${diaYMes(desde)} al ${diaYMes(hasta)}`}>
       <Dato que={ventasDe(vendido.ventas)}>{formatearDinero(vendido.totalCentavos)}</Dato>
       <Comparacion vendido={vendido} anterior={anterior} />
       {vendido.ventas > 0 && <Dato que="Compra media">{formatearDinero(vendido.mediaCentavos)}</Dato>}

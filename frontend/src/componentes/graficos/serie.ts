@@ -1,5 +1,5 @@
 import { diasEntreFechas } from '#shared/financiacion.ts';
-import { enMayuscula, formatearDia, sumarDias } from '#shared/formato.ts';
+import { diaYMes, enMayuscula, sumarDias } from '#shared/formato.ts';
 import { nombreDeMes } from '#shared/reportes.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import { diaEnPalabras, formatearCuantos } from '@/formato.ts';
@@ -51,20 +51,18 @@ export function serieDeVentas(
   );
 }
 
-const corto = (dia: string) => formatearDia(dia).slice(0, 5);
-
 type Nombres = [etiqueta: string, titulo: string];
 
 const PASOS = {
   día: {
     claveDe: (dia: string) => dia,
-    nombrar: (dia: string): Nombres => [corto(dia), enMayuscula(diaEnPalabras(new Date(`${dia}T12:00`)))],
+    nombrar: (dia: string): Nombres => [diaYMes(dia), enMayuscula(diaEnPalabras(new Date(`${dia}T12:00`)))],
   },
   semana: {
     claveDe: lunesDe,
     nombrar: (desde: string, hasta: string): Nombres => [
-      corto(desde),
-      `Del ${corto(desde)} al ${corto(hasta)}`,
+      diaYMes(desde),
+      `Del ${diaYMes(desde)} al ${diaYMes(hasta)}`,
     ],
   },
   mes: {

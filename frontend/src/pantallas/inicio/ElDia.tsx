@@ -3,6 +3,7 @@ import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
 import type { MiMes } from '#servidor/lib/reportes/vendedores.ts';
 import {
   dentroDe,
+  enPesos,
   formatearDinero,
   formatearMoneda,
   formatearNumero,
@@ -18,7 +19,7 @@ import { Columnas } from '@/componentes/Pagina.tsx';
 import { cuando, formatearCuantos, formatearPorcentaje } from '@/formato.ts';
 import { puede, tiene } from '@/sesion/sesion.ts';
 import { useVentasDeHoy } from '@/venta/hoy.ts';
-import { enPesos, veImportes } from './asunto.ts';
+import { veImportes } from './asunto.ts';
 import { Tendencia } from './partes.tsx';
 import { AL_DIA } from './pendientes.ts';
 import { useReporte } from './reporte.ts';

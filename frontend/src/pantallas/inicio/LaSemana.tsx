@@ -1,7 +1,7 @@
 import { Group, Text } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import type { Semana } from '#servidor/rutas/inicio.ts';
-import { formatearDia, formatearNumero } from '#shared/formato.ts';
+import { diaYMes, enPesos, formatearNumero } from '#shared/formato.ts';
 import { comparacionSemanal, mensajeResumenSemanal, type ResumenSemanal } from '#shared/semanal.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Enlace } from '@/componentes/Enlace.tsx';
@@ -13,7 +13,6 @@ import { Mandar } from '@/impresion/Mandar.tsx';
 import { Resguardo } from '@/marco/Resguardo.tsx';
 import { tiene, useSesion } from '@/sesion/sesion.ts';
 import { useMembrete } from '@/venta/config.ts';
-import { enPesos } from './asunto.ts';
 import { Subtitulo, Tendencia } from './partes.tsx';
 import { AL_DIA } from './pendientes.ts';
 import { Semanas } from './Semanas.tsx';
@@ -22,7 +21,6 @@ export function LaSemana() {
   const consulta = useConsulta<Semana>('/inicio/semana', {}, { cada: 5 * AL_DIA.cada });
   const [mandando, setMandando] = useState(false);
   const semana = consulta.data;
-  const dia = (cual: string) => formatearDia(cual).slice(0, 5);
   return (
     <Tarjeta
       titulo="La semana pasada"
@@ -30,7 +28,7 @@ export function LaSemana() {
       acciones={
         semana && (
           <Text size="sm" c="dimmed" mt={2}>
-            Del {dia(semana.resumen.desde)} al {dia(semana.resumen.hasta)}
+            Del {diaYMes(semana.resumen.desde)} al {diaYMes(semana.resumen.hasta)}
           </Text>
         )
       }

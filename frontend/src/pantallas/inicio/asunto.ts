@@ -1,4 +1,4 @@
-import { formatearDinero } from '#shared/formato.ts';
+import { enPesos } from '#shared/formato.ts';
 import { contexto, puede, tiene } from '@/sesion/sesion.ts';
 
 /** What can't wait, what is to be done, and what is only good to know. */
@@ -33,8 +33,6 @@ export const dato = con('dato');
 /** Whoever counts the drawer blind is told no amounts here either. */
 export const veImportes = (): boolean =>
   contexto.leer()?.usuario.esDueno || puede('reportes') || !tiene('cierre_ciego');
-
-export const enPesos = (centavos: number) => formatearDinero(centavos, { sinDecimales: true });
 
 /** An amount for the `detalle`: "Suman $ 12.500". */
 export const importe = (antes: string, centavos = 0) => veImportes() && `${antes} ${enPesos(centavos)}`;

@@ -3,7 +3,7 @@ import { IconSearch, IconTool } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { ResumenOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
-import { dentroDe, formatearDia, formatearDinero } from '#shared/formato.ts';
+import { dentroDe, diaYMes, formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import {
   ESTADOS_ABIERTOS,
@@ -205,7 +205,7 @@ function columnasDe(deBicis: boolean): Columna<ResumenOrden>[] {
 function Cuando({ orden }: { orden: ResumenOrden }) {
   const { estado, ingreso, prometido, entregado, avisadoListo } = orden;
   if (!estaAbierta(estado)) return formatearFecha(entregado ?? ingreso);
-  const dia = prometido && formatearDia(prometido).slice(0, 5);
+  const dia = prometido && diaYMes(prometido);
   if (estaDemorada(orden, dentroDe(0))) {
     return (
       <Doble detalle={`Era para el ${dia}`}>

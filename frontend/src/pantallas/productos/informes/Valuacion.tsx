@@ -3,7 +3,7 @@ import { IconCoins } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Agrupacion, Valuacion as Datos } from '#servidor/lib/catalogo/valuacion.ts';
-import { enMayuscula, formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { enMayuscula, enPesos, formatearNumero } from '#shared/formato.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { decirStock } from '@/catalogo/articulos.ts';
 import { Exportar, Filtros } from '@/componentes/Barra.tsx';
@@ -16,8 +16,6 @@ import { formatearPorcentaje } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 
 /** Among millions, centavos are noise; the export has them. */
-const enPesos = (centavos: number) => formatearDinero(centavos, { sinDecimales: true });
-
 const IMPORTES: Columna<{ costoCentavos: number; ventaCentavos: number }>[] = [
   { titulo: 'Al costo', ancho: 9.5, numero: true, celda: (f) => enPesos(f.costoCentavos) },
   {
