@@ -1,12 +1,7 @@
 import { alcanza } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { estadoLectura } from '../lib/archivos/lectura.ts';
-import {
-  analizarArchivo,
-  leerArticulos,
-  reanalizar,
-  vocabularioDe,
-} from '../lib/compras/importacion/analisis.ts';
+import { analizarArchivo, leerArticulos, reanalizar } from '../lib/compras/importacion/analisis.ts';
 import { aplicarImportacion } from '../lib/compras/importacion/aplicar.ts';
 import { planillaModelo } from '../lib/compras/importacion/modelo.ts';
 import {
@@ -19,6 +14,7 @@ import { planillaPersonas, type TipoPersonas } from '../lib/compras/importacionP
 import type { Revision } from '../lib/compras/planillas/revision.ts';
 import { type Campos, campos } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
+import { vocabularioDe } from '../lib/nucleo/funciones.ts';
 import { enTurnos } from '../lib/nucleo/trabajo.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { archivoSubido, controlarSubido } from './archivoSubido.ts';

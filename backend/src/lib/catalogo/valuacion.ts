@@ -1,11 +1,10 @@
 import { enMayuscula } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
-import { RUBROS } from '#shared/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { crearLibro, type Fila, pesosXlsx } from '../archivos/planilla/index.ts';
-import { funcionesActivas, leerRubro } from '../nucleo/funciones.ts';
+import { funcionesActivas, vocabularioDe } from '../nucleo/funciones.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 
 /** What the goods in stock are worth. */
@@ -68,8 +67,6 @@ export async function libroValuacion(db: Base, por: unknown): Promise<Buffer> {
     },
   ]);
 }
-
-const vocabularioDe = (db: Base) => RUBROS[leerRubro(db) ?? 'general'].vocabulario;
 
 const palabraDe = (db: Base, por: Agrupacion) => (por === 'categoria' ? vocabularioDe(db).categoria : por);
 

@@ -34,6 +34,9 @@ export function leerRubro(db: Base): Rubro | undefined {
   return esRubro(guardado) ? guardado : undefined;
 }
 
+/** The words of the business: "artículos", "prendas". */
+export const vocabularioDe = (db: Base) => RUBROS[leerRubro(db) ?? 'general'].vocabulario;
+
 export function funcionesActivas(db: Base): ReadonlySet<Funcion> {
   return quitarApagadas(funcionesDelRubro(db), funcionesApagadas(db));
 }

@@ -1,16 +1,15 @@
 import { aPesos, enMayuscula } from '#shared/formato.ts';
 import { UNIDADES, unidadDe } from '#shared/productos.ts';
-import { RUBROS } from '#shared/rubros.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, filas, sql } from '../../../db/sql.ts';
 import { crearXlsx, type Fila } from '../../archivos/planilla/index.ts';
-import { funcionesActivas, leerRubro } from '../../nucleo/funciones.ts';
+import { funcionesActivas, vocabularioDe } from '../../nucleo/funciones.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
 import { CODIGO, STOCK } from './ficha.ts';
 
 /** The catalogue to download, in the words of the business; `nombre` is for the file. */
 export async function libroProductos(db: Base): Promise<{ nombre: string; libro: Buffer }> {
-  const { Productos: nombre, categoria } = RUBROS[leerRubro(db) ?? 'general'].vocabulario;
+  const { Productos: nombre, categoria } = vocabularioDe(db);
   const funciones = funcionesActivas(db);
   const conUnidad = funciones.has('unidades_fraccionadas') || funciones.has('balanza');
   const productos = await leerPorTandas(enOrden(db), (ids) =>

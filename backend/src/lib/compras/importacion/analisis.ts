@@ -1,13 +1,12 @@
 import { enMayuscula, normalizarEspacios, texto } from '#shared/formato.ts';
 import { MAXIMO_ARCHIVOS_ARTICULOS } from '#shared/listas.ts';
-import { RUBROS } from '#shared/rubros.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { type Lectura, pedirLectura, SinLecturaDeTexto } from '../../archivos/lectura.ts';
 import { type Celda, type Fila, leerPlanilla } from '../../archivos/planilla/index.ts';
 import { type Campos, campos, estaVacio, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { funcionesActivas, leerRubro } from '../../nucleo/funciones.ts';
+import { funcionesActivas, vocabularioDe } from '../../nucleo/funciones.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { limpiarEncabezado, mejorEncabezado, repartirTitulos } from '../planillas/columnas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';
@@ -28,8 +27,6 @@ import { planificar } from './plan.ts';
 /** The shop's own list of products, from a spreadsheet or from photos, held until it is applied. */
 
 export const ANALISIS = analisisEnMemoria<Analisis<CampoProducto>>();
-
-export const vocabularioDe = (db: Base) => RUBROS[leerRubro(db) ?? 'general'].vocabulario;
 
 export async function analizarArchivo(db: Base, bytes: Buffer, archivo: string): Promise<Revision> {
   return enTurnos(db, analizarFilas(db, await leerPlanilla(bytes, archivo), archivo));
