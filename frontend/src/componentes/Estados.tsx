@@ -1,5 +1,5 @@
 import { Alert, Anchor, Skeleton, Stack, Text, ThemeIcon } from '@mantine/core';
-import { type Icon, IconAlertTriangle, IconInbox, IconLock } from '@tabler/icons-react';
+import { type Icon, IconAlertTriangle, IconInbox, IconLock, IconSearch } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { comoRechazo, type ErrorApi } from '@/api/cliente.ts';
 import type { Consulta } from '@/api/consultas.ts';
@@ -53,6 +53,14 @@ export function Vacio({ icono: Icono = IconInbox, color, titulo, texto, children
       {children}
     </Stack>
   );
+}
+
+/** In place of the rows, when a search left none. */
+export function SinHallazgos({
+  buscado,
+  ...mas
+}: { buscado: string } & Pick<PropsVacio, 'texto' | 'children'>) {
+  return <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} {...mas} />;
 }
 
 export function Falla({ error, reintentar }: { error: unknown; reintentar?(): unknown }) {

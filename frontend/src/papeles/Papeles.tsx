@@ -1,15 +1,15 @@
-import { type Icon, IconSearch } from '@tabler/icons-react';
+import type { Icon } from '@tabler/icons-react';
 import { type ComponentType, type ReactNode, useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { Insignia, type NombreEstado } from '@/componentes/Insignia.tsx';
 import { type Columna, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { type Recortes, useRecorte } from '@/componentes/vistas.ts';
-import { formatearCuantos } from '@/formato.ts';
+import { decirTopeDeLista, formatearCuantos } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
 import type { PropsNuevo } from './Redaccion.tsx';
@@ -103,11 +103,7 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
 
   const otra = cual === 0 ? 1 : 0;
   const vacio = buscado ? (
-    <Vacio
-      icono={IconSearch}
-      titulo={`No encontramos «${buscado}»`}
-      texto={`Estás viendo la lista ${vista.titulo}.`}
-    >
+    <SinHallazgos buscado={buscado} texto={`Estás viendo la lista ${vista.titulo}.`}>
       {busqueda.esClave?.(buscado.trim()) ? (
         <Boton tecla="Enter" onClick={() => abrir(buscado.trim())}>
           Consultar el código
@@ -117,7 +113,7 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
           Buscar en {vistas[otra].titulo}
         </Boton>
       )}
-    </Vacio>
+    </SinHallazgos>
   ) : (
     <Vacio icono={props.icono} {...vista.vacio}>
       {nuevo && cual === 0 && <Boton onClick={() => setCreando(true)}>{nuevo.texto}</Boton>}
@@ -175,7 +171,7 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
             <>
               <span>
                 {formatearCuantos(filas.length, props.que)}
-                {leidas?.length === MAXIMO && ` · la lista muestra hasta ${MAXIMO}`}
+                {decirTopeDeLista(leidas?.length, MAXIMO)}
               </span>
               <span>{vista.resumen?.(filas)}</span>
             </>

@@ -1,10 +1,9 @@
 import { Group, NativeSelect, Text, Title } from '@mantine/core';
-import { IconSearch } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
 import { formatearDominio } from '#shared/rodados.ts';
 import { Boton } from '@/componentes/Boton.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos } from '@/componentes/Estados.tsx';
 import { Insignia, type NombreEstado } from '@/componentes/Insignia.tsx';
 import { puede } from '@/sesion/sesion.ts';
 
@@ -69,17 +68,13 @@ export function ElegirVista<Vista extends string>({ vistas, valor, alCambiar }: 
 /** `verTodas` widens the search, where the list shows only some. */
 export function NoEncontramos({ buscado, verTodas }: { buscado: string; verTodas?: (() => void) | false }) {
   return (
-    <Vacio
-      icono={IconSearch}
-      titulo={`No encontramos «${buscado}»`}
-      texto="Probá con menos letras, o en otra lista."
-    >
+    <SinHallazgos buscado={buscado} texto="Probá con menos letras, o en otra lista.">
       {verTodas && (
         <Boton tecla="Enter" onClick={verTodas}>
           Buscar en todas
         </Boton>
       )}
-    </Vacio>
+    </SinHallazgos>
   );
 }
 

@@ -1,4 +1,4 @@
-import { IconSearch, IconTicket } from '@tabler/icons-react';
+import { IconTicket } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Abono } from '#servidor/lib/oficios/abonos.ts';
@@ -7,7 +7,7 @@ import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { BotonMandar, Destinatario } from '@/clientes/envios.tsx';
 import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { formatearCuantos, haceCuanto } from '@/formato.ts';
@@ -87,7 +87,7 @@ export default function Abonos() {
         }
         vacio={
           buscado ? (
-            <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />
+            <SinHallazgos buscado={buscado} />
           ) : vista === 'avisar' ? (
             <Vacio icono={IconTicket} titulo="No hay a quién avisarle" />
           ) : (

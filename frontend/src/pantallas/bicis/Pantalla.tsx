@@ -1,4 +1,4 @@
-import { IconBike, IconSearch } from '@tabler/icons-react';
+import { IconBike } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useSearchParams } from 'wouter';
 import type { BiciVendida, resumenBicis } from '#servidor/lib/oficios/bicis/vendidas.ts';
@@ -6,7 +6,7 @@ import { BICIS_POR_LISTA } from '#shared/bicis.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Destinatario } from '@/clientes/envios.tsx';
 import { Buscador, Filtros } from '@/componentes/Barra.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { formatearCuantos } from '@/formato.ts';
@@ -78,13 +78,7 @@ export default function BicisVendidas() {
             ? `Se muestran las últimas ${cuantas}: la búsqueda encuentra cualquiera.`
             : formatearCuantos(cuantas, 'bici')
         }
-        vacio={
-          q ? (
-            <Vacio icono={IconSearch} titulo={`No encontramos «${q}»`} />
-          ) : (
-            <Vacio icono={IconBike} {...(VACIOS[filtro] ?? NINGUNA)} />
-          )
-        }
+        vacio={q ? <SinHallazgos buscado={q} /> : <Vacio icono={IconBike} {...(VACIOS[filtro] ?? NINGUNA)} />}
       />
       {abierta && <FichaBici bici={abierta} alCerrar={() => abrir(undefined)} />}
     </Pagina>

@@ -1,5 +1,5 @@
 import { Checkbox, NativeSelect, Text } from '@mantine/core';
-import { IconCheck, IconCircleCheck, IconSearch } from '@tabler/icons-react';
+import { IconCheck, IconCircleCheck } from '@tabler/icons-react';
 import { useDeferredValue, useMemo, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { aplicarLista, CambioDeCosto } from '#servidor/lib/compras/listasProveedor/aplicar.ts';
@@ -13,7 +13,7 @@ import { Buscador, coincide } from '@/componentes/Barra.tsx';
 import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
@@ -172,7 +172,7 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
         }
         vacio={
           filtro ? (
-            <Vacio icono={IconSearch} titulo={`No encontramos «${filtro}»`} />
+            <SinHallazgos buscado={filtro} />
           ) : (
             <Vacio
               icono={IconCircleCheck}

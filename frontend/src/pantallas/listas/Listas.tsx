@@ -6,7 +6,7 @@ import type { ResumenLista } from '#servidor/lib/compras/listasProveedor/listas.
 import { formatearNumero } from '#shared/formato.ts';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { formatearCuantos, formatearDiaYMes } from '@/formato.ts';
@@ -46,7 +46,7 @@ export function Listas() {
         }
         vacio={
           buscado ? (
-            <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />
+            <SinHallazgos buscado={buscado} />
           ) : (
             <Vacio
               icono={IconListDetails}

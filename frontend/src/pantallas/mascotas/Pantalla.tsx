@@ -1,4 +1,4 @@
-import { IconPaw, IconSearch } from '@tabler/icons-react';
+import { IconPaw } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Mascota } from '#servidor/lib/oficios/mascotas/mascotas.ts';
@@ -7,7 +7,7 @@ import { useConsulta } from '@/api/consultas.ts';
 import { Destinatario } from '@/clientes/envios.tsx';
 import { Buscador, Filtros } from '@/componentes/Barra.tsx';
 import { BotonNuevo } from '@/componentes/Boton.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { formatearCuantos } from '@/formato.ts';
@@ -92,7 +92,7 @@ function Todas({ vistas, abrir }: PropsVista) {
       }
       vacio={
         q ? (
-          <Vacio icono={IconSearch} titulo={`No encontramos «${q}»`} />
+          <SinHallazgos buscado={q} />
         ) : (
           <Vacio
             icono={IconPaw}

@@ -1,4 +1,4 @@
-import { IconBuilding, IconSearch } from '@tabler/icons-react';
+import { IconBuilding } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { ResumenObra } from '#servidor/lib/distribucion/obras.ts';
@@ -6,7 +6,7 @@ import { type EstadoObra, TOPE_DE_OBRAS } from '#shared/obras.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { decirTopeDeLista, formatearCuantos, formatearFecha, haceCuanto } from '@/formato.ts';
@@ -58,7 +58,7 @@ export default function Obras() {
         }
         vacio={
           buscado ? (
-            <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />
+            <SinHallazgos buscado={buscado} />
           ) : (
             <Vacio
               icono={IconBuilding}

@@ -1,5 +1,5 @@
 import { Text } from '@mantine/core';
-import { IconSearch, IconTool } from '@tabler/icons-react';
+import { IconTool } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { ResumenOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
@@ -16,7 +16,7 @@ import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, Filtros } from '@/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
@@ -155,7 +155,7 @@ function Ordenes({ abierta }: { abierta?: string }) {
         }
         vacio={
           q ? (
-            <Vacio icono={IconSearch} titulo={`No encontramos «${q}»`} />
+            <SinHallazgos buscado={q} />
           ) : vista === 'abiertas' ? (
             <Vacio
               icono={IconTool}

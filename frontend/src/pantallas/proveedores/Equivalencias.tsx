@@ -1,4 +1,4 @@
-import { IconArrowsExchange, IconSearch, IconTrash } from '@tabler/icons-react';
+import { IconArrowsExchange, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { EquivalenciaGuardada } from '#servidor/lib/compras/importacionCompras/equivalencias.ts';
 import { formatearNumero } from '#shared/formato.ts';
@@ -6,7 +6,7 @@ import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide } from '@/componentes/Barra.tsx';
 import { BotonIcono } from '@/componentes/Boton.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 
@@ -54,7 +54,7 @@ export function Equivalencias({ proveedorId }: { proveedorId: number }) {
       barra={<Buscador valor={buscado} alCambiar={buscar} ayuda="Buscar por nombre o código" />}
       vacio={
         buscado ? (
-          <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />
+          <SinHallazgos buscado={buscado} />
         ) : (
           <Vacio
             icono={IconArrowsExchange}

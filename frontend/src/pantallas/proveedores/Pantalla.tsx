@@ -1,4 +1,4 @@
-import { IconCircleCheck, IconSearch, IconTruck } from '@tabler/icons-react';
+import { IconCircleCheck, IconTruck } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { Route, Switch, useLocation, useRoute, useSearchParams } from 'wouter';
 import type { CuentaProveedor } from '#servidor/lib/compras/cuentas.ts';
@@ -10,7 +10,7 @@ import { type Consulta, useConsulta } from '@/api/consultas.ts';
 import { Buscador, coincide, Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
 import { type Recorte, type Recortes, useRecorte } from '@/componentes/vistas.ts';
@@ -96,8 +96,7 @@ interface PropsLista {
   abrir(id: number): void;
 }
 
-const sinResultados = (buscado: string) =>
-  buscado && <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />;
+const sinResultados = (buscado: string) => buscado && <SinHallazgos buscado={buscado} />;
 
 const deuda = (cuentas: readonly { saldoCentavos: number }[]) =>
   `Debés ${formatearDinero(sumarPor(cuentas, (c) => Math.max(0, c.saldoCentavos)))}`;

@@ -1,5 +1,5 @@
 import { Text } from '@mantine/core';
-import { IconSearch, IconTruck } from '@tabler/icons-react';
+import { IconTruck } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
 import type { ResumenHoja } from '#servidor/lib/distribucion/reparto/ficha.ts';
@@ -10,7 +10,7 @@ import { BotonCelulares } from '@/celulares/BotonCelulares.tsx';
 import { Buscador, coincide, Exportar, Filtros } from '@/componentes/Barra.tsx';
 import { BotonNuevo } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { Insignia } from '@/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Pagina } from '@/componentes/Pagina.tsx';
@@ -85,7 +85,7 @@ function Hojas() {
         }
         vacio={
           buscado ? (
-            <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />
+            <SinHallazgos buscado={buscado} />
           ) : (
             <Vacio
               icono={IconTruck}

@@ -1,4 +1,4 @@
-import { IconEyeOff, IconLink, IconSearch } from '@tabler/icons-react';
+import { IconEyeOff, IconLink } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ParaVincular as Publicacion } from '#servidor/lib/enLinea/tiendas/publicaciones.ts';
 import { formatearNumero } from '#shared/formato.ts';
@@ -9,7 +9,7 @@ import { Buscador, coincide, Filtros } from '@/componentes/Barra.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { decirTopeDeLista } from '@/formato.ts';
 import { QueArticuloEs } from './QueArticuloEs.tsx';
@@ -62,7 +62,7 @@ export function ParaVincular({ alCerrar }: { alCerrar(): void }) {
         }
         vacio={
           buscado ? (
-            <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} />
+            <SinHallazgos buscado={buscado} />
           ) : ignoradas ? (
             <Vacio
               icono={IconEyeOff}
