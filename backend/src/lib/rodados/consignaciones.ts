@@ -10,7 +10,8 @@ import {
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, dato, fila, insertar, sql, transaccion } from '../../db/sql.ts';
-import { movimientoCaja, quitarMovimiento } from '../caja/caja.ts';
+import { movimientoCaja } from '../caja/caja.ts';
+import { devolverALaCaja } from '../compras/caja.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
@@ -280,12 +281,7 @@ export const deshacerLiquidacion: Deshacedor = (db, { antes }) => {
   );
   if (!pagada) return;
   const { id, unidad_id, caja_movimiento_id: retiroId, costo_anterior_centavos: costo } = pagada;
-  if (retiroId && !quitarMovimiento(db, retiroId)) {
-    throw new ErrorUsuario(
-      'No se puede deshacer: el pago salió de una caja que ya se cerró.',
-      'Si hace falta, anotá un ingreso en la caja.',
-    );
-  }
+  devolverALaCaja(db, retiroId, 'Si hace falta, anotá un ingreso en la caja.');
   actualizar(db, 'consignacion_liquidaciones', id, { activo: 0 });
   if (filaUnidad(db, unidad_id)?.moneda !== pagada.moneda)
     return 'la unidad cambió de moneda: revisá su costo';
