@@ -1,9 +1,9 @@
-import { fechaLocalISO } from '#shared/formato.ts';
+import { dentroDe } from '#shared/formato.ts';
 import { Respuesta } from './router.ts';
 
 /** Answers with a workbook to save, named after what it holds and the day: "Ventas 05-03-2026.xlsx". */
 export function enviarXlsx(nombre: string, libro: Buffer, conFecha = true): Respuesta {
-  const dia = fechaLocalISO(new Date()).split('-').reverse().join('-');
+  const dia = dentroDe(0).split('-').reverse().join('-');
   const archivo = `${nombre}${conFecha ? ` ${dia}` : ''}.xlsx`;
   return new Respuesta((res) => {
     res.setHeader('Content-Type', 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet');

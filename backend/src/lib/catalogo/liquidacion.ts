@@ -1,4 +1,12 @@
-import { cuantos, esDia, fechaLocalISO, formatearDia, leerNumero, redondear } from '#shared/formato.ts';
+import {
+  cuantos,
+  dentroDe,
+  esDia,
+  fechaLocalISO,
+  formatearDia,
+  leerNumero,
+  redondear,
+} from '#shared/formato.ts';
 import { esRebaja, MAXIMO_TRAMOS, precioRebajado, REDONDEOS_LIQUIDACION } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -566,7 +574,7 @@ export const deshacerFinLiquidacion: Deshacedor = (db, { antes }) => {
     throw new ErrorUsuario('No se puede deshacer: el comienzo de esa liquidación ya se deshizo.');
   }
   rebajar(db, id, sql`producto_id NOT IN ${conjunto(saltados)}`);
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   ejecutar(
     db,
     sql`UPDATE liquidaciones SET fin = NULL, vence = IIF(vence < ${hoy}, NULL, vence) WHERE id = ${id}`,

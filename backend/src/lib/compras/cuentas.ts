@@ -1,5 +1,5 @@
 import { esMedioProveedor, type MedioProveedor, NOMBRE_MEDIO } from '#shared/compras.ts';
-import { fechaLocalISO, formatearImporte } from '#shared/formato.ts';
+import { dentroDe, formatearImporte } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
@@ -198,7 +198,7 @@ function leerCuentas(db: Base, cuales: Sql): CuentaProveedor[] {
 
 /** Payments settle the oldest purchases first, so the balance is made of the newest, which come first here. */
 function vencimientos(compras: readonly Deuda[], saldoCentavos: number): Vencimientos {
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   let resto = saldoCentavos;
   let vencidoCentavos = 0;
   let proximoVence: string | null = null;

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, open, readdir, rename, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
-import { fechaLocalISO, normalizarEspacios } from '#shared/formato.ts';
+import { dentroDe, fechaLocalISO, normalizarEspacios } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
 import { copiarAparte, revisar } from '../../db/aparte.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -275,7 +275,7 @@ export function programarCopias(db: Base, config: Config): () => Promise<void> {
 
 /** It goes by the files: one that was deleted, or left on another pendrive, is made again. It never fails. */
 export async function copiaDiariaSiFalta(db: Base): Promise<void> {
-  const deHoy = `${PREFIJO}diaria ${fechaLocalISO(new Date())}`;
+  const deHoy = `${PREFIJO}diaria ${dentroDe(0)}`;
   // Looking takes its turn too, so that a stop waits for the copy that comes of it.
   await enFila(db, async () => {
     const carpeta = carpetaCopias(db);

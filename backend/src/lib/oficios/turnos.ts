@@ -1,4 +1,4 @@
-import { esDia, fechaLocalISO, formatearDia, nombrePersona } from '#shared/formato.ts';
+import { dentroDe, esDia, formatearDia, nombrePersona } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import { mostrarPatente } from '#shared/vehiculos.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -123,7 +123,7 @@ export function avisoTurno(db: Base, id: number): void {
 }
 
 export function turnosDeHoy(db: Base): { total: number; pendientes: number } {
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   const estados = listarTurnos(db, hoy, hoy).map((t) => t.estado);
   return {
     total: estados.filter((e) => e !== 'cancelado').length,

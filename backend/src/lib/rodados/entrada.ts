@@ -1,4 +1,4 @@
-import { esDia, fechaLocalISO, formatearDia } from '#shared/formato.ts';
+import { dentroDe, esDia, fechaLocalISO, formatearDia } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO, type Moneda } from '#shared/rodados.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, nombre, sql } from '../../db/sql.ts';
@@ -56,7 +56,7 @@ export function esFecha(valor: unknown): valor is string {
 
 export const fechaONada = (valor: unknown) => (esFecha(valor) ? valor : null);
 
-export const hoy = () => fechaLocalISO(new Date());
+export const hoy = () => dentroDe(0);
 export const ahora = () => new Date().toISOString();
 
 /** A day as it is; of an instant, its day on this PC's clock: at night, that isn't how its text begins. */

@@ -1,4 +1,4 @@
-import { dentroDe, fechaLocalISO, formatearImporte, nombrePersona } from '#shared/formato.ts';
+import { dentroDe, formatearImporte, nombrePersona } from '#shared/formato.ts';
 import { type EstadoPresupuesto, estadoDePresupuesto } from '#shared/papeles.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import { totalBase, totalRenglon } from '#shared/ventas.ts';
@@ -258,7 +258,7 @@ const noCambiaPrecios = () =>
 
 /** `cuales` is the query's end, from its WHERE on. */
 function leerPresupuestos(db: Base, cuales: Sql): Presupuesto[] {
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   const presupuestos = filas<FilaPresupuesto>(
     db,
     sql`SELECT q.id, q.numero, q.fecha, q.vence, q.cliente_id AS clienteId, q.cliente, q.telefono,

@@ -1,4 +1,4 @@
-import { esDia, fechaLocalISO, formatearDinero, redondear } from '#shared/formato.ts';
+import { dentroDe, esDia, formatearDinero, redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import {
   bajoCostoEnPromo,
@@ -72,7 +72,7 @@ export function promocionesVigentes(
   productoIds?: readonly number[],
 ): Promocion[] {
   if (!funciones.has('promociones')) return [];
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   const suyas = productoIds
     ? sql`AND id IN (SELECT promocion_id FROM promocion_productos WHERE producto_id IN ${conjunto(productoIds)})`
     : sql``;

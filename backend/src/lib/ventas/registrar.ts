@@ -1,4 +1,4 @@
-import { fechaLocalISO, nombrePersona, normalizarEspacios } from '#shared/formato.ts';
+import { dentroDe, nombrePersona, normalizarEspacios } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Permisos } from '#shared/permisos.ts';
 import { aplicarPromociones, type PromoAplicada, type TotalesVenta, totalBase } from '#shared/ventas.ts';
@@ -139,7 +139,7 @@ function promocionesGanadas(v: VentaEnCurso, renglones: readonly Renglon[]): Pro
     v.funciones,
     lineas.map((l) => l.productoId),
   );
-  return aplicarPromociones(lineas, vigentes, fechaLocalISO(new Date()));
+  return aplicarPromociones(lineas, vigentes, dentroDe(0));
 }
 
 /** The discount asked for includes that of a benefit, which is the customer's right; the rest is the seller's. */

@@ -1,4 +1,4 @@
-import { cuantos, dentroDe, fechaLocalISO, formatearImporte, nombrePersona, texto } from '#shared/formato.ts';
+import { cuantos, dentroDe, formatearImporte, nombrePersona, texto } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { type EstadoSena, estadoDeSena } from '#shared/papeles.ts';
 import { totalRenglon } from '#shared/ventas.ts';
@@ -244,7 +244,7 @@ export function listarSenas(db: Base, abiertas = true): Sena[] {
 }
 
 export function contarSenasVencidas(db: Base): number {
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   return dato<number>(db, sql`SELECT COUNT(*) FROM senas WHERE estado = 'apartada' AND vence < ${hoy}`) ?? 0;
 }
 
@@ -490,7 +490,7 @@ function conTotales({ total, pagado, usado, ...sena }: SenaLeida): Sena {
   const pagadoCentavos = enParte ? pagado - usado : pagado;
   return {
     ...sena,
-    vencida: estado === 'apartada' && vence < fechaLocalISO(new Date()),
+    vencida: estado === 'apartada' && vence < dentroDe(0),
     totalCentavos,
     pagadoCentavos,
     faltaCentavos: Math.max(0, totalCentavos - pagadoCentavos),

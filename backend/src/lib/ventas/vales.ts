@@ -1,4 +1,11 @@
-import { fechaLocalISO, formatearDia, formatearImporte, nombrePersona, texto } from '#shared/formato.ts';
+import {
+  dentroDe,
+  fechaLocalISO,
+  formatearDia,
+  formatearImporte,
+  nombrePersona,
+  texto,
+} from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { estadoDeVale, TIPOS_VALE, type TipoVale } from '#shared/papeles.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -227,7 +234,7 @@ const yaAnulado = () => new ErrorUsuario('Ese vale ya está anulado.');
 
 /** `cuales` is the query's end, from its WHERE on. */
 function leerVales(db: Base, cuales: Sql): Vale[] {
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   const vales = filas<Omit<Vale, 'vencido' | 'activo' | 'usos'> & { activo: 0 | 1 }>(
     db,
     sql`SELECT t.id, t.codigo, t.tipo, t.importe_centavos AS importeCentavos, t.saldo_centavos AS saldoCentavos,

@@ -1,5 +1,5 @@
 import { MEDIOS_GASTO } from '#shared/compras.ts';
-import { esDia, fechaLocalISO, formatearDinero, LOCALE, texto } from '#shared/formato.ts';
+import { dentroDe, esDia, formatearDinero, LOCALE, texto } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
@@ -108,7 +108,7 @@ export const deshacerGasto: Deshacedor = (db, { antes, entidadId }) => {
 
 type DatosGasto = Omit<Gasto, 'id' | 'enCaja' | 'usuario' | 'conArchivo'>;
 
-const hoy = () => fechaLocalISO(new Date());
+const hoy = () => dentroDe(0);
 
 function validar(db: Base, datos: Campos): DatosGasto {
   const fecha = leerFecha(datos.fecha);

@@ -1,4 +1,4 @@
-import { esDia, fechaLocalISO, normalizarBusqueda } from '#shared/formato.ts';
+import { dentroDe, esDia, normalizarBusqueda } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { pedirLectura } from '../../archivos/lectura.ts';
 import { type Campos, campos } from '../../nucleo/entrada.ts';
@@ -35,7 +35,7 @@ export async function leerGasto(db: Base, datos: Campos): Promise<LecturaGasto> 
   }
   const gasto: GastoLeido = {
     ...leido,
-    fecha: esDia(leido.fecha) && leido.fecha <= fechaLocalISO(new Date()) ? leido.fecha : null,
+    fecha: esDia(leido.fecha) && leido.fecha <= dentroDe(0) ? leido.fecha : null,
     categoria: textoLeido(leido.categoria),
     aQuien: textoLeido(leido.aQuien),
     cuit: textoLeido(leido.cuit),

@@ -2,7 +2,7 @@
 import { createReadStream } from 'node:fs';
 import { mkdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { fechaLocalISO } from '#shared/formato.ts';
+import { dentroDe, fechaLocalISO } from '#shared/formato.ts';
 import type { Config } from '../../../config.ts';
 import { copiarAparte } from '../../../db/aparte.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -29,7 +29,7 @@ export const subirCopiaNube = deAUna(async (db, forzada: boolean = false) => {
     await sobreSellado(db);
     const clave = claveGuardada(db);
     const { activa, ultima } = leerNube(db);
-    const yaSubioHoy = ultima !== null && fechaLocalISO(new Date(ultima)) === fechaLocalISO(new Date());
+    const yaSubioHoy = ultima !== null && fechaLocalISO(new Date(ultima)) === dentroDe(0);
     if (clave && activa && (forzada || !yaSubioHoy)) await intentar(db, config, clave);
     // The owner's code must open the copies that are there, also when no other is due.
     else await intentarSobre(db);

@@ -8,6 +8,7 @@ import {
 } from '#shared/bicis.ts';
 import { diasEntreFechas } from '#shared/financiacion.ts';
 import {
+  dentroDe,
   fechaLocalISO,
   inicioDiaLocal,
   normalizarBusqueda,
@@ -189,7 +190,7 @@ const SIN_CUADRO = sql`b.con_cuadro = 1 AND COALESCE(b.cuadro, '') = ''`;
 /** The bikes in state `avisar`, told by the day on which they were sold. */
 function porAvisar(db: Base): Sql {
   const { service } = leerConfigBicis(db);
-  const ultimoDia = sumarDias(fechaLocalISO(new Date()), -service.dias);
+  const ultimoDia = dentroDe(-service.dias);
   return sql`${service.activo ? 1 : 0} AND b.cliente_id IS NOT NULL
     AND b.service_avisado IS NULL AND b.service_hecho IS NULL
     AND b.fecha >= ${inicioDiaLocal(sumarDias(ultimoDia, -DIAS_VENTANA_SERVICE))}
@@ -208,7 +209,7 @@ type FilaBici = Omit<BiciVendida, 'conCuadro' | 'serviceDesde' | 'estadoService'
 
 function leerBicis(db: Base, cuales: Sql): BiciVendida[] {
   const config = leerConfigBicis(db);
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   return filas<FilaBici>(
     db,
     sql`SELECT b.id, b.venta_id AS ventaId, v.numero AS ventaNumero, b.fecha, b.cliente_id AS clienteId,

@@ -1,4 +1,4 @@
-import { fechaLocalISO, inicioDiaLocal, sumarDias } from '#shared/formato.ts';
+import { dentroDe, inicioDiaLocal, sumarDias } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, ejecutar, fila, filas, type Sql, sql } from '../../../db/sql.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
@@ -26,7 +26,7 @@ const DEBIDAS = sql`
 
 /** The instalments that are late or about to be, of which the customer hasn't just been told. */
 export function avisosCuotas(db: Base): Promise<AvisoDeCuota[]> {
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   const ids = columna<number>(
     db,
     sql`SELECT k.id ${DEBIDAS} AND ${porAvisar(db, hoy)} ORDER BY k.vencimiento, k.id`,
@@ -77,7 +77,7 @@ export interface ResumenCuotasPropias {
 }
 
 export function resumenCuotasPropias(db: Base): ResumenCuotasPropias {
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   const saldo = sql`k.importe_centavos - k.pagado_centavos`;
   const conTelefono = sql`(SELECT telefono FROM clientes WHERE id = p.cliente_id) <> ''`;
   const resumen = fila<ResumenCuotasPropias>(

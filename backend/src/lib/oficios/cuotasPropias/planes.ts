@@ -1,6 +1,6 @@
 import { PLANES_POR_LISTA } from '#shared/bicis.ts';
 import { calcularMora, diasEntreFechas, type Frecuencia } from '#shared/financiacion.ts';
-import { fechaLocalISO, formatearNumero, normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
+import { dentroDe, formatearNumero, normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, filas, filasDeCada, sql, unir } from '../../../db/sql.ts';
@@ -181,7 +181,7 @@ function leerPlanes(db: Base, ids: readonly number[]): PlanConCuadro[] {
         WHERE venta_id IN ${conjunto(planes.map((p) => p.ventaId))} AND cantidad > 0
         ORDER BY total_centavos DESC, id`,
   );
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   return planes.map((plan) => ({
     ...plan,
     ...comoVa(plan, cuotas.get(plan.id) ?? [], hoy),

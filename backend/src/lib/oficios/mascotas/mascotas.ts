@@ -1,4 +1,4 @@
-import { fechaLocalISO, nombrePersona, redondear } from '#shared/formato.ts';
+import { dentroDe, nombrePersona, redondear } from '#shared/formato.ts';
 import { ESPECIES, type Especie, MASCOTAS_POR_LISTA, SEXOS, type Sexo } from '#shared/mascotas.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -128,7 +128,7 @@ function leerFicha(datos: Campos): Ficha {
   const nombre = mayusculasOpcional(datos.nombre, 40);
   if (!nombre) throw new ErrorUsuario('Escribí el nombre de la mascota.');
   const nacimiento = diaEscrito(datos.nacimiento, 'la fecha de nacimiento');
-  if (nacimiento !== null && nacimiento > fechaLocalISO(new Date())) {
+  if (nacimiento !== null && nacimiento > dentroDe(0)) {
     throw new ErrorUsuario('La fecha de nacimiento no puede ser futura.');
   }
   return {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
 import { vender } from '#pruebas/ventas.ts';
-import { fechaLocalISO, haceDias, sumarDias } from '#shared/formato.ts';
+import { dentroDe, haceDias, sumarDias } from '#shared/formato.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
 import { anularVenta } from '../../ventas/anular.ts';
 import { guardarMascota } from './mascotas.ts';
@@ -36,7 +36,7 @@ test.each<[string, number[], object, { cadaDias: number | null; faltan: number }
 ])('when a bag runs out: %s', async (_, compras, datos, esperado) => {
   const { db, comprar } = petshop(datos);
   for (const hace of compras) comprar(hace);
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   expect(await recompras(db)).toMatchObject(
     esperado ? [{ cadaDias: esperado.cadaDias, seTermina: sumarDias(hoy, esperado.faltan) }] : [],
   );

@@ -1,4 +1,4 @@
-import { fechaLocalISO, formatearDia, LOCALE, sumarDias } from '#shared/formato.ts';
+import { dentroDe, formatearDia, LOCALE, sumarDias } from '#shared/formato.ts';
 import { type Especie, TIPOS_RECORDATORIO, type TipoRecordatorio } from '#shared/mascotas.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -38,7 +38,7 @@ export function recordatoriosProximos(db: Base, dias = 7): Recordatorio[] {
   return filas(
     db,
     sql`${RECORDATORIOS}
-        WHERE r.activo = 1 AND r.hecho IS NULL AND r.proxima <= ${sumarDias(fechaLocalISO(new Date()), dias)}
+        WHERE r.activo = 1 AND r.hecho IS NULL AND r.proxima <= ${dentroDe(dias)}
           AND m.activo = 1 AND c.activo = 1
         ORDER BY r.proxima, c.nombre, r.id`,
   );
@@ -77,7 +77,7 @@ export function crearRecordatorio(db: Base, datos: Campos, usuarioId: number): n
 export function aplicarRecordatorio(db: Base, anterior: number, datos: Campos, usuarioId: number): number {
   const dosis = obtenerRecordatorio(db, anterior);
   if (dosis.hecho !== null) throw new ErrorUsuario('Esa dosis ya figura aplicada.');
-  const dias = leerDias(datos, dosis.tipo, fechaLocalISO(new Date()));
+  const dias = leerDias(datos, dosis.tipo, dentroDe(0));
 
   return transaccion(db, () => {
     ejecutar(
@@ -146,7 +146,7 @@ function leerDias(datos: Campos, tipo: TipoRecordatorio, siNoDice: string | null
   const aplicada = diaEscrito(datos.aplicada, 'la fecha en que se aplicó') ?? siNoDice;
   const proxima =
     diaEscrito(datos.proxima, 'la próxima fecha') ??
-    sumarDias(aplicada ?? fechaLocalISO(new Date()), TIPOS_RECORDATORIO[tipo].dias);
+    sumarDias(aplicada ?? dentroDe(0), TIPOS_RECORDATORIO[tipo].dias);
   if (aplicada !== null && proxima <= aplicada) {
     throw new ErrorUsuario('La próxima fecha tiene que ser después de la aplicación.');
   }

@@ -1,4 +1,4 @@
-import { fechaLocalISO } from '#shared/formato.ts';
+import { dentroDe } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { EstadoOrden } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -105,7 +105,7 @@ function leerProximoService(datos: Campos, kmDeHoy: number | null) {
   if (km !== null && kmDeHoy !== null && km <= kmDeHoy) {
     throw new ErrorUsuario('El próximo service tiene que ser con más kilómetros que los de hoy.');
   }
-  if (fecha !== null && fecha <= fechaLocalISO(new Date())) {
+  if (fecha !== null && fecha <= dentroDe(0)) {
     throw new ErrorUsuario('La fecha del próximo service tiene que ser futura.');
   }
   return { proximo_km: km, proxima_fecha: fecha, proximo_detalle: textoOpcional(datos.proximoDetalle, 80) };

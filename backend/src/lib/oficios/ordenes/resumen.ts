@@ -1,4 +1,4 @@
-import { fechaLocalISO } from '#shared/formato.ts';
+import { dentroDe } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { ESTADOS_ABIERTOS, type EstadoOrden, estaDemorada } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -18,7 +18,7 @@ interface ResumenTaller {
 /** The workshop's counters on the home screen. */
 export async function resumenTaller(db: Base, funciones: ReadonlySet<Funcion>): Promise<ResumenTaller> {
   const avisos = funciones.has('aviso_service') ? await avisosService(db, 7) : [];
-  const hoy = fechaLocalISO(new Date());
+  const hoy = dentroDe(0);
   const abiertas = filas<{ estado: EstadoOrden; prometido: string | null; inspeccion: string | null }>(
     db,
     sql`SELECT estado, prometido, inspeccion FROM ordenes_trabajo

@@ -1,4 +1,4 @@
-import { fechaLocalISO, inicioDiaLocal } from '#shared/formato.ts';
+import { dentroDe, inicioDiaLocal } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -16,7 +16,7 @@ export interface Cuentas {
 }
 
 export async function cuentas(db: Base): Promise<Cuentas | null> {
-  const hoy = Date.parse(inicioDiaLocal(fechaLocalISO(new Date())));
+  const hoy = Date.parse(inicioDiaLocal(dentroDe(0)));
   const hace = (dias: number) => new Date(hoy - dias * 86_400_000).toISOString();
   const todas = await leerCuentas(db, hace);
   const deudores = todas.filter((c) => c.saldo > 0);
