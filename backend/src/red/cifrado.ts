@@ -3,18 +3,15 @@
  * The paths, headers and bodies that they agree on are in `protocolo.ts`.
  */
 import {
-  createCipheriv,
-  createDecipheriv,
   createHash,
   createPublicKey,
   diffieHellman,
   generateKeyPairSync,
   hkdfSync,
   type KeyObject,
-  randomBytes,
 } from 'node:crypto';
+import { LARGO_IV } from '../lib/nucleo/cifrado.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
-import { crearRespiro } from '../lib/nucleo/respiro.ts';
 
 /** The one path on which sealed requests travel. */
 export const RUTA_CIFRADA = '/api/puestos/cifrado';
@@ -31,77 +28,14 @@ const ETIQUETAS = {
   verificacion: 'torvelo/red/verificacion/1|',
 } as const;
 
-// --- The envelope: IV, tag, ciphertext -----------------------------------------------------------
+// --- The envelope --------------------------------------------------------------------------------
 
-const LARGO_IV = 12;
-const CABECERA = LARGO_IV + 16;
+export { cifrar, cifrarDeAPartes, descifrar, descifrarDeAPartes } from '../lib/nucleo/cifrado.ts';
 
 /** An answer opens only for the request that it belongs to, and neither can pass for the other. */
 export const extraDePeticion = (puestoId: number, hora: number) => `${puestoId}|${hora}|pedido`;
 export const extraDeRespuesta = (puestoId: number, hora: number) => `${puestoId}|${hora}|respuesta`;
 export const EXTRA_DE_EMPAREJAR = 'emparejar';
-
-export function cifrar(clave: Buffer, contenido: Buffer, extra: string): Buffer {
-  const { cifra, cabecera } = empezarSobre(clave, extra);
-  const cifrado = cifra.update(contenido);
-  return Buffer.concat([cabecera(), cifrado]);
-}
-
-/** The same envelope in pieces, sealed as they arrive: a whole database at one go would hold the till. */
-export async function cifrarDeAPartes(
-  clave: Buffer,
-  partes: AsyncIterable<Buffer> | Iterable<Buffer>,
-  extra: string,
-): Promise<Buffer[]> {
-  const { cifra, cabecera } = empezarSobre(clave, extra);
-  const respirar = crearRespiro();
-  const cifradas: Buffer[] = [];
-  for await (const parte of partes) {
-    cifradas.push(cifra.update(parte));
-    await respirar();
-  }
-  return [cabecera(), ...cifradas];
-}
-
-/** Fails, and gives nothing, unless every byte is as it was sealed with that key and `extra`. */
-export function descifrar(clave: Buffer, datos: Buffer, extra: string): Buffer {
-  const cifra = abrirSobre(clave, datos, extra);
-  const contenido = cifra.update(datos.subarray(CABECERA));
-  cifra.final();
-  return contenido;
-}
-
-const TRAMO = 64 * 1024;
-
-/** The same in turns, for an envelope that may hold a whole database: the content takes the place of its ciphertext. */
-export async function descifrarDeAPartes(clave: Buffer, datos: Buffer, extra: string): Promise<Buffer> {
-  const cifra = abrirSobre(clave, datos, extra);
-  const respirar = crearRespiro();
-  const contenido = datos.subarray(CABECERA);
-  for (let i = 0; i < contenido.length; i += TRAMO) {
-    cifra.update(contenido.subarray(i, i + TRAMO)).copy(contenido, i);
-    await respirar();
-  }
-  cifra.final();
-  return contenido;
-}
-
-function empezarSobre(clave: Buffer, extra: string) {
-  const iv = randomBytes(LARGO_IV);
-  const cifra = createCipheriv('aes-256-gcm', clave, iv).setAAD(Buffer.from(extra));
-  const cabecera = () => {
-    cifra.final();
-    return Buffer.concat([iv, cifra.getAuthTag()]);
-  };
-  return { cifra, cabecera };
-}
-
-function abrirSobre(clave: Buffer, datos: Buffer, extra: string) {
-  if (datos.length < CABECERA) throw new Error('Datos cifrados incompletos');
-  return createDecipheriv('aes-256-gcm', clave, datos.subarray(0, LARGO_IV))
-    .setAAD(Buffer.from(extra))
-    .setAuthTag(datos.subarray(LARGO_IV, CABECERA));
-}
 
 // --- The keys ------------------------------------------------------------------------------------
 

@@ -15,10 +15,10 @@ import {
   ETIQUETA_ID_ADJUNTO,
 } from '../../../fabrica.ts';
 import { normalizarCodigo } from '../../nucleo/alfabeto.ts';
+import { cifrar, descifrar, LARGO_IV } from '../../nucleo/cifrado.ts';
 import { campos } from '../../nucleo/entrada.ts';
 
 const CIFRADO = 'aes-256-gcm';
-const LARGO_IV = 12;
 const LARGO_SELLO = 16;
 export const LARGO_CLAVE = 32;
 
@@ -43,7 +43,7 @@ export function huellaDeClave(clave: Buffer): string {
 
 export async function armarSobre(clave: Buffer, codigo: string): Promise<Sobre> {
   const sal = randomBytes(16);
-  const sobre = sellar(await claveDelCodigo(codigo, sal), AAD_SOBRE, clave);
+  const sobre = cifrar(await claveDelCodigo(codigo, sal), clave, AAD_SOBRE);
   return { buscador: buscadorDe(codigo), sal: sal.toString('hex'), sobre: sobre.toString('hex') };
 }
 
@@ -54,7 +54,7 @@ export async function abrirSobre(recibido: unknown, codigo: string): Promise<Buf
     return undefined;
   const delCodigo = await claveDelCodigo(codigo, Buffer.from(sal, 'hex'));
   try {
-    return abrir(delCodigo, AAD_SOBRE, Buffer.from(sobre, 'hex'));
+    return descifrar(delCodigo, Buffer.from(sobre, 'hex'), AAD_SOBRE);
   } catch {
     return undefined;
   }
@@ -135,30 +135,12 @@ export function idDeAdjunto(clave: Buffer, nombre: string): string {
 }
 
 export const cifrarAdjunto = (clave: Buffer, id: string, datos: Buffer) =>
-  sellar(claveArchivos(clave), id, datos);
+  cifrar(claveArchivos(clave), datos, id);
 
 /** Fails for a blob that was changed, or stored under another id. */
 export const descifrarAdjunto = (clave: Buffer, id: string, blob: Buffer) =>
-  abrir(claveArchivos(clave), id, blob);
+  descifrar(claveArchivos(clave), blob, id);
 
 function claveArchivos(clave: Buffer): Buffer {
   return createHash('sha256').update(ETIQUETA_CLAVE_ADJUNTOS).update(clave).digest();
-}
-
-// --- The IV, the tag, the sealed bytes -----------------------------------------------------------
-
-function sellar(clave: Buffer, rotulo: string, datos: Buffer): Buffer {
-  const iv = randomBytes(LARGO_IV);
-  const cifra = createCipheriv(CIFRADO, clave, iv).setAAD(Buffer.from(rotulo));
-  const cifrados = [cifra.update(datos), cifra.final()];
-  return Buffer.concat([iv, cifra.getAuthTag(), ...cifrados]);
-}
-
-function abrir(clave: Buffer, rotulo: string, sellado: Buffer): Buffer {
-  const descifra = createDecipheriv(CIFRADO, clave, sellado.subarray(0, LARGO_IV), {
-    authTagLength: LARGO_SELLO,
-  })
-    .setAAD(Buffer.from(rotulo))
-    .setAuthTag(sellado.subarray(LARGO_IV, LARGO_IV + LARGO_SELLO));
-  return Buffer.concat([descifra.update(sellado.subarray(LARGO_IV + LARGO_SELLO)), descifra.final()]);
 }
