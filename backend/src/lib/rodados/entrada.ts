@@ -1,9 +1,7 @@
 import { dentroDe, esDia, fechaLocalISO, formatearDia } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO, type Moneda } from '#shared/rodados.ts';
-import type { Base } from '../../db/conexion.ts';
-import { dato, nombre, sql } from '../../db/sql.ts';
 import { type Campos, campos, estaVacio, redondeadoDe } from '../nucleo/entrada.ts';
-import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
 
 /** How the dealership reads what a request gives, and its days. */
 
@@ -30,14 +28,6 @@ export function enteroHasta(valor: unknown, maximo: number, que: string): number
 export const kilometros = (valor: unknown) => enteroHasta(valor, 2_000_000, 'los kilómetros');
 
 export const moneda = (valor: unknown): Moneda => (valor === 'USD' ? 'USD' : 'ARS');
-
-/** The id of a customer or a supplier that a record may name. */
-export function referencia(db: Base, tabla: 'clientes' | 'proveedores', valor: unknown): number | null {
-  if (estaVacio(valor)) return null;
-  const id = dato<number>(db, sql`SELECT id FROM ${nombre(tabla)} WHERE id = ${redondeadoDe(valor)}`);
-  if (id === undefined) throw noEncontrado(tabla === 'clientes' ? 'ese cliente' : 'ese proveedor');
-  return id;
-}
 
 /** What is stored, with every field that came in its place. A null comes too: it clears. */
 export function conCambios(guardado: object, datos: Campos): Campos {

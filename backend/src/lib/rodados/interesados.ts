@@ -16,8 +16,9 @@ import { actualizar, fila, filas, insertar, lista, type Sql, sql, transaccion } 
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, mayusculasOpcional, numeroDe, redondeadoDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { referencia } from '../nucleo/referencia.ts';
 import { cotizacionDolar } from './config.ts';
-import { ahora, conCambios, enteroHasta, fechaONada, hoy, moneda, referencia } from './entrada.ts';
+import { ahora, conCambios, enteroHasta, fechaONada, hoy, moneda } from './entrada.ts';
 import { devolverFila } from './instantanea.ts';
 import { type FilaUnidad, unidadActiva } from './unidades/fila.ts';
 

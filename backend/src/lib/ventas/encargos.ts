@@ -3,21 +3,14 @@ import type { Funcion } from '#shared/funciones.ts';
 import { ESTADOS_ENCARGO, type EstadoEncargo } from '#shared/papeles.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, filas, nombre, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { dato, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
-import {
-  type Campos,
-  estaVacio,
-  idDe,
-  numeroDe,
-  redondeadoDe,
-  soloLas,
-  textoOpcional,
-} from '../nucleo/entrada.ts';
+import { type Campos, numeroDe, redondeadoDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { referencia } from '../nucleo/referencia.ts';
 
 /**
  * What customers asked the shop to get for them. The deposit that somebody leaves is money of the till's shift; the
@@ -260,25 +253,12 @@ function leerDatos(db: Base, datos: Campos): DatosEncargo {
     telefono: textoOpcional(datos.telefono, 40),
     descripcion,
     cantidad: textoOpcional(datos.cantidad, 40),
-    producto_id: leerEnlace(db, 'productos', datos.producto_id, 'ese producto'),
-    proveedor_id: leerEnlace(db, 'proveedores', datos.proveedor_id, 'ese proveedor'),
+    producto_id: referencia(db, 'productos', datos.producto_id),
+    proveedor_id: referencia(db, 'proveedores', datos.proveedor_id),
     sena_centavos: Math.max(0, sena || 0),
     notas: textoOpcional(datos.notas, 500),
     llega: esDia(datos.llega) ? datos.llega : null,
   };
-}
-
-/** Also to one that was switched off since: it is still part of the order. */
-function leerEnlace(
-  db: Base,
-  tabla: 'productos' | 'proveedores',
-  valor: unknown,
-  que: string,
-): number | null {
-  if (estaVacio(valor)) return null;
-  const id = dato<number>(db, sql`SELECT id FROM ${nombre(tabla)} WHERE id = ${idDe(valor)}`);
-  if (id === undefined) throw noEncontrado(que);
-  return id;
 }
 
 function insertar(db: Base, { cliente, descripcion }: DatosEncargo, autorId: number): number {

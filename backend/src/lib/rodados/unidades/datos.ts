@@ -24,6 +24,7 @@ import {
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { referencia } from '../../nucleo/referencia.ts';
 import {
   conCambios,
   enteroHasta,
@@ -34,7 +35,6 @@ import {
   importeOCero,
   kilometros,
   moneda,
-  referencia,
 } from '../entrada.ts';
 import { datosDe } from './ficha.ts';
 import type { FilaUnidad, ValoresUnidad } from './fila.ts';
