@@ -1,12 +1,12 @@
 import { once } from 'node:events';
 import express from 'express';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { enElMomento } from '#pruebas/momento.ts';
 import { enviarXlsx } from './descargas.ts';
 import { Router } from './router.ts';
 
 test('a workbook is downloaded under its name and day', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 5, 23, 30) });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento(new Date(2026, 2, 5, 23, 30));
   const r = Router();
   r.get('/ventas', () => enviarXlsx('Ventas', Buffer.from('PK\xff', 'latin1')));
   r.get('/modelo', () => enviarXlsx("Artículos (Ana's)", Buffer.alloc(0), false));

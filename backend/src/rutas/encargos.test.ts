@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, ejecutar, filas, sql } from '../db/sql.ts';
@@ -11,8 +12,7 @@ const AHORA = Date.parse('2026-03-31T15:00:00.000Z');
 
 /** A hardware store on a day of March, where every order is written an hour after the last one. */
 async function ferreteria() {
-  vi.useFakeTimers({ toFake: ['Date'], now: AHORA });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento(AHORA);
   const comercio = await comercioDePrueba('ferreteria');
   const { dueno } = comercio;
   return {

@@ -1,4 +1,5 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { enElMomento } from '#pruebas/momento.ts';
 import {
   articulo,
   CUPO,
@@ -28,8 +29,7 @@ const camposDe = ({ encabezados }: AnalisisCompra) => encabezados.map((e) => e.c
 const costosDe = ({ renglones }: AnalisisCompra) => renglones.map((r) => r.costoCentavos);
 
 function pasarMinutos() {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento();
   return (minutos: number) => vi.setSystemTime(Date.now() + minutos * 60_000);
 }
 

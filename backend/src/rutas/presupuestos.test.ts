@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { dato, ejecutar, sql } from '../db/sql.ts';
 import { exportarPresupuestos, obtenerPresupuesto } from '../lib/ventas/presupuestos.ts';
@@ -9,8 +10,7 @@ const AHORA = Date.parse('2026-03-31T15:00:00.000Z');
 
 /** A hardware store on a day of March, with cable by the metre, a lamp, and a service without a price. */
 async function ferreteria() {
-  vi.useFakeTimers({ toFake: ['Date'], now: AHORA });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento(AHORA);
   const comercio = await comercioDePrueba('ferreteria');
   const crear = (nombre: string, precioCentavos: number, unidad = 'u') =>
     unica(producto(comercio.db, nombre, { precioCentavos, unidad }));

@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { contarVencidas, venderItemDePrueba, volverAPrueba } from '../lib/catalogo/pruebas.ts';
 import { leerStock } from '../lib/catalogo/stock.ts';
@@ -25,8 +26,7 @@ async function tiendaDeRopa() {
 }
 
 function reloj(): (horas: number) => void {
-  vi.useFakeTimers({ toFake: ['Date'], now: AHORA });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento(AHORA);
   return (horas) => vi.setSystemTime(AHORA + horas * HORA);
 }
 

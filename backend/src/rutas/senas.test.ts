@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { cerrarCaja } from '../lib/caja/caja.ts';
@@ -13,8 +14,7 @@ const AHORA = Date.parse('2026-03-31T15:00:00.000Z');
 
 /** A clothing shop with coats at $ 30, shirts at $ 20 and lace at $ 3,33 the metre. */
 async function tiendaDeRopa() {
-  vi.useFakeTimers({ toFake: ['Date'], now: AHORA });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento(AHORA);
   const comercio = await comercioDePrueba('ropa');
   const { db, dueno } = comercio;
   const crear = (nombre: string, precioCentavos: number, datos = {}) =>

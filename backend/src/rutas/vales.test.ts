@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { ejecutar, sql } from '../db/sql.ts';
 import { cerrarCaja } from '../lib/caja/caja.ts';
@@ -11,8 +12,7 @@ const AHORA = Date.parse('2026-08-31T15:00:00.000Z');
 
 /** A clothing shop that sells shirts at $ 1.000. */
 async function tiendaDeRopa() {
-  vi.useFakeTimers({ toFake: ['Date'], now: AHORA });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento(AHORA);
   const comercio = await comercioDePrueba('ropa');
   const { db, dueno } = comercio;
   const remera = unica(producto(db, 'Remera', { precioCentavos: 100_000, stockInicial: 50 }));

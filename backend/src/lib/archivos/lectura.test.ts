@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import {
   type Contestacion,
   direccionMuerta,
@@ -50,11 +51,6 @@ const rechazoDe = async (intento: Promise<unknown>) => {
   if (!(error instanceof ErrorUsuario)) throw new Error('No hubo rechazo', { cause: error });
   return [error.estado, error.message, error.comoSeguir];
 };
-
-function enElDia(instante: string) {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(instante) });
-  onTestFinished(() => void vi.useRealTimers());
-}
 
 test('readings go out with who asks and come back counted, beside what changed meanwhile', async () => {
   const { db, config, duena, torvelo, llamadas } = await comercioConLector();
@@ -203,17 +199,17 @@ test('nothing leaves the shop before its owner agrees to the present terms', asy
 });
 
 test('the allowance is asked for again, and a new month starts with nothing used', async () => {
-  enElDia('2026-03-01T15:00:00Z');
+  enElMomento('2026-03-01T15:00:00Z');
   const { db, torvelo, llamadas } = await comercioConLector();
   expect(await estadoLectura(db)).toMatchObject({ cupo: { usadas: 0 } });
   expect(llamadas.map((l) => l.camino)).toEqual(['/api/v1/lectura/cupo']);
 
-  enElDia('2026-04-01T02:30:00Z'); // Still March in Argentina.
+  enElMomento('2026-04-01T02:30:00Z'); // Still March in Argentina.
   await leer(db);
   const cupo = { mes: '2026-03', usadas: 1, incluidas: 50, mudanza: { hasta: '2026-03-31' } };
   expect(await estadoLectura(db)).toMatchObject({ cupo, mudanza: { hasta: '2026-03-31' } });
 
-  enElDia('2026-04-01T03:00:00Z');
+  enElMomento('2026-04-01T03:00:00Z');
   for (const falla of ['corte', { estado: 500, cuerpo: { cupo: {} } }, { cuerpo: {} }] as const) {
     torvelo.intervenir = () => falla;
     expect(await estadoLectura(db)).toMatchObject({

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
 import type { Base } from '../../db/conexion.ts';
 import { filas, sql } from '../../db/sql.ts';
@@ -28,11 +29,6 @@ const movimientos = (db: Base) =>
     db,
     sql`SELECT cantidad, motivo, referencia FROM movimientos_stock WHERE tipo = 'recuento' ORDER BY id`,
   );
-
-function enElDia(instante: string) {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(instante) });
-  onTestFinished(() => void vi.useRealTimers());
-}
 
 test('the reader counts one by one, and applying sets the stock to what was counted, once', async () => {
   const db = baseConDueno();
@@ -145,7 +141,7 @@ test('only on request what nobody found ends at zero, and only in the sector tha
 });
 
 test('a closed count changes no more, and leaves the list after 60 days', async () => {
-  enElDia('2026-03-01T12:00:00Z');
+  enElMomento('2026-03-01T12:00:00Z');
   const db = baseConDueno();
   const varianteId = unica(producto(db, 'Yerba', { stockInicial: 8 }));
   const descartado = abrir(db);
@@ -175,7 +171,7 @@ test('what is missing and left over adds up by the month in which the shop close
   vi.stubEnv('TZ', 'America/Argentina/Buenos_Aires');
   onTestFinished(() => void vi.unstubAllEnvs());
   // Ten at night of the last day of March is April in Greenwich.
-  enElDia('2026-04-01T01:00:00Z');
+  enElMomento('2026-04-01T01:00:00Z');
   const db = baseConDueno();
   const queso = unica(producto(db, 'Queso', { unidad: 'kg', stockInicial: 5, costoCentavos: 333 }));
   const vino = unica(producto(db, 'Vino', { stockInicial: 5, costoCentavos: 1000 }));
@@ -238,7 +234,7 @@ test('a count that is read while people go on counting has each article once, an
 
 test('a count that is undone while the months are added up counts whole', async () => {
   // All its movements are of one instant.
-  enElDia('2026-03-10T15:00:00Z');
+  enElMomento('2026-03-10T15:00:00Z');
   const { db, id } = aMedioContar();
   aplicar(db, id, { sinContarEnCero: true });
   const meses = await enCadaRespiro(

@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
 import { cliente, movimiento } from '#pruebas/clientes.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { leerAjuste } from '../nucleo/ajustes.ts';
 import {
@@ -15,8 +16,7 @@ const AHORA = Date.parse('2026-06-15T12:00:00.000Z');
 const haceDias = (dias: number) => new Date(AHORA - dias * 86_400_000);
 
 function reloj(): (dias: number) => void {
-  vi.useFakeTimers({ toFake: ['Date'], now: AHORA });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento(AHORA);
   return (dias) => vi.setSystemTime(AHORA + dias * 86_400_000);
 }
 

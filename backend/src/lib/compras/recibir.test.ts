@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { AUTOR, TODAS } from '#pruebas/catalogo.ts';
 import { tiendaQueCompra } from '#pruebas/compras.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { foto, rechazo } from '#pruebas/ventas.ts';
 import { columna, ejecutar, sql } from '../../db/sql.ts';
 import { listarMovimientos as movimientosDeCaja } from '../caja/caja.ts';
@@ -15,8 +16,7 @@ import { cancelarPedido, crearPedido } from './pedidos.ts';
 import { borrarProveedor } from './proveedores.ts';
 
 function alMediodia() {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 31, 12) });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento(new Date(2026, 2, 31, 12));
 }
 
 test('a receipt moves stock, cost, price, account and till at once, and its undo takes it all back', () => {

@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { rechazo } from '#pruebas/ventas.ts';
 import { transaccion } from '../../db/sql.ts';
 import { quienesAutorizan, verificarAutorizacion } from './autorizacion.ts';
@@ -8,8 +9,7 @@ import { crearUsuario, modificarUsuario } from './usuarios.ts';
 const PIN = '2580';
 
 function comercio() {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento();
   const db = baseConDueno();
   const alta = (nombre: string, nivel: string) =>
     crearUsuario(db, { nombre, pin: PIN, permisos: { cuenta_corriente: nivel } }, AUTOR).id;

@@ -1,5 +1,6 @@
 import type { RequestInit } from 'undici';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { enElMomento } from '#pruebas/momento.ts';
 import { type Contestacion, direccionMuerta, servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
 import {
   direccionesServicio,
@@ -17,8 +18,7 @@ const fallaDe = (llamada: Promise<unknown>) =>
   );
 
 test('an address that cannot be reached gives way to the next, which then goes first for six hours', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento();
   const respaldo = await servicioEnLineaDePrueba(() => ({ estado: 201 }));
   const sinCifrar = (await servicioEnLineaDePrueba()).url.replace('http:', 'https:');
   for (const urlServicio of [await direccionMuerta(), sinCifrar, 'servicio sin dirección']) {

@@ -1,5 +1,6 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { foto, rechazo } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
@@ -104,8 +105,7 @@ test('a promotion that makes no sense is refused whole', () => {
 });
 
 test('the till applies what is in force on this day of the shop, oldest first', () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 31, 23, 59) });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento(new Date(2026, 2, 31, 23, 59));
   const ids = [{}, { activa: false }, { hasta: '2026-03-30' }, { desde: '2026-04-01', hasta: '' }, {}].map(
     (cambios) => guardar(datos(cambios)).promocion.id,
   );

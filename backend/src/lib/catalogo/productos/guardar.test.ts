@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, dato, sql } from '../../../db/sql.ts';
 import { leerAjuste } from '../../nucleo/ajustes.ts';
@@ -145,8 +146,7 @@ test('an undo neither takes a code from whoever has it now, nor steps over a lat
 });
 
 test('a label printed with a price that was undone has to be printed again', () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento();
   const db = baseConDueno();
   const { id } = producto(db, 'Cola', { precioCentavos: 100 });
   const despues = (hacer: () => void) => {

@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { venta } from '#pruebas/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
@@ -121,8 +122,7 @@ test.each<[string, ([number, number] | number)[], quedan: number[], vence: numbe
   ['it came after a later lot sold out', [[90, 10], -10, [3, 5]], [5, 0], 3],
   ['it came after an earlier lot sold out', [[-30, 5], -5, [8, 5]], [0, 5], 8],
 ])('an expiry is told of what may be left: %s', async (_, pasos, quedan, vence) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-18T12:00') });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento('2026-03-18T12:00');
   const db = baseConDueno();
   const ficha = producto(db, 'Yogur');
   const yogur = unica(ficha);

@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { multiplicadorSugerido } from '#shared/listas.ts';
 import { obtenerOCrearProveedor } from '../../catalogo/catalogos.ts';
 import { Parecidos, parecido } from '../../catalogo/parecido.ts';
@@ -49,8 +50,7 @@ test.each([
   [79_000, null],
   ['pronto', null],
 ])('the expiry %s is %s', (celda, dia) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-01') });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento('2026-03-01');
   expect(fechaDeCelda(celda)).toBe(dia);
 });
 

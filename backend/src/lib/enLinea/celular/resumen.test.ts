@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { cliente, movimiento } from '#pruebas/clientes.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { vender } from '#pruebas/ventas.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
@@ -12,8 +13,7 @@ import { armarResumen, cifrasDe } from './resumen.ts';
 const AHORA = new Date(2026, 2, 31, 15);
 
 function almacen() {
-  vi.useFakeTimers({ toFake: ['Date'], now: AHORA });
-  onTestFinished(() => void vi.useRealTimers());
+  enElMomento(AHORA);
   const db = baseConDueno();
   const yerba = unica(producto(db, 'Yerba', { precioCentavos: 1000, costoCentavos: 600 }));
   const queso = unica(producto(db, 'Queso', { precioCentavos: 9000, costoCentavos: 5001, unidad: 'kg' }));
