@@ -7,7 +7,7 @@ import { leerTeclas, ponerTeclas } from '../catalogo/productos/teclas.ts';
 import { vendidoPorVariante } from '../catalogo/vendido.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { campos, enteroEntre, idDe } from '../nucleo/entrada.ts';
+import { campos, enteroEntre, idsDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /** What the till has at hand: quick keys, held sales and how the day goes. */
@@ -34,8 +34,7 @@ export function teclasRapidas(db: Base): Tecla[] {
 }
 
 export function guardarTeclas(db: Base, variantes: unknown, autorId: number): Tecla[] {
-  const pedidas = (Array.isArray(variantes) ? variantes : []).map(idDe).filter((id) => id > 0);
-  const ids = [...new Set(pedidas)].slice(0, TECLAS_MAXIMO);
+  const ids = [...new Set(idsDe(variantes))].slice(0, TECLAS_MAXIMO);
   return transaccion(db, () => {
     if (leerArticulos(db, ids).length < ids.length) throw noEncontrado('uno de los artículos');
     const antes = { ids: leerTeclas(db) };

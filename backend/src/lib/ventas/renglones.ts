@@ -14,6 +14,7 @@ import {
   estaVacio,
   idDe,
   idOpcional,
+  idsDe,
   listaDe,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -412,14 +413,13 @@ function precioDeLista(db: Base, listaId: number | null, { productoId, precio }:
 
 /** What the first 300 of the variants cost under a price list. */
 export function preciosEnLista(db: Base, datos: Campos): Record<string, number> {
-  const pedidas = Array.isArray(datos.variantes) ? datos.variantes.map(idDe) : [];
   const precios = filas<{ id: number; precio: number }>(
     db,
     sql`SELECT v.id, COALESCE(l.precio_centavos, v.precio_centavos, p.precio_centavos) AS precio
         FROM variantes v
         JOIN productos p ON p.id = v.producto_id
         LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = ${idOpcional(datos.listaId)}
-        WHERE v.id IN ${conjunto(pedidas.filter((id) => id > 0).slice(0, 300))}`,
+        WHERE v.id IN ${conjunto(idsDe(datos.variantes).slice(0, 300))}`,
   );
   return Object.fromEntries(precios.map(({ id, precio }) => [id, precio]));
 }
