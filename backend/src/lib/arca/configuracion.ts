@@ -1,5 +1,5 @@
 import { AMBIENTES, type Ambiente } from '#shared/arca.ts';
-import { cuitValido, esDia, texto } from '#shared/formato.ts';
+import { cuitValido, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { baseViva } from '../../db/lectores.ts';
 import { transaccion } from '../../db/sql.ts';
@@ -10,6 +10,7 @@ import {
   type Campos,
   campos,
   estaVacio,
+  fechaOpcional,
   mayusculasOpcional,
   numeroDe,
   textoOpcional,
@@ -145,7 +146,9 @@ export function guardarDatosArca(db: Base, datos: Campos, usuarioId: number): vo
       razonSocial: mayusculasOpcional(razonSocial, 80),
     }),
     ...(iibb !== undefined && { iibb: textoOpcional(iibb, 30) }),
-    ...(inicioActividades !== undefined && { inicioActividades: validarInicio(inicioActividades) }),
+    ...(inicioActividades !== undefined && {
+      inicioActividades: fechaOpcional(inicioActividades, 'la fecha de inicio de actividades'),
+    }),
     ...(puntoVenta !== undefined && { puntoVenta: validarPuntoVenta(puntoVenta) }),
     ...(ambiente !== undefined && { ambiente: validarAmbiente(db, ambiente) }),
   };
@@ -167,18 +170,6 @@ export function cambiarConfigArca(
 }
 
 export const sinAmbiente = () => new ErrorUsuario('Elegí si facturás de prueba o real.');
-
-function validarInicio(valor: unknown): string | null {
-  if (estaVacio(valor)) return null;
-  const dia = texto(valor)
-    .trim()
-    .replace(
-      /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/,
-      (_, d: string, m: string, a: string) => `${a}-${m.padStart(2, '0')}-${d.padStart(2, '0')}`,
-    );
-  if (esDia(dia)) return dia;
-  throw new ErrorUsuario('Revisá la fecha de inicio de actividades.', 'Escribila como día/mes/año.');
-}
 
 function validarPuntoVenta(valor: unknown): number | null {
   if (estaVacio(valor)) return null;

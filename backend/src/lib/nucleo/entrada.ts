@@ -1,4 +1,4 @@
-import { LOCALE, normalizarEspacios, redondear, texto } from '#shared/formato.ts';
+import { esDia, LOCALE, normalizarEspacios, redondear, texto } from '#shared/formato.ts';
 import { type Campos, campos } from '#shared/tablas.ts';
 import { ErrorUsuario } from './errores.ts';
 
@@ -110,6 +110,20 @@ export function diasDe(valor: unknown, sinValor: number): number {
 export function enteroEntre(valor: unknown, minimo: number, maximo: number, sinValor: number): number {
   const numero = valor === undefined || valor === '' ? Number.NaN : Math.trunc(Number(valor));
   return Number.isNaN(numero) ? sinValor : Math.min(Math.max(numero, minimo), maximo);
+}
+
+/** A day as 2026-03-31 or 31/3/2026; null when nobody filled it in. `que` completes "Revisá ". */
+export function fechaOpcional(
+  valor: unknown,
+  que: string,
+  comoSeguir = 'Escribila como día/mes/año.',
+): string | null {
+  if (estaVacio(valor)) return null;
+  const escrita = texto(valor).trim();
+  const [, dia, mes, anio] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(escrita) ?? [];
+  const fecha = dia && mes ? `${anio}-${mes.padStart(2, '0')}-${dia.padStart(2, '0')}` : escrita;
+  if (esDia(fecha)) return fecha;
+  throw new ErrorUsuario(`Revisá ${que}.`, comoSeguir);
 }
 
 /** A text field that may stay empty: blanks collapsed, cut to its length, null when nothing is left. */

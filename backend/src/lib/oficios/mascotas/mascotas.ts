@@ -9,11 +9,11 @@ import {
   decimalDe,
   enteroDe,
   estaVacio,
+  fechaOpcional,
   mayusculasOpcional,
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
-import { fechaOpc } from '../lectores.ts';
 
 export interface Mascota {
   id: number;
@@ -100,7 +100,7 @@ export const ENTIDAD_MASCOTA: EspecificacionTabla = {
 
 /** A day as it stands on a vaccination card. */
 export function diaEscrito(valor: unknown, que: string): string | null {
-  return fechaOpc(valor, que, 'Escribila como día/mes/año, por ejemplo 15/03/2022.');
+  return fechaOpcional(valor, que, 'Escribila como día/mes/año, por ejemplo 15/03/2022.');
 }
 
 type FilaMascota = Omit<Mascota, 'proxima'> & { dosis: string | null; fecha: string | null };

@@ -11,6 +11,7 @@ import {
   campos,
   centavosDe,
   estaVacio,
+  fechaOpcional,
   idOpcional,
   listaDe,
   mayusculasOpcional,
@@ -20,7 +21,7 @@ import {
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { controlarLavadosPedidos, validarAbonoEnOrden } from '../abonos.ts';
 import { precioDeHoy } from '../estetica.ts';
-import { enteroOpc, fechaOpc, KM_MAXIMO } from '../lectores.ts';
+import { enteroOpc, KM_MAXIMO } from '../lectores.ts';
 import type { Pieza, RenglonOrden } from './ficha.ts';
 
 /** What a request says of an order, checked. The header and the claim come out as their columns. */
@@ -30,7 +31,7 @@ export function datosCabecera(datos: Campos) {
     km: enteroOpc(datos.km, 'los kilómetros', KM_MAXIMO),
     pedido: textoOpcional(datos.pedido, 500),
     observaciones: textoOpcional(datos.observaciones, 500),
-    prometido: fechaOpc(datos.prometido, 'la fecha prometida'),
+    prometido: fechaOpcional(datos.prometido, 'la fecha prometida'),
     diagnostico: textoOpcional(datos.diagnostico, 1000),
   };
 }
@@ -72,7 +73,7 @@ export function leerSiniestro(db: Base, valor: unknown) {
     franquicia_centavos: franquicia,
     siniestro: mayusculasOpcional(datos.numero, 40),
     perito: mayusculasOpcional(datos.perito, 80),
-    inspeccion: fechaOpc(datos.inspeccion, 'la fecha de la inspección'),
+    inspeccion: fechaOpcional(datos.inspeccion, 'la fecha de la inspección'),
   };
 }
 

@@ -3,11 +3,11 @@ import type { Funcion } from '#shared/funciones.ts';
 import type { EstadoOrden } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, transaccion } from '../../../db/sql.ts';
-import { type Campos, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, fechaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { controlarAbonosDeOrden } from '../abonos.ts';
 import { controlarGratisDeOrden } from '../lavadero/patente.ts';
-import { enteroOpc, fechaOpc, KM_MAXIMO } from '../lectores.ts';
+import { enteroOpc, KM_MAXIMO } from '../lectores.ts';
 import { cambiarVehiculo } from '../vehiculos.ts';
 import { type Orden, obtenerOrden } from './ficha.ts';
 import { auditarOrden, fotoOrden } from './historia.ts';
@@ -101,7 +101,7 @@ function destinoDe(db: Base, orden: Orden, indicado: Destino, funciones: Readonl
 
 function leerProximoService(datos: Campos, kmDeHoy: number | null) {
   const km = enteroOpc(datos.proximoKm, 'los kilómetros del próximo service', KM_MAXIMO);
-  const fecha = fechaOpc(datos.proximaFecha, 'la fecha del próximo service');
+  const fecha = fechaOpcional(datos.proximaFecha, 'la fecha del próximo service');
   if (km !== null && kmDeHoy !== null && km <= kmDeHoy) {
     throw new ErrorUsuario('El próximo service tiene que ser con más kilómetros que los de hoy.');
   }
