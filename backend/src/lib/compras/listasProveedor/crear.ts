@@ -1,5 +1,5 @@
 import { medidaQueTrae, sinEnvase, unidadSugerida } from '#shared/compras.ts';
-import { cuantos, enMayuscula, LOCALE, normalizarBusqueda, texto } from '#shared/formato.ts';
+import { cuantos, enMayuscula, LOCALE, normalizarBusqueda } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { MAXIMO_A_CREAR, multiplicadorSugerido } from '#shared/listas.ts';
 import { limpiarColor, limpiarTalle, type Unidad } from '#shared/productos.ts';
@@ -11,7 +11,7 @@ import { crearProducto, retirarProducto } from '../../catalogo/productos/guardar
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { claveVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idsDe, redondeadoDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, decimalDe, estaVacio, idsDe, redondeadoDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
@@ -158,7 +158,7 @@ export const deshacerCargaMasiva: Deshacedor = (db, { despues }) => {
 type Funciones = ReadonlySet<Funcion>;
 
 function leerMargen(valor: unknown): number {
-  const margen = Number(texto(valor).replace(',', '.'));
+  const margen = decimalDe(valor ?? 0);
   if (margen >= 0 && margen <= 1000) return margen;
   throw new ErrorUsuario('Escribí el porcentaje de ganancia, por ejemplo 40.');
 }

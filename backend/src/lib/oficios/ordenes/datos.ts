@@ -1,4 +1,4 @@
-import { enMayuscula, redondear, texto } from '#shared/formato.ts';
+import { enMayuscula, redondear } from '#shared/formato.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { ACCIONES, LARGO_RENGLON, type Tamano } from '#shared/vehiculos.ts';
@@ -10,6 +10,7 @@ import {
   type Campos,
   campos,
   centavosDe,
+  decimalDe,
   estaVacio,
   fechaOpcional,
   idOpcional,
@@ -100,7 +101,7 @@ interface Escrito {
 }
 
 function leerRenglon(db: Base, indicado: Campos, para: ParaQuien): RenglonLeido {
-  const cantidad = redondear(Number(texto(indicado.cantidad ?? 1).replace(',', '.')));
+  const cantidad = redondear(decimalDe(indicado.cantidad ?? 1));
   if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA))
     throw new ErrorUsuario('Revisá las cantidades de la orden.');
   const precioCentavos = estaVacio(indicado.precioCentavos) ? null : centavosDe(indicado.precioCentavos);
