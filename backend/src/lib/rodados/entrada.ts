@@ -1,6 +1,6 @@
 import { dentroDe, esDia, fechaLocalISO, formatearDia } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO, type Moneda } from '#shared/rodados.ts';
-import { type Campos, campos, estaVacio, redondeadoDe } from '../nucleo/entrada.ts';
+import { type Campos, estaVacio, redondeadoDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
 /** How the dealership reads what a request gives, and its days. */
@@ -36,8 +36,6 @@ export function conCambios(guardado: object, datos: Campos): Campos {
     ...Object.fromEntries(Object.entries(datos).filter(([, valor]) => valor !== undefined)),
   };
 }
-
-export const esObjeto = (valor: unknown): valor is Campos => campos(valor) === valor;
 
 /** Days are compared as texts, which holds only while a year has four digits. */
 export function esFecha(valor: unknown): valor is string {

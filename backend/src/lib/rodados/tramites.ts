@@ -16,13 +16,14 @@ import {
   type Nombrable,
   nombreUnidad,
 } from '#shared/rodados.ts';
+import { esRegistro } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, conjunto, fila, filas, insertar, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { ahora, conCambios, enteroHasta, esFecha, esObjeto, fechaONada, hoy } from './entrada.ts';
+import { ahora, conCambios, enteroHasta, esFecha, fechaONada, hoy } from './entrada.ts';
 import { devolverFila } from './instantanea.ts';
 import { type Operacion, operacionAbierta } from './operaciones/ficha.ts';
 import { unidadActiva } from './unidades/fila.ts';
@@ -120,7 +121,7 @@ export function guardarTramite(db: Base, id: number, cambios: Campos, autorId: n
     const antes = fila<{ terminado: string | null }>(db, sql`SELECT * FROM tramites WHERE id = ${id}`);
     const datos = conCambios(tramite, cambios);
     const pasos = leerPasos(tramite.pasos, campos(cambios.pasos));
-    const prenda = esObjeto(cambios.prenda) ? leerPrenda(tramite.prenda, cambios.prenda) : tramite.prenda;
+    const prenda = esRegistro(cambios.prenda) ? leerPrenda(tramite.prenda, cambios.prenda) : tramite.prenda;
     const indicado = cambios.terminado === undefined && pasos.entregado ? true : cambios.terminado;
     const termina = typeof indicado === 'boolean' ? indicado : tramite.terminado;
     actualizar(db, 'tramites', id, {
