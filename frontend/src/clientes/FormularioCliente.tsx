@@ -16,6 +16,8 @@ import { puedeCuenta } from './direccion.ts';
 interface Props {
   /** The one to change, which asks for `puedeCuenta(sesion, 'editar')`. Without it, a new one. */
   cliente?: Cliente;
+  /** What was already typed of a new one's name. */
+  nombre?: string;
   /** It was opened to change the credit limit. */
   enElTope?: boolean;
   /** Called before `alCerrar`. */
@@ -25,9 +27,9 @@ interface Props {
 
 type Datos = ReturnType<typeof datosDe>;
 
-export function FormularioCliente({ cliente, enElTope, alGuardar, alCerrar }: Props) {
+export function FormularioCliente({ cliente, nombre = '', enElTope, alGuardar, alCerrar }: Props) {
   const sesion = useSesion();
-  const f = useFormulario(() => datosDe(cliente));
+  const f = useFormulario(() => ({ ...datosDe(cliente), nombre: cliente?.nombre ?? nombre }));
   const guardar = useAccion(
     (api) => {
       // A price list or a preseller that is gone would be refused, also if nobody touched it.

@@ -1,4 +1,5 @@
 import { Text } from '@mantine/core';
+import { useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { useCelda } from '@/celda.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
@@ -8,7 +9,7 @@ import { Dato } from '@/componentes/Cifras.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { ponerAlDia, ponerCliente } from '../mostrador/alDia.ts';
 import { enOrden } from '../mostrador/cola.ts';
-import { abrir, type Cerrable } from '../mostrador/dialogo.ts';
+import type { Cerrable } from '../mostrador/dialogo.ts';
 import { borrador } from '../mostrador/estado.ts';
 import { partesEn } from '../pasos.ts';
 
@@ -17,10 +18,13 @@ const releer = () => enOrden(ponerAlDia);
 
 export function ElegirComprador({ alCerrar }: Cerrable) {
   const { cliente, nombre } = useCelda(borrador);
+  const [escrito, setEscrito] = useState('');
+  const [nuevo, setNuevo] = useState(false);
   const elegir = (elegido: Cliente | null) => {
     alCerrar();
     poner(elegido ?? undefined);
   };
+  if (nuevo) return <FormularioCliente nombre={escrito} alGuardar={poner} alCerrar={alCerrar} />;
   return (
     <Dialogo
       titulo="Cliente de la venta"
@@ -34,7 +38,7 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
               Sin cliente
             </Boton>
           )}
-          <Boton tecla="F2" onClick={() => abrir(ClienteNuevo)}>
+          <Boton tecla="F2" onClick={() => setNuevo(true)}>
             Nuevo cliente
           </Boton>
         </>
@@ -44,6 +48,7 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
         label={cliente ? 'Cambiar por otro' : 'Cliente'}
         conAlta
         valor={null}
+        onInput={({ currentTarget: { value } }) => setEscrito(value)}
         alCambiar={(otro) => otro && elegir(otro)}
       />
       {cliente && (
@@ -55,8 +60,4 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
       )}
     </Dialogo>
   );
-}
-
-function ClienteNuevo({ alCerrar }: Cerrable) {
-  return <FormularioCliente alGuardar={poner} alCerrar={alCerrar} />;
 }
