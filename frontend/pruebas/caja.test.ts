@@ -98,7 +98,7 @@ test('the owner finds a sale by its amount, reprints it, annuls it and takes tha
   const { pagina, pulsar, teclear, impreso, barreras } = await puestoDe(comercio, dueno, '/ventas');
   const detalle = pagina.getByRole('dialog').last();
 
-  await dice(pagina.getByRole('main')).toContain('Cobrado $ 7.422,00');
+  await dice(pagina.getByRole('main')).toContain('Vendido $ 7.422,00');
   expect(await barreras()).toEqual([]);
   await teclear('2.474');
   await pulsar('Enter');

@@ -146,7 +146,7 @@ export default function Ventas() {
               </span>
               {comoImporte}
               <span>
-                Cobrado <Dinero centavos={data.totalCentavos} fw={700} c="var(--mantine-color-text)" />
+                Vendido <Dinero centavos={data.totalCentavos} fw={700} c="var(--mantine-color-text)" />
               </span>
             </>
           )
