@@ -63,7 +63,8 @@ export async function libroValuacion(db: Base, por: unknown): Promise<Buffer> {
       nombre: vocabularioDe(db).Productos,
       filas: detalle,
       anchos: [38, 20, 22, 10, 16, 16, 18],
-      formatos: ['texto', 'texto', 'texto', 'numero', 'dinero', 'dinero', 'dinero'],
+      // The stock isn't a `numero`: 22,85 kg would read as 23.
+      formatos: ['texto', 'texto', 'texto', 'texto', 'dinero', 'dinero', 'dinero'],
     },
   ]);
 }

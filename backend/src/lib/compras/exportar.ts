@@ -90,7 +90,8 @@ const COLUMNAS_ARTICULO: readonly Columna<{ compra: ResumenCompra; renglon: Reng
   ['Fecha', 'fecha', 12, (a) => a.compra.fecha],
   ['Proveedor', 'texto', 28, (a) => deQuien(a.compra)],
   ['Artículo', 'texto', 40, (a) => a.renglon.nombre],
-  ['Cantidad', 'numero', 10, (a) => a.renglon.cantidad],
+  // As a `numero`, 2,5 m would read as 3.
+  ['Cantidad', 'texto', 10, (a) => a.renglon.cantidad],
   ['Costo', 'dinero', 13, (a) => pesosXlsx(a.renglon.costoCentavos)],
   ['Total', 'dinero', 14, (a) => pesosXlsx(importeComprado(a.renglon))],
   ['Estado', 'texto', 18, (a) => nombreEstadoCompra(a.compra)],
