@@ -65,7 +65,12 @@ export function papelDeHoja(hoja: HojaDeRuta): Papel {
               ),
               suma: formatearDinero(sumarPor(lista, (p) => p.totalCentavos)),
             },
-            { titulo: 'Debía', cifra: true, celda: (p) => siHay(p.deudaAnteriorCentavos) },
+            {
+              titulo: 'Debía',
+              cifra: true,
+              // What a stop that is settled paid would look like a balance in its favour.
+              celda: (p) => p.resultado === 'pendiente' && siHay(p.deudaAnteriorCentavos),
+            },
             { titulo: 'Cobré', ancho: 27 },
             { titulo: 'Volvió', ancho: 24 },
           ]}
