@@ -199,7 +199,7 @@ function Cheques({ f, parada }: PropsParte) {
     <>
       {cheques.map((cheque, lugar) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a cheque that is being typed has nothing else to go by.
-        <Fieldset key={lugar} legend={`Cheque ${lugar + 1}`} p="xs" pt={0}>
+        <Fieldset key={lugar} legend={`Cheque ${lugar + 1}`} m={0} p="xs" pt={0}>
           <CamposCheque
             conFoco={lugar >= anotados}
             valor={cheque}
@@ -240,7 +240,7 @@ function Envases({ f, parada }: PropsParte) {
   );
   if (tipos.size === 0) return null;
   return (
-    <Fieldset legend="Envases vacíos que devolvió" p="xs" pt={0}>
+    <Fieldset legend="Envases vacíos que devolvió" m={0} p="xs" pt={0}>
       <Columnas minimo={9}>
         {[...tipos.values()].map(({ envaseId, nombre, saldo }) => (
           <CampoCantidad
