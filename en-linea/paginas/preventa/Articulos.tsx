@@ -52,13 +52,13 @@ export function Articulos({ catalogo, lista, filtro, primeros, presentar }: Prop
     ...hallados.filter((uno) => primeros?.has(uno)),
     ...hallados.filter((uno) => !primeros?.has(uno)),
   ];
-  const categorias = [{ id: '', n: 'Todas' }, ...catalogo.categorias.map((k) => ({ id: k, n: k }))];
+  const categorias = [{ id: '', n: 'Todos' }, ...catalogo.categorias.map((k) => ({ id: k, n: k }))];
   return (
     <>
       <Buscador etiqueta="Buscar por nombre o código" valor={escrito} cambiar={setEscrito} />
       <div className="fila">
         {categorias.length > 2 && (
-          <Desplegable etiqueta="Categoría" valor={categoria} cambiar={setCategoria} opciones={categorias} />
+          <Desplegable etiqueta="Rubro" valor={categoria} cambiar={setCategoria} opciones={categorias} />
         )}
         {filtro}
       </div>
