@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ServicioLavadero } from '#servidor/lib/oficios/lavadero/fila.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a supplier raises its prices, its notice is kept, and the increase is undone', async () => {
@@ -99,4 +100,27 @@ test('a garment is loaded with its sizes and their codes, and its price and stoc
   await pagina.getByRole('tab', { name: 'Historial de stock' }).click();
   await dice(pagina.getByRole('grid', { name: 'Movimientos de stock' })).toContain('Manchada · M');
   expect(await guardada()).toMatchObject({ precioCentavos: 2_750_000, stock: 6 });
+});
+
+test('services are loaded one after another, each with its own prices by size', async () => {
+  const comercio = await comercioConPantallas('lavadero');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/productos/nuevo');
+  await pagina.getByRole('dialog', { name: 'Nuevo artículo' }).waitFor();
+  await teclear('Lavado completo');
+  await pulsar('Tab');
+  await teclear('15000');
+  await pagina.getByLabel('Llevar el stock').press('Space');
+  await pagina.getByLabel('Grande').fill('18000');
+  await pulsar('F2');
+  await pagina.getByText('Ya cargaste 1').waitFor();
+  await teclear('Encerado');
+  await pulsar('Tab');
+  await teclear('30000');
+  await pulsar('F2');
+  await pagina.getByText('Ya cargaste 2').waitFor();
+  const servicios: ServicioLavadero[] = (await comercio.dueno.get('/lavadero/servicios')).cuerpo;
+  expect(servicios.map((s) => [s.nombre, s.preciosTamano])).toEqual([
+    ['Encerado', {}],
+    ['Lavado completo', { grande: 1_800_000 }],
+  ]);
 });

@@ -8,7 +8,7 @@ import { avisarFalla } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { todoLegible } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
-import { useFormulario } from '@/componentes/formulario.ts';
+import { atarCampos, useFormulario } from '@/componentes/formulario.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
@@ -30,10 +30,11 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
   const { decir, tiene } = useSesion();
   const abrir = useAbrir();
   const revisar = useRevisar();
-  const f = useFormulario<Borrador>({
+  const [borrador, setBorrador] = useState<Borrador>(() => ({
     ...VACIO,
     codigos: codigo ? [codigoLeido(codigo, tiene('balanza'))] : [],
-  });
+  }));
+  const f = atarCampos(borrador, setBorrador);
   const [cargados, setCargados] = useState(0);
 
   const seguir = useRef(false);
@@ -43,7 +44,8 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
     enFormulario: true,
     alTerminar() {
       if (!seguir.current) return abrir();
-      f.cambiar(elSiguiente(f.datos));
+      // In its place: as a change it would leave what other areas added, such as the prices by size.
+      setBorrador(elSiguiente(f.datos));
       setCargados(cargados + 1);
     },
   });

@@ -82,9 +82,10 @@ export const VACIO: Borrador = {
   kit: [],
 };
 
-/** Whoever loads one product after another is emptying one box or one shelf. */
-export function elSiguiente({ categoria, proveedor, unidad, ivaAlicuota, talles }: Borrador): Borrador {
-  return { ...VACIO, categoria, proveedor, unidad, ivaAlicuota, talles };
+/** Whoever loads one product after another is emptying one box or one shelf, or copying a list of services. */
+export function elSiguiente(anterior: Borrador): Borrador {
+  const { categoria, proveedor, unidad, ivaAlicuota, talles, controlaStock } = anterior;
+  return { ...VACIO, categoria, proveedor, unidad, ivaAlicuota, talles, controlaStock };
 }
 
 export function borradorDe(p: FichaProducto): Borrador {
