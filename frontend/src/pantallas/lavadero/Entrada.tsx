@@ -1,5 +1,6 @@
 import { Alert, Checkbox, Group, SimpleGrid, Stack, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { useLocation } from 'wouter';
 import type { FilaLavadero, Lavado, ServicioLavadero } from '#servidor/lib/oficios/lavadero/fila.ts';
 import type { DatosPatente } from '#servidor/lib/oficios/lavadero/patente.ts';
 import { sumarPor } from '#shared/tablas.ts';
@@ -226,6 +227,8 @@ interface PropsServicios {
 
 /** The first nine go by their digit. */
 function Servicios({ servicios, cotizados, tamano, ultimo, alternar }: PropsServicios) {
+  const { puede } = useSesion();
+  const [, ir] = useLocation();
   useAtajos(Object.fromEntries(servicios.slice(0, 9).map((s, lugar) => [lugar + 1, () => alternar(s)])));
   return (
     <fieldset className={clases.servicios} aria-label="Servicios">
@@ -257,7 +260,11 @@ function Servicios({ servicios, cotizados, tamano, ultimo, alternar }: PropsServ
         <Vacio
           titulo="Todavía no hay servicios"
           texto="Cargá cada lavado como un artículo que no lleva stock."
-        />
+        >
+          {puede('productos', 'editar') && (
+            <Boton onClick={() => ir('/productos/nuevo')}>Cargar el primero</Boton>
+          )}
+        </Vacio>
       )}
     </fieldset>
   );
