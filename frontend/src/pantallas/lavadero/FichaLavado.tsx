@@ -74,8 +74,9 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
     return seCobra ? { texto: 'Cobrar', hacer: cobrar } : undefined;
   }
 
+  const sigue = elPasoQueSigue();
   const acciones = [
-    seCobra && { tecla: 'F4', texto: 'Cobrar', hacer: cobrar },
+    seCobra && sigue?.hacer !== cobrar && { tecla: 'F4', texto: 'Cobrar', hacer: cobrar },
     etapa === 'listo' && { tecla: 'F6', texto: 'Avisarle', hacer: () => abrir('aviso') },
     carga && !cobrado && { tecla: 'F3', texto: 'Sumar o cambiar', hacer: () => abrir('cambio') },
     carga &&
@@ -94,7 +95,7 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
       subtitulo={`${NOMBRE_ETAPA[etapa]} · lavado N.º ${lavado.numero}`}
       ancho={48}
       alCerrar={alCerrar}
-      enviar={elPasoQueSigue()}
+      enviar={sigue}
       pie={<Entregar comprobante={ticketDeEntrada(lavado)} />}
     >
       <div>
