@@ -122,8 +122,9 @@ function Historial({ vehiculo }: { vehiculo: Vehiculo }) {
 }
 
 function SuGarantia({ visita, kmDeHoy }: { visita: VisitaAlTaller; kmDeHoy: number | null }) {
+  const { abre } = useSesion();
   const garantia = garantiaDe(visita, kmDeHoy);
-  if (!garantia) return `Orden N.º ${visita.numero}`;
+  if (!garantia) return `${abre('lavadero') ? 'Lavado' : 'Orden'} N.º ${visita.numero}`;
   return (
     <Text span inherit c={garantia.vigente ? 'green' : undefined} fw={garantia.vigente ? 600 : undefined}>
       {garantia.vigente ? 'En garantía' : 'Garantía vencida: valía'} {decirGarantia(garantia)}
