@@ -42,8 +42,9 @@ export function FichaOrden({ id, alCerrar }: { id: number; alCerrar(): void }) {
 function Detalle({ orden, alCerrar }: { orden: Orden; alCerrar(): void }) {
   const { id, estado, recepcion, piezas, siniestro } = orden;
   const { tiene, puede, comercio } = useSesion();
-  const [elegido, elegir] = useState<CualPapel>();
-  const papel = elegido ?? papelDeHoy(orden);
+  // Each state has its own paper, whatever was printed in the one before.
+  const [elegido, elegir] = useState<{ papel: CualPapel; estado: string }>();
+  const papel = elegido?.estado === estado ? elegido.papel : papelDeHoy(orden);
   const marcarAviso = useAccion((api) => api.post(`/ordenes/${id}/avisado`));
   const conFotos = tiene('fotos_orden');
   const papeles: CualPapel[] = orden.terminado
@@ -76,7 +77,7 @@ function Detalle({ orden, alCerrar }: { orden: Orden; alCerrar(): void }) {
                   <Filtros
                     nombre="Se imprime y se manda"
                     valor={papel}
-                    alCambiar={elegir}
+                    alCambiar={(otro) => elegir({ papel: otro, estado })}
                     opciones={papeles.map((valor) => ({ valor, titulo: PAPELES[valor] }))}
                   />
                 </Dato>
