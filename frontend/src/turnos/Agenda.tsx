@@ -180,7 +180,7 @@ function Semana({
       {(t) => (
         <>
           <b className="cifra">{t.hora}</b>
-          <Text span size="xs" fw={600} lineClamp={2}>
+          <Text span size="xs" fw={600} lineClamp={3}>
             {t.mascota ?? t.cliente}
           </Text>
           <Text span size="xs" c="dimmed" lineClamp={2}>

@@ -29,8 +29,12 @@ interface Props extends Respuesta<RenglonNuevo> {
 
 const CANTIDAD_MAXIMA = 100_000;
 
-export function FormularioRenglon({ renglon, nuevo, producto, alResponder, alCerrar }: Props) {
+export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder, alCerrar }: Props) {
   const { puede } = useSesion();
+  // A bag may be opened right here.
+  const { data: producto = leido } = useConsulta<FichaProducto>(
+    leido?.suelto && puede('productos') ? `/productos/${leido.id}` : null,
+  );
   const { nombre, unidad, listaCentavos, origen } = renglon;
   const f = useFormulario({
     cantidad: renglon.cantidad || null,
@@ -44,6 +48,7 @@ export function FormularioRenglon({ renglon, nuevo, producto, alResponder, alCer
   const base = totalRenglon(precio ?? 0, cantidad ?? 0);
   const cambiado: RenglonNuevo = {
     ...renglon,
+    stock: renglon.stock !== undefined && producto?.suelto ? producto.stock : renglon.stock,
     cantidad: cantidad ?? 0,
     precioCentavos: precio === null || precio === listaCentavos ? undefined : precio,
     rebaja,
@@ -118,16 +123,11 @@ export function FormularioRenglon({ renglon, nuevo, producto, alResponder, alCer
   );
 }
 
-/** What there is to cut or to weigh from. Closed bags are opened right here. */
-function Existencias({ producto: leido }: { producto: FichaProducto }) {
-  const { puede } = useSesion();
-  const camino = `/productos/${leido.id}`;
-  const { data: producto = leido } = useConsulta<FichaProducto>(
-    leido.suelto && puede('productos') ? camino : null,
-  );
+/** What there is to cut or to weigh from. */
+function Existencias({ producto }: { producto: FichaProducto }) {
   const { suelto, rollo, stock, unidad } = producto;
   const medida = (cantidad: number) => formatearCantidad(cantidad, unidad);
-  const abrirBolsa = useAccion((api) => api.post(`${camino}/abrir-bolsa`, { bolsas: 1 }), {
+  const abrirBolsa = useAccion((api) => api.post(`/productos/${producto.id}/abrir-bolsa`, { bolsas: 1 }), {
     aviso: `Abriste una bolsa de ${suelto?.nombre}`,
     deshacer: true,
     pregunta: {
