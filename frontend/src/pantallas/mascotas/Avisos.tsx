@@ -6,6 +6,7 @@ import type { Recordatorio } from '#servidor/lib/oficios/mascotas/recordatorios.
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { columnaDeAviso, Destinatario } from '@/clientes/envios.tsx';
+import { Tecla } from '@/componentes/Boton.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { Plazo } from '@/componentes/Plazo.tsx';
@@ -34,7 +35,11 @@ export function DosisProximas({ vistas, abrir }: PropsVista) {
         clave={(d) => d.id}
         alAbrir={(d) => abrir({ id: d.mascotaId, clienteId: d.clienteId, dosisId: d.id })}
         teclas={{ F4: elegir }}
-        pie="Enter: ver la mascota y anotar la dosis · F4: avisarle"
+        pie={
+          <span>
+            <Tecla leida>Enter</Tecla> Ver la mascota y anotar la dosis · <Tecla leida>F4</Tecla> Avisarle
+          </span>
+        }
         barra={
           <>
             {campoDias}
@@ -79,7 +84,11 @@ export function Recompras({ vistas }: PropsVista) {
         clave={(r) => `${r.clienteId} ${r.productoId}`}
         alAbrir={elegir}
         teclas={{ F4: elegir }}
-        pie="Enter: avisarle"
+        pie={
+          <span>
+            <Tecla leida>Enter</Tecla> Avisarle
+          </span>
+        }
         barra={
           <>
             {campoDias}

@@ -7,7 +7,7 @@ import { formatearDia } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
-import { Boton, BotonIcono, BotonNuevo } from '@/componentes/Boton.tsx';
+import { Boton, BotonIcono, BotonNuevo, Tecla } from '@/componentes/Boton.tsx';
 import { Dato } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { Enlace } from '@/componentes/Enlace.tsx';
@@ -146,7 +146,18 @@ function Dosis({
       clave={(d) => d.id}
       alAbrir={edita ? aplicar : avisar}
       teclas={{ F4: avisar, ...(edita && { Delete: quitar.hacer }) }}
-      pie={edita ? 'Enter: ya se aplicó · F4: avisarle · Supr: quitar' : 'Enter: avisarle'}
+      pie={
+        edita ? (
+          <span>
+            <Tecla leida>Enter</Tecla> Ya se aplicó · <Tecla leida>F4</Tecla> Avisarle ·{' '}
+            <Tecla leida>Delete</Tecla> Quitar
+          </span>
+        ) : (
+          <span>
+            <Tecla leida>Enter</Tecla> Avisarle
+          </span>
+        )
+      }
       columnas={[
         {
           titulo: 'Dosis',
