@@ -183,6 +183,18 @@ test('what a workshop left open stands in the queue once it is a car wash, where
   expect(await bien(dueno.get('/lavadero/patente/AB123CD'))).toMatchObject({ enFila: null });
 });
 
+test('a car that was paid in the queue leaves as it is finished, once there is no queue', async () => {
+  const { dueno, entrar, cobrar, configurar } = await lavadero();
+  await bien(configurar({ cobro: 'entrar' }));
+  const { id } = await bien(entrar());
+  await bien(cobrar(id));
+  await bien(dueno.post('/rubro', { rubro: 'estetica' }));
+  expect(await bien(dueno.post(`/ordenes/${id}/estado`, { estado: 'terminada' }))).toMatchObject({
+    estado: 'entregada',
+    entregado: expect.any(String),
+  });
+});
+
 test('after so many paid washes the next is free up to its cap, and cancelling it gives the right back', async () => {
   const t = await lavadero();
   const { dueno, vehiculoId, lavado, paquete, perfume, entrar, lavar, configurar, deshacer, rechazo } = t;

@@ -61,7 +61,10 @@ function Detalle({ orden, alCerrar }: { orden: Orden; alCerrar(): void }) {
         telefono: orden.telefono,
         alMandar: () => estado === 'terminada' && papel === 'trabajo' && marcarAviso.hacer(),
       }}
-      cobro={estado === 'terminada' && { texto: 'Cobrar', llevar: () => abrirEnVender('orden', id) }}
+      cobro={
+        estado === 'terminada' &&
+        orden.ventaId === null && { texto: 'Cobrar', llevar: () => abrirEnVender('orden', id) }
+      }
       alCerrar={alCerrar}
     >
       {puede('ordenes', 'editar') && <Acciones orden={orden} />}

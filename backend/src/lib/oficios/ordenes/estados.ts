@@ -13,7 +13,7 @@ import { type Orden, obtenerOrden } from './ficha.ts';
 import { auditarOrden, fotoOrden } from './historia.ts';
 import { vehiculoQueVuelve, verificarFueraDelTaller } from './ocupado.ts';
 
-/** Only a sale, or the pickup of a wash that was paid, delivers an order. */
+/** Only a sale delivers an order, or the pickup of a wash that was paid before. */
 type Destino = Exclude<EstadoOrden, 'entregada'>;
 
 const INDICABLES: readonly Destino[] = ['en_taller', 'esperando', 'terminada', 'cancelada'];
@@ -51,11 +51,14 @@ export function cambiarEstadoOrden(
     const garantia = leerGarantia(termina && funciones.has('garantia_trabajo') ? datos : {});
 
     const ahora = new Date().toISOString();
+    // It was paid in a car wash's queue that is no more, so there is nowhere left to pick it up from.
+    const seEntrega = termina && orden.ventaId !== null && !funciones.has('fila_lavado');
     const antes = fotoOrden(db, id);
     const { proximo_km, proxima_fecha } = service;
     actualizar(db, 'ordenes_trabajo', id, {
-      estado,
+      estado: seEntrega ? 'entregada' : estado,
       terminado: termina ? ahora : null,
+      ...(seEntrega && { entregado: ahora }),
       proximo_km,
       proxima_fecha,
       ...garantia,
