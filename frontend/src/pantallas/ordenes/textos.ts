@@ -1,5 +1,6 @@
 import type { AccionPieza, EstadoOrden } from '#shared/vehiculos.ts';
 import type { NombreEstado } from '@/componentes/Insignia.tsx';
+import { tiene } from '@/sesion/sesion.ts';
 
 export const NOMBRE_ESTADO: Readonly<Record<EstadoOrden, NombreEstado>> = {
   presupuesto: 'Falta aprobar',
@@ -20,4 +21,6 @@ export function decirPieza({ accion, pintar }: { accion: AccionPieza; pintar: bo
   return `${NOMBRE_ACCION[accion]}${pintar && accion !== 'pintar' ? ' y pintar' : ''}`;
 }
 
-export const tituloOrden = ({ numero }: { numero: number }) => `Orden N.º ${numero}`;
+/** A car wash calls its orders what they are. */
+export const tituloOrden = ({ numero }: { numero: number }) =>
+  `${tiene('fila_lavado') ? 'Lavado' : 'Orden'} N.º ${numero}`;

@@ -26,7 +26,7 @@ import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando, formatearFecha } from '@/formato.ts';
 import { Entrada } from '@/pantallas/lavadero/Entrada.tsx';
 import { NuevaOrden } from '@/pantallas/ordenes/NuevaOrden.tsx';
-import { NOMBRE_ESTADO } from '@/pantallas/ordenes/textos.ts';
+import { NOMBRE_ESTADO, tituloOrden } from '@/pantallas/ordenes/textos.ts';
 import { Leida, Notas } from '@/papeles/Ficha.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { FormularioTurno } from '@/turnos/FormularioTurno.tsx';
@@ -122,9 +122,8 @@ function Historial({ vehiculo }: { vehiculo: Vehiculo }) {
 }
 
 function SuGarantia({ visita, kmDeHoy }: { visita: VisitaAlTaller; kmDeHoy: number | null }) {
-  const { abre } = useSesion();
   const garantia = garantiaDe(visita, kmDeHoy);
-  if (!garantia) return `${abre('lavadero') ? 'Lavado' : 'Orden'} N.º ${visita.numero}`;
+  if (!garantia) return tituloOrden(visita);
   return (
     <Text span inherit c={garantia.vigente ? 'green' : undefined} fw={garantia.vigente ? 600 : undefined}>
       {garantia.vigente ? 'En garantía' : 'Garantía vencida: valía'} {decirGarantia(garantia)}

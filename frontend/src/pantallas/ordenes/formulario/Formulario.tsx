@@ -38,7 +38,7 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
   const f = useFormulario(inicial);
   const buscador = useRef<HTMLInputElement>(null);
   const guardar = useAccion((api) => props.guardar(api, datosDe(f.datos)), {
-    aviso: (orden) => `${tituloOrden(orden)} guardada`,
+    aviso: (orden) => `${tituloOrden(orden)} ${enLavadero ? 'guardado' : 'guardada'}`,
     deshacer: true,
     enFormulario: true,
     alTerminar: props.alGuardar,

@@ -39,6 +39,7 @@ export function Renglones({ f, para, buscador }: Props) {
   const { renglones } = f.datos;
   const [ultimo, setUltimo] = useState<number>();
   const conHoras = tiene('horas_mano_obra') && !tiene('fila_lavado');
+  const unArticulo = tiene('fila_lavado') ? 'un artículo' : 'un repuesto';
   const hora = useConsulta<{ valorHoraCentavos: number }>(conHoras ? '/ordenes/valor-hora' : null).data;
   const personas =
     useConsulta<PersonaConComision[]>(puede('reportes') ? '/ordenes/comisiones' : null).data ?? [];
@@ -110,8 +111,8 @@ export function Renglones({ f, para, buscador }: Props) {
         <ElegirArticulo
           ref={buscador}
           conLector
-          aria-label="Agregar un repuesto o un servicio"
-          placeholder="Pasá el lector o buscá un repuesto o un servicio"
+          aria-label={`Agregar ${unArticulo} o un servicio`}
+          placeholder={`Pasá el lector o buscá ${unArticulo} o un servicio`}
           alElegir={(articulo) => agregarArticulo.hacer(articulo)}
         />
         <Group gap="0.375rem">
@@ -164,7 +165,7 @@ export function Renglones({ f, para, buscador }: Props) {
       </ul>
       <Text size="xs" c="dimmed" mt="xs">
         {renglones.length === 0 && 'Los trabajos se pueden cargar después. '}
-        <Tecla leida>Enter</Tecla> en el buscador vacío guarda la orden.
+        <Tecla leida>Enter</Tecla> en el buscador vacío guarda todo.
       </Text>
     </div>
   );
