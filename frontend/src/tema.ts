@@ -30,7 +30,10 @@ export const tema = createTheme({
   respectReducedMotion: true,
   components: {
     Badge: { defaultProps: { variant: 'light', radius: 'sm', tt: 'none', fw: 600, fz: 'xs', lts: 0 } },
-    InputWrapper: { defaultProps: { inputWrapperOrder: ['label', 'input', 'description', 'error'] } },
+    InputWrapper: {
+      // What must be filled in says so when it is missing; a mark on few of them would mislead about the rest.
+      defaultProps: { inputWrapperOrder: ['label', 'input', 'description', 'error'], withAsterisk: false },
+    },
     Menu: { defaultProps: { shadow: 'md', ...AL_INSTANTE } },
     Popover: { defaultProps: { shadow: 'md', ...AL_INSTANTE } },
     Tooltip: { defaultProps: { events: { hover: true, focus: true, touch: false } } },
