@@ -152,6 +152,8 @@ function Formulario(
             <Group
               gap="0.375rem"
               grow
+              preventGrowOverflow={false}
+              wrap="nowrap"
               role="group"
               aria-label="Tamaño"
               onMouseDown={(evento) => evento.preventDefault()}
