@@ -68,6 +68,7 @@ async function esperar(recienCobrada: Venta): Promise<Venta> {
 export default function AlCobrar(recienCobrada: Cobrada) {
   const config = useConfigVentas().data;
   const tarda = useTarda();
+  const sinConectar = useSinConectar();
   const { data: venta = recienCobrada.venta } = useConsulta<Venta>(
     `/ventas/${recienCobrada.venta.id}`,
     undefined,
@@ -84,7 +85,7 @@ export default function AlCobrar(recienCobrada: Cobrada) {
       <Autorizado comprobante={principal} venta={venta} config={config} telefono={recienCobrada.telefono} />
     );
   }
-  if (principal && enCamino(principal) && !tarda) {
+  if (principal && enCamino(principal) && !tarda && !sinConectar) {
     return (
       <Group gap="xs" role="status">
         <Loader size="xs" aria-hidden />
@@ -99,6 +100,8 @@ export default function AlCobrar(recienCobrada: Cobrada) {
     </>
   );
 }
+
+const useSinConectar = () => useResumen({ seguir: false }).data?.configurada === false;
 
 function useTarda(): boolean {
   const [tarda, setTarda] = useState(false);
@@ -154,17 +157,21 @@ function Autorizado({ comprobante, venta, config, telefono }: PropsAutorizado) {
 function SinAutorizar({ comprobante }: { comprobante: Comprobante }) {
   const { puede } = useSesion();
   const [revisando, setRevisando] = useState(false);
-  const sinConectar = useResumen({ seguir: false }).data?.configurada === false;
+  const sinConectar = useSinConectar();
   const { nombre, estado, error } = comprobante;
   const rechazado = estado === 'rechazado';
+  const [queda, porQue] = rechazado
+    ? ['quedó para revisar', error]
+    : sinConectar
+      ? [
+          'quedó esperando',
+          'Va a salir sola cuando conectes Torvelo con ARCA, en Configuración → Factura electrónica.',
+        ]
+      : ['se demora: va a salir sola', error ?? 'ARCA todavía no contestó.'];
   return (
     <>
       <Text size="sm" c="orange" ta="center" role="alert">
-        <b>{rechazado ? `La ${nombre} quedó para revisar.` : `La ${nombre} se demora: va a salir sola.`}</b>{' '}
-        {error ??
-          (sinConectar
-            ? 'Falta conectar Torvelo con ARCA, en Configuración → Factura electrónica.'
-            : 'ARCA todavía no contestó.')}
+        <b>{`La ${nombre} ${queda}.`}</b> {porQue}
       </Text>
       {rechazado && puede('ventas', 'editar') && (
         <Boton size="xs" tecla="Alt+N" onClick={() => setRevisando(true)}>

@@ -86,7 +86,7 @@ async function pedirDatos(): Promise<boolean> {
   return receptor !== undefined;
 }
 
-const EN_FILA = { size: 'xs', px: 'xs', justify: 'space-between' } as const;
+const EN_FILA = { size: 'xs', px: 'xs', styles: { label: { flex: 1 } } } as const;
 
 function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
   const lleva = llevaFactura(venta, config);
@@ -106,7 +106,7 @@ function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
           aria-pressed={lleva}
           onClick={() => editar((b) => ({ ...b, facturar: !b.facturar }))}
         >
-          {lleva ? factura : 'Sin factura'}
+          {factura}
         </Boton>
       )}
       {lleva && (
@@ -134,7 +134,8 @@ function EnElCobro({ venta }: Lugares['cobro']) {
   if (!config) return null;
   const lleva = llevaFactura(venta, config);
   const problema = problemaDe(venta, config);
-  const dice = lleva ? `Factura ${letraDe(venta, config)} · ${nombreDe(receptorDe(venta))}` : 'Sin factura';
+  const factura = `Factura ${letraDe(venta, config)}`;
+  const dice = lleva ? `${factura} · ${nombreDe(receptorDe(venta))}` : factura;
   const alternar = () =>
     !lleva && problema ? setIntento(true) : cambiar((b) => ({ ...b, facturar: !lleva }));
   return (
