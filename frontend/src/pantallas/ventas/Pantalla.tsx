@@ -45,7 +45,14 @@ const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
   {
     titulo: 'Qué llevó',
     minimo: 7,
-    celda: (v) => (v.sinConexion ? <Doble detalle={<SinConexion />}>{queLlevo(v)}</Doble> : queLlevo(v)),
+    celda: (v) =>
+      v.sinConexion ? (
+        <Doble detalle={<SinConexion />}>{queLlevo(v)}</Doble>
+      ) : (
+        <Text inherit lineClamp={2} lh={1.2} style={{ whiteSpace: 'normal' }}>
+          {queLlevo(v)}
+        </Text>
+      ),
   },
   { titulo: 'Cliente', ancho: 9, orden: 'cliente', celda: (v) => v.cliente },
   conFacturas && { titulo: 'Factura', ancho: 8.5, celda: (v) => <FacturaDeVenta {...v} /> },
