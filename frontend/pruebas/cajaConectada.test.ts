@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { cajaDePrueba, pcEnLaRed } from '#pruebas/cajaConectada.ts';
+import { copiaManual } from '#pruebas/copias.ts';
 import type { Falla } from '#pruebas/linea.ts';
 import { RUTAS } from '#servidor/red/protocolo.ts';
 import type { Rubro } from '#shared/rubros.ts';
@@ -52,6 +53,7 @@ async function local(rubro?: Rubro) {
 test('a new PC is paired, sells through a cut and a restart, and closes an even till', async () => {
   const { principal, dueno, pan, leche } = await comercio();
   const vale = (await dueno.post('/vales', { importeCentavos: 10_000, medio: 'debito' })).cuerpo;
+  await dueno.post('/copias/restaurar', await copiaManual(dueno));
   const pc = await pcEnLaRed(principal, CON_PANTALLAS);
   const enLaPrincipal = mirarCaja(await puestoDe(principal, dueno, '/configuracion/cajas'));
   const caja = mirarCaja(await puestoDe(pc, pc.nadie));
@@ -75,6 +77,7 @@ test('a new PC is paired, sells through a cut and a restart, and closes an even 
 
   await pagina.getByText('Caja del fondo · Elegí tu nombre').waitFor();
   await caja.entrar();
+  expect(await pagina.getByText('Se restauró').count()).toBe(0);
   await pulsar('F1');
   await caja.listo();
   await escanear(pan.codigo);

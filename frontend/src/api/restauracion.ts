@@ -25,6 +25,16 @@ export function notarRestauracion(marca: string | null): void {
   const conocida = marcaConocida();
   if (conocida === null) sessionStorage.setItem(MARCA, marca ?? '');
   else if (marca !== null && marca !== conocida && !sessionStorage.getItem(NOTICIA)) {
-    empezarDeNuevo('Se restauró una copia de seguridad. Si había una venta empezada, cargala de nuevo.');
+    empezarDeNuevo(
+      sinEstrenar()
+        ? ''
+        : 'Se restauró una copia de seguridad. Si había una venta empezada, cargala de nuevo.',
+    );
   }
 }
+
+/** As in a PC that has just become a register: what its main PC restored some day is no news there. */
+const sinEstrenar = () => Object.keys(sessionStorage).every((clave) => SIN_NADIE.includes(clave));
+
+/** What a window keeps also before anybody has worked at it; the last is what it knows of its register. */
+const SIN_NADIE = [MARCA, NOTICIA, 'puesto'];
