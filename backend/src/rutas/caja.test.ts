@@ -6,6 +6,7 @@ import { ejecutar, sql } from '../db/sql.ts';
 import { leerXlsx } from '../lib/archivos/planilla/index.ts';
 import { abrirCaja, cerrarCaja, estadoCaja } from '../lib/caja/caja.ts';
 import { registrarCobro } from '../lib/caja/cobros.ts';
+import { exportarHistorialCajas } from '../lib/caja/historialCajas.ts';
 import { guardarAjuste } from '../lib/nucleo/ajustes.ts';
 import { conPuesto } from '../lib/nucleo/peticion.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
@@ -208,6 +209,9 @@ test('dollars are counted apart', async () => {
   const { cuerpo } = await dueno.post('/caja/cerrar', { contadoCentavos: 1 });
   expect(cuerpo.dolares).toEqual({ ...dolares, contadoCentavos: 0, diferenciaCentavos: -7600 });
   expect(await dueno.ultimaActividad()).toBe('Cerró la caja: sobraron $ 0,01; en dólares faltaron US$ 76,00');
+  // A `numero` column would show 50 cents short as one dollar.
+  const [{ filas: [titulos = []] = [], formatos = [] } = {}] = await exportarHistorialCajas(db);
+  expect(formatos.filter((_, i) => String(titulos[i]).includes('ólares'))).toEqual(Array(4).fill('dinero'));
   registrarCobro(db, { tipo: 'vale', concepto: '', medio: 'efectivo', importe: 1 }, dueno.id);
   expect(await actual(dueno)).not.toHaveProperty('dolares');
 });

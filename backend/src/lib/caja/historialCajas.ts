@@ -92,9 +92,9 @@ const COLUMNAS_PERSONA: readonly Columna<CierresDePersona>[] = [
 function columnasDeCajas(cajas: readonly ResumenCaja[]): Columna<ResumenCaja>[] {
   const puesto: Columna<ResumenCaja> = ['Caja', 'texto', 14, (c) => c.puesto ?? 'Principal'];
   const dolares: Columna<ResumenCaja>[] = [
-    ['Dólares esperados', 'numero', 15, (c) => enDolares(c.dolares?.esperadoCentavos)],
-    ['Dólares contados', 'numero', 15, (c) => enDolares(c.dolares?.contadoCentavos)],
-    ['Diferencia en dólares', 'numero', 17, (c) => enDolares(c.dolares?.diferenciaCentavos)],
+    ['Dólares esperados', 'dinero', 15, (c) => enDolares(c.dolares?.esperadoCentavos)],
+    ['Dólares contados', 'dinero', 15, (c) => enDolares(c.dolares?.contadoCentavos)],
+    ['Diferencia en dólares', 'dinero', 17, (c) => enDolares(c.dolares?.diferenciaCentavos)],
   ];
   return [
     ['Abrió', 'fechaHora', 17, (c) => c.abierta],
