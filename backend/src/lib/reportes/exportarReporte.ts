@@ -83,4 +83,4 @@ const COLUMNAS_ARTICULO: readonly Columna<Articulo>[] = [
   ['Ganancia', 'dinero', 15, (a) => pesosXlsx(a.totalCentavos - entero(a.costo))],
 ];
 
-const UNIDADES: Columna<{ cantidad: number }> = ['Unidades', 'numero', 10, (r) => r.cantidad];
+const UNIDADES: Columna<{ cantidad: number }> = ['Unidades', 'texto', 10, (r) => r.cantidad];

@@ -159,11 +159,8 @@ test('its workbook', async () => {
   // A `numero` column would show 2,5 % as 3.
   const formatoDe = (titulo: string) =>
     hojas.flatMap(({ filas: [titulos = []], formatos }) => formatos?.[titulos.indexOf(titulo)] ?? []);
-  expect(['Comisión (%)', 'Avance del objetivo (%)', 'Cantidad'].flatMap(formatoDe)).toEqual([
-    'texto',
-    'texto',
-    'texto',
-  ]);
+  const conDecimales = ['Comisión (%)', 'Avance del objetivo (%)', 'Cantidad', 'Unidades'];
+  expect(new Set(conDecimales.flatMap(formatoDe))).toEqual(new Set(['texto']));
   expect(Object.entries(leer(hojas))).toEqual(
     Object.entries({
       Resumen: [

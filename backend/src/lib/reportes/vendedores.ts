@@ -113,12 +113,12 @@ export async function hojaVendedores(db: Base, desde: string, hasta: string): Pr
 const COLUMNAS: readonly Columna<Vendedor>[] = [
   ['Vendedor', 'texto', 26, (v) => v.nombre],
   ['Ventas', 'numero', 9, (v) => v.ventas],
-  ['Unidades', 'numero', 10, (v) => v.unidades],
+  // A `numero` column hides the decimals: 0,35 kg would read as 0, 1,5 % as 2, and 99,6 % of a goal as 100.
+  ['Unidades', 'texto', 10, (v) => v.unidades],
   ['Vendido', 'dinero', 15, (v) => pesosXlsx(v.vendidoCentavos)],
   ['Devoluciones', 'dinero', 15, (v) => pesosXlsx(v.devolucionesCentavos)],
   ['Neto', 'dinero', 15, (v) => pesosXlsx(v.netoCentavos)],
   ['Ticket promedio', 'dinero', 15, (v) => pesosXlsx(v.ticketPromedioCentavos)],
-  // A `numero` column hides the decimals: 1,5 % would read as 2, and 99,6 % of a goal as 100.
   ['Comisión (%)', 'texto', 12, (v) => v.comisionPorcentaje || null],
   ['Comisión', 'dinero', 14, (v) => (v.comisionPorcentaje ? pesosXlsx(v.comisionCentavos) : null)],
   ['Objetivo del mes', 'dinero', 16, (v) => pesosXlsx(v.objetivoCentavos) || null],
