@@ -88,14 +88,20 @@ test('an owner sends last week, and sees to what waits until its warnings are go
   await pagina.getByRole('link', { name: '1 presupuesto que venció en el último mes' }).press('Enter');
   await dice(pagina.getByRole('grid')).toContain('VENCIDA PAZ');
   await dice(pagina.getByRole('grid')).not.toContain('VIGENTE RUIZ');
-  const [libro] = await Promise.all([
-    pagina.waitForEvent('download'),
-    pagina.getByRole('button', { name: 'Exportar' }).press('Enter'),
-  ]);
-  const [, ...exportados] = await leerXlsx(await readFile(await libro.path()));
-  expect(exportados).toEqual([expect.arrayContaining(['VENCIDA PAZ'])]);
+  const exportados = async () => {
+    const [libro] = await Promise.all([
+      pagina.waitForEvent('download'),
+      pagina.getByRole('button', { name: 'Exportar' }).press('Enter'),
+    ]);
+    return (await leerXlsx(await readFile(await libro.path()))).slice(1);
+  };
+  expect(await exportados()).toEqual([expect.arrayContaining(['VENCIDA PAZ'])]);
   await pagina.getByRole('button', { name: /Sacar el filtro/ }).press('Enter');
   await dice(pagina.getByRole('grid')).toContain('VIGENTE RUIZ');
+  expect(await exportados()).toHaveLength(2);
+  await pagina.getByRole('searchbox').fill('ruiz');
+  await dice(pagina.getByRole('grid')).not.toContain('VENCIDA PAZ');
+  expect(await exportados()).toEqual([expect.arrayContaining(['VIGENTE RUIZ'])]);
 
   await volver();
   await dice(inicio).toContain('producto vencido o por vencer');

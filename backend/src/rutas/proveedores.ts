@@ -20,7 +20,9 @@ export function rutasProveedores(db: Base): Router {
   const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.get('/', ver, () => listarProveedores(db));
-  r.get('/exportar', ver, async () => enviarXlsx('Proveedores', await crearLibro(exportarProveedores(db))));
+  r.get('/exportar', ver, async (p) =>
+    enviarXlsx('Proveedores', await crearLibro(exportarProveedores(db, p.query.solo))),
+  );
   r.post('/', cambiar, (p) => creado({ id: guardarProveedor(db, null, campos(p.body), autor(p)) }));
   r.patch('/:id', cambiar, (p) => ({ id: guardarProveedor(db, id(p), campos(p.body), autor(p)) }));
   r.post('/:id/borrar', cambiar, (p) => borrarProveedor(db, id(p), autor(p)), hecho);

@@ -220,12 +220,13 @@ test('the list of vouchers as a spreadsheet', async () => {
   const vale = await dueno.post('/vales', { tipo: 'cambio', importeCentavos: 100_000, notas: 'Falla' });
   gastar(vale.cuerpo.codigo, 1);
   const emitido = new Date(AHORA).toISOString();
-  const hoja = (conSaldo: boolean) => exportarVales(db, conSaldo)[0]?.filas.slice(1);
+  const hoja = (conSaldo: boolean, solo?: string) => exportarVales(db, conSaldo, solo)[0]?.filas.slice(1);
   const regalo = [tarjeta, 'Tarjeta de regalo', 'CARLA NÚÑEZ', emitido, '2027-03-03', 5000, 5000, 0];
   const usado = [vale.cuerpo.codigo, 'Vale de cambio', null, emitido, null, 1000, 0, 1, 'Usado', 'ANA GÓMEZ'];
   expect(hoja(true)).toEqual([[...regalo, 'Con saldo', 'ANA GÓMEZ']]);
   ejecutar(db, sql`UPDATE vales SET vence = '2026-08-30' WHERE codigo = ${tarjeta}`);
   expect(hoja(false)).toEqual([usado, [...regalo.with(4, '2026-08-30'), 'Vencido', 'ANA GÓMEZ']]);
+  expect(hoja(false, `${vale.cuerpo.id}`)).toEqual([usado]);
   const { encabezados } = await dueno.get('/vales/exportar');
   expect(encabezados.get('content-disposition')).toContain('Vales%2031-08-2026.xlsx');
 });

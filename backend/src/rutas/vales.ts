@@ -23,7 +23,9 @@ export function rutasVales(db: Base): Router {
 
   r.express.use(etapa(algunaFuncion(db, ...CON_VALES)));
   r.get('/', ver, (p) => listarVales(db, conSaldo(p)));
-  r.get('/exportar', ver, async (p) => enviarXlsx('Vales', await crearLibro(exportarVales(db, conSaldo(p)))));
+  r.get('/exportar', ver, async (p) =>
+    enviarXlsx('Vales', await crearLibro(exportarVales(db, conSaldo(p), p.query.solo))),
+  );
   r.get('/consultar/:codigo', consultar, (p) => obtenerVale(db, texto(p.params.codigo)));
   r.post('/', emitir, daCambios, (p) =>
     creado(emitirVale(db, funcionesActivas(db), campos(p.body), autor(p)).vale),

@@ -17,8 +17,12 @@ export interface Recorte<T> {
   /** undefined while the list is whole. */
   titulo: string | undefined;
   recortar(filas: readonly T[] | undefined): readonly T[] | undefined;
-  /** For `Exportar`, whose workbook holds what the list shows. */
-  ids(filas: readonly T[] | undefined, id: (fila: T) => number): number[] | undefined;
+  /** For `Exportar`, whose workbook holds what the list shows: also where the screen itself chose among `todas`. */
+  ids<Fila>(
+    filas: readonly Fila[] | undefined,
+    id: (fila: Fila) => number,
+    todas?: readonly Fila[],
+  ): number[] | undefined;
   quitar(): void;
 }
 
@@ -34,7 +38,8 @@ export function useRecorte<T>(recortes: Recortes<T> | undefined, busqueda: unkno
   return {
     titulo,
     recortar: (filas) => (entra ? filas?.filter(entra) : filas),
-    ids: (filas = [], id) => entra && filas.map(id),
+    ids: (filas = [], id, todas = filas) =>
+      entra || filas.length < todas.length ? filas.map(id) : undefined,
     quitar,
   };
 }

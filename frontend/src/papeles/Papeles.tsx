@@ -130,7 +130,7 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
             <Exportar
               camino={`${camino}/exportar`}
               parametros={parametros}
-              solo={recorte.ids(filas, (f) => f.id)}
+              solo={recorte.ids(filas, (f) => f.id, leidas)}
             />
           )}
           {nuevo && <BotonNuevo onClick={() => setCreando(true)}>{nuevo.texto}</BotonNuevo>}

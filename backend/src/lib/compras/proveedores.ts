@@ -5,7 +5,7 @@ import { armarHoja, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.
 import { limpiarNombre, verificarNombreDeProveedor } from '../catalogo/catalogos.ts';
 import { ponerCodigo } from '../catalogo/codigos.ts';
 import { leerFila, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, estaVacio, idDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, estaVacio, idDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { cuitOpcional } from './entrada.ts';
 
@@ -77,7 +77,7 @@ export function borrarProveedor(db: Base, id: number, autorId: number): void {
   });
 }
 
-export function exportarProveedores(db: Base): HojaXlsx[] {
+export function exportarProveedores(db: Base, solo?: unknown): HojaXlsx[] {
   return [
     armarHoja(
       'Proveedores',
@@ -91,7 +91,7 @@ export function exportarProveedores(db: Base): HojaXlsx[] {
         ['Le debés', 'dinero', 14, (p) => pesosXlsx(p.saldoCentavos)],
         ['Notas', 'texto', 40, (p) => p.notas],
       ],
-      listarProveedores(db),
+      soloLas(solo, listarProveedores(db), (p) => p.id),
     ),
   ];
 }

@@ -14,7 +14,15 @@ import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/p
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import { codigoAlAzar, enGrupos, normalizarCodigo } from '../nucleo/alfabeto.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, idDe, notaOpcional, redondeadoDe } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  centavosDe,
+  idDe,
+  notaOpcional,
+  redondeadoDe,
+  soloLas,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
 /**
@@ -127,8 +135,14 @@ export function listarVales(db: Base, conSaldo = true): Vale[] {
 }
 
 /** The same list as a sheet. */
-export function exportarVales(db: Base, conSaldo: boolean): HojaXlsx[] {
-  return [armarHoja('Vales', COLUMNAS, listarVales(db, conSaldo))];
+export function exportarVales(db: Base, conSaldo: boolean, solo?: unknown): HojaXlsx[] {
+  return [
+    armarHoja(
+      'Vales',
+      COLUMNAS,
+      soloLas(solo, listarVales(db, conSaldo), (v) => v.id),
+    ),
+  ];
 }
 
 const COLUMNAS: readonly Columna<Vale>[] = [

@@ -48,7 +48,7 @@ export default function Promociones() {
       acciones={
         <>
           <BotonImprimir disabled={vigentes.length === 0} onClick={() => setTarea('imprimir')} />
-          <Exportar camino="/promociones/exportar" solo={recorte.ids(filas, (p) => p.id)} />
+          <Exportar camino="/promociones/exportar" solo={recorte.ids(filas, (p) => p.id, todas)} />
           {arma && <BotonNuevo onClick={() => setTarea('nueva')}>Nueva promoción</BotonNuevo>}
         </>
       }

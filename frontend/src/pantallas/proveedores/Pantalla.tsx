@@ -46,6 +46,10 @@ function Proveedores() {
   const cuentas = useConsulta<CuentaProveedor[]>(ver && '/compras/cuentas');
   const recorte = useRecorte(RECORTES, `${ver} ${buscado}`);
   const aPagar = recorte.recortar(cuentas.data)?.filter((c) => coincide(buscado, c.nombre, c.telefono));
+  const consulta = useProveedores();
+  const filas = consulta.data?.filter((p) =>
+    coincide(buscado, p.nombre, p.codigo, p.cuit, p.contacto, p.telefono),
+  );
 
   const lista = {
     buscado,
@@ -73,7 +77,11 @@ function Proveedores() {
           <BotonImportar que="proveedores" base="/proveedores" />
           <Exportar
             camino={ver ? '/compras/cuentas/exportar' : '/proveedores/exportar'}
-            solo={recorte.ids(aPagar, (c) => c.proveedorId)}
+            solo={
+              ver
+                ? recorte.ids(aPagar, (c) => c.proveedorId, cuentas.data)
+                : recorte.ids(filas, (p) => p.id, consulta.data)
+            }
           />
           {edita && <BotonNuevo onClick={() => setCreando(true)}>Nuevo proveedor</BotonNuevo>}
         </>
@@ -82,7 +90,7 @@ function Proveedores() {
       {ver ? (
         <APagar {...lista} consulta={cuentas} recorte={recorte} filas={aPagar} />
       ) : (
-        <Todos {...lista} crear={edita && (() => setCreando(true))} />
+        <Todos {...lista} consulta={consulta} filas={filas} crear={edita && (() => setCreando(true))} />
       )}
       {abierto && <FichaProveedor key={abierto.id} id={Number(abierto.id)} alCerrar={() => verLista(ver)} />}
       {creando && <FormularioProveedor alCerrar={() => setCreando(false)} />}
@@ -101,12 +109,14 @@ const sinResultados = (buscado: string) => buscado && <SinHallazgos buscado={bus
 const deuda = (cuentas: readonly { saldoCentavos: number }[]) =>
   `Debés ${formatearDinero(sumarPor(cuentas, (c) => Math.max(0, c.saldoCentavos)))}`;
 
-function Todos({ buscado, barra, abrir, crear }: PropsLista & { crear: (() => void) | false }) {
+interface PropsTodos extends PropsLista {
+  consulta: Consulta<ProveedorListado[]>;
+  filas: ProveedorListado[] | undefined;
+  crear: (() => void) | false;
+}
+
+function Todos({ buscado, barra, abrir, consulta, filas, crear }: PropsTodos) {
   const { decir } = useSesion();
-  const consulta = useProveedores();
-  const filas = consulta.data?.filter((p) =>
-    coincide(buscado, p.nombre, p.codigo, p.cuit, p.contacto, p.telefono),
-  );
   const columnas: Columna<ProveedorListado>[] = [
     { titulo: 'N.º', ancho: 5.5, celda: (p) => p.codigo },
     { titulo: 'Nombre', celda: (p) => <Doble detalle={p.contacto}>{p.nombre}</Doble> },

@@ -45,7 +45,11 @@ function Hojas() {
       titulo={tituloDePantalla('reparto')}
       acciones={
         <>
-          <Exportar camino="/reparto/exportar" parametros={{ ver }} solo={recorte.ids(filas, (h) => h.id)} />
+          <Exportar
+            camino="/reparto/exportar"
+            parametros={{ ver }}
+            solo={recorte.ids(filas, (h) => h.id, consulta.data)}
+          />
           <BotonCelulares tipo="chofer" />
           {puede('reparto', 'editar') && (
             <BotonNuevo onClick={() => setArmando(true)}>Armar una hoja</BotonNuevo>
