@@ -284,6 +284,8 @@ test('the list of layaways as a spreadsheet', async () => {
     [fecha, '2026-04-15', 'ANA PAZ', null, '1.5 × Puntilla', null, 5, 1, 4, 'Vencida', 'Con caja'],
     [fecha, '2026-04-15', 'ANA PAZ', '341 555-0101', '1 × Remera', '1 × Campera', 20, 20, 0, 'Vencida', null],
   ]);
+  retirar(2, items[1], 2000, 1000);
+  expect(exportarSenas(db, false)[0]?.filas[1]?.slice(6)).toEqual([50, 25, null, 'Retirada', null]);
   const { encabezados } = await dueno.get('/senas/exportar');
   expect(encabezados.get('content-disposition')).toContain('Apartados%2016-04-2026.xlsx');
 });

@@ -268,7 +268,8 @@ const COLUMNAS: readonly Columna<Sena>[] = [
   ['Ya retiró', 'texto', 30, (s) => articulosXlsx(s.retiradas)],
   ['Total', 'dinero', 13, (s) => pesosXlsx(s.totalCentavos)],
   ['Pagó', 'dinero', 13, (s) => pesosXlsx(s.pagadoCentavos)],
-  ['Falta', 'dinero', 13, (s) => pesosXlsx(s.faltaCentavos)],
+  // Whoever took everything paid the rest with that sale.
+  ['Falta', 'dinero', 13, (s) => (s.estado === 'apartada' ? pesosXlsx(s.faltaCentavos) : null)],
   ['Estado', 'texto', 11, estadoDeSena],
   ['Notas', 'texto', 30, (s) => s.notas],
 ];
