@@ -93,7 +93,7 @@ function FichaEnvase({ envase, alCerrar }: { envase: Envase; alCerrar(): void })
     <Panel titulo={nombre} subtitulo={`${formatearNumero(envase.enLaCalle)} en la calle`} alCerrar={alCerrar}>
       {sesion.puede('productos', 'editar') && (
         <Group gap="xs">
-          <Boton icono={IconPencil} tecla="E" onClick={() => setNombrando(true)}>
+          <Boton icono={IconPencil} tecla="F3" onClick={() => setNombrando(true)}>
             Cambiar el nombre
           </Boton>
           <Boton icono={activo ? IconBan : IconRestore} loading={usar.ocupada} onClick={usar.hacer}>

@@ -202,7 +202,7 @@ function Acciones({ pedido }: { pedido: Pedido }) {
             icono: IconArrowBackUp,
             hacer: () => pasar.hacer('armar'),
           },
-          { texto: 'Cambiar', tecla: 'E', icono: IconPencil, hacer: () => setHaciendo('cambiar') },
+          { texto: 'Cambiar', tecla: 'F3', icono: IconPencil, hacer: () => setHaciendo('cambiar') },
           { texto: 'Cancelar', tecla: 'Delete', icono: IconBan, hacer: () => setHaciendo('cancelar') },
         ]
       : []),

@@ -97,7 +97,7 @@ function Acciones({ hoja }: { hoja: HojaDeRuta }) {
           <Boton icono={IconBan} tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
             Anular
           </Boton>
-          <Boton icono={IconPencil} tecla="E" onClick={() => setHaciendo('cambiar')}>
+          <Boton icono={IconPencil} tecla="F3" onClick={() => setHaciendo('cambiar')}>
             Cambiar
           </Boton>
           <Boton variant="filled" icono={IconTruck} tecla="F9" loading={salir.ocupada} onClick={salir.hacer}>
@@ -242,7 +242,11 @@ function Paradas({ hoja }: { hoja: HojaDeRuta }) {
           },
         ]}
         alAbrir={(p) => setAbierta({ id: p.id, rindiendo: rinde && estaPendiente(p) })}
-        teclas={{ c: tomarInforme, C: tomarInforme, F3: (p) => setAbierta({ id: p.id, rindiendo: false }) }}
+        teclas={
+          salio
+            ? { c: tomarInforme, C: tomarInforme, F3: (p) => setAbierta({ id: p.id, rindiendo: false }) }
+            : undefined
+        }
         pie={
           <>
             <span>
