@@ -24,7 +24,14 @@ import { ResumenDeCuenta } from './ResumenDeCuenta.tsx';
 
 const COLUMNAS: readonly Columna<MovimientoCuenta>[] = [
   { titulo: 'Fecha', ancho: 9.5, celda: (m) => cuando(m.fecha) },
-  { titulo: 'Movimiento', celda: (m) => <Doble detalle={m.usuario}>{conceptoDe(m)}</Doble> },
+  {
+    titulo: 'Movimiento',
+    celda: (m) => (
+      <Doble entero detalle={m.usuario}>
+        {conceptoDe(m)}
+      </Doble>
+    ),
+  },
   {
     titulo: 'Importe',
     ancho: 8.5,

@@ -27,6 +27,7 @@ const COLUMNAS: readonly Columna<Asiento>[] = [
     titulo: 'Movimiento',
     celda: (m) => (
       <Doble
+        entero
         detalle={[m.tipo === 'ajuste' && 'Ajuste', m.medio && `En ${NOMBRE_MEDIO[m.medio]}`, m.usuario]
           .filter(Boolean)
           .join(' · ')}
