@@ -4,6 +4,7 @@ import type { Remito, ResumenRemito } from '#servidor/lib/distribucion/remitos.t
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
+import { useFichaCliente } from '@/clientes/useFichaCliente.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
@@ -44,7 +45,8 @@ function NuevoRemito({
   alHacer(id: number): void;
   alCerrar(): void;
 }) {
-  const f = useFormulario({ recibe: '', direccion: '', notas: '' });
+  const cliente = useFichaCliente(venta.clienteId).data?.cliente;
+  const f = useFormulario({ recibe: '', direccion: cliente?.direccion ?? '', notas: '' });
   const hacer = useAccion((api) => api.post<Remito>('/obras/remitos', { ventaId: venta.id, ...f.datos }), {
     enFormulario: true,
     alTerminar({ id }) {
