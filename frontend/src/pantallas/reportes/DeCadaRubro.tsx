@@ -49,8 +49,8 @@ export function DeLaDistribuidora({ distribuidora }: { distribuidora: Distribuid
   return (
     <>
       <Comparados
-        titulo="¿En qué recorrido vendo más?"
-        ayuda="Las ventas con cliente, según el recorrido que tiene hoy en su ficha."
+        titulo="¿En qué zona vendo más?"
+        ayuda="Las ventas con cliente, según la zona que tiene hoy en su ficha."
         barras={porZona.map((z) =>
           barraDeDinero(z.zona, z.totalCentavos, formatearCuantos(z.clientes, 'cliente')),
         )}
