@@ -28,7 +28,8 @@ export function Rubro() {
     aviso: `Tu comercio ahora es: ${nuevo.nombre}`,
     pregunta: {
       titulo: `¿Cambiar a ${nuevo.nombre}?`,
-      texto: 'Cambian el menú y las funciones para todos los que trabajan acá. No se borra ningún dato.',
+      texto:
+        'Cambian el menú y las funciones para todos los que trabajan acá. No se borra ningún dato, y lo que apagaste sigue apagado.',
       boton: 'Cambiar',
     },
   });
