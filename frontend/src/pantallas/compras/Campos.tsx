@@ -14,6 +14,7 @@ import {
 import { enMayuscula, formatearDinero } from '#shared/formato.ts';
 import { CampoDinero } from '@/componentes/Campos.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { useSesion } from '@/sesion/sesion.ts';
 
 type Importe = Exclude<keyof FacturaCompra, 'tipo'>;
 
@@ -105,10 +106,15 @@ export function CampoMedioProveedor({
   valor: MedioProveedor;
   alCambiar(medio: MedioProveedor): void;
 }) {
+  const deCliente = useSesion().abre('cheques') && valor === 'cheque';
   return (
     <NativeSelect
       label="Cómo pagás"
-      description={valor === 'efectivo' ? 'La plata sale de la caja.' : 'No toca la caja.'}
+      description={
+        valor === 'efectivo'
+          ? 'La plata sale de la caja.'
+          : `No toca la caja.${deCliente ? ' Si te lo dio un cliente, entregalo desde Cheques: ahí se resta de lo que debés.' : ''}`
+      }
       data={MEDIOS.map((value) => ({ value, label: enMayuscula(NOMBRE_MEDIO[value]) }))}
       value={valor}
       onChange={({ currentTarget: { value } }) => esMedioProveedor(value) && alCambiar(value)}
