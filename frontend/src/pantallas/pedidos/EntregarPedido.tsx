@@ -12,11 +12,15 @@ import { cuantoPorCuanto } from '@/formato.ts';
 import { type Cantidades, Partes } from '@/papeles/Partes.tsx';
 import { abrirCajonTras } from '@/venta/cajon.ts';
 import { useConfigVentas } from '@/venta/config.ts';
+import { mediosOfrecidos } from '@/venta/medios.ts';
 
 /** Handed over without a route sheet: it becomes a sale, whole or in part. */
 export function EntregarPedido({ pedido, alCerrar }: { pedido: Pedido; alCerrar(): void }) {
   const { id, numero, items } = pedido;
-  const medios = (useConfigVentas().data?.medios ?? MEDIOS_POR_DEFECTO).filter((m) => m.activo);
+  const { data } = useConfigVentas();
+  const delComercio = data?.medios ?? MEDIOS_POR_DEFECTO;
+  const ofrecidos = mediosOfrecidos({ ...data, medios: delComercio });
+  const medios = delComercio.filter((m) => ofrecidos.includes(m.id));
   const [cantidades, setCantidades] = useState<Cantidades>({});
   const [como, setComo] = useState('');
   const medio = medios.find((m) => m.id === como);
