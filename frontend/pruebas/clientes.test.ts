@@ -112,3 +112,28 @@ test('whoever keeps the points and may not see the accounts still opens a record
   expect((await comercio.dueno.get(`/clientes/${id}`)).cuerpo.cliente.puntos).toBe(-30);
   expect(rechazados).toEqual([]);
 });
+
+test('what a customer who owes it brings back comes off the account, and not out of the drawer', async () => {
+  const comercio = await comercioConPantallas('ferreteria');
+  const { db, dueno } = comercio;
+  const { id: productoId } = (
+    await dueno.post('/productos', { nombre: 'Taladro', precioCentavos: 9_000_000 })
+  ).cuerpo;
+  const clienteId = cliente(db, 'RAÚL SOSA');
+  const venta = await dueno.post('/ventas', {
+    clienteId,
+    items: [{ varianteId: productoId, cantidad: 1 }],
+    pagos: [{ medio: 'cuenta', importeCentavos: 9_000_000, refId: clienteId }],
+  });
+  const { pagina, pulsar } = await puestoDe(comercio, dueno, `/ventas/${venta.cuerpo.id}`);
+  const dialogo = pagina.getByRole('dialog').last();
+  await dice(dialogo).toContain('Cambio o devolución');
+  await pulsar('F4');
+  await dice(dialogo).toContain('Vuelve todo');
+  await pulsar('F2');
+  await dice(pagina.locator('[aria-label=Cobro] output')).toContain('90.000,00');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Se descuenta de la cuenta de RAÚL SOSA.');
+  await pulsar('Enter');
+  await expect.poll(async () => (await dueno.get('/clientes')).cuerpo).toMatchObject([{ saldoCentavos: 0 }]);
+});

@@ -32,15 +32,19 @@ export function useFormasDePago(cobro: Cobrando, tarifas: Tarifas): FormaDePago[
   return [...propias, ...deLasAreas].filter((forma) => forma !== false);
 }
 
-/** Money leaves the till only with the right to it. */
+/**
+ * The first is the one that an Enter takes. Money leaves the till only with the right to it, and what a customer still
+ * owes is not paid out to them unasked.
+ */
 export function formasDeReintegro(venta: Borrador, tarifas: Tarifas, sesion: Sesion): FormaDeReintegro[] {
   const deLaCaja = (sesion.puede('ventas', 'editar') ? delComercio(tarifas) : []).map((forma) => ({
     ...forma,
     explicacion: `Sale de la caja, como ${nombreMedio(forma.medio)}.${reintegroAMano(forma.medio, tarifas)}`,
   }));
-  return [reintegroEnVale(sesion), ...deLaCaja, reintegroEnCuenta(venta, sesion)].filter(
-    (forma) => forma !== false,
-  );
+  const enCuenta = reintegroEnCuenta(venta, sesion);
+  const otras = [reintegroEnVale(sesion), ...deLaCaja];
+  const debe = (venta.cliente?.saldoCentavos ?? 0) > 0;
+  return (debe ? [enCuenta, ...otras] : [...otras, enCuenta]).filter((forma) => forma !== false);
 }
 
 export interface Forma {
