@@ -18,6 +18,7 @@ export function ticketDe(venta: Venta): Comprobante {
       ? `${tituloVenta(venta)} ${formatearInstante(fecha).replace(/[/:]/g, '-')}`
       : undefined,
     codigo: venta.provisoria ? undefined : codigoDeVenta(venta.id),
+    sinSaludo: anulada !== null,
     contenido: (
       <>
         {anulada && <Destacado titulo="VENTA ANULADA">{formatearInstante(anulada.fecha)}</Destacado>}

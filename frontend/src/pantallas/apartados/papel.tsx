@@ -20,6 +20,7 @@ export function comprobanteDe(sena: Sena): Comprobante {
   const abierta = estado === 'apartada';
   return {
     titulo: `Reserva de ${cliente}`,
+    sinSaludo: true,
     contenido: (
       <>
         <Bloque>

@@ -17,6 +17,7 @@ export function comprobanteDe(
   const compras = renglones.flatMap((r) => r.compra ?? []);
   return {
     titulo: 'Cálculo de materiales',
+    sinSaludo: true,
     contenido: (
       <>
         <Bloque titulo={`${trabajo.nombre}: ${trabajo.eleccion.opciones[planteo.opcion]}`}>

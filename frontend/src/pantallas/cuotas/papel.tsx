@@ -114,6 +114,7 @@ export function reciboDe(plan: PlanPropio, pago: PagoDeCuotas): Comprobante {
     titulo: 'Recibo de cuotas',
     archivo: `Recibo ${queSePago(pago.aCuotas)} del plan ${plan.numero}`,
     fecha: pago.fecha,
+    sinSaludo: true,
     contenido: (
       <>
         <Bloque titulo={tituloPlan(plan)}>

@@ -18,6 +18,7 @@ export function comprobanteDe(encargo: Encargo): Comprobante {
   return {
     titulo: `Encargo de ${cliente}`,
     fecha: encargo.creado,
+    sinSaludo: true,
     contenido: (
       <>
         <Bloque titulo="Qué encargaste">
