@@ -148,9 +148,7 @@ function comprobanteDe(cual: CualPapel, { operacion, unidad, plan, texto, vended
 function LaUnidad(u: Unidad) {
   return (
     <Bloque titulo="Unidad">
-      <Linea titulo={'Marca\u00a0y\u00a0modelo'}>
-        {[u.marca, u.modelo, u.version].filter(Boolean).join(' ')}
-      </Linea>
+      <Linea titulo="Marca y modelo">{[u.marca, u.modelo, u.version].filter(Boolean).join(' ')}</Linea>
       <Linea titulo="Tipo">{enPartes(nombreTipo(u.tipo), NOMBRE_CONDICION[u.condicion])}</Linea>
       <Linea titulo="Año">{u.anio}</Linea>
       <Linea titulo="Dominio">{formatearDominio(u.dominio) || 'Sin patentar'}</Linea>
