@@ -109,7 +109,7 @@ export const porPagina = ({ hoja }: Formato) => (hoja ? hoja.columnas * hoja.fil
 export function repartir({ ancho, alto, borde }: Formato, { conPrecio, conCodigo, conComercio }: Opciones) {
   const bordeVertical = Math.min(borde, 4);
   const [anchoUtil, altoUtil] = [ancho - 2 * borde, alto - 2 * bordeVertical];
-  const letra = Math.max(2.1, Math.min(altoUtil / 9.5, anchoUtil / 15));
+  const letra = Math.max(2.1, Math.min(altoUtil / 9.5, anchoUtil / 18));
   const textos = letra * 1.15 * (conComercio ? 2.8 : 2);
   const conNumero = altoUtil - textos >= (conPrecio ? 13 : 8);
   const resto = altoUtil - textos - (conNumero && conCodigo ? 3 : 0);
