@@ -1,5 +1,5 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
-import { formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { formatearDia, formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { formatearCantidad, formatearInstante } from '@/formato.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea, Renglones } from '@/impresion/Comprobante.tsx';
 import { redactar } from '@/impresion/mensaje.ts';
@@ -41,7 +41,8 @@ export function ticketDe(venta: Venta): Comprobante {
           <Destacado titulo={`Vale por ${formatearDinero(valeEmitido.importeCentavos)}`}>
             <BarrasDeVale codigo={valeEmitido.codigo} />
             <strong>{valeEmitido.codigo}</strong>
-            Presentalo en tu próxima compra.
+            Presentalo en tu próxima compra
+            {valeEmitido.vence && `, hasta el ${formatearDia(valeEmitido.vence)}`}.
           </Destacado>
         )}
       </>
@@ -74,6 +75,7 @@ export function mensajeDeVenta(venta: Venta, comercio: string): string {
     [
       puntosGanados > 0 && `Puntos que sumaste: ${formatearNumero(puntosGanados)}`,
       vale && escribir({ titulo: `Tu vale ${vale.codigo}`, centavos: vale.importeCentavos }),
+      vale?.vence && `Podés usarlo hasta el ${formatearDia(vale.vence)}`,
       facturaDemorada(venta),
       'Documento no válido como factura',
     ],

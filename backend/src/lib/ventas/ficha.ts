@@ -37,7 +37,7 @@ export interface Venta {
   facturar: boolean;
   renglones: RenglonDeVenta[];
   pagos: PagoDeVenta[];
-  valeEmitido: { codigo: string; importeCentavos: number } | null;
+  valeEmitido: { codigo: string; importeCentavos: number; vence: string | null } | null;
   beneficio: Beneficio | null;
   sinConexion: boolean;
   /** It is only in a register's copy: at the main PC its id and its number will be another sale's. */
@@ -181,7 +181,7 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
   );
   const vales = filasDeCada<NonNullable<Venta['valeEmitido']>>(
     db,
-    sql`SELECT venta_id AS de, codigo, importe_centavos AS importeCentavos
+    sql`SELECT venta_id AS de, codigo, importe_centavos AS importeCentavos, vence
         FROM vales WHERE venta_id IN ${conjunto(ids)} AND tipo = 'cambio' AND activo = 1`,
   );
   const vecinos = vecinosDe(db);
