@@ -12,7 +12,7 @@ import { Lista } from '@/componentes/Lista.tsx';
 import { formatearCantidad } from '@/formato.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useLector } from '@/teclado/lector.ts';
-import { type Articulo, articuloDe, decirStock, varianteSegura, variantesActivas } from './articulos.ts';
+import { type Articulo, articuloDe, decirStock, varianteSegura, variantesEnUso } from './articulos.ts';
 import { leerFicha, leerProducto } from './leer.ts';
 
 interface Props<T> extends PropsDelCampo {
@@ -96,7 +96,7 @@ interface PropsVariante {
 
 export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) {
   const [buscado, setBuscado] = useState('');
-  const variantes = variantesActivas(producto);
+  const variantes = variantesEnUso(producto);
   const conTalle = variantes.some((v) => v.talle);
   const conColor = variantes.some((v) => v.color);
   const partes = [conTalle && 'talle', conColor && 'color'].filter(Boolean);
@@ -120,8 +120,8 @@ export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) 
         filas={filas.map((v) => articuloDe(producto, v))}
         clave={(a) => a.variante.id}
         columnas={[
-          conTalle && { titulo: 'Talle', ancho: 5, celda: (a) => <b>{a.variante.talle}</b> },
-          conColor && { titulo: 'Color', celda: (a) => a.variante.color },
+          conTalle && { titulo: 'Talle', ancho: 5, celda: (a) => <b>{a.variante.talle ?? 'Sin talle'}</b> },
+          conColor && { titulo: 'Color', celda: (a) => a.variante.color ?? 'Sin color' },
           {
             titulo: 'Stock',
             ancho: 5,

@@ -23,7 +23,15 @@ export function articuloDe(producto: FichaProducto, variante: Variante): Articul
   };
 }
 
-export const variantesActivas = (producto: FichaProducto) => producto.variantes.filter((v) => v.activo);
+export const variantesActivas = ({ variantes }: Pick<FichaProducto, 'variantes'>) =>
+  variantes.filter((v) => v.activo);
+
+/** What the product was before it came in sizes stays as a variant without any: it counts only while some is left. */
+export function variantesEnUso(producto: Pick<FichaProducto, 'variantes'>): Variante[] {
+  const activas = variantesActivas(producto);
+  const enUso = activas.filter((v) => v.talle || v.color || v.stock !== 0);
+  return enUso.length > 0 ? enUso : activas;
+}
 
 /** The variant that carries the code, or the only one there is. Otherwise somebody has to choose. */
 export function varianteSegura(producto: FichaProducto, codigo?: string): Variante | undefined {

@@ -1,7 +1,7 @@
 import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { token } from '@/api/cliente.ts';
-import { varianteSegura, variantesActivas } from '@/catalogo/articulos.ts';
+import { varianteSegura, variantesEnUso } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { celda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
@@ -25,7 +25,7 @@ export function agregarVariantes(varianteIds: readonly number[]): void {
 /** With all their sizes and colours. */
 export async function agregarProductos(productoIds: readonly number[]): Promise<void> {
   const fichas = await leerFichas(productoIds);
-  agregarVariantes(fichas.flatMap(variantesActivas).map((v) => v.id));
+  agregarVariantes(fichas.flatMap(variantesEnUso).map((v) => v.id));
 }
 
 /** Each pass of the reader, and each choice by name, asks for one label more. */
@@ -33,7 +33,7 @@ export function agregarUno(producto: FichaProducto, codigo: string): void {
   const segura = varianteSegura(producto, codigo);
   const copias = segura && lote.leer().get(segura.id);
   if (segura && copias !== undefined) lote.poner(conCopias(lote.leer(), segura.id, copias + 1));
-  else agregarVariantes((segura ? [segura] : variantesActivas(producto)).map((v) => v.id));
+  else agregarVariantes((segura ? [segura] : variantesEnUso(producto)).map((v) => v.id));
 }
 
 /** The products whose price is on show everywhere, once these labels are stuck on. */

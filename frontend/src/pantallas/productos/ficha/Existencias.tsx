@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
 import { etiquetaVariante, ordenarColores, ordenarTalles } from '#shared/productos.ts';
-import type { Variante } from '@/catalogo/articulos.ts';
+import { type Variante, variantesEnUso } from '@/catalogo/articulos.ts';
 import { Grilla } from '@/catalogo/Grilla.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { formatearCantidad } from '@/formato.ts';
@@ -66,7 +66,8 @@ export function Existencias({ producto }: Props) {
   );
 }
 
-function Talles({ producto: { variantes }, alElegir }: Props & { alElegir?(variante: Variante): void }) {
+function Talles({ producto, alElegir }: Props & { alElegir?(variante: Variante): void }) {
+  const variantes = variantesEnUso(producto);
   const lado = (cual: 'talle' | 'color') => [...new Set(variantes.map((v) => v[cual] ?? ''))];
 
   function celda(talle: string, color: string) {
