@@ -12,6 +12,7 @@ import { registrarDeshacerArchivos } from './lib/archivos/deshacer.ts';
 import { registrarDeshacerCaja } from './lib/caja/deshacer.ts';
 import { programarBusqueda } from './lib/catalogo/busqueda.ts';
 import { registrarDeshacerCatalogo } from './lib/catalogo/deshacer.ts';
+import { programarLiquidaciones } from './lib/catalogo/liquidacion.ts';
 import { registrarDeshacerClientes } from './lib/clientes/deshacer.ts';
 import { presentarVecinosDeCuenta } from './lib/clientes/vecinos.ts';
 import { registrarDeshacerCompras } from './lib/compras/deshacer.ts';
@@ -94,6 +95,7 @@ type Detener = () => void | Promise<void>;
 /** What the service does by itself, in the order in which it starts and stops. */
 const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [
   programarBusqueda,
+  programarLiquidaciones,
   programarCopias,
   programarCopiaNube,
   programarCelular,

@@ -63,6 +63,7 @@ function encender(opciones: Opciones = {}, { deEjemplo = false, esCaja = false }
 }
 
 /** The seconds from the start to the first turn, and to the second. */
+const PRECIOS = { 'el fin de las liquidaciones': [1, 60] };
 const COPIAS = { 'la copia diaria': [20, 3600] };
 const FACTURAS = { 'el envío de las facturas': [60, 120] };
 const EN_LINEA = {
@@ -76,11 +77,15 @@ const EN_LINEA = {
 };
 
 test.each<[string, Parameters<typeof encender>, Record<string, number[]>]>([
-  ['a main PC', [], { ...COPIAS, ...EN_LINEA, ...FACTURAS }],
-  ['an example business', [{}, { deEjemplo: true }], { ...EN_LINEA, ...FACTURAS }],
-  ['a PC without backups', [{ sinCopiasAutomaticas: true }], { ...EN_LINEA, ...FACTURAS }],
-  ['a PC without automatic online work', [{ sinServicioAutomatico: true }], { ...COPIAS, ...FACTURAS }],
-  ['a PC without an online service', [{ urlServicio: null }], { ...COPIAS, ...FACTURAS }],
+  ['a main PC', [], { ...PRECIOS, ...COPIAS, ...EN_LINEA, ...FACTURAS }],
+  ['an example business', [{}, { deEjemplo: true }], { ...PRECIOS, ...EN_LINEA, ...FACTURAS }],
+  ['a PC without backups', [{ sinCopiasAutomaticas: true }], { ...PRECIOS, ...EN_LINEA, ...FACTURAS }],
+  [
+    'a PC without automatic online work',
+    [{ sinServicioAutomatico: true }],
+    { ...PRECIOS, ...COPIAS, ...FACTURAS },
+  ],
+  ['a PC without an online service', [{ urlServicio: null }], { ...PRECIOS, ...COPIAS, ...FACTURAS }],
   ['a connected register', [{}, { esCaja: true }], { 'la revisión de la principal': [0.2, 5] }],
 ])('what runs by itself on %s, until it stops', async (_, [opciones, pc], esperados) => {
   vi.spyOn(Terminal.prototype, 'revisar').mockImplementation(async () =>

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, fila, sql } from '../../db/sql.ts';
@@ -11,6 +11,7 @@ import {
   liquidacionesActivas,
   liquidacionesTerminadas,
   obtenerLiquidacion,
+  programarLiquidaciones,
   quitarDeLiquidacion,
   terminarLiquidacion,
   vistaLiquidacion,
@@ -194,6 +195,17 @@ test('a clearance runs through its last day and ends by itself on the next', () 
         'Terminó sola (llegó su fecha de fin) la liquidación "Liquidación": 1 artículo volvieron a su precio',
     },
   ]);
+});
+
+test('the prices are back at midnight, though nobody looks at the clearance', async () => {
+  const { db, lino, liquidar, precios } = preparar();
+  liquidar([lino], { vence: '2026-03-31' });
+  vi.useFakeTimers({ now: new Date(2026, 2, 31, 23, 58, 30) });
+  onTestFinished(programarLiquidaciones(db));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(precios()).toEqual([90_000, 100_000, 100_000]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(precios()).toEqual([100_000, 100_000, 100_000]);
 });
 
 test('the undo of an end after its last day leaves the clearance without one', () => {

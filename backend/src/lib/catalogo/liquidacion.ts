@@ -15,6 +15,7 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { programarPeriodico } from '../nucleo/periodico.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 
 /**
@@ -429,6 +430,15 @@ export function terminarLiquidacion(db: Base, id: number | null, autorId: number
   }
   if (otra) throw new ErrorUsuario('Elegí cuál liquidación terminar.');
   return transaccion(db, () => terminar(db, liquidacion, autorId));
+}
+
+/** The till must not go on selling at the lowered prices because nobody looked at the clearance. */
+export function programarLiquidaciones(db: Base): () => void {
+  return programarPeriodico(
+    db,
+    { nombre: 'el fin de las liquidaciones', primeraMs: 1000, cadaMs: 60_000 },
+    () => terminarVencidas(db),
+  );
 }
 
 /** Ends by themselves those whose last day has passed. */
