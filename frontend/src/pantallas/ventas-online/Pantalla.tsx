@@ -87,7 +87,6 @@ export default function VentasOnline() {
           <b>{problema}</b> Puede haber ventas que todavía no ves: esperan hasta que se puedan traer.
         </Alert>
       )}
-      <Filtros nombre="Mostrar" valor={ver} alCambiar={setVer} opciones={SOLAPAS} />
       <Lista
         nombre={`Ventas online: ${titulo}`}
         consulta={consulta}
@@ -96,7 +95,12 @@ export default function VentasOnline() {
         filtro={`${ver} ${q}`}
         clave={(venta) => venta.id}
         columnas={COLUMNAS}
-        barra={<Buscador ayuda="Buscar por número, comprador o correo" valor={q} alCambiar={buscar} />}
+        barra={
+          <>
+            <Buscador ayuda="Buscar por número, comprador o correo" valor={q} alCambiar={buscar} />
+            <Filtros nombre="Mostrar" valor={ver} alCambiar={setVer} opciones={SOLAPAS} />
+          </>
+        }
         alAbrir={(venta) => ir(`/ventas-online/${venta.id}`)}
         pie={
           filas && (
