@@ -66,9 +66,13 @@ test('a cashier keeps a shift by keyboard and counts it blind, and only the owne
   await pulsar('Control+Enter');
   await dice(dialogo).toContain('¿Cerrar la caja?');
   expect(await dialogo.innerText()).not.toMatch(secretos);
+  const rechazos: string[] = [];
+  pagina.on('response', (r) => r.status() >= 400 && rechazos.push(r.url()));
   await pulsar('F3', 'Enter');
   await dice(dialogo).toContain('Tu conteo quedó guardado');
   await dice(pantalla).toContain('Últimos cierres');
+  await pagina.waitForLoadState('networkidle');
+  expect(rechazos).toEqual([]);
   const papel = await impreso(() => pulsar('Control+p'));
   expect(papel).toContain('$ 11.500,00');
   await pulsar('Alt+w');

@@ -1,6 +1,7 @@
 import { Alert, Group, Text, Title } from '@mantine/core';
 import { IconHistory, IconLockOpen } from '@tabler/icons-react';
 import { useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useLocation } from 'wouter';
 import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
@@ -34,9 +35,10 @@ export function EstaCaja({ verVenta }: { verVenta?(ventaId: number): void }) {
   const { puede, tiene } = useSesion();
   const aCiegas = useACiegas();
   const consulta = useConsulta<EstadoCaja>('/caja');
-  const actual = consulta.data?.actual;
   const [tarea, setTarea] = useState<Tarea | null>(null);
   const [cierre, setCierre] = useState<ResumenCaja | null>(null);
+  const leida = consulta.data?.actual;
+  const actual = leida?.id === cierre?.id ? null : leida;
   const empezar = puede('caja', 'editar') ? setTarea : undefined;
   const motivo = useMotivoParaNoCerrar();
   const dejar = () => setTarea(null);
@@ -51,15 +53,15 @@ export function EstaCaja({ verVenta }: { verVenta?(ventaId: number): void }) {
     >
       <Cargado consulta={consulta}>
         {(estado) =>
-          estado.actual ? (
+          actual ? (
             <>
               {motivo && (
                 <Alert color="orange" px="sm" py="0.375rem" role="note" flex="none">
                   <b>Todavía no se puede cerrar la caja.</b> {motivo}
                 </Alert>
               )}
-              {estado.actual.automatica && !motivo && <SeAbrioSola caja={estado.actual} empezar={empezar} />}
-              <Turno caja={estado.actual} aCiegas={aCiegas} verVenta={verVenta}>
+              {actual.automatica && !motivo && <SeAbrioSola caja={actual} empezar={empezar} />}
+              <Turno caja={actual} aCiegas={aCiegas} verVenta={verVenta}>
                 {aCiegas && (
                   <Text size="xs" c="dimmed">
                     El cierre es a ciegas: contás el efectivo sin ver cuánto debería haber.
@@ -85,10 +87,13 @@ export function EstaCaja({ verVenta }: { verVenta?(ventaId: number): void }) {
         <CerrarCaja
           caja={actual}
           alCerrar={dejar}
-          alTerminar={(cerrada) => {
-            dejar();
-            setCierre(cerrada);
-          }}
+          alTerminar={(cerrada) =>
+            // At once: what is on show is about to be read again, and a closed shift isn't theirs to read.
+            flushSync(() => {
+              dejar();
+              setCierre(cerrada);
+            })
+          }
         />
       )}
       {cierre && <Cierre caja={cierre} alCerrar={() => setCierre(null)} />}
