@@ -77,3 +77,28 @@ test('where nobody listens to the reader, a code is only text: it is no PIN, and
   await pagina.getByText('Acá no se usa el lector.').waitFor();
   expect([await nombre.inputValue(), await pin.inputValue()]).toEqual(['Beto-779', '']);
 });
+
+test('an article of the scale is entered once, and then every label of it sells its weight', async () => {
+  const comercio = await comercioConPantallas('supermercado');
+  const cajero = await comercio.empleado({ ventas: 'editar' });
+  const { pagina, escanear, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/vender');
+  const { listo, total, dialogo } = mirarMostrador(pagina);
+  await listo();
+
+  // 0,75 and 1,2 kg of article 00123.
+  await escanear('2000123007502');
+  await dialogo('El artículo 00123 de la balanza no está cargado');
+  await teclear('Queso');
+  await pulsar('Enter');
+  await teclear('1000');
+  await pulsar('Enter');
+  await total('$ 750,00');
+  await escanear('2000123012001');
+  await total('$ 1.950,00');
+
+  // Also at the till of somebody who may not see the catalogue.
+  const otro = await puestoDe(comercio, cajero, '/vender');
+  await mirarMostrador(otro.pagina).listo();
+  await otro.escanear('2000123012001');
+  await mirarMostrador(otro.pagina).total('$ 1.200,00');
+});

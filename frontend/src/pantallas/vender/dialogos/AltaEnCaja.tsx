@@ -21,20 +21,22 @@ interface Datos {
   unidad: Unidad;
 }
 
+interface Props extends Respuesta<FichaProducto> {
+  escrito: string;
+  /** Its number, when it comes from a scale's label. */
+  articuloDeBalanza?: string;
+}
+
 /** Something that the catalogue doesn't know: a name and a price, and the queue moves on. */
-export function AltaEnCaja({
-  escrito,
-  alResponder,
-  alCerrar,
-}: { escrito: string } & Respuesta<FichaProducto>) {
+export function AltaEnCaja({ escrito, articuloDeBalanza, alResponder, alCerrar }: Props) {
   const { decir } = useSesion();
-  const codigo = /^\S*\d\S*$/.test(escrito) ? escrito : undefined;
+  const codigo = articuloDeBalanza ?? (/^\S*\d\S*$/.test(escrito) ? escrito : undefined);
   const precio = useRef<HTMLInputElement>(null);
   const f = useFormulario<Datos>({
     nombre: codigo ? '' : enMayuscula(escrito),
     precioCentavos: null,
     categoria: '',
-    unidad: 'u',
+    unidad: articuloDeBalanza ? 'kg' : 'u',
   });
   const { nombre } = f.datos;
   const tipicos =
@@ -43,9 +45,10 @@ export function AltaEnCaja({
     enFormulario: true,
     alTerminar: alResponder,
   });
+  const cual = articuloDeBalanza ? `El artículo ${codigo} de la balanza` : `El código ${codigo}`;
   return (
     <Dialogo
-      titulo={codigo ? `El código ${codigo} no está cargado` : decir('Vender un {producto} nuevo')}
+      titulo={codigo ? `${cual} no está cargado` : decir('Vender un {producto} nuevo')}
       subtitulo="Con el nombre y el precio ya lo podés vender. El resto se completa después."
       alCerrar={alCerrar}
       enviar={{ texto: 'Agregar a la venta', ...crear }}

@@ -2,7 +2,7 @@ import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { redondear } from '#shared/formato.ts';
-import type { LecturaBalanza } from '#shared/productos.ts';
+import { type LecturaBalanza, leerCodigoBalanza } from '#shared/productos.ts';
 import { api, comoRechazo, ErrorApi, ErrorSinConexion, sinConexion } from '@/api/cliente.ts';
 import { insistir } from '@/api/insistir.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
@@ -10,7 +10,7 @@ import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
 import { celda, celdaGuardada } from '@/celda.ts';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
-import { puede } from '@/sesion/sesion.ts';
+import { puede, tiene } from '@/sesion/sesion.ts';
 import { ventaDelCodigo } from '@/venta/codigo.ts';
 import { agregar, type RenglonNuevo } from '../cuentas/borrador.ts';
 import { deArticulo, deEtiqueta } from '../cuentas/renglones.ts';
@@ -102,9 +102,15 @@ async function resolver(entrada: Entrada): Promise<void> {
       'Buscalo por su nombre, o cargalo cuando vuelva la conexión.',
     );
   }
-  const nuevo = await preguntar<FichaProducto>((r) => <AltaEnCaja escrito={codigo} {...r} />);
-  if (nuevo) await vender(nuevo, entrada);
+  const etiqueta = leerEtiqueta(codigo);
+  const nuevo = await preguntar<FichaProducto>((r) => (
+    <AltaEnCaja escrito={codigo} articuloDeBalanza={etiqueta?.codigoArticulo} {...r} />
+  ));
+  if (nuevo) await vender(nuevo, entrada, etiqueta);
 }
+
+/** A scale's label changes with every weight: only its article number names the product. */
+const leerEtiqueta = (codigo: string) => (tiene('balanza') ? leerCodigoBalanza(codigo) : undefined);
 
 /** The product's id; undefined when the cashier wanted none of the guesses. */
 async function buscarPorNombre(escrito: string): Promise<number | 'nuevo' | undefined> {
@@ -118,13 +124,15 @@ async function buscarPorNombre(escrito: string): Promise<number | 'nuevo' | unde
 async function leerCodigo(codigo: string): Promise<CodigoLeido> {
   if (puede('productos')) return leer('/productos/leer-codigo', { c: codigo });
   // For whoever may not see the catalogue: without a price this makes nothing, and it answers a code that it knows.
-  const producto = await insistir(() => api.post<FichaProducto>('/productos/desde-caja', { codigo })).catch(
+  const balanza = leerEtiqueta(codigo);
+  const conocido = { codigo: balanza?.codigoArticulo ?? codigo };
+  const producto = await insistir(() => api.post<FichaProducto>('/productos/desde-caja', conocido)).catch(
     (error) => {
       if (error instanceof ErrorApi && error.estado === 400) return null;
       throw error;
     },
   );
-  return { producto };
+  return { producto, balanza };
 }
 
 async function vender(producto: FichaProducto, entrada: Entrada, etiqueta?: LecturaBalanza): Promise<void> {
