@@ -1,7 +1,7 @@
 import { Box, Group, Stack, Text, Title } from '@mantine/core';
 import type { ReactNode } from 'react';
 import type { ErrorApi } from '@/api/cliente.ts';
-import { Boton } from '@/componentes/Boton.tsx';
+import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
 import { Logo } from '@/componentes/Marca.tsx';
 import clases from './Portada.module.css';
@@ -64,7 +64,7 @@ export function PieDePortada({ accion, alVolver, children }: PropsPie) {
         <Boton tecla="Escape" disabled={accion.ocupada} onClick={alVolver}>
           Volver
         </Boton>
-        <Boton type="submit" variant="filled" loading={accion.ocupada}>
+        <Boton type="submit" variant="filled" loading={accion.ocupada} rightSection={<Tecla>Enter</Tecla>}>
           {children}
         </Boton>
       </Group>

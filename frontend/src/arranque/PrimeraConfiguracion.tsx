@@ -20,7 +20,7 @@ import {
 } from '@tabler/icons-react';
 import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { useAccion } from '@/api/accion.ts';
-import { Boton } from '@/componentes/Boton.tsx';
+import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { ListaDeFunciones } from '@/componentes/ListaDeFunciones.tsx';
@@ -116,7 +116,13 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
         {pin.campos}
       </Columnas>
       <Rechazo error={configurar.error} />
-      <Boton type="submit" variant="filled" size="md" loading={configurar.ocupada}>
+      <Boton
+        type="submit"
+        variant="filled"
+        size="md"
+        loading={configurar.ocupada}
+        rightSection={<Tecla>Enter</Tecla>}
+      >
         Crear mi comercio
       </Boton>
     </Portada>

@@ -1,7 +1,7 @@
 import { Checkbox, Group } from '@mantine/core';
 import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
-import { Boton } from '@/componentes/Boton.tsx';
+import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { Rechazo } from '@/componentes/Estados.tsx';
 import { nombreAmable } from '@/formato.ts';
 import { salir, useSesion } from '@/sesion/sesion.ts';
@@ -54,7 +54,7 @@ export function ElegirPin() {
         <Boton tecla="Escape" onClick={salir}>
           Volver
         </Boton>
-        <Boton type="submit" variant="filled" loading={guardar.ocupada}>
+        <Boton type="submit" variant="filled" loading={guardar.ocupada} rightSection={<Tecla>Enter</Tecla>}>
           Guardar y entrar
         </Boton>
       </Group>

@@ -5,7 +5,7 @@ import { useState } from 'react';
 import { useAccion } from '@/api/accion.ts';
 import { api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { Boton } from '@/componentes/Boton.tsx';
+import { Boton, Tecla } from '@/componentes/Boton.tsx';
 import { Dato } from '@/componentes/Cifras.tsx';
 import { Cargado, Rechazo } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
@@ -66,7 +66,7 @@ export default function Recuperar({ dueno, alEntrar, alVolver }: Props) {
         <Boton tecla="Escape" onClick={alVolver}>
           Volver
         </Boton>
-        <Boton type="submit" variant="filled" loading={recuperar.ocupada}>
+        <Boton type="submit" variant="filled" loading={recuperar.ocupada} rightSection={<Tecla>Enter</Tecla>}>
           Entrar con el PIN nuevo
         </Boton>
       </Group>
