@@ -148,8 +148,8 @@ export default function Ventas() {
           data && (
             <>
               <span>
-                {formatearCuantos(data.total, 'venta')}
-                {data.anuladas > 0 && `, ${formatearCuantos(data.anuladas, 'anulada')}`}
+                {formatearCuantos(data.total - data.anuladas, 'venta')}
+                {data.anuladas > 0 && ` y ${formatearCuantos(data.anuladas, 'anulada')}`}
               </span>
               {comoImporte}
               <span>
