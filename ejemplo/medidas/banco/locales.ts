@@ -32,6 +32,10 @@ export async function enUnaCopia(archivo: string, usar: (carpeta: string) => Pro
   const carpeta = mkdtempSync(join(tmpdir(), 'medir-'));
   try {
     cpSync(archivo, join(carpeta, 'tvl.db'));
+    // The shop may have been filled before the last migration.
+    const db = abrirBase(join(carpeta, 'tvl.db'));
+    correrMigraciones(db);
+    db.close();
     process.env.TVL_DOCUMENTOS = join(carpeta, 'documentos');
     await usar(carpeta);
   } finally {
