@@ -64,6 +64,25 @@ export function nombre(tablaOColumna: string): Sql {
   return new Sql(tablaOColumna, []);
 }
 
+const SIN_ACENTO = Object.entries({
+  ...{ á: 'a', é: 'e', í: 'i', ó: 'o', ú: 'u', ü: 'u', ñ: 'n~' },
+  ...{ Á: 'A', É: 'E', Í: 'I', Ó: 'O', Ú: 'U', Ü: 'U', Ñ: 'N~' },
+});
+
+/**
+ * What a list by name is ordered by: ÁLVAREZ stands among the A's and ÑANDÚ after the N's, where SQLite's own orders
+ * put both after ZAPATA. Only a text with letters beyond ASCII, which takes more bytes than letters, pays for it.
+ * Indexes hold this very expression, made of what any SQLite has: to change it is to make them again.
+ */
+export function alfabetico({ texto, valores }: Sql): Sql {
+  if (valores.length > 0) throw new Error('Se ordena por una columna');
+  const llano = SIN_ACENTO.reduce((t, [letra, otra]) => `replace(${t}, '${letra}', '${otra}')`, texto);
+  return new Sql(
+    `CASE WHEN length(${texto}) = length(CAST(${texto} AS BLOB)) THEN ${texto} ELSE ${llano} END COLLATE NOCASE`,
+    [],
+  );
+}
+
 export function filas<Fila>(db: Base, consulta: Sql): Fila[] {
   return preparar(db, consulta).all(...consulta.valores) as Fila[];
 }

@@ -1,9 +1,9 @@
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { alfabetico, columna, conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
 import { fotoPrincipal } from '../archivos/adjuntos.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
-import { STOCK } from './productos/ficha.ts';
+import { ACTIVO_POR_CATEGORIA, STOCK } from './productos/ficha.ts';
 
 /** What customers choose from: the catalogue with photos, and the price list of the counter. */
 
@@ -68,7 +68,7 @@ function elegirProductos(db: Base, { ids = [], categoriaId, soloConStock }: Filt
                ${STOCK} AS stock, ${fotoPrincipal('producto', sql`p.id`)} AS fotoId
         FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id
         WHERE ${unir(condiciones, ' AND ')}
-        ORDER BY c.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, p.id LIMIT ${MAXIMO}`,
+        ORDER BY ${alfabetico(sql`c.nombre`)}, ${alfabetico(sql`p.nombre`)}, p.id LIMIT ${MAXIMO}`,
   );
 }
 
@@ -114,8 +114,8 @@ export function listaMostrador(
   const enOrden = columna<number>(
     db,
     sql`SELECT p.id FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id
-        WHERE p.activo = 1 ${categorias.length > 0 ? deEllas : sql``}
-        ORDER BY c.nombre COLLATE NOCASE NULLS LAST, p.nombre COLLATE NOCASE, p.id`,
+        WHERE ${ACTIVO_POR_CATEGORIA} ${categorias.length > 0 ? deEllas : sql``}
+        ORDER BY ${alfabetico(sql`c.nombre`)} NULLS LAST, ${alfabetico(sql`p.nombre`)}, p.id`,
   );
   return leerPorTandas(enOrden, (ids) => leerPrecios(db, ids));
 }

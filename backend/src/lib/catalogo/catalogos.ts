@@ -1,6 +1,6 @@
 import { cuantos, normalizarEspacios, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, fila, filas, nombre, sql, transaccion } from '../../db/sql.ts';
+import { alfabetico, dato, ejecutar, fila, filas, nombre, sql, transaccion } from '../../db/sql.ts';
 import {
   type Adaptador,
   adaptadorTabla,
@@ -46,7 +46,7 @@ export function leerCatalogos(db: Base): Catalogos {
   const porNombre = (tabla: string) =>
     filas<{ id: number; nombre: string }>(
       db,
-      sql`SELECT id, nombre FROM ${nombre(tabla)} WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id`,
+      sql`SELECT id, nombre FROM ${nombre(tabla)} WHERE activo = 1 ORDER BY ${alfabetico(sql`nombre`)}, id`,
     );
   return {
     categorias: porNombre('categorias'),
@@ -140,7 +140,7 @@ export function listarCategorias(db: Base): CategoriaConUso[] {
     db,
     sql`SELECT c.id, c.nombre, COUNT(p.id) AS productos
         FROM categorias c LEFT JOIN productos p ON p.categoria_id = c.id AND p.activo = 1
-        WHERE c.activo = 1 GROUP BY c.id ORDER BY c.nombre COLLATE NOCASE, c.id`,
+        WHERE c.activo = 1 GROUP BY c.id ORDER BY ${alfabetico(sql`c.nombre`)}, c.id`,
   );
 }
 

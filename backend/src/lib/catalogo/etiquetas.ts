@@ -1,7 +1,7 @@
 import { cuantos, texto } from '#shared/formato.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
+import { alfabetico, dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, idDe } from '../nucleo/entrada.ts';
@@ -66,7 +66,7 @@ export function variantesConPrecioNuevo(db: Base): number[] {
     sql`SELECT v.id, p.id AS productoId
         FROM productos p JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
         WHERE p.activo = 1 AND p.precio_actualizado > COALESCE(p.etiqueta_impresa, '')
-        ORDER BY p.nombre COLLATE NOCASE, v.id LIMIT ${MAXIMO + 1}`,
+        ORDER BY ${alfabetico(sql`p.nombre`)}, v.id LIMIT ${MAXIMO + 1}`,
   );
   // Printing marks whole products: one cut in two would never get the labels of its other sizes.
   const partido = pendientes[MAXIMO]?.productoId;

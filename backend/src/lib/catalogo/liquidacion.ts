@@ -10,7 +10,18 @@ import {
 import { esRebaja, MAXIMO_TRAMOS, precioRebajado, REDONDEOS_LIQUIDACION } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import {
+  alfabetico,
+  columna,
+  conjunto,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  type Sql,
+  sql,
+  transaccion,
+} from '../../db/sql.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
@@ -103,7 +114,7 @@ export function articulosLiquidacion(db: Base, id: number): Promise<ArticuloLiqu
   );
 }
 
-const POR_NOMBRE = sql`ORDER BY p.nombre COLLATE NOCASE, p.id`;
+const POR_NOMBRE = sql`ORDER BY ${alfabetico(sql`p.nombre`)}, p.id`;
 
 // --- What a request would take -------------------------------------------------------------------
 
@@ -248,7 +259,7 @@ function elegidos(
   const productos = filas<ProductoConPrecio>(
     db,
     sql`SELECT id, nombre, precio_centavos AS antes FROM productos
-        WHERE activo = 1 AND id IN ${conjunto([...porcentajes.keys()])} ORDER BY nombre COLLATE NOCASE, id`,
+        WHERE activo = 1 AND id IN ${conjunto([...porcentajes.keys()])} ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
   if (productos.length < porcentajes.size) throw noEncontrado('uno de los artículos');
   return productos

@@ -1,7 +1,18 @@
 import { cuantos, haceDias, redondear, texto } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import {
+  alfabetico,
+  columna,
+  conjunto,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  type Sql,
+  sql,
+  transaccion,
+} from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDelCamino, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -188,7 +199,7 @@ function aItem(i: FilaItem): ItemRecuento {
 /** What has stock that can be counted. */
 export const SE_CUENTA = sql`v.activo = 1 AND p.activo = 1 AND p.controla_stock = 1`;
 
-export const ORDEN_DE_GONDOLA = sql`p.nombre COLLATE NOCASE, v.talle, v.color, v.id`;
+export const ORDEN_DE_GONDOLA = sql`${alfabetico(sql`p.nombre`)}, v.talle, v.color, v.id`;
 
 /** The articles that a count is about. CROSS JOIN: by way of the products, whose index has them in order. */
 export function delSector({ categoriaId }: Recuento): Sql {

@@ -2,7 +2,7 @@ import { enMayuscula } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, filas, sql } from '../../db/sql.ts';
+import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { crearLibro, type Fila, pesosXlsx } from '../archivos/planilla/index.ts';
 import { funcionesActivas, vocabularioDe } from '../nucleo/funciones.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
@@ -129,14 +129,14 @@ function leerProductos(db: Base, cuales = sql``): ProductoValuado[] {
         LEFT JOIN categorias c ON c.id = p.categoria_id
         LEFT JOIN proveedores pr ON pr.id = p.proveedor_id
         WHERE p.activo = 1 AND p.controla_stock = 1 AND p.es_kit = 0 AND p.pack_variante_id IS NULL ${cuales}
-        GROUP BY p.id ORDER BY p.nombre COLLATE NOCASE, p.id`,
+        GROUP BY p.id ORDER BY ${alfabetico(sql`p.nombre`)}, p.id`,
   );
 }
 
 function leerSinFrenar(db: Base): Promise<ProductoValuado[]> {
   const porNombre = columna<number>(
     db,
-    sql`SELECT id FROM productos WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id`,
+    sql`SELECT id FROM productos WHERE activo = 1 ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
   return leerPorTandas(porNombre, (ids) => leerProductos(db, sql`AND p.id IN ${conjunto(ids)}`));
 }

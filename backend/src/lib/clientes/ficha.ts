@@ -1,5 +1,5 @@
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, dato, filas, filasDeCada, Sql, sql, unir } from '../../db/sql.ts';
+import { alfabetico, columna, conjunto, dato, filas, filasDeCada, Sql, sql, unir } from '../../db/sql.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 import { buscarClientes } from './busqueda.ts';
 
@@ -84,7 +84,7 @@ export function clientesCelularSinRevisar(db: Base): number {
 // --- Which ones, in which order ------------------------------------------------------------------
 
 // Of a customer `c`.
-const NOMBRE = sql`c.nombre COLLATE NOCASE, c.id`;
+const NOMBRE = sql`${alfabetico(sql`c.nombre`)}, c.id`;
 export const SALDO = sql`
   (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos WHERE cliente_id = c.id AND activo = 1)`;
 const ULTIMO_MOVIMIENTO = sql`

@@ -1,6 +1,6 @@
 import { RECORDATORIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { alfabetico, columna, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, redondeadoDe } from '../nucleo/entrada.ts';
@@ -120,7 +120,7 @@ function quienesDeben(db: Base): number[] {
   return columna<number>(
     db,
     sql`SELECT c.id FROM ${DEUDAS} d JOIN clientes c ON c.id = d.cliente_id WHERE c.activo = 1
-        ORDER BY d.saldo DESC, c.nombre COLLATE NOCASE, c.id LIMIT 3000`,
+        ORDER BY d.saldo DESC, ${alfabetico(sql`c.nombre`)}, c.id LIMIT 3000`,
   );
 }
 

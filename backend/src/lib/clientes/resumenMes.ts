@@ -1,6 +1,6 @@
 import { fechaLocalISO } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, dato, ejecutar, filas, filasDeCada, sql } from '../../db/sql.ts';
+import { alfabetico, columna, conjunto, dato, ejecutar, filas, filasDeCada, sql } from '../../db/sql.ts';
 import { idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
@@ -37,7 +37,7 @@ export function resumenMesClientes(db: Base, cual: unknown = mesAnterior(new Dat
   const mes = leerMes(cual);
   const porNombre = columna<number>(
     db,
-    sql`SELECT id FROM clientes WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id`,
+    sql`SELECT id FROM clientes WHERE activo = 1 ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
   return leerPorTandas(porNombre, (ids) => leerResumenes(db, mes, ids));
 }
@@ -55,7 +55,7 @@ function leerResumenes(db: Base, mes: string, ids: readonly number[]): ResumenMe
               GROUP BY cliente_id HAVING cierre > 0 OR delMes > 0) s
         JOIN clientes c ON c.id = s.cliente_id
         LEFT JOIN fiado_resumenes r ON r.cliente_id = c.id AND r.mes = ${mes}
-        ORDER BY c.nombre COLLATE NOCASE, c.id`,
+        ORDER BY ${alfabetico(sql`c.nombre`)}, c.id`,
   );
   const porCliente = filasDeCada<MovimientoMes>(
     db,

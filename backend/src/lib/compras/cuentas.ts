@@ -1,7 +1,16 @@
 import { esMedioProveedor, type MedioProveedor, NOMBRE_MEDIO } from '#shared/compras.ts';
 import { dentroDe, formatearImporte } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
+import {
+  alfabetico,
+  conjunto,
+  ejecutar,
+  filas,
+  filasDeCada,
+  type Sql,
+  sql,
+  transaccion,
+} from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, centavosDe, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -184,7 +193,7 @@ function leerCuentas(db: Base, cuales: Sql): CuentaProveedor[] {
     db,
     sql`SELECT p.id AS proveedorId, p.nombre, p.telefono, COALESCE(SUM(m.importe_centavos), 0) AS saldoCentavos
         FROM proveedores p LEFT JOIN proveedor_movimientos m ON m.proveedor_id = p.id AND m.activo = 1
-        GROUP BY p.id HAVING ${cuales} ORDER BY saldoCentavos DESC, p.nombre COLLATE NOCASE`,
+        GROUP BY p.id HAVING ${cuales} ORDER BY saldoCentavos DESC, ${alfabetico(sql`p.nombre`)}`,
   );
   const acreedores = cuentas.filter((c) => c.saldoCentavos > 0).map((c) => c.proveedorId);
   // The + keeps SQLite on the suppliers' index: nearly every purchase is in that state.

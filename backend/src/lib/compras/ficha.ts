@@ -3,7 +3,7 @@ import { esDia, finDia, inicioDia } from '#shared/formato.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { alfabetico, conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
 import { enteroEntre, estaVacio, idDe } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 
@@ -82,7 +82,7 @@ export const COMPRAS = sql`compras c LEFT JOIN proveedores p ON p.id = c.proveed
 const ORDENES = {
   numero: (sentido) => sql`c.numero ${sentido}`,
   fecha: (sentido) => sql`c.fecha ${sentido}, c.id ${sentido}`,
-  proveedor: (sentido) => sql`p.id IS NULL, p.nombre COLLATE NOCASE ${sentido}, c.id DESC`,
+  proveedor: (sentido) => sql`p.id IS NULL, ${alfabetico(sql`p.nombre`)} ${sentido}, c.id DESC`,
   total: (sentido) => sql`c.total_centavos ${sentido}, c.id DESC`,
 } satisfies Record<string, (sentido: Sql) => Sql>;
 

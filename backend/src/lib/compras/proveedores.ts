@@ -1,6 +1,6 @@
 import { nombrePersona } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { nombre as columna, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { alfabetico, nombre as columna, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { armarHoja, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { limpiarNombre, verificarNombreDeProveedor } from '../catalogo/catalogos.ts';
 import { ponerCodigo } from '../catalogo/codigos.ts';
@@ -35,7 +35,7 @@ export function listarProveedores(db: Base): ProveedorListado[] {
                (SELECT COUNT(*) FROM productos WHERE proveedor_id = p.id AND activo = 1) AS productos,
                (SELECT COALESCE(SUM(importe_centavos), 0) FROM proveedor_movimientos
                 WHERE proveedor_id = p.id AND activo = 1) AS saldoCentavos
-        FROM proveedores p WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id`,
+        FROM proveedores p WHERE activo = 1 ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
 }
 

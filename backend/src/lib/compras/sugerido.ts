@@ -3,7 +3,7 @@ import { haceDias, redondear } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, filas, sql } from '../../db/sql.ts';
+import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { MAXIMO_CENTAVOS } from '../catalogo/productos/datos.ts';
 import { redondeoDelComercio } from '../catalogo/redondeo.ts';
 import { estaVacio, idDe } from '../nucleo/entrada.ts';
@@ -47,7 +47,7 @@ export async function pedidoSugerido(
   const enOrden = columna<number>(
     db,
     sql`SELECT p.id FROM productos p LEFT JOIN proveedores s ON s.id = p.proveedor_id
-        WHERE p.id IN ${conjunto(cortos)} ORDER BY s.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, p.id`,
+        WHERE p.id IN ${conjunto(cortos)} ORDER BY ${alfabetico(sql`s.nombre`)}, ${alfabetico(sql`p.nombre`)}, p.id`,
   );
   const desde = haceDias(DIAS_DE_VENTA);
   const leer = (tanda: readonly number[]) => {

@@ -3,6 +3,7 @@ import { cuantos, LOCALE, redondear } from '#shared/formato.ts';
 import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
+  alfabetico,
   columna,
   conjunto,
   dato,
@@ -46,12 +47,12 @@ export function listarEnvases(db: Base, incluirInactivos = false): Envase[] {
   const articulos = filasDeCada<Envase['articulos'][number]>(
     db,
     sql`SELECT envase_id AS de, id AS productoId, nombre, envases_por_unidad AS porUnidad FROM productos
-        WHERE envase_id IS NOT NULL AND activo = 1 ORDER BY nombre COLLATE NOCASE`,
+        WHERE envase_id IS NOT NULL AND activo = 1 ORDER BY ${alfabetico(sql`nombre`)}`,
   );
   return filas<{ id: number; nombre: string; activo: 0 | 1 }>(
     db,
     sql`SELECT id, nombre, activo FROM envases WHERE activo >= ${incluirInactivos ? 0 : 1}
-        ORDER BY activo DESC, nombre COLLATE NOCASE`,
+        ORDER BY activo DESC, ${alfabetico(sql`nombre`)}`,
   ).map(({ id, nombre, activo }) => {
     const saldos = columna<number>(db, sql`SELECT saldo FROM (${quienesTienen(id)})`);
     const enLaCalle = redondear(sumarPor(saldos, (saldo) => saldo));
@@ -220,7 +221,7 @@ export function saldosDeEnvases(db: Base, clienteIds: readonly number[]): Readon
     sql`SELECT m.cliente_id AS de, e.id AS envaseId, e.nombre, ROUND(SUM(m.cantidad), 3) AS saldo
         FROM envase_movimientos m INDEXED BY ix_envase_mov_cliente JOIN envases e ON e.id = m.envase_id
         WHERE m.cliente_id IN ${conjunto(clienteIds)} AND m.activo = 1
-        GROUP BY m.cliente_id, e.id HAVING saldo <> 0 ORDER BY e.nombre COLLATE NOCASE`,
+        GROUP BY m.cliente_id, e.id HAVING saldo <> 0 ORDER BY ${alfabetico(sql`e.nombre`)}`,
   );
 }
 
@@ -258,7 +259,7 @@ export function clientesConEnvases(db: Base, envaseId: number, limite: number = 
   return filas<Tenedor>(
     db,
     sql`SELECT c.id AS clienteId, c.nombre, t.saldo FROM (${quienesTienen(envaseId)}) t
-        JOIN clientes c ON c.id = t.cliente_id ORDER BY t.saldo DESC, c.nombre LIMIT ${limite}`,
+        JOIN clientes c ON c.id = t.cliente_id ORDER BY t.saldo DESC, ${alfabetico(sql`c.nombre`)} LIMIT ${limite}`,
   );
 }
 

@@ -4,7 +4,7 @@ import { TODOS_LOS_MODULOS } from '#shared/funciones.ts';
 import { limpiarMenu, type Menu } from '#shared/menu.ts';
 import type { Permisos } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { alfabetico, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { leerJson } from './ajustes.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from './auditoria.ts';
 import { type Campos, campos } from './entrada.ts';
@@ -75,9 +75,10 @@ export const CAMBIAR_A_UN_DUENO = 'cambiar los datos de un dueño';
 
 export function listarUsuarios(db: Base, incluirInactivos = true): Usuario[] {
   const cuales = incluirInactivos ? sql`` : sql`WHERE activo = 1`;
-  return filas<FilaUsuario>(db, sql`SELECT * FROM usuarios ${cuales} ORDER BY es_dueno DESC, nombre, id`).map(
-    aUsuario,
-  );
+  return filas<FilaUsuario>(
+    db,
+    sql`SELECT * FROM usuarios ${cuales} ORDER BY es_dueno DESC, ${alfabetico(sql`nombre`)}, id`,
+  ).map(aUsuario);
 }
 
 /** The people to choose from when signing in. */

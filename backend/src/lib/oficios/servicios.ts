@@ -1,6 +1,6 @@
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../db/conexion.ts';
-import { filas, sql, transaccion } from '../../db/sql.ts';
+import { alfabetico, filas, sql, transaccion } from '../../db/sql.ts';
 import { obtenerOCrearCategoria } from '../catalogo/catalogos.ts';
 import { crearProducto } from '../catalogo/productos/guardar.ts';
 import { type Campos, centavosDe, textoOpcional } from '../nucleo/entrada.ts';
@@ -25,7 +25,7 @@ export function serviciosPeluqueria(db: Base, funciones: ReadonlySet<Funcion>): 
     db,
     sql`SELECT p.id AS productoId, (SELECT MIN(id) FROM variantes WHERE producto_id = p.id AND activo = 1) AS varianteId,
                p.nombre, p.precio_centavos AS precioCentavos
-        FROM productos p WHERE p.activo = 1 AND ${cuales} ORDER BY normalizar(p.nombre)`,
+        FROM productos p WHERE p.activo = 1 AND ${cuales} ORDER BY ${alfabetico(sql`p.nombre`)}`,
   );
 }
 

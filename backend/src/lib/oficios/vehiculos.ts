@@ -10,6 +10,7 @@ import {
 import type { Base } from '../../db/conexion.ts';
 import {
   actualizar,
+  alfabetico,
   type Columnas,
   dato,
   ejecutar,
@@ -85,7 +86,8 @@ export function listarVehiculos(db: Base, buscado: unknown): Vehiculo[] {
 export function vehiculosDe(db: Base, clienteId: number): Vehiculo[] {
   return filas(
     db,
-    sql`${VEHICULOS} WHERE v.cliente_id = ${clienteId} AND v.activo = 1 ORDER BY v.marca, v.modelo`,
+    sql`${VEHICULOS} WHERE v.cliente_id = ${clienteId} AND v.activo = 1
+        ORDER BY ${alfabetico(sql`v.marca`)}, ${alfabetico(sql`v.modelo`)}`,
   );
 }
 

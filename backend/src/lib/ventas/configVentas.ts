@@ -1,5 +1,5 @@
 import type { Base } from '../../db/conexion.ts';
-import { filas, sql } from '../../db/sql.ts';
+import { alfabetico, filas, sql } from '../../db/sql.ts';
 import { logoComercio } from '../archivos/adjuntos.ts';
 import { leerRecargas } from '../caja/cobros.ts';
 import { leerCuotas } from '../caja/cuotas.ts';
@@ -30,7 +30,7 @@ export function configVentas(db: Base) {
     fiscal: funciones.has('factura_electronica') ? vecinosDe(db).facturacion.datosFiscales(db) : null,
     vendedores: filas<Vendedor>(
       db,
-      sql`SELECT id, nombre FROM usuarios WHERE activo = 1 ORDER BY nombre, id`,
+      sql`SELECT id, nombre FROM usuarios WHERE activo = 1 ORDER BY ${alfabetico(sql`nombre`)}, id`,
     ),
     mercadoPago: funciones.has('mercado_pago') ? vecinosDe(db).mercadoPago.configCobroMp(db) : null,
   };
@@ -46,7 +46,8 @@ export function quienesVendieron(db: Base): Vendedor[] {
   return filas<Vendedor>(
     db,
     sql`SELECT id, nombre FROM usuarios
-        WHERE id IN (SELECT usuario_id FROM ventas UNION SELECT vendedor_id FROM ventas) ORDER BY nombre, id`,
+        WHERE id IN (SELECT usuario_id FROM ventas UNION SELECT vendedor_id FROM ventas)
+        ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
 }
 

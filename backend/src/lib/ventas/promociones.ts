@@ -11,7 +11,17 @@ import {
   type TipoPromocion,
 } from '#shared/promociones.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
+import {
+  alfabetico,
+  conjunto,
+  dato,
+  ejecutar,
+  filas,
+  filasDeCada,
+  type Sql,
+  sql,
+  transaccion,
+} from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx } from '../archivos/planilla/index.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import {
@@ -112,7 +122,7 @@ function conProductos(db: Base, promociones: readonly SinProductos[]): Promocion
                p.precio_centavos AS precioCentavos, p.costo_centavos AS costoCentavos
         FROM promocion_productos pp JOIN productos p ON p.id = pp.producto_id
         WHERE pp.promocion_id IN ${conjunto(promociones.map((p) => p.id))}
-        ORDER BY p.nombre COLLATE NOCASE, p.id`,
+        ORDER BY ${alfabetico(sql`p.nombre`)}, p.id`,
   );
   return promociones.map((promocion) => {
     const productos = deCada.get(promocion.id) ?? [];

@@ -12,7 +12,7 @@ import { IconArrowDown, IconArrowUp, IconChecks, IconPackage, IconX } from '@tab
 import { type KeyboardEvent, useState } from 'react';
 import type { ResumenPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import type { HojaDeRuta, sugerenciasReparto } from '#servidor/lib/distribucion/reparto/ficha.ts';
-import { dentroDe, formatearDinero, nombrePersona } from '#shared/formato.ts';
+import { dentroDe, formatearDinero, LOCALE, nombrePersona } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/api/accion.ts';
 import { useConsulta } from '@/api/consultas.ts';
@@ -123,7 +123,7 @@ function Preparados({ hojaId, paradas, alCambiar }: PropsParadas & { hojaId: num
   const [buscado, buscar] = useState('');
   const [zona, setZona] = useState('');
   const libres = consulta.data?.filter((p) => p.hojaId === null || p.hojaId === hojaId);
-  const zonas = [...new Set(libres?.flatMap((p) => p.zona ?? []))].sort();
+  const zonas = [...new Set(libres?.flatMap((p) => p.zona ?? []))].sort((a, b) => a.localeCompare(b, LOCALE));
   const filas = libres?.filter(
     (p) => (!zona || p.zona === zona) && coincide(buscado, p.numero, p.cliente, p.zona),
   );

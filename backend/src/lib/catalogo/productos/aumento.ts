@@ -1,7 +1,7 @@
 import { cuantos, leerNumero } from '#shared/formato.ts';
 import { esPorcentajeDeAumento, esRedondeo, precioConPorcentaje } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
+import { alfabetico, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
@@ -76,7 +76,7 @@ function elegirProductos(db: Base, { categoriaId, proveedorId }: DatosAumento): 
   return filas<Producto>(
     db,
     sql`SELECT id, nombre, costo_centavos AS costo, precio_centavos AS precio FROM productos
-        WHERE ${unir(condiciones, ' AND ')} ORDER BY nombre COLLATE NOCASE, id`,
+        WHERE ${unir(condiciones, ' AND ')} ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
 }
 

@@ -1,11 +1,11 @@
 import { aPesos, enMayuscula } from '#shared/formato.ts';
 import { UNIDADES, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, filas, sql } from '../../../db/sql.ts';
+import { alfabetico, columna, conjunto, filas, sql } from '../../../db/sql.ts';
 import { crearXlsx, type Fila } from '../../archivos/planilla/index.ts';
 import { funcionesActivas, vocabularioDe } from '../../nucleo/funciones.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
-import { CODIGO, STOCK } from './ficha.ts';
+import { ACTIVO_POR_CATEGORIA, CODIGO, STOCK } from './ficha.ts';
 
 /** The catalogue to download, in the words of the business; `nombre` is for the file. */
 export async function libroProductos(db: Base): Promise<{ nombre: string; libro: Buffer }> {
@@ -81,11 +81,12 @@ function leerProductos(db: Base, cuales = sql``): Producto[] {
   );
 }
 
-const ORDEN = sql`ORDER BY c.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, p.id`;
+const ORDEN = sql`ORDER BY ${alfabetico(sql`c.nombre`)}, ${alfabetico(sql`p.nombre`)}, p.id`;
 
 function enOrden(db: Base): number[] {
   return columna<number>(
     db,
-    sql`SELECT p.id FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id WHERE p.activo = 1 ${ORDEN}`,
+    sql`SELECT p.id FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id
+        WHERE ${ACTIVO_POR_CATEGORIA} ${ORDEN}`,
   );
 }

@@ -71,6 +71,12 @@ export interface FilaResumen {
 export const STOCK = sql`
   (SELECT ROUND(COALESCE(SUM(stock), 0), 3) FROM variantes WHERE producto_id = p.id AND activo = 1)`;
 
+/**
+ * That a product `p` is active, for a whole catalogue by category. The + keeps SQLite from the index by `activo` and
+ * leads it to the one by category, which holds the names as they are ordered: working them out takes twice as long.
+ */
+export const ACTIVO_POR_CATEGORIA = sql`+p.activo = 1`;
+
 /** The first code of a product `p`. */
 export const CODIGO = sql`
   (SELECT cod.codigo FROM variantes v JOIN codigos cod ON cod.variante_id = v.id AND cod.activo = 1

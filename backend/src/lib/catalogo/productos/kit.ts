@@ -2,7 +2,7 @@ import { redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { dato, ejecutar, filas, sql } from '../../../db/sql.ts';
+import { alfabetico, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
 import { campos, cantidadDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { varianteALaVenta } from '../variantes.ts';
@@ -64,7 +64,7 @@ export function detalleKit(db: Base, productoId: number): DetalleKit | null {
         JOIN variantes v ON v.id = k.variante_id
         JOIN productos p ON p.id = v.producto_id
         WHERE kit.id = ${productoId} AND kit.es_kit = 1
-        ORDER BY p.nombre COLLATE NOCASE, v.id`,
+        ORDER BY ${alfabetico(sql`p.nombre`)}, v.id`,
   );
   if (componentes.length === 0) return null;
 

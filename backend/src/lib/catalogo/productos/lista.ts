@@ -1,14 +1,14 @@
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, dato, Sql, sql, unir } from '../../../db/sql.ts';
+import { alfabetico, columna, conjunto, dato, Sql, sql, unir } from '../../../db/sql.ts';
 import { enteroEntre } from '../../nucleo/entrada.ts';
 import { crearRespiro } from '../../nucleo/respiro.ts';
 import { buscarProductos, prepararBusqueda } from '../busqueda.ts';
 import { margenMinimo } from '../margenMinimo.ts';
 import { vencenHasta } from '../vencimientos.ts';
 import { noVendidos } from '../vendido.ts';
-import { leerResumenes, type ResumenProducto, STOCK } from './ficha.ts';
+import { ACTIVO_POR_CATEGORIA, leerResumenes, type ResumenProducto, STOCK } from './ficha.ts';
 import { rollosConRetazo } from './rollo.ts';
 
 export interface FiltroProductos {
@@ -61,9 +61,10 @@ export async function listarProductos(db: Base, filtro: FiltroProductos = {}): P
       ...(parecidos.length > 0 && { parecidos }),
     };
   }
+  const activo = filtro.orden === 'categoria' ? ACTIVO_POR_CATEGORIA : ACTIVO;
   const pagina = columna<number>(
     db,
-    sql`${elegir(sql`p.id`, condiciones)} ORDER BY ${leerOrden(filtro)} LIMIT ${limite} OFFSET ${desde}`,
+    sql`${elegir(sql`p.id`, condiciones, activo)} ORDER BY ${leerOrden(filtro)} LIMIT ${limite} OFFSET ${desde}`,
   );
   return {
     productos: leerResumenes(db, pagina),
@@ -152,8 +153,10 @@ async function losQue(db: Base, condicion: Sql): Promise<number[]> {
   return ids;
 }
 
-function elegir(que: Sql, condiciones: readonly Sql[]): Sql {
-  return sql`SELECT ${que} FROM productos p WHERE ${unir([sql`p.activo = 1`, ...condiciones], ' AND ')}`;
+const ACTIVO = sql`p.activo = 1`;
+
+function elegir(que: Sql, condiciones: readonly Sql[], activo = ACTIVO): Sql {
+  return sql`SELECT ${que} FROM productos p WHERE ${unir([activo, ...condiciones], ' AND ')}`;
 }
 
 function contar(db: Base, condiciones: readonly Sql[]): number {
@@ -178,17 +181,17 @@ function filtrar(
 
 // --- In which order ------------------------------------------------------------------------------
 
-const CATEGORIA = sql`(SELECT nombre FROM categorias WHERE id = p.categoria_id)`;
+const CATEGORIA = sql`(SELECT ${alfabetico(sql`nombre`)} FROM categorias WHERE id = p.categoria_id)`;
 
 const ORDENES = {
-  nombre: (sentido: Sql) => sql`p.nombre COLLATE NOCASE ${sentido}`,
+  nombre: (sentido: Sql) => sql`${alfabetico(sql`p.nombre`)} ${sentido}`,
   categoria: (sentido: Sql) => sql`
-    ${CATEGORIA} COLLATE NOCASE ${sentido} NULLS LAST, p.nombre COLLATE NOCASE`,
-  stock: (sentido: Sql) => sql`p.controla_stock DESC, ${STOCK} ${sentido}, p.nombre COLLATE NOCASE`,
-  precio: (sentido: Sql) => sql`p.precio_centavos ${sentido}, p.nombre COLLATE NOCASE`,
+    ${CATEGORIA} COLLATE NOCASE ${sentido} NULLS LAST, ${alfabetico(sql`p.nombre`)}`,
+  stock: (sentido: Sql) => sql`p.controla_stock DESC, ${STOCK} ${sentido}, ${alfabetico(sql`p.nombre`)}`,
+  precio: (sentido: Sql) => sql`p.precio_centavos ${sentido}, ${alfabetico(sql`p.nombre`)}`,
   ganancia: (sentido: Sql) => sql`
     p.precio_centavos <= 0 OR p.costo_centavos <= 0,
-    (p.precio_centavos - p.costo_centavos) * 1.0 / p.precio_centavos ${sentido}, p.nombre COLLATE NOCASE`,
+    (p.precio_centavos - p.costo_centavos) * 1.0 / p.precio_centavos ${sentido}, ${alfabetico(sql`p.nombre`)}`,
 };
 
 function leerOrden({ orden, dir }: FiltroProductos): Sql {

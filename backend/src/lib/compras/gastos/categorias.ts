@@ -1,6 +1,6 @@
 import { enMayuscula } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, filas, type Sql, sql, transaccion } from '../../../db/sql.ts';
+import { alfabetico, ejecutar, filas, type Sql, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
@@ -98,7 +98,7 @@ function leerCategorias(db: Base, cuales: Sql): CategoriaGasto[] {
         FROM gasto_categorias c
         LEFT JOIN (SELECT categoria_id, COUNT(*) AS usos FROM gastos WHERE activo = 1 GROUP BY categoria_id) g
           ON g.categoria_id = c.id
-        WHERE ${cuales} ORDER BY c.activa DESC, c.orden, c.nombre COLLATE NOCASE`,
+        WHERE ${cuales} ORDER BY c.activa DESC, c.orden, ${alfabetico(sql`c.nombre`)}`,
   ).map((c) => ({ ...c, activa: c.activa === 1 }));
 }
 

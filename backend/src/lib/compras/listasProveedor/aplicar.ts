@@ -3,7 +3,7 @@ import { cuantos, segunCuantos } from '#shared/formato.ts';
 import { esCostoDudoso } from '#shared/listas.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { alfabetico, columna, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
 import { MAXIMO_CENTAVOS } from '../../catalogo/productos/datos.ts';
 import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
 import { devolverPrecios, leerPrecios } from '../../catalogo/productos/precios.ts';
@@ -38,7 +38,7 @@ export function* cambiosDeCosto(db: Base, proveedorId: number): Trabajo<CambioDe
   // The index has them in order already.
   const enOrden = columna<number>(
     db,
-    sql`SELECT id FROM productos WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id`,
+    sql`SELECT id FROM productos WHERE activo = 1 ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
   const redondeo = redondeoDelComercio(db);
   const cambios: CambioDeCosto[] = [];

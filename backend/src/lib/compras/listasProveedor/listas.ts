@@ -1,6 +1,6 @@
 import { esDia, normalizarBusqueda } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, filas, type Sql, sql, transaccion } from '../../../db/sql.ts';
+import { alfabetico, ejecutar, filas, type Sql, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
@@ -139,7 +139,7 @@ function* resumir(db: Base, cuales: Sql): Trabajo<ResumenLista[]> {
                l.vale_hasta AS valeHasta
         FROM proveedores pr
         LEFT JOIN (SELECT * FROM proveedor_listas l WHERE ${VIGENTES}) l ON l.proveedor_id = pr.id
-        WHERE ${cuales} ORDER BY l.id IS NULL, pr.nombre COLLATE NOCASE, pr.id`,
+        WHERE ${cuales} ORDER BY l.id IS NULL, ${alfabetico(sql`pr.nombre`)}, pr.id`,
   );
   const resumenes: ResumenLista[] = [];
   for (const lista of listas) {

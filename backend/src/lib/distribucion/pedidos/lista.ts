@@ -2,7 +2,7 @@ import { ESTADOS_PEDIDO_ABIERTOS, estadoDePedido, TOPE_DE_LISTA } from '#shared/
 import { dentroDe, esDia, normalizarBusqueda } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, dato, filas, lista, Sql, sql, unir } from '../../../db/sql.ts';
+import { alfabetico, columna, conjunto, dato, filas, lista, Sql, sql, unir } from '../../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
 import { soloLas } from '../../nucleo/entrada.ts';
 import { RESUMEN, type ResumenPedido, SUS_DATOS } from './ficha.ts';
@@ -78,7 +78,8 @@ export function listarPedidos(db: Base, filtro: FiltroPedidos = {}): ResumenPedi
     db,
     sql`SELECT ${RESUMEN} FROM pedidos p ${ids?.length ? sql`NOT INDEXED` : indice} ${SUS_DATOS}
         WHERE ${unir(condiciones, ' AND ')}
-        ORDER BY p.entrega ${vista.pasados ? sql`DESC` : sql`ASC`}, c.zona, c.nombre, p.id
+        ORDER BY p.entrega ${vista.pasados ? sql`DESC` : sql`ASC`},
+                 ${alfabetico(sql`c.zona`)}, c.zona, ${alfabetico(sql`c.nombre`)}, p.id
         LIMIT ${TOPE_DE_LISTA.pedidos}`,
   );
   if (q.trim() === '') return pedidos;
@@ -116,7 +117,10 @@ export function etapasPedidos(db: Base) {
 }
 
 export function zonasDeClientes(db: Base): string[] {
-  return columna(db, sql`SELECT DISTINCT zona FROM clientes WHERE activo = 1 AND zona <> '' ORDER BY zona`);
+  return columna(
+    db,
+    sql`SELECT DISTINCT zona FROM clientes WHERE activo = 1 AND zona <> '' ORDER BY ${alfabetico(sql`zona`)}, zona`,
+  );
 }
 
 export function exportarPedidos(db: Base, filtro: FiltroPedidos, solo?: unknown): HojaXlsx {

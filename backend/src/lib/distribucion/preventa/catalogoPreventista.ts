@@ -11,7 +11,7 @@ import type {
 import { etiquetaVariante, unidadDe } from '#shared/productos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, filas, type Sql, sql } from '../../../db/sql.ts';
+import { alfabetico, columna, conjunto, filas, type Sql, sql } from '../../../db/sql.ts';
 import { diasDeVisita, SALDO } from '../../clientes/ficha.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
@@ -88,7 +88,8 @@ interface FilaCliente {
 }
 
 function clientesDe(db: Base): Promise<FilaCliente[]> {
-  const ids = sql`SELECT id FROM clientes WHERE activo = 1 ORDER BY nombre COLLATE NOCASE, id LIMIT ${CLIENTES_MAX}`;
+  const ids = sql`SELECT id FROM clientes WHERE activo = 1
+                  ORDER BY ${alfabetico(sql`nombre`)}, id LIMIT ${CLIENTES_MAX}`;
   return leerPorTandas(columna<number>(db, ids), (tanda) =>
     filas<FilaCliente>(
       db,
@@ -186,7 +187,7 @@ async function articulosDe(db: Base, listas: readonly number[]): Promise<Articul
     sql`SELECT v.id FROM productos p JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
         LEFT JOIN categorias k ON k.id = p.categoria_id
         WHERE p.activo = 1 AND p.pack_variante_id IS NULL AND p.es_kit = 0
-        ORDER BY k.nombre COLLATE NOCASE, p.nombre COLLATE NOCASE, v.id LIMIT ${ARTICULOS_MAX}`,
+        ORDER BY ${alfabetico(sql`k.nombre`)}, ${alfabetico(sql`p.nombre`)}, v.id LIMIT ${ARTICULOS_MAX}`,
   );
   return leerPorTandas(ids, (tanda) =>
     filas<FilaArticulo>(

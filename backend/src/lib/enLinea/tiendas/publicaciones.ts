@@ -4,6 +4,7 @@ import { MAXIMO_PARA_VINCULAR, NOMBRE_TIENDA, type Publicacion, type Tienda } fr
 import type { Base } from '../../../db/conexion.ts';
 import {
   actualizar,
+  alfabetico,
   dato,
   ejecutar,
   fila,
@@ -216,7 +217,7 @@ export function listarParaVincular(db: Base, incluirIgnoradas: boolean): ParaVin
     sql`SELECT id, tienda, ext_producto AS extProducto, ext_variante AS extVariante, sku, nombre,
                COALESCE(precio_tienda, 0) AS precioCentavos, stock_tienda AS stock, vinculo
         FROM tienda_publicaciones WHERE ${incluirIgnoradas ? sql`activo = 1 AND variante_id IS NULL` : SIN_VINCULAR}
-        ORDER BY tienda, nombre LIMIT ${MAXIMO_PARA_VINCULAR}`,
+        ORDER BY tienda, ${alfabetico(sql`nombre`)} LIMIT ${MAXIMO_PARA_VINCULAR}`,
   ).map(({ vinculo, ...publicacion }) => ({
     ...publicacion,
     ...(vinculo === 'ignorada' && { ignorada: true }),

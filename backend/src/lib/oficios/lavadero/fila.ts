@@ -8,7 +8,7 @@ import {
   type Tamano,
 } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, filas, lista, type Sql, sql } from '../../../db/sql.ts';
+import { alfabetico, columna, filas, lista, type Sql, sql } from '../../../db/sql.ts';
 import { leerAjuste } from '../../nucleo/ajustes.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { type PreciosTamano, preciosPorTamano } from '../estetica.ts';
@@ -99,7 +99,7 @@ export function serviciosLavadero(db: Base): ServicioLavadero[] {
         LEFT JOIN (SELECT i.variante_id, COUNT(*) AS veces ${renglonesDesde(90)} GROUP BY i.variante_id) u
           ON u.variante_id = v.id
         WHERE p.activo = 1 AND p.controla_stock = 0 AND COALESCE(p.abono_lavados, 0) = 0
-        ORDER BY 6 DESC, normalizar(p.nombre) LIMIT 60`,
+        ORDER BY 6 DESC, ${alfabetico(sql`p.nombre`)} LIMIT 60`,
   );
   const precios = preciosPorTamano(
     db,

@@ -2,7 +2,7 @@ import { dentroDe, nombrePersona, redondear } from '#shared/formato.ts';
 import { ESPECIES, type Especie, MASCOTAS_POR_LISTA, SEXOS, type Sexo } from '#shared/mascotas.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../../db/sql.ts';
+import { alfabetico, conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../../db/sql.ts';
 import { type EspecificacionTabla, leerFila, registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
@@ -38,7 +38,7 @@ export function listarMascotas(db: Base, buscado = ''): Mascota[] {
   const ids = filas<{ id: number; nombre: string; cliente: string; raza: string | null }>(
     db,
     sql`SELECT m.id, m.nombre, c.nombre AS cliente, m.raza FROM mascotas m JOIN clientes c ON c.id = m.cliente_id
-        WHERE m.activo = 1 AND c.activo = 1 ORDER BY m.nombre, m.id
+        WHERE m.activo = 1 AND c.activo = 1 ORDER BY ${alfabetico(sql`m.nombre`)}, m.id
         LIMIT ${enMayusculas ? -1 : MASCOTAS_POR_LISTA}`,
   )
     .filter((m) => `${m.nombre}\n${m.cliente}\n${m.raza ?? ''}`.toUpperCase().includes(enMayusculas))
@@ -115,7 +115,7 @@ function leerMascotas(db: Base, cuales: Sql): Mascota[] {
         LEFT JOIN mascota_recordatorios r ON r.id = (
           SELECT id FROM mascota_recordatorios INDEXED BY ix_recordatorios_mascota
           WHERE mascota_id = m.id AND activo = 1 AND hecho IS NULL ORDER BY proxima, id LIMIT 1)
-        WHERE m.activo = 1 AND ${cuales} ORDER BY m.nombre, m.id`,
+        WHERE m.activo = 1 AND ${cuales} ORDER BY ${alfabetico(sql`m.nombre`)}, m.id`,
   ).map(({ dosis, fecha, ...mascota }) => ({
     ...mascota,
     proxima: dosis !== null && fecha !== null ? { nombre: dosis, fecha } : null,

@@ -2,7 +2,7 @@ import { fechaLocalISO, sumarDias } from '#shared/formato.ts';
 import { DIAS_DE_UNA_BOLSA, diasQueDura } from '#shared/mascotas.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
+import { alfabetico, conjunto, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
 import { campos } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
@@ -151,7 +151,7 @@ function conSusClientes(db: Base, previstas: readonly Prevista[]): Recompra[] {
     filas<{ clienteId: number; nombre: string }>(
       db,
       sql`SELECT cliente_id AS clienteId, nombre FROM mascotas WHERE activo = 1 AND cliente_id IN ${suyos}
-          ORDER BY nombre`,
+          ORDER BY ${alfabetico(sql`nombre`)}`,
     ),
   );
   const avisos = deCadaUno(

@@ -2,7 +2,7 @@ import { dentroDe, formatearDia, LOCALE, sumarDias } from '#shared/formato.ts';
 import { type Especie, TIPOS_RECORDATORIO, type TipoRecordatorio } from '#shared/mascotas.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
+import { alfabetico, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, enteroDe, idDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
@@ -40,7 +40,7 @@ export function recordatoriosProximos(db: Base, dias = 7): Recordatorio[] {
     sql`${RECORDATORIOS}
         WHERE r.activo = 1 AND r.hecho IS NULL AND r.proxima <= ${dentroDe(dias)}
           AND m.activo = 1 AND c.activo = 1
-        ORDER BY r.proxima, c.nombre, r.id`,
+        ORDER BY r.proxima, ${alfabetico(sql`c.nombre`)}, r.id`,
   );
 }
 

@@ -1,5 +1,5 @@
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { actualizar, alfabetico, filas, sql, transaccion } from '../../../db/sql.ts';
 import { guardarCliente } from '../../clientes/guardar.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 
@@ -16,7 +16,7 @@ export function listarAseguradoras(db: Base): Aseguradora[] {
     sql`SELECT c.id, c.nombre,
                (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
                 WHERE cliente_id = c.id AND activo = 1) AS saldoCentavos
-        FROM clientes c WHERE c.aseguradora = 1 AND c.activo = 1 ORDER BY normalizar(c.nombre)`,
+        FROM clientes c WHERE c.aseguradora = 1 AND c.activo = 1 ORDER BY ${alfabetico(sql`c.nombre`)}`,
   );
 }
 

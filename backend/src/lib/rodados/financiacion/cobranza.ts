@@ -2,7 +2,7 @@ import { DIAS_ENTRE_AVISOS_ATRASO, diasEntreFechas } from '#shared/financiacion.
 import { inicioDiaLocal, sumarDias } from '#shared/formato.ts';
 import { type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
+import { alfabetico, conjunto, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
 import { idsElegidos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
@@ -99,7 +99,7 @@ export const PENDIENTE = sql`p.estado = 'vigente' AND ${SALDO} > 0`;
 export async function cuotasPendientes(db: Base, dia: string, hasta = '9999'): Promise<CuotaACobrar[]> {
   const planes = filas<FilaResumen>(
     db,
-    sql`SELECT ${DEL_RESUMEN} FROM ${PLANES} WHERE p.estado = 'vigente' ORDER BY c.nombre, p.id`,
+    sql`SELECT ${DEL_RESUMEN} FROM ${PLANES} WHERE p.estado = 'vigente' ORDER BY ${alfabetico(sql`c.nombre`)}, p.id`,
   );
   const porId = new Map(planes.map((p) => [p.id, Object.assign(p, { unidad: nombreUnidad(p) })]));
   // Each day's come by customer, so only the days are left to sort.

@@ -13,7 +13,7 @@ import {
 } from '#shared/rodados.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, lista, type Sql, sql, unir } from '../../../db/sql.ts';
+import { alfabetico, conjunto, lista, type Sql, sql, unir } from '../../../db/sql.ts';
 import { type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
 import { type Campos, idsDe } from '../../nucleo/entrada.ts';
 import { cotizacionDolar, diasAvisoStock } from '../config.ts';
@@ -94,7 +94,7 @@ function ordenDe(db: Base, { orden, dir }: Campos): Sql {
     precio: sql`u.precio_centavos * IIF(u.moneda = 'USD', ${cotizacionDolar(db)?.valor ?? 1}, 1) ${sentido}, u.id`,
     anio: sql`u.anio ${sentido} NULLS LAST, u.id`,
     km: sql`u.km ${sentido} NULLS LAST, u.id`,
-    marca: sql`u.marca COLLATE NOCASE ${sentido}, u.modelo COLLATE NOCASE ${sentido}, u.id`,
+    marca: sql`${alfabetico(sql`u.marca`)} ${sentido}, ${alfabetico(sql`u.modelo`)} ${sentido}, u.id`,
   };
   const elegido = texto(orden) || 'ingreso';
   return esClaveDe(ordenes, elegido) ? ordenes[elegido] : sql`u.ingreso DESC, u.id DESC`;
