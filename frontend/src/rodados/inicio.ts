@@ -7,14 +7,14 @@ export function asuntosDeLaAgencia({ rodados: r }: ParaRevisar, { tiene, puede, 
   const liquida = tiene('consignaciones') && puede('reportes');
   // biome-ignore format: one to a line
   return [
-    urgente(r.reservasVencidas, '/operaciones?ver=vencida', 'reserva de una unidad vencida', 'reservas de unidades vencidas'),
+    urgente(r.reservasVencidas, '/operaciones?ver=vencida', 'reserva vencida de una unidad', 'reservas vencidas de unidades'),
     urgente(r.cuotasAtrasadas, '/cobranza', 'cuota atrasada de un plan', 'cuotas atrasadas de los planes'),
     urgente(r.tramitesVencidos, '/tramites?solo=vencidos', 'trámite fuera de plazo', 'trámites fuera de plazo'),
     urgente(r.interesadosHoy, '/interesados?ver=hoy', 'interesado para llamar hoy', 'interesados para llamar hoy'),
     pendiente(r.porEntregar, '/operaciones?ver=boleto', 'unidad vendida para entregar', 'unidades vendidas para entregar'),
     pendiente(liquida && r.liquidacionesPendientes, '/unidades?ver=paraPagar', 'consignación para pagarle al dueño', 'consignaciones para pagarles a sus dueños'),
     pendiente(r.avisosCuotas, '/cobranza?ver=avisos', 'aviso de cuotas para mandar', 'avisos de cuotas para mandar'),
-    pendiente(r.reservasPorVencer, '/operaciones?ver=porVencer', 'reserva de una unidad por vencer', 'reservas de unidades por vencer'),
+    pendiente(r.reservasPorVencer, '/operaciones?ver=porVencer', 'reserva por vencer de una unidad', 'reservas por vencer de unidades'),
     pendiente(r.tramitesPorVencer, '/tramites?solo=porVencer', 'trámite cerca de su plazo', 'trámites cerca de su plazo'),
     pendiente(r.garantiasPorLiberar, '/cobranza?ver=garantias', 'garantía para liberar', 'garantías para liberar'),
     pendiente(abre('interesados') && r.coincidenciasNuevas, '/unidades?ver=buscadas', 'unidad nueva que le sirve a un interesado', 'unidades nuevas que les sirven a interesados'),
