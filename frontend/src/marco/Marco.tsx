@@ -73,7 +73,11 @@ export function Marco() {
               icono={IconLock}
               color="gray"
               titulo="Esa pantalla no está disponible."
-              texto="Si la necesitás, pedile al dueño que te la habilite."
+              texto={
+                usuario.esDueno
+                  ? 'Depende del tipo de comercio y de las funciones que elijas en Configuración.'
+                  : 'Si la necesitás, pedile al dueño que te la habilite.'
+              }
             >
               {primera && (
                 <Boton tecla="Enter" onClick={() => ir(`/${primera.id}`)}>
