@@ -1,5 +1,5 @@
 import { Group, NativeSelect, Text } from '@mantine/core';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { Funcion } from '#shared/funciones.ts';
 import {
   esRubro,
@@ -23,6 +23,7 @@ const lasDe = (rubro: IdRubro): readonly Funcion[] =>
 export function Rubro() {
   const { rubro, usuario, tiene } = useSesion();
   const [elegido, setElegido] = useState(rubro);
+  const campo = useRef<HTMLSelectElement>(null);
   const [actual, nuevo] = [RUBROS[rubro], RUBROS[elegido]];
   const cambiar = useAccion((api) => api.post('/rubro', { rubro: elegido }), {
     aviso: `Tu comercio ahora es: ${nuevo.nombre}`,
@@ -32,6 +33,8 @@ export function Rubro() {
         'Cambian el menú y las funciones para todos los que trabajan acá. No se borra ningún dato, y lo que apagaste sigue apagado.',
       boton: 'Cambiar',
     },
+    // The button that was pressed goes away.
+    alTerminar: () => campo.current?.focus(),
   });
 
   const [tenia, trae] = [lasDe(rubro), lasDe(elegido)];
@@ -47,6 +50,7 @@ export function Rubro() {
     >
       <Group align="end" gap="xs">
         <NativeSelect
+          ref={campo}
           label={
             usuario.esDueno ? 'Elegí otro para ver qué cambiaría' : 'Esto lo elige el dueño del comercio'
           }
