@@ -41,6 +41,8 @@ test('a bike is sold for a used one, cash and instalments, one of them is collec
   await pagina.getByRole('option', { name: /JUAN PÉREZ/ }).waitFor();
   await pulsar('Enter');
   await pagina.getByText('Paga en cuotas JUAN PÉREZ').waitFor();
+  // Their prices are still being read.
+  await pagina.locator('button[data-loading]').waitFor({ state: 'detached' });
   await pulsar('Enter');
   await dialogo('$ 300.000,00 en cuotas');
   await teclear('6');
