@@ -68,6 +68,7 @@ const COLORES = {
   Entregada: 'green',
   'Falta aprobar': 'orange',
   'En el taller': 'indigo',
+  'En el lavadero': 'indigo',
   'Espera repuestos': 'orange',
   Atendido: 'green',
   'No vino': 'red',

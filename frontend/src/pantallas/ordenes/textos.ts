@@ -11,6 +11,10 @@ export const NOMBRE_ESTADO: Readonly<Record<EstadoOrden, NombreEstado>> = {
   cancelada: 'Cancelada',
 };
 
+/** A car at a car wash isn't in a workshop. */
+export const estadoDeVisita = (estado: EstadoOrden): NombreEstado =>
+  estado === 'en_taller' && tiene('fila_lavado') ? 'En el lavadero' : NOMBRE_ESTADO[estado];
+
 export const NOMBRE_ACCION: Readonly<Record<AccionPieza, string>> = {
   reparar: 'Reparar',
   cambiar: 'Cambiar',

@@ -26,7 +26,7 @@ import { Doble, Lista } from '@/componentes/Lista.tsx';
 import { cuando, formatearFecha } from '@/formato.ts';
 import { Entrada } from '@/pantallas/lavadero/Entrada.tsx';
 import { NuevaOrden } from '@/pantallas/ordenes/NuevaOrden.tsx';
-import { NOMBRE_ESTADO, tituloOrden } from '@/pantallas/ordenes/textos.ts';
+import { estadoDeVisita, tituloOrden } from '@/pantallas/ordenes/textos.ts';
 import { Leida, Notas } from '@/papeles/Ficha.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { FormularioTurno } from '@/turnos/FormularioTurno.tsx';
@@ -110,7 +110,7 @@ function Historial({ vehiculo }: { vehiculo: Vehiculo }) {
           numero: true,
           celda: (o) =>
             estaAbierta(o.estado) ? (
-              <Insignia estado={NOMBRE_ESTADO[o.estado]} />
+              <Insignia estado={estadoDeVisita(o.estado)} />
             ) : (
               <Dinero centavos={o.totalCentavos} />
             ),
