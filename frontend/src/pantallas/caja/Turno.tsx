@@ -81,7 +81,7 @@ function LoQuePaso({ caja, aCiegas, verVenta }: Props) {
         { titulo: 'Qué', celda: (h) => <Doble detalle={h.detalle}>{h.que}</Doble> },
         {
           titulo: 'Cuándo',
-          ancho: caja.cerrada ? 9.5 : 8.5,
+          ancho: 9.5,
           prescindible: true,
           celda: (h) => <Doble detalle={h.usuario}>{cuando(h.fecha)}</Doble>,
         },
