@@ -133,3 +133,25 @@ test('an expense of today leaves the till, counts on the last day asked for, and
   await pulsar('F8');
   await pagina.getByText('Su caja ya se cerró y queda como se contó.').waitFor();
 });
+
+test('whoever adds a supplier on the way goes on with the purchase by keyboard', async () => {
+  const { pagina, pulsar, teclear, dialogo, enCampo } = await kiosco('/compras/nueva');
+  const agregar = async (nombre: string) => {
+    await pagina.getByRole('button', { name: 'Nuevo proveedor' }).last().press('Enter');
+    await dialogo('Nuevo proveedor').waitFor();
+    await teclear(nombre);
+    await pulsar('Enter');
+  };
+  await agregar('Norte');
+  await enCampo('Productos');
+  await teclear('Yerba');
+  await pagina.getByRole('option', { name: /^Yerba/ }).waitFor();
+  await pulsar('Enter');
+  await enCampo('Cantidad de Yerba');
+  await pulsar('F4');
+  await dialogo(/^Compra por/).waitFor();
+  await agregar('Oeste');
+  await enCampo('Proveedor');
+  await pulsar('Enter');
+  await dialogo('Compra N.º 1 · Oeste').waitFor();
+});

@@ -1,6 +1,7 @@
 import { Group, NativeSelect, type NativeSelectProps } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
-import { useState } from 'react';
+import { type Ref, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { ProveedorListado } from '#servidor/lib/compras/proveedores.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { BotonIcono } from '@/componentes/Boton.tsx';
@@ -16,18 +17,31 @@ interface Props extends Omit<NativeSelectProps, 'value' | 'onChange' | 'data'> {
   ninguno?: string;
   valor: number | null;
   alCambiar(valor: number | null): void;
+  ref?: Ref<HTMLSelectElement>;
 }
 
 export function FiltroProveedor(props: Props) {
   return <Opciones aria-label="Proveedor" maw="14rem" ninguno="Todos los proveedores" {...props} />;
 }
 
+interface ConAlta extends Omit<Props, 'ref'> {
+  /** Where the work goes on once one was added; otherwise in this field. */
+  seguirEn?: () => HTMLElement | null;
+}
+
 /** With the way to add one that is missing. */
-export function ElegirProveedor({ flex, ...props }: Props) {
+export function ElegirProveedor({ flex, seguirEn, ...props }: ConAlta) {
   const [agregando, setAgregando] = useState(false);
+  const campo = useRef<HTMLSelectElement>(null);
+  function agregado(id: number): void {
+    // At once: nothing under an open dialog takes the focus. Left on its button, the next Enter would open it again.
+    flushSync(() => setAgregando(false));
+    props.alCambiar(id);
+    (seguirEn?.() ?? campo.current)?.focus();
+  }
   return (
     <Group gap="0.25rem" wrap="nowrap" align="start" flex={flex}>
-      <Opciones label="Proveedor" flex={1} ninguno="Sin proveedor" {...props} />
+      <Opciones ref={campo} label="Proveedor" flex={1} ninguno="Sin proveedor" {...props} />
       <BotonIcono
         icono={IconPlus}
         size="input-sm"
@@ -35,7 +49,7 @@ export function ElegirProveedor({ flex, ...props }: Props) {
         titulo="Nuevo proveedor"
         onClick={() => setAgregando(true)}
       />
-      {agregando && <FormularioProveedor alGuardar={props.alCambiar} alCerrar={() => setAgregando(false)} />}
+      {agregando && <FormularioProveedor alGuardar={agregado} alCerrar={() => setAgregando(false)} />}
     </Group>
   );
 }

@@ -118,6 +118,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
             flex="1 1 12rem"
             valor={proveedorId}
             alCambiar={(id) => cambiar(borrador, () => ({ proveedorId: id }))}
+            seguirEn={() => buscador.current}
           />
           <ElegirArticulo
             ref={buscador}
