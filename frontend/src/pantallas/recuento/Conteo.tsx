@@ -52,7 +52,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
   const { decir } = useSesion();
   const { id, items, estado, contados, diferencias, sinContar } = recuento;
   const cola = colaDe(id);
-  const [vista, setVista] = useState<keyof typeof VISTAS>('contados');
+  const [elegida, setVista] = useState<keyof typeof VISTAS>('contados');
   const [escribiendo, setEscribiendo] = useState<ItemRecuento | null>(null);
   const [aplicando, setAplicando] = useState(false);
   useLector(seCuenta ? (codigo) => cola.contar({ codigo, cantidad: 1, modo: 'sumar' }) : null);
@@ -67,7 +67,8 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
   }
 
   const abierto = estado === 'abierto';
-  const filas = items.filter(VISTAS[abierto ? vista : 'contados'].entra);
+  const vista = abierto ? elegida : 'contados';
+  const filas = items.filter(VISTAS[vista].entra);
   return (
     <Pagina
       titulo={recuento.nombre}
@@ -141,7 +142,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
           filas.length < sinContar &&
           `Los primeros ${filas.length} de ${formatearNumero(sinContar)}. A los demás buscalos por su nombre.`
         }
-        vacio={VISTAS[abierto ? vista : 'contados'].vacio}
+        vacio={VISTAS[vista].vacio}
       />
       {escribiendo && (
         <Cantidad
