@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
 import { IconBarcode, IconX } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { esRebaja, precioRebajado } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
@@ -54,7 +54,14 @@ type Eleccion = ReturnType<typeof useElegidos>;
 
 export function Elegidos({ eleccion }: { eleccion: Eleccion }) {
   const { decir } = useSesion();
-  const { filas, bajan, agregar, quitar, cambiar } = eleccion;
+  const { filas, bajan, agregar, cambiar } = eleccion;
+  const buscador = useRef<HTMLInputElement>(null);
+
+  function quitar(id: number): void {
+    eleccion.quitar(id);
+    buscador.current?.focus();
+  }
+
   return (
     <Lista
       nombre={decir('{Productos} elegidos')}
@@ -63,6 +70,7 @@ export function Elegidos({ eleccion }: { eleccion: Eleccion }) {
       barra={
         <ElegirProducto
           conLector
+          ref={buscador}
           data-autofocus
           flex={1}
           placeholder="Buscá por nombre o pasá el lector"

@@ -1,5 +1,6 @@
 import { Group, Text, TextInput } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
+import { useRef } from 'react';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { type ProductoEnPromo, type Promocion, TIPOS_PROMOCION } from '#shared/promociones.ts';
 import { useAccion } from '@/api/accion.ts';
@@ -125,6 +126,7 @@ function Productos({ f }: { f: Formulario<Borrador> }) {
   const { decir } = useSesion();
   const { productos } = f.datos;
   const esCombo = f.datos.tipo === 'combo';
+  const buscador = useRef<HTMLInputElement>(null);
   const poner = (cual: ProductoEnPromo, cantidad: number) =>
     f.cambiar({ productos: productos.map((p) => (p === cual ? { ...p, cantidad } : p)) });
 
@@ -136,10 +138,16 @@ function Productos({ f }: { f: Formulario<Borrador> }) {
       avisar(`${nombre} se vende suelto`, { detalle: 'La promoción vale sólo para cantidades enteras.' });
   }
 
+  function quitar(cual: ProductoEnPromo): void {
+    f.cambiar({ productos: productos.filter((otro) => otro !== cual) });
+    buscador.current?.focus();
+  }
+
   return (
     <div>
       <ElegirProducto
         conLector
+        ref={buscador}
         label={decir('{Productos}')}
         placeholder="Buscalos por nombre o pasalos por el lector"
         alElegir={agregar}
@@ -161,11 +169,7 @@ function Productos({ f }: { f: Formulario<Borrador> }) {
             {p.nombre}
           </Text>
           <Dinero centavos={p.precioCentavos} c="dimmed" />
-          <BotonIcono
-            icono={IconX}
-            titulo={`Quitar ${p.nombre}`}
-            onClick={() => f.cambiar({ productos: productos.filter((otro) => otro !== p) })}
-          />
+          <BotonIcono icono={IconX} titulo={`Quitar ${p.nombre}`} onClick={() => quitar(p)} />
         </Group>
       ))}
     </div>
