@@ -16,7 +16,8 @@ import clases from './Vender.module.css';
 export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVentas }) {
   const { cliente, nombre, listaId, vendedorId, notas } = venta;
   const sesion = useSesion();
-  const elegir = () => abrir(hayClientes() ? ElegirComprador : DatosDeLaVenta);
+  const conClientes = hayClientes();
+  const elegir = () => abrir(conClientes ? ElegirComprador : DatosDeLaVenta);
   useAtajos({ F3: elegir });
   const lista = config.listas.find(({ id }) => id === listaId);
   const vendedor = config.vendedores.find(({ id }) => id === vendedorId);
@@ -32,7 +33,7 @@ export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVe
       <IconUser size="1.25rem" aria-hidden />
       <span>
         <Text span display="block" size="sm" fw={600} truncate>
-          {cliente?.nombre ?? nombre ?? 'Elegir el cliente'}
+          {cliente?.nombre ?? nombre ?? (conClientes ? 'Elegir el cliente' : 'Nombre en el ticket')}
         </Text>
         <Text span size="xs" c="dimmed" lineClamp={2}>
           {detalle.join(' · ')}

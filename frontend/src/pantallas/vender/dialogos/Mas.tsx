@@ -3,6 +3,7 @@ import { Boton } from '@/componentes/Boton.tsx';
 import { Dialogo } from '@/componentes/Dialogo.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { useConfigVentas } from '@/venta/config.ts';
 import { DetalleVenta, VentaProvisoria } from '@/venta/DetalleVenta.tsx';
 import { estaEmpezada } from '../cuentas/borrador.ts';
 import { vaciar } from '../mostrador/acciones.tsx';
@@ -18,10 +19,12 @@ export function Mas({ alCerrar }: Cerrable) {
   const { tiene, puede, abre } = sesion;
   const [, ir] = useLocation();
   const venta = borrador.leer();
+  const vendeUnoSolo = useConfigVentas().data?.vendedores.length === 1;
+  const datos = vendeUnoSolo ? 'Nombre y nota' : 'Vendedor y nota';
   const opciones = [
     {
       tecla: 'V',
-      texto: tiene('listas_por_cliente') ? 'Lista de precios, vendedor y nota' : 'Vendedor y nota',
+      texto: tiene('listas_por_cliente') ? 'Lista de precios, vendedor y nota' : datos,
       hacer: () => abrir(DatosDeLaVenta),
     },
     cobrada.leer() !== null && {
