@@ -38,7 +38,8 @@ export function Diferencias() {
               hacer={() => abrir(d.ventaId)}
               detalle={[
                 `Venta N.º ${d.ventaNumero}`,
-                cuando(d.fecha),
+                // When it got here, which is later than the sale.
+                `Anotada: ${cuando(d.fecha)}`,
                 d.importeCentavos > 0 && importe('por', d.importeCentavos),
               ]
                 .filter(Boolean)
