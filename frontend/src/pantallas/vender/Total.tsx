@@ -4,6 +4,7 @@ import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
+import { nombreMedio } from '@/venta/config.ts';
 import { type Cuenta, vueltoDe } from '@/venta/cuentas.ts';
 import type { Sumas } from './cuentas/sumas.ts';
 import { importeDe } from './cuentas/textos.ts';
@@ -69,8 +70,10 @@ export function Total({ sumas, hayQueCobrar }: Props) {
 }
 
 function resultadoDe(venta: Venta): Cuenta {
-  const { totalCentavos, valeEmitido } = venta;
+  const { totalCentavos, valeEmitido, pagos } = venta;
   if (totalCentavos < 0) return { titulo: valeEmitido ? 'Vale por' : 'Devuelto', centavos: -totalCentavos };
   const vuelto = vueltoDe(venta);
-  return vuelto > 0 ? { titulo: 'Vuelto', centavos: vuelto } : { titulo: 'Cobrado', centavos: totalCentavos };
+  if (vuelto > 0) return { titulo: 'Vuelto', centavos: vuelto };
+  const fiada = pagos.length === 1 && pagos[0]?.medio === 'cuenta';
+  return { titulo: fiada ? nombreMedio('cuenta') : 'Cobrado', centavos: totalCentavos };
 }
