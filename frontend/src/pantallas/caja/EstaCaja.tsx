@@ -198,6 +198,7 @@ function Cerrada({
         <OtrasCajas cajas={otras} />
       </Tarjeta>
       <Lista
+        conFoco
         nombre="Últimos cierres"
         barra={<Title order={2}>Últimos cierres</Title>}
         filas={anteriores}
