@@ -4,7 +4,7 @@ import { useState } from 'react';
 import type { Aseguradora } from '#servidor/lib/oficios/ordenes/aseguradoras.ts';
 import { ACCIONES } from '#shared/vehiculos.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
+import { Boton, BotonIcono, Tecla } from '@/componentes/Boton.tsx';
 import { CampoConSugerencias } from '@/componentes/CampoConSugerencias.tsx';
 import { CampoDinero, CampoFecha } from '@/componentes/Campos.tsx';
 import { atarCampos, comoOpciones } from '@/componentes/formulario.ts';
@@ -94,6 +94,11 @@ export function Piezas({ valor, alCambiar }: Props<'piezas'>) {
               maxLength={80}
               sugerencias={PIEZAS}
               {...f.texto('pieza')}
+              onKeyDown={(evento) => {
+                if (evento.key !== 'Enter' || evento.ctrlKey || pieza.pieza.trim() === '') return;
+                evento.preventDefault();
+                agregar();
+              }}
             />
             <NativeSelect
               aria-label="Qué se le hace"
@@ -118,6 +123,11 @@ export function Piezas({ valor, alCambiar }: Props<'piezas'>) {
           Agregar una pieza
         </Boton>
       </div>
+      {valor.length > 0 && (
+        <Text size="xs" c="dimmed">
+          <Tecla leida>Enter</Tecla> agrega otra, y en una vacía guarda todo.
+        </Text>
+      )}
     </>
   );
 }
