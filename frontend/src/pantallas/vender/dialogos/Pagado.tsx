@@ -33,7 +33,7 @@ export function Pagado({ sumas }: { sumas: Sumas }) {
     <section aria-label="Ya pagado">
       {partes.map(({ clave, nombre, centavos, quitar }) => (
         <Group key={clave} gap="xs" wrap="nowrap" fz="sm">
-          <Text inherit flex={1} truncate>
+          <Text inherit flex={1}>
             {nombre}
           </Text>
           <Dinero centavos={centavos} />
