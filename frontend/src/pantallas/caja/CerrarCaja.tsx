@@ -160,7 +160,7 @@ function Revisar({ caja, f, porBilletes, contado, alTerminar, alCerrar }: PropsP
             </Group>
             <Text size="xs" c="dimmed" mt="0.25rem">
               Es el cambio con el que empieza el próximo turno.
-              {(dejado ?? 0) < contado && ` Retirás ${formatearDinero(contado - (dejado ?? 0))}.`}
+              {dejado !== null && dejado < contado && ` Retirás ${formatearDinero(contado - dejado)}.`}
             </Text>
           </div>
           <Textarea
