@@ -156,3 +156,19 @@ test('the dose that is applied is the one that was picked among those due, not a
   await t.pulsar('Enter');
   await expect.poll(() => t.leer('/mascotas/recordatorios')).toMatchObject([{ nombre: 'Comprimido' }]);
 });
+
+test("a body shop's panels are typed one after the other, and the empty one saves the order", async () => {
+  const t = await local('chapa', '/ordenes', async ({ dueno }) => {
+    const { cuerpo } = await dueno.post('/clientes', { nombre: 'Carla Núñez' });
+    await dueno.post('/vehiculos', { clienteId: cuerpo.id, patente: 'AB123CD' });
+  });
+  await t.pagina.getByText('No hay órdenes abiertas').waitFor();
+  await t.pulsar('F2');
+  await t.enCampo('Vehículo');
+  await t.teclear('ab123cd\n');
+  await t.ventana.getByRole('tab', { name: 'Piezas' }).click();
+  await t.pulsar('F2');
+  await t.teclear('Capot\nTecho\n\n');
+  await dice(t.ventana).toContain('Falta aprobar');
+  expect((await t.leer('/ordenes/1')).piezas).toMatchObject([{ pieza: 'Capot' }, { pieza: 'Techo' }]);
+});
