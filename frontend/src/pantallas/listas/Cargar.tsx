@@ -35,6 +35,7 @@ import { celdaEnCurso, confirmarSiSonMuchos } from '@/planillas/enCurso.ts';
 import { useSesion } from '@/sesion/sesion.ts';
 import { ElegirProveedor } from '../proveedores/ElegirProveedor.tsx';
 import { useListas } from './resumen.ts';
+import { Variacion } from './Variacion.tsx';
 
 type QueEs = Pick<ResumenLista, 'tipo' | 'valeHasta'>;
 
@@ -138,7 +139,12 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
   );
   const columnas: (Columna<RenglonResuelto> | false)[] = [
     { titulo: 'Dice el proveedor', celda: (r) => <EnSusPalabras renglon={r} /> },
-    { titulo: 'Precio', ancho: 8.5, numero: true, celda: (r) => <Dinero centavos={r.costoCentavos} /> },
+    {
+      titulo: 'Precio',
+      ancho: 8.5,
+      numero: true,
+      celda: (r) => <Variacion antes={null} ahora={r.costoCentavos} />,
+    },
     Object.values(opciones.mapeo).includes('sugerido') && {
       titulo: 'Al público',
       ancho: 8.5,
