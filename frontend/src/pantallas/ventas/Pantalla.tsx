@@ -55,7 +55,12 @@ const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
       ),
   },
   { titulo: 'Cliente', ancho: 9, orden: 'cliente', celda: (v) => v.cliente },
-  conFacturas && { titulo: 'Factura', ancho: 8.5, celda: (v) => <FacturaDeVenta {...v} /> },
+  conFacturas && {
+    titulo: 'Factura',
+    ancho: 8.5,
+    prescindible: true,
+    celda: (v) => <FacturaDeVenta {...v} />,
+  },
   { titulo: 'Pago', ancho: 10, prescindible: true, celda: (v) => nombrarMedios(v.medios) },
   { titulo: 'Total', ancho: 8.5, numero: true, orden: 'total', celda: (v) => <TotalVenta {...v} /> },
 ];
