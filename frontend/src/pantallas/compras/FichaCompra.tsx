@@ -93,7 +93,7 @@ function Detalle({ compra, alCerrar }: { compra: Compra; alCerrar(): void }) {
           {proveedor && <Enlace a={abre('proveedores') && `/proveedores/${proveedorId}`}>{proveedor}</Enlace>}
         </Dato>
         {recibida && <Factura compra={compra} />}
-        <Dato titulo="La cargó">{compra.usuario}</Dato>
+        <Dato titulo={recibida ? 'La cargó' : 'Lo cargó'}>{compra.usuario}</Dato>
         <Dato titulo="Se recibió">{recibida && cuando(recibida)}</Dato>
         <Dato titulo={recibida ? 'Se anuló' : 'Se canceló'}>{anulada && cuando(anulada)}</Dato>
       </div>
