@@ -1,23 +1,23 @@
 import type { Migracion } from '../herramientas.ts';
+import { alfabetico, sql } from '../sql.ts';
 
 export const m055: Migracion = {
   id: '055-indices',
   descripcion: 'Listas que no se hacen esperar en un comercio grande',
   aplicar(db, { crearIndice }) {
-    const ensanchar = (...[nombre, tabla, columnas]: [string, string, string]) => {
-      db.exec(`DROP INDEX IF EXISTS ${nombre}`);
-      crearIndice(nombre, tabla, columnas);
-    };
-    ensanchar('ix_productos_categoria', 'productos', 'categoria_id, activo, nombre COLLATE NOCASE');
-    crearIndice('ix_productos_nombre', 'productos', 'activo, nombre COLLATE NOCASE');
+    const nombre = alfabetico(sql`nombre`).texto;
     db.exec(`
+      DROP INDEX IF EXISTS ix_productos_categoria;
+      DROP INDEX IF EXISTS ix_productos_nombre;
+      DROP INDEX IF EXISTS ix_productos_para_completar;
+      CREATE INDEX ix_productos_categoria ON productos (categoria_id, activo, ${nombre});
+      CREATE INDEX ix_productos_nombre ON productos (activo, ${nombre});
+      CREATE INDEX ix_productos_para_completar ON productos (activo, ${nombre}) WHERE para_completar = 1;
       CREATE INDEX IF NOT EXISTS ix_productos_sin_precio ON productos (activo, precio_centavos)
       WHERE precio_centavos <= 0`);
-    db.exec(`
-      CREATE INDEX IF NOT EXISTS ix_productos_para_completar ON productos (activo, nombre COLLATE NOCASE)
-      WHERE para_completar = 1`);
     // With the stock inside, adding up that of each product reads nothing else.
-    ensanchar('ix_variantes_producto', 'variantes', 'producto_id, activo, stock');
+    db.exec('DROP INDEX IF EXISTS ix_variantes_producto');
+    crearIndice('ix_variantes_producto', 'variantes', 'producto_id, activo, stock');
 
     // Whether a variant ran out since one of its lots came in.
     db.exec(`
