@@ -10,7 +10,7 @@ import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { leerXlsx } from '#servidor/lib/archivos/planilla/index.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { codigoDeVenta } from '../src/venta/codigo.ts';
-import { cargar, mirarMostrador } from './mostrador.ts';
+import { cargar, demorar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 async function conAgencia(camino: string) {
@@ -203,9 +203,11 @@ test('the till goes on while the agency is down, and everything is put right aft
   await dialogo('¿Qué vuelve de la venta N.º 1?');
   await pulsar('F2');
   await sinDialogo();
+  // The charge counts the articles that are still being read, though until then the shop owes the customer.
+  const leerCodigos = await demorar(pagina, '/productos/leer-codigo*');
   await escanear(termo.codigo, termo.codigo);
-  await total('$ 12.100,00');
   await pulsar('F9');
+  leerCodigos();
   await pagina.getByText('Factura A 0003-00000002 autorizada').waitFor();
   expect(sinMarcas(await impreso(() => pulsar('Alt+n')))).toMatch(/Nota de crédito .* Total \$ 12\.100,00/);
 

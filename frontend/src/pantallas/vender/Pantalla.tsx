@@ -56,12 +56,13 @@ export default function Vender() {
 function Mostrador({ config }: { config: ConfigVentas }) {
   const venta = useCelda(borrador);
   const ultima = useCelda(cobrada);
-  // Only the first scan of a sale changes anything by being on its way; the others draw the screen once.
+  const sumas = sumasDe(venta, config);
+  // A scan on its way changes something only where there is nothing to charge yet; any other draws the screen once.
+  const nadaQueCobrar = venta.renglones.length === 0 || sumas.totalCentavos < 0;
   const enCamino = useSyncExternalStore(
     pendientes.escuchar,
-    () => venta.renglones.length === 0 && pendientes.leer().length > 0,
+    () => nadaQueCobrar && pendientes.leer().length > 0,
   );
-  const sumas = sumasDe(venta, config);
   const hecha = ultima?.aLaVista ? ultima : null;
   useMostrarAlCliente(venta, sumas, hecha?.venta);
   return (
@@ -72,7 +73,7 @@ function Mostrador({ config }: { config: ConfigVentas }) {
         {hecha ? <Cobrada {...hecha} /> : <Renglones venta={venta} sumas={sumas} />}
       </div>
       <div className={clases.columna}>
-        <Total sumas={sumas} hayQueCobrar={venta.renglones.length > 0 || enCamino} />
+        <Total sumas={sumas} empezada={venta.renglones.length > 0} enCamino={enCamino} />
         <Comprador venta={venta} config={config} />
         {partesEn('bajoElComprador', { venta, config })}
         <Foto venta={venta} />

@@ -15,16 +15,19 @@ import clases from './Vender.module.css';
 
 interface Props {
   sumas: Sumas;
-  /** It has lines, or a scan is on its way to be one. */
-  hayQueCobrar: boolean;
+  /** It has lines. */
+  empezada: boolean;
+  /** A scan is on its way to give it something to charge. */
+  enCamino: boolean;
 }
 
 /** The total and the keys that charge it; then the change, until the next sale starts. */
-export function Total({ sumas, hayQueCobrar }: Props) {
+export function Total({ sumas, empezada, enCamino }: Props) {
   const paso = useCelda(registro);
   const { venta: anterior, aLaVista } = useCelda(cobrada) ?? {};
   const vuelto = anterior ? vueltoDe(anterior) : 0;
   const devuelve = sumas.totalCentavos < 0;
+  const hayQueCobrar = empezada || enCamino;
   return (
     <section className={`tarjeta ${clases.total}`} aria-label="Cobro">
       {anterior && aLaVista ? (
@@ -55,7 +58,7 @@ export function Total({ sumas, hayQueCobrar }: Props) {
       <Boton
         icono={IconCash}
         tecla="F9"
-        disabled={!hayQueCobrar || devuelve || paso !== null}
+        disabled={!hayQueCobrar || (devuelve && !enCamino) || paso !== null}
         onClick={() => cobrar({ justo: true })}
       >
         Efectivo justo
