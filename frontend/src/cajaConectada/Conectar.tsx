@@ -18,7 +18,7 @@ export default function Conectar({ alVolver }: { alVolver(): void }) {
 
 const SIN_PRINCIPAL = new ErrorApi(
   'No encontramos la PC principal.',
-  'Revisá que esté prendida, con Torvelo abierto y "Varias cajas" prendido, y probá con la dirección que muestra ahí.',
+  'Revisá que esté prendida, con Torvelo abierto y «Varias cajas» prendido, y probá con la dirección que muestra ahí.',
 );
 
 function Buscar({
@@ -69,7 +69,7 @@ function Buscar({
       ) : (
         <>
           <Text size="sm">
-            En la PC principal, entrá a Configuración → Varias cajas, prendelo y tocá "Conectar una caja".
+            En la PC principal, entrá a Configuración → Varias cajas, prendelo y tocá «Conectar una caja».
           </Text>
           <TextInput
             label="Dirección de la PC principal"
@@ -107,7 +107,7 @@ function Emparejar({ principal, alVolver }: { principal: PrincipalEncontrada; al
     >
       <TextInput
         label="Código"
-        description={'Los 6 números que muestra la PC principal al tocar "Conectar una caja".'}
+        description="Los 6 números que muestra la PC principal al tocar «Conectar una caja»."
         size="lg"
         descriptionProps={{ fz: 'sm' }}
         inputMode="numeric"

@@ -36,7 +36,7 @@ export default function Celulares({ tipo, alCerrar }: { tipo: TipoVinculo; alCer
       titulo: `¿Desvincular el celular de ${persona}?`,
       texto:
         pendientes > 0
-          ? `Mandó ${formatearCuantos(pendientes, 'cosa')} que esta PC todavía no trajo. Usá antes "Traer ahora": lo que quede sin traer se pierde.`
+          ? `Mandó ${formatearCuantos(pendientes, 'cosa')} que esta PC todavía no trajo. Usá antes «Traer ahora»: lo que quede sin traer se pierde.`
           : 'Deja de recibir y de mandar datos. Para volver a usarlo hay que vincularlo de nuevo.',
       boton: 'Desvincular',
       peligro: true,

@@ -17,7 +17,7 @@ export function Codigo({ codigo, vence }: { codigo: string; vence: string }) {
             <Vence cuando={vence} />
           </div>
           <List type="ordered" size="sm" flex="1 1 16rem">
-            <List.Item>Abrí Torvelo en la otra PC y tocá "Es otra caja".</List.Item>
+            <List.Item>Abrí Torvelo en la otra PC y tocá «Es otra caja».</List.Item>
             <List.Item>Buscá esta PC y escribí el código.</List.Item>
             <List.Item>Volvé acá para confirmarla.</List.Item>
           </List>

@@ -65,7 +65,7 @@ export default function Obras() {
               titulo={SIN_OBRAS[estado]}
               texto={
                 estado === 'abierta' &&
-                'Al vender, tocá "Más" y elegí "Entregar por partes"; o cobrá un presupuesto como obra.'
+                'Al vender, tocá «Más» y elegí «Entregar por partes»; o cobrá un presupuesto como obra.'
               }
             />
           )

@@ -46,7 +46,7 @@ const ETAPAS = {
     'No hay pedidos preparados',
     'Los que prepares esperan acá su hoja de ruta, o que los entregues.',
   ],
-  retira: ['Para retirar', 'Nadie viene a retirar', 'Abrí un pedido preparado y pasalo a "Para retirar".'],
+  retira: ['Para retirar', 'Nadie viene a retirar', 'Abrí un pedido preparado y pasalo a «Para retirar».'],
   hoja: [
     'En hoja',
     'No hay pedidos en una hoja de ruta',
@@ -57,9 +57,9 @@ const ETAPAS = {
     'No hay pedidos en la calle',
     'Pasan acá cuando se cierra la carga de su hoja de ruta.',
   ],
-  entregados: ['Entregados', 'No se entregó nada esta semana', 'Los anteriores están en "Todos".'],
+  entregados: ['Entregados', 'No se entregó nada esta semana', 'Los anteriores están en «Todos».'],
   atrasados: ['Atrasados', 'No hay pedidos atrasados', 'Ninguno espera desde antes de hoy.'],
-  hoy: ['Para hoy', 'No queda nada para entregar hoy', 'Los que ya salieron están en "En reparto".'],
+  hoy: ['Para hoy', 'No queda nada para entregar hoy', 'Los que ya salieron están en «En reparto».'],
   todos: ['Todos', 'Todavía no hay pedidos', 'Anotá el primero como si fuera una venta.'],
 } as const;
 

@@ -128,7 +128,7 @@ function Publicar({ camino, nombre, alCerrar }: { camino: string; nombre: string
       />
       {sinRespuesta && (
         <Alert color="orange" p="xs">
-          Puede que la tienda lo haya creado igual. Antes de probar de nuevo, tocá "Leer ahora" en{' '}
+          Puede que la tienda lo haya creado igual. Antes de probar de nuevo, tocá «Leer ahora» en{' '}
           <AConfiguracion />, para no publicarlo dos veces.
         </Alert>
       )}

@@ -73,7 +73,7 @@ export function ParaVincular({ alCerrar }: { alCerrar(): void }) {
             <Vacio
               icono={IconLink}
               titulo="No queda ninguna para vincular"
-              texto='Si publicaste algo recién, tocá "Leer ahora" en su tienda.'
+              texto="Si publicaste algo recién, tocá «Leer ahora» en su tienda."
             />
           )
         }
@@ -94,7 +94,7 @@ export function Vincular({ publicacion, alCerrar }: PropsVincular) {
     (api, varianteId: number | null) => api.put(`/tiendas/publicaciones/${id}`, { varianteId }),
     {
       aviso: (_, varianteId) =>
-        `«${nombre}» ${varianteId === null ? 'pasó a "No son nuestras"' : 'quedó vinculada'}`,
+        `«${nombre}» ${varianteId === null ? 'pasó a «No son nuestras»' : 'quedó vinculada'}`,
       enFormulario: true,
       alTerminar: alCerrar,
     },
