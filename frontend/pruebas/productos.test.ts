@@ -116,8 +116,13 @@ test('services are loaded one after another, each with its own prices by size', 
   await teclear('Encerado');
   await pulsar('Tab');
   await teclear('30000');
-  await pulsar('F2');
+  // A key too many throws nothing away, and the form that follows holds nothing yet.
+  await pulsar('Escape');
+  await pagina.getByRole('dialog', { name: '¿Salir sin guardar?' }).waitFor();
+  await pulsar('Escape', 'F2');
   await pagina.getByText('Ya cargaste 2').waitFor();
+  await pulsar('Escape');
+  await expect.poll(() => pagina.getByRole('dialog').count()).toBe(0);
   const servicios: ServicioLavadero[] = (await comercio.dueno.get('/lavadero/servicios')).cuerpo;
   expect(servicios.map((s) => [s.nombre, s.preciosTamano])).toEqual([
     ['Encerado', {}],

@@ -8,6 +8,7 @@ import { CampoDinero, CampoPorcentaje } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { comoOpciones, type Formulario, useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { useConfigSiVende } from '@/venta/config.ts';
 import { DIAS_DE_VISITA } from './datos.ts';
@@ -58,7 +59,7 @@ export function FormularioCliente({ cliente, nombre = '', enElTope, alGuardar, a
     <Panel
       titulo={cliente ? `Datos de ${cliente.nombre}` : 'Nuevo cliente'}
       subtitulo={!cliente && 'Con el nombre alcanza. Lo demás lo podés completar después.'}
-      alCerrar={alCerrar}
+      alCerrar={() => salir(f.escrito, alCerrar)}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <TextInput label="Nombre y apellido" required {...f.texto('nombre')} />

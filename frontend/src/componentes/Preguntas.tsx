@@ -30,6 +30,18 @@ export function confirmar(pregunta: Pregunta): Promise<boolean> {
   });
 }
 
+/** Leaves a form: at once if nothing was entered in it, and otherwise only once it is clear that it will be lost. */
+export async function salir(entraAlgo: boolean, alCerrar: () => void): Promise<void> {
+  if (!entraAlgo || (await confirmar(SALIR_SIN_GUARDAR))) alCerrar();
+}
+
+const SALIR_SIN_GUARDAR: Pregunta = {
+  titulo: '¿Salir sin guardar?',
+  texto: 'Se pierde lo que cargaste.',
+  boton: 'Salir sin guardar',
+  peligro: true,
+};
+
 export function Preguntas() {
   const pregunta = useCelda(pendiente);
   if (!pregunta) return null;

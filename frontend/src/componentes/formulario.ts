@@ -4,8 +4,14 @@ type Con<Datos, Valor> = { [Clave in keyof Datos]: Datos[Clave] extends Valor ? 
 
 /** The values of a form, and what ties each to its field: `<TextInput label="Nombre" {...f.texto('nombre')} />`. */
 export function useFormulario<Datos extends object>(inicial: Datos | (() => Datos)) {
-  return atarCampos<Datos>(...useState(inicial));
+  const [alAbrir] = useState(inicial);
+  const [datos, setDatos] = useState(alAbrir);
+  return { ...atarCampos(datos, setDatos), escrito: difieren(alAbrir, datos) };
 }
+
+/** Whether anything in it was changed. */
+export const difieren = <Datos extends object>(antes: Datos, ahora: Datos) =>
+  Object.entries(ahora).some(([clave, valor]) => valor !== antes[clave as keyof Datos]);
 
 /** The same for values that are kept elsewhere. */
 export function atarCampos<Datos extends object>(
@@ -37,7 +43,7 @@ export function atarCampos<Datos extends object>(
   };
 }
 
-export type Formulario<Datos extends object> = ReturnType<typeof useFormulario<Datos>>;
+export type Formulario<Datos extends object> = ReturnType<typeof atarCampos<Datos>>;
 
 /** For a `NativeSelect` of things that go by their id. `ninguno` comes first, with an empty value. */
 export function comoOpciones(todos: readonly { id: number; nombre: string }[], ninguno?: string) {

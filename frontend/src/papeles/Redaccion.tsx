@@ -3,7 +3,7 @@ import { type ComponentProps, type ReactNode, type RefObject, useRef, useState }
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
-import { confirmar } from '@/componentes/Preguntas.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { CamposCliente, NADIE, type Persona } from './CamposCliente.tsx';
 import { EditorRenglones, type Precios } from './EditorRenglones.tsx';
 import clases from './Redaccion.module.css';
@@ -61,16 +61,11 @@ export function Redaccion(props: Props) {
   const { renglones, cambiarRenglones, cliente, ponerCliente, tocado } = borrador;
   const nombre = useRef<HTMLInputElement>(null);
 
-  async function cerrar(): Promise<void> {
-    const sePierde = tocado && renglones.length > 0;
-    if (!sePierde || (await confirmar(DESCARTAR))) alCerrar();
-  }
-
   return (
     <Panel
       {...panel}
       ancho={precios ? 72 : 56}
-      alCerrar={cerrar}
+      alCerrar={() => salir(tocado && renglones.length > 0, alCerrar)}
       pie={
         <Group gap="xs" mr="auto" align="baseline">
           <Text c="dimmed">Total</Text>
@@ -104,10 +99,3 @@ export function Redaccion(props: Props) {
     </Panel>
   );
 }
-
-export const DESCARTAR = {
-  titulo: '¿Salir sin guardar?',
-  texto: 'Se pierde lo que agregaste.',
-  boton: 'Salir sin guardar',
-  peligro: true,
-};

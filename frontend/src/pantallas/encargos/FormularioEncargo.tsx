@@ -9,6 +9,7 @@ import { CampoDinero, CampoFecha } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { CampoNotas } from '@/papeles/Campos.tsx';
 import { CamposCliente, datosDe, NADIE, type Persona } from '@/papeles/CamposCliente.tsx';
 import type { PropsNuevo } from '@/papeles/Redaccion.tsx';
@@ -90,7 +91,7 @@ export function FormularioEncargo({
     <Panel
       titulo={encargo ? 'Cambiar el encargo' : 'Nuevo encargo'}
       ancho={46}
-      alCerrar={alCerrar}
+      alCerrar={() => salir(f.escrito, alCerrar)}
       enviar={{ texto: sena ? 'Cobrar la seña y anotar' : encargo ? 'Guardar' : 'Anotar', ...guardar }}
     >
       <Columnas>

@@ -15,6 +15,7 @@ import { CampoDinero, CampoFecha } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { comoOpciones, type Formulario, useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { abrirCajonTras } from '@/venta/cajon.ts';
 import { useCategorias } from './Categorias.tsx';
@@ -73,7 +74,7 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
       ancho={38}
       enviar={anota ? { texto: 'Guardar', ...guardar } : undefined}
       pie={anota && gasto && <Quitar gasto={gasto} alQuitar={alCerrar} />}
-      alCerrar={alCerrar}
+      alCerrar={() => salir(f.escrito, alCerrar)}
     >
       {!gasto && (
         <LeerArchivo<LecturaGasto>

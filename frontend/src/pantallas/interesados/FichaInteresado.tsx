@@ -21,6 +21,7 @@ import { Dialogo, Panel } from '@/componentes/Dialogo.tsx';
 import { Enlace } from '@/componentes/Enlace.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { cuando } from '@/formato.ts';
 import { CampoNotas } from '@/papeles/Campos.tsx';
 import { Fila, Filas, Leida, Notas } from '@/papeles/Ficha.tsx';
@@ -201,7 +202,7 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
     <Panel
       titulo={interesado?.nombre ?? 'Nuevo interesado'}
       ancho={46}
-      alCerrar={alCerrar}
+      alCerrar={() => salir(f.escrito, alCerrar)}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <Columnas minimo={13}>

@@ -23,6 +23,7 @@ import { CampoDinero, CampoFecha } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { CampoNotas } from '@/papeles/Campos.tsx';
 import { Fila, Filas, Leida } from '@/papeles/Ficha.tsx';
 import { hoy, Nota } from '@/rodados/comun.tsx';
@@ -132,7 +133,7 @@ function Reserva({ inicial, alReservar, alCerrar }: Props & { inicial: Unidad | 
     <Panel
       titulo="Nueva reserva"
       ancho={46}
-      alCerrar={alCerrar}
+      alCerrar={() => salir(f.escrito || comprador.escrito || condiciones.escrito, alCerrar)}
       enviar={{ texto: 'Reservar', ...reservar }}
       pie={
         total > 0 && (

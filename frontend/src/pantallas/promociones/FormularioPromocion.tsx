@@ -13,6 +13,7 @@ import { Panel } from '@/componentes/Dialogo.tsx';
 import { Eleccion } from '@/componentes/Eleccion.tsx';
 import { type Formulario, useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { Explicacion } from './Explicacion.tsx';
 import { type Borrador, conProducto, nombreSugerido } from './promocion.ts';
@@ -58,7 +59,7 @@ export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
     <Panel
       titulo={promo ? 'Cambiar la promoción' : 'Nueva promoción'}
       ancho={40}
-      alCerrar={alCerrar}
+      alCerrar={() => salir(f.escrito, alCerrar)}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <Eleccion

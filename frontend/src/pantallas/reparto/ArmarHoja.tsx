@@ -25,6 +25,7 @@ import { Vacio } from '@/componentes/Estados.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { type Columna, Doble, Lista } from '@/componentes/Lista.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { decirDia, formatearCuantos } from '@/formato.ts';
 import { usePersonas } from '@/sesion/personas.ts';
 import { useAtajos } from '@/teclado/atajos.ts';
@@ -46,14 +47,16 @@ interface Props {
 export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
   const personas = usePersonas();
   const sugerencias = useConsulta<ReturnType<typeof sugerenciasReparto>>('/reparto/sugerencias').data;
-  const [paradas, setParadas] = useState<readonly Elegido[]>(
-    hoja?.lista.map((p) => ({
-      ...p,
-      id: p.pedidoId,
-      numero: p.pedidoNumero,
-      traba: noPuedeSalir(hoja, p),
-    })) ?? [],
+  const [estaban] = useState<readonly Elegido[]>(
+    () =>
+      hoja?.lista.map((p) => ({
+        ...p,
+        id: p.pedidoId,
+        numero: p.pedidoNumero,
+        traba: noPuedeSalir(hoja, p),
+      })) ?? [],
   );
+  const [paradas, setParadas] = useState(estaban);
   const f = useFormulario({
     fecha: (hoja?.fecha ?? dentroDe(0)) as string | null,
     chofer: hoja?.chofer ?? '',
@@ -87,7 +90,7 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
     <Panel
       titulo={hoja ? `Cambiar la hoja de ruta N.º ${hoja.numero}` : 'Armar una hoja de ruta'}
       ancho={68}
-      alCerrar={alCerrar}
+      alCerrar={() => salir(f.escrito || paradas !== estaban, alCerrar)}
       enviar={{ texto: 'Guardar', ...guardar }}
       pie={
         <Text mr="auto" fw={600} role="status">

@@ -18,6 +18,7 @@ import { CampoDinero, CampoFecha, CampoNumero } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { type Formulario, useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { CampoNotas } from '@/papeles/Campos.tsx';
 import { hoy, Nota, opcionesDe, Parte, veCostos } from '@/rodados/comun.tsx';
 import { CampoMoneda } from '@/rodados/dolar.tsx';
@@ -66,7 +67,7 @@ export function FormularioUnidad({ unidad, alGuardar, alCerrar }: Props) {
       titulo={unidad ? nombreUnidad(unidad) : 'Nueva unidad'}
       subtitulo={!unidad && 'Las fotos se agregan después de guardarla.'}
       ancho={46}
-      alCerrar={alCerrar}
+      alCerrar={() => salir(f.escrito || p.escrito, alCerrar)}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <CamposVehiculo {...f}>

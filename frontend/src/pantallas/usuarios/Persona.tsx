@@ -6,6 +6,7 @@ import { CampoPin, pinConfirmado } from '@/componentes/CampoPin.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { CampoPermisos } from './CampoPermisos.tsx';
 import { permisosDeEmpleado } from './permisos.ts';
@@ -52,7 +53,7 @@ export function Persona({ persona, alCerrar }: Props) {
     <Panel
       titulo={persona?.nombre ?? 'Nueva persona'}
       subtitulo={persona?.activo === false && 'Está de baja: no puede entrar.'}
-      alCerrar={alCerrar}
+      alCerrar={() => salir(f.escrito, alCerrar)}
       enviar={edita ? { texto: persona ? 'Guardar' : 'Dar de alta', ...guardar } : undefined}
       pie={edita && persona && !soyYo && <AltaOBaja persona={persona} alCerrar={alCerrar} />}
     >

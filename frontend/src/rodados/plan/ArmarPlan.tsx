@@ -20,6 +20,7 @@ import { Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
 import { Lista } from '@/componentes/Lista.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { formatearPorcentaje } from '@/formato.ts';
 import { enPartes, hoy, Nota, opcionesDe } from '../comun.tsx';
 import { CamposGarantia, garantiaDe } from './Garantia.tsx';
@@ -68,7 +69,7 @@ export function ArmarPlan({ operacion, alCerrar }: { operacion: Operacion; alCer
       titulo="Financiar en cuotas"
       subtitulo={enPartes(cliente, `faltan ${formatearMoneda(faltaCentavos, moneda)}`)}
       ancho={46}
-      alCerrar={() => alCerrar()}
+      alCerrar={() => salir(f.escrito || garantia.escrito, alCerrar)}
       enviar={{ texto: 'Armar el plan', ...armar }}
     >
       <Columnas minimo={9.5}>

@@ -9,11 +9,10 @@ import { CampoFecha, CampoNumero } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
 import { useFormulario } from '@/componentes/formulario.ts';
-import { confirmar } from '@/componentes/Preguntas.tsx';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { Solapas } from '@/componentes/Solapas.tsx';
 import { conSuPatente, formatearKm } from '@/pantallas/vehiculos/textos.ts';
 import { Leida } from '@/papeles/Ficha.tsx';
-import { DESCARTAR } from '@/papeles/Redaccion.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { tituloOrden } from '../textos.ts';
 import { type Borrador, borradorDe, datosDe, importeDe } from './borrador.ts';
@@ -34,8 +33,7 @@ interface Props {
 
 export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props }: Props) {
   const { tiene } = useSesion();
-  const [inicial] = useState(props.inicial);
-  const f = useFormulario(inicial);
+  const f = useFormulario(props.inicial);
   const buscador = useRef<HTMLInputElement>(null);
   const guardar = useAccion((api) => props.guardar(api, datosDe(f.datos)), {
     aviso: (orden) => `${tituloOrden(orden)} ${enLavadero ? 'guardado' : 'guardada'}`,
@@ -45,10 +43,6 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
   });
   const enLavadero = tiene('fila_lavado');
   const deAutos = !enLavadero && !tiene('taller_bicis');
-
-  async function cerrar(): Promise<void> {
-    if (f.datos === inicial || (await confirmar(DESCARTAR))) alCerrar();
-  }
 
   /** From the heading, Enter goes on to the lines. */
   function seguir(evento: KeyboardEvent): void {
@@ -63,7 +57,7 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
       titulo={`${titulo} · ${conSuPatente(para)}`}
       subtitulo={para.cliente}
       ancho={62}
-      alCerrar={cerrar}
+      alCerrar={() => salir(f.escrito, alCerrar)}
       enviar={{ texto: 'Guardar', ...guardar }}
       pie={
         <Group gap="xs" mr="auto" align="baseline">

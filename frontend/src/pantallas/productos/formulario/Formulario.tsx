@@ -8,7 +8,8 @@ import { avisarFalla } from '@/componentes/Avisos.tsx';
 import { Boton } from '@/componentes/Boton.tsx';
 import { todoLegible } from '@/componentes/Campos.tsx';
 import { Panel } from '@/componentes/Dialogo.tsx';
-import { atarCampos, useFormulario } from '@/componentes/formulario.ts';
+import { atarCampos, difieren, useFormulario } from '@/componentes/formulario.ts';
+import { salir } from '@/componentes/Preguntas.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
@@ -30,10 +31,11 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
   const { decir, tiene } = useSesion();
   const abrir = useAbrir();
   const revisar = useRevisar();
-  const [borrador, setBorrador] = useState<Borrador>(() => ({
+  const [alEmpezar, empezar] = useState<Borrador>(() => ({
     ...VACIO,
     codigos: codigo ? [codigoLeido(codigo, tiene('balanza'))] : [],
   }));
+  const [borrador, setBorrador] = useState(alEmpezar);
   const f = atarCampos(borrador, setBorrador);
   const [cargados, setCargados] = useState(0);
 
@@ -45,7 +47,9 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
     alTerminar() {
       if (!seguir.current) return abrir();
       // In its place: as a change it would leave what other areas added, such as the prices by size.
-      setBorrador(elSiguiente(f.datos));
+      const siguiente = elSiguiente(f.datos);
+      empezar(siguiente);
+      setBorrador(siguiente);
       setCargados(cargados + 1);
     },
   });
@@ -63,7 +67,7 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
           : codigo && `El código ${codigo} todavía no está cargado.`
       }
       ancho={ANCHO_FICHA}
-      alCerrar={() => abrir()}
+      alCerrar={() => salir(difieren(alEmpezar, borrador), abrir)}
       enviar={{ texto: 'Guardar', ...guardar, hacer: () => mandar(false) }}
       pie={
         <Boton tecla="F2" mr="auto" onClick={() => mandar(true)}>
@@ -121,7 +125,7 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
       titulo={decir(completa ? 'Completar el {producto}' : 'Cambiar el {producto}')}
       subtitulo={completa && 'Se cargó al paso en la caja: revisá sus datos y decidí si lleva stock.'}
       ancho={ANCHO_FICHA}
-      alCerrar={volver}
+      alCerrar={() => salir(f.escrito, volver)}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <Campos f={f} antes={antes} producto={producto} />
