@@ -70,15 +70,20 @@ export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, .
   );
 }
 
+interface PropsFecha extends PropsCampo<string> {
+  /** The day is one to come: typed without its year, it may be next year's. */
+  porVenir?: boolean;
+}
+
 /** `valor` is a day, 2026-03-31. It is typed as 31/3, 31/3/26 or 310326, or picked from the calendar. */
-export function CampoFecha(props: PropsCampo<string>) {
+export function CampoFecha({ porVenir, ...props }: PropsFecha) {
   const calendario = useRef<HTMLInputElement>(null);
   return (
     <CampoEscrito
       placeholder="dd/mm/aaaa"
       escribir={formatearDia}
       admitir={(escrito) => (/^[\d/.-]{0,10}$/.test(escrito) ? escrito : undefined)}
-      leer={(escrito) => leerDia(escrito, new Date())}
+      leer={(escrito) => leerDia(escrito, new Date(), porVenir)}
       queEs="Revisá la fecha."
       rightSection={
         <>

@@ -33,3 +33,13 @@ test.each([
 ])('the day typed as %s is %s', (escrito, dia) => {
   expect(leerDia(escrito, new Date(2026, 5, 1))).toBe(dia);
 });
+
+test.each([
+  ['10/1', '2027-01-10'],
+  ['3105', '2027-05-31'],
+  ['30/6', '2026-06-30'],
+  ['31/12', '2026-12-31'],
+  ['10/1/26', '2026-01-10'],
+])('the day to come typed as %s in December is %s', (escrito, dia) => {
+  expect(leerDia(escrito, new Date(2026, 11, 27), true)).toBe(dia);
+});

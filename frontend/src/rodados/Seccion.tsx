@@ -91,6 +91,7 @@ function ListaDeFeriados({ datos: { feriados }, elegir }: Borrador<{ feriados: s
     >
       <Group gap="xs" align="end">
         <CampoFecha
+          porVenir
           label="Otro feriado"
           disabled={llena}
           valor={nuevo}

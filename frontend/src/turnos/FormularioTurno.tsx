@@ -104,6 +104,7 @@ export function FormularioTurno({ turno, dia = dentroDe(0), vehiculo, alGuardar,
       {esPeluqueria() ? <ConMascota f={f} /> : <ConVehiculo f={f} />}
       <SimpleGrid cols={3} spacing="sm">
         <CampoFecha
+          porVenir
           label="Día"
           description={fecha && enMayuscula(decirDia(fecha))}
           data-autofocus={turno || vehiculo ? true : undefined}

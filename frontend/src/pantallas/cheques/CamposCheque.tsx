@@ -63,7 +63,7 @@ export function CamposCheque({ valor, alCambiar, sinImporte, conFoco }: Props) {
         onChange={(banco) => f.cambiar({ banco })}
       />
       <TextInput label="Número" maxLength={30} inputMode="numeric" {...f.texto('numero')} />
-      <CampoFecha label="Fecha de cobro" {...f.campo('pago')} />
+      <CampoFecha porVenir label="Fecha de cobro" {...f.campo('pago')} />
       <TextInput label="Quién lo firma" maxLength={80} {...f.texto('librador')} />
       <TextInput label="Su CUIT" placeholder="Si querés" maxLength={13} {...f.texto('cuit')} />
       <CampoFecha label="Emisión" placeholder="Si querés" {...f.campo('emision')} />

@@ -74,12 +74,19 @@ export default function Cheques() {
               onChange={({ currentTarget: { value } }) => esClaveDe(VISTAS, value) && setVer(value)}
             />
             <CampoFecha
+              porVenir
               w="8.75rem"
               aria-label="Se cobran desde"
               placeholder="Cobro desde"
               {...f.campo('desde')}
             />
-            <CampoFecha w="8.75rem" aria-label="Se cobran hasta" placeholder="Hasta" {...f.campo('hasta')} />
+            <CampoFecha
+              porVenir
+              w="8.75rem"
+              aria-label="Se cobran hasta"
+              placeholder="Hasta"
+              {...f.campo('hasta')}
+            />
           </>
         }
         pie={

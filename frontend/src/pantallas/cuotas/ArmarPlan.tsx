@@ -64,6 +64,7 @@ export function ArmarPlan({ cliente, capitalCentavos, propuesto, acordar, alCerr
         <CampoNumero label="Cuotas" error={errores.cuotas} {...f.campo('cuotas')} />
         <NativeSelect label="Frecuencia" data={FRECUENCIAS} {...f.texto('frecuencia')} />
         <CampoFecha
+          porVenir
           label="La primera vence"
           placeholder={formatearDia(plan.primerVencimiento)}
           error={errores.primerVencimiento}

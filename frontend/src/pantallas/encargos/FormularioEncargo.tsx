@@ -105,7 +105,7 @@ export function FormularioEncargo({
       />
       <Columnas>
         <TextInput label="Cuánto" placeholder="2 cajas, 10 m" maxLength={40} {...f.texto('cantidad')} />
-        <CampoFecha label="Cuándo llega" {...f.campo('llega')} />
+        <CampoFecha porVenir label="Cuándo llega" {...f.campo('llega')} />
       </Columnas>
       {puede('productos') && (
         <Columnas>

@@ -142,7 +142,7 @@ function ComoSigue({
     >
       <Columnas>
         <NativeSelect label="Estado" data={opcionesDe(NOMBRE_ESTADO_INTERESADO)} {...f.texto('estado')} />
-        {sigue && <CampoFecha label="Volver a llamar el" {...f.campo('proximoContacto')} />}
+        {sigue && <CampoFecha porVenir label="Volver a llamar el" {...f.campo('proximoContacto')} />}
       </Columnas>
       <CampoNotas maxLength={400} {...f.texto('notas')} />
     </Dialogo>
@@ -238,7 +238,7 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
       <Columnas minimo={13}>
         <NativeSelect label="Llegó por" data={opcionesDe(NOMBRE_ORIGEN)} {...f.texto('origen')} />
         <NativeSelect label="Estado" data={opcionesDe(NOMBRE_ESTADO_INTERESADO)} {...f.texto('estado')} />
-        <CampoFecha label="Llamar el" {...f.campo('proximoContacto')} />
+        <CampoFecha porVenir label="Llamar el" {...f.campo('proximoContacto')} />
       </Columnas>
       <CampoNotas maxLength={400} {...f.texto('notas')} />
     </Panel>

@@ -124,6 +124,7 @@ export function Nueva() {
             <CampoRedondeo ofrecidos={REDONDEOS_LIQUIDACION} {...f.campo('redondeo')} />
             <TextInput label="Nombre" placeholder="Liquidación" maxLength={60} {...f.texto('nombre')} />
             <CampoFecha
+              porVenir
               label="Último día"
               description="Al día siguiente termina sola. Vacío: hasta que la termines."
               {...f.campo('vence')}

@@ -80,6 +80,7 @@ function Elegir() {
           />
           {f.datos.tipo === 'presupuesto' && (
             <CampoFecha
+              porVenir
               label="Vale hasta el"
               description="Después ya no se compara."
               maw="14rem"

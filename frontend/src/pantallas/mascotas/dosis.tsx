@@ -95,6 +95,7 @@ function CamposDeDias({
     <Columnas>
       <CampoFecha label={ultima} valor={aplicada} alCambiar={(dia) => cambiar({ aplicada: dia })} />
       <CampoFecha
+        porVenir
         label="La próxima le toca el"
         placeholder={formatearDia(sumarDias(aplicada ?? dentroDe(0), TIPOS_RECORDATORIO[tipo].dias))}
         valor={proxima}

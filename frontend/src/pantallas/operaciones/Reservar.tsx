@@ -171,7 +171,7 @@ function Reserva({ inicial, alReservar, alCerrar }: Props & { inicial: Unidad | 
             }}
           />
         )}
-        <CampoFecha label="Reservada hasta el" {...f.campo('reservaHasta')} />
+        <CampoFecha porVenir label="Reservada hasta el" {...f.campo('reservaHasta')} />
       </Columnas>
       {unidad && <Equivalente centavos={precio} de={moneda} a={unidad.moneda} />}
       {otraMoneda && (

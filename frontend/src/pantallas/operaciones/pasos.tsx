@@ -131,7 +131,7 @@ export function ExtenderReserva({ operacion: { id, reservaHasta }, alCerrar }: P
       alCerrar={() => alCerrar()}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
-      <CampoFecha label="Reservada hasta el" valor={hasta} alCambiar={setHasta} />
+      <CampoFecha porVenir label="Reservada hasta el" valor={hasta} alCambiar={setHasta} />
     </Dialogo>
   );
 }

@@ -149,7 +149,7 @@ function Terminar({ orden, alCerrar }: Props) {
         <>
           <Columnas>
             <CampoNumero label="Próximo service a los" sufijo="km" {...f.campo('proximoKm')} />
-            <CampoFecha label="O el día" {...f.campo('proximaFecha')} />
+            <CampoFecha porVenir label="O el día" {...f.campo('proximaFecha')} />
           </Columnas>
           <TextInput
             label="Qué le va a tocar"

@@ -130,7 +130,7 @@ export function FormularioPedido({
       alCerrar={alCerrar}
     >
       {cliente && <Credito cliente={cliente} {...credito} />}
-      <CampoFecha label="Se entrega el" {...f.campo('entrega')} />
+      <CampoFecha porVenir label="Se entrega el" {...f.campo('entrega')} />
       {tiene('listas_por_cliente') && listas.length > 0 && (
         <NativeSelect
           label="Lista de precios"

@@ -235,7 +235,7 @@ function Barra({ f, delCelular }: { f: Formulario<typeof SIN_FILTROS>; delCelula
   return (
     <Group gap="xs" flex={1}>
       <Buscador ayuda="Buscar por cliente o número" {...f.campo('q')} />
-      <CampoFecha w="8.75rem" aria-label="Día de entrega" placeholder="Día" {...f.campo('dia')} />
+      <CampoFecha porVenir w="8.75rem" aria-label="Día de entrega" placeholder="Día" {...f.campo('dia')} />
       {zonas.length > 0 && (
         <NativeSelect
           w="6.5rem"

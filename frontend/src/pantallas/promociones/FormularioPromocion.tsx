@@ -93,8 +93,13 @@ export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
         {...f.texto('nombre')}
       />
       <Columnas>
-        <CampoFecha label="Primer día" description="Vacío: desde ahora." {...f.campo('desde')} />
-        <CampoFecha label="Último día" description="Vacío: hasta que la pauses." {...f.campo('hasta')} />
+        <CampoFecha porVenir label="Primer día" description="Vacío: desde ahora." {...f.campo('desde')} />
+        <CampoFecha
+          porVenir
+          label="Último día"
+          description="Vacío: hasta que la pauses."
+          {...f.campo('hasta')}
+        />
       </Columnas>
     </Panel>
   );

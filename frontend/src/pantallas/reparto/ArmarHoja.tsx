@@ -109,7 +109,7 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
           {...sugerir('chofer', [...(sugerencias?.choferes ?? []), ...personas.map((p) => p.nombre)])}
         />
         <Autocomplete label="Vehículo" {...sugerir('vehiculo', sugerencias?.vehiculos ?? [])} />
-        <CampoFecha label="Sale el" {...f.campo('fecha')} />
+        <CampoFecha porVenir label="Sale el" {...f.campo('fecha')} />
         <TextInput label="Notas" maxLength={300} {...f.texto('notas')} />
       </Columnas>
     </Panel>

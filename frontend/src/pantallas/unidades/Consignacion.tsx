@@ -199,7 +199,7 @@ function Acuerdo({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): voi
         ) : (
           <CampoPorcentaje label="Comisión" data-autofocus {...f.campo('comisionValor')} />
         )}
-        <CampoFecha label="La deja hasta el" {...f.campo('vence')} />
+        <CampoFecha porVenir label="La deja hasta el" {...f.campo('vence')} />
       </Columnas>
     </Dialogo>
   );

@@ -243,6 +243,7 @@ function CamposPapeles(p: Formulario<PapelesEscritos>) {
           alCambiar={(dia) => p.cambiar({ verificada: dia, vence: null })}
         />
         <CampoFecha
+          porVenir
           label="La verificación vence"
           disabled={!verificada}
           placeholder={verificada ? formatearDia(sumarDiasHabiles(verificada, DIAS_DE_VERIFICACION)) : ''}

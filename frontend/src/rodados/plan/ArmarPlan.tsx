@@ -87,6 +87,7 @@ export function ArmarPlan({ operacion, alCerrar }: { operacion: Operacion; alCer
         />
         <NativeSelect label="Frecuencia" data={opcionesDe(NOMBRE_FRECUENCIA)} {...f.texto('frecuencia')} />
         <CampoFecha
+          porVenir
           label="Primer vencimiento"
           valor={primerVencimiento}
           alCambiar={f.campo('primerVencimiento').alCambiar}

@@ -141,6 +141,7 @@ function Pago({ f, total }: { f: Formulario<Borrador>; total: number }) {
         {paga !== 'nada' && <CampoMedioProveedor {...f.campo('medio')} />}
         {paga !== 'todo' && (
           <CampoFecha
+            porVenir
             label="Vence el"
             description={resto > 0 && `Quedan ${formatearDinero(resto)} a pagar.`}
             {...f.campo('vence')}

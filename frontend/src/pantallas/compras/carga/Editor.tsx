@@ -277,6 +277,7 @@ function Celdas({ renglon, conDia, foco, hacer }: Omit<PropsFila, 'posicion'>) {
       />
       {conDia && (
         <CampoFecha
+          porVenir
           className={clases.dia}
           aria-label={`Vencimiento de ${nombre}`}
           data-parada={vence || undefined}

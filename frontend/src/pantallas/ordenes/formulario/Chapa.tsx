@@ -52,7 +52,7 @@ export function Siniestro({ valor, alCambiar }: Props<'siniestro'>) {
       <Columnas minimo={10}>
         <TextInput label="Número de siniestro" maxLength={40} {...f.texto('numero')} />
         <TextInput label="Perito" maxLength={80} {...f.texto('perito')} />
-        <CampoFecha label="Inspección" {...f.campo('inspeccion')} />
+        <CampoFecha porVenir label="Inspección" {...f.campo('inspeccion')} />
         <CampoDinero label="Franquicia" {...f.campo('franquiciaCentavos')} />
       </Columnas>
       <Text size="sm" c="dimmed">

@@ -85,7 +85,7 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
               />
             )}
             <TextInput label="Qué pide el cliente" flex={1} maxLength={500} {...f.texto('pedido')} />
-            <CampoFecha label="Para cuándo" w="9rem" {...f.campo('prometido')} />
+            <CampoFecha porVenir label="Para cuándo" w="9rem" {...f.campo('prometido')} />
           </Group>
           <Solapas
             primera="Trabajos y repuestos"

@@ -147,7 +147,7 @@ export function AgregarLote({ producto, alCerrar }: Props) {
       )}
       <Columnas minimo={10}>
         <CampoCantidad label="Cuánto entra" unidad={unidad} {...f.campo('cantidad')} />
-        <CampoFecha label="Vence el" {...f.campo('vencimiento')} />
+        <CampoFecha porVenir label="Vence el" {...f.campo('vencimiento')} />
       </Columnas>
       <Text size="sm" c="dimmed">
         Se suma al stock, y te avisamos una semana antes de que venza.

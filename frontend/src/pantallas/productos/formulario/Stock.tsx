@@ -66,6 +66,7 @@ export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: Fic
                 alCambiar={(cantidad) => cambiar({ cantidad })}
               />
               <CampoFecha
+                porVenir
                 flex={1}
                 label="Vence el"
                 valor={lote.vencimiento}
