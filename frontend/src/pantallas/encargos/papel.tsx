@@ -8,6 +8,8 @@ export const estadoDe = ({ estado }: Encargo) => ESTADOS_ENCARGO[estado].visible
 
 export const estaAbierto = ({ estado }: Encargo) => estado !== 'entregado' && estado !== 'cancelado';
 
+const enCamino = ({ estado }: Encargo) => estado === 'pendiente' || estado === 'pedido';
+
 /** "Canilla monocomando (2)" */
 export const quePidio = ({ descripcion, cantidad }: Encargo) =>
   cantidad ? `${descripcion} (${cantidad})` : descripcion;
@@ -26,8 +28,8 @@ export function comprobanteDe(encargo: Encargo): Comprobante {
           <Linea titulo="Cantidad">{encargo.cantidad}</Linea>
         </Bloque>
         <Bloque>
-          <Linea titulo="Calculamos que llega el">{llega && formatearDia(llega)}</Linea>
-          <Linea titulo="Te avisamos al">{encargo.telefono}</Linea>
+          <Linea titulo="Calculamos que llega el">{enCamino(encargo) && llega && formatearDia(llega)}</Linea>
+          <Linea titulo="Te avisamos al">{estaAbierto(encargo) && encargo.telefono}</Linea>
           {encargo.senaCentavos > 0 && <Importe fuerte titulo="Seña" centavos={encargo.senaCentavos} />}
         </Bloque>
         {!estaAbierto(encargo) && <Destacado titulo={estadoDe(encargo).toUpperCase()} />}
@@ -37,12 +39,13 @@ export function comprobanteDe(encargo: Encargo): Comprobante {
 }
 
 export function mensajeDe(encargo: Encargo, comercio: string): string {
-  const { cliente, senaCentavos, llega, estado } = encargo;
-  const enCamino = estado === 'pendiente' || estado === 'pedido';
+  const { cliente, senaCentavos, llega } = encargo;
   return redactar(
     [`*${comercio}*`, `Encargo de ${cliente}`, !estaAbierto(encargo) && `*${estadoDe(encargo)}*`],
     [quePidio(encargo), senaCentavos > 0 && `Seña: ${formatearDinero(senaCentavos)}`],
-    enCamino ? [llega && `Calculamos que llega el ${formatearDia(llega)}.`, 'Te avisamos cuando esté.'] : [],
+    enCamino(encargo)
+      ? [llega && `Calculamos que llega el ${formatearDia(llega)}.`, 'Te avisamos cuando esté.']
+      : [],
   );
 }
 
