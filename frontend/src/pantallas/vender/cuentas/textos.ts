@@ -1,3 +1,4 @@
+import { formatearDinero } from '#shared/formato.ts';
 import { nombrePago } from '@/venta/config.ts';
 import { ajustesDe, type Cuenta } from '@/venta/cuentas.ts';
 import type { Sumas } from './sumas.ts';
@@ -7,7 +8,11 @@ import type { Sumas } from './sumas.ts';
 /** From the lines to what is still due. */
 export function desgloseDe(sumas: Sumas): Cuenta[] {
   const pagado = [
-    ...sumas.anticipos.map((a) => ({ titulo: a.anticipo.nombre, centavos: 0 - a.importeCentavos })),
+    ...sumas.anticipos.map(({ anticipo: { nombre, saldoCentavos }, importeCentavos }) => ({
+      // Before the first article, a deposit pays nothing yet: nobody should take it for lost.
+      titulo: importeCentavos < saldoCentavos ? `${nombre} (de ${formatearDinero(saldoCentavos)})` : nombre,
+      centavos: 0 - importeCentavos,
+    })),
     ...sumas.pagos.map((p) => ({ titulo: `Pagó con ${nombrePago(p)}`, centavos: -p.cobradoCentavos })),
   ];
   const ajustes = ajustesDe(sumas);
