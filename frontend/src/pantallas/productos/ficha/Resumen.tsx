@@ -6,6 +6,7 @@ import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { Cifra, Dato, Dinero } from '@/componentes/Cifras.tsx';
 import { Columnas } from '@/componentes/Pagina.tsx';
 import { cuando, formatearCantidad, formatearPorcentaje, nombreUnidad } from '@/formato.ts';
+import { useSesion } from '@/sesion/sesion.ts';
 import { Ofertas } from '../../listas/Ofertas.tsx';
 import { NOMBRES_DE_CODIGO } from '../codigos.ts';
 import { useColorDelMargen } from '../ganancia.ts';
@@ -18,13 +19,14 @@ type Props = { producto: FichaProducto };
 
 export function Resumen({ producto }: Props) {
   const { pack, kit, rollo, suelto } = producto;
+  const { tiene } = useSesion();
   return (
     <Stack>
       <Cifras producto={producto} />
       {producto.controlaStock && <Existencias producto={producto} />}
       {pack && <Pack pack={pack} />}
       {kit && <Kit kit={kit} />}
-      {rollo && <Rollo producto={producto} rollo={rollo} />}
+      {rollo && tiene('fracciones_kits') && <Rollo producto={producto} rollo={rollo} />}
       {suelto && <Suelto producto={producto} suelto={suelto} />}
       <Datos producto={producto} />
       <Ofertas productoId={producto.id} />

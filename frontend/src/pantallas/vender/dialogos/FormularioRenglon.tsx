@@ -125,7 +125,9 @@ export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder
 
 /** What there is to cut or to weigh from. */
 function Existencias({ producto }: { producto: FichaProducto }) {
-  const { suelto, rollo, stock, unidad } = producto;
+  const { suelto, stock, unidad } = producto;
+  const { tiene } = useSesion();
+  const rollo = tiene('fracciones_kits') ? producto.rollo : null;
   const medida = (cantidad: number) => formatearCantidad(cantidad, unidad);
   const abrirBolsa = useAccion((api) => api.post(`/productos/${producto.id}/abrir-bolsa`, { bolsas: 1 }), {
     aviso: `Abriste una bolsa de ${suelto?.nombre}`,
