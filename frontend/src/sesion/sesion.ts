@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import type { Contexto } from '#servidor/lib/nucleo/contexto.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { alcanza, type Modulo, type Nivel } from '#shared/permisos.ts';
-import { conVocabulario, VOC_PRODUCTO } from '#shared/rubros.ts';
+import { conVocabulario, RUBROS, VOC_PRODUCTO } from '#shared/rubros.ts';
 import { api, token } from '@/api/cliente.ts';
 import { consultas } from '@/api/consultas.ts';
 import { celda, useCelda } from '@/celda.ts';
@@ -41,6 +41,12 @@ export function puede(modulo: Modulo, nivel: Nivel = 'ver'): boolean {
 /** Whether any of these features is on. */
 export function tiene(...funciones: Funcion[]): boolean {
   return funciones.some((funcion) => contexto.leer()?.funciones.includes(funcion));
+}
+
+/** What a customer owes goes by that name in this kind of business, also while it sells nothing on account. */
+export function diceCuentaCorriente(): boolean {
+  const actual = contexto.leer();
+  return actual !== null && RUBROS[actual.rubro].funciones.includes('cuenta_corriente');
 }
 
 /** Fills "{Productos}", "{laCategoria}" and the like with the business's own words. */

@@ -4,7 +4,7 @@ import { TICKET_POR_DEFECTO } from '#shared/ticket.ts';
 import { NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import { api } from '@/api/cliente.ts';
 import { useConsulta } from '@/api/consultas.ts';
-import { contexto, puede, tiene } from '@/sesion/sesion.ts';
+import { contexto, diceCuentaCorriente, puede } from '@/sesion/sesion.ts';
 
 export type ConfigVentas = ReturnType<typeof configVentas>;
 
@@ -33,7 +33,7 @@ export const useMembrete = () => useQuery({ queryKey: ['membrete'], queryFn: lee
 
 /** "Débito"; the customer's account goes by the name that this business gives it. */
 export function nombreMedio(medio: string): string {
-  if (medio === 'cuenta' && tiene('cuenta_corriente')) return 'Cuenta corriente';
+  if (medio === 'cuenta' && diceCuentaCorriente()) return 'Cuenta corriente';
   return NOMBRE_MEDIO_CAJA[medio] ?? 'Otro medio';
 }
 

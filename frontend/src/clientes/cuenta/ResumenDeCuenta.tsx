@@ -34,7 +34,7 @@ export function ResumenDeCuenta({ cliente, movimientos, alCerrar }: Props) {
   const sesion = useSesion();
   const [periodo, setPeriodo] = useState(() => desdeQueEstuvoAlDia);
   const extracto = extractoDe(cliente.nombre, movimientos, periodo(movimientos));
-  const que = `el resumen de ${palabrasDe(sesion).tuCuenta} en ${sesion.comercio.nombre}`;
+  const que = `el resumen de ${palabrasDe().tuCuenta} en ${sesion.comercio.nombre}`;
   return (
     <VerExtracto
       titulo="Resumen de cuenta"

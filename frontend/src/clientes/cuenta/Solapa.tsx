@@ -57,7 +57,7 @@ export function Cuenta({ cliente }: { cliente: Cliente }) {
 
 function Movimientos({ cliente, movimientos }: ConMovimientos) {
   const sesion = useSesion();
-  const palabras = palabrasDe(sesion);
+  const palabras = palabrasDe();
   const [tarea, setTarea] = useState<'tope' | 'ajuste' | 'resumen'>();
   const [abierto, setAbierto] = useState<MovimientoCuenta>();
   const terminar = () => setTarea(undefined);

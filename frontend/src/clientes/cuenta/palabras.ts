@@ -1,4 +1,4 @@
-import type { Sesion } from '@/sesion/sesion.ts';
+import { diceCuentaCorriente } from '@/sesion/sesion.ts';
 
 /** One ledger under two names: a corner shop's notebook, and a hardware store's current account. */
 
@@ -37,4 +37,4 @@ const CUENTA_CORRIENTE: Palabras = {
 export const PALABRAS = { fiado: FIADO, cuentaCorriente: CUENTA_CORRIENTE };
 
 /** Away from the two screens. */
-export const palabrasDe = ({ tiene }: Sesion) => (tiene('cuenta_corriente') ? CUENTA_CORRIENTE : FIADO);
+export const palabrasDe = () => (diceCuentaCorriente() ? CUENTA_CORRIENTE : FIADO);

@@ -4,7 +4,7 @@ import { esClaveDe } from '#shared/tablas.ts';
 import { BILLETES, type Conteo, NOMBRE_COBRO } from '#shared/ventas.ts';
 import { formatearInstante } from '@/formato.ts';
 import { redactar } from '@/impresion/mensaje.ts';
-import { tiene } from '@/sesion/sesion.ts';
+import { diceCuentaCorriente } from '@/sesion/sesion.ts';
 import { nombreMedio } from '@/venta/config.ts';
 
 /** A shift in words and figures: the same for the screen, the paper and the owner's message. */
@@ -31,7 +31,7 @@ export const colorDiferencia = (centavos: number) =>
 
 /** A customer's account goes by the name that this business gives it. */
 export function nombreCobro(tipo: string): string {
-  if (tipo === 'fiado' && tiene('cuenta_corriente')) return 'Pagos de cuenta corriente';
+  if (tipo === 'fiado' && diceCuentaCorriente()) return 'Pagos de cuenta corriente';
   return esClaveDe(NOMBRE_COBRO, tipo) ? NOMBRE_COBRO[tipo] : 'Otros';
 }
 
