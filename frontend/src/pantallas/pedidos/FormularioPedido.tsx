@@ -125,6 +125,8 @@ export function FormularioPedido({
       enviar={{
         texto: 'Guardar',
         ...guardar,
+        // Otherwise the question shows it, over this form.
+        error: credito.pideAutorizacion ? null : guardar.error,
         hacer: () => (credito.pideAutorizacion ? setPreguntando(true) : guardar.hacer(SIN_AUTORIZAR)),
       }}
       alCerrar={alCerrar}
