@@ -36,7 +36,7 @@ export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVe
           {cliente?.nombre ?? nombre ?? (conClientes ? 'Elegir el cliente' : 'Nombre en el ticket')}
         </Text>
         <Text span size="xs" c="dimmed" lineClamp={2}>
-          {detalle.join(' · ')}
+          {detalle.join(' · ').replaceAll('$ ', '$\u00a0')}
         </Text>
         {partesEn('comprador', { venta })}
       </span>
