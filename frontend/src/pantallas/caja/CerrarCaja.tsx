@@ -1,5 +1,5 @@
 import { Group, Text, Textarea } from '@mantine/core';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { formatearDinero, formatearMoneda } from '#shared/formato.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
@@ -64,6 +64,13 @@ function Contar({ caja, f, porBilletes, contado, alSeguir, alCerrar }: PropsPaso
   const faltanDolares = caja.dolares !== undefined && f.datos.contadoUsdCentavos === null;
   const faltanPesos = !porBilletes && f.datos.contadoCentavos === null;
   const [intento, setIntento] = useState(false);
+  const campoDolares = useRef<HTMLInputElement>(null);
+  function seguir(): void {
+    if (faltanPesos || faltanDolares) {
+      setIntento(true);
+      if (!faltanPesos) campoDolares.current?.focus();
+    } else alSeguir();
+  }
   const pedir = (falta: boolean) => intento && falta && 'Escribí cuánto contaste, aunque sea 0.';
   return (
     <Dialogo
@@ -71,10 +78,7 @@ function Contar({ caja, f, porBilletes, contado, alSeguir, alCerrar }: PropsPaso
       subtitulo="Contá todo el efectivo del cajón, también el cambio."
       ancho={porBilletes ? 40 : 32}
       alCerrar={alCerrar}
-      enviar={{
-        texto: 'Seguir',
-        hacer: () => (faltanPesos || faltanDolares ? setIntento(true) : alSeguir()),
-      }}
+      enviar={{ texto: 'Seguir', hacer: seguir }}
       pie={
         <Boton mr="auto" tecla="F4" onClick={() => contarPorBilletes.poner(!porBilletes)}>
           {porBilletes ? 'Escribir el total' : 'Contar billetes'}
@@ -94,6 +98,7 @@ function Contar({ caja, f, porBilletes, contado, alSeguir, alCerrar }: PropsPaso
       )}
       {(caja.dolares || tiene('moneda_dolar')) && (
         <CampoDinero
+          ref={campoDolares}
           moneda="USD"
           label="Dólares que contaste"
           error={pedir(faltanDolares)}
