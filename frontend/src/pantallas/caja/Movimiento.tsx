@@ -1,4 +1,5 @@
 import { TextInput } from '@mantine/core';
+import { useRef } from 'react';
 import type { MovimientoCaja } from '#servidor/lib/caja/caja.ts';
 import { formatearMoneda, type Moneda } from '#shared/formato.ts';
 import { useAccion } from '@/api/accion.ts';
@@ -45,11 +46,17 @@ export function Movimiento({ entra, conDolares, alCerrar }: Props) {
       abrirCajonTras(['efectivo']);
     },
   });
+  // The refusal asks for it.
+  const motivo = useRef<HTMLInputElement>(null);
+  async function hacer(): Promise<void> {
+    const hecho = await anotar.hacer();
+    if (!hecho && !entra && f.datos.importeCentavos && !f.datos.motivo.trim()) motivo.current?.focus();
+  }
   return (
     <Dialogo
       titulo={entra ? 'Entra plata al cajón' : 'Sale plata del cajón'}
       alCerrar={alCerrar}
-      enviar={{ texto: `Anotar el ${nombre.toLowerCase()}`, ...anotar }}
+      enviar={{ texto: `Anotar el ${nombre.toLowerCase()}`, ...anotar, hacer }}
     >
       {conDolares && (
         <Eleccion
@@ -69,6 +76,7 @@ export function Movimiento({ entra, conDolares, alCerrar }: Props) {
         {...f.campo('importeCentavos')}
       />
       <TextInput
+        ref={motivo}
         label={entra ? 'Motivo (si querés)' : 'Motivo'}
         placeholder={ejemplo}
         maxLength={120}
