@@ -55,6 +55,13 @@ export function reintegroEnCuenta({ cliente }: Borrador, { tiene, puede }: Sesio
   return { ...CUENTA, explicacion: `Se descuenta de la cuenta de ${cliente.nombre}.` };
 }
 
+/** For a refund that can't go to the account: paid out, it leaves the debt whole. */
+export function reintegroADeudor({ cliente }: Borrador): string {
+  if (!cliente || cliente.saldoCentavos <= 0) return '';
+  const debe = `${cliente.nombre} debe ${formatearDinero(cliente.saldoCentavos)}`;
+  return ` ${debe}: para descontárselo, quedate con la plata y cobrásela en su cuenta.`;
+}
+
 /** By how much a payment on account takes the customer past their limit. */
 function sobreElTope({ cliente, pagos }: Borrador, importeCentavos: number): number {
   if (!cliente || cliente.topeCentavos === null) return 0;

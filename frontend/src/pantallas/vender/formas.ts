@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Medio, MedioVenta } from '#shared/ventas.ts';
-import { reintegroEnCuenta, useFiar } from '@/clientes/cuenta/forma.tsx';
+import { reintegroADeudor, reintegroEnCuenta, useFiar } from '@/clientes/cuenta/forma.tsx';
 import type { Enviar } from '@/componentes/Dialogo.tsx';
 import { reintegroAMano, useMercadoPago } from '@/mercadoPago/forma.tsx';
 import { useBiciUsada } from '@/pantallas/bicis/forma.tsx';
@@ -37,11 +37,12 @@ export function useFormasDePago(cobro: Cobrando, tarifas: Tarifas): FormaDePago[
  * owes is not paid out to them unasked.
  */
 export function formasDeReintegro(venta: Borrador, tarifas: Tarifas, sesion: Sesion): FormaDeReintegro[] {
+  const enCuenta = reintegroEnCuenta(venta, sesion);
+  const deuda = enCuenta ? '' : reintegroADeudor(venta);
   const deLaCaja = (sesion.puede('ventas', 'editar') ? delComercio(tarifas) : []).map((forma) => ({
     ...forma,
-    explicacion: `Sale de la caja, como ${nombreMedio(forma.medio)}.${reintegroAMano(forma.medio, tarifas)}`,
+    explicacion: `Sale de la caja, como ${nombreMedio(forma.medio)}.${reintegroAMano(forma.medio, tarifas)}${deuda}`,
   }));
-  const enCuenta = reintegroEnCuenta(venta, sesion);
   const otras = [reintegroEnVale(sesion), ...deLaCaja];
   const debe = (venta.cliente?.saldoCentavos ?? 0) > 0;
   return (debe ? [enCuenta, ...otras] : [...otras, enCuenta]).filter((forma) => forma !== false);
