@@ -47,10 +47,17 @@ import {
   TomarUsado,
 } from './pasos.tsx';
 
-export function FichaOperacion({ id, alCerrar }: { id: number; alCerrar(): void }) {
+interface Props {
+  id: number;
+  /** Opens with that paper over it. */
+  papel?: CualPapel | null;
+  alCerrar(): void;
+}
+
+export function FichaOperacion({ id, papel = null, alCerrar }: Props) {
   return (
     <Leida consulta={useConsulta<Operacion>(`/operaciones/${id}`)} titulo="Operación" alCerrar={alCerrar}>
-      {(operacion) => <Detalle operacion={operacion} alCerrar={alCerrar} />}
+      {(operacion) => <Detalle operacion={operacion} conPapel={papel} alCerrar={alCerrar} />}
     </Leida>
   );
 }
@@ -90,12 +97,20 @@ const PASOS: readonly Paso[] = [
   { texto: 'Entregar', tecla: 'F9', Dialogo: EntregarUnidad, sePuede: (o) => o.estado === 'boleto', avanza: true },
 ];
 
-function Detalle({ operacion, alCerrar }: { operacion: Operacion; alCerrar(): void }) {
+function Detalle({
+  operacion,
+  conPapel,
+  alCerrar,
+}: {
+  operacion: Operacion;
+  conPapel: CualPapel | null;
+  alCerrar(): void;
+}) {
   const { id, numero, cliente, estado, unidadId } = operacion;
   const { abre } = useSesion();
   const unidad = useConsulta<Unidad>(puede('unidades') ? `/unidades/${unidadId}` : null).data;
   const [paso, setPaso] = useState<Paso | null>(null);
-  const [papel, setPapel] = useState<CualPapel | null>(null);
+  const [papel, setPapel] = useState(conPapel);
 
   const posibles = puede('operaciones', 'editar') ? PASOS.filter((p) => p.sePuede(operacion)) : [];
   const adelante = posibles.filter((p) => p.avanza);

@@ -47,7 +47,12 @@ export default function Operaciones() {
   const consulta = useConsulta<Operacion[]>('/operaciones', parametros, { conservar: true, cada: 60_000 });
   const cuantas = consulta.data?.length ?? 0;
   const nueva = () => ir('/operaciones/nueva');
-  const cerrar = () => ir('/operaciones');
+  // Who leaves a deposit waits for its receipt.
+  const [conSena, setConSena] = useState(false);
+  function cerrar(): void {
+    setConSena(false);
+    ir('/operaciones');
+  }
 
   const vacio = q ? (
     <NoEncontramos buscado={q} verTodas={vista !== 'todas' && (() => setVista('todas'))} />
@@ -100,10 +105,20 @@ export default function Operaciones() {
         ? reserva && (
             <Reservar
               alCerrar={cerrar}
-              alReservar={({ id }) => ir(`/operaciones/${id}`, { replace: true })}
+              alReservar={({ id, pagos }) => {
+                setConSena(pagos.length > 0);
+                ir(`/operaciones/${id}`, { replace: true });
+              }}
             />
           )
-        : abierta && <FichaOperacion key={abierta.id} id={Number(abierta.id)} alCerrar={cerrar} />}
+        : abierta && (
+            <FichaOperacion
+              key={abierta.id}
+              id={Number(abierta.id)}
+              papel={conSena ? 'sena' : null}
+              alCerrar={cerrar}
+            />
+          )}
     </Pagina>
   );
 }
