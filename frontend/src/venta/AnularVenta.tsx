@@ -45,6 +45,7 @@ export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): voi
           : ' queda'}{' '}
         como antes y la venta deja de contar en la caja.
         {venta.valeEmitido && ` El vale ${venta.valeEmitido.codigo} deja de valer.`}
+        {venta.orden && ` La orden N.º ${venta.orden.numero} vuelve a quedar sin cobrar.`}
       </Text>
       {deSuFactura && (
         <Text size="sm" fw={600}>

@@ -186,7 +186,7 @@ function Renglon(renglon: RenglonDeVenta) {
 }
 
 function MasDatos({ venta }: { venta: Venta }) {
-  const { cliente, clienteId, valeEmitido: vale, puntosGanados, pedido, obra } = venta;
+  const { cliente, clienteId, valeEmitido: vale, puntosGanados, pedido, orden, obra } = venta;
   const sesion = useSesion();
   const suFicha = clienteId !== null && direccionCliente(sesion, clienteId);
   return (
@@ -194,6 +194,9 @@ function MasDatos({ venta }: { venta: Venta }) {
       <Dato titulo="Cliente">{cliente && <Enlace a={suFicha}>{cliente}</Enlace>}</Dato>
       <Dato titulo="Pedido">
         {pedido && <Enlace a={sesion.abre('pedidos') && `/pedidos/${pedido.id}`}>N.º {pedido.numero}</Enlace>}
+      </Dato>
+      <Dato titulo="Orden de trabajo">
+        {orden && <Enlace a={sesion.abre('ordenes') && `/ordenes/${orden.id}`}>N.º {orden.numero}</Enlace>}
       </Dato>
       <Dato titulo="Se entrega por partes">
         {obra && <Enlace a={sesion.abre('obras') && `/obras/${obra.id}`}>{obra.nombre}</Enlace>}

@@ -26,6 +26,8 @@ export interface Venta {
   obra: ObraDeVenta | null;
   /** The wholesale order that it delivers, or of which it takes goods back. */
   pedido: { id: number; numero: number } | null;
+  /** The work order that it charges. */
+  orden: { id: number; numero: number } | null;
   subtotalCentavos: number;
   promoCentavos: number;
   promos: { nombre: string; veces: number; descuentoCentavos: number }[];
@@ -106,6 +108,7 @@ interface FilaVenta
     Venta,
     | 'obra'
     | 'pedido'
+    | 'orden'
     | 'promos'
     | 'renglones'
     | 'pagos'
@@ -127,6 +130,8 @@ interface FilaVenta
   anuladaMotivo: string | null;
   pedidoId: number | null;
   pedidoNumero: number;
+  ordenId: number | null;
+  ordenNumero: number;
 }
 
 /** `cuales` is the query's end, from its WHERE on. */
@@ -142,6 +147,7 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
                v.beneficio, v.sin_conexion AS sinConexion, c.cerrada IS NOT NULL AS cajaCerrada,
                v.anulada_fecha AS anuladaFecha, COALESCE(anulo.nombre, 'AUTOMÁTICO') AS anuladaUsuario,
                v.anulada_motivo AS anuladaMotivo, p.id AS pedidoId, p.numero AS pedidoNumero,
+               o.id AS ordenId, o.numero AS ordenNumero,
                (SELECT COALESCE(SUM(puntos), 0) FROM puntos_movimientos
                 WHERE venta_id = v.id AND tipo = 'gana' AND activo = 1) AS puntosGanados
         FROM ventas v
@@ -149,6 +155,7 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
         LEFT JOIN usuarios vendedor ON vendedor.id = v.vendedor_id
         LEFT JOIN usuarios anulo ON anulo.id = v.anulada_usuario
         LEFT JOIN pedidos p ON p.id = v.pedido_id
+        LEFT JOIN ordenes_trabajo o ON o.id = v.orden_id
         LEFT JOIN cajas c ON c.id = v.caja_id
         ${cuales}`,
   );
@@ -188,25 +195,37 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
   const obras = vecinos.obras.obrasDeVentas(db, ids);
   const comprobantes = vecinos.facturacion.comprobantesDeVentas(db, ids);
 
-  return ventas.map(({ anuladaFecha, anuladaUsuario, anuladaMotivo, pedidoId, pedidoNumero, ...v }) => ({
-    ...v,
-    obra: obras.get(v.id) ?? null,
-    pedido: pedidoId === null ? null : { id: pedidoId, numero: pedidoNumero },
-    promos: promos.get(v.id) ?? [],
-    facturar: v.facturar === 1,
-    renglones: (renglones.get(v.id) ?? []).map((r) => ({ ...r, devolucion: r.devolucion === 1 })),
-    pagos: pagos.get(v.id) ?? [],
-    valeEmitido: vales.get(v.id)?.[0] ?? null,
-    beneficio: leerBeneficio(v.beneficio),
-    sinConexion: v.sinConexion !== 0,
-    provisoria: v.sinConexion === PROVISORIA,
-    anulada:
-      v.estado === 'anulada'
-        ? { fecha: anuladaFecha ?? '', usuario: anuladaUsuario, motivo: anuladaMotivo }
-        : null,
-    comprobantes: comprobantes.get(v.id) ?? [],
-    cajaCerrada: v.cajaCerrada === 1,
-  }));
+  return ventas.map(
+    ({
+      anuladaFecha,
+      anuladaUsuario,
+      anuladaMotivo,
+      pedidoId,
+      pedidoNumero,
+      ordenId,
+      ordenNumero,
+      ...v
+    }) => ({
+      ...v,
+      obra: obras.get(v.id) ?? null,
+      pedido: pedidoId === null ? null : { id: pedidoId, numero: pedidoNumero },
+      orden: ordenId === null ? null : { id: ordenId, numero: ordenNumero },
+      promos: promos.get(v.id) ?? [],
+      facturar: v.facturar === 1,
+      renglones: (renglones.get(v.id) ?? []).map((r) => ({ ...r, devolucion: r.devolucion === 1 })),
+      pagos: pagos.get(v.id) ?? [],
+      valeEmitido: vales.get(v.id)?.[0] ?? null,
+      beneficio: leerBeneficio(v.beneficio),
+      sinConexion: v.sinConexion !== 0,
+      provisoria: v.sinConexion === PROVISORIA,
+      anulada:
+        v.estado === 'anulada'
+          ? { fecha: anuladaFecha ?? '', usuario: anuladaUsuario, motivo: anuladaMotivo }
+          : null,
+      comprobantes: comprobantes.get(v.id) ?? [],
+      cajaCerrada: v.cajaCerrada === 1,
+    }),
+  );
 }
 
 function leerBeneficio(guardado: string | null): Beneficio | null {

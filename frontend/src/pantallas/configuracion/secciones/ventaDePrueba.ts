@@ -47,6 +47,7 @@ export function ventaDePrueba(usuario: string, producto: string): Venta {
     vendedor: null,
     obra: null,
     pedido: null,
+    orden: null,
     valeEmitido: null,
     beneficio: null,
     anulada: null,
