@@ -151,6 +151,9 @@ export function Notas({ titulo = 'Notas', children }: { titulo?: string; childre
   );
 }
 
-export function EnlaceVenta({ numero }: { numero: number }) {
-  return <Enlace a={useSesion().abre('ventas') && `/ventas?q=${numero}`}>{tituloVenta({ numero })}</Enlace>;
+/** Opens the sale where its id is known, and otherwise finds it by its number. */
+export function EnlaceVenta({ numero, id }: { numero: number; id?: number | null }) {
+  const { abre, puede } = useSesion();
+  const direccion = id && puede('ventas') ? `/ventas/${id}` : `/ventas?q=${numero}`;
+  return <Enlace a={abre('ventas') && direccion}>{tituloVenta({ numero })}</Enlace>;
 }

@@ -44,7 +44,7 @@ export function FichaBici({ bici: abierta, alCerrar }: { bici: BiciVendida; alCe
           </Dato>
           <Dato titulo="Celular">{bici.telefono}</Dato>
           <Dato titulo="Comprobante">
-            <EnlaceVenta numero={bici.ventaNumero} />
+            <EnlaceVenta numero={bici.ventaNumero} id={bici.ventaId} />
           </Dato>
         </div>
       </Tarjeta>

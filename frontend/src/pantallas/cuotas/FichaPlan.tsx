@@ -110,7 +110,7 @@ function Detalle({ plan, alCerrar }: { plan: PlanPropio; alCerrar(): void }) {
         <Dato titulo="Interés por día de atraso">{formatearPorcentaje(plan.moraDiaria)}</Dato>
         <Dato titulo="Celular">{plan.telefono}</Dato>
         <Dato titulo={cuando(plan.fecha)}>
-          <EnlaceVenta numero={plan.ventaNumero} />
+          <EnlaceVenta numero={plan.ventaNumero} id={plan.ventaId} />
         </Dato>
       </div>
       {cobrando && (

@@ -111,7 +111,9 @@ function Detalle({ pedido, alCerrar }: { pedido: Pedido; alCerrar(): void }) {
             <Enlace a={sesion.abre('reparto') && `/reparto/${pedido.hojaId}`}>N.º {hojaNumero}</Enlace>
           )}
         </Dato>
-        <Dato titulo="Su venta">{ventaNumero !== null && <EnlaceVenta numero={ventaNumero} />}</Dato>
+        <Dato titulo="Su venta">
+          {ventaNumero !== null && <EnlaceVenta numero={ventaNumero} id={pedido.ventaId} />}
+        </Dato>
         <Dato titulo="Lista de precios">{pedido.lista}</Dato>
         <Dato titulo="Preventista">{pedido.preventista}</Dato>
         <Dato titulo="Autorizó pasar el tope">

@@ -100,7 +100,7 @@ export function FichaParada({
           </Enlace>
         </Dato>
         <Dato titulo={parada.ventaAnulada ? 'Se anuló' : parada.facturada ? 'Se facturó en' : 'Su venta'}>
-          {ventaNumero !== null && <EnlaceVenta numero={ventaNumero} />}
+          {ventaNumero !== null && <EnlaceVenta numero={ventaNumero} id={parada.ventaId} />}
         </Dato>
         <Dato titulo="Lo que volvió">{devolucion !== null && <EnlaceVenta numero={devolucion} />}</Dato>
       </div>

@@ -198,7 +198,7 @@ function Datos({ venta }: { venta: VentaOnline }) {
         <Dato titulo="Dirección">{venta.direccion}</Dato>
         <Dato titulo="Pagó con">{venta.medioPago}</Dato>
         <Dato titulo="Su venta">
-          {venta.ventaNumero !== null && <EnlaceVenta numero={venta.ventaNumero} />}
+          {venta.ventaNumero !== null && <EnlaceVenta numero={venta.ventaNumero} id={venta.ventaId} />}
         </Dato>
       </section>
     </SimpleGrid>
