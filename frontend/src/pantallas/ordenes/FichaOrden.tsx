@@ -152,6 +152,7 @@ function Datos({ orden }: { orden: Orden }) {
       <Dato titulo="Aprobada">{aprobado && `${cuando(aprobado)} · ${orden.aprobadoComo}`}</Dato>
       <Dato titulo="Terminada">{terminado && cuando(terminado)}</Dato>
       <Dato titulo="Se le avisó">{avisadoListo && cuando(avisadoListo)}</Dato>
+      <Dato titulo="Entregada">{orden.entregado && cuando(orden.entregado)}</Dato>
       <Dato titulo="Se cobró en">
         {ventaNumero !== null && <EnlaceVenta numero={ventaNumero} id={orden.ventaId} />}
       </Dato>
