@@ -172,7 +172,7 @@ function Revisar({ caja, f, porBilletes, contado, alTerminar, alCerrar }: PropsP
             label="Nota"
             rows={1}
             maxLength={300}
-            placeholder="Algo que el dueño tenga que saber"
+            placeholder="Por qué sobró o faltó, o algo que haya que saber"
             {...f.texto('notas')}
           />
         </>
