@@ -115,6 +115,7 @@ export function Historial() {
       ) : (
         <Lista
           {...comun}
+          conFoco
           nombre="Cajas cerradas"
           filas={data?.cajas}
           columnas={columnasDeCierres(false)}
