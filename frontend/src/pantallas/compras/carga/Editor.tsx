@@ -1,15 +1,18 @@
 import { Alert, Group, Text } from '@mantine/core';
-import { IconBarcode, IconCopyPlus, IconTrash, IconX } from '@tabler/icons-react';
+import { IconBarcode, IconCopyPlus, IconPlus, IconTrash, IconX } from '@tabler/icons-react';
 import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useLocation } from 'wouter';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import type { Articulo } from '@/catalogo/articulos.ts';
+import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { type Celda, useCelda } from '@/celda.ts';
 import { avisar } from '@/componentes/Avisos.tsx';
 import { Boton, BotonIcono } from '@/componentes/Boton.tsx';
 import { CampoCantidad, CampoDinero, CampoFecha, todoLegible } from '@/componentes/Campos.tsx';
 import { Dinero } from '@/componentes/Cifras.tsx';
+import { diferido } from '@/componentes/diferido.tsx';
 import { Enlace } from '@/componentes/Enlace.tsx';
 import { Vacio } from '@/componentes/Estados.tsx';
 import { Doble } from '@/componentes/Lista.tsx';
@@ -23,6 +26,10 @@ import { type Borrador, cambiar, VACIO } from './borrador.ts';
 import { useDibujado } from './dibujado.ts';
 import clases from './Editor.module.css';
 import { conArticulo, queLeFalta, type Renglon, repetido, totalDe } from './renglones.ts';
+
+const NuevoProducto = diferido(async () => ({
+  default: (await import('../../productos/formulario/Formulario.tsx')).NuevoProducto,
+}));
 
 interface Foco {
   clave: number;
@@ -44,8 +51,9 @@ interface Props {
 
 /** The lines of a purchase or an order. Scan or search, then quantity, Enter, cost, Enter, and on to the next. */
 export function Editor({ titulo, borrador, conVencimiento = false, acciones, alSeguir, children }: Props) {
-  const { decir } = useSesion();
+  const { decir, puede } = useSesion();
   const { renglones, proveedorId, pedido, enDuda } = useCelda(borrador);
+  const [cargando, setCargando] = useState(false);
   const marco = useRef<HTMLDivElement>(null);
   const buscador = useRef<HTMLInputElement>(null);
   // A new object each time, so that scanning the same article again brings the focus back to it.
@@ -71,6 +79,14 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
       },
     };
   }, [borrador]);
+
+  function cargado(producto: FichaProducto): void {
+    // At once: nothing under an open dialog takes the focus.
+    flushSync(() => setCargando(false));
+    const variante = varianteSegura(producto, '');
+    if (variante) hacer.agregar(articuloDe(producto, variante));
+    else buscador.current?.focus();
+  }
 
   function seguir(): void {
     if (renglones.length === 0 || !todoLegible(marco.current)) return;
@@ -130,6 +146,14 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
             placeholder="Pasá el lector o buscá por nombre"
             alElegir={hacer.agregar}
           />
+          {puede('productos', 'editar') && (
+            <BotonIcono
+              icono={IconPlus}
+              size="input-sm"
+              titulo={decir('Nuevo {producto}')}
+              onClick={() => setCargando(true)}
+            />
+          )}
         </Group>
         <div className={`tarjeta ${clases.marco}`}>
           {renglones.length === 0 ? (
@@ -170,6 +194,15 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
         </Boton>
       </Group>
       {children}
+      {cargando && (
+        <NuevoProducto
+          desde={{
+            aviso: 'No cuentes en el stock lo que estás comprando: entra al recibirlo.',
+            alCargar: cargado,
+            alCerrar: () => setCargando(false),
+          }}
+        />
+      )}
     </Pagina>
   );
 }

@@ -26,8 +26,14 @@ import {
 } from './borrador.ts';
 import { Campos } from './Campos.tsx';
 
-/** `codigo` is the one that was scanned and that no product has. */
-export function NuevoProducto({ codigo }: { codigo: string | null }) {
+interface Alta {
+  /** The one that was scanned and that no product has. */
+  codigo?: string | null;
+  /** Over another screen, which goes on with the product. */
+  desde?: { aviso: string; alCargar(producto: FichaProducto): void; alCerrar(): void };
+}
+
+export function NuevoProducto({ codigo = null, desde }: Alta) {
   const { decir, tiene } = useSesion();
   const abrir = useAbrir();
   const revisar = useRevisar();
@@ -38,13 +44,15 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
   const [borrador, setBorrador] = useState(alEmpezar);
   const f = atarCampos(borrador, setBorrador);
   const [cargados, setCargados] = useState(0);
+  const cerrar = desde?.alCerrar ?? (() => abrir());
 
   const seguir = useRef(false);
 
   const guardar = useAccion((api) => cargar(api, revisar(f.datos)), {
     aviso: ({ nombre }) => `Se cargó ${nombre}`,
     enFormulario: true,
-    alTerminar() {
+    alTerminar(producto) {
+      if (desde) return desde.alCargar(producto);
       if (!seguir.current) return abrir();
       // In its place: as a change it would leave what other areas added, such as the prices by size.
       const siguiente = elSiguiente(f.datos);
@@ -64,15 +72,17 @@ export function NuevoProducto({ codigo }: { codigo: string | null }) {
       subtitulo={
         cargados > 0
           ? `Ya cargaste ${cuantosProductos(cargados)}.`
-          : codigo && `El código ${codigo} todavía no está cargado.`
+          : (desde?.aviso ?? (codigo && `El código ${codigo} todavía no está cargado.`))
       }
       ancho={ANCHO_FICHA}
-      alCerrar={() => salir(difieren(alEmpezar, borrador), abrir)}
+      alCerrar={() => salir(difieren(alEmpezar, borrador), cerrar)}
       enviar={{ texto: 'Guardar', ...guardar, hacer: () => mandar(false) }}
       pie={
-        <Boton tecla="F2" mr="auto" onClick={() => mandar(true)}>
-          Guardar y cargar otro
-        </Boton>
+        !desde && (
+          <Boton tecla="F2" mr="auto" onClick={() => mandar(true)}>
+            Guardar y cargar otro
+          </Boton>
+        )
       }
     >
       <Campos key={cargados} f={f} antes={VACIO} />
