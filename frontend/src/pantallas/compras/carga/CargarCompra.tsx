@@ -41,6 +41,10 @@ function pagoDe({ paga, pagoCentavos, renglones }: Borrador): number {
   return { todo: totalDe(renglones), parte: pagoCentavos ?? 0, nada: 0 }[paga];
 }
 
+const ELEGI_PROVEEDOR = 'Para dejar algo a pagar, elegí el proveedor.';
+
+const faltaProveedor = ({ paga, proveedorId }: Borrador) => paga !== 'todo' && proveedorId === null;
+
 function Cierre({ alCerrar }: { alCerrar(): void }) {
   const f = atarCampos<Borrador>(useCelda(compraEnCurso), (cambio) => cambiar(compraEnCurso, cambio));
   const { renglones, medio, fecha } = f.datos;
@@ -67,6 +71,8 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     async (api) => {
       if (f.datos.paga === 'parte' && !f.datos.pagoCentavos)
         throw new ErrorApi('Escribí cuánto pagás ahora.');
+      // The service would say so too, but only after the prices.
+      if (faltaProveedor(f.datos)) throw new ErrorApi(ELEGI_PROVEEDOR);
       const aRevisar = await api.post<PrecioARevisar[]>('/compras/revisar-precios', {
         renglones: comoEntrada(renglones),
       });
@@ -114,15 +120,13 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
 }
 
 function Pago({ f, total }: { f: Formulario<Borrador>; total: number }) {
-  const { paga, proveedorId } = f.datos;
+  const { paga } = f.datos;
   const resto = total - pagoDe(f.datos);
   return (
     <>
       <Eleccion
         titulo="Qué pagás ahora"
-        ayuda={
-          paga !== 'todo' && proveedorId === null ? 'Para dejar algo a pagar, elegí el proveedor.' : undefined
-        }
+        ayuda={faltaProveedor(f.datos) ? ELEGI_PROVEEDOR : undefined}
         opciones={[
           { valor: 'todo', titulo: 'Todo' },
           { valor: 'parte', titulo: 'Una parte' },
