@@ -2,6 +2,7 @@ import { Text } from '@mantine/core';
 import { IconCash } from '@tabler/icons-react';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { useCelda } from '@/celda.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { nombreMedio } from '@/venta/config.ts';
@@ -77,6 +78,10 @@ function resultadoDe(venta: Venta): Cuenta {
   if (totalCentavos < 0) return { titulo: valeEmitido ? 'Vale por' : 'Devuelto', centavos: -totalCentavos };
   const vuelto = vueltoDe(venta);
   if (vuelto > 0) return { titulo: 'Vuelto', centavos: vuelto };
-  const fiada = pagos.length === 1 && pagos[0]?.medio === 'cuenta';
-  return { titulo: fiada ? nombreMedio('cuenta') : 'Cobrado', centavos: totalCentavos };
+  // What went to an account, an insurer's for one, nobody has charged yet.
+  const enCuenta = pagos.filter((pago) => pago.medio === 'cuenta');
+  const cobrado = totalCentavos - sumarPor(enCuenta, (pago) => pago.cobradoCentavos);
+  return cobrado === 0 && enCuenta.length > 0
+    ? { titulo: nombreMedio('cuenta'), centavos: totalCentavos }
+    : { titulo: 'Cobrado', centavos: cobrado };
 }
