@@ -92,6 +92,29 @@ test('what is short is ordered, arrives in part at a new cost, and is paid, by k
   expect([t.saldo(), t.enCaja()]).toEqual([0, 50_000 - 11_400]);
 });
 
+test('an article that the shop never had is loaded while it is bought, and its purchase asks who is owed', async () => {
+  const { pagina, pulsar, teclear, dialogo, enCampo, dueno } = await kiosco('/compras/nueva');
+  await enCampo('Productos');
+  await pulsar('Tab', 'Enter');
+  await enCampo('Nombre');
+  await teclear('Garrapiñada');
+  await pulsar('Tab');
+  await teclear('900');
+  await pulsar('Enter');
+  await enCampo('Cantidad de Garrapiñada');
+  await teclear('3\n500\n');
+  await pulsar('Enter');
+  await pagina.getByLabel('Nada: queda a pagar').check();
+  await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).press('Enter');
+  await dice(dialogo(/^Compra por/).getByRole('alert')).toContain('elegí el proveedor');
+  await pagina.getByLabel('Todo', { exact: true }).check();
+  await pulsar('Enter');
+  await pagina.getByRole('button', { name: 'Guardar la compra', disabled: false }).press('Enter');
+  await dialogo(/^Compra N.º 1/).waitFor();
+  const { productos } = (await dueno.get('/productos?q=garrapiñada')).cuerpo;
+  expect(productos).toMatchObject([{ nombre: 'Garrapiñada', stock: 3, costoCentavos: 50_000 }]);
+});
+
 test('a long order is received past its deleted article, and asks for a cost that is far down', async () => {
   const t = await kiosco('/compras');
   const { pagina, pulsar, teclear, dialogo, enCampo, yerba, fideos, alfajor } = t;
