@@ -136,24 +136,26 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
             alCambiar={(id) => cambiar(borrador, () => ({ proveedorId: id }))}
             seguirEn={() => buscador.current}
           />
-          <ElegirArticulo
-            ref={buscador}
-            flex="2 1 16rem"
-            autoFocus
-            data-autofocus
-            conLector
-            label={decir('{Productos}')}
-            placeholder="Pasá el lector o buscá por nombre"
-            alElegir={hacer.agregar}
-          />
-          {puede('productos', 'editar') && (
-            <BotonIcono
-              icono={IconPlus}
-              size="input-sm"
-              titulo={decir('Nuevo {producto}')}
-              onClick={() => setCargando(true)}
+          <Group gap="0.25rem" wrap="nowrap" align="end" flex="2 1 16rem">
+            <ElegirArticulo
+              ref={buscador}
+              flex={1}
+              autoFocus
+              data-autofocus
+              conLector
+              label={decir('{Productos}')}
+              placeholder="Pasá el lector o buscá por nombre"
+              alElegir={hacer.agregar}
             />
-          )}
+            {puede('productos', 'editar') && (
+              <BotonIcono
+                icono={IconPlus}
+                size="input-sm"
+                titulo={decir('Nuevo {producto}')}
+                onClick={() => setCargando(true)}
+              />
+            )}
+          </Group>
         </Group>
         <div className={`tarjeta ${clases.marco}`}>
           {renglones.length === 0 ? (
