@@ -83,6 +83,8 @@ interface Props<T> {
 const ALTO_FILA = 2.75;
 const ANCHO_FLEXIBLE = 12;
 const ANCHO_MARCA = 2.5;
+const ANCHO_COMODO = 32;
+const MAYOR_HOLGURA = 1.5;
 const PASOS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 };
 /** Keys that mean nothing to the search box. */
 const TAMBIEN_AL_BUSCAR = /^(Enter|Insert|F\d+)$/;
@@ -109,7 +111,8 @@ export function Lista<T>(props: Props<T>) {
   const { ref: medida, width } = useElementSize();
   const ref = useMergedRef(ventana, medida);
   const rem = enPixeles(1);
-  const columnas = lasQueEntran(props.columnas, width / rem - (seleccion ? ANCHO_MARCA : 0));
+  const lugar = width / rem - (seleccion ? ANCHO_MARCA : 0);
+  const columnas = conHolgura(lasQueEntran(props.columnas, lugar), lugar);
   const filaEn = (i: number) => filas?.[i - desde];
 
   const virtual = useVirtualizer({
@@ -347,6 +350,13 @@ function lasQueEntran<T>(todas: Props<T>['columnas'], lugar: number): Columna<T>
     columnas.splice(sobra, 1);
   }
   return columnas;
+}
+
+/** In a large window no name is cut beside an empty stretch: what the flexible columns don't need widens the others. */
+function conHolgura<T>(columnas: Columna<T>[], lugar: number): Columna<T>[] {
+  const sobra = lugar - sumarPor(columnas, (c) => (c.ancho ? 0 : ANCHO_COMODO));
+  const holgura = Math.min(sobra / sumarPor(columnas, (c) => c.ancho ?? 0), MAYOR_HOLGURA);
+  return holgura > 1 ? columnas.map((c) => ({ ...c, ancho: c.ancho && c.ancho * holgura })) : columnas;
 }
 
 interface PropsDoble {
