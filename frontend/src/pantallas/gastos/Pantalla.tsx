@@ -1,4 +1,4 @@
-import { Group, NavLink, Text } from '@mantine/core';
+import { Group, NavLink } from '@mantine/core';
 import { IconPaperclip, IconReceipt2, IconTags } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
@@ -188,9 +188,7 @@ function PorCategoria({ resumen, elegida, alElegir }: PropsResumen) {
                 onClick={() => alElegir(id === elegida ? null : id)}
                 label={
                   <Group component="span" justify="space-between" wrap="nowrap" gap="xs">
-                    <Text span inherit truncate>
-                      {nombre}
-                    </Text>
+                    <span>{nombre}</span>
                     <Dinero centavos={totalCentavos} fw={600} />
                   </Group>
                 }
