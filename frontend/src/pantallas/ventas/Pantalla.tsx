@@ -1,7 +1,7 @@
 import { Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconFilter, IconReceipt, IconSearch } from '@tabler/icons-react';
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
 import type { PaginaVentas, VentaHallada } from '#servidor/lib/ventas/historialVentas.ts';
 import { formatearDinero } from '#shared/formato.ts';
@@ -49,12 +49,10 @@ const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
       v.sinConexion ? (
         <Doble detalle={<SinConexion />}>{queLlevo(v)}</Doble>
       ) : (
-        <Text inherit lineClamp={2} lh={1.2} style={{ whiteSpace: 'normal' }}>
-          {queLlevo(v)}
-        </Text>
+        <DosRenglones>{queLlevo(v)}</DosRenglones>
       ),
   },
-  { titulo: 'Cliente', ancho: 9, orden: 'cliente', celda: (v) => v.cliente },
+  { titulo: 'Cliente', ancho: 9, orden: 'cliente', celda: (v) => <DosRenglones>{v.cliente}</DosRenglones> },
   conFacturas && {
     titulo: 'Factura',
     ancho: 8.5,
@@ -207,6 +205,14 @@ function useBuscado() {
     if (delEnlace !== null) setQ(delEnlace);
   }, [delEnlace]);
   return [q, setQ] as const;
+}
+
+function DosRenglones({ children }: { children: ReactNode }) {
+  return (
+    <Text inherit lineClamp={2} lh={1.2} style={{ whiteSpace: 'normal' }}>
+      {children}
+    </Text>
+  );
 }
 
 function Hoy() {
