@@ -68,7 +68,7 @@ export function ListaEtiquetas({ etiquetas, consulta }: Props) {
         {
           titulo: decir('{Producto}'),
           celda: (e) => (
-            <Doble detalle={[e.talle, e.color, e.codigo ?? 'Sin código'].filter(Boolean).join(' · ')}>
+            <Doble entero detalle={[e.talle, e.color, e.codigo ?? 'Sin código'].filter(Boolean).join(' · ')}>
               {e.nombre}
             </Doble>
           ),
