@@ -171,18 +171,14 @@ test('the copy answers what the till asks before a sale, and tells its own sales
   ]);
 });
 
+const NO_ENTRA = `BEGIN SELECT RAISE(FAIL, 'x'); END`;
+const COMMIT_ROTO = `
+  CREATE TABLE rota (id REFERENCES ventas DEFERRABLE INITIALLY DEFERRED);
+  CREATE TRIGGER t AFTER INSERT ON ventas BEGIN INSERT INTO rota VALUES (-1); END`;
+
 test.each([
-  [
-    'the queue',
-    'pendientes.db',
-    `CREATE TRIGGER t BEFORE INSERT ON pendientes BEGIN SELECT RAISE(FAIL, 'x'); END`,
-  ],
-  [
-    "the copy's commit",
-    'tvl.db',
-    `CREATE TABLE rota (id REFERENCES ventas DEFERRABLE INITIALLY DEFERRED);
-     CREATE TRIGGER t AFTER INSERT ON ventas BEGIN INSERT INTO rota VALUES (-1); END`,
-  ],
+  ['the queue', 'pendientes.db', `CREATE TRIGGER t BEFORE INSERT ON pendientes ${NO_ENTRA}`],
+  ["the copy's commit", 'tvl.db', COMMIT_ROTO],
 ])('when %s fails, the sale is in neither', async (_, cual, averia) => {
   const { caja, linea, vender, esperan } = await localConCaja();
   await linea.cortar();
@@ -191,6 +187,20 @@ test.each([
   expect([await esperan(), (await caja.dueno.get('/ventas')).cuerpo]).toEqual([[], []]);
   alterar(archivo(caja, cual), 'DROP TRIGGER t');
   expect([(await vender('a')).estado, await esperan()]).toEqual([201, ['a']]);
+});
+
+test('a sale that no full disk lets out of the queue again counts as made, and arrives', async () => {
+  const { caja, linea, vender, recibidas, esperan } = await localConCaja();
+  await linea.cortar();
+  alterar(archivo(caja, 'tvl.db'), COMMIT_ROTO);
+  alterar(archivo(caja, 'pendientes.db'), `CREATE TRIGGER t BEFORE DELETE ON pendientes ${NO_ENTRA}`);
+  expect(await vender('a')).toMatchObject({ estado: 201, cuerpo: { totalCentavos: 1000, provisoria: true } });
+  expect(await esperan()).toEqual(['a']);
+
+  alterar(archivo(caja, 'pendientes.db'), 'DROP TRIGGER t');
+  await linea.reponer();
+  await caja.revisar();
+  expect([recibidas().map(({ id }) => id), await esperan()]).toEqual([['a'], []]);
 });
 
 test('a refusal holds back no other sale, a fault ends the pass, and the till closes only on an empty queue', async () => {

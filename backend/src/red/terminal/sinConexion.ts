@@ -8,6 +8,7 @@ import { armarContexto } from '../../lib/nucleo/contexto.ts';
 import { type Campos, campos, idDe, listaDe } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { puestoActual } from '../../lib/nucleo/peticion.ts';
+import { registro } from '../../lib/nucleo/registro.ts';
 import { type EstadoSistema, estadoSistema, ingresar } from '../../lib/nucleo/sistema.ts';
 import { marcaDePin, obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
 import { registrarVentaDeCaja } from '../../lib/ventas/deCaja.ts';
@@ -105,7 +106,7 @@ export function venderSinConexion(
   // The main PC finds the labour of a work order by itself.
   if (listaDe(pedida.items).some((i) => !i.ordenItemId && idDe(i.varianteId) > ultimaVariante))
     throw cuandoVuelva();
-  let anotada = false;
+  const enCola: { venta?: Venta } = {};
   try {
     return transaccion(db, () => {
       // A Mercado Pago charge may be newer than the copy: the main PC sees to it.
@@ -114,11 +115,18 @@ export function venderSinConexion(
       ejecutar(db, sql`UPDATE ventas SET sin_conexion = ${PROVISORIA} WHERE id = ${venta.id}`);
       const altas = altasDe(db, { ...pedida, usuarioId: usuario.id });
       anotarPendiente(cola, id, usuario.id, { ...pedida, altas, vendio: usuario.nombre }, venta);
-      anotada = true;
-      return { ...venta, sinConexion: true, provisoria: true };
+      enCola.venta = { ...venta, sinConexion: true, provisoria: true };
+      return enCola.venta;
     });
   } catch (error) {
-    if (anotada) quitarPendiente(cola, id);
+    if (!enCola.venta) throw error;
+    try {
+      quitarPendiente(cola, id);
+    } catch {
+      // On a full disk neither file takes a change. What the queue keeps reaches the main PC, so it was sold.
+      registro.aviso('Una venta sin conexión quedó en la cola y no en la copia', error);
+      return enCola.venta;
+    }
     throw error;
   }
 }
