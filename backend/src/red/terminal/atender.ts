@@ -11,7 +11,14 @@ import type { Peticion } from '../../rutas/router.ts';
 import { elegirEncabezados, type RespuestaDeLaPrincipal } from '../cifrado.ts';
 import { ENCABEZADOS_PANTALLA, type PedidoDeSesion, RUTAS } from '../protocolo.ts';
 import { type Intencion, leerCamino } from './camino.ts';
-import { contarPendientes, estaEnDuda, mandarVenta, quitarPendiente, situacionEnLaCola } from './cola.ts';
+import {
+  contarPendientes,
+  estaEnDuda,
+  mandarVenta,
+  quitarPendiente,
+  siSePuede,
+  situacionEnLaCola,
+} from './cola.ts';
 import type { CopiaAbierta } from './copia.ts';
 import type { Ingreso } from './ingresos.ts';
 import { datosDe, ErrorDeRed, esJson, motivoDe, Negativa, salioBien } from './linea.ts';
@@ -155,12 +162,14 @@ function contestar(a: Atencion, respuesta: RespuestaDeLaPrincipal): void {
   const { t, p, res, intencion, ingreso, idVenta } = a;
   const hayQueMirar = intencion === 'estado' || p.method === 'POST' || p.method === 'PATCH';
   const datos = hayQueMirar && salioBien(respuesta) && esJson(respuesta) ? datosDe(respuesta) : undefined;
-  if (datos && intencion === 'vender') {
-    t.ultimasVentas.anotar(idVenta, datos);
-    // A refused sale that was entered again.
-    if (situacionEnLaCola(t.cola, idVenta)) quitarPendiente(t.cola, idVenta);
+  if (intencion === 'vender') {
+    if (datos) t.ultimasVentas.anotar(idVenta, datos);
+    siSePuede(() => {
+      // A refused sale that was entered again.
+      if (datos && situacionEnLaCola(t.cola, idVenta)) quitarPendiente(t.cola, idVenta);
+      notarRespuesta(t.cola, idVenta, respuesta);
+    });
   }
-  if (intencion === 'vender') notarRespuesta(t.cola, idVenta, respuesta);
   if (datos && intencion === 'salir') t.ingresos.olvidar(tokenDe(p));
   const propia =
     datos &&

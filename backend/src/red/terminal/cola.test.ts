@@ -203,6 +203,18 @@ test('a sale that no full disk lets out of the queue again counts as made, and a
   expect([recibidas().map(({ id }) => id), await esperan()]).toEqual([['a'], []]);
 });
 
+test('a sale whose answer was lost is in doubt, also when a full disk lets the register note nothing', async () => {
+  const { caja, linea, vender, recibidas } = await localConCaja();
+  const cola = archivo(caja, 'pendientes.db');
+  const tablas = ['en_duda', 'pendientes'];
+  for (const t of tablas) alterar(cola, `CREATE TRIGGER ${t}_llena BEFORE INSERT ON ${t} ${NO_ENTRA}`);
+  linea.fallar(pierde, { ruta: '/api/ventas' });
+  expect((await vender('a')).estado).toBe(504);
+  await linea.reponer();
+  await caja.revisar();
+  expect([(await vender('a')).estado, recibidas().map(({ id }) => id)]).toEqual([201, ['a']]);
+});
+
 test('a refusal holds back no other sale, a fault ends the pass, and the till closes only on an empty queue', async () => {
   const { caja, linea, vender, recibidas, esperan } = await localConCaja();
   await linea.cortar();

@@ -9,6 +9,7 @@ import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../db
 import { leerJson } from '../../lib/nucleo/ajustes.ts';
 import { type Campos, campos, idDe, listaDe, numeroDe, textoONulo } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
+import { registro } from '../../lib/nucleo/registro.ts';
 import { obtenerVenta, type Venta } from '../../lib/ventas/ficha.ts';
 import { lazo } from '../../lib/ventas/lazos.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
@@ -97,14 +98,23 @@ export async function mandarVenta(
   try {
     const respuesta = await mandar();
     // A 401 is about whoever asked: the main PC didn't look for the sale.
-    if (respuesta.estado !== 401) quitarDuda(cola, id);
+    if (respuesta.estado !== 401) siSePuede(() => quitarDuda(cola, id));
     return respuesta;
   } catch (error) {
     // Closed meanwhile, the queue stays as a kill would leave it.
     if (!cola.open || error instanceof ErrorUsuario) throw error;
-    if (!(error instanceof ErrorDeRed) || error.pudoLlegar) anotarDuda(cola, id);
-    else if (nueva) quitarDuda(cola, id);
+    if (!(error instanceof ErrorDeRed) || error.pudoLlegar) siSePuede(() => anotarDuda(cola, id));
+    else if (nueva) siSePuede(() => quitarDuda(cola, id));
     throw error;
+  }
+}
+
+/** What became of a sale at the main PC is for the till to hear, also when this disk is too full to note it. */
+export function siSePuede(anotar: () => void): void {
+  try {
+    anotar();
+  } catch (error) {
+    registro.aviso('No se pudo anotar cómo quedó una venta en la PC principal', error);
   }
 }
 
