@@ -106,9 +106,11 @@ function conservar(viva: Base, copia: Base): void {
     if (valor !== undefined) guardarAjuste(copia, clave, valor);
   }
 
-  // A register that only the copy knows stays for the shifts that name it, but doesn't get in.
-  ejecutar(copia, sql`UPDATE puestos SET activo = 0`);
-  for (const puesto of siSeLee(() => filas<Record<string, Valor>>(viva, sql`SELECT * FROM puestos`)) ?? []) {
+  const puestos = siSeLee(() => filas<Record<string, Valor>>(viva, sql`SELECT * FROM puestos`)) ?? [];
+  // A register that only the copy knows stays for the shifts that name it, but doesn't get in. Where none is known the
+  // copy's are the shop's: this PC took the place of the main one, and they may have sales waiting for it.
+  if (puestos.length > 0) ejecutar(copia, sql`UPDATE puestos SET activo = 0`);
+  for (const puesto of puestos) {
     const columnas = unir(Object.keys(puesto).map(nombre), ', ');
     ejecutar(copia, sql`REPLACE INTO puestos (${columnas}) VALUES (${lista(Object.values(puesto))})`);
   }

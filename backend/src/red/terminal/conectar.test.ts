@@ -1,15 +1,17 @@
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import type { NetworkInterfaceInfo } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { cajaDePrueba, localConCaja, pcEnLaRed, pedirConectarse } from '#pruebas/cajaConectada.ts';
-import { archivosEn, negativa } from '#pruebas/copias.ts';
+import { archivosEn, copiaManual, negativa } from '#pruebas/copias.ts';
 import { enClaro, type Falla, pierde } from '#pruebas/linea.ts';
 import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, configurarComercio } from '#pruebas/servidor.ts';
+import { columna, sql } from '../../db/sql.ts';
 import { enviarSobre, sobreSellado } from '../../lib/enLinea/copiaNube/sobre.ts';
+import { carpetaCopias } from '../../lib/enLinea/copiasAuto.ts';
 import { buscarPrincipales, direccionesDeDifusion } from './conectar.ts';
 
 test('a new PC finds the main one, pairs, waits for the owner, works and is unlinked, all without a restart', async () => {
@@ -204,6 +206,25 @@ test('the owner tells a register where the main PC has moved to, and its waiting
   });
   expect(recibidas()).toHaveLength(1);
   expect((await (await caja.reiniciar()).revisar()).direccion).toBe('localhost');
+});
+
+test('a new main PC that restored the backup of the old one goes on with its registers and their waiting sales', async () => {
+  const { comercio, caja, linea, vender, esperan } = await localConCaja();
+  const { archivo } = await copiaManual(comercio.dueno);
+  const copia = join(carpetaCopias(comercio.db), archivo);
+  await linea.cortar();
+  await vender('a');
+  await comercio.cerrar();
+
+  const nueva = await comercioDePrueba();
+  mkdirSync(carpetaCopias(nueva.db), { recursive: true });
+  copyFileSync(copia, join(carpetaCopias(nueva.db), archivo));
+  await nueva.dueno.post('/copias/restaurar', { archivo });
+  await nueva.red.activar();
+  Object.assign(comercio, { red: nueva.red });
+  await linea.reponer();
+  expect([(await caja.revisar()).quitada, await esperan()]).toEqual([false, []]);
+  expect(columna(nueva.db, sql`SELECT id_local FROM puesto_ventas_recibidas`)).toEqual(['a']);
 });
 
 test('a register whose link file is damaged does not start as a new PC', async () => {
