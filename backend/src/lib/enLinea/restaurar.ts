@@ -14,7 +14,7 @@ import { campos, textoONulo } from '../nucleo/entrada.ts';
 import { ErrorUsuario, esDiscoLleno } from '../nucleo/errores.ts';
 import { completarPermisosSumados } from '../nucleo/permisosSumados.ts';
 import { registro } from '../nucleo/registro.ts';
-import { conModoRestaurando, marcarRestaurada } from '../nucleo/restaurando.ts';
+import { conModoRestaurando, marcarRestaurada, releerMarca } from '../nucleo/restaurando.ts';
 import { olvidarPaginas } from './calcos/estado.ts';
 import { AJUSTE_NUBE } from './copiaNube/estado.ts';
 import { sobreSellado } from './copiaNube/sobre.ts';
@@ -90,13 +90,14 @@ export async function ponerEnUso(db: Base, enObra: string, ajustar: (copia: Base
       retenerPendientes(copia);
       olvidarPaginas(copia);
       olvidarLoMandado(copia);
+      marcarRestaurada(copia);
     });
     copia.pragma('journal_mode = DELETE');
   } finally {
     copia.close();
   }
   await reemplazarAparte(enObra, db.name);
-  marcarRestaurada(db);
+  releerMarca(db);
   programarBusqueda(db);
 }
 

@@ -3,6 +3,8 @@ import { randomUUID } from 'node:crypto';
 import type { Base } from '../../db/conexion.ts';
 import { cerrarLectoresDe } from '../../db/lectores.ts';
 import { antesDeEscribir } from '../../db/sql.ts';
+import { guardarAjuste, leerAjuste } from './ajustes.ts';
+import { textoONulo } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 
 export class ErrorRestaurando extends ErrorUsuario {
@@ -85,14 +87,25 @@ function exigirLosMismosDatos(db: Base): void {
 
 // --- For the screens -----------------------------------------------------------------------------
 
-const marcas = new WeakMap<Base, string>();
+const AJUSTE = 'restaurada';
 
-/** Says that the database now holds other data. A restore that failed doesn't. */
-export function marcarRestaurada(db: Base): void {
-  marcas.set(db, randomUUID());
+const marcas = new WeakMap<Base, string | undefined>();
+
+/** `copia` is about to become the shop's data, and tells whoever asks from then on. */
+export function marcarRestaurada(copia: Base): void {
+  guardarAjuste(copia, AJUSTE, randomUUID());
 }
 
-/** Another one after each restore; none before the first since the start. */
+/** The database now holds other data. A restore that failed never gets here. */
+export function releerMarca(db: Base): void {
+  marcas.delete(db);
+}
+
+/**
+ * Another one after each restore; none before the first. It outlives the process, since a register may have been away
+ * until after the next start.
+ */
 export function marcaDeRestauracion(db: Base): string | undefined {
+  if (!marcas.has(db)) marcas.set(db, textoONulo(leerAjuste(db, AJUSTE)) ?? undefined);
   return marcas.get(db);
 }

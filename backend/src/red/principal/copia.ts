@@ -20,12 +20,13 @@ export function versionBase(db: Base): string {
 }
 
 /**
- * Takes out the keys that selling doesn't need. The two tables are emptied and filled again, because a page that
+ * Takes out the keys that selling doesn't need, and the mark of the last restore, which a register knows better. The two tables are emptied and filled again, because a page that
  * is only changed may keep old bytes between its rows.
  */
 const SIN_SECRETOS = `
   CREATE TEMP TABLE ajustes_limpios AS SELECT * FROM ajustes
-    WHERE clave NOT IN ('copias_nube', 'celular', 'calcos_vehiculos', 'preventa', 'arca_acceso', 'desbloqueo');
+    WHERE clave NOT IN ('copias_nube', 'celular', 'calcos_vehiculos', 'preventa', 'arca_acceso', 'desbloqueo',
+                        'restaurada');
   UPDATE ajustes_limpios SET valor = IIF(json_valid(valor), json_remove(valor, '$.huella', '$.clavePem'), 'null')
     WHERE clave IN ('rescate', 'arca');
   CREATE TEMP TABLE puestos_limpios AS SELECT * FROM puestos;

@@ -7,6 +7,7 @@ import { compuerta, copiaManual, negativa } from '#pruebas/copias.ts';
 import { calla, enClaro, type Falla, pierde, repite } from '#pruebas/linea.ts';
 import { persona, type Respuesta } from '#pruebas/persona.ts';
 import { cambiarReloj } from '#pruebas/reloj.ts';
+import { servidorDePrueba } from '#pruebas/servidor.ts';
 import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
 import { conModoRestaurando } from '../../lib/nucleo/restaurando.ts';
 import { RUTAS } from '../protocolo.ts';
@@ -320,6 +321,19 @@ test('a restore at the main PC reaches the screens, and coming back from the cop
   expect(await vender()).toBe(201);
   await linea.reponer();
   expect([(await reiniciada.revisar()).pendientes, await vender()]).toEqual([0, 201]);
+});
+
+test('a register that was away hears of a restore also once the main PC has been started again', async () => {
+  const { comercio, caja, linea, alfajor } = await localConCaja();
+  await linea.cortar();
+  await comercio.dueno.post('/copias/restaurar', await copiaManual(comercio.dueno));
+  await comercio.cerrar();
+  Object.assign(comercio, await servidorDePrueba({ carpetaDatos: comercio.carpeta }));
+  await linea.reponer();
+  await caja.revisar();
+  const venta = { items: [{ varianteId: alfajor, cantidad: 1 }] };
+  const atrasada = await caja.dueno.post('/ventas', venta, { 'tvl-restaurada': '' });
+  expect(negativa(atrasada)).toBe('409 Se restauró una copia de seguridad.');
 });
 
 test('what takes the main PC long is waited for, and a scan on a silent line does not share that wait', async () => {
