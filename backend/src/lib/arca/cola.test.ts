@@ -176,6 +176,17 @@ test('the pause grows with each reservation, and not before', async () => {
   expect(obtenerFila(db, 1).error).toBe('No se pudo hablar con ARCA.');
 });
 
+test('a pause that a wrong clock noted ends with that clock', async () => {
+  const { db, libro, facturar } = comercioQueFactura();
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2028-03-10T15:00Z') });
+  facturar();
+  // As the login does while the clock is ahead.
+  vi.spyOn(libro, 'ultimoAutorizado').mockRejectedValueOnce(new Error());
+  expect((await procesarPendientes(db)).pendientes).toBe(1);
+  vi.setSystemTime('2027-03-10T15:00Z');
+  expect(await procesarPendientes(db)).toEqual({ autorizadas: 1, pendientes: 0 });
+});
+
 test('a rejection waits for a person, and the pass goes on', async () => {
   const { db, facturar, pasar } = await comercioConectado();
   facturar({ receptor: { docTipo: 80, docNro: CUIT_DE_BAJA } });

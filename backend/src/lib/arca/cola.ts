@@ -6,7 +6,7 @@ import { crearRespiro } from '../nucleo/respiro.ts';
 import { vigilarBase } from '../nucleo/restaurando.ts';
 import { servicio } from './conexion.ts';
 import { faltaParaFacturar, leerConfigArca } from './configuracion.ts';
-import { ambientePropio, emitir } from './emitir.ts';
+import { ambientePropio, emitir, PAUSA_MAXIMA_MIN } from './emitir.ts';
 import { filasDonde, NUNCA, retener } from './tabla.ts';
 import { ErrorConexionArca } from './tipos.ts';
 
@@ -107,10 +107,15 @@ async function enviarTodos(db: Base, sigue: () => boolean): Promise<number> {
   const { ambiente } = leerConfigArca(db);
   const arca = servicio(db);
   const respirar = crearRespiro();
+  const ahora = Date.now();
+  // A pause that ends later than any could was noted by a clock that ran ahead.
+  const limite = new Date(ahora + PAUSA_MAXIMA_MIN * 60_000).toISOString();
   const ids = columna<number>(
     db,
     sql`SELECT id FROM comprobantes
-        WHERE estado = 'pendiente' AND COALESCE(proximo_intento, '') <= ${new Date().toISOString()} ORDER BY id`,
+        WHERE estado = 'pendiente' AND proximo_intento IS NOT ${NUNCA}
+          AND (COALESCE(proximo_intento, '') <= ${new Date(ahora).toISOString()} OR proximo_intento > ${limite})
+        ORDER BY id`,
   );
   let autorizadas = 0;
   try {

@@ -258,9 +258,11 @@ function fallar(db: Base, c: FilaComprobante, fallo: unknown): false {
   return false;
 }
 
+export const PAUSA_MAXIMA_MIN = 30;
+
 /** 1, 2, 4, 8, 16 and then 30 minutes, by how often it was reserved before. Its reservation stays. */
 function posponer(db: Base, { id, intentos }: FilaComprobante, fallo: unknown): false {
-  const hasta = new Date(Date.now() + Math.min(30, 2 ** intentos) * 60_000).toISOString();
+  const hasta = new Date(Date.now() + Math.min(PAUSA_MAXIMA_MIN, 2 ** intentos) * 60_000).toISOString();
   cambiar(db, id, sql`error = ${mensajeDeError(fallo)}, proximo_intento = ${hasta}`);
   if (esRechazo(fallo)) return false;
   throw comoPasajero(fallo);
