@@ -38,7 +38,8 @@ export async function ponerAlDia(db: Base): Promise<void> {
   await refrescarEstado(db);
   for (const tienda of tiendasConectadas(db)) {
     const leida = Date.parse(leerAjustes(db).ultimaLectura[tienda] ?? '');
-    if (Date.now() - leida <= TIENDAS_HORAS_LECTURA * 3_600_000) continue;
+    // Either way: a clock that ran ahead would otherwise keep it from being read until that day.
+    if (Math.abs(Date.now() - leida) <= TIENDAS_HORAS_LECTURA * 3_600_000) continue;
     await leerPublicaciones(db, tienda).catch((error) =>
       anotarProblema(`No se pudo leer lo publicado en ${NOMBRE_TIENDA[tienda]}`, error),
     );

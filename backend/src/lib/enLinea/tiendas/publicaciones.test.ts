@@ -244,6 +244,14 @@ test('by itself the shop reads what is stale, syncs and pulls, unless the featur
   expect((await dueno.get('/tiendas')).estado).toBe(404);
 });
 
+test('a store that a wrong clock read in a month to come is read again', async () => {
+  const { db, llamadas } = await comercioConTiendas();
+  const leida = (dias: number) => new Date(Date.now() + dias * 86_400_000).toISOString();
+  guardarAjustes(db, { ultimaLectura: { tiendanube: leida(30), mercadolibre: leida(0) } });
+  await ponerAlDia(db);
+  expect(llamadas('publicaciones')).toMatchObject([{ camino: '/api/v1/tiendas/tiendanube/publicaciones' }]);
+});
+
 test('what a store sold while the PC was off isn’t offered again when it starts', async () => {
   const { db, articulo, leer, respuestas, mandado } = await comercioConTiendas();
   articulo('A');
