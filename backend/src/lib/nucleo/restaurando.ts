@@ -1,10 +1,11 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
+import { texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { cerrarLectoresDe } from '../../db/lectores.ts';
 import { antesDeEscribir } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
-import { textoONulo } from './entrada.ts';
+import { campos, textoONulo } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 
 export class ErrorRestaurando extends ErrorUsuario {
@@ -89,16 +90,21 @@ function exigirLosMismosDatos(db: Base): void {
 
 const AJUSTE = 'restaurada';
 
-const marcas = new WeakMap<Base, string | undefined>();
+interface Restauracion {
+  marca: string | undefined;
+  fecha: string;
+}
+
+const ultimas = new WeakMap<Base, Restauracion>();
 
 /** `copia` is about to become the shop's data, and tells whoever asks from then on. */
 export function marcarRestaurada(copia: Base): void {
-  guardarAjuste(copia, AJUSTE, randomUUID());
+  guardarAjuste(copia, AJUSTE, { marca: randomUUID(), fecha: new Date().toISOString() });
 }
 
 /** The database now holds other data. A restore that failed never gets here. */
 export function releerMarca(db: Base): void {
-  marcas.delete(db);
+  ultimas.delete(db);
 }
 
 /**
@@ -106,6 +112,19 @@ export function releerMarca(db: Base): void {
  * until after the next start.
  */
 export function marcaDeRestauracion(db: Base): string | undefined {
-  if (!marcas.has(db)) marcas.set(db, textoONulo(leerAjuste(db, AJUSTE)) ?? undefined);
-  return marcas.get(db);
+  return ultimaRestauracion(db).marca;
+}
+
+/** What the shop had at that instant may be gone. */
+export function seRestauroDesde(db: Base, instante: string): boolean {
+  return instante <= ultimaRestauracion(db).fecha;
+}
+
+function ultimaRestauracion(db: Base): Restauracion {
+  let ultima = ultimas.get(db);
+  if (!ultima) {
+    const { marca, fecha } = campos(leerAjuste(db, AJUSTE));
+    ultimas.set(db, (ultima = { marca: textoONulo(marca) ?? undefined, fecha: texto(fecha) }));
+  }
+  return ultima;
 }

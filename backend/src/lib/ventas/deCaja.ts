@@ -12,6 +12,7 @@ import { type Campos, campos, centavosDe, idDe, textoONulo } from '../nucleo/ent
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { funcionesActivas } from '../nucleo/funciones.ts';
 import { puestoActual } from '../nucleo/peticion.ts';
+import { seRestauroDesde } from '../nucleo/restaurando.ts';
 import { obtenerUsuario, type Usuario, usuarioLlamado } from '../nucleo/usuarios.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { lazosAjenos, sinLazosAjenos } from './lazos.ts';
@@ -33,7 +34,7 @@ export function registrarVentaDeCaja(
     }
     const venta = registrarConPermiso(db, entrada, usuario);
     controlarTotal(venta, entrada.totalMostradoCentavos);
-    return venta;
+    return cuidarSuFactura(db, venta, entrada);
   }).venta;
 }
 
@@ -51,9 +52,17 @@ export function recibirVentaSinConexion(db: Base, datos: Campos): VentaRecibida 
     const nueva = registrarVenta(db, entrada, usuario.id, permisos, funcionesActivas(db), opciones);
     const autorizo = obtenerUsuario(db, idDe(campos(entrada.autorizacion).usuarioId));
     if (autorizo) anotarAutorizacion(db, nueva, usuario.id, autorizo.nombre);
-    return nueva;
+    return cuidarSuFactura(db, nueva, entrada);
   });
   return { ventaId: venta.id, numero: venta.numero, ...(repetida && { repetida }) };
+}
+
+/** One that may have been here before a restore took it away may have been invoiced as well. */
+function cuidarSuFactura(db: Base, venta: Venta, { enDudaDesde }: Campos): Venta {
+  const desde = textoONulo(enDudaDesde);
+  if (desde === null || venta.comprobantes.length === 0 || !seRestauroDesde(db, desde)) return venta;
+  vecinosDe(db).facturacion.retenerFactura(db, venta.id);
+  return obtenerVenta(db, venta.id);
 }
 
 /** The main PC's own screens name no sale. */

@@ -117,6 +117,8 @@ interface Areas {
     totalFacturable(db: Base, ventaId: number): number;
     /** What is wrong with the buyer's tax data stays with the invoice; it never refuses the sale. */
     crearFactura(db: Base, ventaId: number, receptor: unknown, usuarioId: number): void;
+    /** The agency may have it from before a restore, so it isn't sent until somebody has looked. */
+    retenerFactura(db: Base, ventaId: number): void;
     alAnularVenta(db: Base, ventaId: number, usuarioId: number): void;
     alReaplicarVenta(db: Base, ventaId: number, usuarioId: number): void;
     comprobantesDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, Comprobante[]>;

@@ -9,7 +9,7 @@ import { type Falla, pierde } from '#pruebas/linea.ts';
 import { desordenes } from '#pruebas/simulacion/orden.ts';
 import { bien, tallerDePrueba } from '#pruebas/talleres.ts';
 import { abrirBase } from '../../db/conexion.ts';
-import { columna, dato, fila, sql } from '../../db/sql.ts';
+import { columna, dato, fila, filas, sql } from '../../db/sql.ts';
 import { leerStock } from '../../lib/catalogo/stock.ts';
 import { RUTAS } from '../protocolo.ts';
 
@@ -386,6 +386,28 @@ test('after a restore, a waiting sale is never booked to whatever took the ids o
   expect(columna(db, sql`SELECT importe_centavos FROM diferencias_sin_conexion`)).toEqual([1000]);
   const deNuevo = await bien(caja.dueno.get('/caja-conectada/pendientes/a/renglones'));
   expect([deNuevo.renglones.length, deNuevo.faltan, deNuevo.clienteId]).toEqual([1, 1, undefined]);
+});
+
+test('after a restore, the invoice of a sale that may have reached the main PC before waits for a person', async () => {
+  const { comercio, caja, linea, vender, recibidas } = await localConCaja();
+  const { db, dueno } = comercio;
+  await dueno.put('/comercio/funciones', { funcion: 'factura_electronica', usar: true });
+  await caja.revisar();
+  const respaldo = await copiaManual(dueno);
+  linea.fallar(pierde, { ruta: '/api/ventas' });
+  await bien(vender('llegó', { facturar: true }));
+  await linea.cortar();
+  await bien(vender('nunca salió', { facturar: true }));
+  expect(columna(db, sql`SELECT estado FROM comprobantes`)).toEqual(['pendiente']);
+
+  await bien(dueno.post('/copias/restaurar', respaldo));
+  await linea.reponer();
+  await caja.revisar();
+  expect(recibidas().map(({ id }) => id)).toEqual(['llegó', 'nunca salió']);
+  expect(filas(db, sql`SELECT estado, proximo_intento FROM comprobantes ORDER BY id`)).toEqual([
+    expect.objectContaining({ estado: 'pendiente', proximo_intento: expect.stringMatching(/^9999/) }),
+    { estado: 'pendiente', proximo_intento: null },
+  ]);
 });
 
 test("after a restore, a waiting sale neither takes another customer's layaway nor passes for another person's", async () => {

@@ -183,7 +183,10 @@ export async function mandarPendientes(
     // It was entered again while those before it went.
     if (!pendiente) continue;
     const { usuarioId, fecha } = pendiente;
-    const entrada = entradaDe(pendiente);
+    const entrada: Campos = {
+      ...entradaDe(pendiente),
+      enDudaDesde: estaEnDuda(cola, idLocal) ? fecha : undefined,
+    };
     const respuesta = await mandarVenta(cola, idLocal, () => mandar({ idLocal, usuarioId, fecha, entrada }));
     if (salioBien(respuesta)) {
       quitarPendiente(cola, idLocal);

@@ -57,3 +57,23 @@ test('after a restore, a sale on account that was set aside is charged to nobody
   expect((await dueno.get('/ventas')).cuerpo).toEqual([]);
   expect((await caja.dueno.get(CAMINO)).cuerpo).toMatchObject([{ error: /restauró/ }]);
 });
+
+test('after a restore, the invoice of a sale that was set aside waits for a person', async () => {
+  const { comercio, caja, alfajor } = await localConCaja();
+  const { dueno } = comercio;
+  await dueno.put('/comercio/funciones', { funcion: 'factura_electronica', usar: true });
+  const cuerpo = {
+    items: [{ varianteId: alfajor, cantidad: 1 }],
+    facturar: true,
+    totalMostradoCentavos: 1000,
+  };
+  await bien(caja.dueno.put(`${CAMINO}/a`, { cuerpo }));
+  const retenido = async () => {
+    const [{ id, cuerpo }] = (await caja.dueno.get(CAMINO)).cuerpo;
+    return (await bien(caja.dueno.post('/ventas', cuerpo, { 'tvl-id-venta': id }))).comprobantes[0].retenido;
+  };
+  await bien(dueno.post('/copias/restaurar', await copiaManual(dueno)));
+  expect(await retenido()).toBe(true);
+  await bien(caja.dueno.put(`${CAMINO}/b`, { cuerpo }));
+  expect(await retenido()).toBe(false);
+});

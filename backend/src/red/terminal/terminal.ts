@@ -250,7 +250,8 @@ export class Terminal {
     return this.copia.usar((copia) => {
       const cuerpo = campos(datos.cuerpo);
       const altas = copia && altasDe(copia.db, cuerpo);
-      dejarSinConfirmar(this.cola, id, usuarioId, { ...datos, cuerpo: { ...cuerpo, altas } });
+      const enDudaDesde = new Date().toISOString();
+      dejarSinConfirmar(this.cola, id, usuarioId, { ...datos, cuerpo: { ...cuerpo, altas, enDudaDesde } });
     });
   }
 
