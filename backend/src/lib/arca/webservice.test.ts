@@ -159,6 +159,25 @@ test('the ticket is kept, sealed, for one environment and CUIT and until ten min
   expect(await ingresa()).toBe(true);
 });
 
+test('a ticket that the agency ended before its time is replaced, and its refusal stands if it gives no other', async () => {
+  const { db, agencia, facturar, pasar } = await comercioConectado();
+  const { tickets } = agencia.produccion;
+  facturar();
+  await pasar();
+  tickets.clear();
+  facturar();
+  expect(await pasar()).toEqual({ autorizadas: 1, pendientes: 0 });
+
+  tickets.clear();
+  tickets.add('de otro programa');
+  facturar();
+  await pasar();
+  expect(obtenerFila(db, 3)).toMatchObject({
+    estado: 'rechazado',
+    error: 'ARCA dice: ValidacionDeToken: No validaron las firmas',
+  });
+});
+
 test('the connection test tells how it went', async () => {
   const { db, agencia, facturar, pasar } = await comercioConectado();
   const probar = async () => (await probarConexion(db)).mensaje;

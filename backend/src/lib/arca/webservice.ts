@@ -42,6 +42,7 @@ const DIEZ_MINUTOS = 600_000;
 /** Its own failures, which say nothing of what was asked. */
 const FALLAS_DE_ARCA = [500, 501, 502];
 const NO_EXISTE = 602;
+const SIN_ACCESO = 600;
 
 export interface Credenciales {
   ambiente: AmbienteReal;
@@ -83,7 +84,13 @@ export class WebServiceArca implements ServicioArca {
     const esSuyo = guardado.ambiente === ambiente && guardado.cuit === cuit;
     if (token && sign && esSuyo && Date.parse(vence) - Date.now() > DIEZ_MINUTOS)
       return { token, sign, vence };
+    return this.#renovarAcceso();
+  }
 
+  async #renovarAcceso(): Promise<Acceso> {
+    const db = this.#db;
+    const { ambiente, cuit } = this.#credenciales;
+    const { secreto } = opcionesFacturacion(db);
     const sigue = vigilarBase(db);
     const nuevo = await this.#ingresar();
     if (sigue()) {
@@ -120,8 +127,8 @@ export class WebServiceArca implements ServicioArca {
   }
 
   async ultimoAutorizado(puntoVenta: number, tipo: number): Promise<number> {
-    const cuerpo = (await this.auth()) + elementos({ PtoVta: puntoVenta, CbteTipo: tipo });
-    const xml = await this.#llamar('FECompUltimoAutorizado', cuerpo);
+    const cuerpo = elementos({ PtoVta: puntoVenta, CbteTipo: tipo });
+    const xml = await this.#llamarConAcceso('FECompUltimoAutorizado', cuerpo);
     const { codigos, mensajes } = WebServiceArca.errores(xml);
     if (codigos.length > 0) throw new RechazoArca(mensajes, codigos);
     const numero = valor(xml, 'CbteNro') ?? '';
@@ -134,7 +141,7 @@ export class WebServiceArca implements ServicioArca {
       FeCabReq: { CantReg: 1, PtoVta: solicitud.puntoVenta, CbteTipo: solicitud.tipo },
       FeDetReq: { FECAEDetRequest: detalleDe(solicitud, this.#credenciales.cuit) },
     };
-    const xml = await this.#llamar('FECAESolicitar', (await this.auth()) + elementos({ FeCAEReq }));
+    const xml = await this.#llamarConAcceso('FECAESolicitar', elementos({ FeCAEReq }));
     const detalle = etiqueta(xml, 'FECAEDetResponse') ?? '';
     const observaciones = etiquetas(etiqueta(detalle, 'Observaciones') ?? '', 'Obs').flatMap(
       (observacion) => valor(observacion, 'Msg') ?? [],
@@ -153,7 +160,7 @@ export class WebServiceArca implements ServicioArca {
 
   async consultar(puntoVenta: number, tipo: number, numero: number): Promise<Emitido | undefined> {
     const FeCompConsReq = { CbteTipo: tipo, CbteNro: numero, PtoVta: puntoVenta };
-    const xml = await this.#llamar('FECompConsultar', (await this.auth()) + elementos({ FeCompConsReq }));
+    const xml = await this.#llamarConAcceso('FECompConsultar', elementos({ FeCompConsReq }));
     const hallado = etiqueta(xml, 'ResultGet');
     if (hallado) return leerEmitido(hallado, numero);
     const { codigos, mensajes } = WebServiceArca.errores(xml);
@@ -174,6 +181,18 @@ export class WebServiceArca implements ServicioArca {
     const [token, sign, vence] = ['token', 'sign', 'expirationTime'].map((campo) => valor(ticket, campo));
     if (!token || !sign || !vence) throw new ErrorConexionArca('ARCA no devolvió el acceso.');
     return { token, sign, vence };
+  }
+
+  /** The agency may end a ticket before its time. Unless it gives another, its refusal stands. */
+  async #llamarConAcceso(operacion: string, contenido: string): Promise<string> {
+    const llamar = async () => this.#llamar(operacion, (await this.auth()) + contenido);
+    const xml = await llamar();
+    if (!WebServiceArca.errores(xml).codigos.includes(SIN_ACCESO)) return xml;
+    const hayOtro = await this.#renovarAcceso().then(
+      () => true,
+      () => false,
+    );
+    return hayOtro ? llamar() : xml;
   }
 
   /** The operation's own result. A page of a proxy, or half an answer, must never pass for a "no". */
