@@ -20,8 +20,8 @@ export function versionBase(db: Base): string {
 }
 
 /**
- * Takes out the keys that selling doesn't need, and the mark of the last restore, which a register knows better. The two tables are emptied and filled again, because a page that
- * is only changed may keep old bytes between its rows.
+ * Takes out the keys that selling doesn't need, and the mark of the last restore, which a register knows better. The
+ * two tables are emptied and filled again, because a page that is only changed may keep old bytes between its rows.
  */
 const SIN_SECRETOS = `
   CREATE TEMP TABLE ajustes_limpios AS SELECT * FROM ajustes
