@@ -70,8 +70,8 @@ async function resguardo(db: Base): Promise<Copia | undefined> {
 }
 
 /**
- * Every row of every table, but for the settings and online orders that a restore keeps, the reason why a voucher
- * waits, and what the stores are known to show.
+ * Every row of every table, but for the settings and online orders that a restore keeps, its own mark, the reason why
+ * a voucher waits, and what the stores are known to show.
  */
 function datosDe(db: Base) {
   const tablas = columna<string>(
@@ -81,7 +81,7 @@ function datosDe(db: Base) {
   return tablas.map((tabla) => ({
     tabla,
     filas: filas<Record<string, unknown>>(db, sql`SELECT * FROM ${nombre(tabla)}`)
-      .filter(({ clave }) => tabla !== 'ajustes' || !SE_CONSERVAN.includes(String(clave)))
+      .filter(({ clave }) => tabla !== 'ajustes' || ![...SE_CONSERVAN, 'restaurada'].includes(String(clave)))
       .map((fila) =>
         tabla === 'comprobantes' && (fila.estado === 'pendiente' || fila.estado === 'rechazado')
           ? { ...fila, error: '', proximo_intento: '' }
