@@ -9,7 +9,7 @@ test('no scan is lost: two in a row, while a dialog opens, while the service is 
   const { codigo: pan } = await cargar(dueno, 'Pan', 100, '1'.padStart(30, '779'));
   const { codigo: leche } = await cargar(dueno, 'Leche', 1000, 'LOTE-'.padEnd(30, '42'));
   const { pagina, escanear, pulsar, teclear } = await puestoDe(comercio, dueno, '/vender');
-  const { listo, total, dialogo, sinDialogo, registrada } = mirarMostrador(pagina);
+  const { listo, total, vuelto, dialogo, sinDialogo, registrada } = mirarMostrador(pagina);
   await listo();
 
   await escanear(pan, leche, pan);
@@ -55,7 +55,7 @@ test('no scan is lost: two in a row, while a dialog opens, while the service is 
   await pulsar('Enter');
   await teclear('2000');
   await pulsar('Enter');
-  await total('$ 900,00');
+  await vuelto('$ 900,00');
   await escanear(pan);
   await total('$ 100,00');
   await pulsar('F9');

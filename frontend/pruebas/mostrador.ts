@@ -18,9 +18,12 @@ export async function vendido(dueno: Persona): Promise<string[]> {
 
 /** What a cashier looks at before pressing the next key. */
 export function mirarMostrador(pagina: Page) {
+  const cobro = pagina.locator('[aria-label=Cobro]');
   return {
     listo: () => pagina.getByRole('combobox', { name: /^Pasá el lector/ }).waitFor(),
-    total: (importe: string) => dice(pagina.locator('[aria-label=Cobro] output')).toContain(importe),
+    /** What is due for the sale in progress: the one before, or a return, may have come to the same. */
+    total: (importe: string) => dice(cobro.getByLabel(/^(Total|Falta cobrar)$/)).toContain(importe),
+    vuelto: (importe: string) => dice(cobro.getByLabel('Vuelto', { exact: true })).toContain(importe),
     dialogo: (name: string | RegExp) => pagina.getByRole('dialog', { name }).waitFor(),
     sinDialogo: () => expect.poll(() => pagina.getByRole('dialog').count()).toBe(0),
     registrada: (numero: number) => pagina.getByText(`Venta N.º ${numero} registrada`).waitFor(),

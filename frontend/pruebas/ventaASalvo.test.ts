@@ -63,7 +63,7 @@ test('the sale in progress outlives another screen, a reload, a lock, being put 
 });
 
 test('a charge without an answer is registered once, and a ticket that fails is still a sale', async () => {
-  const { dueno, pagina, escanear, pulsar, total, registrada, pan } = await kiosco();
+  const { dueno, pagina, escanear, pulsar, listo, registrada, pan } = await kiosco();
   const vender = async (corte: Parameters<typeof pagina.route>[1]) => {
     await pagina.route('**/api/ventas', corte, { times: 1 });
     await escanear(pan.codigo);
@@ -95,7 +95,7 @@ test('a charge without an answer is registered once, and a ticket that fails is 
     "tvlEscritorio = new Proxy({}, { get: () => async () => ({ ok: false, error: 'No contesta' }) })",
   );
   await pagina.reload();
-  await total('$ 100,00');
+  await listo();
   await vender((ruta) => ruta.continue());
   await dice(pagina.getByRole('alert')).toContain('La venta N.º 4 quedó cobrada, pero el ticket no salió.');
   await registrada(4);
