@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { capaDeArriba, type Oyente, useOyente } from './capas.tsx';
 import { campoConFoco } from './lector.ts';
 import { PAUSA_MAXIMA_MS } from './rafaga.ts';
@@ -58,7 +59,8 @@ function resolverLetra(eraDeUnaPersona: boolean): void {
   const letra = letraEnEspera;
   letraEnEspera = undefined;
   clearTimeout(letra?.reloj);
-  if (eraDeUnaPersona) letra?.hacer();
+  // Drawn at once: an Enter that comes right behind it must find what it chose.
+  if (eraDeUnaPersona && letra) flushSync(letra.hacer);
 }
 
 function nombreDe({ key = '', ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {

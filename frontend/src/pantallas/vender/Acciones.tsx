@@ -10,13 +10,17 @@ import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { useConsulta } from '@/api/consultas.ts';
 import { Boton } from '@/componentes/Boton.tsx';
 import { useSesion } from '@/sesion/sesion.ts';
+import { estaEmpezada } from './cuentas/borrador.ts';
 import { Cambio } from './dialogos/Cambio.tsx';
 import { Descuento } from './dialogos/Descuento.tsx';
 import { DejarEnEspera, Retomar } from './dialogos/Espera.tsx';
 import { Mas } from './dialogos/Mas.tsx';
 import { abrir } from './mostrador/dialogo.ts';
+import { borrador } from './mostrador/estado.ts';
 import { partesEn } from './pasos.ts';
 import clases from './Vender.module.css';
+
+const hayVenta = () => estaEmpezada(borrador.leer());
 
 /** What can be done to the sale as a whole. */
 export const Acciones = memo(({ empezada }: { empezada: boolean }) => {
@@ -26,7 +30,7 @@ export const Acciones = memo(({ empezada }: { empezada: boolean }) => {
     useConsulta<VentaEnEspera[]>('/ventas/espera', undefined, { cada: 15_000 }).data?.length ?? 0;
   return (
     <div className={clases.acciones}>
-      <Boton icono={IconDiscount} tecla="F4" disabled={!empezada} onClick={() => abrir(Descuento)}>
+      <Boton icono={IconDiscount} tecla="F4" disabled={!empezada} onClick={() => abrir(Descuento, hayVenta)}>
         Descuento
       </Boton>
       {tiene('cambios_devoluciones') && (
@@ -35,7 +39,12 @@ export const Acciones = memo(({ empezada }: { empezada: boolean }) => {
         </Boton>
       )}
       {partesEn('acciones', {})}
-      <Boton icono={IconPlayerPause} tecla="F7" disabled={!empezada} onClick={() => abrir(DejarEnEspera)}>
+      <Boton
+        icono={IconPlayerPause}
+        tecla="F7"
+        disabled={!empezada}
+        onClick={() => abrir(DejarEnEspera, hayVenta)}
+      >
         En espera
       </Boton>
       {enEspera > 0 && (

@@ -3,6 +3,7 @@ import { Fragment, type MouseEvent, useEffect, useSyncExternalStore } from 'reac
 import { useSearchParams } from 'wouter';
 import { useCelda } from '@/celda.ts';
 import { Cargado } from '@/componentes/Estados.tsx';
+import { useAtajos } from '@/teclado/atajos.ts';
 import { useLector } from '@/teclado/lector.ts';
 import { type ConfigVentas, useConfigVentas } from '@/venta/config.ts';
 import { traidos } from '@/venta/traer.ts';
@@ -14,8 +15,9 @@ import { estaEmpezada } from './cuentas/borrador.ts';
 import { sumasDe } from './cuentas/sumas.ts';
 import { Foto } from './Foto.tsx';
 import { traer } from './mostrador/acciones.tsx';
+import { useAdelantadas } from './mostrador/adelantadas.ts';
 import { ponerAlDia } from './mostrador/alDia.ts';
-import { retomarCobro } from './mostrador/cobro.tsx';
+import { registro, retomarCobro } from './mostrador/cobro.tsx';
 import { enOrden, pregunta } from './mostrador/cola.ts';
 import { cerrar, dialogo } from './mostrador/dialogo.ts';
 import { entrar, pendientes, retomarEntradas } from './mostrador/entradas.tsx';
@@ -23,7 +25,7 @@ import { borrador, cobrada, guardarCobrada } from './mostrador/estado.ts';
 import { ORIGENES } from './mostrador/papeles.tsx';
 import { useMostrarAlCliente } from './mostrador/visor.ts';
 import { partesEn } from './pasos.ts';
-import { Renglones } from './Renglones.tsx';
+import { Renglones, TECLAS_DEL_RENGLON } from './Renglones.tsx';
 import { Teclas } from './Teclas.tsx';
 import { Total } from './Total.tsx';
 import clases from './Vender.module.css';
@@ -43,6 +45,7 @@ export default function Vender() {
     };
   }, []);
   const Abierto = useCelda(dialogo);
+  useAdelantadas(Abierto);
   return (
     <>
       <VisuallyHidden component="h1">Vender</VisuallyHidden>
@@ -57,12 +60,14 @@ function Mostrador({ config }: { config: ConfigVentas }) {
   const venta = useCelda(borrador);
   const ultima = useCelda(cobrada);
   const sumas = sumasDe(venta, config);
+  const cobrando = useCelda(registro) !== null;
   // A scan on its way changes something only where there is nothing to charge yet; any other draws the screen once.
-  const nadaQueCobrar = venta.renglones.length === 0 || sumas.totalCentavos < 0;
+  const nadaQueCobrar = cobrando || venta.renglones.length === 0 || sumas.totalCentavos < 0;
   const enCamino = useSyncExternalStore(
     pendientes.escuchar,
     () => nadaQueCobrar && pendientes.leer().length > 0,
   );
+  useAtajos(enCamino ? TECLAS_DEL_RENGLON : {});
   const hecha = ultima?.aLaVista ? ultima : null;
   useMostrarAlCliente(venta, sumas, hecha?.venta);
   return (

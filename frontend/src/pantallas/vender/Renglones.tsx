@@ -130,15 +130,25 @@ const CHICO = {
   miw: '1.625rem',
 } as const;
 
+const sumarle = (paso: 1 | -1) => () => editar((b) => sumarAlActual(b, paso));
+
+/** What they do to the current line waits for the scans before it, so they work before the first line is there. */
+export const TECLAS_DEL_RENGLON = {
+  '-': sumarle(-1),
+  '+': sumarle(1),
+  F2: cambiarActual,
+  Delete: quitarRenglonActual,
+} as const;
+
 const Herramientas = memo(() => {
-  const sumarle = (paso: 1 | -1) => () => editar((b) => sumarAlActual(b, paso));
-  useAtajos({ '-': sumarle(-1), '+': sumarle(1) });
+  const { '-': restar, '+': sumar } = TECLAS_DEL_RENGLON;
+  useAtajos({ '-': restar, '+': sumar });
   return (
     <>
-      <Boton {...CHICO} fz="lg" aria-label="Uno menos" aria-keyshortcuts="-" onClick={sumarle(-1)}>
+      <Boton {...CHICO} fz="lg" aria-label="Uno menos" aria-keyshortcuts="-" onClick={restar}>
         −
       </Boton>
-      <Boton {...CHICO} fz="lg" aria-label="Uno más" aria-keyshortcuts="Plus" onClick={sumarle(1)}>
+      <Boton {...CHICO} fz="lg" aria-label="Uno más" aria-keyshortcuts="Plus" onClick={sumar}>
         +
       </Boton>
       <Boton {...CHICO} tecla="F2" onClick={cambiarActual}>

@@ -28,6 +28,7 @@ export function Total({ sumas, empezada, enCamino }: Props) {
   const { venta: anterior, aLaVista } = useCelda(cobrada) ?? {};
   const vuelto = anterior ? vueltoDe(anterior) : 0;
   const devuelve = sumas.totalCentavos < 0;
+  const ocupado = paso !== null && !enCamino;
   const hayQueCobrar = empezada || enCamino;
   return (
     <section className={`tarjeta ${clases.total}`} aria-label="Cobro">
@@ -50,7 +51,7 @@ export function Total({ sumas, empezada, enCamino }: Props) {
           size="md"
           tecla="Enter"
           disabled={!hayQueCobrar}
-          loading={paso !== null}
+          loading={ocupado}
           onClick={cobrar}
         >
           {devuelve ? 'Terminar el cambio' : 'Cobrar'}
@@ -59,7 +60,7 @@ export function Total({ sumas, empezada, enCamino }: Props) {
       <Boton
         icono={IconCash}
         tecla="F9"
-        disabled={!hayQueCobrar || (devuelve && !enCamino) || paso !== null}
+        disabled={!hayQueCobrar || (devuelve && !enCamino) || ocupado}
         onClick={() => cobrar({ justo: true })}
       >
         Efectivo justo

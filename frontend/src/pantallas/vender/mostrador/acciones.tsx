@@ -16,6 +16,7 @@ import {
 } from '../cuentas/borrador.ts';
 import { deArticulo } from '../cuentas/renglones.ts';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
+import { preguntarEnOrden } from './adelantadas.ts';
 import { ponerPrecios } from './alDia.ts';
 import { editar, enOrden, preguntar } from './cola.ts';
 import { agregarCompleto, entrar, multiplo } from './entradas.tsx';
@@ -27,7 +28,7 @@ import { leerPrecioSinTicket } from './tarifas.ts';
 /** What the till's keys do to the sale. Each waits for the scans before it, which decide the line it means. */
 
 export function cambiarActual(): void {
-  enOrden(async () => {
+  preguntarEnOrden(async () => {
     const renglon = renglonActual(borrador.leer());
     if (!renglon) return;
     const { trabado } = reglaDelRenglon(renglon);

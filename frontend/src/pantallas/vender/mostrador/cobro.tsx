@@ -19,8 +19,9 @@ import { sumasDe } from '../cuentas/sumas.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro, type PropsCobro } from '../dialogos/Cobro.tsx';
 import { entregaDe, PASOS } from '../pasos.ts';
+import { preguntarEnOrden } from './adelantadas.ts';
 import { ponerAlDia } from './alDia.ts';
-import { enOrden, hayTarea, pregunta, preguntar } from './cola.ts';
+import { enOrden, hayTarea, pregunta, preguntar, tareas } from './cola.ts';
 import { borrador, cambiar, cobrada } from './estado.ts';
 import { leerConfig } from './tarifas.ts';
 
@@ -30,7 +31,8 @@ export const registro = celda<'enviando' | 'comprobando' | null>(null);
 
 /** With `justo`, in cash and without a question. */
 export function cobrar({ justo = false } = {}): void {
-  if (hayTarea('cobro')) return;
+  // Another tap of the key, unless something was scanned since: that is the next sale's.
+  if (tareas.leer().findLast(({ tipo }) => tipo)?.tipo === 'cobro') return;
   const { numero } = pregunta.leer();
   const aSuTurno = async () => {
     // If a scan before it needed an answer, the total isn't the one that the cashier had in mind.
@@ -38,7 +40,7 @@ export function cobrar({ justo = false } = {}): void {
     if (hayTarea('entrada')) return enOrden(aSuTurno, 'cobro');
     return cerrarVenta(false);
   };
-  enOrden(aSuTurno, 'cobro');
+  (justo ? enOrden : preguntarEnOrden)(aSuTurno, 'cobro');
 }
 
 /** After a reload in the middle of a charge. */

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { celda } from '@/celda.ts';
+import { preguntarEnOrden } from './adelantadas.ts';
 import { hayTarea } from './cola.ts';
 
 export interface Cerrable {
@@ -9,9 +10,11 @@ export interface Cerrable {
 /** The dialog that the cashier opened. Unlike a question it holds nothing up: scans go on landing behind it. */
 export const dialogo = celda<ComponentType<Cerrable> | null>(null);
 
-export function abrir(Dialogo: ComponentType<Cerrable>): void {
-  // It would change the sale that comes after the one being charged.
-  if (!hayTarea('cobro')) dialogo.poner(Dialogo);
+/** `sirve` tells whether it has something to work on, once the sale that was being charged is gone. */
+export function abrir(Dialogo: ComponentType<Cerrable>, sirve = () => true): void {
+  // Until then it would seem to be about that one.
+  if (hayTarea('cobro')) preguntarEnOrden(() => sirve() && dialogo.poner(Dialogo));
+  else dialogo.poner(Dialogo);
 }
 
 export const cerrar = () => dialogo.poner(null);

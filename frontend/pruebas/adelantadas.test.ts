@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
+import { comercioConPantallas, puestoDe } from './puesto.ts';
+
+test('what is typed ahead of a slow service does what it would have done with a fast one', async () => {
+  const comercio = await comercioConPantallas('general');
+  const { dueno } = comercio;
+  const { codigo: pan } = await cargar(dueno, 'Pan', 100, '7790000000017');
+  const { codigo: dulce } = await cargar(dueno, 'Dulce', 1000, '7790000000024');
+  const { pagina, escanear, pulsar, impreso } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, dialogo, registrada, total } = mirarMostrador(pagina);
+  await listo();
+
+  // Two of them, by debit card. In the search box, "d" would sell the jam.
+  let contestar = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(pan);
+  await pulsar('+', 'Enter', 'd', 'Enter');
+  contestar();
+  await registrada(1);
+
+  // Five of them; the till is open, so F2 is the line's.
+  contestar = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(pan);
+  await pulsar('F2', '5', 'Enter', 'F9');
+  contestar();
+  await registrada(2);
+
+  // Nobody had the answer to the question of an unknown code in mind.
+  contestar = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear('7790000000031');
+  await pulsar('Enter', 'd', 'Enter');
+  contestar();
+  await dialogo(/7790000000031/);
+  await pulsar('Escape');
+
+  // The next customer's sale is charged while the one before is being registered.
+  await escanear(dulce);
+  await total('$ 1.000,00');
+  contestar = await demorar(pagina, '/ventas');
+  await pulsar('F9');
+  await escanear(pan);
+  await pulsar('F9', 'F10', 't');
+  contestar();
+  await dialogo('Venta N.º 4');
+
+  await pulsar('Escape');
+  await escanear(pan);
+  await total('$ 100,00');
+  contestar = await demorar(pagina, '/ventas');
+  const ticket = await impreso(async () => {
+    await pulsar('F9', 'Control+p');
+    contestar();
+  });
+  expect(ticket).toContain('Pan');
+
+  expect(await vendido(dueno)).toEqual(['2 Pan', '5 Pan', '1 Dulce', '1 Pan', '1 Pan']);
+  expect((await dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([{ medio: 'debito' }]);
+});
