@@ -56,3 +56,16 @@ test('what is typed ahead of a slow service does what it would have done with a 
   expect(await vendido(dueno)).toEqual(['2 Pan', '5 Pan', '1 Dulce', '1 Pan', '1 Pan']);
   expect((await dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([{ medio: 'debito' }]);
 });
+
+test('an Enter for a list that is still being read waits for its rows', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { id } = await cargar(comercio.dueno, 'Pan', 100, '7790000000017');
+  await comercio.dueno.post('/ventas', { items: [{ varianteId: id, cantidad: 1 }] });
+  const { pagina, pulsar } = await puestoDe(comercio, comercio.dueno, '/vender');
+  const { listo, dialogo } = mirarMostrador(pagina);
+  await listo();
+  const contestar = await demorar(pagina, '/ventas/1');
+  await pulsar('F6', '1', 'Enter');
+  contestar();
+  await dialogo('¿Qué vuelve de la venta N.º 1?');
+});

@@ -148,7 +148,8 @@ export function Lista<T>(props: Props<T>) {
   };
 
   // A key that comes before the rows it was meant for waits for them.
-  const { atrasada = props.consulta?.isPlaceholderData } = props;
+  const faltan = filas === undefined && !props.consulta?.error;
+  const { atrasada = faltan || props.consulta?.isPlaceholderData } = props;
   const pendiente = useRef<string>(undefined);
   useEffect(() => {
     if (atrasada || !pendiente.current) return;
