@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { codigoDeVenta } from '../src/venta/codigo.ts';
-import { cargar, mirarMostrador, vendido } from './mostrador.ts';
+import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a day at the till with the keyboard and the reader alone, from opening it to closing with a difference', async () => {
@@ -69,14 +69,16 @@ test('a day at the till with the keyboard and the reader alone, from opening it 
   await pulsar('F4');
   await escribir('10');
   await total('$ 18.000,00');
+  // Who may authorise it is still being read when the first PIN has been typed.
+  const leerQuienes = await demorar(pagina, '/ventas/autorizan');
   await pulsar('F9');
   for (const [pin, aviso] of [
     ['9876', 'Descuento de $ 2.000,00 en toda la venta'],
     ['1234', 'El PIN no es correcto.'],
   ] as const) {
     await pagina.getByText(aviso).waitFor();
-    await pagina.getByRole('option', { name: 'ANA GÓMEZ' }).waitFor({ state: 'attached' });
     await escribir(pin);
+    leerQuienes();
   }
   await registrada(4);
   expect(await pagina.evaluate('JSON.stringify(sessionStorage)')).not.toMatch(/"pin|"1234/);

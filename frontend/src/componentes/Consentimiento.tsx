@@ -13,13 +13,14 @@ export interface Consentimiento {
 
 /** Somebody else's PIN, and the fields that ask for it. `camino` lists who may give it. */
 export function useConsentimiento(camino: string, primero?: number) {
-  const quienes = useConsulta<Autoriza[]>(camino).data ?? [];
+  const { data: quienes = [], isPending: esperando } = useConsulta<Autoriza[]>(camino);
   const [elegido, setElegido] = useState(primero);
   const [pin, setPin] = useState('');
   const usuarioId = elegido ?? quienes[0]?.id ?? 0;
   return {
     consentimiento: { usuarioId, pin },
-    completo: pin.length >= 4 && usuarioId !== 0,
+    /** For the dialog's `enviar`: an Enter that comes before the names waits for them. */
+    listo: { esperando, deshabilitado: pin.length < 4 || (usuarioId === 0 && !esperando) },
     olvidarPin: () => setPin(''),
     campos: (
       <Columnas minimo={9}>

@@ -14,6 +14,8 @@ export interface Enviar {
   ocupada?: boolean;
   error?: ErrorApi | null;
   deshabilitado?: boolean;
+  /** What it needs is still being read: an Enter that comes too soon waits for it. */
+  esperando?: boolean;
   peligro?: boolean;
 }
 
@@ -90,13 +92,20 @@ function Ventana({ Tipo, ancho, ...props }: Props & { Tipo: typeof Modal | typeo
 function Contenido({ alCerrar, enviar, pie, children }: Props) {
   const formulario = useId();
   const marco = useFocoAdentro();
+  const apurado = useRef(false);
   const mandar = () => {
-    if (enviar && !enviar.ocupada && !enviar.deshabilitado && todoLegible(marco.current)) enviar.hacer();
+    apurado.current = false;
+    if (!enviar || enviar.ocupada || enviar.deshabilitado || !todoLegible(marco.current)) return;
+    if (enviar.esperando) apurado.current = true;
+    else enviar.hacer();
   };
+  useEffect(() => {
+    if (apurado.current && !enviar?.esperando) mandar();
+  });
   useAtajos({ Escape: alCerrar, Enter: enviar && mandar, 'Ctrl+Enter': enviar && mandar });
   const adentro = <Stack className={clases.contenido}>{children}</Stack>;
   return (
-    <div ref={marco} className={clases.marco}>
+    <div ref={marco} className={clases.marco} onInput={() => (apurado.current = false)}>
       {enviar ? (
         <form
           id={formulario}

@@ -18,7 +18,7 @@ interface Props {
 /** Whoever handles the accounts agrees with one key; anybody else calls somebody to type their PIN. */
 export function PasaElTope({ cliente, excesoCentavos, accion, dejarEsperando, alCerrar }: Props) {
   const puede = useSesion().puede('cuenta_corriente', 'editar');
-  const { consentimiento, completo, olvidarPin, campos } = useConsentimiento('/pedidos/autorizan');
+  const { consentimiento, listo, olvidarPin, campos } = useConsentimiento('/pedidos/autorizan');
   async function autorizar(): Promise<void> {
     if (!(await accion.hacer(puede ? { autorizar: true } : { autorizacion: consentimiento }))) olvidarPin();
   }
@@ -27,7 +27,7 @@ export function PasaElTope({ cliente, excesoCentavos, accion, dejarEsperando, al
       titulo="El pedido pasa el tope"
       ancho={36}
       alCerrar={alCerrar}
-      enviar={{ ...accion, texto: 'Autorizar', hacer: autorizar, deshabilitado: !puede && !completo }}
+      enviar={{ ...accion, texto: 'Autorizar', hacer: autorizar, ...(!puede && listo) }}
       pie={
         dejarEsperando && (
           <Boton tecla="F4" mr="auto" disabled={accion.ocupada} onClick={dejarEsperando}>

@@ -17,7 +17,7 @@ interface Props extends Respuesta<Consentimiento> {
 
 /** The supervisor sees exactly what they agree to. */
 export function Autorizar({ motivos, totalCentavos, anterior, alResponder, alCerrar }: Props) {
-  const { consentimiento, completo, campos } = useConsentimiento('/ventas/autorizan', anterior?.usuarioId);
+  const { consentimiento, listo, campos } = useConsentimiento('/ventas/autorizan', anterior?.usuarioId);
   return (
     <Dialogo
       titulo="Hace falta el PIN de un encargado"
@@ -26,7 +26,7 @@ export function Autorizar({ motivos, totalCentavos, anterior, alResponder, alCer
       enviar={{
         texto: 'Autorizar y cobrar',
         hacer: () => alResponder(consentimiento),
-        deshabilitado: !completo,
+        ...listo,
         error: anterior?.rechazo,
       }}
     >
