@@ -7,10 +7,12 @@ import { diferido } from '@/componentes/diferido.tsx';
 import { pedidoDe } from '@/pantallas/pedidos/reglas.ts';
 import { type Borrador, vuelve } from '@/pantallas/vender/cuentas/borrador.ts';
 import { sumasDe } from '@/pantallas/vender/cuentas/sumas.ts';
-import { editar, enOrden, preguntar } from '@/pantallas/vender/mostrador/cola.ts';
+import { preguntarEnOrden } from '@/pantallas/vender/mostrador/adelantadas.ts';
+import { editar, preguntar } from '@/pantallas/vender/mostrador/cola.ts';
 import { borrador, cambiar } from '@/pantallas/vender/mostrador/estado.ts';
 import { leerConfig } from '@/pantallas/vender/mostrador/tarifas.ts';
 import type { Lugares, Pasos } from '@/pantallas/vender/pasos.ts';
+import { useAtajos } from '@/teclado/atajos.ts';
 import { type ConfigVentas, useConfigVentas } from '@/venta/config.ts';
 import { DatosDelCliente } from './DatosDelCliente.tsx';
 import { facturaVigente } from './deVenta.ts';
@@ -91,6 +93,9 @@ const EN_FILA = { size: 'xs', px: 'xs', styles: { label: { flex: 1 } } } as cons
 function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
   const lleva = llevaFactura(venta, config);
   const aEleccion = seElige(venta, config);
+  const cambiarDatos = () => preguntarEnOrden(() => llevaFactura(borrador.leer(), config) && pedirDatos());
+  // F5 waits for the scans before it, and this key may come before its button.
+  useAtajos(aEleccion && !lleva ? { 'Alt+F': cambiarDatos } : {});
   if (!lleva && !aEleccion) return null;
   const factura = `Factura ${letraDe(venta, config)}`;
   const aQuien = nombreDe(receptorDe(venta));
@@ -116,7 +121,7 @@ function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
           icono={aEleccion ? undefined : IconFileInvoice}
           tecla={aEleccion ? 'Alt+F' : 'F5'}
           title="Cambiar a quién va la factura"
-          onClick={() => enOrden(pedirDatos)}
+          onClick={cambiarDatos}
         >
           <Text span inherit truncate lh="md">
             {aEleccion ? aQuien : `${factura} · ${aQuien}`}
