@@ -2,7 +2,12 @@ import { defineConfig } from 'vitest/config';
 import { alias } from './frontend/vite.config.ts';
 
 // After the others, which count on a machine that isn't busy running browsers.
-const CON_NAVEGADOR = { sequence: { groupOrder: 1 }, maxWorkers: 4, testTimeout: 120_000 };
+const CON_NAVEGADOR = {
+  sequence: { groupOrder: 1 },
+  maxWorkers: 4,
+  testTimeout: 120_000,
+  expect: { poll: { timeout: 15_000 } },
+};
 
 export default defineConfig({
   test: {
@@ -26,7 +31,6 @@ export default defineConfig({
           name: 'pantallas',
           include: ['frontend/**/*.test.ts'],
           globalSetup: 'frontend/pruebas/preparar.ts',
-          expect: { poll: { timeout: 15_000 } },
           ...CON_NAVEGADOR,
         },
       },
@@ -35,7 +39,6 @@ export default defineConfig({
         test: {
           name: 'celulares',
           include: ['en-linea/pruebas/*.test.ts'],
-          expect: { poll: { timeout: 15_000 } },
           ...CON_NAVEGADOR,
         },
       },
