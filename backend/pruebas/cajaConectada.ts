@@ -1,4 +1,3 @@
-import { setTimeout } from 'node:timers/promises';
 import { expect, onTestFinished } from 'vitest';
 import type { Opciones } from '#servidor/config.ts';
 import { filas, sql } from '#servidor/db/sql.ts';
@@ -61,13 +60,22 @@ export async function pcEnLaRed(comercio: Comercio, opciones: Opciones = {}): Pr
       revisar: async () => (await pc.nadie.post('/caja-conectada/revisar')).cuerpo,
       async reiniciar() {
         await pc.cerrar();
-        // For the test's own client to notice that the connections it keeps are gone.
-        await setTimeout(20);
+        await soltarConexiones(pc.url);
         return encender({ carpetaDatos, puerto: Number(new URL(pc.url).port) });
       },
     };
   }
   return encender({});
+}
+
+/** The test's own client keeps connections open, and would send its next request into one that is gone. */
+async function soltarConexiones(url: string): Promise<void> {
+  const fallo = () =>
+    fetch(url).then(
+      () => false,
+      ({ cause }) => cause?.code !== 'ECONNREFUSED',
+    );
+  while (await fallo());
 }
 
 /** Pairs it, and leaves it waiting for the owner. Gives its id at the main PC. */
