@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { leerAjuste } from './lib/nucleo/ajustes.ts';
@@ -71,7 +71,7 @@ test.each([
     proceso.kill(aviso);
     // A database that was closed in order leaves no write-ahead log behind.
     const archivos = () => readdirSync(TVL_DATOS).filter((a) => a.startsWith('tvl.db'));
-    await vi.waitFor(() => expect(archivos()).toEqual(['tvl.db']), 5000);
+    await expect.poll(archivos).toEqual(['tvl.db']);
     const db = new Database(join(TVL_DATOS, 'tvl.db'), { readonly: true });
     expect(db.pragma('quick_check', { simple: true })).toBe('ok');
     db.close();

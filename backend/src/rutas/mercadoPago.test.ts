@@ -1,4 +1,4 @@
-import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test } from 'vitest';
 import { cajaDePrueba } from '#pruebas/cajaConectada.ts';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { conectarMp, DIRECCION as direccion } from '#pruebas/mercadoPago.ts';
@@ -214,7 +214,7 @@ describe('the account', () => {
     expect(servicio.llamadas).toHaveLength(antes + 1);
     onTestFinished(cambiarReloj((real) => real + 600_000));
     await conectado();
-    await vi.waitFor(() => expect(servicio.llamadas).toHaveLength(antes + 2));
+    await expect.poll(() => servicio.llamadas).toHaveLength(antes + 2);
   });
 
   test('a connected register charges on its own Point, and its sale takes the charge', async () => {
