@@ -285,6 +285,8 @@ test('a sale that is entered again is booked as it was paid, or says that it dif
   await pc.revisar();
   await linea.cortar();
   await escanear(leche.codigo, leche.codigo);
+  // One of them comes to the same as two with their promotion.
+  await pagina.getByRole('row', { name: /^2 Leche/ }).waitFor();
   await caja.total('$ 1.000,00');
   await pulsar('Enter');
   await dialogo('¿Cómo paga?');
@@ -335,7 +337,10 @@ test('refused sales are entered again or discarded, and a removed register is un
     await caja.sinNumero();
   }
   async function descartar() {
-    await panel.getByRole('button', { name: 'Descartar' }).click();
+    const boton = panel.getByRole('button', { name: 'Descartar' });
+    // Until it is read again, the list has the one that was just charged.
+    await expect.poll(() => boton.count()).toBe(1);
+    await boton.click();
     await teclear('ok');
     await pulsar('Enter');
     await pagina.getByText('Escribí por qué la descartás.').waitFor();
