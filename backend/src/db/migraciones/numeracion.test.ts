@@ -51,11 +51,12 @@ describe.each(['clientes', 'proveedores'] as const)('los números de %s', (tabla
   });
 
   it('no se hacen esperar con 20.000 cargados', () => {
-    const inicio = performance.now();
+    // Of the processor, which other programs don't lengthen.
+    const inicio = process.cpuUsage();
     const { agregar, codigos } = baseCon(20_000);
     agregar('999999999');
     for (let i = 0; i < 2_000; i++) agregar(null);
-    expect(performance.now() - inicio).toBeLessThan(5_000);
+    expect(process.cpuUsage(inicio).user).toBeLessThan(5_000_000);
     expect(new Set(codigos()).size).toBe(22_001);
   });
 });
