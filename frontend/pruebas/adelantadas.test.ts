@@ -53,7 +53,16 @@ test('what is typed ahead of a slow service does what it would have done with a 
   });
   expect(ticket).toContain('Pan');
 
-  expect(await vendido(dueno)).toEqual(['2 Pan', '5 Pan', '1 Dulce', '1 Pan', '1 Pan']);
+  // The till hasn't read its settings yet.
+  contestar = await demorar(pagina, '/ventas/config');
+  await pagina.reload();
+  await pagina.getByRole('main').getByRole('status', { name: 'Cargando' }).waitFor();
+  await escanear(pan);
+  await pulsar('F9');
+  contestar();
+  await registrada(6);
+
+  expect(await vendido(dueno)).toEqual(['2 Pan', '5 Pan', '1 Dulce', '1 Pan', '1 Pan', '1 Pan']);
   expect((await dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([{ medio: 'debito' }]);
 });
 

@@ -17,7 +17,7 @@ import { Foto } from './Foto.tsx';
 import { traer } from './mostrador/acciones.tsx';
 import { useAdelantadas } from './mostrador/adelantadas.ts';
 import { ponerAlDia } from './mostrador/alDia.ts';
-import { registro, retomarCobro } from './mostrador/cobro.tsx';
+import { cobrar, registro, retomarCobro } from './mostrador/cobro.tsx';
 import { enOrden, pregunta } from './mostrador/cola.ts';
 import { cerrar, dialogo } from './mostrador/dialogo.ts';
 import { entrar, pendientes, retomarEntradas } from './mostrador/entradas.tsx';
@@ -46,10 +46,13 @@ export default function Vender() {
   }, []);
   const Abierto = useCelda(dialogo);
   useAdelantadas(Abierto);
+  const config = useConfigVentas();
+  // The day's first sale may be quicker than the settings too: its keys wait their turn like its scans.
+  useAtajos(config.data ? {} : { ...TECLAS_DEL_RENGLON, Enter: cobrar, F9: () => cobrar({ justo: true }) });
   return (
     <>
       <VisuallyHidden component="h1">Vender</VisuallyHidden>
-      <Cargado consulta={useConfigVentas()}>{(config) => <Mostrador config={config} />}</Cargado>
+      <Cargado consulta={config}>{(leida) => <Mostrador config={leida} />}</Cargado>
       {Abierto && <Abierto alCerrar={cerrar} />}
       <Pregunta />
     </>
