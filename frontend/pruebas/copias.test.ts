@@ -152,6 +152,7 @@ test('a fault is reported with the online service down, copied, and sent with th
   // Before signing in.
   servicio.intervenir = () => undefined;
   await pagina.getByRole('button', { name: 'Reportar un problema' }).click();
+  await dialogo('Reportar un problema');
   await teclear('No entro');
   await pulsar('Control+Enter');
   await dialogo('Tu reporte ya salió');
