@@ -78,3 +78,19 @@ test('an Enter for a list that is still being read waits for its rows', async ()
   contestar();
   await dialogo('¿Qué vuelve de la venta N.º 1?');
 });
+
+test('an Enter finds the article that was added since the same words found nothing', async () => {
+  const comercio = await comercioConPantallas('general');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/vender');
+  const { listo, total } = mirarMostrador(pagina);
+  await listo();
+  await teclear('alfajor');
+  await pagina.getByRole('option', { name: 'Vender «alfajor»' }).waitFor();
+  await pulsar('Escape');
+  await cargar(comercio.dueno, 'Alfajor', 100, '7790000000017');
+  const contestar = await demorar(pagina, '/productos?*');
+  await teclear('alfajor');
+  await pulsar('Enter');
+  contestar();
+  await total('$ 100,00');
+});

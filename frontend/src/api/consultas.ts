@@ -41,6 +41,8 @@ export type Consulta<T> = UseQueryResult<T>;
 interface Opciones<T> {
   /** Keeps showing the last answer while the next one comes: for lists that follow what is being typed. */
   conservar?: boolean;
+  /** Forgets an answer once another is asked for: an Enter must not take what was found before something was added. */
+  sinMemoria?: boolean;
   /** Asks again this often, in milliseconds. */
   cada?: number;
   /** And only while the answer is like this. */
@@ -54,6 +56,7 @@ export function useConsulta<T>(camino: string | null, parametros?: Parametros, o
     queryFn: ({ signal }) => api.get<T>(camino ?? '', parametros, signal),
     enabled: camino !== null,
     placeholderData: opciones.conservar ? keepPreviousData : undefined,
+    gcTime: opciones.sinMemoria ? 0 : undefined,
     refetchInterval: cadaCuanto(opciones),
   });
 }

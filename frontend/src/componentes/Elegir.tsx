@@ -53,11 +53,13 @@ interface Props extends PropsDelCampo {
   alApurarse?(): void;
 }
 
+const BUSQUEDA = { conservar: true, sinMemoria: true };
+
 /** What a route that takes `q` finds for the text of a field. `busqueda` goes to its `Elegir`. */
 export function useHallados<T>(camino: string, parametros?: Parametros) {
   const [buscado, setBuscado] = useState('');
   const q = buscado.trim();
-  const consulta = useConsulta<T>(q ? camino : null, { q, ...parametros }, { conservar: true });
+  const consulta = useConsulta<T>(q ? camino : null, { q, ...parametros }, BUSQUEDA);
   return {
     q,
     hallados: consulta.data,

@@ -30,7 +30,7 @@ export const Busqueda = memo(() => {
   const consulta = useConsulta<ListaProductos>(
     q ? '/productos' : null,
     { q, limite: 20 },
-    { conservar: true },
+    { conservar: true, sinMemoria: true },
   );
   const atrasadas = q !== codigo || consulta.isPending || consulta.isPlaceholderData;
 
