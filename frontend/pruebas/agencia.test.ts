@@ -42,6 +42,8 @@ test('a car is loaded, sold with a trade-in, dollars and instalments, and the ti
   await dice(dialogo).toContain('Va a faltar $ 12.000.000,00');
   expect(await barreras()).toEqual([]);
   await pulsar('Control+Enter');
+  await dice(dialogo).toMatch(/^Recibo de seña.*Imprimir/s);
+  await pulsar('Escape');
   await dice(dialogo).toMatch(/Operación N.º 1 · MARTA RÍOS.*Falta cobrar\s+\$ 12\.000\.000,00/s);
 
   await pulsar('F6');
