@@ -2,10 +2,12 @@
  * npm run medir [-- --productos N --ventas N --ala NOMBRE]: in a large shop, how long what people feel takes beside
  * its floor, and how long a scan waits during each heavy job. `--ala` keeps to one wing, and may be repeated.
  */
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
 import { parseArgs } from 'node:util';
 import { esClaveDe } from '#shared/tablas.ts';
 import { ALAS } from './medidas/alas/index.ts';
-import { medirEsperas, TITULOS_ESPERAS } from './medidas/banco/esperas.ts';
+import { TITULOS_ESPERAS } from './medidas/banco/esperas.ts';
 import { enUnaCopia, llenarUnaVez } from './medidas/banco/locales.ts';
 import { mostrar } from './medidas/banco/tabla.ts';
 import { medirTiempos, TITULOS_TIEMPOS } from './medidas/banco/tiempos.ts';
@@ -26,11 +28,18 @@ const alas = values.ala.map((nombre) => {
   if (!esClaveDe(ALAS, nombre))
     throw new Error(`No hay un ala ${nombre}: son ${Object.keys(ALAS).join(', ')}`);
   const ala = ALAS[nombre];
-  return { ala, archivo: llenarUnaVez(ala.local(tamano)) };
+  return { nombre, ala, archivo: llenarUnaVez(ala.local(tamano)) };
 });
 
 mostrar(`\n${TITULOS_TIEMPOS}`);
 for (const { ala, archivo } of alas) await enUnaCopia(archivo, (carpeta) => medirTiempos(ala, carpeta));
 
 mostrar(`\n${TITULOS_ESPERAS}`);
-for (const { ala, archivo } of alas) await enUnaCopia(archivo, (carpeta) => medirEsperas(ala, carpeta));
+// Each in a process of its own, as a shop's service: what one wing's jobs leave in memory would stop another's scans.
+for (const { nombre, archivo } of alas) {
+  const aparte = fork(new URL('./medidas/banco/esperasAparte.ts', import.meta.url), [nombre, archivo], {
+    execArgv: ['--import', 'tsx'],
+  });
+  const [codigo] = await once(aparte, 'exit');
+  if (codigo !== 0) process.exit(1);
+}
