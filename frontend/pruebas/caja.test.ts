@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Persona } from '#pruebas/servidor.ts';
 import { ejecutar, sql } from '#servidor/db/sql.ts';
-import { codigoDeVenta } from '../src/venta/codigo.ts';
+import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 /** A kiosk with 50 packets of yerba at $ 1.237, a price that shows in no other sum by chance. */

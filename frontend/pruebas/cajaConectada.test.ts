@@ -5,7 +5,7 @@ import { copiaManual } from '#pruebas/copias.ts';
 import type { Falla } from '#pruebas/linea.ts';
 import { RUTAS } from '#servidor/red/protocolo.ts';
 import type { Rubro } from '#shared/rubros.ts';
-import { codigoDeVenta } from '@/venta/codigo.ts';
+import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, mirarMostrador, vendido } from './mostrador.ts';
 import type { Puesto } from './navegador.ts';

@@ -8,8 +8,8 @@ import { CUIT_DE_BAJA } from '#pruebas/arca/libro.ts';
 import { mayorista } from '#pruebas/distribucion.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { leerXlsx } from '#servidor/lib/archivos/planilla/index.ts';
+import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
-import { codigoDeVenta } from '../src/venta/codigo.ts';
 import { cargar, demorar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 

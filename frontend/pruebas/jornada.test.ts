@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { codigoDeVenta } from '../src/venta/codigo.ts';
+import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { leerXlsx } from '#servidor/lib/archivos/planilla/index.ts';
-import { codigoDeVenta } from '../src/venta/codigo.ts';
+import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { llenarDisco } from '#pruebas/disco.ts';
-import { codigoDeVenta } from '@/venta/codigo.ts';
+import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 

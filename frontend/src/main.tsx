@@ -4,10 +4,10 @@ import { MantineProvider } from '@mantine/core';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { Aplicacion } from './Aplicacion.tsx';
-import { consultas } from './api/consultas.ts';
-import { aplicarLetra, useEsquema } from './preferencias.ts';
-import { tema, variables } from './tema.ts';
+import { Aplicacion } from '@/marco/Aplicacion.tsx';
+import { consultas } from '@/nucleo/api/consultas.ts';
+import { aplicarLetra, useEsquema } from '@/nucleo/preferencias.ts';
+import { tema, variables } from '@/nucleo/tema.ts';
 
 function Raiz() {
   return (

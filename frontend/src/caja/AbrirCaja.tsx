@@ -2,13 +2,13 @@ import { useState } from 'react';
 import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { formatearDinero, formatearImporte } from '#shared/formato.ts';
-import { useAccion } from '@/api/accion.ts';
-import { ErrorSinConexion, sinConexion } from '@/api/cliente.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { useCelda } from '@/celda.ts';
-import { CampoDinero } from '@/componentes/Campos.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { useSesion } from '@/sesion/sesion.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { ErrorSinConexion, sinConexion } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { useCelda } from '@/nucleo/celda.ts';
+import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 const SIN_PRINCIPAL = new ErrorSinConexion(
   'Sin conexión con la PC principal no se puede abrir la caja.',

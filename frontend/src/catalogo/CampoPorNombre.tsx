@@ -1,6 +1,6 @@
 import { Autocomplete } from '@mantine/core';
 import { normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
-import { coincide } from '@/componentes/Barra.tsx';
+import { coincide } from '@/nucleo/componentes/Barra.tsx';
 
 interface Props {
   label: string;

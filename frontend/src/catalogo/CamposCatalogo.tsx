@@ -4,10 +4,10 @@ import { useState } from 'react';
 import { enMayuscula } from '#shared/formato.ts';
 import { CON_FRACCIONES } from '#shared/funciones.ts';
 import { UNIDADES, type Unidad, unidadDe } from '#shared/productos.ts';
-import { BotonIcono } from '@/componentes/Boton.tsx';
-import { comoOpciones } from '@/componentes/formulario.ts';
-import { Nombrar } from '@/componentes/Nombres.tsx';
-import { useSesion } from '@/sesion/sesion.ts';
+import { BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { comoOpciones } from '@/nucleo/componentes/formulario.ts';
+import { Nombrar } from '@/nucleo/componentes/Nombres.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useCatalogos } from './catalogos.ts';
 
 interface Props extends Omit<NativeSelectProps, 'value' | 'onChange' | 'data'> {

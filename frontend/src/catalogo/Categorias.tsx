@@ -2,14 +2,14 @@ import { IconCategory } from '@tabler/icons-react';
 import type { CategoriaConUso } from '#servidor/lib/catalogo/catalogos.ts';
 import { enMayuscula, formatearNumero } from '#shared/formato.ts';
 import { RUBROS } from '#shared/rubros.ts';
-import { useAccion } from '@/api/accion.ts';
-import type { Api } from '@/api/cliente.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { Boton } from '@/componentes/Boton.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
-import { Nombres } from '@/componentes/Nombres.tsx';
-import { Pagina } from '@/componentes/Pagina.tsx';
-import { useSesion } from '@/sesion/sesion.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import type { Api } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { Nombres } from '@/nucleo/componentes/Nombres.tsx';
+import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 const CAMINO = '/catalogos/categorias';
 

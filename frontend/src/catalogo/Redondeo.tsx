@@ -1,6 +1,6 @@
 import { NativeSelect } from '@mantine/core';
 import { esRedondeo, REDONDEOS, type Redondeo } from '#shared/redondeos.ts';
-import { useConsulta } from '@/api/consultas.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
 
 /** How the owner wants proposed prices rounded; undefined until it is known. */
 export function useRedondeo(): Redondeo | undefined {

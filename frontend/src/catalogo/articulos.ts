@@ -1,6 +1,6 @@
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
-import { formatearCantidad } from '@/formato.ts';
+import { formatearCantidad } from '@/nucleo/formato.ts';
 
 export type Variante = FichaProducto['variantes'][number];
 

@@ -1,7 +1,7 @@
 import type { Catalogos } from '#servidor/lib/catalogo/catalogos.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { formatearCuantos } from '@/formato.ts';
-import { decir, useSesion } from '@/sesion/sesion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { formatearCuantos } from '@/nucleo/formato.ts';
+import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 
 const NINGUNO: Catalogos = { categorias: [], proveedores: [], listas: [] };
 

@@ -1,7 +1,7 @@
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
-import { api } from '@/api/cliente.ts';
-import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
+import { api } from '@/nucleo/api/cliente.ts';
+import { avisar, avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 
 export const leerFicha = (productoId: number) => api.get<FichaProducto>(`/productos/${productoId}`);
 

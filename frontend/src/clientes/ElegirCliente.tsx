@@ -1,7 +1,7 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { nombrePersona } from '#shared/formato.ts';
-import { useAccion } from '@/api/accion.ts';
-import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/componentes/Elegir.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/nucleo/componentes/Elegir.tsx';
 import { senasDe } from './datos.ts';
 import { decirSaldo } from './saldo.ts';
 

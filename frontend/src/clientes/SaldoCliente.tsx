@@ -1,7 +1,7 @@
 import { Text } from '@mantine/core';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { Dinero } from '@/componentes/Cifras.tsx';
-import { Doble } from '@/componentes/Lista.tsx';
+import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { pasaSuTope } from './saldo.ts';
 
 /** In a list. */

@@ -1,5 +1,5 @@
 import { moduloDeCuenta, type Nivel } from '#shared/permisos.ts';
-import type { Sesion } from '@/sesion/sesion.ts';
+import type { Sesion } from '@/nucleo/sesion/sesion.ts';
 
 /** Whether this person may open, or change, a customer's record and account. */
 export function puedeCuenta({ puede, tiene }: Sesion, nivel: Nivel = 'ver'): boolean {

@@ -1,8 +1,8 @@
 import { Group, Text } from '@mantine/core';
 import { IconBrandWhatsapp } from '@tabler/icons-react';
-import { Boton } from '@/componentes/Boton.tsx';
-import { type Columna, Doble } from '@/componentes/Lista.tsx';
-import { haceCuanto } from '@/formato.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { type Columna, Doble } from '@/nucleo/componentes/Lista.tsx';
+import { haceCuanto } from '@/nucleo/formato.ts';
 
 /** Of the lists of people to write to: reminders, statements, birthdays. */
 

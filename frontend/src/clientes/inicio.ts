@@ -1,7 +1,7 @@
 import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
-import { formatearMes } from '@/formato.ts';
-import { type Asunto, dato, importe, pendiente, urgente } from '@/pantallas/inicio/asunto.ts';
-import type { Sesion } from '@/sesion/sesion.ts';
+import { type Asunto, dato, importe, pendiente, urgente } from '@/nucleo/asunto.ts';
+import { formatearMes } from '@/nucleo/formato.ts';
+import type { Sesion } from '@/nucleo/sesion/sesion.ts';
 
 export function asuntosDeClientes(c: ParaRevisar, { abre }: Sesion): Asunto[] {
   const { fiado, resumenFiado: resumenes } = c;

@@ -1,6 +1,6 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { useSesion } from '@/sesion/sesion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { direccionCliente } from './direccion.ts';
 
 /** A sale's customer. It asks nothing without one, or for whoever may not open their card. */

@@ -1,13 +1,13 @@
 import { Switch, Text } from '@mantine/core';
 import { IconCloudUpload } from '@tabler/icons-react';
 import type { EstadoCopiaNube } from '#servidor/lib/enLinea/copiaNube/estado.ts';
-import { useAccion } from '@/api/accion.ts';
-import { ErrorApi } from '@/api/cliente.ts';
-import { Boton } from '@/componentes/Boton.tsx';
-import { Dato } from '@/componentes/Cifras.tsx';
-import { Enlace } from '@/componentes/Enlace.tsx';
-import { Tarjeta } from '@/componentes/Pagina.tsx';
-import { cuando } from '@/formato.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Dato } from '@/nucleo/componentes/Cifras.tsx';
+import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
+import { cuando } from '@/nucleo/formato.ts';
 import { deCuando } from './palabras.ts';
 import { Trabajando } from './Trabajando.tsx';
 

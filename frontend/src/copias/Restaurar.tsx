@@ -1,8 +1,8 @@
 import { List, Text } from '@mantine/core';
 import type { Copia } from '#servidor/lib/enLinea/copiasAuto.ts';
-import { useAccion } from '@/api/accion.ts';
-import { empezarDeNuevo } from '@/api/restauracion.ts';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { empezarDeNuevo } from '@/nucleo/api/restauracion.ts';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { deCuando, MOTIVOS } from './palabras.ts';
 import { Trabajando } from './Trabajando.tsx';
 

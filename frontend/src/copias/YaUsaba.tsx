@@ -1,11 +1,11 @@
 import { List, NativeSelect, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import type { CopiasEnLaNube } from '#servidor/lib/enLinea/copiaNube/recuperar.ts';
-import { useAccion } from '@/api/accion.ts';
-import { ErrorApi } from '@/api/cliente.ts';
-import { empezarDeNuevo } from '@/api/restauracion.ts';
-import { PieDePortada, Portada } from '@/arranque/Portada.tsx';
-import { cuando } from '@/formato.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { empezarDeNuevo } from '@/nucleo/api/restauracion.ts';
+import { PieDePortada, Portada } from '@/nucleo/componentes/Portada.tsx';
+import { cuando } from '@/nucleo/formato.ts';
 import { Trabajando } from './Trabajando.tsx';
 
 /** A new PC gets the shop back from the internet. */

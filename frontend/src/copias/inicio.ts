@@ -1,6 +1,6 @@
 import type { EstadoCopiaNube } from '#servidor/lib/enLinea/copiaNube/estado.ts';
 import type { EstadoCopias } from '#servidor/lib/enLinea/copiasAuto.ts';
-import { type Asunto, pendiente, urgente } from '@/pantallas/inicio/asunto.ts';
+import { type Asunto, pendiente, urgente } from '@/nucleo/asunto.ts';
 import { deCuando } from './palabras.ts';
 
 const COPIAS = '/configuracion/copias';

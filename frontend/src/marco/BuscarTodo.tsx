@@ -6,18 +6,18 @@ import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { PaginaVentas } from '#servidor/lib/ventas/historialVentas.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { useConsulta } from '@/api/consultas.ts';
+import { tituloVenta } from '@/caja/venta/cuentas.ts';
 import { decirStock } from '@/catalogo/articulos.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { decirSaldo } from '@/clientes/saldo.ts';
-import { Buscador, coincide } from '@/componentes/Barra.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
-import { Doble, Lista } from '@/componentes/Lista.tsx';
-import { cuando } from '@/formato.ts';
-import { useSesion } from '@/sesion/sesion.ts';
-import { useLector } from '@/teclado/lector.ts';
-import { tituloVenta } from '@/venta/cuentas.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
+import { cuando } from '@/nucleo/formato.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { useLector } from '@/nucleo/teclado/lector.ts';
 import { construidas } from './pantallas.ts';
 
 interface Hallazgo {

@@ -1,8 +1,8 @@
 import { Group, Loader, Text } from '@mantine/core';
 import { useEffect } from 'react';
-import { api, conexion } from '@/api/cliente.ts';
-import { refrescar } from '@/api/consultas.ts';
-import { useCelda } from '@/celda.ts';
+import { api, conexion } from '@/nucleo/api/cliente.ts';
+import { refrescar } from '@/nucleo/api/consultas.ts';
+import { useCelda } from '@/nucleo/celda.ts';
 
 const ESTADOS = {
   caida: {

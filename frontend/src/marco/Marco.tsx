@@ -1,26 +1,26 @@
 import { IconLock } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { Redirect, useLocation } from 'wouter';
-import { sinConexion } from '@/api/cliente.ts';
-import { useCelda } from '@/celda.ts';
-import { Boton } from '@/componentes/Boton.tsx';
-import { diferido } from '@/componentes/diferido.tsx';
-import { Vacio } from '@/componentes/Estados.tsx';
-import { salir, useSesion } from '@/sesion/sesion.ts';
-import { useAtajos } from '@/teclado/atajos.ts';
+import { sinConexion } from '@/nucleo/api/cliente.ts';
+import { useCelda } from '@/nucleo/celda.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { diferido } from '@/nucleo/componentes/diferido.tsx';
+import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { Resguardo } from '@/nucleo/componentes/Resguardo.tsx';
+import { salir, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { BuscarTodo } from './BuscarTodo.tsx';
 import clases from './Marco.module.css';
 import { MenuLateral, type Ventana } from './MenuLateral.tsx';
 import { armarMenu } from './menu.ts';
 import { COMPONENTES, construidas, pantallaDe } from './pantallas.ts';
-import { Resguardo } from './Resguardo.tsx';
 
 const VENTANAS = {
   buscar: BuscarTodo,
   ajustes: diferido(() => import('./MisAjustes.tsx')),
   pin: diferido(() => import('./MiPin.tsx')),
-  celular: diferido(() => import('@/celulares/Vincular.tsx')),
-  mirar: diferido(() => import('@/celulares/VerDesdeElCelular.tsx')),
+  celular: diferido(() => import('@/nucleo/celulares/Vincular.tsx')),
+  mirar: diferido(() => import('@/nucleo/celulares/VerDesdeElCelular.tsx')),
   ayuda: diferido(() => import('./Ayuda.tsx')),
   sugerencias: diferido(() => import('./Sugerencias.tsx')),
   novedades: diferido(() => import('./Novedades.tsx')),

@@ -1,5 +1,5 @@
-import { useCambioDePin } from '@/arranque/PrimerosPasos.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { useCambioDePin } from '@/marco/arranque/PrimerosPasos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 
 export default function MiPin({ alCerrar }: { alCerrar(): void }) {
   const { campos, guardar } = useCambioDePin(alCerrar);

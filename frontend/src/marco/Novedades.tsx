@@ -1,8 +1,8 @@
 import { Box, List, Title } from '@mantine/core';
 import { formatearDia } from '#shared/formato.ts';
-import { useAccion } from '@/api/accion.ts';
-import { Boton } from '@/componentes/Boton.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { useNovedades } from './actualizacion.ts';
 
 /** What an update brought. Closing it, in whichever way, is having seen it. */

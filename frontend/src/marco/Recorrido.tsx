@@ -1,9 +1,9 @@
 import { FocusTrap, Group, Portal, Stack, Text, Title } from '@mantine/core';
 import { useViewportSize } from '@mantine/hooks';
 import { useState } from 'react';
-import { Boton } from '@/componentes/Boton.tsx';
-import { type Sesion, useSesion } from '@/sesion/sesion.ts';
-import { Capa } from '@/teclado/capas.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { type Sesion, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { Capa } from '@/nucleo/teclado/capas.tsx';
 import { mostrarRecorrido } from './personal.ts';
 import clases from './Recorrido.module.css';
 

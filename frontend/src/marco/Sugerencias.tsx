@@ -4,12 +4,12 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Sugerencia } from '#servidor/lib/enLinea/sugerencias.ts';
 import { type EstadoSugerencia, LARGO_MAX_SUGERENCIA } from '#shared/sugerencias.ts';
-import { useAccion } from '@/api/accion.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { Panel } from '@/componentes/Dialogo.tsx';
-import { Cargado, Vacio } from '@/componentes/Estados.tsx';
-import { cuando } from '@/formato.ts';
-import { useSesion } from '@/sesion/sesion.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { cuando } from '@/nucleo/formato.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { pantallaDe } from './pantallas.ts';
 
 const RESPUESTAS: Readonly<Record<EstadoSugerencia, { texto: string; color: string }>> = {

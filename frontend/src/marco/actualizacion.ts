@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import type { Actualizacion } from '#shared/escritorio.ts';
 import type { Novedad } from '#shared/novedades.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { escritorio } from '@/escritorio.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { escritorio } from '@/nucleo/escritorio.ts';
 
 /** How the update of the installed program stands; nothing in a browser. */
 export function useActualizacion(cadaMs = 60_000): Actualizacion | undefined {

@@ -1,5 +1,5 @@
 import type { Menu } from '#shared/menu.ts';
-import type { Contexto } from '@/sesion/sesion.ts';
+import type { Contexto } from '@/nucleo/sesion/sesion.ts';
 
 export type PantallaDelMenu = Contexto['pantallas'][number];
 

@@ -1,8 +1,8 @@
 import type { Menu } from '#shared/menu.ts';
-import { api } from '@/api/cliente.ts';
-import { consultas } from '@/api/consultas.ts';
-import { avisarFalla } from '@/componentes/Avisos.tsx';
-import { type Contexto, contexto } from '@/sesion/sesion.ts';
+import { api } from '@/nucleo/api/cliente.ts';
+import { consultas } from '@/nucleo/api/consultas.ts';
+import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
+import { type Contexto, contexto } from '@/nucleo/sesion/sesion.ts';
 
 /** What each person sets for themselves. It shows at once, and is stored behind, in the order it was set. */
 

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
-import { useCelda } from '@/celda.ts';
-import { avisar, avisarFalla } from '@/componentes/Avisos.tsx';
-import { escritorio } from '@/escritorio.ts';
-import { conPantallaCliente } from '@/preferencias.ts';
+import { useCelda } from '@/nucleo/celda.ts';
+import { avisar, avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
+import { escritorio } from '@/nucleo/escritorio.ts';
+import { conPantallaCliente } from '@/nucleo/preferencias.ts';
 
 /** Keeps the customer's display open on the second monitor for as long as this PC wants it. */
 export function usePantallaCliente(): void {

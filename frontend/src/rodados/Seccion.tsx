@@ -4,13 +4,13 @@ import type { ConfigFinanciacion } from '#servidor/lib/rodados/financiacion/conf
 import { FERIADOS_LOCALES_MAXIMO, ULTIMO_ANIO_CON_FERIADOS } from '#shared/agencia.ts';
 import { formatearDia } from '#shared/formato.ts';
 import { LARGO_TEXTOS_RODADOS, TEXTOS_RODADOS_POR_DEFECTO, type TextosRodados } from '#shared/rodados.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { Ajustes, type Borrador } from '@/componentes/Ajustes.tsx';
-import { Boton } from '@/componentes/Boton.tsx';
-import { CampoFecha, CampoNumero, CampoPorcentaje } from '@/componentes/Campos.tsx';
-import { Cargado } from '@/componentes/Estados.tsx';
-import { Columnas, Tarjeta } from '@/componentes/Pagina.tsx';
-import { useSesion } from '@/sesion/sesion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Ajustes, type Borrador } from '@/nucleo/componentes/Ajustes.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { CampoFecha, CampoNumero, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
+import { Cargado } from '@/nucleo/componentes/Estados.tsx';
+import { Columnas, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Nota } from './comun.tsx';
 import { useConfigRodados } from './dolar.tsx';
 

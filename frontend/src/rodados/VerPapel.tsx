@@ -1,8 +1,8 @@
-import { Boton } from '@/componentes/Boton.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
-import type { Comprobante } from '@/impresion/Comprobante.tsx';
-import { Entregar } from '@/impresion/Entregar.tsx';
-import { VistaComprobante } from '@/impresion/VistaComprobante.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import type { Comprobante } from '@/nucleo/impresion/Comprobante.tsx';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
+import { VistaComprobante } from '@/nucleo/impresion/VistaComprobante.tsx';
 
 /** A paper as it will print, and its ways out. */
 export function VerPapel({ comprobante, alCerrar }: { comprobante: Comprobante; alCerrar(): void }) {

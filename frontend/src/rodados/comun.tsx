@@ -2,10 +2,10 @@ import { Group, NativeSelect, Text, Title } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
 import { formatearDominio } from '#shared/rodados.ts';
-import { Boton } from '@/componentes/Boton.tsx';
-import { SinHallazgos } from '@/componentes/Estados.tsx';
-import { Insignia, type NombreEstado } from '@/componentes/Insignia.tsx';
-import { puede } from '@/sesion/sesion.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { SinHallazgos } from '@/nucleo/componentes/Estados.tsx';
+import { Insignia, type NombreEstado } from '@/nucleo/componentes/Insignia.tsx';
+import { puede } from '@/nucleo/sesion/sesion.ts';
 
 /** What the dealership's screens have in common. */
 

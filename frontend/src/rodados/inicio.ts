@@ -1,6 +1,6 @@
 import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
-import { type Asunto, dato, pendiente, urgente } from '@/pantallas/inicio/asunto.ts';
-import type { Sesion } from '@/sesion/sesion.ts';
+import { type Asunto, dato, pendiente, urgente } from '@/nucleo/asunto.ts';
+import type { Sesion } from '@/nucleo/sesion/sesion.ts';
 
 export function asuntosDeLaAgencia({ rodados: r }: ParaRevisar, { tiene, puede, abre }: Sesion): Asunto[] {
   if (!r) return [];

@@ -1,12 +1,12 @@
 import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import type { PagoOperacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import { convertirSiSePuede, formatearMoneda, type Moneda } from '#shared/rodados.ts';
-import { CampoDinero } from '@/componentes/Campos.tsx';
-import { useFormulario } from '@/componentes/formulario.ts';
-import { Columnas } from '@/componentes/Pagina.tsx';
-import { tiene } from '@/sesion/sesion.ts';
-import { CampoMedio } from '@/venta/CampoMedio.tsx';
-import { nombreMedio } from '@/venta/config.ts';
+import { CampoMedio } from '@/caja/CampoMedio.tsx';
+import { nombreMedio } from '@/nucleo/comercio.ts';
+import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { tiene } from '@/nucleo/sesion/sesion.ts';
 import { enPartes, Nota } from './comun.tsx';
 import { CampoCotizacion, CampoMoneda, deCuando, pesosPorDolar, useCotizacion } from './dolar.tsx';
 

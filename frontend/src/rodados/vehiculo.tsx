@@ -2,9 +2,9 @@ import { NativeSelect, TextInput } from '@mantine/core';
 import type { ReactNode } from 'react';
 import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
 import { formatearDominio, TIPOS_UNIDAD } from '#shared/rodados.ts';
-import { CampoNumero } from '@/componentes/Campos.tsx';
-import { atarCampos } from '@/componentes/formulario.ts';
-import { Columnas } from '@/componentes/Pagina.tsx';
+import { CampoNumero } from '@/nucleo/componentes/Campos.tsx';
+import { atarCampos } from '@/nucleo/componentes/formulario.ts';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 
 /** What tells one vehicle from another: asked of a unit and of a trade-in alike. */
 

@@ -3,15 +3,15 @@ import { useState } from 'react';
 import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { useAccion } from '@/api/accion.ts';
-import { CampoDinero } from '@/componentes/Campos.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { useFormulario } from '@/componentes/formulario.ts';
-import { CamposCheque, type ChequeEscrito, chequeNuevo } from '@/pantallas/cheques/CamposCheque.tsx';
-import { useSesion } from '@/sesion/sesion.ts';
-import { CampoMedio } from '@/venta/CampoMedio.tsx';
-import { abrirCajonTras } from '@/venta/cajon.ts';
-import { decirDespues, decirSaldo } from '../saldo.ts';
+import { CampoMedio } from '@/caja/CampoMedio.tsx';
+import { CamposCheque, type ChequeEscrito, chequeNuevo } from '@/caja/CamposCheque.tsx';
+import { abrirCajonTras } from '@/caja/cajon.ts';
+import { decirDespues, decirSaldo } from '@/clientes/saldo.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { type Pago, Recibo } from './Recibo.tsx';
 
 interface Props {

@@ -1,16 +1,16 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { Boton } from '@/componentes/Boton.tsx';
-import { Dato, Dinero } from '@/componentes/Cifras.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { formatearFecha } from '@/formato.ts';
-import { Bloque, type Comprobante, Importe, Linea } from '@/impresion/Comprobante.tsx';
-import { Entregar } from '@/impresion/Entregar.tsx';
-import { redactar } from '@/impresion/mensaje.ts';
-import { type ChequeEscrito, decirCheque } from '@/pantallas/cheques/CamposCheque.tsx';
-import { useSesion } from '@/sesion/sesion.ts';
-import { nombreMedio } from '@/venta/config.ts';
-import { decirleSaldo, tituloSaldo } from '../saldo.ts';
+import { type ChequeEscrito, decirCheque } from '@/caja/CamposCheque.tsx';
+import { decirleSaldo, tituloSaldo } from '@/clientes/saldo.ts';
+import { nombreMedio } from '@/nucleo/comercio.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { formatearFecha } from '@/nucleo/formato.ts';
+import { Bloque, type Comprobante, Importe, Linea } from '@/nucleo/impresion/Comprobante.tsx';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
+import { redactar } from '@/nucleo/impresion/mensaje.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 export interface Pago {
   fecha: string;

@@ -1,11 +1,11 @@
 import { Checkbox } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
-import { Panel } from '@/componentes/Dialogo.tsx';
-import { formatearFecha } from '@/formato.ts';
-import { Bloque, type Comprobante, Importe, Linea } from '@/impresion/Comprobante.tsx';
-import { Entregar } from '@/impresion/Entregar.tsx';
-import { VistaComprobante } from '@/impresion/VistaComprobante.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { formatearFecha } from '@/nucleo/formato.ts';
+import { Bloque, type Comprobante, Importe, Linea } from '@/nucleo/impresion/Comprobante.tsx';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
+import { VistaComprobante } from '@/nucleo/impresion/VistaComprobante.tsx';
 import estilo from './extracto.css?inline';
 import { conceptoDe, type Extracto, totalesDe } from './extracto.ts';
 import { Saldo } from './Recibo.tsx';

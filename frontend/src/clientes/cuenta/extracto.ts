@@ -2,9 +2,9 @@ import type { MovimientoCuenta } from '#servidor/lib/clientes/cuenta.ts';
 import type { MovimientoMes, ResumenMes } from '#servidor/lib/clientes/resumenMes.ts';
 import { dentroDe, formatearDia, formatearDinero, formatearImporte } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
-import { formatearDiaYMes, nombreAmable } from '@/formato.ts';
-import { redactar } from '@/impresion/mensaje.ts';
-import { tituloSaldo } from '../saldo.ts';
+import { tituloSaldo } from '@/clientes/saldo.ts';
+import { formatearDiaYMes, nombreAmable } from '@/nucleo/formato.ts';
+import { redactar } from '@/nucleo/impresion/mensaje.ts';
 
 /** A stretch of an account as the customer gets it, oldest first. The service makes those of a month. */
 export interface Extracto

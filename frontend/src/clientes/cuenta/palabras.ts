@@ -1,4 +1,4 @@
-import { diceCuentaCorriente } from '@/sesion/sesion.ts';
+import { diceCuentaCorriente } from '@/nucleo/sesion/sesion.ts';
 
 /** One ledger under two names: a corner shop's notebook, and a hardware store's current account. */
 

@@ -1,9 +1,9 @@
 import { TextInput } from '@mantine/core';
 import { type ComponentType, useState } from 'react';
-import { useAccion } from '@/api/accion.ts';
-import type { PropsCampo } from '@/componentes/Campos.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { Eleccion } from '@/componentes/Eleccion.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import type { PropsCampo } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 
 interface Props {
   titulo: string;

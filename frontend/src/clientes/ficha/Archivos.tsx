@@ -1,5 +1,5 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { Adjuntos } from '@/componentes/Adjuntos.tsx';
+import { Adjuntos } from '@/nucleo/componentes/Adjuntos.tsx';
 
 export function Archivos({ cliente }: { cliente: Cliente }) {
   return <Adjuntos entidad="cliente" id={cliente.id} />;

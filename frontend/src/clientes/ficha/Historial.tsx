@@ -5,13 +5,13 @@ import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { HistorialCliente } from '#servidor/lib/clientes/historialCliente.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { ESTADOS_ENCARGO, estadoDePresupuesto } from '#shared/papeles.ts';
-import { direccion } from '@/api/cliente.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { Enlace } from '@/componentes/Enlace.tsx';
-import { Cargado, Vacio } from '@/componentes/Estados.tsx';
-import { Insignia } from '@/componentes/Insignia.tsx';
-import { formatearCantidad, formatearCuantos, formatearFecha, haceCuanto } from '@/formato.ts';
-import { useSesion } from '@/sesion/sesion.ts';
+import { direccion } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
+import { formatearCantidad, formatearCuantos, formatearFecha, haceCuanto } from '@/nucleo/formato.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import clases from './Ficha.module.css';
 
 export function Historial({ cliente }: { cliente: Cliente }) {

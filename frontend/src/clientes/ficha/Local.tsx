@@ -1,10 +1,10 @@
 import { Anchor, Image, Text } from '@mantine/core';
 import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { Adjuntos } from '@/componentes/Adjuntos.tsx';
-import { Dato } from '@/componentes/Cifras.tsx';
-import { cuando } from '@/formato.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Adjuntos } from '@/nucleo/componentes/Adjuntos.tsx';
+import { Dato } from '@/nucleo/componentes/Cifras.tsx';
+import { cuando } from '@/nucleo/formato.ts';
 
 /** How the driver finds the shop: its front, and where it is. */
 export default function Local({ cliente: { id, nombre, direccion, zona, ubicacion } }: { cliente: Cliente }) {

@@ -12,17 +12,17 @@ import {
 } from '#shared/financiacion.ts';
 import { formatearDia, formatearNumero } from '#shared/formato.ts';
 import { formatearMoneda, LIMITES_DE_PLAN, type Moneda } from '#shared/rodados.ts';
-import { useAccion } from '@/api/accion.ts';
-import { useConsulta } from '@/api/consultas.ts';
-import { CampoDinero, CampoFecha, CampoNumero, CampoPorcentaje } from '@/componentes/Campos.tsx';
-import { Dinero } from '@/componentes/Cifras.tsx';
-import { Panel } from '@/componentes/Dialogo.tsx';
-import { useFormulario } from '@/componentes/formulario.ts';
-import { Lista } from '@/componentes/Lista.tsx';
-import { Columnas } from '@/componentes/Pagina.tsx';
-import { salir } from '@/componentes/Preguntas.tsx';
-import { formatearPorcentaje } from '@/formato.ts';
-import { enPartes, hoy, Nota, opcionesDe } from '../comun.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { CampoDinero, CampoFecha, CampoNumero, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
+import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { Lista } from '@/nucleo/componentes/Lista.tsx';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { salir } from '@/nucleo/componentes/Preguntas.tsx';
+import { formatearPorcentaje } from '@/nucleo/formato.ts';
+import { enPartes, hoy, Nota, opcionesDe } from '@/rodados/comun.tsx';
 import { CamposGarantia, garantiaDe } from './Garantia.tsx';
 import { decirCuotas } from './textos.ts';
 

@@ -1,12 +1,12 @@
 import { NativeSelect, TextInput } from '@mantine/core';
 import type { Plan } from '#servidor/lib/rodados/financiacion/ficha.ts';
 import { NOMBRE_GARANTIA } from '#shared/financiacion.ts';
-import { useAccion } from '@/api/accion.ts';
-import { CampoFecha, CampoNumero } from '@/componentes/Campos.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { type Formulario, useFormulario } from '@/componentes/formulario.ts';
-import { Columnas } from '@/componentes/Pagina.tsx';
-import { hoy, opcionesDe } from '../comun.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { type Formulario, useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { hoy, opcionesDe } from '@/rodados/comun.tsx';
 
 export const garantiaDe = (plan?: Plan) => ({
   garantia: plan?.garantia ?? 'ninguna',

@@ -2,13 +2,13 @@ import { useState } from 'react';
 import type { Cobrado } from '#servidor/lib/rodados/financiacion/cobrar.ts';
 import type { Plan } from '#servidor/lib/rodados/financiacion/ficha.ts';
 import { convertirSiSePuede, formatearMoneda, textoCuotas } from '#shared/rodados.ts';
-import { useAccion } from '@/api/accion.ts';
-import { CampoDinero } from '@/componentes/Campos.tsx';
-import { Dato, Dinero } from '@/componentes/Cifras.tsx';
-import { Dialogo } from '@/componentes/Dialogo.tsx';
-import { abrirCajonTras } from '@/venta/cajon.ts';
-import { enPartes, Nota } from '../comun.tsx';
-import { CamposPago, usePago } from '../pago.tsx';
+import { abrirCajonTras } from '@/caja/cajon.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
+import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { enPartes, Nota } from '@/rodados/comun.tsx';
+import { CamposPago, usePago } from '@/rodados/pago.tsx';
 
 interface Props {
   plan: Plan;

@@ -2,10 +2,10 @@ import type { PagoPlan, Plan } from '#servidor/lib/rodados/financiacion/ficha.ts
 import { enMayuscula } from '#shared/formato.ts';
 import { textoCuotas } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
-import { Bloque, type Comprobante, Destacado, Importe, Linea } from '@/impresion/Comprobante.tsx';
-import { nombreMedio } from '@/venta/config.ts';
-import { conDominio } from '../comun.tsx';
-import { pesosPorDolar } from '../dolar.tsx';
+import { nombreMedio } from '@/nucleo/comercio.ts';
+import { Bloque, type Comprobante, Destacado, Importe, Linea } from '@/nucleo/impresion/Comprobante.tsx';
+import { conDominio } from '@/rodados/comun.tsx';
+import { pesosPorDolar } from '@/rodados/dolar.tsx';
 
 export function conceptoDe({ tipo, aplicado }: PagoPlan, { cuotas }: Plan): string {
   if (tipo === 'cancelacion') return 'Cancelación del plan';

@@ -1,0 +1,94 @@
+import { Group, Stack, Text, UnstyledButton } from '@mantine/core';
+import { IconFileInvoice } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { RECEPTOR_CONSUMIDOR_FINAL, type Receptor, receptorDeFicha } from '#shared/arca.ts';
+import { useFichaCliente } from '@/clientes/useFichaCliente.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { facturaVigente, totalFacturable } from '@/ventas/comprobantes.ts';
+import { EstadoComprobante } from '@/ventas/comprobantes.tsx';
+import { tituloDe } from '@/ventas/comprobantesTextos.ts';
+import { DatosDelCliente } from './DatosDelCliente.tsx';
+import { Ficha } from './Ficha.tsx';
+
+/** In a sale's detail: its vouchers, and its invoice if it still can have one. F5 is whichever of the two it has. */
+export default function SusFacturas({ venta }: { venta: Venta }) {
+  const { puede, tiene } = useSesion();
+  const [abierto, setAbierto] = useState<Comprobante>();
+  const [facturando, setFacturando] = useState(false);
+  const ficha = useFichaCliente(venta.clienteId);
+  const facturar = useAccion(
+    (api, receptor: Receptor) => api.post<Comprobante>('/facturas', { ventaId: venta.id, receptor }),
+    {
+      enFormulario: true,
+      alTerminar(factura) {
+        setFacturando(false);
+        setAbierto(factura);
+      },
+    },
+  );
+  const vigente = facturaVigente(venta);
+  const totalCentavos = totalFacturable(venta);
+  const sePuede =
+    tiene('factura_electronica') &&
+    puede('ventas', 'editar') &&
+    !venta.anulada &&
+    !vigente &&
+    totalCentavos > 0;
+  const conTecla = sePuede ? undefined : (vigente ?? venta.comprobantes.at(-1));
+  useAtajos({ F5: conTecla && (() => setAbierto(conTecla)) });
+  const cliente = ficha.data?.cliente;
+  return (
+    <>
+      {(sePuede || venta.comprobantes.length > 0) && (
+        <Stack gap="0.375rem" role="group" aria-label="Facturas de la venta">
+          {venta.comprobantes.map((c) => (
+            <UnstyledButton
+              key={c.id}
+              className="tarjeta"
+              px="sm"
+              py="0.375rem"
+              onClick={() => setAbierto(c)}
+            >
+              <Group component="span" gap="xs">
+                <Text span size="sm" fw={600} flex={1}>
+                  {tituloDe(c)}
+                </Text>
+                <EstadoComprobante comprobante={c} />
+                {c === conTecla && <Tecla>F5</Tecla>}
+              </Group>
+              {c.error && (
+                <Text span display="block" size="xs" c="dimmed">
+                  {c.error}
+                </Text>
+              )}
+            </UnstyledButton>
+          ))}
+          {sePuede && (
+            <Boton w="fit-content" icono={IconFileInvoice} tecla="F5" onClick={() => setFacturando(true)}>
+              Facturar
+            </Boton>
+          )}
+        </Stack>
+      )}
+      {facturando && !ficha.isLoading && (
+        <DatosDelCliente
+          receptor={
+            cliente
+              ? receptorDeFicha(cliente)
+              : (venta.comprobantes.at(-1)?.receptor ?? RECEPTOR_CONSUMIDOR_FINAL)
+          }
+          totalCentavos={totalCentavos}
+          verbo="Hacer"
+          enviar={facturar}
+          alCerrar={() => setFacturando(false)}
+        />
+      )}
+      {abierto && <Ficha comprobante={abierto} alCerrar={() => setAbierto(undefined)} />}
+    </>
+  );
+}

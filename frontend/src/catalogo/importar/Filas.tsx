@@ -1,0 +1,193 @@
+import { Badge, Checkbox, Text, TextInput } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import type { EstadoFila, FilaRevisada } from '#servidor/lib/compras/planillas/revision.ts';
+import { aPesos, enMayuscula } from '#shared/formato.ts';
+import { Filtros } from '@/nucleo/componentes/Barra.tsx';
+import { Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
+import { ElegirColumnas } from '@/nucleo/planillas/ElegirColumnas.tsx';
+import { cambiar } from '@/nucleo/planillas/enCurso.ts';
+import { IMPORTACIONES, type Que } from './que.ts';
+import { EN_CURSO, type EnRevision, replanear } from './revision.tsx';
+
+const cambiaAlgo = ({ estado }: FilaRevisada) => estado === 'nuevo' || estado === 'actualiza';
+
+export const seImporta = (fila: FilaRevisada, { excluidas }: EnRevision) =>
+  cambiaAlgo(fila) && !excluidas.has(fila.fila);
+
+export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
+  const { leido, opciones, excluidas } = revision;
+  const [ver, setVer] = useState<EstadoFila | null>(null);
+  const [abierta, setAbierta] = useState<FilaRevisada | null>(null);
+  const filas = useMemo(() => leido.filas.filter((f) => ver === null || f.estado === ver), [leido, ver]);
+
+  function marcar(cuales: readonly FilaRevisada[], marcada: boolean): void {
+    const nuevas = new Set(excluidas);
+    for (const { fila } of cuales) nuevas[marcada ? 'delete' : 'add'](fila);
+    cambiar(EN_CURSO[que], { excluidas: nuevas });
+  }
+  return (
+    <>
+      {!leido.lectura && (
+        <ElegirColumnas
+          encabezados={leido.encabezados}
+          campos={leido.campos}
+          valor={opciones.mapeo}
+          alCambiar={(mapeo) => replanear(que, { mapeo })}
+        />
+      )}
+      <Lista
+        nombre="Filas del archivo"
+        conFoco
+        filas={filas}
+        filtro={ver ?? ''}
+        clave={(f) => f.fila}
+        columnas={columnas(IMPORTACIONES[que].codigo, que !== 'productos' && leido.lectura !== undefined)}
+        seleccion={{ admite: cambiaAlgo, marcada: (f) => seImporta(f, revision), marcar }}
+        alAbrir={leido.lectura && setAbierta}
+        barra={
+          <>
+            <Filtros<EstadoFila | null>
+              nombre="Mostrar"
+              valor={ver}
+              alCambiar={setVer}
+              opciones={[
+                { valor: null, titulo: 'Todas' },
+                { valor: 'nuevo', titulo: 'Nuevos', cuantos: leido.resumen.nuevos },
+                { valor: 'actualiza', titulo: 'Cambian', cuantos: leido.resumen.actualiza },
+                { valor: 'igual', titulo: 'Iguales', cuantos: leido.resumen.iguales },
+                { valor: 'error', titulo: 'Con error', cuantos: leido.resumen.errores },
+              ]}
+            />
+            {que === 'productos' && Object.values(opciones.mapeo).includes('stock') && (
+              <Checkbox
+                ml="auto"
+                label="Corregir el stock de los que ya tengo"
+                checked={opciones.actualizarStock}
+                onChange={({ currentTarget }) => replanear(que, { actualizarStock: currentTarget.checked })}
+              />
+            )}
+          </>
+        }
+        pie={
+          <>
+            <span>
+              <Tecla leida>Espacio</Tecla> deja una fila afuera
+            </span>
+            <span role="status">
+              {revision.atrasado && !revision.error ? 'Revisando…' : 'Las filas con error no se importan.'}
+            </span>
+          </>
+        }
+        vacio={<Vacio titulo="No hay filas así" />}
+      />
+      {abierta && (
+        <Corregir
+          que={que}
+          fila={abierta}
+          conSaldo={leido.lectura?.conSaldo}
+          alCerrar={() => setAbierta(null)}
+        />
+      )}
+    </>
+  );
+}
+
+const ESTADOS = {
+  nuevo: ['Nuevo', 'green'],
+  actualiza: ['Cambia', 'indigo'],
+  igual: ['Igual', 'gray'],
+  error: ['Error', 'red'],
+} as const;
+
+/** A notebook has no row of titles: its people are counted from 1. */
+const columnas = (codigo: string, esCuaderno: boolean): Columna<FilaRevisada>[] => [
+  { titulo: esCuaderno ? 'N°' : 'Fila', ancho: 5, numero: true, celda: (f) => f.fila - Number(esCuaderno) },
+  {
+    titulo: 'Nombre',
+    celda: (f) => (
+      <Doble entero detalle={f.codigo && `${codigo} ${f.codigo}`}>
+        {f.nombre}
+      </Doble>
+    ),
+  },
+  {
+    titulo: 'Estado',
+    ancho: 6,
+    celda: (f) => <Badge color={ESTADOS[f.estado][1]}>{ESTADOS[f.estado][0]}</Badge>,
+  },
+  { titulo: 'Qué pasa', minimo: 18, celda: (f) => <QuePasa fila={f} /> },
+];
+
+/** It wraps: a change that is cut off is one that nobody approved. */
+function QuePasa({ fila: { mensaje, cambios, aviso } }: { fila: FilaRevisada }) {
+  return (
+    <Text inherit lh={1.25} c={mensaje ? 'red' : undefined} style={{ whiteSpace: 'normal' }}>
+      {mensaje ?? enMayuscula(cambios.join(' · '))}
+      {aviso && (
+        <Text span display="block" size="xs" c="orange">
+          {aviso}
+        </Text>
+      )}
+    </Text>
+  );
+}
+
+interface PropsCorregir {
+  que: Que;
+  fila: FilaRevisada;
+  conSaldo: boolean | undefined;
+  alCerrar(): void;
+}
+
+function Corregir({ que, fila, conSaldo, alCerrar }: PropsCorregir) {
+  const leido = {
+    nombre: fila.nombre,
+    precio: fila.precioCentavos ?? null,
+    costo: fila.costoCentavos ?? null,
+    saldo: fila.saldoCentavos ?? null,
+  };
+  const f = useFormulario(leido);
+
+  function corregir(): void {
+    const enPesos = (campo: 'precio' | 'costo' | 'saldo') => {
+      const centavos = f.datos[campo];
+      return centavos === null ? null : aPesos(centavos);
+    };
+    const importes = que === 'productos' ? { precio: enPesos('precio'), costo: enPesos('costo') } : {};
+    const correccion = { nombre: f.datos.nombre, ...importes, ...(conSaldo && { saldo: enPesos('saldo') }) };
+    replanear(que, {}, { [fila.fila]: correccion });
+    alCerrar();
+  }
+  return (
+    <Dialogo
+      titulo="Corregir lo que se leyó"
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Corregir', hacer: corregir }}
+    >
+      <TextInput
+        label="Nombre"
+        onFocus={({ currentTarget }) => currentTarget.select()}
+        {...f.texto('nombre')}
+      />
+      {que === 'productos' && (
+        <>
+          <CampoDinero label="Precio de venta" {...f.campo('precio')} />
+          <CampoDinero label="Precio de compra" {...f.campo('costo')} />
+        </>
+      )}
+      {conSaldo && (
+        <CampoDinero
+          label="Lo que debe"
+          description="Con un menos adelante si tiene a favor."
+          negativos
+          {...f.campo('saldo')}
+        />
+      )}
+    </Dialogo>
+  );
+}

@@ -1,0 +1,33 @@
+import { useRoute, useSearchParams } from 'wouter';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { useAbrir } from './direcciones.ts';
+import { Ficha } from './ficha/Ficha.tsx';
+import { EditarProducto, NuevoProducto } from './formulario/Formulario.tsx';
+import { ANCHO_FICHA } from './Seccion.tsx';
+
+/** What the address opens over the list: a product's record, its form, or the form of a new one. */
+export function Abierto() {
+  const edita = useSesion().puede('productos', 'editar');
+  const { que, accion } = useRoute('/productos/:que/:accion?')[1] ?? {};
+  const codigo = useSearchParams()[0].get('codigo');
+  if (que === undefined) return null;
+  if (que === 'nuevo') return edita && <NuevoProducto codigo={codigo} />;
+  return <Producto key={que} id={Number(que)} editando={edita && accion === 'editar'} />;
+}
+
+function Producto({ id, editando }: { id: number; editando: boolean }) {
+  const { decir } = useSesion();
+  const abrir = useAbrir();
+  const consulta = useConsulta<FichaProducto>(`/productos/${id}`);
+  const producto = consulta.data;
+  if (producto) return editando ? <EditarProducto producto={producto} /> : <Ficha producto={producto} />;
+  return (
+    <Panel titulo={decir('{Producto}')} ancho={ANCHO_FICHA} alCerrar={() => abrir()}>
+      <SinDatos consulta={consulta} />
+    </Panel>
+  );
+}

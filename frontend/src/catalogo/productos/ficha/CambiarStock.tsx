@@ -1,0 +1,157 @@
+import { NativeSelect, Text, TextInput } from '@mantine/core';
+import { useRef, useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { formatearDia, redondear } from '#shared/formato.ts';
+import { articuloDe, type Variante } from '@/catalogo/articulos.ts';
+import { leerFicha } from '@/catalogo/leer.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { Filtros } from '@/nucleo/componentes/Barra.tsx';
+import { CampoCantidad, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { formatearCantidad } from '@/nucleo/formato.ts';
+
+interface Props {
+  producto: FichaProducto;
+  alCerrar(): void;
+}
+
+const MOTIVOS = ['Lo conté', 'Entró mercadería', 'Rotura', 'Vencido', 'Faltante', 'Consumo propio'];
+
+/** What is typed is what there is, what came in or what went out. */
+const MODOS = {
+  hay: { titulo: 'Contar', campo: 'Cuánto hay', queda: (_: number, cantidad: number) => cantidad },
+  suma: {
+    titulo: 'Sumar',
+    campo: 'Cuánto entra',
+    queda: (stock: number, cantidad: number) => stock + cantidad,
+  },
+  resta: {
+    titulo: 'Restar',
+    campo: 'Cuánto sale',
+    queda: (stock: number, cantidad: number) => stock - cantidad,
+  },
+};
+
+/** With a `motivo`, it starts as something that went out for that reason. */
+export function AjustarStock({
+  producto,
+  variante,
+  motivo: dado,
+  alCerrar,
+}: Props & { variante: Variante; motivo?: string }) {
+  const [modo, setModo] = useState(dado ? MODOS.resta : MODOS.hay);
+  const [cantidad, setCantidad] = useState<number | null>(null);
+  const [motivo, setMotivo] = useState(dado ?? '');
+  const { nombre } = articuloDe(producto, variante);
+  const enUnidad = (cuanto: number) => formatearCantidad(cuanto, producto.unidad);
+  const queda = (stock: number) => (cantidad === null ? null : redondear(modo.queda(stock, cantidad)));
+
+  const ajustar = useAccion(
+    async (api) => {
+      // Another till may have sold some while this was being typed.
+      const { variantes } = await leerFicha(producto.id);
+      const stock = queda((variantes.find((v) => v.id === variante.id) ?? variante).stock);
+      return api.post<{ stock: number }>(`/productos/variantes/${variante.id}/ajuste`, { stock, motivo });
+    },
+    {
+      aviso: ({ stock }) => `Stock de ${nombre}: ${enUnidad(stock)}`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
+  const final = queda(variante.stock);
+
+  // Back to the quantity after a choice: the next key is a digit, or Enter.
+  const campo = useRef<HTMLInputElement>(null);
+  const conFoco =
+    <T,>(poner: (valor: T) => void) =>
+    (valor: T) => {
+      poner(valor);
+      campo.current?.focus();
+    };
+
+  return (
+    <Dialogo
+      titulo="Ajustar el stock"
+      subtitulo={nombre}
+      ancho={31}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Ajustar', ...ajustar }}
+    >
+      <Filtros
+        nombre="Cómo ajustar"
+        valor={modo}
+        alCambiar={conFoco(setModo)}
+        opciones={Object.values(MODOS).map((valor) => ({ valor, titulo: valor.titulo }))}
+      />
+      <Columnas minimo={10}>
+        <CampoCantidad
+          ref={campo}
+          label={modo.campo}
+          description={`Figura ${enUnidad(variante.stock)}${final === null ? '' : ` y queda en ${enUnidad(final)}`}.`}
+          unidad={producto.unidad}
+          negativos={modo === MODOS.hay}
+          valor={cantidad}
+          alCambiar={setCantidad}
+        />
+        <TextInput
+          label="Motivo"
+          maxLength={120}
+          value={motivo}
+          onChange={(evento) => setMotivo(evento.currentTarget.value)}
+        />
+      </Columnas>
+      <Filtros
+        nombre="Motivos habituales"
+        valor={motivo}
+        alCambiar={conFoco(setMotivo)}
+        opciones={MOTIVOS.map((valor) => ({ valor, titulo: valor }))}
+      />
+    </Dialogo>
+  );
+}
+
+export function AgregarLote({ producto, alCerrar }: Props) {
+  const { variantes, unidad, nombre } = producto;
+  const f = useFormulario<{ varianteId: string; cantidad: number | null; vencimiento: string | null }>({
+    varianteId: String(variantes[0]?.id),
+    cantidad: null,
+    vencimiento: null,
+  });
+  const { varianteId, cantidad, vencimiento } = f.datos;
+  const agregar = useAccion(
+    (api) => api.post(`/productos/variantes/${varianteId}/lotes`, { cantidad: cantidad ?? 0, vencimiento }),
+    {
+      aviso: `Sumaste ${formatearCantidad(cantidad ?? 0, unidad)} con vencimiento el ${formatearDia(vencimiento ?? '')}`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
+  return (
+    <Dialogo
+      titulo="Sumar con vencimiento"
+      subtitulo={nombre}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Sumar', ...agregar }}
+    >
+      {variantes.length > 1 && (
+        <NativeSelect
+          label="Talle y color"
+          data={variantes.map((v) => ({ value: String(v.id), label: articuloDe(producto, v).nombre }))}
+          {...f.texto('varianteId')}
+        />
+      )}
+      <Columnas minimo={10}>
+        <CampoCantidad label="Cuánto entra" unidad={unidad} {...f.campo('cantidad')} />
+        <CampoFecha porVenir label="Vence el" {...f.campo('vencimiento')} />
+      </Columnas>
+      <Text size="sm" c="dimmed">
+        Se suma al stock, y te avisamos una semana antes de que venza.
+      </Text>
+    </Dialogo>
+  );
+}

@@ -1,0 +1,158 @@
+import { useRef, useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { nombreConocido } from '@/catalogo/CampoPorNombre.tsx';
+import { cuantosProductos, useCatalogos } from '@/catalogo/catalogos.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { type Api, ErrorApi } from '@/nucleo/api/cliente.ts';
+import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { todoLegible } from '@/nucleo/componentes/Campos.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { atarCampos, difieren, useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { salir } from '@/nucleo/componentes/Preguntas.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { codigoLeido } from '../codigos.ts';
+import { useAbrir } from '../direcciones.ts';
+import { ANCHO_FICHA } from '../Seccion.tsx';
+import { AGREGADOS, guardarAgregados } from './agregados.ts';
+import {
+  type Borrador,
+  borradorDe,
+  datosDeAlta,
+  datosDeCambio,
+  elSiguiente,
+  llevaStock,
+  VACIO,
+} from './borrador.ts';
+import { Campos } from './Campos.tsx';
+
+interface Alta {
+  /** The one that was scanned and that no product has. */
+  codigo?: string | null;
+  /** Over another screen, which goes on with the product. */
+  desde?: { aviso: string; alCargar(producto: FichaProducto): void; alCerrar(): void };
+}
+
+export function NuevoProducto({ codigo = null, desde }: Alta) {
+  const { decir, tiene } = useSesion();
+  const abrir = useAbrir();
+  const revisar = useRevisar();
+  const [alEmpezar, empezar] = useState<Borrador>(() => ({
+    ...VACIO,
+    codigos: codigo ? [codigoLeido(codigo, tiene('balanza'))] : [],
+  }));
+  const [borrador, setBorrador] = useState(alEmpezar);
+  const f = atarCampos(borrador, setBorrador);
+  const [cargados, setCargados] = useState(0);
+  const cerrar = desde?.alCerrar ?? (() => abrir());
+
+  const seguir = useRef(false);
+
+  const guardar = useAccion((api) => cargar(api, revisar(f.datos)), {
+    aviso: ({ nombre }) => `Se cargó ${nombre}`,
+    enFormulario: true,
+    alTerminar(producto) {
+      if (desde) return desde.alCargar(producto);
+      if (!seguir.current) return abrir();
+      // In its place: as a change it would leave what other areas added, such as the prices by size.
+      const siguiente = elSiguiente(f.datos);
+      empezar(siguiente);
+      setBorrador(siguiente);
+      setCargados(cargados + 1);
+    },
+  });
+  function mandar(ySeguir: boolean): void {
+    seguir.current = ySeguir;
+    if (todoLegible(document.body)) guardar.hacer();
+  }
+
+  return (
+    <Panel
+      titulo={decir('Nuevo {producto}')}
+      subtitulo={
+        cargados > 0
+          ? `Ya cargaste ${cuantosProductos(cargados)}.`
+          : (desde?.aviso ?? (codigo && `El código ${codigo} todavía no está cargado.`))
+      }
+      ancho={ANCHO_FICHA}
+      alCerrar={() => salir(difieren(alEmpezar, borrador), cerrar)}
+      enviar={{ texto: 'Guardar', ...guardar, hacer: () => mandar(false) }}
+      pie={
+        !desde && (
+          <Boton tecla="F2" mr="auto" onClick={() => mandar(true)}>
+            Guardar y cargar otro
+          </Boton>
+        )
+      }
+    >
+      <Campos key={cargados} f={f} antes={VACIO} />
+    </Panel>
+  );
+}
+
+async function cargar(api: Api, b: Borrador): Promise<FichaProducto> {
+  const producto = await api.post<FichaProducto>('/productos', datosDeAlta(b));
+  // The product stands by now: a form that stayed open would load it twice.
+  await guardarAgregados(api, producto.id, b).catch(avisarFalla);
+  return producto;
+}
+
+export function EditarProducto({ producto }: { producto: FichaProducto }) {
+  const { decir } = useSesion();
+  const abrir = useAbrir();
+  const revisar = useRevisar();
+  const [{ antes, completa, empieza }] = useState({
+    antes: borradorDe(producto),
+    completa: producto.paraCompletar === true,
+    empieza: !producto.controlaStock,
+  });
+  const f = useFormulario(antes);
+  const volver = () => (completa ? abrir() : abrir(producto.id));
+
+  const guardar = useAccion(
+    async (api) => {
+      const b = revisar(f.datos);
+      const cuerpo = { ...datosDeCambio(b, antes), completado: true };
+      const { variantes } = await api.patch<FichaProducto>(`/productos/${producto.id}`, cuerpo);
+      await guardarAgregados(api, producto.id, b);
+      if (!empieza || !llevaStock(b) || b.stock === null || variantes.length > 1) return;
+      await api.post(`/productos/variantes/${variantes[0]?.id}/ajuste`, {
+        stock: b.stock,
+        motivo: 'Stock inicial',
+      });
+    },
+    // No undo brings back the mark of a product to complete.
+    {
+      aviso: `Se guardó ${f.datos.nombre}`,
+      deshacer: !completa && !AGREGADOS.some(({ sinVuelta }) => sinVuelta?.(f.datos)),
+      enFormulario: true,
+      alTerminar: volver,
+    },
+  );
+
+  return (
+    <Panel
+      titulo={decir(completa ? 'Completar el {producto}' : 'Cambiar el {producto}')}
+      subtitulo={completa && 'Se cargó al paso en la caja: revisá sus datos y decidí si lleva stock.'}
+      ancho={ANCHO_FICHA}
+      alCerrar={() => salir(f.escrito, volver)}
+      enviar={{ texto: 'Guardar', ...guardar }}
+    >
+      <Campos f={f} antes={antes} producto={producto} />
+    </Panel>
+  );
+}
+
+/** The form as it is sent: it names the category and the supplier as the catalogue does. */
+function useRevisar(): (b: Borrador) => Borrador {
+  const { categorias, proveedores } = useCatalogos();
+  return (b) => {
+    // The service would take it for an ordinary product without stock.
+    if (b.forma === 'kit' && b.kit.length === 0) throw new ErrorApi('Agregá lo que lleva el kit.');
+    return {
+      ...b,
+      categoria: nombreConocido(b.categoria, categorias) ?? b.categoria,
+      proveedor: nombreConocido(b.proveedor, proveedores) ?? b.proveedor,
+    };
+  };
+}

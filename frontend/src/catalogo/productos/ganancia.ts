@@ -1,0 +1,27 @@
+import { redondear } from '#shared/formato.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+
+interface Precios {
+  costoCentavos: number | null;
+  precioCentavos: number | null;
+}
+
+/** What is earned, in percent of the price: the measure of the minimum margin. Unknown without both amounts. */
+export function margen({ costoCentavos: costo, precioCentavos: precio }: Precios): number | null {
+  return costo && precio ? ((precio - costo) * 100) / precio : null;
+}
+
+/** What is added, in percent of the cost: how shopkeepers set a price. */
+export function recargo({ costoCentavos: costo, precioCentavos: precio }: Precios): number | null {
+  return costo && precio ? redondear(((precio - costo) * 100) / costo, 1) : null;
+}
+
+/** The colour that warns of a margin: red at a loss, orange below the minimum. */
+export function useColorDelMargen(): (margen: number) => string | undefined {
+  const { tiene } = useSesion();
+  const { data } = useConsulta<{ porcentaje: number }>(
+    tiene('margen_bajo') ? '/comercio/margen-minimo' : null,
+  );
+  return (cuanto) => (cuanto < 0 ? 'red' : cuanto < (data?.porcentaje ?? 0) ? 'orange' : undefined);
+}

@@ -1,0 +1,163 @@
+import { NativeSelect, Progress, Text, TextInput } from '@mantine/core';
+import { useQuery } from '@tanstack/react-query';
+import { type ReactNode, useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { enMayuscula, normalizarEspacios } from '#shared/formato.ts';
+import { esClaveDe } from '#shared/tablas.ts';
+import { CampoPorNombre, nombreConocido } from '@/catalogo/CampoPorNombre.tsx';
+import { cuantosProductos, useCatalogos } from '@/catalogo/catalogos.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { api } from '@/nucleo/api/cliente.ts';
+import { avisar } from '@/nucleo/componentes/Avisos.tsx';
+import { CampoCantidad, CampoDinero } from '@/nucleo/componentes/Campos.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { AntesYDespues } from './AntesYDespues.tsx';
+import { borrarlos, type Cambio, mismoMinimo, mismoNombre, mismoPrecio, porPorcentaje } from './cambios.ts';
+import { usePorcentaje } from './porcentaje.tsx';
+import { useTanda } from './tanda.ts';
+
+interface Props {
+  ids: readonly number[];
+  alCerrar(): void;
+  alTerminar(): void;
+}
+
+export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
+  const opciones = useOpciones();
+  const [elegida, setElegida] = useState<keyof typeof opciones>('porcentaje');
+  const { cambio, campos } = opciones[elegida];
+  const borra = elegida === 'borrar';
+  // Read now, and forgotten on closing: a percentage must never start from a price that has changed since.
+  const consulta = useQuery({
+    queryKey: ['marcados', ids],
+    queryFn: ({ signal }) =>
+      Promise.all(ids.map((id) => api.get<FichaProducto>(`/productos/${id}`, {}, signal))),
+    gcTime: 0,
+  });
+  const renglones = consulta.data?.map((p) => {
+    const { despues = '', cuerpo } = cambio.hacer(p) ?? {};
+    return { id: p.id, nombre: p.nombre, antes: cambio.antes(p), despues, cuerpo };
+  });
+  const cambian = renglones?.filter((r) => r.cuerpo) ?? [];
+  const boton = `${borra ? 'Borrar' : 'Cambiar'} ${cuantosProductos(cambian.length)}`;
+
+  const { avance, recorrer } = useTanda();
+  const aplicar = useAccion(
+    (api) =>
+      recorrer(cambian, ({ id, cuerpo }) =>
+        cuerpo === 'borrar' ? api.post(`/productos/${id}/borrar`) : api.patch(`/productos/${id}`, cuerpo),
+      ),
+    {
+      aviso: ({ hechos }) => `${borra ? 'Borraste' : 'Cambiaste'} ${cuantosProductos(hechos)}`,
+      deshacer: true,
+      pregunta: {
+        titulo: `¿${boton}?`,
+        texto: 'Para volver atrás hay que ir uno por uno.',
+        boton,
+        peligro: borra,
+      },
+      enFormulario: true,
+      alTerminar({ hechos, rechazo }) {
+        if (rechazo)
+          avisar(`Quedó sin cambiar: ${cuantosProductos(cambian.length - hechos)}`, {
+            detalle: rechazo,
+            falla: true,
+          });
+        alCerrar();
+        alTerminar();
+      },
+    },
+  );
+
+  return (
+    <Panel
+      titulo={`Cambiar ${cuantosProductos(ids.length)}`}
+      ancho={40}
+      alCerrar={() => aplicar.ocupada || alCerrar()}
+      enviar={{ texto: boton, peligro: borra, deshabilitado: cambian.length === 0, ...aplicar }}
+      pie={aplicar.ocupada && <Progress flex={1} value={avance} aria-label="Avance" />}
+    >
+      <NativeSelect
+        label="Qué querés hacer"
+        data={Object.entries(opciones).map(([value, { titulo }]) => ({ value, label: titulo }))}
+        value={elegida}
+        onChange={({ currentTarget: { value } }) => esClaveDe(opciones, value) && setElegida(value)}
+      />
+      {campos}
+      <AntesYDespues renglones={renglones} consulta={consulta} vacio={null} ancho={10} />
+    </Panel>
+  );
+}
+
+interface Escrito {
+  precioCentavos: number | null;
+  categoria: string;
+  proveedor: string;
+  marca: string;
+  stockMinimo: number | null;
+}
+
+function useOpciones() {
+  const { decir } = useSesion();
+  const { categorias, proveedores } = useCatalogos();
+  const porcentaje = usePorcentaje();
+  const f = useFormulario<Escrito>({
+    precioCentavos: null,
+    categoria: '',
+    proveedor: '',
+    marca: '',
+    stockMinimo: null,
+  });
+  const { precioCentavos, categoria, proveedor, marca, stockMinimo } = f.datos;
+  return {
+    porcentaje: {
+      titulo: 'Subir o bajar el precio un porcentaje',
+      campos: porcentaje.campos,
+      cambio: porPorcentaje(porcentaje.cambio),
+    },
+    precio: {
+      titulo: 'Ponerles el mismo precio',
+      campos: <CampoDinero label="Precio de venta" {...f.campo('precioCentavos')} />,
+      cambio: mismoPrecio(precioCentavos),
+    },
+    categoria: {
+      titulo: decir('Cambiar {laCategoria}'),
+      campos: (
+        <CampoPorNombre
+          label={enMayuscula(decir('{categoria}'))}
+          opciones={categorias}
+          {...f.campo('categoria')}
+        />
+      ),
+      cambio: mismoNombre(
+        'categoria',
+        nombreConocido(categoria, categorias) ?? normalizarEspacios(categoria),
+      ),
+    },
+    proveedor: {
+      titulo: 'Cambiar el proveedor',
+      campos: <CampoPorNombre label="Proveedor" opciones={proveedores} {...f.campo('proveedor')} />,
+      cambio: mismoNombre(
+        'proveedor',
+        nombreConocido(proveedor, proveedores) ?? normalizarEspacios(proveedor),
+      ),
+    },
+    marca: {
+      titulo: 'Cambiar la marca',
+      campos: <TextInput label="Marca" maxLength={60} {...f.texto('marca')} />,
+      cambio: mismoNombre('marca', normalizarEspacios(marca)),
+    },
+    minimo: {
+      titulo: 'Cambiar el stock mínimo',
+      campos: <CampoCantidad label="Stock mínimo" {...f.campo('stockMinimo')} />,
+      cambio: mismoMinimo(stockMinimo),
+    },
+    borrar: {
+      titulo: 'Borrarlos',
+      campos: <Text size="sm">Dejan de aparecer en la lista y en la caja. Después se pueden recuperar.</Text>,
+      cambio: borrarlos,
+    },
+  } satisfies Record<string, { titulo: string; campos: ReactNode; cambio: Cambio }>;
+}

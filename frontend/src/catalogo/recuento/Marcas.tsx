@@ -1,0 +1,55 @@
+import { Alert, Badge, Text } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import type { ItemRecuento, Recuento } from '#servidor/lib/catalogo/recuentos.ts';
+import { useCelda } from '@/nucleo/celda.ts';
+import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
+import { formatearCantidad } from '@/nucleo/formato.ts';
+import type { Cola } from './cola.ts';
+import { diferenciaDe } from './items.ts';
+
+const ESTADOS = { abierto: 'Abierto', aplicado: 'Aplicado', descartado: 'Descartado' } as const;
+
+export function EstadoRecuento({ estado }: Pick<Recuento, 'estado'>) {
+  return <Insignia estado={ESTADOS[estado]} />;
+}
+
+export function Diferencia({ item }: { item: Pick<ItemRecuento, 'contado' | 'sistema' | 'unidad'> }) {
+  if (item.contado === null) return null;
+  const diferencia = diferenciaDe(item);
+  if (diferencia === 0) return <Badge color="green">Coincide</Badge>;
+  const cuanto = Math.abs(diferencia);
+  return (
+    <Badge color={diferencia < 0 ? 'red' : 'orange'}>
+      {diferencia < 0 ? 'Falta' : 'Sobra'}
+      {cuanto === 1 ? '' : 'n'} {formatearCantidad(cuanto, item.unidad)}
+    </Badge>
+  );
+}
+
+/** What didn't get into the count. It stays while the next passes go well: nobody was looking when it happened. */
+export function Rechazadas({ cola }: { cola: Cola }) {
+  const rechazadas = useCelda(cola.rechazadas);
+  const motivos = new Map(rechazadas.map((r) => [r.message, r.comoSeguir]));
+  if (motivos.size === 0) return null;
+  return (
+    <Alert
+      color="red"
+      p="xs"
+      icon={<IconAlertTriangle size="1.125rem" aria-hidden />}
+      withCloseButton
+      closeButtonLabel="Ya lo vi"
+      onClose={() => cola.rechazadas.poner([])}
+    >
+      <Text component="div" size="sm" mah="3.75rem" style={{ overflowY: 'auto' }} tabIndex={0}>
+        {[...motivos].map(([motivo, comoSeguir]) => {
+          const veces = rechazadas.filter((r) => r.message === motivo).length;
+          return (
+            <div key={motivo}>
+              <b>{motivo}</b> {comoSeguir} {veces > 1 && `(${veces} veces)`}
+            </div>
+          );
+        })}
+      </Text>
+    </Alert>
+  );
+}

@@ -1,0 +1,202 @@
+import { Group, NativeSelect, Table, Text } from '@mantine/core';
+import { IconCheck } from '@tabler/icons-react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useLocation } from 'wouter';
+import type { HojaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import { articuloDe, variantesActivas } from '@/catalogo/articulos.ts';
+import { leerFicha } from '@/catalogo/leer.ts';
+import { api, ErrorApi } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { avisar } from '@/nucleo/componentes/Avisos.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { CampoCantidad, todoLegible } from '@/nucleo/componentes/Campos.tsx';
+import { Cargado } from '@/nucleo/componentes/Estados.tsx';
+import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
+import { BotonImprimir } from '@/nucleo/impresion/botones.tsx';
+import { enPaginas } from '@/nucleo/impresion/paginas.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { PASOS_ENTRE_CAMPOS } from '@/nucleo/teclado/campos.ts';
+import { useLector } from '@/nucleo/teclado/lector.ts';
+import { type Cola, type Cual, colaDe } from './cola.ts';
+import { RENGLONES_POR_HOJA, useImprimirHoja } from './hoja.tsx';
+import { Diferencia, Rechazadas } from './Marcas.tsx';
+
+type Renglon = HojaRecuento['renglones'][number];
+
+/** The printed sheet on the screen, page by page, for copying what was written on it. */
+export function PasarHoja({ recuento }: { recuento: DetalleRecuento }) {
+  const [, ir] = useLocation();
+  const volver = `/recuento/${recuento.id}`;
+  const consulta = useConsulta<HojaRecuento>(`/recuentos/${recuento.id}/hoja`);
+  const imprimirHoja = useImprimirHoja(recuento.id);
+  return (
+    <Pagina
+      titulo="Pasar lo anotado"
+      subtitulo={recuento.nombre}
+      volver={volver}
+      acciones={
+        <>
+          <BotonImprimir loading={imprimirHoja.ocupada} onClick={imprimirHoja.hacer} />
+          <Boton variant="filled" icono={IconCheck} tecla="F9" onClick={() => ir(volver)}>
+            Listo
+          </Boton>
+        </>
+      }
+    >
+      <Rechazadas cola={colaDe(recuento.id)} />
+      <Cargado consulta={consulta}>
+        {({ renglones }) => <Hojas renglones={renglones} recuento={recuento} />}
+      </Cargado>
+    </Pagina>
+  );
+}
+
+function Hojas({ renglones, recuento }: { renglones: readonly Renglon[]; recuento: DetalleRecuento }) {
+  const { decir } = useSesion();
+  const [destino, setDestino] = useState<{ lugar: number } | null>({ lugar: 0 });
+  const [pagina, setPagina] = useState(0);
+  const hojas = enPaginas(renglones, RENGLONES_POR_HOJA);
+  function escribirEn(lugar: number): void {
+    if (!renglones[lugar]) return;
+    setPagina(Math.floor(lugar / RENGLONES_POR_HOJA));
+    setDestino({ lugar });
+  }
+  useLector((codigo) => {
+    const lugar = renglones.findIndex((r) => r.codigo === codigo);
+    if (lugar < 0) avisar(`El código ${codigo} no está en la hoja.`, { falla: true });
+    else escribirEn(lugar);
+  });
+  const items = new Map(recuento.items.toReversed().map((i) => [i.codigo ?? i.nombre, i]));
+  return (
+    <>
+      <Group gap="sm">
+        <NativeSelect
+          aria-label="Hoja"
+          value={pagina}
+          data={hojas.map(({ numero }) => ({
+            value: String(numero - 1),
+            label: `Hoja ${numero} de ${hojas.length}`,
+          }))}
+          onChange={(evento) => {
+            setDestino(null);
+            setPagina(Number(evento.currentTarget.value));
+          }}
+        />
+        <Text size="sm" c="dimmed" flex={1}>
+          Enter guarda y pasa al renglón siguiente. Lo que dejes vacío queda sin contar.
+        </Text>
+      </Group>
+      <div className="tarjeta" style={{ flex: '0 1 auto', maxWidth: '60rem', overflowY: 'auto' }}>
+        <Table layout="fixed" verticalSpacing="0.25rem" stickyHeader>
+          <Table.Thead>
+            <Table.Tr>
+              <Table.Th w="4rem" ta="right">
+                N.º
+              </Table.Th>
+              <Table.Th>{decir('{Producto}')}</Table.Th>
+              <Table.Th w="9rem">Cantidad</Table.Th>
+              <Table.Th w="9.5rem">Diferencia</Table.Th>
+            </Table.Tr>
+          </Table.Thead>
+          <Table.Tbody>
+            {hojas[pagina]?.renglones.map((renglon, i) => {
+              const lugar = pagina * RENGLONES_POR_HOJA + i;
+              return (
+                <UnRenglon
+                  key={renglon.numero}
+                  renglon={renglon}
+                  item={items.get(renglon.codigo ?? renglon.nombre)}
+                  cola={colaDe(recuento.id)}
+                  llamado={destino?.lugar === lugar ? destino : undefined}
+                  alAvanzar={(paso) => escribirEn(lugar + paso)}
+                />
+              );
+            })}
+          </Table.Tbody>
+        </Table>
+      </div>
+    </>
+  );
+}
+
+interface PropsRenglon {
+  renglon: Renglon;
+  /** Absent for what is far down among the uncounted. */
+  item: ItemRecuento | undefined;
+  cola: Cola;
+  /** Another one each time that the focus must come here. */
+  llamado: object | undefined;
+  alAvanzar(paso: number): void;
+}
+
+function UnRenglon({ renglon, item, cola, llamado, alAvanzar }: PropsRenglon) {
+  const campo = useRef<HTMLInputElement>(null);
+  const [escrito, setEscrito] = useState<number | null>();
+  const sinGuardar = useRef(false);
+
+  function guardar(): void {
+    if (!sinGuardar.current || campo.current?.dataset.ilegible) return;
+    sinGuardar.current = false;
+    if (escrito != null)
+      cola.contar(async () => ({ ...(await cualEs(renglon)), cantidad: escrito, modo: 'fijar' }));
+    else if (item) cola.quitar(item.varianteId);
+  }
+  // A field that leaves the page is never told that it lost the focus.
+  const alIrse = useEffectEvent(guardar);
+  useEffect(() => () => alIrse(), []);
+  useEffect(() => {
+    if (!llamado) return;
+    campo.current?.focus();
+    campo.current?.scrollIntoView({ block: 'center' });
+  }, [llamado]);
+
+  return (
+    <Table.Tr>
+      <Table.Td ta="right" fw={650} className="cifra">
+        {renglon.numero}
+      </Table.Td>
+      <Table.Td>{renglon.nombre}</Table.Td>
+      <Table.Td>
+        <CampoCantidad
+          ref={campo}
+          aria-label={`Cantidad de ${renglon.nombre}`}
+          unidad={renglon.unidad}
+          valor={escrito === undefined ? (item?.contado ?? null) : escrito}
+          alCambiar={(cantidad) => {
+            sinGuardar.current = true;
+            setEscrito(cantidad);
+          }}
+          onBlur={guardar}
+          onKeyDown={(evento) => {
+            const paso = PASOS_ENTRE_CAMPOS[evento.key];
+            if (!paso) return;
+            evento.preventDefault();
+            if (!todoLegible(evento.currentTarget.parentElement)) return;
+            guardar();
+            alAvanzar(paso);
+          }}
+        />
+      </Table.Td>
+      <Table.Td>{item && <Diferencia item={item} />}</Table.Td>
+    </Table.Tr>
+  );
+}
+
+/** A line tells its article by its code, or else only by its name. */
+async function cualEs({ codigo, nombre, numero }: Renglon): Promise<Cual> {
+  if (codigo) return { codigo };
+  const [q] = nombre.split(' · ');
+  const { productos } = await api.get<ListaProductos>('/productos', { q, limite: 500 });
+  const posibles = productos.filter((p) => p.controlaStock && `${nombre} · `.startsWith(`${p.nombre} · `));
+  const fichas = await Promise.all(posibles.map(({ id }) => leerFicha(id)));
+  const [variante, otra] = fichas.flatMap((ficha) =>
+    variantesActivas(ficha).filter((v) => v.codigos.length === 0 && articuloDe(ficha, v).nombre === nombre),
+  );
+  if (variante && !otra) return { varianteId: variante.id };
+  throw new ErrorApi(
+    `No sabemos cuál es ${nombre}, del renglón ${numero}.`,
+    'Volvé al control y elegilo por su nombre.',
+  );
+}

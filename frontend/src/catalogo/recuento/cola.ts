@@ -1,0 +1,104 @@
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import { varianteSegura } from '@/catalogo/articulos.ts';
+import { buscarCodigo } from '@/catalogo/leer.ts';
+import { api, comoRechazo, type ErrorApi } from '@/nucleo/api/cliente.ts';
+import { consultas } from '@/nucleo/api/consultas.ts';
+import { esPasajero, insistir } from '@/nucleo/api/insistir.ts';
+import { type Celda, celda } from '@/nucleo/celda.ts';
+import { pitarFalla } from '@/nucleo/pitido.ts';
+import { conContado } from './items.ts';
+
+/** Whatever is counted goes to the service one at a time, in its order, and exactly once. */
+
+export type Cual = { codigo: string; varianteId?: undefined } | { varianteId: number; codigo?: undefined };
+export type Pasada = Cual & { cantidad: number; modo: 'sumar' | 'fijar' };
+
+export interface Cola {
+  /** On their way. */
+  pendientes: Celda<number>;
+  /** They stay until somebody has seen them, the latest first. */
+  rechazadas: Celda<readonly ErrorApi[]>;
+  /** `pasada` may still have to find out which article it is about. */
+  contar(pasada: Pasada | (() => Promise<Pasada>)): void;
+  quitar(varianteId: number): void;
+  /** When all that was asked so far has been answered. */
+  terminada(): Promise<void>;
+}
+
+/** They outlive the screen: leaving it for a sale loses no pass. */
+const colas = new Map<number, Cola>();
+
+export function colaDe(recuentoId: number): Cola {
+  const cola = colas.get(recuentoId) ?? crearCola(`/recuentos/${recuentoId}`);
+  colas.set(recuentoId, cola);
+  return cola;
+}
+
+function crearCola(camino: string): Cola {
+  const pendientes = celda(0);
+  const rechazadas = celda<readonly ErrorApi[]>([]);
+  const delRecuento = { queryKey: [camino] };
+  let ultima = Promise.resolve();
+  let releer = false;
+
+  function encolar(trabajo: () => Promise<void>): void {
+    pendientes.poner(pendientes.leer() + 1);
+    ultima = ultima
+      .then(trabajo)
+      .catch((error) => {
+        rechazadas.poner([comoRechazo(error), ...rechazadas.leer()]);
+        pitarFalla();
+      })
+      .then(() => {
+        pendientes.poner(pendientes.leer() - 1);
+        if (pendientes.leer() > 0 || !releer) return;
+        releer = false;
+        consultas.invalidateQueries(delRecuento);
+      });
+  }
+
+  async function mandar(pasada: Pasada): Promise<void> {
+    const antes =
+      consultas.getQueryData<DetalleRecuento>([camino]) ??
+      (await insistir(() => api.get<DetalleRecuento>(camino)));
+    const enviar = (cuerpo: Pasada) => api.post<ItemRecuento>(`${camino}/contar`, cuerpo);
+    const item = await enviar(pasada).catch((error) => {
+      if (!esPasajero(error)) throw error;
+      return insistir(async () => enviar(await comoTotal(pasada, antes)));
+    });
+    // A reading that left before this answer would bring the old figure back.
+    releer ||= consultas.isFetching(delRecuento) > 0;
+    await consultas.cancelQueries(delRecuento);
+    const ahora = consultas.getQueryData<DetalleRecuento>([camino]) ?? antes;
+    // Only the service knows whether what wasn't listed belongs to the sector.
+    releer ||= !ahora.items.some((i) => i.varianteId === item.varianteId);
+    consultas.setQueryData([camino], conContado(ahora, item));
+  }
+
+  return {
+    pendientes,
+    rechazadas,
+    contar: (pasada) =>
+      encolar(async () => mandar(typeof pasada === 'function' ? await insistir(pasada) : pasada)),
+    quitar: (varianteId) =>
+      encolar(async () => {
+        await insistir(() => api.post(`${camino}/quitar`, { varianteId }));
+        await consultas.invalidateQueries(delRecuento);
+      }),
+    terminada: () => ultima,
+  };
+}
+
+/** A pass without an answer may have been counted or not. Said as the total it leads to, it can be sent again. */
+async function comoTotal(pasada: Pasada, { items }: DetalleRecuento): Promise<Pasada> {
+  if (pasada.modo === 'fijar') return pasada;
+  const { codigo } = pasada;
+  const id = codigo === undefined ? pasada.varianteId : await varianteDe(codigo);
+  const llevaba = items.find((i) => i.varianteId === id || i.codigo === codigo)?.contado ?? 0;
+  return { ...pasada, modo: 'fijar', cantidad: llevaba + pasada.cantidad };
+}
+
+async function varianteDe(c: string): Promise<number | undefined> {
+  const { producto } = await buscarCodigo(c);
+  return producto ? varianteSegura(producto, c)?.id : undefined;
+}

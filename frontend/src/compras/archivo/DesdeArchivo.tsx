@@ -1,0 +1,243 @@
+import { Stack, Text } from '@mantine/core';
+import { IconArrowRight } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { useLocation } from 'wouter';
+import { MAXIMO_RENGLONES_COMPRA, totalComprado } from '#shared/compras.ts';
+import { formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { useCargarCompra } from '@/compras/carga/borrador.ts';
+import {
+  ComoSeLee,
+  EnSusPalabras,
+  LEER,
+  type Leido,
+  nombreDelArchivo,
+  Omitidas,
+  recienLeido,
+  SinRenglones,
+  SumarIva,
+  UnidoA,
+} from '@/compras/planillas/DeProveedor.tsx';
+import { type Union, Unir } from '@/compras/planillas/Unir.tsx';
+import { ElegirProveedor, useProveedores } from '@/compras/proveedores/ElegirProveedor.tsx';
+import { LeerArchivo } from '@/nucleo/asistente/LeerArchivo.tsx';
+import { useCelda } from '@/nucleo/celda.ts';
+import { avisar } from '@/nucleo/componentes/Avisos.tsx';
+import { Filtros } from '@/nucleo/componentes/Barra.tsx';
+import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
+import { Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
+import { confirmar } from '@/nucleo/componentes/Preguntas.tsx';
+import { formatearCantidad } from '@/nucleo/formato.ts';
+import { cambiar, celdaEnCurso } from '@/nucleo/planillas/enCurso.ts';
+import { Modelo } from '@/nucleo/planillas/Modelo.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { type ArchivoDeCompra, comoCompra, esDudoso, type Revisado, revisados } from './compra.ts';
+
+const enCurso = celdaEnCurso<ArchivoDeCompra>();
+const ANALIZAR = '/compras/importar/analizar';
+const TITULO = 'Compra desde un archivo';
+
+/** A supplier's invoice, as a spreadsheet or a photo, on its way to the purchase form. */
+export default function DesdeArchivo() {
+  const archivo = useCelda(enCurso);
+  return archivo ? <Revisar archivo={archivo} /> : <Elegir />;
+}
+
+function Elegir() {
+  const [, ir] = useLocation();
+  const [proveedorId, setProveedorId] = useState<number | null>(null);
+  return (
+    <Pagina titulo={TITULO} volver="/compras">
+      <Stack maw="48rem">
+        <Tarjeta
+          titulo="Cargala sin tipear"
+          ayuda="Torvelo recuerda cómo escribe cada proveedor: su próximo archivo se reconoce solo."
+        >
+          <ElegirProveedor
+            autoFocus
+            ninguno="Elegí de quién es"
+            valor={proveedorId}
+            alCambiar={setProveedorId}
+          />
+          <LeerArchivo<Leido>
+            texto="Elegir el archivo"
+            estado="/compras/lectura"
+            leer={LEER}
+            analizar={ANALIZAR}
+            datos={() => ({ proveedorId })}
+            alLeer={(leido) => enCurso.poner({ ...recienLeido(leido), aMano: {} })}
+            acciones={
+              <>
+                <Modelo camino="/compras/importar/plantilla" />
+                <Boton size="xs" onClick={() => ir('/compras/nueva')}>
+                  Cargarla a mano
+                </Boton>
+              </>
+            }
+          >
+            La factura o el remito que te mandó el proveedor, con la cantidad y el precio de cada renglón.
+          </LeerArchivo>
+        </Tarjeta>
+      </Stack>
+    </Pagina>
+  );
+}
+
+function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
+  const { decir } = useSesion();
+  const { leido, aMano, atrasado } = archivo;
+  const proveedor = useProveedores().data?.find(({ id }) => id === leido.proveedorId);
+  const cargarCompra = useCargarCompra();
+  const [ver, setVer] = useState<'todos' | 'sinUnir' | 'omitidas'>('todos');
+  const [abierto, setAbierto] = useState<Revisado | null>(null);
+  const renglones = useMemo(() => revisados(archivo), [archivo]);
+  const sinUnir = renglones.filter((r) => !r.articulo);
+  const unidos = renglones.length - sinUnir.length;
+
+  function decidir({ fila }: Revisado, union: Union | null): void {
+    cambiar(enCurso, { aMano: { ...aMano, [fila]: union } });
+    setAbierto(null);
+  }
+
+  async function seguir(): Promise<void> {
+    if (unidos > MAXIMO_RENGLONES_COMPRA) {
+      const detalle =
+        'Dividí el archivo en partes. Si es una lista de precios, cargala en Listas de precios.';
+      return avisar(`Una compra lleva hasta ${MAXIMO_RENGLONES_COMPRA} renglones.`, { detalle, falla: true });
+    }
+    const afuera = sinUnir.length + leido.omitidas.length;
+    const dudosos = renglones.filter(esDudoso).length;
+    const reparos = [
+      afuera > 0 &&
+        `Sin unir o sin leer: ${afuera}. No entran en la compra; los podés agregar a mano en el paso que sigue.`,
+      dudosos > 0 && `Con un costo muy distinto del que tenían: ${dudosos}. Fijate cuánto trae cada uno.`,
+    ].filter(Boolean);
+    const pregunta = { titulo: 'Hay renglones para mirar', texto: reparos.join(' '), boton: 'Seguir igual' };
+    if (reparos.length > 0 && !(await confirmar(pregunta))) return;
+    if (await cargarCompra(comoCompra(archivo))) enCurso.poner(null);
+  }
+
+  const lectura = { archivo, enCurso, analizar: ANALIZAR };
+  const barra = (
+    <>
+      <Filtros
+        nombre="Mostrar"
+        valor={ver}
+        alCambiar={setVer}
+        opciones={[
+          { valor: 'todos', titulo: 'Todos', cuantos: renglones.length },
+          { valor: 'sinUnir', titulo: 'Sin unir', cuantos: sinUnir.length },
+          { valor: 'omitidas', titulo: 'No se leyeron', cuantos: leido.omitidas.length },
+        ]}
+      />
+      <SumarIva {...lectura} />
+    </>
+  );
+  return (
+    <Pagina
+      titulo={TITULO}
+      subtitulo={nombreDelArchivo(leido, proveedor?.nombre)}
+      volver="/compras"
+      acciones={
+        <>
+          <Boton onClick={() => enCurso.poner(null)}>Otro archivo</Boton>
+          <Boton
+            variant="filled"
+            icono={IconArrowRight}
+            tecla="F9"
+            disabled={unidos === 0 || atrasado}
+            onClick={seguir}
+          >
+            Seguir
+          </Boton>
+        </>
+      }
+    >
+      <ComoSeLee {...lectura} />
+      {ver === 'omitidas' ? (
+        <Omitidas omitidas={leido.omitidas} barra={barra} />
+      ) : (
+        <Lista
+          nombre="Renglones del archivo"
+          conFoco
+          barra={barra}
+          filas={ver === 'todos' ? renglones : sinUnir}
+          filtro={ver}
+          clave={(r) => r.fila}
+          columnas={columnas(decir('Es tu {producto}'))}
+          alAbrir={setAbierto}
+          teclas={{ Delete: (r) => decidir(r, null) }}
+          vacio={<SinRenglones leido={leido} />}
+          pie={
+            <>
+              <span>
+                <Tecla leida>Enter</Tecla> une o corrige · <Tecla leida>Delete</Tecla> separa
+              </span>
+              <span>
+                Los renglones suman <b>{formatearDinero(totalComprado(renglones))}</b>
+                {leido.lectura?.totalCentavos != null &&
+                  ` · El comprobante dice ${formatearDinero(leido.lectura.totalCentavos)}`}
+              </span>
+            </>
+          }
+        />
+      )}
+      {abierto && (
+        <Unir
+          renglon={abierto}
+          articulo={abierto.articulo}
+          multiplicador={abierto.multiplicador}
+          sugerencias={abierto.sugerencias}
+          alUnir={(union) => decidir(abierto, union)}
+          alSeparar={abierto.articulo ? () => decidir(abierto, null) : undefined}
+          alCerrar={() => setAbierto(null)}
+        />
+      )}
+    </Pagina>
+  );
+}
+
+const columnas = (tuyo: string): Columna<Revisado>[] => [
+  {
+    titulo: 'Dice el proveedor',
+    celda: (r) => (
+      <EnSusPalabras
+        renglon={r}
+        detalle={`${formatearNumero(r.cantidad)} × ${formatearDinero(r.costoCentavos)}`}
+      />
+    ),
+  },
+  {
+    titulo: tuyo,
+    celda: (r) => (
+      <UnidoA nombre={r.articulo?.nombre} como={r.articulo?.como} parecido={r.sugerencias[0]?.nombre} />
+    ),
+  },
+  {
+    titulo: 'Trae',
+    ancho: 4.5,
+    numero: true,
+    celda: (r) => r.articulo && `× ${formatearNumero(r.multiplicador)}`,
+  },
+  {
+    titulo: 'Entran',
+    ancho: 5.5,
+    numero: true,
+    celda: (r) => r.articulo && <b>{formatearCantidad(r.unidades, r.articulo.unidad)}</b>,
+  },
+  { titulo: 'Costo', ancho: 9, numero: true, celda: (r) => r.articulo && <Costo renglon={r} /> },
+];
+
+function Costo({ renglon }: { renglon: Revisado }) {
+  const { articulo, costoUnitario } = renglon;
+  const actual = articulo?.costoCentavos ?? 0;
+  const dudoso = esDudoso(renglon);
+  const era = (
+    <Text span inherit c={dudoso ? 'red' : undefined}>
+      {dudoso ? 'Ojo: era' : 'Era'} {formatearDinero(actual)}
+    </Text>
+  );
+  return (
+    <Doble detalle={actual > 0 && actual !== costoUnitario && era}>{formatearDinero(costoUnitario)}</Doble>
+  );
+}

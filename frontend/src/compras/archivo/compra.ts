@@ -1,0 +1,73 @@
+import type { RenglonResuelto } from '#servidor/lib/compras/importacionCompras/analisis.ts';
+import type { Como } from '#servidor/lib/compras/importacionCompras/resolver.ts';
+import { redondear } from '#shared/formato.ts';
+import { esCostoDudoso } from '#shared/listas.ts';
+import type { CompraInicial } from '@/compras/carga/borrador.ts';
+import type { DeProveedor } from '@/compras/planillas/DeProveedor.tsx';
+import type { Elegido, Union } from '@/compras/planillas/Unir.tsx';
+
+export interface ArchivoDeCompra extends DeProveedor {
+  /** What the person said of a row, by its number; null separates it. It outlives a change of columns. */
+  aMano: Readonly<Record<number, Union | null>>;
+}
+
+export interface Revisado extends Omit<RenglonResuelto, 'articulo'> {
+  articulo: (Elegido & { como: Como }) | null;
+  /** In the shop's own units. */
+  unidades: number;
+  costoUnitario: number;
+}
+
+export function revisados({ leido, aMano }: ArchivoDeCompra): Revisado[] {
+  return leido.renglones.map((renglon) => {
+    const dicho = aMano[renglon.fila];
+    const multiplicador = dicho?.multiplicador ?? renglon.multiplicador;
+    return {
+      ...renglon,
+      articulo: dicho === undefined ? renglon.articulo : dicho && { ...dicho.articulo, como: 'a_mano' },
+      multiplicador,
+      unidades: redondear(renglon.cantidad * multiplicador),
+      costoUnitario: Math.round(renglon.costoCentavos / multiplicador),
+    };
+  });
+}
+
+/** Goods that came free say nothing of a cost. */
+export const esDudoso = ({ articulo, costoUnitario }: Revisado) =>
+  costoUnitario > 0 && esCostoDudoso(articulo?.costoCentavos ?? 0, costoUnitario);
+
+/** The purchase that the tied rows make, and what saving it will teach about the supplier. */
+export function comoCompra(archivo: ArchivoDeCompra): CompraInicial {
+  const { id, proveedorId, lectura } = archivo.leido;
+  const unidos = revisados(archivo).flatMap((r) => (r.articulo ? [{ ...r, articulo: r.articulo }] : []));
+  return {
+    proveedorId,
+    ...(lectura && {
+      factura: lectura.comprobante.factura,
+      remito: lectura.comprobante.numero ?? '',
+      fecha: lectura.comprobante.fecha,
+    }),
+    renglones: unidos.map(({ articulo, unidades, costoUnitario, vencimiento }) => ({
+      varianteId: articulo.varianteId,
+      nombre: articulo.nombre,
+      unidad: articulo.unidad ?? 'u',
+      cantidad: unidades,
+      costoCentavos: costoUnitario,
+      costoActual: articulo.costoCentavos,
+      vence: articulo.conVencimiento,
+      vencimiento,
+    })),
+    importacion: {
+      id,
+      ...archivo.opciones,
+      equivalencias: unidos.map(
+        ({ articulo: { varianteId }, descripcion, codigoProveedor, multiplicador }) => ({
+          varianteId,
+          descripcion,
+          codigoProveedor,
+          multiplicador,
+        }),
+      ),
+    },
+  };
+}

@@ -1,0 +1,157 @@
+import { Divider } from '@mantine/core';
+import { useState } from 'react';
+import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
+import { dentroDe, formatearDinero } from '#shared/formato.ts';
+import { abrirCajonTras } from '@/caja/cajon.ts';
+import { CampoMedioProveedor, CampoNotas, CamposFactura } from '@/compras/Campos.tsx';
+import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { useCelda } from '@/nucleo/celda.ts';
+import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { atarCampos, type Formulario } from '@/nucleo/componentes/formulario.ts';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { type Borrador, cambiar, compraEnCurso } from './borrador.ts';
+import { Editor } from './Editor.tsx';
+import { useGuardar, useYaSeVio } from './guardar.ts';
+import { aceptados, type PreciosNuevos, proponer, RevisarPrecios } from './RevisarPrecios.tsx';
+import { comoEntrada, totalDe } from './renglones.ts';
+
+/** Goods arrive: first the lines, then the voucher and the payment, then the prices that their costs move. */
+export function CargarCompra() {
+  const { tiene } = useSesion();
+  const { pedido } = useCelda(compraEnCurso);
+  const [cerrando, setCerrando] = useState(false);
+  return (
+    <Editor
+      titulo={pedido ? `Recibir el pedido N.º ${pedido.numero}` : 'Cargar una compra'}
+      borrador={compraEnCurso}
+      conVencimiento={tiene('vencimientos')}
+      alSeguir={() => setCerrando(true)}
+    >
+      {cerrando && <Cierre alCerrar={() => setCerrando(false)} />}
+    </Editor>
+  );
+}
+
+function pagoDe({ paga, pagoCentavos, renglones }: Borrador): number {
+  return { todo: totalDe(renglones), parte: pagoCentavos ?? 0, nada: 0 }[paga];
+}
+
+const ELEGI_PROVEEDOR = 'Para dejar algo a pagar, elegí el proveedor.';
+
+const faltaProveedor = ({ paga, proveedorId }: Borrador) => paga !== 'todo' && proveedorId === null;
+
+function Cierre({ alCerrar }: { alCerrar(): void }) {
+  const f = atarCampos<Borrador>(useCelda(compraEnCurso), (cambio) => cambiar(compraEnCurso, cambio));
+  const { renglones, medio, fecha } = f.datos;
+  const total = totalDe(renglones);
+  const visto = useYaSeVio();
+  const [precios, setPrecios] = useState<PreciosNuevos>([]);
+
+  const guardar = useGuardar(compraEnCurso, {
+    camino: '/compras',
+    datos: (borrador) => {
+      const { pedido, proveedorId, factura, remito, vence, notas, importacion } = borrador;
+      return {
+        ...{ pedidoId: pedido?.id, proveedorId, factura, remito, fecha, medio, vence, notas, importacion },
+        renglones: comoEntrada(borrador.renglones),
+        pagoCentavos: pagoDe(borrador),
+        precios: aceptados(precios),
+      };
+    },
+    aviso: ({ numero }) => `Compra N.º ${numero} guardada`,
+    alGuardar: () => medio === 'efectivo' && pagoDe(f.datos) > 0 && abrirCajonTras(['efectivo']),
+  });
+
+  const seguir = useAccion(
+    async (api) => {
+      if (f.datos.paga === 'parte' && !f.datos.pagoCentavos)
+        throw new ErrorApi('Escribí cuánto pagás ahora.');
+      // The service would say so too, but only after the prices.
+      if (faltaProveedor(f.datos)) throw new ErrorApi(ELEGI_PROVEEDOR);
+      const aRevisar = await api.post<PrecioARevisar[]>('/compras/revisar-precios', {
+        renglones: comoEntrada(renglones),
+      });
+      if (aRevisar.length > 0) setPrecios(proponer(aRevisar));
+      else await guardar.hacer();
+    },
+    { enFormulario: true },
+  );
+
+  if (precios.length > 0) {
+    return (
+      <RevisarPrecios
+        precios={precios}
+        alCambiar={setPrecios}
+        enviar={{ texto: 'Guardar la compra', ...guardar }}
+        alCerrar={() => setPrecios([])}
+      />
+    );
+  }
+  return (
+    <Dialogo
+      titulo={`Compra por ${formatearDinero(total)}`}
+      ancho={44}
+      enviar={{ texto: 'Confirmar', deshabilitado: !visto, ...seguir, error: seguir.error ?? guardar.error }}
+      alCerrar={alCerrar}
+    >
+      <Columnas>
+        <ElegirProveedor
+          data-autofocus={f.datos.proveedorId === null || undefined}
+          {...f.campo('proveedorId')}
+        />
+        <CampoFecha
+          label="Fecha de la compra"
+          placeholder="Hoy"
+          description={fecha !== null && fecha > dentroDe(0) && 'Ese día todavía no llegó.'}
+          {...f.campo('fecha')}
+        />
+      </Columnas>
+      <CamposFactura f={f} totalCentavos={total} />
+      <Divider />
+      <Pago f={f} total={total} />
+      <CampoNotas {...f.texto('notas')} />
+    </Dialogo>
+  );
+}
+
+function Pago({ f, total }: { f: Formulario<Borrador>; total: number }) {
+  const { paga } = f.datos;
+  const resto = total - pagoDe(f.datos);
+  return (
+    <>
+      <Eleccion
+        titulo="Qué pagás ahora"
+        ayuda={faltaProveedor(f.datos) ? ELEGI_PROVEEDOR : undefined}
+        opciones={[
+          { valor: 'todo', titulo: 'Todo' },
+          { valor: 'parte', titulo: 'Una parte' },
+          { valor: 'nada', titulo: 'Nada: queda a pagar' },
+        ]}
+        {...f.campo('paga')}
+      />
+      <Columnas>
+        {paga === 'parte' && (
+          <CampoDinero
+            label="Cuánto pagás"
+            error={resto < 0 && 'Es más que el total.'}
+            {...f.campo('pagoCentavos')}
+          />
+        )}
+        {paga !== 'nada' && <CampoMedioProveedor {...f.campo('medio')} />}
+        {paga !== 'todo' && (
+          <CampoFecha
+            porVenir
+            label="Vence el"
+            description={resto > 0 && `Quedan ${formatearDinero(resto)} a pagar.`}
+            {...f.campo('vence')}
+          />
+        )}
+      </Columnas>
+    </>
+  );
+}

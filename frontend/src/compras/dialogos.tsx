@@ -1,0 +1,68 @@
+import { List, TextInput } from '@mantine/core';
+import type { Compra } from '#servidor/lib/compras/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { CamposFactura, type DatosFactura } from './Campos.tsx';
+
+interface Props {
+  compra: Compra;
+  alCerrar(): void;
+}
+
+export function CompletarFactura({ compra, alCerrar }: Props) {
+  const f = useFormulario<DatosFactura>({ factura: compra.factura, remito: compra.remito ?? '' });
+  const guardar = useAccion((api) => api.put(`/compras/${compra.id}/factura`, f.datos), {
+    aviso: 'Datos de la factura guardados',
+    deshacer: true,
+    enFormulario: true,
+    alTerminar: alCerrar,
+  });
+  return (
+    <Dialogo
+      titulo={`Factura de la compra N.º ${compra.numero}`}
+      subtitulo="No cambia el stock ni lo que debés."
+      ancho={44}
+      enviar={{ texto: 'Guardar', ...guardar }}
+      alCerrar={alCerrar}
+    >
+      <CamposFactura f={f} totalCentavos={compra.totalCentavos} />
+    </Dialogo>
+  );
+}
+
+export function AnularCompra({ compra, alCerrar }: Props) {
+  const f = useFormulario({ motivo: '' });
+  const anular = useAccion((api) => api.post(`/compras/${compra.id}/anular`, f.datos), {
+    aviso: `Compra N.º ${compra.numero} anulada`,
+    enFormulario: true,
+    alTerminar: alCerrar,
+  });
+  return (
+    <Dialogo
+      titulo={`¿Anular la compra N.º ${compra.numero}?`}
+      subtitulo="No se puede deshacer."
+      ancho={32}
+      enviar={{ texto: 'Anular', peligro: true, ...anular }}
+      alCerrar={alCerrar}
+    >
+      <List size="sm" spacing="0.25rem">
+        {consecuencias(compra).map((frase) => (
+          <List.Item key={frase}>{frase}</List.Item>
+        ))}
+      </List>
+      <TextInput label="Motivo" placeholder="Se cargó dos veces" maxLength={120} {...f.texto('motivo')} />
+    </Dialogo>
+  );
+}
+
+function consecuencias({ proveedor, totalCentavos, pagadoCentavos }: Compra): string[] {
+  const pagado = `Los ${formatearDinero(pagadoCentavos)} que pagaste no vuelven a la caja`;
+  return [
+    'Todo lo que entró con esta compra sale del stock, aunque ya se haya vendido.',
+    proveedor && `Se descuentan ${formatearDinero(totalCentavos)} de la cuenta de ${proveedor}.`,
+    pagadoCentavos > 0 && (proveedor ? `${pagado}: quedan a tu favor con el proveedor.` : `${pagado}.`),
+    'Los costos y los precios quedan como están.',
+  ].flatMap((frase) => frase || []);
+}

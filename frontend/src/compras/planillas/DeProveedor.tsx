@@ -1,0 +1,155 @@
+import { Alert, Checkbox, Text } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import type { AnalisisCompra } from '#servidor/lib/compras/importacionCompras/analisis.ts';
+import type { LecturaCompra } from '#servidor/lib/compras/importacionCompras/lectura.ts';
+import type { Omitida } from '#servidor/lib/compras/importacionCompras/renglones.ts';
+import type { Como } from '#servidor/lib/compras/importacionCompras/resolver.ts';
+import { CAMPOS_COMPRA_IMPORTADA } from '#shared/compras.ts';
+import type { Celda } from '@/nucleo/celda.ts';
+import { Rechazo, Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
+import { ElegirColumnas, type Mapeo, mapeoDe } from '@/nucleo/planillas/ElegirColumnas.tsx';
+import { type EnCurso, releer } from '@/nucleo/planillas/enCurso.ts';
+
+/** What a purchase and a price list share while their file is looked over. */
+
+export type Leido = AnalisisCompra & Partial<Pick<LecturaCompra, 'origen' | 'lectura'>>;
+
+export type DeProveedor = EnCurso<Leido, { mapeo: Mapeo; sumarIva: boolean }>;
+
+export const recienLeido = (leido: Leido): DeProveedor => ({
+  leido,
+  opciones: { mapeo: mapeoDe(leido.encabezados), sumarIva: leido.sumarIva },
+});
+
+export const LEER = '/compras/importar/leer';
+
+const CAMPOS = Object.entries(CAMPOS_COMPRA_IMPORTADA).map(([id, nombre]) => ({ id, nombre }));
+
+interface Props<T> {
+  archivo: T;
+  enCurso: Celda<T | null>;
+  /** The route that reads its spreadsheet. */
+  analizar: string;
+}
+
+export function ComoSeLee<T extends DeProveedor>({ archivo, enCurso, analizar }: Props<T>) {
+  const { leido, opciones, error } = archivo;
+  return (
+    <>
+      {leido.lectura?.avisoProveedor && (
+        <Alert color="orange" p="xs" icon={<IconAlertTriangle size="1.125rem" aria-hidden />}>
+          {leido.lectura.avisoProveedor}
+        </Alert>
+      )}
+      {!leido.lectura && (
+        <ElegirColumnas
+          encabezados={leido.encabezados}
+          campos={CAMPOS}
+          valor={opciones.mapeo}
+          alCambiar={(mapeo) => releer<T>(enCurso, analizar, { ...opciones, mapeo })}
+        />
+      )}
+      <Rechazo error={error} />
+    </>
+  );
+}
+
+export function SumarIva<T extends DeProveedor>({
+  archivo: { leido, opciones },
+  enCurso,
+  analizar,
+}: Props<T>) {
+  return (
+    <Checkbox
+      ml="auto"
+      label={leido.lectura ? 'Sumar el IVA a los precios' : 'Sumar 21 % de IVA'}
+      checked={opciones.sumarIva}
+      onChange={({ currentTarget: { checked } }) =>
+        releer<T>(enCurso, leido.lectura ? LEER : analizar, { ...opciones, sumarIva: checked })
+      }
+    />
+  );
+}
+
+export const nombreDelArchivo = ({ archivo, formatoRecordado }: Leido, proveedor: string | undefined) =>
+  [proveedor, archivo, formatoRecordado && 'con las columnas de la última vez'].filter(Boolean).join(' · ');
+
+export function SinRenglones({ leido }: { leido: Leido }) {
+  if (leido.renglones.length > 0) return <Vacio titulo="No hay renglones así" />;
+  return (
+    <Vacio
+      titulo="Todavía no pudimos leer ningún renglón"
+      texto={
+        leido.lectura
+          ? 'Revisá que la foto se lea bien, o cargalo a mano.'
+          : 'Elegí arriba qué hay en cada columna de la planilla.'
+      }
+    />
+  );
+}
+
+export function Omitidas({ omitidas, barra }: { omitidas: readonly Omitida[]; barra: ReactNode }) {
+  return (
+    <Lista
+      nombre="Renglones que no se pudieron leer"
+      barra={barra}
+      filas={omitidas}
+      clave={(o) => o.fila}
+      columnas={[
+        { titulo: 'Fila', ancho: 5, celda: (o) => o.fila },
+        { titulo: 'Por qué quedó afuera', celda: (o) => o.motivo },
+      ]}
+      vacio={<Vacio titulo="Se leyeron todos los renglones" />}
+    />
+  );
+}
+
+interface Escrito {
+  descripcion: string;
+  codigoProveedor: string | null;
+  codigoBarras: string | null;
+}
+
+export function EnSusPalabras({ renglon, detalle }: { renglon: Escrito; detalle?: string }) {
+  const codigo = renglon.codigoProveedor ?? renglon.codigoBarras;
+  return (
+    <Doble entero detalle={[detalle, codigo].filter(Boolean).join(' · ')}>
+      {renglon.descripcion || 'Sin descripción'}
+    </Doble>
+  );
+}
+
+const COMO: Readonly<Record<Como, string>> = {
+  barras: 'Por su código',
+  codigo_proveedor: 'Como la última vez',
+  equivalencia: 'Como la última vez',
+  nombre_exacto: 'Se llama igual',
+  talle_color: 'Por nombre, talle y color',
+  a_mano: 'Unido a mano',
+};
+
+interface PropsUnido {
+  nombre: string | null | undefined;
+  como: Como | null | undefined;
+  /** The best guess, of a row that is tied to nothing. */
+  parecido?: string;
+}
+
+/** A guess is only ever a question under "Sin unir". */
+export function UnidoA({ nombre, como, parecido }: PropsUnido) {
+  if (nombre)
+    return (
+      <Doble entero detalle={como && COMO[como]}>
+        {nombre}
+      </Doble>
+    );
+  return (
+    <Doble entero detalle={parecido && `¿Será ${parecido}?`}>
+      <Text span inherit c="orange">
+        Sin unir
+      </Text>
+    </Doble>
+  );
+}

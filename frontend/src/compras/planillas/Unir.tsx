@@ -1,0 +1,128 @@
+import { Stack, Text } from '@mantine/core';
+import { IconHelp } from '@tabler/icons-react';
+import { useRef, useState } from 'react';
+import type { Articulo } from '#servidor/lib/compras/importacionCompras/catalogo.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { cuantoTrae, MULTIPLICADOR_MAXIMO, multiplicadorSugerido } from '#shared/listas.ts';
+import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { CampoNumero } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo, type Enviar } from '@/nucleo/componentes/Dialogo.tsx';
+import { nombreUnidad } from '@/nucleo/formato.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+
+export type Elegido = Pick<Articulo, 'varianteId' | 'nombre'> & Partial<Articulo>;
+
+export interface Union {
+  articulo: Elegido;
+  multiplicador: number;
+}
+
+interface Props extends Pick<Enviar, 'ocupada' | 'error'> {
+  renglon: { descripcion: string; costoCentavos: number };
+  articulo: Elegido | null;
+  multiplicador: number;
+  sugerencias: readonly Articulo[];
+  alUnir(union: Union): unknown;
+  alSeparar?(): unknown;
+  alCerrar(): void;
+}
+
+/** Which article a supplier's row is, and how many of it come in each. */
+export function Unir({
+  renglon,
+  sugerencias,
+  alUnir,
+  alSeparar,
+  alCerrar,
+  ocupada,
+  error,
+  ...inicial
+}: Props) {
+  const { decir, puede } = useSesion();
+  const [articulo, setArticulo] = useState(inicial.articulo);
+  const [trae, setTrae] = useState<number | null>(inicial.multiplicador);
+  const campoTrae = useRef<HTMLInputElement>(null);
+  const multiplicador = trae !== null && trae > 0 && trae <= MULTIPLICADOR_MAXIMO ? trae : null;
+
+  function elegir(elegido: Articulo): void {
+    setArticulo(elegido);
+    if (trae === multiplicadorSugerido(renglon.descripcion))
+      setTrae(cuantoTrae(renglon.descripcion, elegido));
+    campoTrae.current?.focus();
+  }
+  return (
+    <Dialogo
+      titulo={renglon.descripcion || 'Sin descripción'}
+      subtitulo={`El proveedor lo cobra ${formatearDinero(renglon.costoCentavos)}`}
+      ancho={36}
+      alCerrar={alCerrar}
+      enviar={{
+        texto: 'Unir',
+        ocupada,
+        error,
+        deshabilitado: !articulo || !multiplicador,
+        hacer: () => articulo && multiplicador && alUnir({ articulo, multiplicador }),
+      }}
+      pie={
+        alSeparar && (
+          <Boton variant="subtle" color="red" mr="auto" onClick={alSeparar}>
+            Separar
+          </Boton>
+        )
+      }
+    >
+      <ElegirArticulo
+        label={decir('Qué {producto} es')}
+        conLector
+        disabled={!puede('productos')}
+        elegido={articulo?.nombre}
+        alElegir={({ variante, producto: { id, unidad, costoCentavos, controlaVencimiento }, nombre }) =>
+          elegir({
+            varianteId: variante.id,
+            productoId: id,
+            nombre,
+            unidad,
+            costoCentavos,
+            conVencimiento: controlaVencimiento,
+          })
+        }
+      />
+      {!articulo && sugerencias.length > 0 && (
+        <Stack gap="0.375rem" role="group" aria-label="Parecidos">
+          <Text size="sm" fw={650} c="orange">
+            ¿Será alguno de estos?
+          </Text>
+          {sugerencias.map((sugerencia, i) => (
+            <Boton
+              key={sugerencia.varianteId}
+              icono={IconHelp}
+              tecla={`Alt+${i + 1}`}
+              styles={{ label: { flex: 1 } }}
+              onClick={() => elegir(sugerencia)}
+            >
+              {sugerencia.nombre}
+            </Boton>
+          ))}
+        </Stack>
+      )}
+      <CampoNumero
+        ref={campoTrae}
+        label="Cuánto trae cada uno"
+        description="Una caja de 12 trae 12; un rollo de 100 metros, 100."
+        decimales={3}
+        data-autofocus={inicial.articulo !== null || undefined}
+        error={trae !== null && !multiplicador && 'Revisá cuántas unidades trae cada uno.'}
+        valor={trae}
+        alCambiar={setTrae}
+      />
+      {articulo && multiplicador && (
+        <Text size="sm" role="status">
+          Te cuesta <b>{formatearDinero(Math.round(renglon.costoCentavos / multiplicador))}</b>
+          {articulo.unidad && ` por ${nombreUnidad(articulo.unidad)}`}.
+          {articulo.costoCentavos ? ` Hoy lo tenés a ${formatearDinero(articulo.costoCentavos)}.` : ''}
+        </Text>
+      )}
+    </Dialogo>
+  );
+}

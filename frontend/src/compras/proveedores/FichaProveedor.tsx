@@ -1,0 +1,153 @@
+import { Badge, Group } from '@mantine/core';
+import { IconCash, IconPencil, IconTrash, IconTruckDelivery } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { EstadoDeCuenta } from '#servidor/lib/compras/cuentas.ts';
+import type { ResumenCompra } from '#servidor/lib/compras/ficha.ts';
+import type { ProveedorListado } from '#servidor/lib/compras/proveedores.ts';
+import { useCargarCompra } from '@/compras/carga/borrador.ts';
+import { columnasDeCompras } from '@/compras/columnas.tsx';
+import { FichaCompra } from '@/compras/FichaCompra.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Adjuntos } from '@/nucleo/componentes/Adjuntos.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Dato } from '@/nucleo/componentes/Cifras.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { Lista } from '@/nucleo/componentes/Lista.tsx';
+import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { Cuenta, Pagar } from './Cuenta.tsx';
+import { useProveedores } from './ElegirProveedor.tsx';
+import { Equivalencias } from './Equivalencias.tsx';
+import { FormularioProveedor } from './FormularioProveedor.tsx';
+
+export function FichaProveedor({ id, alCerrar }: { id: number; alCerrar(): void }) {
+  return (
+    <Leida
+      consulta={useConsulta<EstadoDeCuenta>(`/compras/cuentas/${id}`)}
+      titulo="Proveedor"
+      alCerrar={alCerrar}
+    >
+      {(estado) => <Ficha estado={estado} alCerrar={alCerrar} />}
+    </Leida>
+  );
+}
+
+/** Of a deleted supplier there is still the account to look at. */
+function Ficha({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): void }) {
+  const { proveedorId: id, nombre, telefono } = estado.cuenta;
+  const proveedores = useProveedores().data;
+  const proveedor = proveedores?.find((p) => p.id === id);
+  const edita = useSesion().puede('proveedores', 'editar') && proveedor !== undefined;
+  const cargarCompra = useCargarCompra();
+  const [tarea, setTarea] = useState<'editar' | 'pagar'>();
+  const [compraId, verCompra] = useState<number | null>(null);
+  const terminar = () => setTarea(undefined);
+  return (
+    <Panel
+      titulo={nombre}
+      subtitulo={
+        <Group gap="xs">
+          {[proveedor && `N.º ${proveedor.codigo}`, proveedor?.contacto, telefono]
+            .filter(Boolean)
+            .join(' · ')}
+          {proveedores && !proveedor && <Badge color="red">Borrado</Badge>}
+        </Group>
+      }
+      ancho={48}
+      alCerrar={alCerrar}
+      pie={
+        edita && (
+          <>
+            <Boton icono={IconPencil} tecla="F3" onClick={() => setTarea('editar')}>
+              Cambiar
+            </Boton>
+            <Boton icono={IconTruckDelivery} tecla="F6" onClick={() => cargarCompra({ proveedorId: id })}>
+              Cargar compra
+            </Boton>
+            <Boton variant="filled" icono={IconCash} tecla="F4" onClick={() => setTarea('pagar')}>
+              Pagar
+            </Boton>
+          </>
+        )
+      }
+    >
+      <Solapas
+        conFoco
+        primera="Cuenta"
+        solapas={{
+          Cuenta: <Cuenta estado={estado} edita={edita} verCompra={verCompra} />,
+          Compras: <SusCompras proveedorId={id} verCompra={verCompra} />,
+          Datos: proveedor && <Datos proveedor={proveedor} edita={edita} alBorrar={alCerrar} />,
+          Archivos: proveedor && <Adjuntos entidad="proveedor" id={id} />,
+          Equivalencias: <Equivalencias proveedorId={id} />,
+        }}
+      />
+      {tarea === 'editar' && <FormularioProveedor proveedor={proveedor} alCerrar={terminar} />}
+      {tarea === 'pagar' && <Pagar cuenta={estado.cuenta} alCerrar={terminar} />}
+      {compraId !== null && <FichaCompra id={compraId} alCerrar={() => verCompra(null)} />}
+    </Panel>
+  );
+}
+
+const COLUMNAS = columnasDeCompras({ conProveedor: false });
+
+function SusCompras({ proveedorId, verCompra }: { proveedorId: number; verCompra(id: number): void }) {
+  const consulta = useConsulta<ResumenCompra[]>('/compras', { proveedorId });
+  return (
+    <Lista
+      nombre="Sus compras y pedidos"
+      consulta={consulta}
+      filas={consulta.data}
+      clave={(c) => c.id}
+      columnas={COLUMNAS}
+      alAbrir={(c) => verCompra(c.id)}
+      vacio={<Vacio icono={IconTruckDelivery} titulo="Todavía no le compraste nada" />}
+    />
+  );
+}
+
+function Datos({
+  proveedor,
+  edita,
+  alBorrar,
+}: {
+  proveedor: ProveedorListado;
+  edita: boolean;
+  alBorrar(): void;
+}) {
+  const { decir } = useSesion();
+  const { id, nombre } = proveedor;
+  const borrar = useAccion((api) => api.post(`/proveedores/${id}/borrar`), {
+    aviso: `Borraste ${nombre}${proveedor.saldoCentavos === 0 ? '' : '. Su saldo sigue en A pagar.'}`,
+    deshacer: true,
+    pregunta: {
+      titulo: `¿Borrar ${nombre}?`,
+      texto: 'Sale de la lista y no se le pueden anotar más pagos. Sus compras y su saldo quedan.',
+      boton: 'Borrar',
+      peligro: true,
+    },
+    alTerminar: alBorrar,
+  });
+  return (
+    <>
+      <div>
+        <Dato titulo="Número">{proveedor.codigo}</Dato>
+        <Dato titulo="CUIT">{proveedor.cuit}</Dato>
+        <Dato titulo="Contacto">{proveedor.contacto}</Dato>
+        <Dato titulo="Teléfono">{proveedor.telefono}</Dato>
+        <Dato titulo={decir('{Productos} que le comprás')}>{proveedor.productos}</Dato>
+      </div>
+      <Notas>{proveedor.notas}</Notas>
+      {edita && (
+        <Group>
+          <Boton icono={IconTrash} loading={borrar.ocupada} onClick={borrar.hacer}>
+            Borrar el proveedor
+          </Boton>
+        </Group>
+      )}
+    </>
+  );
+}

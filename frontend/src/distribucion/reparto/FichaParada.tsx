@@ -1,0 +1,109 @@
+import { Alert, Group, Title } from '@mantine/core';
+import { IconArrowBackUp } from '@tabler/icons-react';
+import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
+import { formatearNumero } from '#shared/formato.ts';
+import { NOMBRE_MEDIO } from '#shared/ventas.ts';
+import { decirCheque } from '@/caja/CamposCheque.tsx';
+import { direccionCliente } from '@/clientes/direccion.ts';
+import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { EnlaceVenta, Ficha, Fila, FilaArticulo, Filas, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { comprobanteDeParada, renglonesDe } from './papeles.tsx';
+import { decirEnvases, decirInforme, estadoDeParada } from './textos.ts';
+
+export function FichaParada({
+  hoja,
+  parada,
+  alCerrar,
+}: {
+  hoja: HojaDeRuta;
+  parada: Parada;
+  alCerrar(): void;
+}) {
+  const sesion = useSesion();
+  const { cliente, informe, rendicionId, vueltas, ventaNumero, devolucionVentaNumero: devolucion } = parada;
+  const deshacer = useAccion(deshacerCambio, {
+    aviso: `La parada de ${cliente} está otra vez sin rendir`,
+    alTerminar: alCerrar,
+  });
+  return (
+    <Ficha
+      titulo={`Parada ${parada.orden} · ${cliente}`}
+      estado={estadoDeParada(parada)}
+      detalle={[parada.direccion, parada.zona].filter(Boolean).join(' · ')}
+      entrega={{ comprobante: comprobanteDeParada(hoja, parada) }}
+      alCerrar={alCerrar}
+    >
+      {rendicionId !== null && hoja.estado === 'en_calle' && sesion.puede('actividad', 'editar') && (
+        <Group>
+          <Boton
+            icono={IconArrowBackUp}
+            tecla="F7"
+            loading={deshacer.ocupada}
+            onClick={() => deshacer.hacer(rendicionId)}
+          >
+            Deshacer su rendición
+          </Boton>
+        </Group>
+      )}
+      {informe && (
+        <Alert p="xs" role="note">
+          {informe.chofer} anotó: {decirInforme(informe, parada)}
+        </Alert>
+      )}
+      <Filas titulo="Cobró">
+        {parada.cobros.map(({ medio, importeCentavos, cheque }, lugar) => (
+          <Fila
+            // biome-ignore lint/suspicious/noArrayIndexKey: two payments may be alike.
+            key={lugar}
+            titulo={NOMBRE_MEDIO[medio]}
+            detalle={cheque && decirCheque(cheque)}
+            centavos={importeCentavos}
+          />
+        ))}
+      </Filas>
+      {vueltas && (
+        <section>
+          <Title order={3}>Volvió</Title>
+          {vueltas.map(({ nombre, cantidad, motivo }, lugar) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: as above.
+            <Dato key={lugar} titulo={`${formatearNumero(cantidad)} × ${nombre}`}>
+              {motivo}
+            </Dato>
+          ))}
+          <Dato titulo="Se le acreditó">
+            <Dinero centavos={parada.devueltoCentavos} fw={600} />
+          </Dato>
+        </section>
+      )}
+      <Filas titulo={hoja.salida ? 'Salió' : 'Lleva'}>
+        {renglonesDe(parada).map((renglon) => (
+          <FilaArticulo key={renglon.id} renglon={renglon} />
+        ))}
+      </Filas>
+      <Dato titulo="Total" fuerte>
+        <Dinero centavos={parada.totalCentavos} />
+      </Dato>
+      <Notas>{parada.notas}</Notas>
+      <div>
+        <Dato titulo="Cliente">
+          <Enlace a={direccionCliente(sesion, parada.clienteId)}>{cliente}</Enlace>
+        </Dato>
+        <Dato titulo="Teléfono">{parada.telefono}</Dato>
+        <Dato titulo="Envases que tiene">{decirEnvases(parada)}</Dato>
+        <Dato titulo="Pedido">
+          <Enlace a={sesion.abre('pedidos') && `/pedidos/${parada.pedidoId}`}>
+            N.º {parada.pedidoNumero}
+          </Enlace>
+        </Dato>
+        <Dato titulo={parada.ventaAnulada ? 'Se anuló' : parada.facturada ? 'Se facturó en' : 'Su venta'}>
+          {ventaNumero !== null && <EnlaceVenta numero={ventaNumero} id={parada.ventaId} />}
+        </Dato>
+        <Dato titulo="Lo que volvió">{devolucion !== null && <EnlaceVenta numero={devolucion} />}</Dato>
+      </div>
+    </Ficha>
+  );
+}

@@ -1,0 +1,286 @@
+import { Alert, Checkbox, Group, SimpleGrid, Text, Title } from '@mantine/core';
+import {
+  IconAlertTriangle,
+  IconArrowBackUp,
+  IconBan,
+  IconCheck,
+  IconPackage,
+  IconReceipt,
+  IconReplace,
+  IconTruckDelivery,
+} from '@tabler/icons-react';
+import { useState } from 'react';
+import type { RenglonOnline, VentaOnline } from '#servidor/lib/enLinea/tiendas/ventas.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { enMayuscula, formatearDinero, formatearNumero, redondear } from '#shared/formato.ts';
+import { NOMBRE_TIENDA, sinDespachar, totalDeVentaOnline } from '#shared/tiendas.ts';
+import { totalRenglon } from '#shared/ventas.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { DetalleVenta } from '@/ventas/DetalleVenta.tsx';
+import { EnlaceVenta, Fila, Filas, Leida } from '@/ventas/papeles/Ficha.tsx';
+import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
+import { Despachada, Despachar } from './Despachar.tsx';
+import { QueArticuloEs } from './QueArticuloEs.tsx';
+import { estadoDe, fechaDe, nombreDe } from './textos.ts';
+
+export function FichaVentaOnline({ clave, alCerrar }: PropsFicha) {
+  // The store may cancel it while somebody has it open.
+  const consulta = useConsulta<VentaOnline>(`/tiendas/ventas/${Number(clave)}`, undefined, { cada: 15_000 });
+  return (
+    <Leida consulta={consulta} titulo="Venta online" alCerrar={alCerrar}>
+      {(venta) => (
+        <Panel
+          titulo={enMayuscula(nombreDe(venta))}
+          subtitulo={
+            <Group gap="xs" mt="0.25rem">
+              <Insignia estado={estadoDe(venta)} />
+              {fechaDe(venta)}
+            </Group>
+          }
+          ancho={46}
+          alCerrar={alCerrar}
+          pie={<Acciones venta={venta} />}
+        >
+          {venta.canceladaEnTienda && (
+            <Alert
+              color="red"
+              p="sm"
+              title="La tienda la canceló después de despachada"
+              icon={<IconAlertTriangle aria-hidden />}
+            >
+              Si la mercadería volvió, anulá su venta o hacé la devolución. Después marcala como revisada.
+            </Alert>
+          )}
+          {sinDespachar(venta.estado) && venta.renglones.length === 0 && (
+            <Alert
+              color="orange"
+              p="sm"
+              title="Todavía no llegaron sus artículos"
+              icon={<IconAlertTriangle aria-hidden />}
+            >
+              Mirá en {NOMBRE_TIENDA[venta.tienda]} qué compró. Si la entregás así, cobrala en Vender para que
+              baje el stock, y cancelala sólo acá.
+            </Alert>
+          )}
+          <Renglones venta={venta} />
+          <Datos venta={venta} />
+        </Panel>
+      )}
+    </Leida>
+  );
+}
+
+function Renglones({ venta }: { venta: VentaOnline }) {
+  const cambia = useSesion().puede('ventas_online', 'editar') && sinDespachar(venta.estado);
+  const [eligiendo, setEligiendo] = useState<RenglonOnline>();
+  const otros = venta.totalCentavos - totalDeVentaOnline(venta).total;
+  const primero = venta.renglones.find((renglon) => renglon.varianteId === null);
+  return (
+    <div>
+      <Filas titulo="Qué compró">
+        {venta.renglones.map((renglon) => (
+          <Fila
+            key={renglon.id}
+            titulo={`${formatearNumero(renglon.cantidad)} × ${renglon.nombre}`}
+            detalle={detalleDe(renglon)}
+            centavos={totalRenglon(renglon.precioCentavos, redondear(renglon.cantidad))}
+          >
+            {cambia &&
+              (renglon.varianteId === null ? (
+                <Boton
+                  size="xs"
+                  variant="light"
+                  color="orange"
+                  tecla={renglon === primero ? 'E' : undefined}
+                  onClick={() => setEligiendo(renglon)}
+                >
+                  Elegir artículo
+                </Boton>
+              ) : (
+                <BotonIcono
+                  icono={IconReplace}
+                  titulo={`Cambiar ${renglon.nombre} por otro artículo`}
+                  onClick={() => setEligiendo(renglon)}
+                />
+              ))}
+          </Fila>
+        ))}
+      </Filas>
+      <Dato titulo="Descuento">
+        {venta.descuentoCentavos > 0 && <Dinero centavos={-venta.descuentoCentavos} />}
+      </Dato>
+      <Dato titulo="Envío y otros cargos">
+        {otros > 0 && venta.renglones.length > 0 && <Dinero centavos={otros} />}
+      </Dato>
+      <Dato titulo={`Total en ${NOMBRE_TIENDA[venta.tienda]}`} fuerte>
+        <Dinero centavos={venta.totalCentavos} />
+      </Dato>
+      {eligiendo && <Elegir venta={venta} renglon={eligiendo} alCerrar={() => setEligiendo(undefined)} />}
+    </div>
+  );
+}
+
+function detalleDe({
+  varianteId,
+  nombre,
+  nombreTienda,
+  sku,
+  cantidad,
+  precioCentavos,
+}: RenglonOnline): string {
+  return [
+    varianteId === null && 'Sin artículo',
+    cantidad !== 1 && `${formatearDinero(precioCentavos)} cada uno`,
+    nombre !== nombreTienda && `En la tienda: ${nombreTienda}`,
+    sku && `SKU ${sku}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+function Elegir({
+  venta,
+  renglon,
+  alCerrar,
+}: {
+  venta: VentaOnline;
+  renglon: RenglonOnline;
+  alCerrar(): void;
+}) {
+  // Sending another article once says nothing of what the listing is.
+  const [recordar, setRecordar] = useState(renglon.varianteId === null);
+  const elegir = useAccion(
+    (api, varianteId: number) =>
+      api.put(`/tiendas/ventas/${venta.id}/renglones/${renglon.id}`, { varianteId, recordar }),
+    { enFormulario: true, alTerminar: alCerrar },
+  );
+  return (
+    <QueArticuloEs
+      tienda={venta.tienda}
+      nombre={renglon.nombreTienda}
+      sku={renglon.sku}
+      texto="Elegir"
+      accion={elegir}
+      alCerrar={alCerrar}
+    >
+      <Checkbox
+        label="Recordarlo para las próximas ventas"
+        description="La publicación pasa a mostrar el stock y el precio de este artículo."
+        checked={recordar}
+        onChange={({ currentTarget }) => setRecordar(currentTarget.checked)}
+      />
+      {recordar && elegir.error?.estado === 404 && (
+        <Text size="sm">Si la publicación ya no está en la tienda, elegí el artículo sin recordarlo.</Text>
+      )}
+    </QueArticuloEs>
+  );
+}
+
+function Datos({ venta }: { venta: VentaOnline }) {
+  return (
+    <SimpleGrid cols={2} spacing="xl">
+      <section>
+        <Title order={3}>Comprador</Title>
+        <Dato titulo="Nombre">{venta.comprador}</Dato>
+        <Dato titulo="Documento">{venta.documento}</Dato>
+        <Dato titulo="Correo">{venta.email}</Dato>
+        <Dato titulo="Teléfono">{venta.telefono}</Dato>
+      </section>
+      <section>
+        <Title order={3}>Envío y pago</Title>
+        <Dato titulo="Envío">{venta.envio ?? 'La tienda no lo informó'}</Dato>
+        <Dato titulo="Dirección">{venta.direccion}</Dato>
+        <Dato titulo="Pagó con">{venta.medioPago}</Dato>
+        <Dato titulo="Su venta">
+          {venta.ventaNumero !== null && <EnlaceVenta numero={venta.ventaNumero} id={venta.ventaId} />}
+        </Dato>
+      </section>
+    </SimpleGrid>
+  );
+}
+
+const PASOS = {
+  preparar: 'quedó preparada',
+  nueva: 'volvió a Nuevas',
+  revisada: 'quedó revisada',
+};
+
+function Acciones({ venta }: { venta: VentaOnline }) {
+  const { puede } = useSesion();
+  const { id, estado, ventaId } = venta;
+  const [haciendo, setHaciendo] = useState<'despachar' | 'ver' | Venta>();
+  const cerrar = () => setHaciendo(undefined);
+  const pasar = useAccion((api, paso: keyof typeof PASOS) => api.post(`/tiendas/ventas/${id}/${paso}`), {
+    aviso: (_, paso) => `La ${nombreDe(venta)} ${PASOS[paso]}`,
+  });
+  const cancelar = useAccion((api) => api.post(`/tiendas/ventas/${id}/cancelar`), {
+    pregunta: {
+      titulo: `¿Cancelar la ${nombreDe(venta)}?`,
+      texto:
+        venta.renglones.length === 0
+          ? `Deja de esperar sus artículos. Si ya la entregaste, no la canceles en ${NOMBRE_TIENDA[venta.tienda]}.`
+          : `Su stock queda libre y ya no se puede despachar. ${NOMBRE_TIENDA[venta.tienda]} no se entera: cancelala también allá, para que el comprador recupere su plata.`,
+      boton: 'Cancelar la venta',
+      peligro: true,
+    },
+    aviso: `Cancelaste la ${nombreDe(venta)}`,
+  });
+  const edita = puede('ventas_online', 'editar');
+  return (
+    <>
+      {edita && sinDespachar(estado) && (
+        <>
+          <Boton
+            variant="subtle"
+            color="red"
+            mr="auto"
+            icono={IconBan}
+            tecla="Delete"
+            onClick={cancelar.hacer}
+          >
+            Cancelar
+          </Boton>
+          {estado === 'nueva' ? (
+            <Boton icono={IconPackage} tecla="P" onClick={() => pasar.hacer('preparar')}>
+              Preparar
+            </Boton>
+          ) : (
+            <Boton icono={IconArrowBackUp} tecla="N" onClick={() => pasar.hacer('nueva')}>
+              Volver a nueva
+            </Boton>
+          )}
+          <Boton
+            variant="filled"
+            icono={IconTruckDelivery}
+            tecla="D"
+            disabled={venta.sinVincular > 0 || venta.renglones.length === 0}
+            onClick={() => setHaciendo('despachar')}
+          >
+            Despachar
+          </Boton>
+        </>
+      )}
+      {ventaId !== null && puede('ventas') && (
+        <Boton icono={IconReceipt} tecla="V" onClick={() => setHaciendo('ver')}>
+          Ver su venta
+        </Boton>
+      )}
+      {edita && venta.canceladaEnTienda && (
+        <Boton variant="filled" icono={IconCheck} tecla="R" onClick={() => pasar.hacer('revisada')}>
+          Ya la revisé
+        </Boton>
+      )}
+      {haciendo === 'despachar' && <Despachar venta={venta} alDespachar={setHaciendo} alCerrar={cerrar} />}
+      {haciendo === 'ver' && ventaId !== null && <DetalleVenta ventaId={ventaId} alCerrar={cerrar} />}
+      {typeof haciendo === 'object' && (
+        <Despachada venta={haciendo} telefono={venta.telefono} alCerrar={cerrar} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,79 @@
+import { useEffect, useState } from 'react';
+import { navigate } from 'wouter/use-browser-location';
+import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
+import { Entrada } from '@/marco/arranque/Entrada.tsx';
+import { ElegirPin, GuardarCodigo } from '@/marco/arranque/PrimerosPasos.tsx';
+import { sinConexion, token } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { useCelda } from '@/nucleo/celda.ts';
+import { Avisos } from '@/nucleo/componentes/Avisos.tsx';
+import { diferido } from '@/nucleo/componentes/diferido.tsx';
+import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
+import { Preguntas } from '@/nucleo/componentes/Preguntas.tsx';
+import { Resguardo } from '@/nucleo/componentes/Resguardo.tsx';
+import { type Contexto, contexto, entrar, type Ingreso } from '@/nucleo/sesion/sesion.ts';
+import { LectorDeReserva } from '@/nucleo/teclado/LectorDeReserva.tsx';
+import { Vigia } from '@/red/terminal/Vigia.tsx';
+import { Conexion } from './Conexion.tsx';
+import { Marco } from './Marco.tsx';
+import { pantallaDe } from './pantallas.ts';
+import { Reportar } from './Reportar.tsx';
+import { Restaurada } from './Restaurada.tsx';
+import { usePantallaCliente } from './segundaPantalla.ts';
+
+const PantallaCliente = diferido(() => import('@/ventas/PantallaCliente.tsx'));
+
+export function Aplicacion() {
+  return (
+    <>
+      <Resguardo>{location.hash === FRAGMENTO_PANTALLA_CLIENTE ? <PantallaCliente /> : <Puesto />}</Resguardo>
+      <Reportar />
+    </>
+  );
+}
+
+/** What the people of the shop see: the way in, or their work. */
+function Puesto() {
+  const [codigoRescate, setCodigoRescate] = useState<string>();
+  const adentro = useCelda(token) !== null;
+  usePantallaCliente();
+
+  function alEntrar(ingreso: Ingreso): void {
+    // Whoever takes over goes on where the other left off, if that screen is theirs too.
+    if (!ingreso.contexto.pantallas.some((p) => p.id === pantallaDe(location.pathname)))
+      navigate('/', { replace: true });
+    setCodigoRescate(ingreso.codigoRescate);
+    entrar(ingreso);
+  }
+
+  return (
+    <>
+      <LectorDeReserva />
+      <Conexion />
+      <Restaurada />
+      <Vigia />
+      {adentro ? (
+        <Adentro codigoRescate={codigoRescate} alGuardarlo={() => setCodigoRescate(undefined)} />
+      ) : (
+        <Entrada alEntrar={alEntrar} />
+      )}
+      <Preguntas />
+      <Avisos />
+    </>
+  );
+}
+
+function Adentro({ codigoRescate, alGuardarlo }: { codigoRescate?: string; alGuardarlo(): void }) {
+  // Read again after every change, like everything else: a switched feature or permission shows at once.
+  const consulta = useConsulta<Contexto>('/contexto');
+  useEffect(() => {
+    if (consulta.data) contexto.poner(consulta.data);
+  }, [consulta.data]);
+
+  const usuario = useCelda(contexto)?.usuario;
+  // A register without connection can't take a new PIN, and sells all the same.
+  const sinPrincipal = useCelda(sinConexion);
+  if (!usuario) return <SinDatos consulta={consulta} />;
+  if (codigoRescate) return <GuardarCodigo codigo={codigoRescate} alSeguir={alGuardarlo} />;
+  return usuario.debeCambiarPin && !sinPrincipal ? <ElegirPin /> : <Marco />;
+}

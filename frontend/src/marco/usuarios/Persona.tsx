@@ -1,0 +1,109 @@
+import { Fieldset, Stack, Switch, TextInput } from '@mantine/core';
+import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { CampoPin, pinConfirmado } from '@/nucleo/componentes/CampoPin.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { salir } from '@/nucleo/componentes/Preguntas.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { CampoPermisos } from './CampoPermisos.tsx';
+import { permisosDeEmpleado } from './permisos.ts';
+
+interface Props {
+  /** Absent for somebody new. */
+  persona?: Usuario;
+  alCerrar(): void;
+}
+
+export function Persona({ persona, alCerrar }: Props) {
+  const { usuario: yo, funciones, puede } = useSesion();
+  const soyYo = persona?.id === yo.id;
+  const edita = puede('usuarios', 'editar') && (yo.esDueno || !persona?.esDueno);
+  const f = useFormulario({
+    nombre: persona?.nombre ?? '',
+    pin: '',
+    repetido: '',
+    esDueno: persona?.esDueno ?? false,
+    // An owner who stops being one must not keep every permission unnoticed.
+    permisos: persona && !persona.esDueno ? persona.permisos : permisosDeEmpleado(funciones),
+  });
+  const { repetido, permisos, ...datos } = f.datos;
+
+  const guardar = useAccion(
+    async (api) => {
+      pinConfirmado(datos.pin, repetido);
+      const cuerpo = datos.esDueno ? datos : { ...datos, permisos };
+      return persona
+        ? api.patch<Usuario>(`/usuarios/${persona.id}`, cuerpo)
+        : api.post<Usuario>('/usuarios', cuerpo);
+    },
+    {
+      aviso: ({ nombre }) => (persona ? `Guardaste los datos de ${nombre}` : `${nombre} ya puede entrar`),
+      // What people take from themselves they can't give back.
+      deshacer: !soyYo,
+      pregunta: soyYo && yo.esDueno && !datos.esDueno ? DEJAR_DE_SER_DUENO : undefined,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
+
+  return (
+    <Panel
+      titulo={persona?.nombre ?? 'Nueva persona'}
+      subtitulo={persona?.activo === false && 'Está de baja: no puede entrar.'}
+      alCerrar={() => salir(f.escrito, alCerrar)}
+      enviar={edita ? { texto: persona ? 'Guardar' : 'Dar de alta', ...guardar } : undefined}
+      pie={edita && persona && !soyYo && <AltaOBaja persona={persona} alCerrar={alCerrar} />}
+    >
+      <Fieldset variant="unstyled" m={0} disabled={!edita}>
+        <Stack>
+          <TextInput label="Nombre y apellido" maxLength={60} {...f.texto('nombre')} />
+          {edita && (
+            <Columnas>
+              <CampoPin
+                label={persona ? 'PIN nuevo' : 'PIN'}
+                description={persona ? 'Dejalo vacío para no cambiarlo.' : 'De 4 a 6 números.'}
+                {...f.campo('pin')}
+              />
+              <CampoPin
+                label="Repetí el PIN"
+                description={!soyYo && 'Al entrar va a elegir uno propio.'}
+                {...f.campo('repetido')}
+              />
+            </Columnas>
+          )}
+          {(yo.esDueno || datos.esDueno) && (
+            <Switch
+              label="Es dueño"
+              description="Puede hacer todo, también nombrar o dar de baja a otros dueños."
+              {...f.marca('esDueno')}
+            />
+          )}
+          {!datos.esDueno && <CampoPermisos {...f.campo('permisos')} />}
+        </Stack>
+      </Fieldset>
+    </Panel>
+  );
+}
+
+const DEJAR_DE_SER_DUENO = {
+  titulo: '¿Dejar de ser dueño?',
+  texto: 'Vas a poder hacer sólo lo que marcaste. Para volver, te va a tener que nombrar otro dueño.',
+  boton: 'Dejar de ser dueño',
+  peligro: true,
+};
+
+function AltaOBaja({ persona: { id, nombre, activo }, alCerrar }: Required<Props>) {
+  const cambiar = useAccion((api) => api.patch(`/usuarios/${id}`, { activo: !activo }), {
+    aviso: activo ? `Diste de baja a ${nombre}` : `${nombre} puede volver a entrar`,
+    deshacer: true,
+    alTerminar: alCerrar,
+  });
+  return (
+    <Boton mr="auto" variant="subtle" c={activo ? 'red' : undefined} onClick={cambiar.hacer}>
+      {activo ? 'Dar de baja' : 'Volver a habilitar'}
+    </Boton>
+  );
+}

@@ -1,0 +1,50 @@
+import { useQuery } from '@tanstack/react-query';
+import type { configVentas } from '#servidor/lib/ventas/configVentas.ts';
+import { TICKET_POR_DEFECTO } from '#shared/ticket.ts';
+import { NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
+import { api } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { contexto, diceCuentaCorriente, puede } from '@/nucleo/sesion/sesion.ts';
+
+export type ConfigVentas = ReturnType<typeof configVentas>;
+
+/** What a receipt needs to know of the shop and of its printer. */
+export type Membrete = Pick<ConfigVentas, 'ticket' | 'comercio' | 'logo'>;
+
+/** Payment methods, promotions, price lists and the ticket. Refused to whoever may not sell. */
+export const useConfigVentas = () => useConsulta<ConfigVentas>('/ventas/config');
+
+/** For what can do without them: undefined for whoever may not sell. */
+export const useConfigSiVende = () =>
+  useConsulta<ConfigVentas>(puede('ventas') ? '/ventas/config' : null).data;
+
+/** Whoever may not sell can't read the settings, and prints a plain receipt under the shop's name. */
+export async function leerMembrete(): Promise<Membrete> {
+  if (puede('ventas')) return api.get<ConfigVentas>('/ventas/config');
+  const comercio = contexto.leer()?.comercio;
+  return {
+    ticket: TICKET_POR_DEFECTO,
+    comercio: comercio ? { ...comercio, condicionIva: null, domicilio: null, telefono: null } : null,
+    logo: null,
+  };
+}
+
+export const useMembrete = () => useQuery({ queryKey: ['membrete'], queryFn: leerMembrete });
+
+/** "Débito"; the customer's account goes by the name that this business gives it. */
+export function nombreMedio(medio: string): string {
+  if (medio === 'cuenta' && diceCuentaCorriente()) return 'Cuenta corriente';
+  return NOMBRE_MEDIO_CAJA[medio] ?? 'Otro medio';
+}
+
+interface Pago {
+  medio: string;
+  cuotas?: number | null;
+  aCuentaDe?: string | null;
+}
+
+/** "Crédito en 3 cuotas". What an insurer owes is no debt of the customer who reads the ticket. */
+export function nombrePago({ medio, cuotas, aCuentaDe }: Pago): string {
+  if (aCuentaDe) return `A la cuenta de ${aCuentaDe}`;
+  return cuotas && cuotas > 1 ? `${nombreMedio(medio)} en ${cuotas} cuotas` : nombreMedio(medio);
+}

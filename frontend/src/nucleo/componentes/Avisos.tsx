@@ -1,0 +1,97 @@
+import { CloseButton, Portal, Text } from '@mantine/core';
+import { IconAlertTriangle, IconCircleCheck } from '@tabler/icons-react';
+import { useEffect, useState } from 'react';
+import { comoRechazo, token } from '@/nucleo/api/cliente.ts';
+import { type Problema, problemaDe, reportar } from '@/nucleo/api/problemas.ts';
+import { celda, useCelda } from '@/nucleo/celda.ts';
+import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import clases from './Avisos.module.css';
+import { Boton, Tecla } from './Boton.tsx';
+
+interface Aviso {
+  id: number;
+  texto: string;
+  detalle?: string;
+  falla?: boolean;
+  deshacer?: () => unknown;
+  problema?: Problema;
+}
+
+const avisos = celda<readonly Aviso[]>([]);
+let ultimo = 0;
+
+// One person's undo is not the next one's.
+token.escuchar(() => avisos.poner([]));
+
+/** Says what happened, for a few seconds. Only the latest change is on offer to be undone. */
+export function avisar(texto: string, mas: Omit<Aviso, 'id' | 'texto'> = {}): void {
+  const siguen = avisos.leer().filter((a) => a.texto !== texto && (mas.falla || a.falla));
+  avisos.poner([...siguen.slice(-2), { id: ++ultimo, texto, ...mas }]);
+}
+
+export function avisarFalla(error: unknown): void {
+  const rechazo = comoRechazo(error);
+  avisar(rechazo.message, { detalle: rechazo.comoSeguir, falla: true, problema: problemaDe(rechazo) });
+}
+
+export function Avisos() {
+  return (
+    <Portal>
+      <section className={clases.avisos} aria-label="Avisos" aria-live="polite">
+        {useCelda(avisos).map((aviso) => (
+          <UnAviso key={aviso.id} {...aviso} />
+        ))}
+      </section>
+    </Portal>
+  );
+}
+
+const quitar = (id: number) => avisos.poner(avisos.leer().filter((a) => a.id !== id));
+
+function UnAviso({ id, texto, detalle, falla, deshacer, problema }: Aviso) {
+  const [mirado, setMirado] = useState(false);
+  const duracion = falla || deshacer || detalle ? 9000 : 3500;
+  useEffect(() => {
+    if (mirado) return;
+    const reloj = setTimeout(quitar, duracion, id);
+    return () => clearTimeout(reloj);
+  }, [id, duracion, mirado]);
+
+  const volver = () => {
+    quitar(id);
+    deshacer?.();
+  };
+  const contar = () => {
+    quitar(id);
+    reportar(problema);
+  };
+  useAtajos({ 'Ctrl+Z': deshacer && volver, 'Alt+E': problema && contar }, { siempre: true });
+  const Icono = falla ? IconAlertTriangle : IconCircleCheck;
+  return (
+    <div
+      className={clases.aviso}
+      role={falla ? 'alert' : 'status'}
+      onPointerEnter={() => setMirado(true)}
+      onPointerLeave={() => setMirado(false)}
+    >
+      <Icono size="1.25rem" className={clases.icono} aria-hidden />
+      <div>
+        <Text size="sm" fw={600}>
+          {texto}
+        </Text>
+        {detalle && <Text size="sm">{detalle}</Text>}
+      </div>
+      {deshacer && (
+        <Boton size="compact-sm" variant="filled" rightSection={<Tecla>Ctrl+Z</Tecla>} onClick={volver}>
+          Deshacer
+        </Boton>
+      )}
+      {problema && (
+        <Boton size="compact-sm" rightSection={<Tecla>Alt+E</Tecla>} onClick={contar}>
+          Reportar
+        </Boton>
+      )}
+      <CloseButton variant="transparent" c="white" aria-label="Cerrar el aviso" onClick={() => quitar(id)} />
+    </div>
+  );
+}

@@ -1,0 +1,63 @@
+import { Button, SimpleGrid, Stack, TextInput, type TextInputProps } from '@mantine/core';
+import { IconBackspace } from '@tabler/icons-react';
+import type { Ref } from 'react';
+import { soloDigitos } from '#shared/formato.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
+
+interface Props extends Omit<TextInputProps, 'value' | 'onChange'> {
+  valor: string;
+  alCambiar(pin: string): void;
+  /** A number pad under the field, for touch screens. */
+  conTeclado?: boolean;
+  ref?: Ref<HTMLInputElement>;
+}
+
+const LARGO_MAXIMO = 6;
+
+export function CampoPin({ valor, alCambiar, conTeclado, ...resto }: Props) {
+  const poner = (escrito: string) => alCambiar(soloDigitos(escrito).slice(0, LARGO_MAXIMO));
+  return (
+    <Stack gap="xs">
+      <TextInput
+        label="PIN"
+        inputMode={conTeclado ? 'none' : 'numeric'}
+        autoComplete="off"
+        // Dots without being a password field, which a browser would offer to remember.
+        styles={{ input: { WebkitTextSecurity: 'disc', letterSpacing: '0.4em' } }}
+        value={valor}
+        onChange={(evento) => poner(evento.currentTarget.value)}
+        {...resto}
+      />
+      {conTeclado && (
+        <SimpleGrid cols={3} spacing="0.375rem" onMouseDown={(evento) => evento.preventDefault()}>
+          {[...'123456789', 'C', '0'].map((tecla) => (
+            <Button
+              key={tecla}
+              {...DEL_TECLADO}
+              aria-label={tecla === 'C' ? 'Borrar todo' : undefined}
+              onClick={() => poner(tecla === 'C' ? '' : valor + tecla)}
+            >
+              {tecla}
+            </Button>
+          ))}
+          <Button {...DEL_TECLADO} aria-label="Borrar el último" onClick={() => poner(valor.slice(0, -1))}>
+            <IconBackspace aria-hidden />
+          </Button>
+        </SimpleGrid>
+      )}
+    </Stack>
+  );
+}
+
+/** A PIN is chosen blind, so it is typed twice. */
+export function pinConfirmado(pin: string, repetido: string): string {
+  if (pin === repetido) return pin;
+  throw new ErrorApi('Los dos PIN no son iguales.', 'Escribí el mismo en los dos lugares.');
+}
+
+const DEL_TECLADO = {
+  variant: 'default',
+  h: 'clamp(2.25rem, 7vh, 3.25rem)',
+  fz: 'lg',
+  tabIndex: -1,
+} as const;

@@ -1,0 +1,198 @@
+import { Drawer, Group, Modal, Stack, Text } from '@mantine/core';
+import { type MouseEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import type { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { Capa } from '@/nucleo/teclado/capas.tsx';
+import { Boton, Tecla } from './Boton.tsx';
+import { todoLegible } from './Campos.tsx';
+import clases from './Dialogo.module.css';
+import { Rechazo } from './Estados.tsx';
+
+export interface Enviar {
+  texto: string;
+  hacer(): unknown;
+  ocupada?: boolean;
+  error?: ErrorApi | null;
+  deshabilitado?: boolean;
+  /** What it needs is still being read: an Enter that comes too soon waits for it. */
+  esperando?: boolean;
+  peligro?: boolean;
+}
+
+interface Props {
+  titulo: ReactNode;
+  subtitulo?: ReactNode;
+  alCerrar(): void;
+  /** In rem. */
+  ancho?: number;
+  /** Makes it a form: Enter in a field, or its button, sends it. An action from `useAccion` fits here, spread. */
+  enviar?: Enviar;
+  /** Further buttons, always in sight. */
+  pie?: ReactNode;
+  children?: ReactNode;
+}
+
+/**
+ * One short task in the middle of the screen. It is open while it is rendered, so each time it starts afresh.
+ * The focus goes to `data-autofocus` or else to the first field, and returns to where it was.
+ */
+export function Dialogo({ ancho = 28, ...props }: Props) {
+  return <Ventana Tipo={Modal} ancho={ancho} {...props} />;
+}
+
+/** A record or a long form, at the side of the list that it came from. Otherwise as `Dialogo`. */
+export function Panel({ ancho = 36, ...props }: Props) {
+  return <Ventana Tipo={Drawer} ancho={ancho} {...props} />;
+}
+
+/** In rem. A panel up to here leaves the notices room beside it, also on the smallest screen. */
+const ANCHO_CON_AVISOS = 48;
+
+function Ventana({ Tipo, ancho, ...props }: Props & { Tipo: typeof Modal | typeof Drawer; ancho: number }) {
+  return (
+    <Capa>
+      <Tipo.Root
+        opened
+        onClose={props.alCerrar}
+        size={`${ancho}rem`}
+        {...(Tipo === Drawer ? { position: 'right' } : { centered: true, yOffset: '0.75rem' })}
+        transitionProps={{ duration: 0 }}
+        closeOnEscape={false}
+        // A stray click must not throw away what was typed.
+        closeOnClickOutside={!props.enviar}
+        returnFocus={false}
+        trapFocus={false}
+        lockScroll={false}
+        classNames={{ content: clases.ventana, header: clases.cabecera, body: clases.cuerpo }}
+      >
+        <Tipo.Overlay backgroundOpacity={0.45} />
+        <Tipo.Content data-deja-lugar={(Tipo === Drawer && ancho <= ANCHO_CON_AVISOS) || undefined}>
+          <Tipo.Header role="none">
+            <div>
+              <Tipo.Title fz="lg" fw={650} lh={1.3}>
+                {props.titulo}
+              </Tipo.Title>
+              {props.subtitulo && (
+                <Text component="div" size="sm" c="dimmed">
+                  {props.subtitulo}
+                </Text>
+              )}
+            </div>
+            <Tipo.CloseButton aria-label="Cerrar" />
+          </Tipo.Header>
+          <Tipo.Body>
+            <Contenido {...props} />
+          </Tipo.Body>
+        </Tipo.Content>
+      </Tipo.Root>
+    </Capa>
+  );
+}
+
+function Contenido({ alCerrar, enviar, pie, children }: Props) {
+  const formulario = useId();
+  const marco = useFocoAdentro();
+  const apurado = useRef(false);
+  const mandar = () => {
+    apurado.current = false;
+    if (!enviar || enviar.ocupada || enviar.deshabilitado || !todoLegible(marco.current)) return;
+    if (enviar.esperando) apurado.current = true;
+    else enviar.hacer();
+  };
+  useEffect(() => {
+    if (apurado.current && !enviar?.esperando) mandar();
+  });
+  useAtajos({ Escape: alCerrar, Enter: enviar && mandar, 'Ctrl+Enter': enviar && mandar });
+  const adentro = <Stack className={clases.contenido}>{children}</Stack>;
+  return (
+    <div ref={marco} className={clases.marco} onInput={() => (apurado.current = false)}>
+      {enviar ? (
+        <form
+          id={formulario}
+          className={clases.marco}
+          noValidate
+          autoComplete="off"
+          onSubmit={(evento) => {
+            evento.preventDefault();
+            // React would carry it on to the form of the dialog underneath.
+            evento.stopPropagation();
+            mandar();
+          }}
+        >
+          {adentro}
+        </form>
+      ) : (
+        adentro
+      )}
+      {(enviar || pie) && (
+        <Stack gap="xs" className={clases.pie}>
+          <Rechazo error={enviar?.error} />
+          <Group gap="xs" justify="flex-end" onClickCapture={unSoloClic}>
+            {pie}
+            {enviar && (
+              <>
+                <Boton rightSection={<Tecla>Escape</Tecla>} onClick={alCerrar}>
+                  Volver
+                </Boton>
+                <Boton
+                  type="submit"
+                  form={formulario}
+                  variant="filled"
+                  color={enviar.peligro ? 'red' : undefined}
+                  rightSection={<Tecla>Enter</Tecla>}
+                  loading={enviar.ocupada}
+                  disabled={enviar.deshabilitado}
+                >
+                  {enviar.texto}
+                </Boton>
+              </>
+            )}
+          </Group>
+        </Stack>
+      )}
+    </div>
+  );
+}
+
+/** The second click of a double one would land on the next step's button, which stands in the same place. */
+function unSoloClic(evento: MouseEvent): void {
+  if (evento.detail < 2) return;
+  evento.preventDefault();
+  evento.stopPropagation();
+}
+
+const CAMPOS =
+  'input:not(:disabled, [type=hidden], [type=file], [type=radio]:not(:checked), [tabindex="-1"]), textarea:enabled, select:enabled';
+const ventanas: HTMLElement[] = [];
+
+/** The focus is inside before the next key arrives, and what lies underneath is out of its reach. */
+function useFocoAdentro() {
+  const marco = useRef<HTMLDivElement>(null);
+  const [anterior] = useState(document.activeElement);
+  useLayoutEffect(() => {
+    const ventana = marco.current?.closest<HTMLElement>('[role=dialog]');
+    if (!ventana) return;
+    const debajo = ventanas.at(-1) ?? document.getElementById('raiz');
+    ventanas.push(ventana);
+    ventana.inert = false;
+    if (debajo) debajo.inert = true;
+    const campo = ventana.querySelector<HTMLElement>('[data-autofocus]') ?? ventana.querySelector(CAMPOS);
+    (campo instanceof HTMLElement ? campo : ventana).focus();
+    return () => {
+      ventanas.splice(ventanas.indexOf(ventana), 1);
+      const arriba = ventanas.at(-1) ?? document.getElementById('raiz');
+      if (arriba) arriba.inert = false;
+    };
+  }, []);
+  useEffect(
+    () => () => {
+      if (document.activeElement !== document.body) return;
+      if (anterior instanceof HTMLElement && anterior.isConnected) anterior.focus();
+      if (document.activeElement === document.body) {
+        (ventanas.at(-1) ?? document.querySelector<HTMLElement>('main [data-autofocus]'))?.focus();
+      }
+    },
+    [anterior],
+  );
+  return marco;
+}

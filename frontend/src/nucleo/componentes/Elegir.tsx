@@ -1,0 +1,190 @@
+import {
+  Badge,
+  CloseButton,
+  Combobox,
+  Group,
+  Text,
+  TextInput,
+  type TextInputProps,
+  useCombobox,
+} from '@mantine/core';
+import { IconHelp, IconSearch } from '@tabler/icons-react';
+import {
+  Fragment,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useState,
+} from 'react';
+import { comoRechazo, type Parametros } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Doble } from './Lista.tsx';
+
+export interface Opcion {
+  clave: string;
+  titulo: string;
+  detalle?: ReactNode;
+  /** At the right: a price, a debt. */
+  cifra?: ReactNode;
+  /** It isn't what was typed, only like it. These stand after those that are. */
+  parecida?: boolean;
+  elegir(): void;
+}
+
+export interface PropsDelCampo extends Omit<TextInputProps, 'value' | 'onChange'> {
+  ref?: Ref<HTMLInputElement>;
+}
+
+interface Props extends PropsDelCampo {
+  buscado: string;
+  alBuscar(texto: string): void;
+  opciones: readonly Opcion[];
+  /** The options are still those of an earlier text. */
+  atrasadas: boolean;
+  falla?: unknown;
+  /** Keeps the list closed, while what is typed may not be a search at all. */
+  callado?: boolean;
+  /** What is chosen now: shown in the field until something else is typed. */
+  elegido?: string;
+  alQuitar?(): void;
+  /** Enter came before a guess could be read, and took nothing. */
+  alApurarse?(): void;
+}
+
+const BUSQUEDA = { conservar: true, sinMemoria: true };
+
+/** What a route that takes `q` finds for the text of a field. `busqueda` goes to its `Elegir`. */
+export function useHallados<T>(camino: string, parametros?: Parametros) {
+  const [buscado, setBuscado] = useState('');
+  const q = buscado.trim();
+  const consulta = useConsulta<T>(q ? camino : null, { q, ...parametros }, BUSQUEDA);
+  return {
+    q,
+    hallados: consulta.data,
+    vaciar: () => setBuscado(''),
+    busqueda: {
+      buscado,
+      alBuscar: setBuscado,
+      atrasadas: consulta.isPending || consulta.isPlaceholderData,
+      falla: consulta.error,
+    },
+  };
+}
+
+/** A guess is marked only after this long on show: an Enter that was already on its way doesn't take it. */
+const PARA_LEERLA_MS = 600;
+
+/** A field that searches as one types. Enter takes the marked option, and waits for it if it came too soon. */
+export function Elegir({
+  buscado,
+  alBuscar,
+  opciones,
+  atrasadas,
+  falla,
+  callado,
+  elegido,
+  alQuitar,
+  alApurarse,
+  ...campo
+}: Props) {
+  const combo = useCombobox();
+  const [enterPendiente, setEnterPendiente] = useState(false);
+  const abierto = combo.dropdownOpened && buscado !== '' && !callado;
+  const claves = opciones.map((o) => o.clave).join();
+
+  const primeraParecida = opciones.findIndex((o) => o.parecida);
+  const adivina = primeraParecida === 0;
+  const sinMarcar = () => combo.getSelectedOptionIndex() === -1;
+
+  // Before the next key can find the earlier text's mark on a guess.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
+  useLayoutEffect(() => {
+    if (adivina) combo.resetSelectedOption();
+  }, [atrasadas, claves, adivina, abierto]);
+
+  const alLlegar = useEffectEvent(() => {
+    setEnterPendiente(false);
+    if (adivina) {
+      const reloj = setTimeout(() => sinMarcar() && combo.selectFirstOption(), PARA_LEERLA_MS);
+      return () => clearTimeout(reloj);
+    }
+    combo.selectFirstOption();
+    if (enterPendiente) opciones[0]?.elegir();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
+  useEffect(() => (atrasadas ? undefined : alLlegar()), [atrasadas, claves, adivina, abierto]);
+
+  return (
+    <Combobox
+      store={{ ...combo, dropdownOpened: abierto }}
+      width="target"
+      onOptionSubmit={(clave) => opciones.find((o) => o.clave === clave)?.elegir()}
+    >
+      <Combobox.Target withExpandedAttribute>
+        <TextInput
+          leftSection={<IconSearch size="1rem" aria-hidden />}
+          rightSection={elegido && alQuitar && <CloseButton aria-label="Quitar" onClick={alQuitar} />}
+          value={buscado || (elegido ?? '')}
+          onChange={({ currentTarget: { value } }) => {
+            if (value === '' && buscado === '') alQuitar?.();
+            setEnterPendiente(false);
+            alBuscar(value);
+            combo.openDropdown();
+          }}
+          onKeyDownCapture={(evento) => {
+            if (buscado === '') return;
+            if (evento.key === 'Escape') alBuscar('');
+            else if (evento.key === 'Enter' && (atrasadas || opciones.length === 0))
+              setEnterPendiente(atrasadas);
+            else if (evento.key === 'Enter' && adivina && sinMarcar()) alApurarse?.();
+            else return;
+            evento.preventDefault();
+            evento.stopPropagation();
+          }}
+          onFocus={({ currentTarget }) => currentTarget.select()}
+          onBlur={() => alBuscar('')}
+          {...campo}
+        />
+      </Combobox.Target>
+      <Combobox.Dropdown miw="20rem">
+        <Combobox.Options mah="min(20rem, 45vh)" style={{ overflowY: 'auto' }} aria-label="Resultados">
+          {opciones.map((opcion, lugar) => (
+            <Fragment key={opcion.clave}>
+              {lugar === primeraParecida && (
+                <Text size="sm" fw={650} c="orange" px="0.625rem" py="0.375rem" aria-hidden>
+                  {adivina ? `No hay nada con «${buscado.trim()}». ¿Quisiste decir…?` : '¿O quisiste decir…?'}
+                </Text>
+              )}
+              <Combobox.Option value={opcion.clave}>
+                <VerOpcion {...opcion} />
+              </Combobox.Option>
+            </Fragment>
+          ))}
+        </Combobox.Options>
+        {opciones.length === 0 && (
+          <Combobox.Empty>
+            {falla ? comoRechazo(falla).message : atrasadas ? 'Buscando…' : 'No hay nada con ese nombre.'}
+          </Combobox.Empty>
+        )}
+      </Combobox.Dropdown>
+    </Combobox>
+  );
+}
+
+export function VerOpcion({ titulo, detalle, cifra, parecida }: Omit<Opcion, 'elegir'>) {
+  return (
+    <Group wrap="nowrap" gap="xs">
+      {parecida && (
+        <Badge color="orange" flex="none" leftSection={<IconHelp size="0.875rem" aria-hidden />}>
+          Parecido
+        </Badge>
+      )}
+      <Doble detalle={detalle}>{titulo}</Doble>
+      <Text span inherit ml="auto" className="cifra">
+        {cifra}
+      </Text>
+    </Group>
+  );
+}

@@ -1,0 +1,109 @@
+import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import type { OpcionesImpresion, OpcionesPdf } from '#shared/escritorio.ts';
+import { LOCALE } from '#shared/formato.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { escritorio } from '@/nucleo/escritorio.ts';
+import base from './papel.css?inline';
+
+/** Something to print: plain HTML elements with a style sheet of their own, knowing nothing of the screens. */
+export interface Papel {
+  /** Also the name of its PDF. */
+  titulo: string;
+  contenido: ReactNode;
+  /** From `import estilo from './x.css?inline'`. */
+  estilo?: string;
+  /** Of a roll or of a label; a sheet of A4 when absent. */
+  anchoMm?: number;
+  /** Of a label: each one is a page. */
+  altoMm?: number;
+  /** A4 whose content brings its own margins, as a sheet of labels does. */
+  sinMargenes?: boolean;
+}
+
+export const A4 = { anchoMm: 210, altoMm: 297, margenMm: 12 };
+
+/** Straight to the printer that is named, else through the print dialog. false when the person gave up there. */
+export async function imprimir(papel: Papel, impresora?: OpcionesImpresion['impresora']): Promise<boolean> {
+  const html = await comoHtml(papel);
+  if (!escritorio) return imprimirEnNavegador(html);
+  const { anchoMm = A4.anchoMm, altoMm, sinMargenes } = papel;
+  const respuesta = await escritorio.imprimir(html, { anchoMm, altoMm, sinMargenes, impresora });
+  if (respuesta.ok) return true;
+  if (/cancel/i.test(respuesta.error)) return false;
+  throw new ErrorApi('No se pudo imprimir.', 'Fijate que la impresora esté prendida y tenga papel.');
+}
+
+/** Gives the file's path; null when the person gave up, or in a browser, whose print dialog saves PDFs itself. */
+export async function guardarPdf(
+  papel: Papel,
+  opciones: Pick<OpcionesPdf, 'carpeta' | 'abrir' | 'paraMandar'> = { abrir: true },
+): Promise<string | null> {
+  const html = await comoHtml(papel);
+  if (!escritorio) return imprimirEnNavegador(html).then(() => null);
+  const respuesta = await escritorio.pdf(html, { nombre: papel.titulo, anchoMm: papel.anchoMm, ...opciones });
+  if (respuesta.ok) return respuesta.ruta;
+  if ('error' in respuesta)
+    throw new ErrorApi(`${respuesta.error}.`, 'Probá de nuevo, o elegí otra carpeta.');
+  return null;
+}
+
+/** A whole page that needs nothing from outside, pictures included. Also what a preview shows. */
+export async function comoHtml(papel: Papel): Promise<string> {
+  // React can't draw another tree from inside an effect of this one.
+  await Promise.resolve();
+  const pagina = document.implementation.createHTMLDocument(papel.titulo);
+  pagina.documentElement.lang = LOCALE;
+  pagina.head.insertAdjacentHTML('afterbegin', '<meta charset="utf-8">');
+  pagina.head.appendChild(pagina.createElement('style')).textContent =
+    `${base}\n${reglaDePagina(papel)}\n${papel.estilo ?? ''}`;
+
+  const borrador = document.createElement('div');
+  const raiz = createRoot(borrador);
+  flushSync(() => raiz.render(papel.contenido));
+  pagina.body.append(...borrador.cloneNode(true).childNodes);
+  raiz.unmount();
+
+  await Promise.all([...pagina.images].map(incrustar));
+  return `<!doctype html>${pagina.documentElement.outerHTML}`;
+}
+
+function reglaDePagina({ anchoMm, altoMm, sinMargenes }: Papel): string {
+  if (!anchoMm) return `@page { size: A4; margin: ${sinMargenes ? 0 : A4.margenMm}mm }`;
+  const medida = altoMm ? `size: ${anchoMm}mm ${altoMm}mm;` : '';
+  return `@page { ${medida} margin: 0 } body { width: ${anchoMm}mm }`;
+}
+
+async function incrustar(imagen: HTMLImageElement): Promise<void> {
+  const origen = imagen.getAttribute('src') ?? '';
+  if (origen.startsWith('data:')) return;
+  const respuesta = await fetch(origen).catch(() => null);
+  // A ticket without its logo is still a ticket.
+  if (!respuesta?.ok) return imagen.remove();
+  imagen.src = await comoDataUrl(await respuesta.blob());
+}
+
+export function comoDataUrl(archivo: Blob): Promise<string> {
+  return new Promise((listo, fallo) => {
+    const lector = new FileReader();
+    lector.onload = () => listo(String(lector.result));
+    lector.onerror = () => fallo(lector.error);
+    lector.readAsDataURL(archivo);
+  });
+}
+
+function imprimirEnNavegador(html: string): Promise<boolean> {
+  document.getElementById('papel')?.remove();
+  const conFoco = document.activeElement;
+  const marco = Object.assign(document.createElement('iframe'), { id: 'papel', hidden: true, srcdoc: html });
+  return new Promise((listo) => {
+    marco.onload = () => {
+      marco.contentWindow?.print();
+      if (conFoco instanceof HTMLElement) conFoco.focus();
+      marco.toggleAttribute('data-impreso');
+      listo(true);
+    };
+    document.body.append(marco);
+  });
+}

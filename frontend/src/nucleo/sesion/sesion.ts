@@ -1,0 +1,74 @@
+import { useMemo } from 'react';
+import type { Contexto } from '#servidor/lib/nucleo/contexto.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import { alcanza, type Modulo, type Nivel } from '#shared/permisos.ts';
+import { conVocabulario, RUBROS, VOC_PRODUCTO } from '#shared/rubros.ts';
+import { api, token } from '@/nucleo/api/cliente.ts';
+import { consultas } from '@/nucleo/api/consultas.ts';
+import { celda, useCelda } from '@/nucleo/celda.ts';
+
+export type { Contexto };
+
+/** What every answer that signs somebody in carries. */
+export interface Ingreso {
+  token: string;
+  contexto: Contexto;
+  /** A new one, after the first configuration and after a recovery. */
+  codigoRescate?: string;
+}
+
+/** Of whoever is signed in, or was the last to be: screens on their way out still draw themselves once. */
+export const contexto = celda<Contexto | null>(null);
+
+export function entrar(ingreso: Ingreso): void {
+  // Nothing that was read for one person may be shown to the next.
+  consultas.clear();
+  contexto.poner(ingreso.contexto);
+  token.poner(ingreso.token);
+}
+
+export function salir(): void {
+  api.post('/salir').catch(() => {
+    // The screen locks all the same, and nobody keeps the token.
+  });
+  token.poner(null);
+}
+
+export function puede(modulo: Modulo, nivel: Nivel = 'ver'): boolean {
+  return alcanza(contexto.leer()?.usuario.permisos[modulo], nivel);
+}
+
+/** Whether any of these features is on. */
+export function tiene(...funciones: Funcion[]): boolean {
+  return funciones.some((funcion) => contexto.leer()?.funciones.includes(funcion));
+}
+
+/** What a customer owes goes by that name in this kind of business, also while it sells nothing on account. */
+export function diceCuentaCorriente(): boolean {
+  const actual = contexto.leer();
+  return actual !== null && RUBROS[actual.rubro].funciones.includes('cuenta_corriente');
+}
+
+/** Fills "{Productos}", "{laCategoria}" and the like with the business's own words. */
+export function decir(texto: string): string {
+  return conVocabulario(texto, contexto.leer()?.vocabulario ?? VOC_PRODUCTO);
+}
+
+/** Whether this person may open the screen with that id. */
+function abre(pantalla: string): boolean {
+  return tituloDePantalla(pantalla) !== undefined;
+}
+
+/** As the menu names it in this business. */
+function tituloDePantalla(pantalla: string): string | undefined {
+  return contexto.leer()?.pantallas.find(({ id }) => id === pantalla)?.tituloVisible;
+}
+
+/** Who is working, what they may do, what the business has and how it calls things. */
+export function useSesion() {
+  const actual = useCelda(contexto);
+  if (!actual) throw new Error('Nobody is signed in.');
+  return useMemo(() => ({ ...actual, puede, tiene, abre, decir, tituloDePantalla }), [actual]);
+}
+
+export type Sesion = ReturnType<typeof useSesion>;

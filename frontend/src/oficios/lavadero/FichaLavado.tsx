@@ -1,0 +1,139 @@
+import { Group, Text } from '@mantine/core';
+import { useState } from 'react';
+import type { FilaLavadero, Lavado } from '#servidor/lib/oficios/lavadero/fila.ts';
+import { nombrePersona } from '#shared/formato.ts';
+import { ETAPAS, type Etapa } from '#shared/lavadero.ts';
+import { mostrarPatente } from '#shared/vehiculos.ts';
+import { abrirEnVender } from '@/nucleo/alMostrador.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.tsx';
+import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Dialogo, type Enviar } from '@/nucleo/componentes/Dialogo.tsx';
+import { cuando } from '@/nucleo/formato.ts';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
+import { Mandar } from '@/nucleo/impresion/Mandar.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { CambiarOrden } from '@/oficios/ordenes/formulario/Formulario.tsx';
+import { avisoDeListo, ticketDeEntrada } from './papel.tsx';
+import { NOMBRE_ETAPA, senasDe } from './textos.ts';
+
+interface Props {
+  lavado: Lavado;
+  fila: FilaLavadero;
+  alCerrar(): void;
+}
+
+/** All that can be done with a car of the queue. Enter takes it one step on. */
+export function FichaLavado({ lavado, fila, alCerrar }: Props) {
+  const { id, etapa, cobrado } = lavado;
+  const { puede, comercio } = useSesion();
+  const carga = puede('ordenes', 'editar');
+  const patente = mostrarPatente(lavado.patente);
+  const [escrito, setLavador] = useState<string>();
+  const lavador = escrito ?? lavado.lavador ?? '';
+  // Sent unchanged it would still be written on every line, also on those of another washer.
+  const otroLavador = nombrePersona(lavador) !== (lavado.lavador ?? '');
+  const [abierto, abrir] = useState<'cambio' | 'aviso'>();
+  const hecho = { deshacer: true, alTerminar: alCerrar };
+
+  const pasar = useAccion(
+    (api, a: Etapa) => api.post(`/lavadero/${id}/etapa`, { etapa: a, ...(otroLavador && { lavador }) }),
+    {
+      ...hecho,
+      aviso: (_, a) => (a === etapa ? 'Lavador anotado' : `${patente}: ${NOMBRE_ETAPA[a].toLowerCase()}`),
+    },
+  );
+  const entregar = useAccion((api) => api.post(`/lavadero/${id}/retirar`), {
+    ...hecho,
+    aviso: `Entregaste el ${patente}`,
+  });
+  const cancelar = useAccion((api) => api.post(`/lavadero/${id}/cancelar`), {
+    ...hecho,
+    aviso: `Cancelaste el lavado del ${patente}`,
+    pregunta: {
+      titulo: '¿Cancelar el lavado?',
+      texto: 'El auto sale de la fila sin cobrarse.',
+      boton: 'Cancelar el lavado',
+      peligro: true,
+    },
+  });
+  const marcarAviso = useAccion((api) => api.post(`/ordenes/${id}/avisado`));
+
+  const seCobra = !cobrado && puede('ventas') && (etapa === 'listo' || fila.config.cobro === 'entrar');
+  const cobrar = () => abrirEnVender('lavado', id);
+  const anterior = ETAPAS[ETAPAS.indexOf(etapa) - 1];
+
+  function elPasoQueSigue(): Enviar | undefined {
+    if (carga && etapa === 'espera')
+      return { ...pasar, texto: 'Empezar a lavar', hacer: () => pasar.hacer('lavando') };
+    if (otroLavador) return { ...pasar, texto: 'Anotar el lavador', hacer: () => pasar.hacer(etapa) };
+    if (carga && etapa === 'lavando')
+      return { ...pasar, texto: 'Está listo', hacer: () => pasar.hacer('listo') };
+    if (carga && cobrado) return { ...entregar, texto: 'Entregar' };
+    return seCobra ? { texto: 'Cobrar', hacer: cobrar } : undefined;
+  }
+
+  const sigue = elPasoQueSigue();
+  const acciones = [
+    seCobra && sigue?.hacer !== cobrar && { tecla: 'F4', texto: 'Cobrar', hacer: cobrar },
+    etapa === 'listo' && { tecla: 'F6', texto: 'Avisarle', hacer: () => abrir('aviso') },
+    carga && !cobrado && { tecla: 'F3', texto: 'Sumar o cambiar', hacer: () => abrir('cambio') },
+    carga &&
+      anterior !== undefined && {
+        tecla: 'F7',
+        texto: anterior === 'espera' ? 'Vuelve a la espera' : 'Vuelve a lavarse',
+        hacer: () => pasar.hacer(anterior),
+      },
+    carga && cobrado && etapa !== 'listo' && { tecla: 'F9', texto: 'Entregar ya', hacer: entregar.hacer },
+    carga && !cobrado && { tecla: 'F8', texto: 'Cancelar el lavado', hacer: cancelar.hacer },
+  ].filter((accion) => accion !== false);
+
+  return (
+    <Dialogo
+      titulo={[patente, senasDe(lavado)].filter(Boolean).join(' · ')}
+      subtitulo={`${NOMBRE_ETAPA[etapa]} · lavado N.º ${lavado.numero}`}
+      ancho={48}
+      alCerrar={alCerrar}
+      enviar={sigue}
+      pie={<Entregar comprobante={ticketDeEntrada(lavado)} />}
+    >
+      <div>
+        <Text fw={600}>{lavado.servicios}</Text>
+        <Dato titulo={cobrado ? 'Pagado' : 'A cobrar'} fuerte>
+          <Dinero centavos={lavado.totalCentavos} />
+        </Dato>
+        <Dato titulo="Cliente">{[lavado.cliente, lavado.telefono].filter(Boolean).join(' · ')}</Dato>
+        <Dato titulo="Entró">{cuando(lavado.ingreso)}</Dato>
+        <Dato titulo="Se le avisó">{lavado.avisadoListo && cuando(lavado.avisadoListo)}</Dato>
+        <Dato titulo="Notas">{lavado.notas}</Dato>
+      </div>
+      <CampoConSugerencias
+        label="Lavador"
+        maxLength={60}
+        readOnly={!carga}
+        sugerencias={fila.lavadores}
+        value={lavador}
+        onFocus={({ currentTarget }) => currentTarget.select()}
+        onChange={({ currentTarget }) => setLavador(currentTarget.value)}
+      />
+      <Group gap="xs">
+        {acciones.map(({ tecla, texto, hacer }) => (
+          <Boton key={tecla} size="xs" tecla={tecla} onClick={hacer}>
+            {texto}
+          </Boton>
+        ))}
+      </Group>
+      {abierto === 'cambio' && <CambiarOrden id={id} alCerrar={() => abrir(undefined)} />}
+      {abierto === 'aviso' && (
+        <Mandar
+          titulo="Avisarle que está listo"
+          telefono={lavado.telefono}
+          mensaje={avisoDeListo(lavado, comercio.nombre)}
+          alMandar={marcarAviso.hacer}
+          alCerrar={() => abrir(undefined)}
+        />
+      )}
+    </Dialogo>
+  );
+}

@@ -1,0 +1,21 @@
+import type { ReglaDeVenta } from '@/ventas/vender/cuentas/reglas.ts';
+
+export interface MascotaElegida {
+  id: number;
+  nombre: string;
+}
+
+export interface EnLaVenta {
+  /** Whom the sale is for. */
+  mascota?: MascotaElegida | null;
+}
+
+export interface EnElComprador {
+  /** Their names, in a line. */
+  susMascotas?: string;
+}
+
+export const VENTA: ReglaDeVenta = {
+  entrada: ({ mascota }) => (mascota ? { mascotaId: mascota.id } : {}),
+  conCliente: () => ({ mascota: null }),
+};

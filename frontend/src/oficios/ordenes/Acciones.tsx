@@ -1,0 +1,172 @@
+import { Group, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
+import type { ServiceSugerido } from '#servidor/lib/oficios/service.ts';
+import { type EstadoOrden, estaAbierta } from '#shared/vehiculos.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { atarCampos } from '@/nucleo/componentes/formulario.ts';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { CambiarOrden } from './formulario/Formulario.tsx';
+import { tituloOrden } from './textos.ts';
+
+/** What can happen to an order from where it stands. */
+export function Acciones({ orden }: { orden: Orden }) {
+  const { id, estado } = orden;
+  const { tiene } = useSesion();
+  const [abierto, abrir] = useState<'cambio' | 'aprobacion' | 'fin'>();
+  const cerrar = () => abrir(undefined);
+  const pasar = useAccion(
+    (api, nuevo: EstadoOrden, _aviso: string) => api.post(`/ordenes/${id}/estado`, { estado: nuevo }),
+    {
+      aviso: (_, __, aviso) => `${tituloOrden(orden)} ${aviso}`,
+      deshacer: true,
+    },
+  );
+  const terminar = () =>
+    tiene('aviso_service', 'garantia_trabajo') ? abrir('fin') : pasar.hacer('terminada', 'terminada');
+  const enMarcha = estado === 'en_taller' || estado === 'esperando';
+  const acciones = [
+    estado === 'presupuesto' && {
+      tecla: 'A',
+      texto: 'El cliente aprobó',
+      principal: true,
+      hacer: () => abrir('aprobacion'),
+    },
+    enMarcha && { tecla: 'T', texto: 'Terminar', principal: true, hacer: terminar },
+    estaAbierta(estado) && { tecla: 'F3', texto: 'Cambiar', hacer: () => abrir('cambio') },
+    estado === 'en_taller' && {
+      tecla: 'E',
+      texto: 'Esperar repuestos',
+      hacer: () => pasar.hacer('esperando', 'a la espera de repuestos'),
+    },
+    (estado === 'esperando' || estado === 'terminada') && {
+      tecla: 'V',
+      texto: estado === 'esperando' ? 'Llegaron los repuestos' : 'Vuelve al taller',
+      hacer: () => pasar.hacer('en_taller', 'de vuelta en el taller'),
+    },
+    estaAbierta(estado) && {
+      tecla: 'Delete',
+      texto: 'Cancelar',
+      hacer: () => pasar.hacer('cancelada', 'cancelada'),
+    },
+    estado === 'cancelada' && {
+      tecla: 'R',
+      texto: 'Reabrir',
+      hacer: () => pasar.hacer('en_taller', 'reabierta'),
+    },
+  ].filter((accion) => accion !== false);
+  if (acciones.length === 0) return null;
+  return (
+    <Group gap="xs">
+      {acciones.map(({ tecla, texto, principal, hacer }) => (
+        <Boton key={tecla} tecla={tecla} variant={principal ? 'filled' : 'default'} onClick={hacer}>
+          {texto}
+        </Boton>
+      ))}
+      {abierto === 'cambio' && <CambiarOrden id={id} alCerrar={cerrar} />}
+      {abierto === 'aprobacion' && <Aprobar orden={orden} alCerrar={cerrar} />}
+      {abierto === 'fin' && <Terminar orden={orden} alCerrar={cerrar} />}
+    </Group>
+  );
+}
+
+interface Props {
+  orden: Orden;
+  alCerrar(): void;
+}
+
+const MANERAS = ['En persona', 'Por WhatsApp', 'Por teléfono', 'Por correo'];
+
+function Aprobar({ orden, alCerrar }: Props) {
+  const [aprobadoComo, setComo] = useState('En persona');
+  const aprobar = useAccion(
+    (api) => api.post(`/ordenes/${orden.id}/estado`, { estado: 'en_taller', aprobadoComo }),
+    {
+      aviso: `${tituloOrden(orden)} aprobada`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
+  const maneras = orden.siniestro?.aseguradora ? [...MANERAS, 'La aseguradora'] : MANERAS;
+  return (
+    <Dialogo titulo="El cliente aprobó" alCerrar={alCerrar} enviar={{ texto: 'Anotar', ...aprobar }}>
+      <Eleccion
+        titulo="Cómo lo aprobó"
+        opciones={maneras.map((valor) => ({ valor, titulo: valor }))}
+        valor={aprobadoComo}
+        alCambiar={setComo}
+      />
+    </Dialogo>
+  );
+}
+
+type Fin = Pick<Orden, 'proximoKm' | 'proximaFecha' | 'garantiaDias' | 'garantiaKm'> & {
+  proximoDetalle: string;
+};
+
+const SIN_NADA: Fin = {
+  proximoKm: null,
+  proximaFecha: null,
+  proximoDetalle: '',
+  garantiaDias: null,
+  garantiaKm: null,
+};
+
+function Terminar({ orden, alCerrar }: Props) {
+  const { tiene } = useSesion();
+  const sugerido = useConsulta<ServiceSugerido>(
+    tiene('aviso_service') ? `/ordenes/${orden.id}/service-sugerido` : null,
+  );
+  const [escrito, setEscrito] = useState<Fin>();
+  const datos = escrito ?? { ...SIN_NADA, ...sugerido.data };
+  const f = atarCampos(datos, (cambio) => setEscrito(cambio(datos)));
+  // An undo would leave the next service on the vehicle; going back to the workshop is at hand instead.
+  const terminar = useAccion(
+    (api) => api.post(`/ordenes/${orden.id}/estado`, { ...datos, estado: 'terminada' }),
+    {
+      aviso: `${tituloOrden(orden)} terminada`,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
+  if (sugerido.isLoading) return null;
+  return (
+    <Dialogo
+      titulo={`Terminar la orden N.º ${orden.numero}`}
+      subtitulo="Lo que no corresponda, dejalo vacío."
+      ancho={32}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Terminar', ...terminar }}
+    >
+      {tiene('aviso_service') && (
+        <>
+          <Columnas>
+            <CampoNumero label="Próximo service a los" sufijo="km" {...f.campo('proximoKm')} />
+            <CampoFecha porVenir label="O el día" {...f.campo('proximaFecha')} />
+          </Columnas>
+          <TextInput
+            label="Qué le va a tocar"
+            placeholder="Aceite y filtros"
+            maxLength={80}
+            {...f.texto('proximoDetalle')}
+          />
+        </>
+      )}
+      {tiene('garantia_trabajo') && (
+        <Columnas>
+          <CampoNumero label="Días de garantía" {...f.campo('garantiaDias')} />
+          {!tiene('taller_bicis') && (
+            <CampoNumero label="Kilómetros de garantía" sufijo="km" {...f.campo('garantiaKm')} />
+          )}
+        </Columnas>
+      )}
+    </Dialogo>
+  );
+}

@@ -1,0 +1,140 @@
+import { SimpleGrid, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { useLocation } from 'wouter';
+import type { Orden, ResumenOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
+import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
+import { ESTADOS_EN_TALLER, nombreVehiculo } from '#shared/vehiculos.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { comoCliente } from '@/oficios/vehiculos/dueno.ts';
+import { ElegirVehiculo, etiquetaDe } from '@/oficios/vehiculos/ElegirVehiculo.tsx';
+import { CamposCliente, NADIE } from '@/ventas/papeles/CamposCliente.tsx';
+import { type Borrador, VACIO } from './formulario/borrador.ts';
+import { FormularioOrden } from './formulario/Formulario.tsx';
+
+interface Props {
+  /** It is asked for when it isn't known. */
+  vehiculo?: Vehiculo;
+  inicial?: Partial<Borrador>;
+  alCrear?(): unknown;
+  alCerrar(): void;
+}
+
+/** First whose it is, then what it needs. It ends in the order's record. */
+export function NuevaOrden(props: Props) {
+  const { tiene } = useSesion();
+  const { alCerrar } = props;
+  const [vehiculo, elegir] = useState(props.vehiculo);
+  if (vehiculo) return <OrdenPara {...props} vehiculo={vehiculo} />;
+  return tiene('taller_bicis') ? (
+    <QueBici alElegir={elegir} alCerrar={alCerrar} />
+  ) : (
+    <Dialogo titulo="Nueva orden" subtitulo="Empezá por la patente." alCerrar={alCerrar}>
+      <ElegirVehiculo alElegir={elegir} />
+    </Dialogo>
+  );
+}
+
+function OrdenPara({ vehiculo, inicial, alCrear, alCerrar }: Props & { vehiculo: Vehiculo }) {
+  const [, ir] = useLocation();
+  const { data: abiertas, isFetching } = useConsulta<ResumenOrden[]>('/ordenes', { estado: 'abiertas' });
+  // Looked up once, before anything is typed: the service would refuse a second order only at the end.
+  const [suya, setSuya] = useState<ResumenOrden | null>();
+  const { id: vehiculoId, km } = vehiculo;
+  if (suya === undefined) {
+    if (!isFetching) {
+      const enTaller = (o: ResumenOrden) => ESTADOS_EN_TALLER.some((estado) => estado === o.estado);
+      setSuya(abiertas?.find((o) => o.vehiculoId === vehiculoId && enTaller(o)) ?? null);
+    }
+    return null;
+  }
+  if (suya) {
+    const abrirla = () => {
+      alCerrar();
+      ir(`/ordenes/${suya.id}`);
+    };
+    return (
+      <Dialogo
+        titulo={`Ya tiene la orden N.º ${suya.numero} en el taller`}
+        subtitulo={etiquetaDe(vehiculo)}
+        alCerrar={alCerrar}
+        enviar={{ texto: 'Abrir la orden', hacer: abrirla }}
+      >
+        Sumale lo que haga falta a esa orden.
+      </Dialogo>
+    );
+  }
+  return (
+    <FormularioOrden
+      titulo="Nueva orden"
+      para={{ ...vehiculo, vehiculoId, vehiculo: nombreVehiculo(vehiculo) }}
+      kmAnteriores={km}
+      inicial={{ ...VACIO, ...inicial }}
+      guardar={(api, datos) => api.post<Orden>('/ordenes', { ...datos, vehiculoId })}
+      alGuardar={({ id }) => {
+        alCrear?.();
+        alCerrar();
+        ir(`/ordenes/${id}`);
+      }}
+      alCerrar={alCerrar}
+    />
+  );
+}
+
+function QueBici({ alElegir, alCerrar }: { alElegir(bici: Vehiculo): void; alCerrar(): void }) {
+  const [dueno, setDueno] = useState(NADIE);
+  const suyas =
+    useConsulta<{ descripcion: string }[]>(dueno.id ? `/bicis/taller/cliente/${dueno.id}` : null).data ?? [];
+  const [elegida, elegir] = useState<string | null>();
+  const [otra, setOtra] = useState('');
+  const conocida =
+    elegida === null
+      ? null
+      : ((suyas.find((b) => b.descripcion === elegida) ?? suyas[0])?.descripcion ?? null);
+  const seguir = useAccion(
+    async (api) =>
+      api.post<Vehiculo>('/bicis/taller/bici', {
+        clienteId: await comoCliente(api, dueno, setDueno),
+        descripcion: conocida ?? otra,
+      }),
+    { enFormulario: true, alTerminar: alElegir },
+  );
+  return (
+    <Dialogo
+      titulo="Nueva orden"
+      subtitulo="¿De quién es la bici?"
+      ancho={34}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Seguir', ...seguir }}
+    >
+      <SimpleGrid cols={2} spacing="sm">
+        <CamposCliente conFicha valor={dueno} alCambiar={setDueno} />
+      </SimpleGrid>
+      {suyas.length > 0 && (
+        <Eleccion<string | null>
+          titulo="Cuál trae"
+          opciones={[
+            ...suyas.map(({ descripcion }) => ({ valor: descripcion, titulo: descripcion })),
+            { valor: null, titulo: 'Otra bici' },
+          ]}
+          valor={conocida}
+          alCambiar={elegir}
+        />
+      )}
+      {/* It stays when their bikes arrive: the cursor may be in it by then. */}
+      <TextInput
+        label={conocida === null ? 'Cómo es la bici' : 'Si es otra, cómo es'}
+        placeholder="Rodado 29 negra y roja"
+        maxLength={80}
+        value={conocida === null ? otra : ''}
+        onChange={({ currentTarget: { value } }) => {
+          setOtra(value);
+          elegir(value ? null : undefined);
+        }}
+      />
+    </Dialogo>
+  );
+}

@@ -1,0 +1,146 @@
+import { Group, Text, Textarea, TextInput } from '@mantine/core';
+import { type KeyboardEvent, useRef, useState } from 'react';
+import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import type { Api } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
+import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { salir } from '@/nucleo/componentes/Preguntas.tsx';
+import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { conSuPatente, formatearKm } from '@/oficios/vehiculos/textos.ts';
+import { Leida } from '@/ventas/papeles/Ficha.tsx';
+import { tituloOrden } from '../textos.ts';
+import { type Borrador, borradorDe, datosDe, importeDe } from './borrador.ts';
+import { Piezas, Siniestro } from './Chapa.tsx';
+import { HojaDeRecepcion } from './Recepcion.tsx';
+import { type Para, Renglones } from './Renglones.tsx';
+
+interface Props {
+  titulo: string;
+  para: Para & Pick<Orden, 'vehiculo' | 'patente' | 'cliente'>;
+  inicial: Borrador;
+  /** What the odometer read the last time. */
+  kmAnteriores?: number | null;
+  guardar(api: Api, datos: object): Promise<Orden>;
+  alGuardar(orden: Orden): void;
+  alCerrar(): void;
+}
+
+export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props }: Props) {
+  const { tiene } = useSesion();
+  const f = useFormulario(props.inicial);
+  const buscador = useRef<HTMLInputElement>(null);
+  const guardar = useAccion((api) => props.guardar(api, datosDe(f.datos)), {
+    aviso: (orden) => `${tituloOrden(orden)} ${enLavadero ? 'guardado' : 'guardada'}`,
+    deshacer: true,
+    enFormulario: true,
+    alTerminar: props.alGuardar,
+  });
+  const enLavadero = tiene('fila_lavado');
+  const deAutos = !enLavadero && !tiene('taller_bicis');
+
+  /** From the heading, Enter goes on to the lines. */
+  function seguir(evento: KeyboardEvent): void {
+    if (evento.key !== 'Enter' || evento.ctrlKey || !buscador.current) return;
+    evento.preventDefault();
+    buscador.current.focus();
+  }
+
+  const renglones = <Renglones f={f} para={para} buscador={buscador} />;
+  return (
+    <Panel
+      titulo={`${titulo} · ${conSuPatente(para)}`}
+      subtitulo={para.cliente}
+      ancho={62}
+      alCerrar={() => salir(f.escrito, alCerrar)}
+      enviar={{ texto: 'Guardar', ...guardar }}
+      pie={
+        <Group gap="xs" mr="auto" align="baseline">
+          <Text c="dimmed">Total</Text>
+          <Text component="output" aria-label="Total" fz="1.5rem" fw={700} lh={1.2}>
+            <Dinero centavos={sumarPor(f.datos.renglones, importeDe)} />
+          </Text>
+        </Group>
+      }
+    >
+      {enLavadero ? (
+        <>
+          {renglones}
+          <TextInput label="Notas" maxLength={500} {...f.texto('observaciones')} />
+        </>
+      ) : (
+        <>
+          <Group gap="sm" align="start" wrap="nowrap" onKeyDown={seguir}>
+            {deAutos && (
+              <CampoNumero
+                label="Kilómetros"
+                w="10rem"
+                placeholder={kmAnteriores ? `Tenía ${formatearKm(kmAnteriores)}` : undefined}
+                {...f.campo('km')}
+              />
+            )}
+            <TextInput label="Qué pide el cliente" flex={1} maxLength={500} {...f.texto('pedido')} />
+            <CampoFecha porVenir label="Para cuándo" w="9rem" {...f.campo('prometido')} />
+          </Group>
+          <Solapas
+            primera="Trabajos y repuestos"
+            solapas={{
+              'Trabajos y repuestos': renglones,
+              Diagnóstico: (
+                <>
+                  <Textarea
+                    label="Diagnóstico"
+                    autosize
+                    minRows={3}
+                    maxLength={1000}
+                    {...f.texto('diagnostico')}
+                  />
+                  <Textarea
+                    label="Observaciones"
+                    autosize
+                    minRows={2}
+                    maxLength={500}
+                    {...f.texto('observaciones')}
+                  />
+                </>
+              ),
+              Recepción: deAutos && <HojaDeRecepcion {...f.campo('recepcion')} />,
+              Siniestro: tiene('siniestros') && <Siniestro {...f.campo('siniestro')} />,
+              Piezas: tiene('piezas_orden') && <Piezas {...f.campo('piezas')} />,
+            }}
+          />
+        </>
+      )}
+    </Panel>
+  );
+}
+
+export function CambiarOrden({ id, alCerrar }: { id: number; alCerrar(): void }) {
+  const consulta = useConsulta<Orden>(`/ordenes/${id}`);
+  // The form starts from what it is first given, and a save writes all of it.
+  const [alDia, setAlDia] = useState(false);
+  if (!alDia && !consulta.isFetching) setAlDia(true);
+  return (
+    <Leida
+      consulta={{ ...consulta, data: alDia ? consulta.data : undefined }}
+      titulo="Orden"
+      alCerrar={alCerrar}
+    >
+      {(orden) => (
+        <FormularioOrden
+          titulo={tituloOrden(orden)}
+          para={orden}
+          inicial={borradorDe(orden)}
+          guardar={(api, datos) => api.put(`/ordenes/${id}`, datos)}
+          alGuardar={alCerrar}
+          alCerrar={alCerrar}
+        />
+      )}
+    </Leida>
+  );
+}

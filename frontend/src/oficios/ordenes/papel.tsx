@@ -1,0 +1,243 @@
+import type { Orden, RenglonOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
+import { enMayuscula, formatearDia, formatearDinero } from '#shared/formato.ts';
+import { garantiaDe, type Recepcion } from '#shared/vehiculos.ts';
+import { formatearCuantos, formatearFecha } from '@/nucleo/formato.ts';
+import {
+  Bloque,
+  type Comprobante,
+  Destacado,
+  Importe,
+  Linea,
+  Renglones,
+  type RenglonImpreso,
+} from '@/nucleo/impresion/Comprobante.tsx';
+import { redactar } from '@/nucleo/impresion/mensaje.ts';
+import { tiene } from '@/nucleo/sesion/sesion.ts';
+import {
+  conSuPatente,
+  decirGarantia,
+  decirService,
+  formatearKm,
+  saludo,
+  tuVehiculo,
+} from '@/oficios/vehiculos/textos.ts';
+import { enLineas } from '@/ventas/papeles/textos.ts';
+import estilo from './papel.css?inline';
+import { decirPieza } from './textos.ts';
+
+export const PAPELES = { presupuesto: 'Presupuesto', recepcion: 'Recepción', trabajo: 'Trabajo hecho' };
+export type CualPapel = keyof typeof PAPELES;
+
+export function papelDeHoy({ estado }: Orden): CualPapel {
+  if (estado === 'terminada' || estado === 'entregada') return 'trabajo';
+  return estado === 'presupuesto' ? 'presupuesto' : 'recepcion';
+}
+
+export function comprobanteDe(orden: Orden, cual: CualPapel): Comprobante {
+  const Contenido = { presupuesto: Presupuesto, recepcion: HojaDeRecepcion, trabajo: TrabajoHecho }[cual];
+  return {
+    titulo: `${PAPELES[cual]} · Orden N.º ${orden.numero}`,
+    fecha: { presupuesto: undefined, recepcion: orden.ingreso, trabajo: orden.terminado ?? undefined }[cual],
+    enHoja: true,
+    sinSaludo: cual !== 'trabajo',
+    estilo,
+    contenido: (
+      <>
+        {orden.estado === 'cancelada' && <Destacado titulo="CANCELADA" />}
+        <Cabecera orden={orden} />
+        <Contenido orden={orden} />
+      </>
+    ),
+  };
+}
+
+export function comoImpreso(r: RenglonOrden): RenglonImpreso {
+  const aclaracion = r.delCliente ? ' (lo trae el cliente)' : r.abonoId === null ? '' : ' (con abono)';
+  return { ...r, nombre: r.descripcion + aclaracion, precioUnitarioCentavos: r.precioCentavos };
+}
+
+/** What the sheet says, in pairs to show or print. */
+export function datosDeRecepcion(r: Recepcion): [string, string | null][] {
+  return [
+    ['Combustible', r.combustible && enMayuscula(r.combustible)],
+    ['Testigos prendidos', r.testigos],
+    ['Llaves', r.llaves === null ? null : String(r.llaves)],
+    ['Queda adentro', r.elementos.join(', ')],
+    ['Objetos personales', r.objetos],
+    ...Object.entries(r.danios).map(([zona, nota]): [string, string] => [`Daños: ${zona}`, nota]),
+  ];
+}
+
+export function datosDeSiniestro({ siniestro: s }: Orden): [string, string | null][] {
+  if (!s) return [];
+  return [
+    ['Aseguradora', s.aseguradora],
+    ['Siniestro N.º', s.numero],
+    ['Perito', s.perito],
+    ['Inspección', s.inspeccion && formatearDia(s.inspeccion)],
+    ['Franquicia', s.franquiciaCentavos > 0 ? formatearDinero(s.franquiciaCentavos) : null],
+  ];
+}
+
+/** "90 días o 5.000 km, hasta el 29/06/2026 o los 56.000 km". Its last day is known once it has left. */
+export function suGarantia(orden: Orden): string {
+  const { garantiaDias, garantiaKm, entregado } = orden;
+  const plazo = [
+    garantiaDias && formatearCuantos(garantiaDias, 'día'),
+    garantiaKm && formatearKm(garantiaKm),
+  ];
+  const garantia = entregado && garantiaDe(orden, null);
+  return [plazo.filter(Boolean).join(' o '), garantia && decirGarantia(garantia)].filter(Boolean).join(', ');
+}
+
+type Props = { orden: Orden };
+
+function Cabecera({ orden }: Props) {
+  return (
+    <div className="pares">
+      <Bloque>
+        <Linea titulo="Cliente">{orden.cliente}</Linea>
+        <Linea titulo="Teléfono">{orden.telefono}</Linea>
+        <Linea titulo={tiene('taller_bicis') ? 'Trajo' : 'Vehículo'}>{conSuPatente(orden)}</Linea>
+        <Linea titulo="Kilómetros">{orden.km !== null && formatearKm(orden.km)}</Linea>
+        <Linea titulo="Entró el">{formatearFecha(orden.ingreso)}</Linea>
+        <Linea titulo="Prometido para el">
+          {!orden.terminado && orden.prometido && formatearDia(orden.prometido)}
+        </Linea>
+        <Pares pares={datosDeSiniestro(orden)} />
+      </Bloque>
+    </div>
+  );
+}
+
+function Presupuesto({ orden }: Props) {
+  return (
+    <>
+      <Escrito titulo="Lo que pidió">{orden.pedido}</Escrito>
+      <Trabajos orden={orden} />
+      <Escrito titulo="Observaciones">{orden.observaciones}</Escrito>
+      {orden.aprobado ? (
+        <Escrito titulo="Aprobado">{`El ${formatearFecha(orden.aprobado)}: ${orden.aprobadoComo}`}</Escrito>
+      ) : (
+        <Firma texto="Apruebo este presupuesto y autorizo los trabajos." />
+      )}
+    </>
+  );
+}
+
+function HojaDeRecepcion({ orden }: Props) {
+  return (
+    <>
+      <Escrito titulo="Lo que pidió">{orden.pedido}</Escrito>
+      <div className="pares">
+        <Bloque titulo="Cómo llegó">
+          {orden.recepcion && <Pares pares={datosDeRecepcion(orden.recepcion)} />}
+        </Bloque>
+      </div>
+      <Escrito titulo="Observaciones">{orden.observaciones}</Escrito>
+      <Firma
+        texto={`Dejo ${tiene('taller_bicis') ? 'la bici' : 'el vehículo'} en el estado que figura en esta hoja.`}
+      />
+    </>
+  );
+}
+
+function TrabajoHecho({ orden }: Props) {
+  return (
+    <>
+      <Trabajos orden={orden} />
+      <Escrito titulo="Garantía">{suGarantia(orden)}</Escrito>
+      <Escrito titulo="Próximo service">{enMayuscula(decirService(orden))}</Escrito>
+      <Escrito titulo="Observaciones">{orden.observaciones}</Escrito>
+    </>
+  );
+}
+
+function Trabajos({ orden }: Props) {
+  const { diagnostico, piezas, renglones, totalCentavos } = orden;
+  const delSeguro = totalCentavos - aCargoDelCliente(orden);
+  return (
+    <>
+      <Escrito titulo="Diagnóstico">{diagnostico}</Escrito>
+      <div className="pares">
+        <Bloque titulo="Piezas">
+          <Pares pares={piezas.map((p) => [p.pieza, decirPieza(p)])} />
+        </Bloque>
+      </div>
+      <Renglones renglones={renglones.map(comoImpreso)} />
+      <Bloque>
+        <Importe fuerte titulo="Total" centavos={totalCentavos} />
+        <Importe titulo="A cargo de la aseguradora" centavos={delSeguro} />
+        {delSeguro > 0 && (
+          <Importe siempre titulo="A cargo del cliente" centavos={totalCentavos - delSeguro} />
+        )}
+      </Bloque>
+    </>
+  );
+}
+
+function Pares({ pares }: { pares: readonly (readonly [string, string | null])[] }) {
+  return pares.map(([titulo, valor]) => (
+    <Linea key={`${titulo} ${valor}`} titulo={titulo}>
+      {valor}
+    </Linea>
+  ));
+}
+
+function Escrito({ titulo, children }: { titulo: string; children: string | null }) {
+  return <Bloque titulo={titulo}>{children && <p className="texto">{children}</p>}</Bloque>;
+}
+
+function Firma({ texto }: { texto: string }) {
+  return (
+    <Bloque>
+      <p>{texto}</p>
+      <div className="firmas">
+        <p>Firma del cliente</p>
+        <p>Aclaración y DNI</p>
+      </div>
+    </Bloque>
+  );
+}
+
+/** With an insurer, no more than the franchise. */
+export function aCargoDelCliente({ siniestro, totalCentavos }: Orden): number {
+  return tiene('siniestros') && siniestro?.aseguradoraId
+    ? Math.min(totalCentavos, siniestro.franquiciaCentavos)
+    : totalCentavos;
+}
+
+export function mensajeDe(orden: Orden, cual: CualPapel, comercio: string): string {
+  const suyo = aCargoDelCliente(orden);
+  const total = [
+    `*Total: ${formatearDinero(orden.totalCentavos)}*`,
+    suyo < orden.totalCentavos && `A tu cargo: ${formatearDinero(suyo)}. El resto lo paga el seguro.`,
+  ];
+  const renglones = enLineas(orden.renglones.map((r) => ({ ...r, nombre: comoImpreso(r).nombre })));
+  const hola = [saludo(orden.cliente, comercio)];
+  const [garantia, service] = [suGarantia(orden), decirService(orden)];
+  return {
+    presupuesto: redactar(
+      hola,
+      [`Este es el presupuesto para ${tuVehiculo(orden)}.`, orden.diagnostico],
+      renglones,
+      total,
+      [orden.estado === 'presupuesto' && '¿Lo hacemos?'],
+    ),
+    recepcion: redactar(hola, [
+      `Recibimos ${tuVehiculo(orden)} con la orden N.º ${orden.numero}.`,
+      orden.prometido && `Calculamos terminar el ${formatearDia(orden.prometido)}.`,
+    ]),
+    trabajo: redactar(
+      hola,
+      [
+        orden.estado === 'terminada'
+          ? `Ya podés pasar a retirar ${tuVehiculo(orden)}.`
+          : `Esto le hicimos a ${tuVehiculo(orden)}.`,
+      ],
+      renglones,
+      total,
+      [garantia && `Garantía: ${garantia}.`, service && `Próximo service: ${service}.`],
+    ),
+  }[cual];
+}

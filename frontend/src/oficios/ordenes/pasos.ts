@@ -1,0 +1,59 @@
+import type { OrdenEnCaja } from '#servidor/lib/oficios/ordenes/cobro.ts';
+import { CLIENTE_DE_PASO } from '#shared/lavadero.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { agregar, type Borrador } from '@/ventas/vender/cuentas/borrador.ts';
+import { leer } from '@/ventas/vender/mostrador/cola.ts';
+import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
+import type { Pasos, Traido } from '@/ventas/vender/pasos.ts';
+import { deLaAseguradora, deOrden, esDeLaOrden, ordenDe } from './reglas.ts';
+
+export const ordenes: Pasos<'orden'> = {
+  papel: {
+    origen: 'orden',
+    pantalla: 'ordenes',
+    tecla: 'O',
+    texto: 'Cobrar una orden de trabajo',
+    leer: traerOrden,
+  },
+
+  /** Each save of an order gives its lines new ids. */
+  async ponerAlDia(venta) {
+    const id = ordenDe(venta);
+    const orden = id !== undefined && (await leerOrden(id).catch(siYaNoSeCobra));
+    const enLaVenta = venta.renglones.filter(esDeLaOrden).map((r) => r.origen?.itemId);
+    if (orden && `${enLaVenta}` !== `${orden.items.map((i) => i.ordenItemId)}`)
+      cambiar((b) => conOrden(b, orden));
+  },
+};
+
+export const lavados: Pasos<'lavado'> = {
+  papel: { origen: 'lavado', pantalla: 'lavadero', tecla: 'L', texto: 'Cobrar un lavado', leer: traerOrden },
+};
+
+const leerOrden = (id: number) => leer<OrdenEnCaja>(`/ordenes/${id}/caja`);
+
+async function traerOrden(id: number, venta: Borrador): Promise<Traido> {
+  const orden = await leerOrden(id);
+  const otra = ordenDe(venta);
+  return {
+    que: `la orden N.º ${orden.numero}`,
+    // A sale charges one order at most.
+    lugar: otra === undefined ? undefined : otra === id ? 'sumar' : 'aparte',
+    de: orden.cliente === CLIENTE_DE_PASO ? { cliente: null } : orden,
+    poner: (b) => conOrden(b, orden),
+  };
+}
+
+function conOrden(b: Borrador, orden: OrdenEnCaja): Borrador {
+  return deOrden(orden).reduce(agregar, {
+    ...b,
+    ordenId: orden.ordenId,
+    renglones: b.renglones.filter((r) => !esDeLaOrden(r)),
+    anticipos: [...deLaAseguradora(orden), ...b.anticipos.filter((a) => a.medio !== 'cuenta')],
+  });
+}
+
+/** The charge itself will say why. */
+function siYaNoSeCobra(error: unknown): undefined {
+  if (!(error instanceof ErrorApi && [400, 404].includes(error.estado))) throw error;
+}

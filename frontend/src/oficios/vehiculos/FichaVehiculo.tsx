@@ -1,0 +1,187 @@
+import { Text } from '@mantine/core';
+import {
+  IconCalendarPlus,
+  IconHistory,
+  IconPencil,
+  IconTool,
+  IconTrash,
+  IconWash,
+} from '@tabler/icons-react';
+import { useState } from 'react';
+import { useLocation } from 'wouter';
+import type { VisitaAlTaller } from '#servidor/lib/oficios/ordenes/ficha.ts';
+import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
+import { enMayuscula } from '#shared/formato.ts';
+import { estaAbierta, garantiaDe } from '#shared/vehiculos.ts';
+import { direccionCliente } from '@/clientes/direccion.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
+import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
+import { cuando, formatearFecha } from '@/nucleo/formato.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { Entrada } from '@/oficios/lavadero/Entrada.tsx';
+import { NuevaOrden } from '@/oficios/ordenes/NuevaOrden.tsx';
+import { estadoDeVisita, tituloOrden } from '@/oficios/ordenes/textos.ts';
+import { FormularioTurno } from '@/oficios/turnos/FormularioTurno.tsx';
+import { Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { Calco } from './Calco.tsx';
+import { etiquetaDe } from './ElegirVehiculo.tsx';
+import { FormularioVehiculo } from './FormularioVehiculo.tsx';
+import { decirGarantia, decirService, formatearKm, NOMBRE_TAMANO } from './textos.ts';
+
+export function FichaVehiculo({ id, alCerrar }: { id: number; alCerrar(): void }) {
+  return (
+    <Leida consulta={useConsulta<Vehiculo>(`/vehiculos/${id}`)} titulo="Vehículo" alCerrar={alCerrar}>
+      {(vehiculo) => (
+        <Panel
+          titulo={etiquetaDe(vehiculo)}
+          subtitulo={[vehiculo.color, vehiculo.combustible, vehiculo.tamano && NOMBRE_TAMANO[vehiculo.tamano]]
+            .filter(Boolean)
+            .join(' · ')}
+          ancho={46}
+          alCerrar={alCerrar}
+          pie={<Acciones vehiculo={vehiculo} alCerrar={alCerrar} />}
+        >
+          <Datos vehiculo={vehiculo} />
+          <Calco vehiculo={vehiculo} />
+          <Notas>{vehiculo.notas}</Notas>
+          <Historial vehiculo={vehiculo} />
+        </Panel>
+      )}
+    </Leida>
+  );
+}
+
+function Datos({ vehiculo }: { vehiculo: Vehiculo }) {
+  const sesion = useSesion();
+  const { clienteId, cliente, telefono, km, proximoDetalle, avisado } = vehiculo;
+  const service = sesion.tiene('aviso_service') && enMayuscula(decirService(vehiculo));
+  return (
+    <div>
+      <Dato titulo="Dueño">
+        <Enlace a={direccionCliente(sesion, clienteId)}>{cliente}</Enlace>
+      </Dato>
+      <Dato titulo="Celular">{telefono}</Dato>
+      <Dato titulo="Kilómetros">{km !== null && formatearKm(km)}</Dato>
+      <Dato titulo="Próximo service">{service && [service, proximoDetalle].filter(Boolean).join(' · ')}</Dato>
+      <Dato titulo="Se le avisó">{service && avisado && cuando(avisado)}</Dato>
+    </div>
+  );
+}
+
+function Historial({ vehiculo }: { vehiculo: Vehiculo }) {
+  const { abre } = useSesion();
+  const [, ir] = useLocation();
+  const consulta = useConsulta<VisitaAlTaller[]>(`/vehiculos/${vehiculo.id}/historial`);
+  return (
+    <Lista
+      nombre="Lo que se le hizo"
+      conFoco
+      altoMaximo={40}
+      consulta={consulta}
+      filas={consulta.data}
+      clave={(o) => o.id}
+      alAbrir={abre('ordenes') ? (o) => ir(`/ordenes/${o.id}`) : undefined}
+      columnas={[
+        {
+          titulo: 'Vino el',
+          ancho: 7,
+          celda: (o) => (
+            <Doble detalle={o.km !== null && formatearKm(o.km)}>{formatearFecha(o.ingreso)}</Doble>
+          ),
+        },
+        {
+          titulo: 'Lo que se le hizo',
+          celda: (o) => (
+            <Doble detalle={<SuGarantia visita={o} kmDeHoy={vehiculo.km} />}>
+              <span title={o.detalle}>{o.detalle || o.pedido}</span>
+            </Doble>
+          ),
+        },
+        {
+          titulo: 'Total',
+          ancho: 9,
+          numero: true,
+          celda: (o) =>
+            estaAbierta(o.estado) ? (
+              <Insignia estado={estadoDeVisita(o.estado)} />
+            ) : (
+              <Dinero centavos={o.totalCentavos} />
+            ),
+        },
+      ]}
+      vacio={<Vacio icono={IconHistory} color="gray" titulo="Todavía no se le hizo nada" />}
+    />
+  );
+}
+
+function SuGarantia({ visita, kmDeHoy }: { visita: VisitaAlTaller; kmDeHoy: number | null }) {
+  const garantia = garantiaDe(visita, kmDeHoy);
+  if (!garantia) return tituloOrden(visita);
+  return (
+    <Text span inherit c={garantia.vigente ? 'green' : undefined} fw={garantia.vigente ? 600 : undefined}>
+      {garantia.vigente ? 'En garantía' : 'Garantía vencida: valía'} {decirGarantia(garantia)}
+    </Text>
+  );
+}
+
+function Acciones({ vehiculo, alCerrar }: { vehiculo: Vehiculo; alCerrar(): void }) {
+  const { puede, abre } = useSesion();
+  const [, ir] = useLocation();
+  const [abierto, abrir] = useState<'cambio' | 'turno' | 'orden' | 'lavado'>();
+  const cerrar = () => abrir(undefined);
+  const baja = useAccion((api) => api.post(`/vehiculos/${vehiculo.id}/baja`), {
+    aviso: `Diste de baja el ${etiquetaDe(vehiculo)}`,
+    deshacer: true,
+    pregunta: {
+      titulo: '¿Dar de baja el vehículo?',
+      texto: 'Sale de las listas, y su patente queda libre.',
+      boton: 'Dar de baja',
+      peligro: true,
+    },
+    alTerminar: alCerrar,
+  });
+  const { patente } = vehiculo;
+  const recibe = puede('ordenes', 'editar');
+  return (
+    <>
+      {puede('clientes', 'editar') && (
+        <>
+          <Boton variant="subtle" color="red" mr="auto" icono={IconTrash} onClick={baja.hacer}>
+            Dar de baja
+          </Boton>
+          <Boton icono={IconPencil} tecla="F3" onClick={() => abrir('cambio')}>
+            Cambiar
+          </Boton>
+        </>
+      )}
+      {abre('agenda') && puede('turnos', 'editar') && (
+        <Boton icono={IconCalendarPlus} tecla="F6" onClick={() => abrir('turno')}>
+          Dar turno
+        </Boton>
+      )}
+      {recibe && abre('ordenes') && (
+        <Boton variant="filled" icono={IconTool} tecla="F2" onClick={() => abrir('orden')}>
+          Nueva orden
+        </Boton>
+      )}
+      {recibe && abre('lavadero') && patente && (
+        <Boton variant="filled" icono={IconWash} tecla="F2" onClick={() => abrir('lavado')}>
+          Entra a lavar
+        </Boton>
+      )}
+      {abierto === 'cambio' && <FormularioVehiculo vehiculo={vehiculo} alCerrar={cerrar} />}
+      {abierto === 'turno' && <FormularioTurno vehiculo={vehiculo} alCerrar={cerrar} />}
+      {abierto === 'orden' && <NuevaOrden vehiculo={vehiculo} alCerrar={cerrar} />}
+      {abierto === 'lavado' && patente && (
+        <Entrada patente={patente} alEntrar={() => ir('/lavadero')} alCerrar={cerrar} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,28 @@
+import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
+import { nombreVehiculo } from '#shared/vehiculos.ts';
+import { type Columna, Doble } from '@/nucleo/componentes/Lista.tsx';
+import { haceCuanto } from '@/nucleo/formato.ts';
+import { Patente } from './Patente.tsx';
+import { formatearKm } from './textos.ts';
+
+export const PATENTE: Columna<{ patente: string | null }> = {
+  titulo: 'Patente',
+  ancho: 7.5,
+  celda: (v) => <Patente patente={v.patente} />,
+};
+
+export const VEHICULO: Columna<Vehiculo> = {
+  titulo: 'Vehículo',
+  celda: (v) => (
+    <Doble detalle={[v.color, v.km !== null && formatearKm(v.km)].filter(Boolean).join(' · ')}>
+      {nombreVehiculo(v)}
+    </Doble>
+  ),
+};
+
+export const ULTIMA_VISITA: Columna<Vehiculo> = {
+  titulo: 'Última visita',
+  ancho: 8.5,
+  prescindible: true,
+  celda: (v) => v.ultimaVisita && haceCuanto(v.ultimaVisita),
+};

@@ -1,1 +1,0 @@
-export { Agenda as default } from '@/turnos/Agenda.tsx';

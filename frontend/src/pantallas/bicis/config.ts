@@ -1,4 +1,0 @@
-import type { ConfigBicis } from '#shared/bicis.ts';
-import { useConsulta } from '@/api/consultas.ts';
-
-export const useConfigBicis = () => useConsulta<ConfigBicis>('/bicis/config');

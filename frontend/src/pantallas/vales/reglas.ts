@@ -1,4 +1,0 @@
-import type { ReglaDeAnticipo } from '@/pantallas/vender/cuentas/reglas.ts';
-
-/** A voucher pays with all that it has, and keeps what is left. */
-export const ANTICIPO: ReglaDeAnticipo = {};

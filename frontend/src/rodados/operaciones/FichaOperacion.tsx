@@ -1,0 +1,333 @@
+import { Grid, Group, Text } from '@mantine/core';
+import { IconFileText } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { useLocation } from 'wouter';
+import type { Liquidacion } from '#servidor/lib/rodados/consignaciones.ts';
+import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
+import type { Tramite } from '#servidor/lib/rodados/tramites.ts';
+import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
+import { NOMBRE_ESTADO_PLAN } from '#shared/financiacion.ts';
+import { formatearDia } from '#shared/formato.ts';
+import { formatearDominio, formatearMoneda, NOMBRE_ESTADO_OPERACION } from '#shared/rodados.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Adjuntos } from '@/nucleo/componentes/Adjuntos.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { cuando, formatearCuantos } from '@/nucleo/formato.ts';
+import { puede, tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
+import {
+  ComoEsta,
+  conDominio,
+  diaONada,
+  enKilometros,
+  enPartes,
+  hoy,
+  Nota,
+  Parte,
+  Plazo,
+  veCostos,
+} from '@/rodados/comun.tsx';
+import { FaltaCotizacion } from '@/rodados/dolar.tsx';
+import { comoPago } from '@/rodados/pago.tsx';
+import { ArmarPlan } from '@/rodados/plan/ArmarPlan.tsx';
+import { FichaPlan } from '@/rodados/plan/FichaPlan.tsx';
+import { EmpezarTramite } from '@/rodados/tramites/EmpezarTramite.tsx';
+import { Fila, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { type CualPapel, NOMBRE_PAGO, PapelDeOperacion, papelesDe } from './papeles.tsx';
+import {
+  Anular,
+  CambiarCondiciones,
+  Cobrar,
+  EntregarUnidad,
+  ExtenderReserva,
+  FirmarBoleto,
+  type PropsPaso,
+  TomarUsado,
+} from './pasos.tsx';
+
+interface Props {
+  id: number;
+  /** Opens with that paper over it. */
+  papel?: CualPapel | null;
+  alCerrar(): void;
+}
+
+export function FichaOperacion({ id, papel = null, alCerrar }: Props) {
+  return (
+    <Leida consulta={useConsulta<Operacion>(`/operaciones/${id}`)} titulo="Operación" alCerrar={alCerrar}>
+      {(operacion) => <Detalle operacion={operacion} conPapel={papel} alCerrar={alCerrar} />}
+    </Leida>
+  );
+}
+
+export function HastaCuando({ reservaHasta }: Operacion) {
+  if (!reservaHasta) return null;
+  const vencida = reservaHasta < hoy();
+  return (
+    <Plazo tarde={vencida}>
+      {vencida ? 'Venció' : 'Hasta'} el {formatearDia(reservaHasta)}
+    </Plazo>
+  );
+}
+
+interface Paso {
+  texto: string;
+  tecla: string;
+  Dialogo(props: PropsPaso): ReactNode;
+  sePuede(operacion: Operacion): boolean;
+  /** It takes the sale forward, and stands at the foot. */
+  avanza?: true;
+}
+
+const sinEntregar = (o: Operacion) => o.estado === 'reservada' || o.estado === 'boleto';
+const debe = (o: Operacion) => o.estado !== 'anulada' && o.faltaCentavos > 0;
+const seFinancia = (o: Operacion) => debe(o) && !o.plan && tiene('financiacion_propia');
+
+// biome-ignore format: one to a line
+const PASOS: readonly Paso[] = [
+  { texto: 'Tomar un usado', tecla: 'U', Dialogo: TomarUsado, sePuede: (o) => sinEntregar(o) && debe(o) },
+  { texto: 'Condiciones', tecla: 'C', Dialogo: CambiarCondiciones, sePuede: sinEntregar },
+  { texto: 'Extender la reserva', tecla: 'X', Dialogo: ExtenderReserva, sePuede: (o) => o.estado === 'reservada' },
+  { texto: 'Anular', tecla: 'Delete', Dialogo: Anular, sePuede: sinEntregar },
+  { texto: 'Financiar', tecla: 'F6', Dialogo: ArmarPlan, sePuede: seFinancia, avanza: true },
+  { texto: 'Cobrar', tecla: 'F4', Dialogo: Cobrar, sePuede: debe, avanza: true },
+  { texto: 'Firmar el boleto', tecla: 'F8', Dialogo: FirmarBoleto, sePuede: (o) => o.estado === 'reservada', avanza: true },
+  { texto: 'Entregar', tecla: 'F9', Dialogo: EntregarUnidad, sePuede: (o) => o.estado === 'boleto', avanza: true },
+];
+
+function Detalle({
+  operacion,
+  conPapel,
+  alCerrar,
+}: {
+  operacion: Operacion;
+  conPapel: CualPapel | null;
+  alCerrar(): void;
+}) {
+  const { id, numero, cliente, estado, unidadId } = operacion;
+  const { abre } = useSesion();
+  const unidad = useConsulta<Unidad>(puede('unidades') ? `/unidades/${unidadId}` : null).data;
+  const [paso, setPaso] = useState<Paso | null>(null);
+  const [papel, setPapel] = useState(conPapel);
+
+  const posibles = puede('operaciones', 'editar') ? PASOS.filter((p) => p.sePuede(operacion)) : [];
+  const adelante = posibles.filter((p) => p.avanza);
+  const siguiente = (estado === 'boleto' && adelante.find((p) => p.Dialogo === Cobrar)) || adelante.at(-1);
+  const boton = (p: Paso) => (
+    <Boton
+      key={p.texto}
+      size={p.avanza ? 'sm' : 'xs'}
+      variant={p === siguiente ? 'filled' : 'default'}
+      tecla={p.tecla}
+      onClick={() => setPaso(p)}
+    >
+      {p.texto}
+    </Boton>
+  );
+  return (
+    <Panel
+      titulo={`Operación N.º ${numero} · ${cliente}`}
+      subtitulo={
+        <ComoEsta estado={NOMBRE_ESTADO_OPERACION[estado]}>
+          <Enlace a={abre('unidades') && `/unidades/${unidadId}`}>{conDominio(operacion)}</Enlace>
+          {estado === 'reservada' && <HastaCuando {...operacion} />}
+        </ComoEsta>
+      }
+      ancho={46}
+      alCerrar={alCerrar}
+      pie={adelante.length > 0 && adelante.map(boton)}
+    >
+      <LoQueFalta operacion={operacion} unidad={unidad} />
+      <Group gap="xs">
+        {papelesDe(operacion).map(({ cual, nombre, tecla }) => (
+          <Boton key={cual} size="xs" icono={IconFileText} tecla={tecla} onClick={() => setPapel(cual)}>
+            {nombre}
+          </Boton>
+        ))}
+        {abre('tramites') && <SuTramite operacion={operacion} unidad={unidad} />}
+        {posibles.filter((p) => !p.avanza).map(boton)}
+      </Group>
+      <ComoLaPaga operacion={operacion} />
+      <Datos {...operacion} />
+      <Notas>{operacion.notas}</Notas>
+      <Parte titulo="Archivos" />
+      <Adjuntos entidad="operacion" id={id} />
+      {paso && (
+        <paso.Dialogo
+          operacion={operacion}
+          unidad={unidad}
+          alCerrar={(cual) => {
+            setPaso(null);
+            setPapel(cual ?? null);
+          }}
+        />
+      )}
+      {papel && <PapelDeOperacion cual={papel} operacion={operacion} alCerrar={() => setPapel(null)} />}
+    </Panel>
+  );
+}
+
+function LoQueFalta({ operacion, unidad }: Omit<PropsPaso, 'alCerrar'>) {
+  const {
+    estado,
+    moneda,
+    faltaCentavos,
+    precioCentavos,
+    gastosTransferenciaCentavos: gastos,
+    gananciaCentavos,
+  } = operacion;
+  const consignada = veCostos() && unidad?.origen === 'consignacion';
+  const liquidacion = useConsulta<Liquidacion>(consignada ? `/unidades/${unidad.id}/liquidacion` : null).data;
+  const plata = (centavos: number) => <Dinero centavos={centavos} moneda={moneda} />;
+  if (estado === 'anulada') return <Nota>Se anuló: {operacion.anuladaMotivo}</Nota>;
+  return (
+    <>
+      <Grid className="tarjeta" p="md" align="center">
+        <Grid.Col span={6}>
+          <Nota>{faltaCentavos > 0 ? 'Falta cobrar' : 'No falta cobrar nada'}</Nota>
+          <Text fz="2rem" fw={700} lh={1.2} c={faltaCentavos > 0 ? undefined : 'green'}>
+            {plata(faltaCentavos)}
+          </Text>
+        </Grid.Col>
+        <Grid.Col span={6}>
+          <Dato titulo="Precio">{plata(precioCentavos)}</Dato>
+          <Dato
+            titulo={
+              operacion.gastosACargo === 'agencia' ? 'Transferencia (paga la agencia)' : 'Transferencia'
+            }
+          >
+            {gastos > 0 && plata(gastos)}
+          </Dato>
+          <Dato fuerte titulo="Total">
+            {plata(operacion.totalCentavos)}
+          </Dato>
+          <Dato titulo="Ganancia estimada">{gananciaCentavos !== null && plata(gananciaCentavos)}</Dato>
+          {consignada && gananciaCentavos !== null && !liquidacion?.pagada && (
+            <Nota color="orange">Todavía sin descontar la parte del dueño.</Nota>
+          )}
+        </Grid.Col>
+      </Grid>
+      {veCostos() && gananciaCentavos === null && <FaltaCotizacion />}
+    </>
+  );
+}
+
+function ComoLaPaga({ operacion }: { operacion: Operacion }) {
+  const { moneda, tomas, pagos, plan, creditoTerceroCentavos: credito } = operacion;
+  const { abre } = useSesion();
+  const [viendoPlan, verPlan] = useState(false);
+  const filas = [
+    ...tomas.map((t) => (
+      <Fila
+        key={`toma ${t.id}`}
+        titulo={<Enlace a={abre('unidades') && `/unidades/${t.unidadId}`}>{t.unidad}</Enlace>}
+        detalle={enPartes('Usado en parte de pago', formatearDominio(t.dominio))}
+        centavos={t.valorCentavos}
+        moneda={moneda}
+      />
+    )),
+    ...pagos.map((p) => (
+      <Fila
+        key={p.id}
+        titulo={
+          p.activo ? (
+            NOMBRE_PAGO[p.tipo]
+          ) : (
+            <s>
+              {NOMBRE_PAGO[p.tipo]} de {formatearMoneda(p.equivalenteCentavos, moneda)}
+            </s>
+          )
+        }
+        detalle={enPartes(!p.activo && 'Se deshizo', cuando(p.fecha), comoPago(p, moneda), p.usuario)}
+        centavos={p.activo ? (p.tipo === 'devolucion' ? -1 : 1) * p.equivalenteCentavos : 0}
+        moneda={moneda}
+      />
+    )),
+    credito > 0 && (
+      <Fila
+        key="credito"
+        titulo="Crédito"
+        detalle={operacion.creditoTerceroEntidad}
+        centavos={credito}
+        moneda={moneda}
+      />
+    ),
+    plan && (
+      <Fila
+        key="plan"
+        titulo={`Plan de ${formatearCuantos(plan.cuotas, 'cuota')} de ${formatearMoneda(plan.cuotaCentavos, moneda)}`}
+        detalle={
+          <Plazo tarde={plan.atrasadoCentavos > 0}>
+            {enPartes(
+              NOMBRE_ESTADO_PLAN[plan.estado],
+              plan.saldoCentavos > 0 && `debe ${formatearMoneda(plan.saldoCentavos, moneda)}`,
+              plan.atrasadoCentavos > 0 && `${formatearMoneda(plan.atrasadoCentavos, moneda)} con atraso`,
+            )}
+          </Plazo>
+        }
+        centavos={operacion.financiadoCentavos}
+        moneda={moneda}
+      >
+        {tiene('financiacion_propia') && (
+          <Boton size="xs" tecla="P" onClick={() => verPlan(true)}>
+            Ver el plan
+          </Boton>
+        )}
+      </Fila>
+    ),
+  ];
+  return (
+    <>
+      <Filas titulo="Cómo la paga">{filas.filter(Boolean)}</Filas>
+      {viendoPlan && plan && <FichaPlan id={plan.id} alCerrar={() => verPlan(false)} />}
+    </>
+  );
+}
+
+function SuTramite({ operacion, unidad }: Omit<PropsPaso, 'alCerrar'>) {
+  const { id, estado } = operacion;
+  const [, ir] = useLocation();
+  const [empezando, setEmpezando] = useState(false);
+  const tramite = useConsulta<Tramite | null>(`/tramites/operacion/${id}`).data;
+  const seEmpieza = tramite === null && estado !== 'anulada' && puede('tramites', 'editar');
+  return (
+    <>
+      {(tramite || seEmpieza) && (
+        <Boton size="xs" tecla="T" onClick={() => (tramite ? ir(`/tramites/${id}`) : setEmpezando(true))}>
+          {tramite ? 'Ver el trámite' : 'Empezar el trámite'}
+        </Boton>
+      )}
+      {empezando && (
+        <EmpezarTramite
+          operacion={operacion}
+          esNueva={unidad?.condicion === '0km'}
+          alCerrar={() => setEmpezando(false)}
+        />
+      )}
+    </>
+  );
+}
+
+function Datos({ documento, telefono, domicilio, usuario, fecha, boletoFecha, entrega }: Operacion) {
+  return (
+    <Parte titulo="Datos">
+      <Dato titulo="DNI o CUIT">{documento}</Dato>
+      <Dato titulo="Celular">{telefono}</Dato>
+      <Dato titulo="Domicilio">{domicilio}</Dato>
+      <Dato titulo="La reservó">{enPartes(usuario, cuando(fecha))}</Dato>
+      <Dato titulo="Boleto">{diaONada(boletoFecha)}</Dato>
+      <Dato titulo="Entrega">
+        {entrega &&
+          enPartes(
+            formatearDia(entrega.fecha),
+            enKilometros(entrega.km),
+            entrega.llaves && formatearCuantos(entrega.llaves, 'llave'),
+            entrega.conPapeles ? 'con papeles' : 'sin papeles',
+            entrega.detalle,
+          )}
+      </Dato>
+    </Parte>
+  );
+}

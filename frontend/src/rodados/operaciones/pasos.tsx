@@ -1,0 +1,298 @@
+import { Alert, Checkbox, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
+import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
+import { DIAS_DE_RESERVA, formatearMoneda, sumarDiasHabiles } from '#shared/rodados.ts';
+import { abrirCajonTras } from '@/caja/cajon.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { CampoDinero, CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { conDominio, hoy, Nota } from '@/rodados/comun.tsx';
+import { Equivalente } from '@/rodados/dolar.tsx';
+import { CamposPago, usePago } from '@/rodados/pago.tsx';
+import { CampoNotas } from '@/ventas/papeles/Campos.tsx';
+import {
+  CamposComprador,
+  CamposCondiciones,
+  type Comprador,
+  condicionesDe,
+  FormularioUsado,
+  type Usado,
+} from './campos.tsx';
+import type { CualPapel } from './papeles.tsx';
+
+/** What can be done to an operation, a dialog each. */
+
+export interface PropsPaso {
+  operacion: Operacion;
+  /** undefined for whoever may not see units. */
+  unidad: Unidad | undefined;
+  /** With the paper that the step leaves, if it was done. */
+  alCerrar(papel?: CualPapel): void;
+}
+
+export function Cobrar({ operacion, alCerrar }: PropsPaso) {
+  const { id, moneda, faltaCentavos, estado, pagos } = operacion;
+  const [esSena, setEsSena] = useState(estado === 'reservada' && !pagos.some((p) => p.activo));
+  const pago = usePago(moneda, esSena ? null : faltaCentavos);
+  const cobrar = useAccion(
+    (api) => api.post(`/operaciones/${id}/pagos`, { ...pago.datos, tipo: esSena ? 'sena' : 'pago' }),
+    {
+      aviso: `Cobraste ${formatearMoneda(pago.datos.importeCentavos ?? 0, pago.datos.moneda)}`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar() {
+        abrirCajonTras([pago.datos.medio]);
+        alCerrar(esSena ? 'sena' : undefined);
+      },
+    },
+  );
+  return (
+    <Dialogo
+      titulo="Cobrar"
+      subtitulo={`Faltan ${formatearMoneda(faltaCentavos, moneda)}`}
+      ancho={40}
+      alCerrar={() => alCerrar()}
+      enviar={{ texto: 'Cobrar', ...cobrar }}
+    >
+      <CamposPago pago={pago} titulo="Cuánto paga" />
+      {estado === 'reservada' && (
+        <Checkbox
+          label="Es una seña"
+          checked={esSena}
+          onChange={({ currentTarget }) => setEsSena(currentTarget.checked)}
+        />
+      )}
+    </Dialogo>
+  );
+}
+
+export function TomarUsado({ operacion: { id, moneda }, alCerrar }: PropsPaso) {
+  const tomar = useAccion((api, usado: Usado) => api.post(`/operaciones/${id}/tomas`, usado), {
+    aviso: 'Usado tomado en parte de pago',
+    deshacer: true,
+    enFormulario: true,
+    alTerminar: () => alCerrar(),
+  });
+  return (
+    <FormularioUsado
+      moneda={moneda}
+      alCerrar={() => alCerrar()}
+      enviar={(usado) => ({ ...tomar, texto: 'Tomar', hacer: () => tomar.hacer(usado) })}
+    />
+  );
+}
+
+export function CambiarCondiciones({ operacion, unidad, alCerrar }: PropsPaso) {
+  const { id, moneda } = operacion;
+  const [precio, setPrecio] = useState<number | null>(operacion.precioCentavos);
+  const f = useFormulario(condicionesDe(operacion));
+  const guardar = useAccion(
+    (api) => api.put(`/operaciones/${id}/condiciones`, { ...f.datos, precioCentavos: precio }),
+    {
+      aviso: 'Condiciones guardadas',
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: () => alCerrar(),
+    },
+  );
+  return (
+    <Dialogo
+      titulo="Condiciones"
+      subtitulo={conDominio(operacion)}
+      ancho={38}
+      alCerrar={() => alCerrar()}
+      enviar={{ texto: 'Guardar', ...guardar }}
+    >
+      <CampoDinero label="Precio" size="md" moneda={moneda} valor={precio} alCambiar={setPrecio} />
+      {unidad && <Equivalente centavos={precio} de={moneda} a={unidad.moneda} />}
+      <CamposCondiciones f={f} moneda={moneda} />
+      <CampoNotas maxLength={1000} {...f.texto('notas')} />
+    </Dialogo>
+  );
+}
+
+export function ExtenderReserva({ operacion: { id, reservaHasta }, alCerrar }: PropsPaso) {
+  const desde = reservaHasta && reservaHasta > hoy() ? reservaHasta : hoy();
+  const [hasta, setHasta] = useState<string | null>(sumarDiasHabiles(desde, DIAS_DE_RESERVA));
+  const guardar = useAccion((api) => api.post(`/operaciones/${id}/reserva`, { hasta }), {
+    aviso: 'Reserva extendida',
+    deshacer: true,
+    enFormulario: true,
+    alTerminar: () => alCerrar(),
+  });
+  return (
+    <Dialogo
+      titulo="Extender la reserva"
+      alCerrar={() => alCerrar()}
+      enviar={{ texto: 'Guardar', ...guardar }}
+    >
+      <CampoFecha porVenir label="Reservada hasta el" valor={hasta} alCambiar={setHasta} />
+    </Dialogo>
+  );
+}
+
+export function FirmarBoleto({ operacion, alCerrar }: PropsPaso) {
+  const { id, cliente, documento, telefono, domicilio, faltaCentavos, moneda } = operacion;
+  const comprador = useFormulario<Comprador>({ documento, telefono, direccion: domicilio });
+  const [fecha, setFecha] = useState<string | null>(hoy());
+  const firmar = useAccion(
+    (api) => api.post<Operacion>(`/operaciones/${id}/boleto`, { comprador: comprador.datos, fecha }),
+    {
+      aviso: 'Boleto firmado',
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: () => alCerrar('boleto'),
+    },
+  );
+  return (
+    <Dialogo
+      titulo="Firmar el boleto"
+      subtitulo={cliente}
+      ancho={38}
+      alCerrar={() => alCerrar()}
+      enviar={{ texto: 'Firmar', ...firmar }}
+    >
+      <CamposComprador {...comprador} />
+      <CampoFecha label="Fecha del boleto" maw="12rem" valor={fecha} alCambiar={setFecha} />
+      {faltaCentavos > 0 && (
+        <Nota color="orange">
+          El boleto va a decir que queda un saldo de {formatearMoneda(faltaCentavos, moneda)}. Si va en
+          cuotas, armá el plan antes.
+        </Nota>
+      )}
+    </Dialogo>
+  );
+}
+
+interface DatosEntrega {
+  fecha: string | null;
+  km: number | null;
+  llaves: number | null;
+  conPapeles: boolean;
+  detalle: string;
+  conSaldo: boolean;
+}
+
+export function EntregarUnidad({ operacion, unidad, alCerrar }: PropsPaso) {
+  const { id, faltaCentavos, moneda } = operacion;
+  const { esDueno } = useSesion().usuario;
+  const f = useFormulario<DatosEntrega>({
+    fecha: hoy(),
+    km: unidad?.km ?? null,
+    llaves: unidad?.papeles.llaves ?? null,
+    conPapeles: false,
+    detalle: '',
+    conSaldo: false,
+  });
+  const entregar = useAccion((api) => api.post(`/operaciones/${id}/entrega`, f.datos), {
+    aviso: 'Unidad entregada',
+    deshacer: true,
+    enFormulario: true,
+    alTerminar: () => alCerrar('entrega'),
+  });
+  const falta = `Falta cobrar ${formatearMoneda(faltaCentavos, moneda)}.`;
+  return (
+    <Dialogo
+      titulo="Entregar la unidad"
+      subtitulo={conDominio(operacion)}
+      ancho={36}
+      alCerrar={() => alCerrar()}
+      enviar={{ texto: 'Entregar', ...entregar }}
+    >
+      <Columnas minimo={9}>
+        <CampoNumero label="Kilómetros" sufijo="km" {...f.campo('km')} />
+        <CampoNumero label="Llaves" maxLength={1} {...f.campo('llaves')} />
+        <CampoFecha label="Fecha" {...f.campo('fecha')} />
+      </Columnas>
+      <Checkbox label="Se entrega con los papeles" {...f.marca('conPapeles')} />
+      <CampoNotas
+        label="Detalle"
+        placeholder="Auxilio, manual, lo que queda pendiente…"
+        maxLength={500}
+        {...f.texto('detalle')}
+      />
+      {faltaCentavos > 0 &&
+        (esDueno ? (
+          <Checkbox
+            label="Entregar con saldo pendiente"
+            description={`${falta} Se puede cobrar después.`}
+            {...f.marca('conSaldo')}
+          />
+        ) : (
+          <Nota color="orange">{falta} Con saldo sólo la entrega el dueño.</Nota>
+        ))}
+    </Dialogo>
+  );
+}
+
+type Destino = 'devolver' | 'quedan' | null;
+
+export function Anular({ operacion, alCerrar }: PropsPaso) {
+  const { id, numero, moneda, pagadoCentavos, tomas, plan } = operacion;
+  const f = useFormulario<{ motivo: string; pagos: Destino; tomas: Destino }>({
+    motivo: '',
+    pagos: null,
+    tomas: null,
+  });
+  const pagos = operacion.pagos.filter((p) => p.activo);
+  const anular = useAccion((api) => api.post(`/operaciones/${id}/anular`, f.datos), {
+    aviso: `Operación N.º ${numero} anulada`,
+    enFormulario: true,
+    alTerminar() {
+      if (f.datos.pagos === 'devolver') abrirCajonTras(pagos.map((p) => p.medio));
+      alCerrar();
+    },
+  });
+  // Neither answer is taken for granted: there is no way back from this.
+  const sinDecidir = (pagos.length > 0 && !f.datos.pagos) || (tomas.length > 0 && !f.datos.tomas);
+  const comoVino = pagos.map((p) => formatearMoneda(p.importeCentavos, p.moneda)).join(' y ');
+  return (
+    <Dialogo
+      titulo={`¿Anular la operación N.º ${numero}?`}
+      subtitulo={conDominio(operacion)}
+      ancho={38}
+      alCerrar={() => alCerrar()}
+      enviar={{ texto: 'Anular', peligro: true, deshabilitado: sinDecidir, ...anular }}
+    >
+      <TextInput
+        label="Por qué se anula"
+        placeholder="El comprador desistió"
+        maxLength={200}
+        {...f.texto('motivo')}
+      />
+      {pagos.length > 0 && (
+        <Eleccion
+          titulo={`Lo que pagó (${formatearMoneda(pagadoCentavos, moneda)})`}
+          opciones={[
+            {
+              valor: 'devolver',
+              titulo: 'Se le devuelve',
+              detalle: `Sale de la caja como entró: ${comoVino}`,
+            },
+            { valor: 'quedan', titulo: 'Queda para la agencia' },
+          ]}
+          {...f.campo('pagos')}
+        />
+      )}
+      {tomas.length > 0 && (
+        <Eleccion
+          titulo={`Lo que entregó (${tomas.map((t) => t.unidad).join(' y ')})`}
+          opciones={[
+            { valor: 'devolver', titulo: 'Vuelve con el cliente' },
+            { valor: 'quedan', titulo: 'Queda en el local, como compra' },
+          ]}
+          {...f.campo('tomas')}
+        />
+      )}
+      <Alert color="red" p="xs">
+        <b>Esto no se puede deshacer.</b> La unidad vuelve a estar disponible
+        {plan && ' y el plan de cuotas se anula'}.
+      </Alert>
+    </Dialogo>
+  );
+}

@@ -1,0 +1,206 @@
+import { Checkbox, Group, TextInput } from '@mantine/core';
+import { IconCash, IconPencil } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { Liquidacion } from '#servidor/lib/rodados/consignaciones.ts';
+import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
+import type { UnidadCompleta } from '#servidor/lib/rodados/unidades/ficha.ts';
+import type { Contrato } from '#shared/agencia.ts';
+import { formatearDia } from '#shared/formato.ts';
+import { formatearMoneda } from '#shared/rodados.ts';
+import { abrirCajonTras } from '@/caja/cajon.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { comoRechazo } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { nombreMedio } from '@/nucleo/comercio.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { CampoDinero, CampoFecha, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
+import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { Cargado } from '@/nucleo/componentes/Estados.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { cuando, formatearPorcentaje } from '@/nucleo/formato.ts';
+import { puede } from '@/nucleo/sesion/sesion.ts';
+import { enPartes, hoy, Nota, Parte, Plazo } from '@/rodados/comun.tsx';
+import { Equivalente, FaltaCotizacion, useCotizacion } from '@/rodados/dolar.tsx';
+
+export function Consignacion({ unidad }: { unidad: UnidadCompleta }) {
+  const { id, consignacion: contrato, moneda } = unidad;
+  const [acordando, setAcordando] = useState(false);
+  const consulta = useConsulta<Liquidacion>(`/unidades/${id}/liquidacion`);
+  const esperaElDolar =
+    useCotizacion() === null && consulta.error !== null && comoRechazo(consulta.error).estado === 400;
+  return (
+    <>
+      <Group justify="space-between">
+        <Parte titulo={`Acuerdo con ${unidad.origenNombre ?? 'el dueño'}`} />
+        {puede('unidades', 'editar') && (
+          <Boton icono={IconPencil} tecla="F2" onClick={() => setAcordando(true)}>
+            {contrato ? 'Cambiar el acuerdo' : 'Cargar el acuerdo'}
+          </Boton>
+        )}
+      </Group>
+      {contrato ? (
+        <div>
+          <Dato titulo="Comisión de la agencia">
+            {contrato.comisionTipo === 'fija'
+              ? formatearMoneda(contrato.comisionValor, moneda)
+              : formatearPorcentaje(contrato.comisionValor)}
+          </Dato>
+          <Dato titulo="La deja hasta el">
+            {contrato.vence && <Plazo tarde={contrato.vence < hoy()}>{formatearDia(contrato.vence)}</Plazo>}
+          </Dato>
+        </div>
+      ) : (
+        <Nota color="orange">Falta el acuerdo: sin la comisión no se le puede pagar al dueño.</Nota>
+      )}
+      {esperaElDolar ? (
+        <FaltaCotizacion />
+      ) : (
+        <Cargado consulta={consulta}>{(cuenta) => <Cuenta cuenta={cuenta} unidad={unidad} />}</Cargado>
+      )}
+      {acordando && <Acuerdo unidad={unidad} alCerrar={() => setAcordando(false)} />}
+    </>
+  );
+}
+
+function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadCompleta }) {
+  const { moneda, operacionId, gastos, pagada, faltaCobrarCentavos } = cuenta;
+  const [pagando, setPagando] = useState(false);
+  const operacion = useConsulta<Operacion>(
+    operacionId && puede('operaciones') ? `/operaciones/${operacionId}` : null,
+  ).data;
+  if (operacionId === null)
+    return <Nota>Cuando se venda, acá vas a ver cuánto hay que pagarle al dueño.</Nota>;
+
+  const debe =
+    faltaCobrarCentavos > 0 &&
+    `El comprador todavía debe${operacion ? ` ${formatearMoneda(faltaCobrarCentavos, operacion.moneda)}` : ' una parte'}.`;
+  const conDolar =
+    (operacion && operacion.moneda !== moneda) ||
+    unidad.gastos.some((g) => g.descuentaDueno && g.moneda !== moneda);
+  const resta = (centavos: number) => <Dinero centavos={-centavos} moneda={moneda} />;
+  return (
+    <>
+      <Parte titulo={`Liquidación de la operación N.º ${cuenta.operacionNumero}`}>
+        <Dato titulo="Precio de venta">
+          <Dinero centavos={cuenta.precioVentaCentavos} moneda={moneda} />
+        </Dato>
+        <Dato titulo="Comisión">{resta(cuenta.comisionCentavos)}</Dato>
+        {pagada ? (
+          <Dato titulo="Gastos a su cargo">{cuenta.gastosCentavos > 0 && resta(cuenta.gastosCentavos)}</Dato>
+        ) : (
+          gastos.map(({ detalle, importeCentavos }, lugar) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two expenses may be alike, and none has a state.
+            <Dato key={lugar} titulo={detalle}>
+              {resta(importeCentavos)}
+            </Dato>
+          ))
+        )}
+        <Dato fuerte titulo={pagada ? 'Se le pagó' : 'Para el dueño'}>
+          <Dinero centavos={cuenta.netoCentavos} moneda={moneda} />
+        </Dato>
+      </Parte>
+      {pagada ? (
+        <Nota color="green">
+          {enPartes('Pagada', cuando(pagada.fecha), nombreMedio(pagada.medio), pagada.usuario)}
+        </Nota>
+      ) : (
+        <>
+          {conDolar && <Equivalente centavos={null} de="USD" a="ARS" />}
+          <Group justify="space-between">
+            <Nota color={cuenta.lista ? 'green' : 'orange'}>
+              {unidad.estado === 'reservada'
+                ? 'Se liquida cuando se firme el boleto.'
+                : debe || 'El comprador ya pagó todo.'}
+            </Nota>
+            {puede('operaciones', 'editar') && unidad.estado !== 'reservada' && (
+              <Boton icono={IconCash} tecla="F8" onClick={() => setPagando(true)}>
+                Pagarle al dueño
+              </Boton>
+            )}
+          </Group>
+        </>
+      )}
+      {pagando && <Pagar cuenta={cuenta} debe={debe} alCerrar={() => setPagando(false)} />}
+    </>
+  );
+}
+
+function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string | false; alCerrar(): void }) {
+  const f = useFormulario<{ medio: 'efectivo' | 'transferencia'; notas: string; aunqueFalte: boolean }>({
+    medio: 'efectivo',
+    notas: '',
+    aunqueFalte: false,
+  });
+  const neto = formatearMoneda(cuenta.netoCentavos, cuenta.moneda);
+  const pagar = useAccion((api) => api.post(`/unidades/${cuenta.unidadId}/liquidacion`, f.datos), {
+    aviso: `Le pagaste ${neto} al dueño`,
+    deshacer: true,
+    enFormulario: true,
+    alTerminar() {
+      abrirCajonTras([f.datos.medio]);
+      alCerrar();
+    },
+  });
+  return (
+    <Dialogo
+      titulo={`Pagar ${neto}`}
+      subtitulo={enPartes(cuenta.dueno, cuenta.unidad)}
+      ancho={32}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Pagar', ...pagar }}
+    >
+      <Eleccion
+        titulo="Cómo le pagás"
+        opciones={[
+          { valor: 'efectivo', titulo: 'En efectivo, de la caja' },
+          { valor: 'transferencia', titulo: 'Por transferencia' },
+        ]}
+        {...f.campo('medio')}
+      />
+      <TextInput label="Notas" maxLength={200} {...f.texto('notas')} />
+      {debe && <Checkbox label="Pagarle igual al dueño" description={debe} {...f.marca('aunqueFalte')} />}
+    </Dialogo>
+  );
+}
+
+function Acuerdo({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): void }) {
+  const f = useFormulario<Omit<Contrato, 'comisionValor'> & { comisionValor: number | null }>(
+    unidad.consignacion ?? { comisionTipo: 'porcentaje', comisionValor: null, vence: null },
+  );
+  const { comisionTipo, comisionValor } = f.datos;
+  const guardar = useAccion((api) => api.put(`/unidades/${unidad.id}/consignacion`, f.datos), {
+    aviso: 'Acuerdo guardado',
+    deshacer: true,
+    enFormulario: true,
+    alTerminar: alCerrar,
+  });
+  return (
+    <Dialogo
+      titulo="Acuerdo con el dueño"
+      ancho={32}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Guardar', deshabilitado: comisionValor === null, ...guardar }}
+    >
+      <Eleccion
+        titulo="La agencia cobra"
+        opciones={[
+          { valor: 'porcentaje', titulo: 'Un porcentaje del precio' },
+          { valor: 'fija', titulo: 'Un importe fijo' },
+        ]}
+        valor={comisionTipo}
+        alCambiar={(tipo) => f.cambiar({ comisionTipo: tipo, comisionValor: null })}
+      />
+      <Columnas>
+        {comisionTipo === 'fija' ? (
+          <CampoDinero label="Comisión" data-autofocus moneda={unidad.moneda} {...f.campo('comisionValor')} />
+        ) : (
+          <CampoPorcentaje label="Comisión" data-autofocus {...f.campo('comisionValor')} />
+        )}
+        <CampoFecha porVenir label="La deja hasta el" {...f.campo('vence')} />
+      </Columnas>
+    </Dialogo>
+  );
+}

@@ -1,5 +1,0 @@
-import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
-import { useConsulta } from '@/api/consultas.ts';
-
-/** Everybody who works here, as the sign-in screen lists them: it takes no permission. */
-export const usePersonas = () => useConsulta<EstadoSistema>('/estado').data?.usuarios ?? [];

@@ -1,9 +1,0 @@
-import type { Borrador } from '@/pantallas/vender/cuentas/borrador.ts';
-import type { ReglaDeRenglon, ReglaDeVenta } from '@/pantallas/vender/cuentas/reglas.ts';
-
-export const RENGLON: ReglaDeRenglon = { detalle: 'Del turno' };
-
-export const VENTA: ReglaDeVenta = { entrada: (b) => ({ turnoId: turnoDe(b) }) };
-
-/** The sale charges it for as long as it has its line. */
-export const turnoDe = (b: Borrador) => b.renglones.find((r) => r.origen?.tipo === 'turno')?.origen?.itemId;

@@ -1,6 +1,0 @@
-import type { resumenDia } from '#servidor/lib/ventas/mostrador.ts';
-import { useConsulta } from '@/api/consultas.ts';
-
-/** How many sales there were today and what they add up to. `cada` asks again that often, in milliseconds. */
-export const useVentasDeHoy = (cada?: number) =>
-  useConsulta<ReturnType<typeof resumenDia>>('/ventas/hoy', {}, { cada });

@@ -1,0 +1,224 @@
+import { Alert, Divider, Group, Stack, Text } from '@mantine/core';
+import { IconArrowBackUp, IconArrowsExchange, IconReceiptOff } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { useLocation } from 'wouter';
+import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDinero, formatearNumero, redondear } from '#shared/formato.ts';
+import { ajustesDe, pagosDe, tituloVenta, totalDe } from '@/caja/venta/cuentas.ts';
+import { direccionCliente } from '@/clientes/direccion.ts';
+import { useFichaCliente } from '@/clientes/useFichaCliente.ts';
+import { direccionVender } from '@/nucleo/alMostrador.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { diferido } from '@/nucleo/componentes/diferido.tsx';
+import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { Cargado } from '@/nucleo/componentes/Estados.tsx';
+import { cuando, cuantoPorCuanto, formatearCantidad } from '@/nucleo/formato.ts';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
+import { tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { FaltaDevolver, nombreConMarca } from '@/ventas/mercadoPago/devolucion.tsx';
+import { AnularVenta, useDeshacerAnulacion } from './AnularVenta.tsx';
+import { estaPendiente } from './comprobantes.ts';
+import { Importes } from './Importes.tsx';
+import { Provisoria } from './Provisoria.tsx';
+import { mensajeDeVenta, ticketDe } from './ticket.tsx';
+
+const SusFacturas = diferido(() => import('@/arca/facturas/SusFacturas.tsx'));
+const RemitosDeVenta = diferido(() => import('@/distribucion/obras/RemitosDeVenta.tsx'));
+
+interface Props {
+  ventaId: number;
+  alCerrar(): void;
+  /** Why it was opened, above all the rest. */
+  children?: ReactNode;
+}
+
+/** A sale, and all that can still be done with it: its ticket again, an exchange, its annulment and the undo of that. */
+export function DetalleVenta({ ventaId, alCerrar, children }: Props) {
+  // Read again once the main PC is back, that id would bring another sale.
+  const [provisoria, setProvisoria] = useState<Venta>();
+  const esta = provisoria?.id === ventaId ? provisoria : undefined;
+  const consulta = useConsulta<Venta>(esta ? null : `/ventas/${ventaId}`, undefined, {
+    cada: 1500,
+    mientras: ({ comprobantes }) => comprobantes.some(estaPendiente),
+  });
+  const venta = consulta.data;
+  if (esta) return <VentaProvisoria venta={esta} alCerrar={alCerrar} />;
+  if (venta?.provisoria) setProvisoria(venta);
+  return (
+    <Panel
+      titulo={venta ? tituloVenta(venta) : 'Venta'}
+      subtitulo={venta && `${resumir(venta)}${venta.sinConexion ? ' · Sin conexión' : ''}`}
+      alCerrar={alCerrar}
+      pie={venta && <SuTicket venta={venta} />}
+    >
+      {children}
+      <Cargado consulta={consulta}>
+        {(venta) => (
+          <>
+            {venta.anulada ? (
+              <Anulada venta={venta} {...venta.anulada} />
+            ) : (
+              <Acciones venta={venta} alIrse={alCerrar} />
+            )}
+            <SusFacturas venta={venta} />
+            <QueLlevo venta={venta} />
+            <MasDatos venta={venta} />
+            {tiene('remitos') && !venta.obra && <RemitosDeVenta venta={venta} />}
+          </>
+        )}
+      </Cargado>
+    </Panel>
+  );
+}
+
+/** One that is only in this register's copy: it can be read, and its ticket given again. */
+export function VentaProvisoria({ venta, alCerrar }: { venta: Venta; alCerrar(): void }) {
+  return (
+    <Panel
+      titulo={tituloVenta(venta)}
+      subtitulo={resumir(venta)}
+      alCerrar={alCerrar}
+      pie={<SuTicket venta={venta} />}
+    >
+      <Provisoria venta={venta}>Para anularla o hacer un cambio, buscala entonces en Ventas.</Provisoria>
+      <QueLlevo venta={venta} />
+    </Panel>
+  );
+}
+
+const resumir = ({ totalCentavos, fecha, usuario }: Venta) =>
+  `${formatearDinero(totalCentavos)} · ${cuando(fecha)} · Cobró ${usuario}`;
+
+function QueLlevo({ venta }: { venta: Venta }) {
+  return (
+    <>
+      <Stack component="ul" gap="xs" m={0} p={0} aria-label="Qué llevó" tabIndex={0}>
+        {venta.renglones.map((renglon) => (
+          <Renglon key={renglon.id} {...renglon} />
+        ))}
+      </Stack>
+      <div>
+        <Divider mb="xs" />
+        <Importes cuentas={ajustesDe(venta)} />
+        <Importes fuerte cuentas={[totalDe(venta)]} />
+        <Importes cuentas={pagosDe(venta, nombreConMarca)} />
+      </div>
+    </>
+  );
+}
+
+function Acciones({ venta, alIrse }: { venta: Venta; alIrse(): void }) {
+  const { puede } = useSesion();
+  const [, ir] = useLocation();
+  const [anulando, setAnulando] = useState(false);
+  const quedaAlgo = venta.renglones.some((r) => redondear(r.cantidad - r.sinEntregar) > r.devueltoCantidad);
+  const anula = puede('ventas', 'editar');
+  const cambiar = () => {
+    alIrse();
+    ir(direccionVender('cambio', venta.id));
+  };
+  return (
+    <Group gap="xs">
+      {quedaAlgo && (
+        <Boton icono={IconArrowsExchange} tecla="F4" onClick={cambiar}>
+          Cambio o devolución
+        </Boton>
+      )}
+      {anula && !venta.cajaCerrada && (
+        <Boton icono={IconReceiptOff} tecla="Delete" onClick={() => setAnulando(true)}>
+          Anular
+        </Boton>
+      )}
+      {anula && venta.cajaCerrada && (
+        <Text size="sm" c="dimmed">
+          Su caja ya se cerró: no se puede anular.
+        </Text>
+      )}
+      {anulando && <AnularVenta venta={venta} alCerrar={() => setAnulando(false)} />}
+    </Group>
+  );
+}
+
+function Anulada({ venta, fecha, usuario, motivo }: { venta: Venta } & NonNullable<Venta['anulada']>) {
+  const { puede } = useSesion();
+  const devuelta = venta.pagos.some((pago) => pago.mercadoPago === 'devuelto');
+  const deshacer = useDeshacerAnulacion(venta);
+  return (
+    <Alert color="red" p="sm" title="Venta anulada" role="note" icon={<IconReceiptOff aria-hidden />}>
+      <Text size="sm">
+        {cuando(fecha)} · {usuario}
+        {motivo && ` · ${motivo}`}
+      </Text>
+      <FaltaDevolver venta={venta} />
+      {puede('actividad', 'editar') && !venta.cajaCerrada && !devuelta && (
+        <Boton mt="xs" icono={IconArrowBackUp} tecla="F7" loading={deshacer.ocupada} onClick={deshacer.hacer}>
+          Deshacer la anulación
+        </Boton>
+      )}
+    </Alert>
+  );
+}
+
+function Renglon(renglon: RenglonDeVenta) {
+  const { cantidad, unidad, descuentoCentavos, devueltoCantidad, sinEntregar } = renglon;
+  const notas = [
+    cuantoPorCuanto(cantidad, unidad, renglon.precioUnitarioCentavos),
+    descuentoCentavos > 0 && `${formatearDinero(descuentoCentavos)} de descuento`,
+    sinEntregar > 0 && `Falta entregar ${formatearCantidad(sinEntregar, unidad)}`,
+    devueltoCantidad > 0 && `Ya devolvió ${formatearCantidad(devueltoCantidad, unidad)}`,
+  ];
+  return (
+    <Group component="li" justify="space-between" align="start" wrap="nowrap" fz="sm">
+      <div>
+        <Text inherit fw={550}>
+          {renglon.nombre}
+        </Text>
+        <Text size="xs" c="dimmed">
+          {notas.filter(Boolean).join(' · ')}
+        </Text>
+      </div>
+      <Dinero centavos={renglon.totalCentavos} />
+    </Group>
+  );
+}
+
+function MasDatos({ venta }: { venta: Venta }) {
+  const { cliente, clienteId, valeEmitido: vale, puntosGanados, pedido, orden, obra } = venta;
+  const sesion = useSesion();
+  const suFicha = clienteId !== null && direccionCliente(sesion, clienteId);
+  return (
+    <div>
+      <Dato titulo="Cliente">{cliente && <Enlace a={suFicha}>{cliente}</Enlace>}</Dato>
+      <Dato titulo="Pedido">
+        {pedido && <Enlace a={sesion.abre('pedidos') && `/pedidos/${pedido.id}`}>N.º {pedido.numero}</Enlace>}
+      </Dato>
+      <Dato titulo="Orden de trabajo">
+        {orden && <Enlace a={sesion.abre('ordenes') && `/ordenes/${orden.id}`}>N.º {orden.numero}</Enlace>}
+      </Dato>
+      <Dato titulo="Se entrega por partes">
+        {obra && <Enlace a={sesion.abre('obras') && `/obras/${obra.id}`}>{obra.nombre}</Enlace>}
+      </Dato>
+      <Dato titulo="Vendió">{venta.vendedor}</Dato>
+      <Dato titulo="Puntos que sumó">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Dato>
+      <Dato titulo="Vale que se llevó">
+        {vale && `${vale.codigo} por ${formatearDinero(vale.importeCentavos)}`}
+      </Dato>
+      <Dato titulo="Nota">{venta.notas}</Dato>
+    </div>
+  );
+}
+
+function SuTicket({ venta }: { venta: Venta }) {
+  const sesion = useSesion();
+  const cliente = useFichaCliente(venta.clienteId).data?.cliente;
+  return (
+    <Entregar
+      comprobante={ticketDe(venta)}
+      mensaje={mensajeDeVenta(venta, sesion.comercio.nombre)}
+      telefono={cliente?.telefono}
+    />
+  );
+}

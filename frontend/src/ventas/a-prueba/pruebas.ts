@@ -1,0 +1,33 @@
+import type { listarPruebas, Prueba } from '#servidor/lib/catalogo/pruebas.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
+import { buscarCodigo } from '@/catalogo/leer.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { formatearCuantos } from '@/nucleo/formato.ts';
+import { importeDe } from '@/ventas/papeles/textos.ts';
+
+export type Pruebas = ReturnType<typeof listarPruebas> & { horas: number };
+
+export const usePruebas = () => useConsulta<Pruebas>('/pruebas');
+
+export const afueraDe = ({ items }: Prueba) => items.filter((prenda) => prenda.estado === 'afuera');
+
+export const valorAfuera = (prueba: Prueba) => sumarPor(afueraDe(prueba), importeDe);
+
+export function estadoDe({ cerrada, vencida, items }: Prueba) {
+  if (cerrada === null) return vencida ? 'Vencida' : 'Afuera';
+  return items.every((prenda) => prenda.estado === 'anulada') ? 'Anulada' : 'Cerrada';
+}
+
+/** "2 días", "36 horas" */
+export const enPalabras = (horas: number) =>
+  horas % 24 === 0 ? formatearCuantos(horas / 24, 'día') : formatearCuantos(horas, 'hora');
+
+/** The garment whose label was scanned. */
+export async function prendaDe(codigo: string): Promise<Articulo> {
+  const { producto } = await buscarCodigo(codigo);
+  const variante = producto && varianteSegura(producto, codigo);
+  if (!producto || !variante) throw new ErrorApi(`No encontramos el código ${codigo}.`);
+  return articuloDe(producto, variante);
+}

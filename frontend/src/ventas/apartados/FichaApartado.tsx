@@ -1,0 +1,130 @@
+import { Group } from '@mantine/core';
+import { useState } from 'react';
+import type { Sena } from '#servidor/lib/ventas/senas.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { estadoDeSena } from '#shared/papeles.ts';
+import { abrirEnVender } from '@/nucleo/alMostrador.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { cuando } from '@/nucleo/formato.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { Avisarle } from '@/ventas/papeles/Avisarle.tsx';
+import { DialogoCobro } from '@/ventas/papeles/DialogoCobro.tsx';
+import { EnlaceVenta, Ficha, Fila, FilaArticulo, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
+import { comoImpreso } from '@/ventas/papeles/textos.ts';
+import { Cancelar, Extender } from './dialogos.tsx';
+import { comprobanteDe, mensajeDe, nombreDePago, recordatorioDe, usadoDe } from './papel.tsx';
+
+export function FichaApartado({ clave, alCerrar }: PropsFicha) {
+  return (
+    <Leida consulta={useConsulta<Sena>(`/senas/${Number(clave)}`)} titulo="Reserva" alCerrar={alCerrar}>
+      {(sena) => <Detalle sena={sena} alCerrar={alCerrar} />}
+    </Leida>
+  );
+}
+
+function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
+  const { id, cliente, telefono, estado, items, retiradas, pagos, faltaCentavos } = sena;
+  const { comercio } = useSesion();
+  const abierta = estado === 'apartada';
+  const usado = usadoDe(sena);
+  const enParte = abierta && retiradas.length > 0;
+  return (
+    <Ficha
+      titulo={`Reserva de ${cliente}`}
+      estado={estadoDeSena(sena)}
+      detalle={`${abierta && !sena.vencida ? 'Hasta' : 'Era hasta'} el ${formatearDia(sena.vence)}`}
+      entrega={{ comprobante: comprobanteDe(sena), mensaje: mensajeDe(sena, comercio.nombre), telefono }}
+      cobro={abierta && { texto: 'Retirar', llevar: () => abrirEnVender('sena', id) }}
+      alCerrar={alCerrar}
+    >
+      <Columnas minimo={9}>
+        <Cifra titulo={enParte ? 'Queda reservado' : 'Total'}>
+          <Dinero centavos={sena.totalCentavos} />
+        </Cifra>
+        {estado !== 'cancelada' && (
+          <Cifra
+            titulo={enParte ? 'Le queda de seña' : 'Dejó de seña'}
+            detalle={usado > 0 && `Usó ${formatearDinero(usado)} al retirar`}
+          >
+            <Dinero centavos={sena.pagadoCentavos} />
+          </Cifra>
+        )}
+        {abierta && (
+          <Cifra titulo="Falta" color={faltaCentavos > 0 ? 'indigo' : 'green'}>
+            <Dinero centavos={faltaCentavos} />
+          </Cifra>
+        )}
+      </Columnas>
+      {abierta && <Acciones sena={sena} />}
+      <Filas titulo={abierta ? 'Reservado' : 'Volvió al stock'}>
+        {items.map((prenda) => (
+          <FilaArticulo key={prenda.id} renglon={comoImpreso(prenda)} />
+        ))}
+      </Filas>
+      <Filas titulo="Ya retiró">
+        {retiradas.map((prenda) => (
+          <FilaArticulo
+            key={prenda.id}
+            renglon={comoImpreso(prenda)}
+            mas={prenda.ventaNumero > 0 && <EnlaceVenta numero={prenda.ventaNumero} />}
+          />
+        ))}
+      </Filas>
+      <Filas titulo="Pagos">
+        {pagos.map((pago) => (
+          <Fila
+            key={pago.fecha}
+            titulo={nombreDePago(pago)}
+            detalle={`${cuando(pago.fecha)} · ${pago.usuario}`}
+            centavos={pago.importeCentavos}
+          />
+        ))}
+      </Filas>
+      <Notas>{sena.notas}</Notas>
+      <div>
+        <Dato titulo="Celular">{telefono}</Dato>
+        <Dato titulo="Reservó">{cuando(sena.fecha)}</Dato>
+      </div>
+    </Ficha>
+  );
+}
+
+function Acciones({ sena }: { sena: Sena }) {
+  const { id, cliente, telefono, faltaCentavos } = sena;
+  const { puede, comercio } = useSesion();
+  const [dialogo, setDialogo] = useState<'pago' | 'plazo' | 'cancelar' | null>(null);
+  const cerrar = () => setDialogo(null);
+  return (
+    <Group gap="xs">
+      {faltaCentavos > 0 && (
+        <Boton tecla="P" onClick={() => setDialogo('pago')}>
+          Paga una parte
+        </Boton>
+      )}
+      <Boton tecla="M" onClick={() => setDialogo('plazo')}>
+        Más días
+      </Boton>
+      <Avisarle telefono={telefono} mensaje={recordatorioDe(sena, comercio.nombre)} />
+      {puede('ventas', 'editar') && (
+        <Boton tecla="Delete" onClick={() => setDialogo('cancelar')}>
+          Cancelar
+        </Boton>
+      )}
+      {dialogo === 'pago' && (
+        <DialogoCobro
+          titulo={`Pago de ${cliente}`}
+          subtitulo={`Falta ${formatearDinero(faltaCentavos)}. La mercadería sigue reservada.`}
+          cobrar={(api, cobro) => api.post(`/senas/${id}/pago`, cobro)}
+          deshacer
+          alCerrar={cerrar}
+        />
+      )}
+      {dialogo === 'plazo' && <Extender sena={sena} alCerrar={cerrar} />}
+      {dialogo === 'cancelar' && <Cancelar sena={sena} alCerrar={cerrar} />}
+    </Group>
+  );
+}

@@ -1,0 +1,44 @@
+import type { Sena } from '#servidor/lib/ventas/senas.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { agregar, conAnticipo, tieneAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
+import { dePrendas } from '@/ventas/vender/cuentas/renglones.ts';
+import { leer, siNoEsta } from '@/ventas/vender/mostrador/cola.ts';
+import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
+import { guardarComo, sePuedeGuardar } from '@/ventas/vender/mostrador/guardarComo.tsx';
+import type { Pasos } from '@/ventas/vender/pasos.ts';
+import { NuevoApartado } from './NuevoApartado.tsx';
+import { anticipoDeSena } from './reglas.ts';
+
+export const apartados: Pasos<'sena'> = {
+  papel: {
+    origen: 'sena',
+    pantalla: 'apartados',
+    tecla: 'R',
+    texto: 'Entregar una reserva',
+    async leer(id, venta) {
+      const sena = await leer<Sena>(`/senas/${id}`);
+      if (sena.estado !== 'apartada') throw new ErrorApi(`La reserva de ${sena.cliente} ya está cerrada.`);
+      return {
+        que: `la reserva de ${sena.cliente}`,
+        lugar: tieneAnticipo(venta, 'sena', id) ? 'sumar' : undefined,
+        de: sena,
+        poner: (b) => conAnticipo(dePrendas('sena', sena.items).reduce(agregar, b), anticipoDeSena(sena)),
+      };
+    },
+  },
+
+  opcion: (venta, { abre }) =>
+    sePuedeGuardar(venta) &&
+    abre('apartados') && {
+      tecla: 'S',
+      texto: 'Reservar con una seña',
+      hacer: () => guardarComo('apartados', NuevoApartado),
+    },
+
+  async ponerAlDia({ anticipos }) {
+    for (const { medio, refId } of anticipos) {
+      const sena = medio === 'sena' && (await leer<Sena>(`/senas/${refId}`).catch(siNoEsta));
+      if (sena) cambiar((b) => conAnticipo(b, anticipoDeSena(sena)));
+    }
+  },
+};

@@ -1,0 +1,46 @@
+import { Group, Text } from '@mantine/core';
+import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
+import type { VentaHallada } from '#servidor/lib/ventas/historialVentas.ts';
+import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
+import { Doble } from '@/nucleo/componentes/Lista.tsx';
+import { esDePrueba } from './comprobantesTextos.ts';
+
+const ESTADOS = {
+  pendiente: 'Esperando a ARCA',
+  rechazado: 'Para revisar',
+  autorizado: 'Autorizada',
+  descartado: 'Descartado',
+} as const;
+
+/** A test that was authorised never looks like a real one that was. */
+export function estadoDe(c: Comprobante) {
+  if (c.estado === 'pendiente' && c.retenido) return 'Buscar en ARCA';
+  return esDePrueba(c) && c.estado === 'autorizado' ? 'De prueba' : ESTADOS[c.estado];
+}
+
+export function EstadoComprobante({ comprobante }: { comprobante: Comprobante }) {
+  return (
+    <Group gap="0.25rem" component="span">
+      <Insignia estado={estadoDe(comprobante)} />
+      {esDePrueba(comprobante) && comprobante.estado !== 'autorizado' && <Insignia estado="De prueba" />}
+    </Group>
+  );
+}
+
+/** In the list of sales. */
+export function FacturaDeVenta({ comprobante, faltaFactura }: VentaHallada) {
+  const falta = (texto: string) => (
+    <Text span inherit c="orange" fw={600}>
+      {texto}
+    </Text>
+  );
+  if (!comprobante) return faltaFactura && falta('Falta');
+  const [nombre, numero] = comprobante.nombre.split(/ (?=\d)/);
+  return (
+    <Doble
+      detalle={numero ?? (comprobante.estado === 'rechazado' ? falta(ESTADOS.rechazado) : ESTADOS.pendiente)}
+    >
+      {nombre}
+    </Doble>
+  );
+}

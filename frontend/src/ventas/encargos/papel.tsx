@@ -1,0 +1,59 @@
+import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { ESTADOS_ENCARGO } from '#shared/papeles.ts';
+import { Bloque, type Comprobante, Destacado, Importe, Linea } from '@/nucleo/impresion/Comprobante.tsx';
+import { redactar } from '@/nucleo/impresion/mensaje.ts';
+
+export const estadoDe = ({ estado }: Encargo) => ESTADOS_ENCARGO[estado].visible;
+
+export const estaAbierto = ({ estado }: Encargo) => estado !== 'entregado' && estado !== 'cancelado';
+
+const enCamino = ({ estado }: Encargo) => estado === 'pendiente' || estado === 'pedido';
+
+/** "Canilla monocomando (2)" */
+export const quePidio = ({ descripcion, cantidad }: Encargo) =>
+  cantidad ? `${descripcion} (${cantidad})` : descripcion;
+
+/** The supplier and the notes are the shop's own business: the customer's copy has neither. */
+export function comprobanteDe(encargo: Encargo): Comprobante {
+  const { cliente, llega } = encargo;
+  return {
+    titulo: `Encargo de ${cliente}`,
+    fecha: encargo.creado,
+    sinSaludo: true,
+    contenido: (
+      <>
+        <Bloque titulo="Qué encargaste">
+          <p>{encargo.descripcion}</p>
+          <Linea titulo="Cantidad">{encargo.cantidad}</Linea>
+        </Bloque>
+        <Bloque>
+          <Linea titulo="Calculamos que llega el">{enCamino(encargo) && llega && formatearDia(llega)}</Linea>
+          <Linea titulo="Te avisamos al">{estaAbierto(encargo) && encargo.telefono}</Linea>
+          {encargo.senaCentavos > 0 && <Importe fuerte titulo="Seña" centavos={encargo.senaCentavos} />}
+        </Bloque>
+        {!estaAbierto(encargo) && <Destacado titulo={estadoDe(encargo).toUpperCase()} />}
+      </>
+    ),
+  };
+}
+
+export function mensajeDe(encargo: Encargo, comercio: string): string {
+  const { cliente, senaCentavos, llega } = encargo;
+  return redactar(
+    [`*${comercio}*`, `Encargo de ${cliente}`, !estaAbierto(encargo) && `*${estadoDe(encargo)}*`],
+    [quePidio(encargo), senaCentavos > 0 && `Seña: ${formatearDinero(senaCentavos)}`],
+    enCamino(encargo)
+      ? [llega && `Calculamos que llega el ${formatearDia(llega)}.`, 'Te avisamos cuando esté.']
+      : [],
+  );
+}
+
+export function avisoDeLlegada(encargo: Encargo, comercio: string): string {
+  const { senaDisponibleCentavos: sena } = encargo;
+  return redactar([
+    `¡Hola! Te escribimos de ${comercio}. Llegó lo que encargaste: ${quePidio(encargo)}.`,
+    sena > 0 && `Tenés ${formatearDinero(sena)} de seña a tu favor.`,
+    'Podés pasar a buscarlo cuando quieras.',
+  ]);
+}

@@ -1,0 +1,110 @@
+import { Autocomplete, Box } from '@mantine/core';
+import { type KeyboardEvent, type Ref, useState } from 'react';
+import { flushSync } from 'react-dom';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { nombrePersona } from '#shared/formato.ts';
+import { CON_CLIENTES } from '#shared/funciones.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
+import { Doble } from '@/nucleo/componentes/Lista.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { pasarDeCampo } from '@/nucleo/teclado/campos.ts';
+
+/** Whom a paper is for: anybody who leaves a name. `id` is for those who have a record. */
+export interface Persona {
+  id?: number;
+  nombre: string;
+  telefono: string | null;
+}
+
+export const NADIE: Persona = { nombre: '', telefono: null };
+
+/** As the service takes it. */
+export const datosDe = ({ nombre, telefono }: Persona) => ({ cliente: nombre, telefono });
+
+interface Props {
+  valor: Persona;
+  alCambiar(persona: Persona): void;
+  /** One of the shop's customers was chosen. */
+  alReconocer?(cliente: Cliente): void;
+  opcional?: boolean;
+  /** It is for a customer's record, where a known customer's telephone is changed. */
+  conFicha?: boolean;
+  conFoco?: boolean;
+  /** Of the name. */
+  ref?: Ref<HTMLInputElement>;
+}
+
+/** Any name will do; the shop's customers are offered as it is typed, and bring their telephone. */
+export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFicha, conFoco, ref }: Props) {
+  const { puede, tiene } = useSesion();
+  const hayClientes = puede('ventas') && tiene(...CON_CLIENTES);
+  const q = hayClientes && valor.id === undefined ? valor.nombre.trim() : '';
+  const { data = [] } = useConsulta<Cliente[]>(q ? '/clientes' : null, { q }, { conservar: true });
+  const clientes = new Map((q ? data : []).slice(0, 6).map((cliente) => [String(cliente.id), cliente]));
+
+  const [escribiendo, setEscribiendo] = useState(false);
+  const ofrece = escribiendo && clientes.size > 0;
+
+  function elegir(clave: string): void {
+    const cliente = clientes.get(clave);
+    if (!cliente) return;
+    alCambiar({ id: cliente.id, nombre: cliente.nombre, telefono: cliente.telefono ?? valor.telefono });
+    alReconocer?.(cliente);
+  }
+
+  /** No two records share a name, so a whole name is that customer. Their telephone locks before the focus moves on. */
+  function reconocerPorSuNombre({ key, currentTarget }: KeyboardEvent): void {
+    const sigue = key === 'Tab' || (key === 'Enter' && !currentTarget.getAttribute('aria-activedescendant'));
+    const suyo = conFicha && sigue && [...clientes.values()].find((c) => c.nombre === nombrePersona(q));
+    if (suyo) flushSync(() => elegir(String(suyo.id)));
+  }
+
+  return (
+    <Box display="contents" onKeyDown={seguirConEnter}>
+      <Autocomplete
+        ref={ref}
+        label="Cliente"
+        data-autofocus={conFoco || undefined}
+        placeholder={opcional ? 'Si querés' : 'Nombre y apellido'}
+        maxLength={80}
+        value={valor.nombre}
+        onChange={(nombre) => {
+          setEscribiendo(true);
+          alCambiar({ nombre, telefono: conFicha && valor.id !== undefined ? null : valor.telefono });
+        }}
+        data={[...clientes.keys()]}
+        filter={({ options }) => options}
+        renderOption={({ option }) => {
+          const cliente = clientes.get(option.value);
+          return <Doble detalle={cliente?.telefono}>{cliente?.nombre}</Doble>;
+        }}
+        withScrollArea={false}
+        comboboxProps={{ onOptionSubmit: elegir }}
+        dropdownOpened={ofrece}
+        onBlur={() => setEscribiendo(false)}
+        onKeyDown={(evento) => {
+          reconocerPorSuNombre(evento);
+          if (evento.key !== 'Escape' || !ofrece) return;
+          // It closes the offer, and not the form.
+          evento.preventDefault();
+          setEscribiendo(false);
+        }}
+      />
+      <CampoCelular
+        maxLength={40}
+        disabled={conFicha && valor.id !== undefined}
+        value={valor.telefono ?? ''}
+        onChange={(evento) => alCambiar({ ...valor, telefono: evento.currentTarget.value })}
+      />
+    </Box>
+  );
+}
+
+/** Few papers can be mended once they are made: after a name or a telephone, Enter goes on and sends nothing. */
+function seguirConEnter(evento: KeyboardEvent): void {
+  const { key, ctrlKey, target, defaultPrevented } = evento;
+  if (key !== 'Enter' || ctrlKey || defaultPrevented || !(target instanceof HTMLInputElement)) return;
+  evento.preventDefault();
+  pasarDeCampo(target);
+}

@@ -1,0 +1,97 @@
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDia, formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { codigoDeVenta } from '@/caja/venta/codigo.ts';
+import {
+  ajustesDe,
+  type Cuenta,
+  facturaDemorada,
+  pagosDe,
+  tituloVenta,
+  totalDe,
+} from '@/caja/venta/cuentas.ts';
+import { formatearCantidad, formatearInstante } from '@/nucleo/formato.ts';
+import {
+  Bloque,
+  type Comprobante,
+  Destacado,
+  Importe,
+  Linea,
+  Renglones,
+} from '@/nucleo/impresion/Comprobante.tsx';
+import { redactar } from '@/nucleo/impresion/mensaje.ts';
+import { BarrasDeVale } from './BarrasDeVale.tsx';
+
+/** For `Entregar`, or for `comoPapel`. */
+export function ticketDe(venta: Venta): Comprobante {
+  const { fecha, anulada, valeEmitido, puntosGanados } = venta;
+  const suFactura = facturaDemorada(venta);
+  return {
+    titulo: tituloVenta(venta),
+    fecha,
+    archivo: venta.provisoria
+      ? `${tituloVenta(venta)} ${formatearInstante(fecha).replace(/[/:]/g, '-')}`
+      : undefined,
+    codigo: venta.provisoria ? undefined : codigoDeVenta(venta.id),
+    sinSaludo: anulada !== null,
+    contenido: (
+      <>
+        {anulada && <Destacado titulo="VENTA ANULADA">{formatearInstante(anulada.fecha)}</Destacado>}
+        <Bloque>
+          <Linea titulo="Cliente">{venta.cliente}</Linea>
+          <Linea titulo="Te atendió">{venta.vendedor ?? venta.usuario}</Linea>
+        </Bloque>
+        <Renglones renglones={venta.renglones} />
+        <Bloque>
+          <Importes cuentas={ajustesDe(venta)} />
+          <Importe fuerte {...totalDe(venta)} />
+          <Importes cuentas={pagosDe(venta)} />
+        </Bloque>
+        <Bloque>
+          <Linea titulo="Puntos que sumaste">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Linea>
+          {venta.notas && <p className="texto">{venta.notas}</p>}
+          {suFactura && <p className="texto">{suFactura}</p>}
+        </Bloque>
+        {valeEmitido && (
+          <Destacado titulo={`Vale por ${formatearDinero(valeEmitido.importeCentavos)}`}>
+            <BarrasDeVale codigo={valeEmitido.codigo} />
+            <strong>{valeEmitido.codigo}</strong>
+            Presentalo en tu próxima compra
+            {valeEmitido.vence && `, hasta el ${formatearDia(valeEmitido.vence)}`}.
+          </Destacado>
+        )}
+      </>
+    ),
+  };
+}
+
+function Importes({ cuentas }: { cuentas: readonly Cuenta[] }) {
+  // biome-ignore lint/suspicious/noArrayIndexKey: drawn once, and two payments may be alike.
+  return cuentas.map((cuenta, lugar) => <Importe key={lugar} siempre {...cuenta} />);
+}
+
+/** The ticket as a WhatsApp message. */
+export function mensajeDeVenta(venta: Venta, comercio: string): string {
+  const { anulada, valeEmitido: vale, puntosGanados } = venta;
+  const escribir = ({ titulo, centavos }: Cuenta) => `${titulo}: ${formatearDinero(centavos)}`;
+  return redactar(
+    [
+      `*${comercio}*`,
+      `${tituloVenta(venta)} · ${formatearInstante(venta.fecha)}`,
+      anulada && '*VENTA ANULADA*',
+    ],
+    venta.renglones.map((r) =>
+      escribir({
+        titulo: `${formatearCantidad(r.cantidad, r.unidad)} × ${r.nombre}`,
+        centavos: r.totalCentavos,
+      }),
+    ),
+    [...ajustesDe(venta).map(escribir), `*${escribir(totalDe(venta))}*`, ...pagosDe(venta).map(escribir)],
+    [
+      puntosGanados > 0 && `Puntos que sumaste: ${formatearNumero(puntosGanados)}`,
+      vale && escribir({ titulo: `Tu vale ${vale.codigo}`, centavos: vale.importeCentavos }),
+      vale?.vence && `Podés usarlo hasta el ${formatearDia(vale.vence)}`,
+      facturaDemorada(venta),
+      'Documento no válido como factura',
+    ],
+  );
+}

@@ -1,0 +1,37 @@
+import { Alert } from '@mantine/core';
+import type { Vale } from '#servidor/lib/ventas/vales.ts';
+import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { CON_VALES } from '#shared/funciones.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { tiene } from '@/nucleo/sesion/sesion.ts';
+import { conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
+import { leer, siNoEsta } from '@/ventas/vender/mostrador/cola.ts';
+import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
+import type { Lugares, Pasos } from '@/ventas/vender/pasos.ts';
+
+export const vales: Pasos = {
+  async tomarCodigo(codigo) {
+    if (!tiene(...CON_VALES) || !/^[a-z\d]{4}[-']?[a-z\d]{4}$/i.test(codigo)) return false;
+    const vale = await leer<Vale>(`/vales/consultar/${codigo.replace("'", '')}`).catch(siNoEsta);
+    if (vale) usarVale(vale);
+    return vale !== undefined;
+  },
+  partes: { bajoLoCobrado: ValeEmitido },
+};
+
+export function usarVale({ codigo, activo, vence, vencido, saldoCentavos }: Vale): void {
+  if (!activo) throw new ErrorApi(`El vale ${codigo} está anulado.`);
+  if (vencido) throw new ErrorApi(`El vale ${codigo} venció el ${formatearDia(vence ?? '')}.`);
+  if (saldoCentavos <= 0) throw new ErrorApi(`El vale ${codigo} ya se usó.`);
+  const nombre = `Vale ${codigo}, de ${formatearDinero(saldoCentavos)}`;
+  cambiar((b) => conAnticipo(b, { medio: 'vale', codigo, nombre, saldoCentavos }));
+}
+
+function ValeEmitido({ venta: { valeEmitido } }: Lugares['bajoLoCobrado']) {
+  if (!valeEmitido) return null;
+  return (
+    <Alert p="xs" ta="center">
+      Su vale es el <b>{valeEmitido.codigo}</b>. Va en el ticket: dáselo al cliente.
+    </Alert>
+  );
+}

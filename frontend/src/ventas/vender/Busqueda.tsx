@@ -1,0 +1,111 @@
+import { Badge } from '@mantine/core';
+import { useDebouncedValue, useWindowEvent } from '@mantine/hooks';
+import { IconBarcode } from '@tabler/icons-react';
+import { type KeyboardEvent, memo, useRef, useState } from 'react';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
+import { formatearNumero, leerNumero } from '#shared/formato.ts';
+import { opcionesDe } from '@/catalogo/ElegirProducto.tsx';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { useCelda } from '@/nucleo/celda.ts';
+import { Elegir, type Opcion } from '@/nucleo/componentes/Elegir.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { capaDeArriba } from '@/nucleo/teclado/capas.tsx';
+import { PAUSA_MAXIMA_MS } from '@/nucleo/teclado/rafaga.ts';
+import { moverActual } from './cuentas/borrador.ts';
+import { editar } from './mostrador/cola.ts';
+import { type Entrada, entrar, multiplo } from './mostrador/entradas.tsx';
+
+const PASOS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
+
+/** Where everything typed goes: a name, a code, or "3*" for the next article. While it is empty, the keys are the sale's. */
+export const Busqueda = memo(() => {
+  const { decir, puede } = useSesion();
+  const campo = useRef<HTMLInputElement>(null);
+  const veces = useCelda(multiplo);
+  const [escrito, setEscrito] = useState('');
+  const codigo = escrito.trim();
+  // The first keys of a scan pass through here, and so does a quantity: searching them would hold up the scan.
+  const [quieto] = useDebouncedValue(codigo, PAUSA_MAXIMA_MS);
+  const q = puede('productos') && codigo && !/^[\d.,]{0,3}$|^\d*[.,]\d*$/.test(quieto) ? quieto : '';
+  const consulta = useConsulta<ListaProductos>(
+    q ? '/productos' : null,
+    { q, limite: 20 },
+    { conservar: true, sinMemoria: true },
+  );
+  const atrasadas = q !== codigo || consulta.isPending || consulta.isPlaceholderData;
+
+  useWindowEvent('keydown', ({ key, ctrlKey, altKey, defaultPrevented }) => {
+    const escribe = /^\S$/.test(key) && !ctrlKey && !altKey && !defaultPrevented;
+    if (escribe && capaDeArriba() === 0) campo.current?.focus();
+  });
+
+  function tomar(entrada: Entrada): void {
+    setEscrito('');
+    entrar({ codigo, ...entrada });
+  }
+
+  const tomarSinMirar = () => tomar({ buscar: puede('productos') && !/^\d+$/.test(codigo) });
+
+  function alEscribir(texto: string): void {
+    const cuantos =
+      /^[\d.,]+\*$/.test(texto) && leerNumero(texto.slice(0, -1).replace('.', ',').replace(/^,/, '0,'));
+    if (cuantos) multiplo.poner(cuantos);
+    setEscrito(cuantos ? '' : texto.trimStart());
+  }
+
+  function alPulsar(evento: KeyboardEvent): void {
+    const { key } = evento;
+    const paso = PASOS[key];
+    // The search forgives a wrong key, which in a barcode would sell another article.
+    const esCodigo = /^\d{8,}$/.test(codigo);
+    if (codigo && key === 'Enter' && (atrasadas || esCodigo)) tomarSinMirar();
+    else if (!codigo && paso) editar((b) => moverActual(b, paso));
+    else if (!codigo && veces && (key === 'Escape' || key === 'Backspace')) multiplo.poner(undefined);
+    else return;
+    evento.preventDefault();
+    evento.stopPropagation();
+  }
+
+  const opciones: Opcion[] = [
+    ...opcionesDe(consulta.data, ({ id }) => tomar({ productoId: id })),
+    {
+      clave: 'nuevo',
+      titulo: `Vender «${codigo}»`,
+      detalle: 'No está cargado: le ponés el precio ahora',
+      elegir: () => tomar({}),
+    },
+  ];
+  const ayuda = puede('productos')
+    ? decir('Pasá el lector o escribí el {producto}')
+    : 'Pasá el lector o escribí el código';
+  return (
+    <div onKeyDownCapture={alPulsar}>
+      <Elegir
+        ref={campo}
+        size="md"
+        autoFocus
+        data-autofocus
+        data-buscador
+        data-cede={escrito ? undefined : '+-'}
+        aria-label={ayuda}
+        placeholder={veces ? `¿De qué lleva ${formatearNumero(veces)}?` : ayuda}
+        leftSection={<IconBarcode size="1.375rem" aria-hidden />}
+        rightSectionWidth={veces && '5.5rem'}
+        rightSection={
+          veces && (
+            <Badge variant="filled" size="lg" fz="md" role="status">
+              × {formatearNumero(veces)}
+            </Badge>
+          )
+        }
+        buscado={escrito}
+        alBuscar={alEscribir}
+        opciones={consulta.error ? [] : opciones}
+        atrasadas={atrasadas}
+        alApurarse={tomarSinMirar}
+        falla={consulta.error}
+        callado={!q || consulta.isPending}
+      />
+    </div>
+  );
+});

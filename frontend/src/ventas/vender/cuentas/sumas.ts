@@ -1,0 +1,135 @@
+import type { ConfigCobroMp } from '#servidor/lib/enLinea/mercadoPago/ajuste.ts';
+import { dentroDe } from '#shared/formato.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import {
+  aplicarPromociones,
+  calcularPagos,
+  entero,
+  type MedioPago,
+  type PlanCuotas,
+  type Promocion,
+  totalBase,
+  totalRenglon,
+} from '#shared/ventas.ts';
+import { beneficioSobre } from '@/ventas/frecuentes/reglas.ts';
+import {
+  type Borrador,
+  type Pago,
+  type Rebaja,
+  type RenglonNuevo,
+  reglaDelAnticipo,
+  sigueLaLista,
+  vuelve,
+} from './borrador.ts';
+
+/** What a sale comes to. The arithmetic is the service's own; this only feeds it in the same order. */
+
+export interface Tarifas {
+  medios: readonly MedioPago[];
+  cuotas: readonly PlanCuotas[];
+  promociones: readonly Promocion[];
+  mercadoPago?: ConfigCobroMp | null;
+}
+
+export type Sumas = ReturnType<typeof sumasDe>;
+
+export function sumasDe(b: Borrador, tarifas: Tarifas) {
+  const lineas = b.renglones.map((r) => ({ totalCentavos: totalDelRenglon(r) }));
+  const promos = aplicarPromociones(b.renglones.map(paraPromos), tarifas.promociones, dentroDe(0));
+  const ahorro = sumarPor(promos, (p) => p.descuentoCentavos);
+  const beneficio = beneficioSobre(b, totalBase(lineas, 0, ahorro).total);
+  const delBeneficio = beneficio?.centavos ?? 0;
+  const seLleva = lineas.filter((linea) => linea.totalCentavos > 0);
+  const rebajable = totalBase(seLleva, delBeneficio, ahorro).total;
+  const { subtotal, promo, descuento, total } = totalBase(
+    lineas,
+    delBeneficio + rebajar(b.rebaja, rebajable),
+    ahorro,
+  );
+
+  const pagado = calcularPagos(Math.max(0, total), b.pagos, tarifas.medios, tarifas.cuotas);
+  const anticipos = usarAnticipos(b, pagado.falta);
+  const falta = pagado.falta - sumarPor(anticipos, (a) => a.importeCentavos);
+  return {
+    subtotalCentavos: subtotal,
+    promos,
+    promoCentavos: promo,
+    beneficio,
+    /** The benefit included. */
+    descuentoCentavos: descuento,
+    /** What a discount on the whole sale comes off. */
+    rebajableCentavos: rebajable,
+    recargoCentavos: pagado.recargos,
+    /** Without surcharges; negative when the shop owes it. */
+    totalCentavos: total,
+    pagos: pagado.pagos,
+    anticipos,
+    faltaCentavos: falta,
+    /** Paid beyond the total, when something was taken out after paying a part. */
+    sobraCentavos: Math.max(0, pagado.cubierto - Math.max(0, total)),
+  };
+}
+
+export const precioDe = (r: RenglonNuevo) => r.precioCentavos ?? r.listaCentavos;
+
+export const descuentoDe = (r: RenglonNuevo) => rebajar(r.rebaja, totalRenglon(precioDe(r), r.cantidad));
+
+export function totalDelRenglon(r: RenglonNuevo): number {
+  const total = totalRenglon(precioDe(r), r.cantidad, descuentoDe(r));
+  return vuelve(r) ? 0 - total : total;
+}
+
+function rebajar(rebaja: Rebaja | undefined, base: number): number {
+  if (!rebaja) return 0;
+  return Math.min(base, 'centavos' in rebaja ? rebaja.centavos : entero((base * rebaja.porcentaje) / 100));
+}
+
+function paraPromos(r: RenglonNuevo) {
+  const sinPromo = !sigueLaLista(r) || precioDe(r) !== r.listaCentavos || descuentoDe(r) > 0;
+  return { productoId: r.productoId, cantidad: r.cantidad, precioUnitario: precioDe(r), sinPromo };
+}
+
+function usarAnticipos(b: Borrador, falta: number) {
+  let resto = falta;
+  return b.anticipos.flatMap((anticipo) => {
+    const regla = reglaDelAnticipo(anticipo);
+    const usable = regla.usable ? regla.usable(anticipo, b) : anticipo.saldoCentavos;
+    if (usable === undefined) return [];
+    const importeCentavos = Math.min(resto, usable);
+    resto -= importeCentavos;
+    return [{ anticipo, importeCentavos }];
+  });
+}
+
+/** What is left of the deposits whose paper this sale closes. Unlike a voucher's balance, it isn't kept. */
+export function senaQueSobra(b: Borrador, { anticipos, totalCentavos }: Sumas): number {
+  return sumarPor(anticipos, ({ anticipo, importeCentavos }) =>
+    reglaDelAnticipo(anticipo).seCierra?.(anticipo, b, totalCentavos)
+      ? anticipo.saldoCentavos - importeCentavos
+      : 0,
+  );
+}
+
+/** A payment with its surcharge and its change. */
+export function calcularPago(pago: Pago, { medios, cuotas }: Tarifas) {
+  const { totalFinal, recargos, vuelto } = calcularPagos(pago.importeCentavos, [pago], medios, cuotas);
+  return { cobradoCentavos: totalFinal, recargoCentavos: recargos, vueltoCentavos: vuelto };
+}
+
+/** The payment that `entregado` makes: all that is due, with change, or the most that it covers with its surcharge. */
+export function pagarCon(todo: Pago, entregado: number | null, tarifas: Tarifas): Pago {
+  const cuesta = (importeCentavos: number) =>
+    calcularPago({ ...todo, importeCentavos }, tarifas).cobradoCentavos;
+  if (entregado === null) return todo;
+  const debido = cuesta(todo.importeCentavos);
+  if (entregado >= debido) return todo.medio === 'efectivo' ? { ...todo, recibidoCentavos: entregado } : todo;
+  let importeCentavos = Math.ceil((entregado * todo.importeCentavos) / debido) + 1;
+  while (cuesta(importeCentavos) > entregado) importeCentavos--;
+  return { ...todo, importeCentavos };
+}
+
+/** The round sums that somebody is likely to pay that with. */
+export function billetesPara(centavos: number): number[] {
+  const redondos = [100_000, 200_000, 1_000_000, 2_000_000].map((de) => Math.ceil(centavos / de) * de);
+  return [...new Set(redondos)].filter((suma) => suma > centavos).slice(-3);
+}

@@ -1,0 +1,81 @@
+import { Autocomplete, TextInput } from '@mantine/core';
+import { useRef } from 'react';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { enMayuscula } from '#shared/formato.ts';
+import type { Unidad } from '#shared/productos.ts';
+import type { ArticuloTipico } from '#shared/tipicos.ts';
+import { CampoUnidad } from '@/catalogo/CamposCatalogo.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import type { Respuesta } from '../mostrador/cola.ts';
+
+interface Datos {
+  nombre: string;
+  precioCentavos: number | null;
+  categoria: string;
+  unidad: Unidad;
+}
+
+interface Props extends Respuesta<FichaProducto> {
+  escrito: string;
+  /** Its number, when it comes from a scale's label. */
+  articuloDeBalanza?: string;
+}
+
+/** Something that the catalogue doesn't know: a name and a price, and the queue moves on. */
+export function AltaEnCaja({ escrito, articuloDeBalanza, alResponder, alCerrar }: Props) {
+  const { decir } = useSesion();
+  const codigo = articuloDeBalanza ?? (/^\S*\d\S*$/.test(escrito) ? escrito : undefined);
+  const precio = useRef<HTMLInputElement>(null);
+  const f = useFormulario<Datos>({
+    nombre: codigo ? '' : enMayuscula(escrito),
+    precioCentavos: null,
+    categoria: '',
+    unidad: articuloDeBalanza ? 'kg' : 'u',
+  });
+  const { nombre } = f.datos;
+  const tipicos =
+    useConsulta<ArticuloTipico[]>('/productos/tipicos', { q: nombre }, { conservar: true }).data ?? [];
+  const crear = useAccion((api) => api.post<FichaProducto>('/productos/desde-caja', { ...f.datos, codigo }), {
+    enFormulario: true,
+    alTerminar: alResponder,
+  });
+  const cual = articuloDeBalanza ? `El artículo ${codigo} de la balanza` : `El código ${codigo}`;
+  return (
+    <Dialogo
+      titulo={codigo ? `${cual} no está cargado` : decir('Vender un {producto} nuevo')}
+      subtitulo="Con el nombre y el precio ya lo podés vender. El resto se completa después."
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Agregar a la venta', ...crear }}
+    >
+      <Autocomplete
+        label="Nombre"
+        data={tipicos.map((tipico) => tipico.nombre)}
+        filter={({ options }) => options}
+        openOnFocus={false}
+        value={nombre}
+        onChange={(nombre) => f.cambiar({ nombre })}
+        onOptionSubmit={(elegido) => f.cambiar(tipicos.find((tipico) => tipico.nombre === elegido) ?? {})}
+        onKeyDown={(evento) => {
+          if (evento.key !== 'Enter') return;
+          evento.preventDefault();
+          precio.current?.focus();
+        }}
+      />
+      <Columnas minimo={7}>
+        <CampoDinero ref={precio} label="Precio" {...f.campo('precioCentavos')} />
+        <CampoUnidad {...f.campo('unidad')} />
+        <TextInput
+          label={enMayuscula(decir('{categoria}'))}
+          placeholder="Si querés"
+          {...f.texto('categoria')}
+        />
+      </Columnas>
+    </Dialogo>
+  );
+}

@@ -1,0 +1,92 @@
+import { Group, Text } from '@mantine/core';
+import { IconArrowDown, IconArrowUp, IconTrash } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { MasVendido, Tecla } from '#servidor/lib/ventas/mostrador.ts';
+import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
+import type { Cerrable } from '../mostrador/dialogo.ts';
+
+const TECLAS_MAXIMO = 48;
+
+type Elegida = Pick<Tecla, 'varianteId' | 'nombre'>;
+
+export function ArmarTeclas({ alCerrar }: Cerrable) {
+  const consulta = useConsulta<Tecla[]>('/ventas/teclas');
+  const [cambiadas, setCambiadas] = useState<readonly Elegida[]>();
+  const teclas = cambiadas ?? consulta.data ?? [];
+
+  const sumar = (nuevas: readonly Elegida[]) =>
+    setCambiadas((antes = teclas) =>
+      [...antes, ...nuevas.filter((n) => !antes.some((t) => t.varianteId === n.varianteId))].slice(
+        0,
+        TECLAS_MAXIMO,
+      ),
+    );
+  const sin = (tecla: Elegida) => teclas.filter((otra) => otra !== tecla);
+  const mover = (tecla: Elegida, lugar: number) =>
+    setCambiadas(sin(tecla).toSpliced(Math.max(0, lugar), 0, tecla));
+
+  const sumarVendidos = useAccion((api) => api.get<MasVendido[]>('/ventas/mas-vendidos'), {
+    alTerminar: sumar,
+  });
+  const guardar = useAccion(
+    (api) => api.put('/ventas/teclas', { variantes: teclas.map((t) => t.varianteId) }),
+    {
+      aviso: 'Teclas rápidas guardadas',
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
+
+  return (
+    <Panel
+      titulo="Teclas rápidas"
+      subtitulo={`${teclas.length} de ${TECLAS_MAXIMO}. Las primeras nueve salen también con Ctrl y su número.`}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Guardar', ...guardar, deshabilitado: !consulta.data }}
+      pie={
+        <Boton tecla="F2" loading={sumarVendidos.ocupada} onClick={sumarVendidos.hacer}>
+          Sumar lo más vendido
+        </Boton>
+      }
+    >
+      <ElegirArticulo
+        label="Agregar una tecla"
+        conLector
+        disabled={teclas.length >= TECLAS_MAXIMO}
+        alElegir={({ variante, nombre }) => sumar([{ varianteId: variante.id, nombre }])}
+      />
+      <Cargado consulta={consulta}>
+        {() =>
+          teclas.length === 0 ? (
+            <Vacio
+              titulo="Todavía no hay teclas"
+              texto="Sirven para lo que no tiene código y para lo que más sale."
+            />
+          ) : (
+            <div>
+              {teclas.map((tecla, lugar) => (
+                <Group key={tecla.varianteId} gap="0.25rem" wrap="nowrap" py="0.125rem">
+                  <Text size="sm" c="dimmed" w="1.5rem" className="cifra">
+                    {lugar + 1}
+                  </Text>
+                  <Text size="sm" flex={1} truncate>
+                    {tecla.nombre}
+                  </Text>
+                  <BotonIcono icono={IconArrowUp} titulo="Subir" onClick={() => mover(tecla, lugar - 1)} />
+                  <BotonIcono icono={IconArrowDown} titulo="Bajar" onClick={() => mover(tecla, lugar + 1)} />
+                  <BotonIcono icono={IconTrash} titulo="Quitar" onClick={() => setCambiadas(sin(tecla))} />
+                </Group>
+              ))}
+            </div>
+          )
+        }
+      </Cargado>
+    </Panel>
+  );
+}

@@ -1,0 +1,108 @@
+import { Text } from '@mantine/core';
+import { useState } from 'react';
+import { formatearDinero } from '#shared/formato.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { useCelda } from '@/nucleo/celda.ts';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { cobroDe } from '@/ventas/mercadoPago/reglas.ts';
+import type { Borrador } from '../cuentas/borrador.ts';
+import type { Cierre, PagoEnCamino } from '../cuentas/entrada.ts';
+import { type Sumas, senaQueSobra, sumasDe, type Tarifas } from '../cuentas/sumas.ts';
+import { importeDe } from '../cuentas/textos.ts';
+import { formasDeReintegro } from '../formas.ts';
+import { Importe } from '../Importe.tsx';
+import type { Respuesta } from '../mostrador/cola.ts';
+import { borrador } from '../mostrador/estado.ts';
+import { partesEn } from '../pasos.ts';
+import clases from './Cobro.module.css';
+import { Formas } from './Formas.tsx';
+import { Pagado } from './Pagado.tsx';
+import { Pagar } from './Pagar.tsx';
+
+interface Props extends Respuesta<Cierre | PagoEnCamino> {
+  tarifas: Tarifas;
+  /** What was tried before, and why the service didn't take it. */
+  rechazado?: { cierre: Cierre; rechazo: ErrorApi };
+}
+
+export interface PropsCobro extends Props {
+  venta: Borrador;
+  sumas: Sumas;
+}
+
+/** How the sale ends: something is due, the shop owes, or nothing is left to do. It has the turn in the queue. */
+export function Cobro(props: Props) {
+  const venta = useCelda(borrador);
+  const sumas = sumasDe(venta, props.tarifas);
+  const devuelve = sumas.totalCentavos < 0 && sumas.sobraCentavos === 0;
+  const Paso = sumas.faltaCentavos > 0 ? Pagar : devuelve ? Reintegrar : Confirmar;
+  return <Paso {...props} venta={venta} sumas={sumas} />;
+}
+
+function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }: PropsCobro) {
+  const formas = formasDeReintegro(venta, tarifas, useSesion());
+  const [medio, setMedio] = useState(rechazado?.cierre.reintegro ?? formas[0]?.medio);
+  const forma = formas.find((una) => una.medio === medio);
+  return (
+    <Dialogo
+      titulo="¿Cómo se lo devolvés?"
+      ancho={38}
+      alCerrar={alCerrar}
+      enviar={{
+        texto: forma?.boton ?? 'Devolver',
+        hacer: () => alResponder({ reintegro: medio }),
+        deshabilitado: !forma,
+        error: rechazado?.rechazo,
+      }}
+    >
+      <div className={clases.cobro}>
+        <Formas formas={formas} elegida={medio} alElegir={setMedio} />
+        <div className={clases.cuenta}>
+          <Importe {...importeDe(sumas)} color="orange" />
+          <Text size="sm" c="dimmed">
+            {forma?.explicacion ?? 'Devolver la plata lo hace el dueño o quien puede anular ventas.'}
+          </Text>
+          <SenaQueSobra centavos={senaQueSobra(venta, sumas)} />
+        </div>
+      </div>
+    </Dialogo>
+  );
+}
+
+function Confirmar({ venta, sumas, rechazado, alResponder, alCerrar }: PropsCobro) {
+  const { sobraCentavos } = sumas;
+  const sobra = new ErrorApi(
+    `Los pagos suman ${formatearDinero(sobraCentavos)} de más.`,
+    venta.pagos.every(cobroDe)
+      ? 'Esa plata ya entró por Mercado Pago: sumá algo a la venta, o quitá el pago y devolvéselo desde su app.'
+      : 'Quitá alguno y cobralo de nuevo.',
+  );
+  return (
+    <Dialogo
+      titulo="No queda nada por cobrar"
+      alCerrar={alCerrar}
+      enviar={{
+        texto: 'Registrar la venta',
+        hacer: () => alResponder({}),
+        deshabilitado: sobraCentavos > 0,
+        error: sobraCentavos > 0 ? sobra : rechazado?.rechazo,
+      }}
+    >
+      <Importe titulo="Total" centavos={sumas.totalCentavos} />
+      <Pagado sumas={sumas} />
+      <SenaQueSobra centavos={senaQueSobra(venta, sumas)} />
+      {venta.deNuevo && partesEn('cobro', { venta })}
+    </Dialogo>
+  );
+}
+
+function SenaQueSobra({ centavos }: { centavos: number }) {
+  if (centavos === 0) return null;
+  return (
+    <Text size="sm" c="orange" fw={600} role="alert">
+      Sobran {formatearDinero(centavos)} de la seña, que no quedan a favor del cliente. Si se los devolvés,
+      anotá el retiro en Caja.
+    </Text>
+  );
+}

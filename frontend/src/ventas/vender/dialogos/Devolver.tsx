@@ -1,0 +1,97 @@
+import { Alert, Group, Stack } from '@mantine/core';
+import { useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { varianteSegura } from '@/catalogo/articulos.ts';
+import { leerProducto } from '@/catalogo/leer.ts';
+import { avisar } from '@/nucleo/componentes/Avisos.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { CampoCantidad } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { Doble } from '@/nucleo/componentes/Lista.tsx';
+import { cuando, formatearCantidad } from '@/nucleo/formato.ts';
+import { useLector } from '@/nucleo/teclado/lector.ts';
+import type { RenglonNuevo } from '../cuentas/borrador.ts';
+import { deTicket, porDevolver } from '../cuentas/renglones.ts';
+import type { Respuesta } from '../mostrador/cola.ts';
+
+/** What comes back of an earlier sale, each at what was really paid for it. */
+export function Devolver({ venta, alResponder, alCerrar }: { venta: Venta } & Respuesta<RenglonNuevo[]>) {
+  const vendidos = venta.renglones.filter((r) => porDevolver(r) > 0);
+  const [cantidades, setCantidades] = useState<Readonly<Record<number, number | null>>>({});
+  const enOtraCuenta = venta.pagos.find((p) => p.aCuentaDe);
+  const cuanto = (r: RenglonDeVenta) => cantidades[r.id] ?? 0;
+  const vuelven = vendidos.filter((r) => cuanto(r) > 0).map((r) => deTicket(venta, r, cuanto(r)));
+
+  function sumarUno(producto: FichaProducto, codigo: string): void {
+    const varianteId = varianteSegura(producto, codigo)?.id;
+    const suyos = vendidos.filter((r) => r.varianteId === varianteId);
+    if (suyos.length === 0) avisar(`${producto.nombre} no está en esta venta.`, { falla: true });
+    setCantidades((antes) => {
+      const r = suyos.find((r) => (antes[r.id] ?? 0) < porDevolver(r));
+      return r ? { ...antes, [r.id]: Math.min(porDevolver(r), (antes[r.id] ?? 0) + 1) } : antes;
+    });
+  }
+  useLector((codigo) => leerProducto(codigo, sumarUno));
+
+  return (
+    <Dialogo
+      titulo={`¿Qué vuelve de la venta N.º ${venta.numero}?`}
+      subtitulo={[cuando(venta.fecha), venta.cliente, 'Escribí cuántos, o pasalos por el lector']
+        .filter(Boolean)
+        .join(' · ')}
+      ancho={36}
+      alCerrar={alCerrar}
+      enviar={{
+        texto: 'Agregar al cambio',
+        hacer: () => alResponder(vuelven),
+        deshabilitado: vuelven.length === 0 || vendidos.some((r) => cuanto(r) > porDevolver(r)),
+      }}
+      pie={
+        vendidos.length > 0 && (
+          <Boton
+            tecla="F2"
+            onClick={() => alResponder(vendidos.map((r) => deTicket(venta, r, porDevolver(r))))}
+          >
+            Vuelve todo
+          </Boton>
+        )
+      }
+    >
+      {vendidos.length === 0 && (
+        <Vacio
+          titulo={venta.obra ? 'De esta obra sólo vuelve lo que se entregó' : 'De esta venta ya volvió todo'}
+        />
+      )}
+      {enOtraCuenta && vendidos.length > 0 && (
+        <Alert color="orange" px="sm" py="0.375rem" role="note">
+          A la cuenta de {enOtraCuenta.aCuentaDe} fueron {formatearDinero(enOtraCuenta.importeCentavos)}. Para
+          devolver ahí y no de la caja, elegí ese cliente (F3) antes de terminar el cambio.
+        </Alert>
+      )}
+      <Stack gap="xs">
+        {vendidos.map((r) => (
+          <Group key={r.id} wrap="nowrap">
+            <CampoCantidad
+              aria-label={`Cuánto vuelve de ${r.nombre}`}
+              placeholder="0"
+              w="6rem"
+              flex="none"
+              unidad={r.unidad}
+              error={cuanto(r) > porDevolver(r)}
+              valor={cantidades[r.id] ?? null}
+              alCambiar={(cantidad) => setCantidades({ ...cantidades, [r.id]: cantidad })}
+            />
+            <Doble
+              detalle={`Hasta ${formatearCantidad(porDevolver(r), r.unidad)}, a ${formatearDinero(deTicket(venta, r, 1).listaCentavos)}`}
+            >
+              {r.nombre}
+            </Doble>
+          </Group>
+        ))}
+      </Stack>
+    </Dialogo>
+  );
+}

@@ -1,0 +1,170 @@
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
+import { redondear } from '#shared/formato.ts';
+import { type LecturaBalanza, leerCodigoBalanza } from '#shared/productos.ts';
+import { ventaDelCodigo } from '@/caja/venta/codigo.ts';
+import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
+import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
+import { api, comoRechazo, ErrorApi, ErrorSinConexion, sinConexion } from '@/nucleo/api/cliente.ts';
+import { insistir } from '@/nucleo/api/insistir.ts';
+import { celda, celdaGuardada } from '@/nucleo/celda.ts';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
+import { puede, tiene } from '@/nucleo/sesion/sesion.ts';
+import { agregar, type RenglonNuevo } from '../cuentas/borrador.ts';
+import { deArticulo, deEtiqueta } from '../cuentas/renglones.ts';
+import { precioDe } from '../cuentas/sumas.ts';
+import { AltaEnCaja } from '../dialogos/AltaEnCaja.tsx';
+import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
+import { Parecidos } from '../dialogos/Parecidos.tsx';
+import { PASOS } from '../pasos.ts';
+import { enOrden, leer, pregunta, preguntar } from './cola.ts';
+import { borrador, cambiar } from './estado.ts';
+import { devolverDe, leerParaCambio } from './papeles.tsx';
+
+/** What the cashier scans, types or touches, on its way to being a line. */
+export interface Entrada {
+  /** As it was scanned or typed. */
+  codigo?: string;
+  /** If it is nobody's code, the first product that it matches; a guess is asked about. */
+  buscar?: boolean;
+  productoId?: number;
+  varianteId?: number;
+  cantidad?: number;
+}
+
+/** After "3*": how many the next article is. */
+export const multiplo = celda<number | undefined>(undefined);
+
+/** Those that aren't a line yet. */
+export const pendientes = celdaGuardada<readonly Entrada[]>('entradas', [], Array.isArray);
+
+export function entrar(entrada: Entrada): void {
+  const conCantidad = { cantidad: multiplo.leer(), ...entrada };
+  multiplo.poner(undefined);
+  pendientes.poner([...pendientes.leer(), conCantidad]);
+  encolar(conCantidad);
+  pregunta.leer().ceder?.();
+}
+
+/** After a reload: those that were still on their way. */
+export function retomarEntradas(): void {
+  pendientes.leer().forEach(encolar);
+}
+
+function encolar(entrada: Entrada): void {
+  enOrden(async () => {
+    for (let seguir = true; seguir; ) {
+      seguir = await resolver(entrada).then(
+        () => false,
+        (error) => probarDeNuevo(entrada, error),
+      );
+    }
+    pendientes.poner(pendientes.leer().slice(1));
+  }, 'entrada');
+}
+
+/** A notice would go unseen between two scans, and the article would leave unpaid. */
+async function probarDeNuevo({ codigo }: Entrada, error: unknown): Promise<boolean> {
+  const respuesta = await preguntar<true>(({ alResponder, alCerrar }) => (
+    <Dialogo
+      titulo="No se agregó a la venta"
+      subtitulo={codigo}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Probar de nuevo', hacer: () => alResponder(true) }}
+    >
+      <Rechazo error={comoRechazo(error)} />
+    </Dialogo>
+  ));
+  return respuesta === true;
+}
+
+async function resolver(entrada: Entrada): Promise<void> {
+  const { productoId, codigo = '', buscar } = entrada;
+  if (productoId) return vender(await leer<FichaProducto>(`/productos/${productoId}`), entrada);
+
+  const { producto, balanza } = await leerCodigo(codigo);
+  if (producto) return vender(producto, entrada, balanza);
+
+  const ventaId = ventaDelCodigo(codigo);
+  if (ventaId) return devolverDe(await leerParaCambio(ventaId));
+
+  for (const pasos of PASOS) if (await pasos.tomarCodigo?.(codigo)) return;
+
+  const hallado = buscar ? await buscarPorNombre(codigo) : 'nuevo';
+  if (hallado === undefined) return;
+  if (hallado !== 'nuevo') return resolver({ ...entrada, productoId: hallado });
+
+  if (sinConexion.leer()) {
+    throw new ErrorSinConexion(
+      'No está cargado, y sin conexión con la PC principal no se puede agregar.',
+      'Buscalo por su nombre, o cargalo cuando vuelva la conexión.',
+    );
+  }
+  const etiqueta = leerEtiqueta(codigo);
+  const nuevo = await preguntar<FichaProducto>((r) => (
+    <AltaEnCaja escrito={codigo} articuloDeBalanza={etiqueta?.codigoArticulo} {...r} />
+  ));
+  if (nuevo) await vender(nuevo, entrada, etiqueta);
+}
+
+/** A scale's label changes with every weight: only its article number names the product. */
+const leerEtiqueta = (codigo: string) => (tiene('balanza') ? leerCodigoBalanza(codigo) : undefined);
+
+/** The product's id; undefined when the cashier wanted none of the guesses. */
+async function buscarPorNombre(escrito: string): Promise<number | 'nuevo' | undefined> {
+  const lista = await leer<ListaProductos>('/productos', { q: escrito, limite: 5 });
+  const [primero] = lista.productos;
+  if (!primero) return 'nuevo';
+  if (!lista.parecidos?.includes(primero.id)) return primero.id;
+  return preguntar<number | 'nuevo'>((r) => <Parecidos escrito={escrito} lista={lista} {...r} />);
+}
+
+async function leerCodigo(codigo: string): Promise<CodigoLeido> {
+  if (puede('productos')) return leer('/productos/leer-codigo', { c: codigo });
+  // For whoever may not see the catalogue: without a price this makes nothing, and it answers a code that it knows.
+  const balanza = leerEtiqueta(codigo);
+  const conocido = { codigo: balanza?.codigoArticulo ?? codigo };
+  const producto = await insistir(() => api.post<FichaProducto>('/productos/desde-caja', conocido)).catch(
+    (error) => {
+      if (error instanceof ErrorApi && error.estado === 400) return null;
+      throw error;
+    },
+  );
+  return { producto, balanza };
+}
+
+async function vender(producto: FichaProducto, entrada: Entrada, etiqueta?: LecturaBalanza): Promise<void> {
+  const articulo = await elegirArticulo(producto, {
+    ...entrada,
+    ...(etiqueta && { codigo: etiqueta.codigoArticulo }),
+  });
+  if (!articulo) return;
+
+  const uno = deArticulo(articulo, borrador.leer().listaId, 1);
+  const leido = { ...uno, ...(etiqueta && deEtiqueta(etiqueta, uno, articulo.precioCentavos)) };
+  const cantidad = redondear(leido.cantidad * (entrada.cantidad ?? 1));
+  await agregarCompleto({ ...leido, cantidad }, Boolean(etiqueta || entrada.cantidad), producto);
+}
+
+/** Asks first for the price or the measure that it lacks. `dicha`: its quantity was typed, or read from a label. */
+export async function agregarCompleto(leido: RenglonNuevo, dicha: boolean, producto?: FichaProducto) {
+  const medida = leido.unidad === 'u' ? Number.isInteger(leido.cantidad) : dicha;
+  const cantidad = medida ? leido.cantidad : 0;
+  const renglon =
+    cantidad > 0 && precioDe(leido) > 0
+      ? leido
+      : await preguntar<RenglonNuevo>((r) => (
+          <FormularioRenglon nuevo renglon={{ ...leido, cantidad }} producto={producto} {...r} />
+        ));
+  if (renglon) cambiar((b) => agregar(b, renglon));
+}
+
+async function elegirArticulo(producto: FichaProducto, { varianteId, codigo }: Entrada) {
+  const variante = producto.variantes.find((v) => v.id === varianteId) ?? varianteSegura(producto, codigo);
+  if (variante) return articuloDe(producto, variante);
+  return preguntar<Articulo>(({ alResponder, alCerrar }) => (
+    <ElegirVariante producto={producto} alElegir={alResponder} alCerrar={alCerrar} />
+  ));
+}
