@@ -9,10 +9,10 @@ import {
   totalFacturaCompra,
 } from '#shared/compras.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { recepcionDe, useCargarCompra } from '@/compras/carga/borrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Adjuntos } from '@/nucleo/componentes/Adjuntos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';

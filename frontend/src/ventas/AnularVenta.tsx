@@ -8,8 +8,8 @@ import { abrirCajonTras } from '@/caja/cajon.ts';
 import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
 import { type Api, ErrorApi } from '@/nucleo/api/cliente.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { avisoAlAnular } from '@/ventas/comprobantes/deVenta.ts';
 import { devolver, nombreConMarca, porDevolver, vuelveSolo } from '@/ventas/mercadoPago/devolucion.tsx';
-import { avisoAlAnular } from './comprobantes.ts';
 import { Importes } from './Importes.tsx';
 
 /** The one way to take a sale back. The change that a sale itself names is its invoice's: nobody offers that as an undo. */

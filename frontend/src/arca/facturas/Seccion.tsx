@@ -18,7 +18,7 @@ import { Columnas, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { comoDataUrl } from '@/nucleo/impresion/papel.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { esDePrueba } from '@/ventas/comprobantesTextos.ts';
+import { esDePrueba } from '@/ventas/comprobantes/textos.ts';
 
 /** From nothing to the first invoice, in steps that an owner follows alone. */
 export default function Facturacion() {

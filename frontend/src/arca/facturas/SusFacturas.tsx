@@ -9,9 +9,9 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { facturaVigente, totalFacturable } from '@/ventas/comprobantes.ts';
-import { EstadoComprobante } from '@/ventas/comprobantes.tsx';
-import { tituloDe } from '@/ventas/comprobantesTextos.ts';
+import { EstadoComprobante } from '@/ventas/comprobantes/celdas.tsx';
+import { facturaVigente, totalFacturable } from '@/ventas/comprobantes/deVenta.ts';
+import { tituloDe } from '@/ventas/comprobantes/textos.ts';
 import { DatosDelCliente } from './DatosDelCliente.tsx';
 import { Ficha } from './Ficha.tsx';
 

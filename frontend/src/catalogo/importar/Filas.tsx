@@ -2,6 +2,8 @@ import { Badge, Checkbox, Text, TextInput } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { EstadoFila, FilaRevisada } from '#servidor/lib/compras/planillas/revision.ts';
 import { aPesos, enMayuscula } from '#shared/formato.ts';
+import { ElegirColumnas } from '@/archivos/revision/ElegirColumnas.tsx';
+import { cambiar } from '@/archivos/revision/enCurso.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
@@ -9,8 +11,6 @@ import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
-import { ElegirColumnas } from '@/nucleo/planillas/ElegirColumnas.tsx';
-import { cambiar } from '@/nucleo/planillas/enCurso.ts';
 import { IMPORTACIONES, type Que } from './que.ts';
 import { EN_CURSO, type EnRevision, replanear } from './revision.tsx';
 

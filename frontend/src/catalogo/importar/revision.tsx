@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import type { Revision } from '#servidor/lib/compras/planillas/revision.ts';
-import { LeerArchivo } from '@/nucleo/asistente/LeerArchivo.tsx';
-import { type Mapeo, mapeoDe } from '@/nucleo/planillas/ElegirColumnas.tsx';
-import { celdaEnCurso, type EnCurso, releer } from '@/nucleo/planillas/enCurso.ts';
+import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
+import { type Mapeo, mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
+import { celdaEnCurso, type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
 import { IMPORTACIONES, type Que } from './que.ts';
 
 export interface EnRevision extends EnCurso<Revision, { mapeo: Mapeo; actualizarStock: boolean }> {

@@ -1,5 +1,5 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { Adjuntos } from '@/nucleo/componentes/Adjuntos.tsx';
+import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 
 export function Archivos({ cliente }: { cliente: Cliente }) {
   return <Adjuntos entidad="cliente" id={cliente.id} />;

@@ -1,8 +1,8 @@
 import { Anchor, Image, Text } from '@mantine/core';
 import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Adjuntos } from '@/nucleo/componentes/Adjuntos.tsx';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 

@@ -4,6 +4,9 @@ import { useMemo, useState } from 'react';
 import { useLocation } from 'wouter';
 import { MAXIMO_RENGLONES_COMPRA, totalComprado } from '#shared/compras.ts';
 import { formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
+import { cambiar, celdaEnCurso } from '@/archivos/revision/enCurso.ts';
+import { Modelo } from '@/archivos/revision/Modelo.tsx';
 import { useCargarCompra } from '@/compras/carga/borrador.ts';
 import {
   ComoSeLee,
@@ -19,7 +22,6 @@ import {
 } from '@/compras/planillas/DeProveedor.tsx';
 import { type Union, Unir } from '@/compras/planillas/Unir.tsx';
 import { ElegirProveedor, useProveedores } from '@/compras/proveedores/ElegirProveedor.tsx';
-import { LeerArchivo } from '@/nucleo/asistente/LeerArchivo.tsx';
 import { useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
@@ -28,8 +30,6 @@ import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { confirmar } from '@/nucleo/componentes/Preguntas.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
-import { cambiar, celdaEnCurso } from '@/nucleo/planillas/enCurso.ts';
-import { Modelo } from '@/nucleo/planillas/Modelo.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { type ArchivoDeCompra, comoCompra, esDudoso, type Revisado, revisados } from './compra.ts';
 

@@ -6,6 +6,7 @@ import type { aplicarLista, CambioDeCosto } from '#servidor/lib/compras/listasPr
 import type { ResumenLista } from '#servidor/lib/compras/listasProveedor/listas.ts';
 import { formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
+import { confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -18,7 +19,6 @@ import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos } from '@/nucleo/formato.ts';
-import { confirmarSiSonMuchos } from '@/nucleo/planillas/enCurso.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CON_LOS_PRECIOS, type ConLosPrecios, cambiaAlgo, type Eleccion, proponer } from './eleccion.ts';
 import { Variacion } from './Variacion.tsx';

@@ -5,6 +5,8 @@ import { useLocation, useSearchParams } from 'wouter';
 import type { RenglonResuelto } from '#servidor/lib/compras/importacionCompras/analisis.ts';
 import type { ResumenLista } from '#servidor/lib/compras/listasProveedor/listas.ts';
 import { formatearNumero } from '#shared/formato.ts';
+import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
+import { celdaEnCurso, confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
 import {
   ComoSeLee,
   type DeProveedor,
@@ -21,7 +23,6 @@ import {
 import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { refrescar } from '@/nucleo/api/consultas.ts';
-import { LeerArchivo } from '@/nucleo/asistente/LeerArchivo.tsx';
 import { useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
@@ -32,7 +33,6 @@ import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { comoOpciones, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { type Columna, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
-import { celdaEnCurso, confirmarSiSonMuchos } from '@/nucleo/planillas/enCurso.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useListas } from './resumen.ts';
 import { Variacion } from './Variacion.tsx';

@@ -7,6 +7,7 @@ import type { PaginaDeLista } from '#servidor/lib/compras/listasProveedor/renglo
 import { formatearNumero } from '#shared/formato.ts';
 import { MAXIMO_A_CREAR } from '#shared/listas.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
+import { confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -19,7 +20,6 @@ import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
-import { confirmarSiSonMuchos } from '@/nucleo/planillas/enCurso.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 interface Props {

@@ -6,11 +6,11 @@ import type { LecturaCompra } from '#servidor/lib/compras/importacionCompras/lec
 import type { Omitida } from '#servidor/lib/compras/importacionCompras/renglones.ts';
 import type { Como } from '#servidor/lib/compras/importacionCompras/resolver.ts';
 import { CAMPOS_COMPRA_IMPORTADA } from '#shared/compras.ts';
+import { ElegirColumnas, type Mapeo, mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
+import { type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
 import type { Celda } from '@/nucleo/celda.ts';
 import { Rechazo, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
-import { ElegirColumnas, type Mapeo, mapeoDe } from '@/nucleo/planillas/ElegirColumnas.tsx';
-import { type EnCurso, releer } from '@/nucleo/planillas/enCurso.ts';
 
 /** What a purchase and a price list share while their file is looked over. */
 

@@ -3,9 +3,9 @@ import { IconArrowBackUp, IconHistory, IconPaperclip } from '@tabler/icons-react
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { Actividad } from '#servidor/lib/nucleo/auditoria.ts';
+import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
 import { api } from '@/nucleo/api/cliente.ts';
-import { Adjuntos } from '@/nucleo/componentes/Adjuntos.tsx';
 import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';

@@ -27,9 +27,9 @@ import {
   IconWash,
 } from '@tabler/icons-react';
 import type { ComponentType } from 'react';
+import { Asistente } from '@/archivos/asistente/Seccion.tsx';
 import { Categorias } from '@/catalogo/Categorias.tsx';
 import { Frecuentes } from '@/clientes/frecuentes/Seccion.tsx';
-import { Asistente } from '@/nucleo/asistente/Seccion.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import type { Sesion } from '@/nucleo/sesion/sesion.ts';
 import { Agencia, TextosDeLaAgencia } from '@/rodados/Seccion.tsx';

@@ -22,9 +22,9 @@ import {
   PAPELES_SUELTOS,
   type Papeles,
 } from '#shared/rodados.ts';
+import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Adjuntos } from '@/nucleo/componentes/Adjuntos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo, Panel } from '@/nucleo/componentes/Dialogo.tsx';

@@ -6,7 +6,7 @@ import type { Enviar } from '@/nucleo/componentes/Dialogo.tsx';
 import type { Sesion } from '@/nucleo/sesion/sesion.ts';
 import { useBiciUsada } from '@/oficios/bicis/forma.tsx';
 import { useCuotasPropias } from '@/oficios/cuotas/forma.tsx';
-import { reintegroADeudor, reintegroEnCuenta, useFiar } from '@/ventas/cuenta/forma.tsx';
+import { reintegroADeudor, reintegroEnCuenta, useFiar } from '@/ventas/fiar/forma.tsx';
 import { reintegroAMano, useMercadoPago } from '@/ventas/mercadoPago/forma.tsx';
 import { reintegroEnVale, useVale } from '@/ventas/vales/forma.tsx';
 import type { Borrador, Pago } from './cuentas/borrador.ts';

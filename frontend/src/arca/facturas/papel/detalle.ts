@@ -4,7 +4,7 @@ import { DOC, netoDe } from '#shared/arca.ts';
 import { aPesos, soloDigitos } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Cuenta } from '@/caja/venta/cuentas.ts';
-import { renglonesConNota } from '@/ventas/comprobantes.ts';
+import { renglonesConNota } from '@/ventas/comprobantes/deVenta.ts';
 
 /** What a voucher's paper says, as figures. */
 

@@ -17,7 +17,7 @@ import {
   Renglones,
 } from '@/nucleo/impresion/Comprobante.tsx';
 import { redactar } from '@/nucleo/impresion/mensaje.ts';
-import { documentoDe, esDePrueba, tituloDe } from '@/ventas/comprobantesTextos.ts';
+import { documentoDe, esDePrueba, tituloDe } from '@/ventas/comprobantes/textos.ts';
 import { detalleDe, direccionQr } from './detalle.ts';
 import estilo from './papel.css?inline';
 

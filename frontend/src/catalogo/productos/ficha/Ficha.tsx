@@ -1,9 +1,9 @@
 import { Alert } from '@mantine/core';
 import { IconArrowBackUp, IconPencil, IconTrash } from '@tabler/icons-react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { BotonEtiquetas } from '@/catalogo/etiquetas/BotonEtiquetas.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { Adjuntos } from '@/nucleo/componentes/Adjuntos.tsx';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';

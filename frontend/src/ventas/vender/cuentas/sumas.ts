@@ -11,7 +11,7 @@ import {
   totalBase,
   totalRenglon,
 } from '#shared/ventas.ts';
-import { beneficioSobre } from '@/ventas/frecuentes/reglas.ts';
+import { beneficioSobre } from '@/ventas/beneficios/reglas.ts';
 import {
   type Borrador,
   type Pago,

@@ -2,9 +2,8 @@ import { Alert, Checkbox, Pill, TextInput } from '@mantine/core';
 import { IconBook } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ProductoCatalogo } from '#servidor/lib/catalogo/catalogoImpreso.ts';
-import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
-import { cuantosProductos } from '@/catalogo/catalogos.ts';
-import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
+import { comoMensaje } from '@/catalogo/impreso/oferta.ts';
+import { papelCatalogo } from '@/catalogo/impreso/papel.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useMembrete } from '@/nucleo/comercio.ts';
@@ -20,8 +19,9 @@ import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { SacarPapel } from '@/nucleo/impresion/SacarPapel.tsx';
 import { mandarPdf } from '@/nucleo/impresion/whatsapp.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { comoMensaje } from './oferta.ts';
-import { papelCatalogo } from './papel.tsx';
+import { CampoCategoria } from './CamposCatalogo.tsx';
+import { cuantosProductos } from './catalogos.ts';
+import { ElegirProducto } from './ElegirProducto.tsx';
 
 /** What the service gives at most. */
 const MAXIMO = 300;

@@ -5,13 +5,13 @@ import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
 import { ENTIDADES_CON_ADJUNTOS, type EntidadConAdjuntos } from '#shared/adjuntos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Cargado } from '@/nucleo/componentes/Estados.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import clases from './adjuntos/Adjuntos.module.css';
-import { Receptor } from './adjuntos/Receptor.tsx';
-import { subir } from './adjuntos/subir.ts';
-import { VerAdjunto } from './adjuntos/VerAdjunto.tsx';
-import { Boton, BotonIcono } from './Boton.tsx';
-import { Cargado } from './Estados.tsx';
+import clases from './Adjuntos.module.css';
+import { Receptor } from './Receptor.tsx';
+import { subir } from './subir.ts';
+import { VerAdjunto } from './VerAdjunto.tsx';
 
 interface Props {
   entidad: EntidadConAdjuntos;

@@ -3,7 +3,7 @@ import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
 import type { VentaHallada } from '#servidor/lib/ventas/historialVentas.ts';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
-import { esDePrueba } from './comprobantesTextos.ts';
+import { esDePrueba } from './textos.ts';
 
 const ESTADOS = {
   pendiente: 'Esperando a ARCA',

@@ -1,10 +1,10 @@
 import { Progress, Stack, Text } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import type { EstadoLectura } from '#servidor/lib/archivos/lectura.ts';
+import { Receptor } from '@/archivos/adjuntos/Receptor.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { celda, useCelda } from '@/nucleo/celda.ts';
-import { Receptor } from '@/nucleo/componentes/adjuntos/Receptor.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';

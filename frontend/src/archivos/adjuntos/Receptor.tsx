@@ -2,9 +2,9 @@ import { FileButton, Group, Text } from '@mantine/core';
 import { IconCamera, IconUpload } from '@tabler/icons-react';
 import { type DragEvent, type ReactNode, useRef, useState } from 'react';
 import { TIPOS } from '#shared/adjuntos.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { capaDeArriba, type Oyente, useOyente } from '@/nucleo/teclado/capas.tsx';
 import { campoConFoco } from '@/nucleo/teclado/lector.ts';
-import { Boton } from '../Boton.tsx';
 import clases from './Adjuntos.module.css';
 import { Camara, useHayCamara } from './Camara.tsx';
 

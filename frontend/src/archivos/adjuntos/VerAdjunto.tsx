@@ -3,9 +3,9 @@ import { IconDownload, IconFile, IconFileOff } from '@tabler/icons-react';
 import { useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { cuando, formatearBytes } from '@/nucleo/formato.ts';
-import { Dialogo } from '../Dialogo.tsx';
-import { Vacio } from '../Estados.tsx';
 import clases from './Adjuntos.module.css';
 
 /** Inside the page: the desktop program opens no other window. */

@@ -1,6 +1,6 @@
 import { MAXIMO_LECTURA_BYTES } from '#shared/lectura.ts';
+import { enBase64 } from '@/archivos/adjuntos/subir.ts';
 import { type Api, ErrorApi } from '@/nucleo/api/cliente.ts';
-import { enBase64 } from '@/nucleo/componentes/adjuntos/subir.ts';
 import { confirmar, type Pregunta } from '@/nucleo/componentes/Preguntas.tsx';
 import { contexto } from '@/nucleo/sesion/sesion.ts';
 

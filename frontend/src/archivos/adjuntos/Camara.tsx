@@ -1,8 +1,8 @@
 import { IconCameraOff } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { dentroDe } from '#shared/formato.ts';
-import { Dialogo } from '../Dialogo.tsx';
-import { Vacio } from '../Estados.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import clases from './Adjuntos.module.css';
 import { comoJpeg } from './subir.ts';
 
