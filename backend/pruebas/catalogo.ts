@@ -3,6 +3,7 @@ import { dato, ejecutar, sql } from '#servidor/db/sql.ts';
 import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { crearProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
+import type { Causa } from '#servidor/lib/catalogo/stock.ts';
 import { FUNCIONES, type Funcion } from '#shared/funciones.ts';
 import { baseDePrueba } from './base.ts';
 
@@ -26,6 +27,11 @@ export function baseConDueno(): Base {
 /** The id of what was written last into the log of changes. */
 export function ultimoCambio(db: Base): number {
   return dato<number>(db, sql`SELECT MAX(id) FROM auditoria`) ?? 0;
+}
+
+/** For a movement of stock that a test needs. */
+export function causa(tipo: Causa['tipo'], referencia?: string): Causa {
+  return { tipo, motivo: 'De prueba', usuarioId: AUTOR, referencia };
 }
 
 /** A product with every feature on. */

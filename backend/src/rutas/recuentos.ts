@@ -1,6 +1,6 @@
 import type { Base } from '../db/conexion.ts';
 import { estadoLectura } from '../lib/archivos/lectura.ts';
-import { cargarLeido, hojaRecuento, leerRecuento } from '../lib/catalogo/hojaRecuento.ts';
+import { cargarLeido, hojaRecuento, leerFotoRecuento } from '../lib/catalogo/hojaRecuento.ts';
 import {
   aplicarRecuento,
   contar,
@@ -35,7 +35,7 @@ export function rutasRecuentos(db: Base): Router {
   r.post('/:id/descartar', editar, (p) => descartarRecuento(db, id(p)), hecho);
 
   r.get('/:id/hoja', editar, (p) => hojaRecuento(db, id(p)));
-  r.post('/:id/leer', editar, (p) => leerRecuento(db, id(p), datos(p)));
+  r.post('/:id/leer', editar, (p) => leerFotoRecuento(db, id(p), datos(p)));
   r.post('/:id/cargar', editar, (p) => cargarLeido(db, id(p), datos(p)));
   return r;
 }

@@ -118,7 +118,7 @@ export interface LecturaRecuento {
 }
 
 /** `datos` is what `pedirLectura` sends. The count itself doesn't change. */
-export async function leerRecuento(db: Base, id: number, datos: Campos): Promise<LecturaRecuento> {
+export async function leerFotoRecuento(db: Base, id: number, datos: Campos): Promise<LecturaRecuento> {
   if (!texto(datos.archivo) || !texto(datos.nombre)) throw new ErrorUsuario('Elegí la foto o el PDF.');
   recuentoAbierto(db, id);
   const { cuerpo, nombre } = await pedirLectura(db, 'recuento', datos, 'Cargá lo contado a mano');

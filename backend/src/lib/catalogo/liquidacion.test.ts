@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, causa, producto, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, fila, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
@@ -71,12 +71,12 @@ test('by age, each product gets the tier of its last goods that came in', async 
   cargar('SIN STOCK', 200, { stockInicial: 0 });
   cargar('SIN CONTROL', 200, { controlaStock: false });
   hace(45);
-  moverStock(db, unica(campera), 3, 'compra', null, AUTOR);
+  moverStock(db, unica(campera), 3, causa('compra'));
   hace(20);
-  moverStock(db, unica(remera), 3, 'lote', null, AUTOR);
+  moverStock(db, unica(remera), 3, causa('lote'));
   // Neither a sale nor a garment that came back makes the goods newer.
-  moverStock(db, unica(buzo), -1, 'venta', null, AUTOR);
-  moverStock(db, unica(buzo), 1, 'devolucion', null, AUTOR);
+  moverStock(db, unica(buzo), -1, causa('venta'));
+  moverStock(db, unica(buzo), 1, causa('devolucion'));
   hace(0);
 
   const tramos = [

@@ -14,7 +14,7 @@ import {
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { cantidad, leerStock, moverStock } from './stock.ts';
+import { type Causa, cantidad, leerStock, moverStock } from './stock.ts';
 import { nombreVariante } from './variantes.ts';
 
 /**
@@ -67,6 +67,8 @@ export function crearPrueba(db: Base, datos: Campos, autorId: number): Prueba {
           VALUES (${cliente}, ${textoOpcional(datos.telefono, 40)}, ${sale.toISOString()},
                   ${masHoras(sale, plazo)}, ${textoOpcional(datos.notas, 300)}, ${autorId})`,
     );
+    const motivo = `A prueba: ${cliente}`;
+    const causa: Causa = { tipo: 'prueba', motivo, usuarioId: autorId, referencia: `prueba:${id}` };
     for (const prenda of prendas) {
       verificarStock(db, prenda);
       ejecutar(
@@ -74,8 +76,7 @@ export function crearPrueba(db: Base, datos: Campos, autorId: number): Prueba {
         sql`INSERT INTO prueba_items (prueba_id, variante_id, cantidad)
             VALUES (${id}, ${prenda.varianteId}, ${prenda.lleva})`,
       );
-      const motivo = `A prueba: ${cliente}`;
-      moverStock(db, prenda.varianteId, -prenda.lleva, 'prueba', motivo, autorId, `prueba:${id}`);
+      moverStock(db, prenda.varianteId, -prenda.lleva, causa);
     }
     registrar(db, {
       usuarioId: autorId,
@@ -101,8 +102,12 @@ export function resolverItem(db: Base, itemId: number, estado: unknown, autorId:
     const { pruebaId, varianteId, cliente } = item;
     cambiarEstado(db, item, estado);
     if (estado === 'devuelta') {
-      const motivo = `Volvió de prueba: ${cliente}`;
-      moverStock(db, varianteId, item.cantidad, 'vuelve_prueba', motivo, autorId, `prueba:${pruebaId}`);
+      moverStock(db, varianteId, item.cantidad, {
+        tipo: 'vuelve_prueba',
+        motivo: `Volvió de prueba: ${cliente}`,
+        usuarioId: autorId,
+        referencia: `prueba:${pruebaId}`,
+      });
     }
     const { etiqueta } = nombreVariante(db, varianteId);
     registrar(db, {
@@ -338,10 +343,9 @@ export const deshacerPrueba: Deshacedor = (db, { antes }, quien) => {
   }
   const ahora = new Date().toISOString();
   ejecutar(db, sql`UPDATE prueba_items SET estado = 'anulada', resuelto = ${ahora} WHERE prueba_id = ${id}`);
-  for (const { varianteId, cantidad } of items) {
-    const motivo = 'Deshacer salida a prueba';
-    moverStock(db, varianteId, cantidad, 'vuelve_prueba', motivo, quien, `prueba:${id}`);
-  }
+  const motivo = 'Deshacer salida a prueba';
+  const causa: Causa = { tipo: 'vuelve_prueba', motivo, usuarioId: quien, referencia: `prueba:${id}` };
+  for (const { varianteId, cantidad } of items) moverStock(db, varianteId, cantidad, causa);
   cerrarSiCorresponde(db, id, ahora);
   return undefined;
 };
@@ -351,8 +355,12 @@ export const deshacerItemPrueba: Deshacedor = (db, { antes }, quien) => {
   const item = itemSinCambios(db, idDe(itemId), estado);
   cambiarEstado(db, item, 'afuera');
   if (estado === 'devuelta') {
-    const motivo = 'Deshacer devolución de prueba';
-    moverStock(db, item.varianteId, -item.cantidad, 'prueba', motivo, quien, `prueba:${item.pruebaId}`);
+    moverStock(db, item.varianteId, -item.cantidad, {
+      tipo: 'prueba',
+      motivo: 'Deshacer devolución de prueba',
+      usuarioId: quien,
+      referencia: `prueba:${item.pruebaId}`,
+    });
   }
   return undefined;
 };

@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, causa, producto, unica } from '#pruebas/catalogo.ts';
 import { enElMomento } from '#pruebas/momento.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
 import type { Base } from '../../db/conexion.ts';
 import { filas, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
-import { cargarLeido, hojaRecuento, leerRecuento } from './hojaRecuento.ts';
+import { cargarLeido, hojaRecuento, leerFotoRecuento } from './hojaRecuento.ts';
 import {
   aplicarRecuento,
   contar,
@@ -57,7 +57,7 @@ test('the reader counts one by one, and applying sets the stock to what was coun
     ['Fideos', null],
   ]);
 
-  moverStock(db, yerba, -1, 'venta', null, AUTOR);
+  moverStock(db, yerba, -1, causa('venta'));
   expect(aplicar(db, id)).toEqual({ ajustados: 1 });
   expect([yerba, azucar, fideos].map((v) => leerStock(db, v))).toEqual([6, 4, 7]);
   expect(() => aplicar(db, id)).toThrow(CERRADO);
@@ -127,7 +127,7 @@ test('only on request what nobody found ends at zero, and only in the sector tha
   const bebida = producto(db, 'Agua', { categoriaNueva: 'Bebidas', stockInicial: 5 });
   const { categoriaId } = bebida;
   const deudora = unica(producto(db, 'Soda', { categoriaId, stockInicial: 1 }));
-  moverStock(db, deudora, -3, 'venta', null, AUTOR);
+  moverStock(db, deudora, -3, causa('venta'));
   const servicio = unica(producto(db, 'Envío', { categoriaId, controlaStock: false, stockInicial: 9 }));
   const yerba = unica(producto(db, 'Yerba', { stockInicial: 8 }));
 
@@ -159,7 +159,9 @@ test('a closed count changes no more, and leaves the list after 60 days', async 
     () => cargarLeido(db, descartado, { renglones: [{ varianteId, cantidad: 1 }] }),
   ];
   for (const cambio of cambios) expect(cambio).toThrow(CERRADO);
-  await expect(leerRecuento(db, descartado, { archivo: 'eA==', nombre: 'a.jpg' })).rejects.toThrow(CERRADO);
+  await expect(leerFotoRecuento(db, descartado, { archivo: 'eA==', nombre: 'a.jpg' })).rejects.toThrow(
+    CERRADO,
+  );
   expect([leerStock(db, varianteId), (await detalleRecuento(db, descartado)).contados]).toEqual([8, 1]);
 
   expect(listarRecuentos(db).map((r) => r.id)).toEqual([abierto, nuevo, descartado]);

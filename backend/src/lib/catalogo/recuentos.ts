@@ -14,10 +14,18 @@ import {
   transaccion,
 } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idDelCamino, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  estaVacio,
+  idDelCamino,
+  listaDe,
+  numeroDe,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { crearRespiro, leerPorTandas } from '../nucleo/respiro.ts';
-import { cantidad, controlarStockMaximo, fijarStock, moverStock } from './stock.ts';
+import { type Causa, cantidad, controlarStockMaximo, fijarStock, moverStock } from './stock.ts';
 
 /** Stock counts ("control de stock"): what is really on the shelves, and then the stock corrected to it. */
 
@@ -332,7 +340,7 @@ export function aplicarRecuento(
       );
     }
     const motivo = `Recuento: ${recuento.nombre}`;
-    const causa = { tipo: 'recuento', motivo, usuarioId: autorId, referencia: referencia(id) } as const;
+    const causa: Causa = { tipo: 'recuento', motivo, usuarioId: autorId, referencia: referencia(id) };
     const deltas = correcciones.flatMap(({ varianteId, real }) => {
       const movido = fijarStock(db, varianteId, real, causa);
       return movido ? [{ varianteId, delta: movido.delta }] : [];
@@ -389,10 +397,10 @@ function loQueNadieEncontro(db: Base, recuento: Recuento): Correccion[] {
 export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {
   const { recuentoId, deltas } = campos(antes);
   const id = Number(recuentoId);
-  for (const cambio of Array.isArray(deltas) ? deltas : []) {
-    const { varianteId, delta } = campos(cambio);
-    const vuelve = -Number(delta);
-    moverStock(db, Number(varianteId), vuelve, 'recuento', 'Deshacer recuento', quien, referencia(id));
+  const motivo = 'Deshacer recuento';
+  const causa: Causa = { tipo: 'recuento', motivo, usuarioId: quien, referencia: referencia(id) };
+  for (const { varianteId, delta } of listaDe(deltas)) {
+    moverStock(db, Number(varianteId), -Number(delta), causa);
   }
   ejecutar(db, sql`UPDATE recuentos SET estado = 'abierto', cerrado = NULL WHERE id = ${id}`);
   return undefined;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, causa, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { dato, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { obtenerProducto } from './productos/ficha.ts';
@@ -9,9 +9,9 @@ test('the ledger always adds up to the stock, to the gram', () => {
   const db = baseConDueno();
   const queso = unica(producto(db, 'Queso', { unidad: 'kg', stockInicial: 0.3 }));
   transaccion(db, () => {
-    moverStock(db, queso, -0.1, 'venta', 'Venta N.º 1', AUTOR, 'venta:1');
-    moverStock(db, queso, -0.2, 'venta', 'Venta N.º 2', AUTOR, 'venta:2');
-    moverStock(db, queso, -1.0004, 'venta', 'Venta N.º 3', null, 'venta:3');
+    moverStock(db, queso, -0.1, causa('venta', 'venta:1'));
+    moverStock(db, queso, -0.2, causa('venta', 'venta:2'));
+    moverStock(db, queso, -1.0004, { ...causa('venta', 'venta:3'), usuarioId: null });
   });
   expect(
     filas(
@@ -24,9 +24,9 @@ test('the ledger always adds up to the stock, to the gram', () => {
     { cantidad: -0.2, stock_resultante: 0, usuario_id: AUTOR, referencia: 'venta:2' },
     { cantidad: -1, stock_resultante: -1, usuario_id: null, referencia: 'venta:3' },
   ]);
-  expect(() => moverStock(db, 99, 1, 'ajuste', null, AUTOR)).toThrow('No encontramos esa variante.');
+  expect(() => moverStock(db, 99, 1, causa('ajuste'))).toThrow('No encontramos esa variante.');
   for (const delta of [1e308, Number.NaN]) {
-    expect(() => moverStock(db, queso, delta, 'compra', null, AUTOR)).toThrow('no puede moverse');
+    expect(() => moverStock(db, queso, delta, causa('compra'))).toThrow('no puede moverse');
   }
   expect(leerStock(db, queso)).toBe(-1);
 });
@@ -42,7 +42,7 @@ test('an adjustment sets what was counted; its undo leaves later sales counted',
   expect(ajustarStock(db, cola, '7', '', AUTOR)).toEqual({ stock: 7 });
   expect(ultimoCambio(db)).toBe(ajuste);
 
-  moverStock(db, cola, -2, 'venta', null, AUTOR);
+  moverStock(db, cola, -2, causa('venta'));
   expect(deshacer(db, ajuste, AUTOR).descripcion).toMatch(/ \(quedan 8\)$/);
   expect(leerStock(db, cola)).toBe(8);
 });
@@ -71,7 +71,7 @@ test('goods with an expiry day come in as a lot, and an undo takes them out', ()
     controlaVencimiento: true,
     lotes: [{ vencimiento: '2027-02-28', cantidad: 12 }],
   });
-  moverStock(db, unica(leche), -14, 'venta', null, AUTOR);
+  moverStock(db, unica(leche), -14, causa('venta'));
   deshacer(db, ultimoCambio(db), AUTOR);
   expect(obtenerProducto(db, leche.id)).toMatchObject({
     stock: -9,

@@ -26,30 +26,29 @@ export const TIPOS_MOVIMIENTO_STOCK = [
 
 export type TipoMovimientoStock = (typeof TIPOS_MOVIMIENTO_STOCK)[number];
 
+/** Why a stock moves, as the ledger keeps it. */
+export interface Causa {
+  tipo: TipoMovimientoStock;
+  /** For people. */
+  motivo: string;
+  /** null: the system by itself. */
+  usuarioId: number | null;
+  /** What did it, as a kind and an id: "venta:12". */
+  referencia?: string;
+}
+
 /**
  * Changes the variant's stock and adds the line to the ledger, inside the caller's transaction.
  * A shop sells what it has in its hands, so the stock may go below zero.
- * `referencia` is the cause, as a kind and an id: "venta:12".
  */
 export function moverStock(
   db: Base,
   varianteId: number,
   delta: number,
-  tipo: TipoMovimientoStock,
-  motivo: string | null,
-  usuarioId: number | null,
-  referencia: string | null = null,
+  causa: Causa,
 ): { movimientoId: number; stock: number } {
   const stock = redondear(partida(leerStock(db, varianteId)) + delta);
-  const causa = { tipo, motivo, usuarioId, referencia };
   return { movimientoId: anotar(db, varianteId, redondear(delta), stock, causa), stock };
-}
-
-interface Causa {
-  tipo: TipoMovimientoStock;
-  motivo: string | null;
-  usuarioId: number | null;
-  referencia: string | null;
 }
 
 /**
@@ -84,7 +83,8 @@ function anotar(db: Base, varianteId: number, delta: number, stock: number, caus
     db,
     sql`INSERT INTO movimientos_stock
           (variante_id, fecha, tipo, cantidad, stock_resultante, motivo, usuario_id, referencia)
-        VALUES (${varianteId}, ${ahora}, ${tipo}, ${delta}, ${stock}, ${motivo}, ${usuarioId}, ${referencia})`,
+        VALUES (${varianteId}, ${ahora}, ${tipo}, ${delta}, ${stock}, ${motivo}, ${usuarioId},
+                ${referencia ?? null})`,
   ).id;
 }
 
@@ -141,12 +141,7 @@ export function ajustarStock(
   const real = cantidad(escrito, unidad, 'la cantidad', true);
   const razon = textoOpcional(motivo, 120) ?? 'Ajuste de stock';
   transaccion(db, () => {
-    const movido = fijarStock(db, varianteId, real, {
-      tipo: 'ajuste',
-      motivo: razon,
-      usuarioId: autorId,
-      referencia: null,
-    });
+    const movido = fijarStock(db, varianteId, real, { tipo: 'ajuste', motivo: razon, usuarioId: autorId });
     if (!movido) return;
     registrar(db, {
       usuarioId: autorId,
@@ -183,7 +178,7 @@ export function agregarLote(
     const id = ingresarLote(db, varianteId, dia, entra, {
       tipo: 'lote',
       motivo: `Ingreso con vencimiento ${formatearDia(dia)}`,
-      autorId,
+      usuarioId: autorId,
     });
     const { cambios } = ejecutar(
       db,
@@ -212,20 +207,21 @@ export function ingresarLote(
   varianteId: number,
   vencimiento: string,
   entra: number,
-  { tipo, motivo, autorId }: { tipo: TipoMovimientoStock; motivo: string; autorId: number },
+  causa: Omit<Causa, 'referencia'>,
 ): number {
   const { id } = ejecutar(
     db,
     sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado)
         VALUES (${varianteId}, ${vencimiento}, ${entra}, ${new Date().toISOString()})`,
   );
-  moverStock(db, varianteId, entra, tipo, motivo, autorId, `lote:${id}`);
+  moverStock(db, varianteId, entra, { ...causa, referencia: `lote:${id}` });
   return id;
 }
 
 export const deshacerAjusteStock: Deshacedor = (db, { antes }, quien) => {
   const { varianteId, delta } = campos(antes);
-  const { stock } = moverStock(db, Number(varianteId), -Number(delta), 'ajuste', 'Deshacer ajuste', quien);
+  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer ajuste', usuarioId: quien };
+  const { stock } = moverStock(db, Number(varianteId), -Number(delta), causa);
   return `quedan ${stock}`;
 };
 
@@ -236,7 +232,8 @@ export const deshacerLote: Deshacedor = (db, { antes }, quien) => {
   ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id = ${id}`);
   if (queda > 0) {
     const motivo = 'Deshacer ingreso con vencimiento';
-    moverStock(db, Number(varianteId), -queda, 'ajuste', motivo, quien, `lote:${id}`);
+    const causa: Causa = { tipo: 'ajuste', motivo, usuarioId: quien, referencia: `lote:${id}` };
+    moverStock(db, Number(varianteId), -queda, causa);
   }
   // As it was before its first lot, so that earlier changes of the product can be undone too.
   if (typeof productoSinLotes === 'number') {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { baseConDueno, causa, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { ejecutar, sql } from '../../db/sql.ts';
 import { leerXlsx } from '../archivos/planilla/index.ts';
 import { guardarAjuste } from '../nucleo/ajustes.ts';
@@ -18,7 +18,7 @@ function comercio() {
   });
   const [, talleL, talleXL] = remera.variantes;
   if (!talleL || !talleXL) throw new Error('Faltan talles');
-  moverStock(db, talleL.id, -2, 'venta', null, AUTOR);
+  moverStock(db, talleL.id, -2, causa('venta'));
   ejecutar(db, sql`UPDATE variantes SET precio_centavos = 2500 WHERE id = ${talleXL.id}`);
   const queso = producto(db, 'queso', {
     unidad: 'kg',
@@ -29,7 +29,7 @@ function comercio() {
   ejecutar(db, sql`UPDATE productos SET marca = '  ' WHERE id = ${queso.id}`);
   const cola = producto(db, 'Cola', { precioCentavos: 150, stockInicial: 2 });
   const agotado = producto(db, 'Agotado', { costoCentavos: 100 });
-  moverStock(db, unica(agotado), -3, 'venta', null, AUTOR);
+  moverStock(db, unica(agotado), -3, causa('venta'));
 
   // Their stock is in what they are made of, or nowhere.
   producto(db, 'Pack', { packVarianteId: unica(cola), packCantidad: 6, costoCentavos: 100 });

@@ -10,22 +10,27 @@ import type { RenglonValido } from './renglones.ts';
 /** What a receipt does to the catalogue: stock, lots, costs and prices. All inside the receipt's transaction. */
 
 /** How the stock ledger tells of it. */
-interface Causa {
+interface PorLaCompra {
   compraId: number;
   motivo: string;
   autorId: number;
 }
 
-const referenciaDe = (compraId: number) => `compra:${compraId}`;
+const causaDe = (tipo: 'compra' | 'anulacion', { compraId, motivo, autorId }: PorLaCompra) => ({
+  tipo,
+  motivo,
+  usuarioId: autorId,
+  referencia: `compra:${compraId}`,
+});
 
 /** Puts the line's goods where a sale takes them from. Gives the lot that it made, if any. */
-export function ingresarRenglon(db: Base, renglon: RenglonValido, causa: Causa): number | null {
+export function ingresarRenglon(db: Base, renglon: RenglonValido, por: PorLaCompra): number | null {
   const { varianteId, cantidad, vencimiento, compuesto, nombre } = renglon;
   const entradas = compuesto ? salidasDeStock(db, varianteId, cantidad) : [{ varianteId, cantidad }];
+  const causa = causaDe('compra', por);
   for (const entra of entradas) {
     controlarStockMaximo(entra.cantidad, `Revisá la cantidad de ${nombre}.`);
-    const { compraId, motivo, autorId } = causa;
-    moverStock(db, entra.varianteId, entra.cantidad, 'compra', motivo, autorId, referenciaDe(compraId));
+    moverStock(db, entra.varianteId, entra.cantidad, causa);
   }
   const [entra] = entradas;
   const suelto = vencimiento && entra && articuloSuelto(db, renglon);
@@ -39,19 +44,19 @@ export function ingresarRenglon(db: Base, renglon: RenglonValido, causa: Causa):
 }
 
 /** Takes out what the ledger says that the purchase put in: its packs and kits may hold something else by now. */
-export function retirarMercaderia(db: Base, { compraId, motivo, autorId }: Causa): void {
-  const referencia = referenciaDe(compraId);
+export function retirarMercaderia(db: Base, por: PorLaCompra): void {
+  const causa = causaDe('anulacion', por);
   for (const entro of filas<Salida>(
     db,
     sql`SELECT variante_id AS varianteId, SUM(cantidad) AS cantidad FROM movimientos_stock
-        WHERE referencia = ${referencia} AND tipo IN ('compra', 'anulacion') GROUP BY variante_id ORDER BY MIN(id)`,
+        WHERE referencia = ${causa.referencia} AND tipo IN ('compra', 'anulacion') GROUP BY variante_id ORDER BY MIN(id)`,
   )) {
     const sale = redondear(entro.cantidad);
-    if (sale !== 0) moverStock(db, entro.varianteId, -sale, 'anulacion', motivo, autorId, referencia);
+    if (sale !== 0) moverStock(db, entro.varianteId, -sale, causa);
   }
   ejecutar(
     db,
-    sql`UPDATE lotes SET cantidad = 0 WHERE id IN (SELECT lote_id FROM compra_items WHERE compra_id = ${compraId})`,
+    sql`UPDATE lotes SET cantidad = 0 WHERE id IN (SELECT lote_id FROM compra_items WHERE compra_id = ${por.compraId})`,
   );
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, producto } from '#pruebas/catalogo.ts';
+import { AUTOR, causa, producto } from '#pruebas/catalogo.ts';
 import { tiendaQueCompra } from '#pruebas/compras.ts';
 import { haceDias } from '#shared/formato.ts';
 import { ejecutar, sql } from '../../db/sql.ts';
@@ -17,10 +17,10 @@ test('what is at its minimum is suggested by what it sold in four weeks', async 
   articulo('Servicio', { stockMinimo: 5, controlaStock: false });
   articulo('Pack', { stockMinimo: 5, packVarianteId: yerba.varianteId, packCantidad: 6 });
 
-  moverStock(db, yerba.varianteId, -22, 'venta', null, AUTOR, 'venta:1');
+  moverStock(db, yerba.varianteId, -22, causa('venta', 'venta:1'));
   ejecutar(db, sql`UPDATE movimientos_stock SET fecha = ${haceDias(29)}`);
-  moverStock(db, yerba.varianteId, -13, 'venta', null, AUTOR, 'venta:2');
-  moverStock(db, yerba.varianteId, 2, 'anulacion', null, AUTOR, 'venta:2');
+  moverStock(db, yerba.varianteId, -13, causa('venta', 'venta:2'));
+  moverStock(db, yerba.varianteId, 2, causa('anulacion', 'venta:2'));
   anularCompra(db, recibir([yerba.renglon(50)]).compra.id, '', AUTOR);
 
   const ver = async (proveedorId?: number) =>

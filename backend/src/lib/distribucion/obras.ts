@@ -3,7 +3,7 @@ import { type EstadoObra, TOPE_DE_OBRAS } from '#shared/obras.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
-import { moverStock } from '../catalogo/stock.ts';
+import { type Causa, moverStock } from '../catalogo/stock.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, cantidadDe, enteroDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -102,16 +102,15 @@ export function entregarObra(
     if (obra.estado === 'anulada') throw new ErrorUsuario('La venta de esta obra está anulada.');
     const entrega = leerEntrega(obra, datos.items);
     const remito = anotarRemito(db, { ...obra, obraId: id }, datos, usuarioId);
-    const motivo = `Entrega de la obra ${obra.nombre} (remito N.º ${remito.numero})`;
+    const causa: Causa = {
+      tipo: 'venta',
+      motivo: `Entrega de la obra ${obra.nombre} (remito N.º ${remito.numero})`,
+      usuarioId,
+      referencia: `remito:${remito.id}`,
+    };
     for (const [item, cantidad] of entrega) {
-      const movimientos = descontarStock(
-        db,
-        item.varianteId,
-        cantidad,
-        motivo,
-        usuarioId,
-        `remito:${remito.id}`,
-      );
+      const movimientos = salidasDeStock(db, item.varianteId, cantidad);
+      for (const s of movimientos) moverStock(db, s.varianteId, -s.cantidad, causa);
       sumarEntregado(db, item.id, cantidad);
       const deLaObra = { obraItemId: item.id, faltaDespues: redondear(item.falta - cantidad), movimientos };
       anotarRenglonDeRemito(db, remito.id, { ...item, cantidad }, deLaObra);
@@ -145,20 +144,6 @@ function leerEntrega({ items }: Obra, indicados: unknown): Map<ItemDeObra, numbe
   return entrega;
 }
 
-/** Takes it out of the stock as a sale would, and gives what it took. */
-function descontarStock(
-  db: Base,
-  varianteId: number,
-  cantidad: number,
-  motivo: string,
-  usuarioId: number,
-  referencia: string,
-): Salida[] {
-  const salidas = salidasDeStock(db, varianteId, cantidad);
-  for (const s of salidas) moverStock(db, s.varianteId, -s.cantidad, 'venta', motivo, usuarioId, referencia);
-  return salidas;
-}
-
 /** Of a work or of a plain sale. There is no way back from it. */
 export function anularRemito(db: Base, id: number, usuarioId: number): Remito {
   return transaccion(db, () => {
@@ -185,11 +170,10 @@ function devolverRemito(db: Base, id: number, usuarioId: number): Remito {
         FROM remito_items r JOIN obra_items o ON o.id = r.obra_item_id WHERE r.remito_id = ${id} ORDER BY r.id`,
   );
   const motivo = `Anulación del remito N.º ${remito.numero}`;
+  const causa: Causa = { tipo: 'devolucion', motivo, usuarioId, referencia: `remito:${id}` };
   for (const { itemId, cantidad, movimientos, enLaObra } of renglones) {
     if (cantidad > enLaObra) throw new ErrorUsuario('Parte de este remito ya volvió en un cambio.');
-    for (const s of salidasAnotadas(movimientos)) {
-      moverStock(db, s.varianteId, s.cantidad, 'devolucion', motivo, usuarioId, `remito:${id}`);
-    }
+    for (const s of salidasAnotadas(movimientos)) moverStock(db, s.varianteId, s.cantidad, causa);
     sumarEntregado(db, itemId, -cantidad);
   }
   ejecutar(db, sql`UPDATE remitos SET anulado = ${new Date().toISOString()} WHERE id = ${id}`);

@@ -2,7 +2,7 @@ import { formatearImporte } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacerVolverAPrueba, volverAPrueba } from '../catalogo/pruebas.ts';
-import { moverStock } from '../catalogo/stock.ts';
+import { type Causa, moverStock } from '../catalogo/stock.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
@@ -168,22 +168,22 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
 /** Puts back what the sale took, as the sale itself recorded it: the catalogue may have changed since. */
 function devolverStock(db: Base, { id, numero }: Venta, usuarioId: number): void {
   const motivo = `Anulación de la venta N.º ${numero}`;
+  const causa: Causa = { tipo: 'anulacion', motivo, usuarioId, referencia: `venta:${id}` };
   for (const { varianteId, cantidad, perdida } of salidasDeVenta(db, id)) {
-    moverStock(db, varianteId, cantidad, 'anulacion', motivo, usuarioId, `venta:${id}`);
-    if (perdida) {
-      moverStock(db, varianteId, -cantidad, 'anulacion', `${motivo} (pérdida)`, usuarioId, `venta:${id}`);
-    }
+    moverStock(db, varianteId, cantidad, causa);
+    if (perdida) moverStock(db, varianteId, -cantidad, { ...causa, motivo: `${motivo} (pérdida)` });
   }
   for (const itemId of aPruebaDe(db, id)) volverAPrueba(db, itemId);
 }
 
 function volverASacarStock(db: Base, { id, numero }: Venta, usuarioId: number): void {
   const motivo = `Deshacer anulación de la venta N.º ${numero}`;
+  const causa: Causa = { tipo: 'venta', motivo, usuarioId, referencia: `venta:${id}` };
   for (const { varianteId, cantidad, perdida } of salidasDeVenta(db, id)) {
-    moverStock(db, varianteId, -cantidad, 'venta', motivo, usuarioId, `venta:${id}`);
+    moverStock(db, varianteId, -cantidad, causa);
     if (perdida) {
       const otraVez = `${perdida}: deshacer anulación de la venta N.º ${numero}`;
-      moverStock(db, varianteId, cantidad, 'perdida', otraVez, usuarioId, `venta:${id}`);
+      moverStock(db, varianteId, cantidad, { ...causa, tipo: 'perdida', motivo: otraVez });
     }
   }
   for (const itemId of aPruebaDe(db, id)) deshacerVolverAPrueba(db, itemId);

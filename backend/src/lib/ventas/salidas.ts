@@ -2,7 +2,7 @@ import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, filas, sql } from '../../db/sql.ts';
 import { componentesKit } from '../catalogo/productos/kit.ts';
-import { moverStock } from '../catalogo/stock.ts';
+import { type Causa, moverStock } from '../catalogo/stock.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 
 /** Stock that leaves with what is sold; a negative quantity comes back. */
@@ -92,17 +92,13 @@ const SALIDAS = sql`
 export function moverSalida(
   db: Base,
   { varianteId, cantidad }: Salida,
-  { motivo, referencia, usuarioId, perdida }: MotivoSalida,
+  { perdida, ...causa }: CausaSalida,
 ): void {
-  const tipo = cantidad > 0 ? 'venta' : 'devolucion';
-  moverStock(db, varianteId, -cantidad, tipo, motivo, usuarioId, referencia);
-  if (perdida) moverStock(db, varianteId, cantidad, 'perdida', perdida, usuarioId, referencia);
+  moverStock(db, varianteId, -cantidad, { ...causa, tipo: cantidad > 0 ? 'venta' : 'devolucion' });
+  if (perdida) moverStock(db, varianteId, cantidad, { ...causa, tipo: 'perdida', motivo: perdida });
 }
 
-interface MotivoSalida {
-  motivo: string;
-  referencia: string;
-  usuarioId: number;
+interface CausaSalida extends Omit<Causa, 'tipo'> {
   /** Why what came back can't be sold again. */
   perdida: string | null;
 }

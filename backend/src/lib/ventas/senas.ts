@@ -12,7 +12,7 @@ import {
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
-import { moverStock } from '../catalogo/stock.ts';
+import { type Causa, moverStock } from '../catalogo/stock.ts';
 import {
   type ArticuloIndicado,
   leerArticulo,
@@ -197,7 +197,7 @@ export function cancelarSena(
       ? validarCobro(db, funciones, estaVacio(datos.medio) ? 'efectivo' : datos.medio, queda)
       : undefined;
   return transaccion(db, () => {
-    moverPrendas(db, reservadas(db, id), 'vuelve_apartado', seCancelo(cliente), autorId);
+    moverPrendas(db, reservadas(db, id), seCancelo(cliente, autorId));
     const cobroId = devolucion
       ? registrarCobro(
           db,
@@ -314,7 +314,7 @@ export function reabrirSena(db: Base, ventaId: number, usuarioId: number): void 
         WHERE estado = 'retirada' AND id IN ${conjunto(vuelven.map((p) => p.senaId))}`,
   );
   for (const prenda of vuelven.filter((p) => p.estado === 'cancelada')) {
-    moverPrendas(db, [prenda], 'vuelve_apartado', seCancelo(prenda.cliente), usuarioId);
+    moverPrendas(db, [prenda], seCancelo(prenda.cliente, usuarioId));
   }
 }
 
@@ -353,7 +353,8 @@ function apartar(
         VALUES (${senaId}, ${varianteId}, ${nombre}, ${cantidad}, ${precioCentavos})`,
   );
   for (const salida of salidasDeStock(db, varianteId, cantidad)) {
-    mover(db, { id, senaId, varianteId }, salida, 'apartado', `Reservada para ${cliente}`, quien);
+    const motivo = `Reservada para ${cliente}`;
+    mover(db, { id, senaId, varianteId }, salida, { tipo: 'apartado', motivo, usuarioId: quien });
   }
 }
 
@@ -380,18 +381,14 @@ function reservadas(db: Base, senaId: number): Prenda[] {
   return leerPrendas(db, sql`i.sena_id = ${senaId} AND i.retirado_venta_id IS NULL`);
 }
 
-type Sentido = 'apartado' | 'vuelve_apartado';
+interface CausaPrenda extends Omit<Causa, 'referencia'> {
+  tipo: 'apartado' | 'vuelve_apartado';
+}
 
 /** Puts garments back into the stock, or aside again. */
-function moverPrendas(
-  db: Base,
-  prendas: readonly Prenda[],
-  sentido: Sentido,
-  motivo: string,
-  quien: number,
-): void {
+function moverPrendas(db: Base, prendas: readonly Prenda[], causa: CausaPrenda): void {
   for (const prenda of prendas) {
-    for (const salida of salidasDePrenda(db, prenda)) mover(db, prenda, salida, sentido, motivo, quien);
+    for (const salida of salidasDePrenda(db, prenda)) mover(db, prenda, salida, causa);
   }
 }
 
@@ -412,19 +409,21 @@ function salidasDePrenda(db: Base, { id, senaId, varianteId, cantidad }: Prenda)
   );
 }
 
-const seCancelo = (cliente: string) => `Se canceló la reserva de ${cliente}`;
+const seCancelo = (cliente: string, usuarioId: number): CausaPrenda => ({
+  tipo: 'vuelve_apartado',
+  motivo: `Se canceló la reserva de ${cliente}`,
+  usuarioId,
+});
 
 function mover(
   db: Base,
   prenda: Pick<Prenda, 'id' | 'senaId' | 'varianteId'>,
   { varianteId, cantidad }: Salida,
-  sentido: Sentido,
-  motivo: string,
-  quien: number,
+  causa: CausaPrenda,
 ): void {
-  const delta = sentido === 'apartado' ? -cantidad : cantidad;
+  const delta = causa.tipo === 'apartado' ? -cantidad : cantidad;
   const referencia = varianteId === prenda.varianteId ? `sena:${prenda.senaId}` : `sena_item:${prenda.id}`;
-  moverStock(db, varianteId, delta, sentido, motivo, quien, referencia);
+  moverStock(db, varianteId, delta, { ...causa, referencia });
 }
 
 // --- Reading -------------------------------------------------------------------------------------
@@ -521,7 +520,8 @@ export const deshacerSena: Deshacedor = (db, { antes }, quien) => {
   }
   const pagos = sql`SELECT c.id FROM cobros c WHERE c.ref_id = ${id} AND c.tipo = 'sena' AND c.activo = 1`;
   for (const cobroId of columna<number>(db, pagos)) activarCobro(db, cobroId, false);
-  moverPrendas(db, reservadas(db, id), 'vuelve_apartado', 'Deshacer reserva', quien);
+  const causa = { tipo: 'vuelve_apartado', motivo: 'Deshacer reserva', usuarioId: quien } as const;
+  moverPrendas(db, reservadas(db, id), causa);
   cerrar(db, id);
   return undefined;
 };
@@ -543,7 +543,8 @@ export const deshacerSenaCancelada: Deshacedor = (db, { antes }, quien) => {
   const id = idDe(senaId);
   if (obtenerSena(db, id).estado !== 'cancelada') return undefined;
   if (cobroId != null) activarCobro(db, idDe(cobroId), false);
-  moverPrendas(db, reservadas(db, id), 'apartado', 'Deshacer cancelación de la reserva', quien);
+  const motivo = 'Deshacer cancelación de la reserva';
+  moverPrendas(db, reservadas(db, id), { tipo: 'apartado', motivo, usuarioId: quien });
   ejecutar(db, sql`UPDATE senas SET estado = 'apartada', cerrada = NULL WHERE id = ${id}`);
   return undefined;
 };

@@ -5,7 +5,7 @@ import { fila, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, redondeadoDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
-import { leerStock, moverStock } from '../stock.ts';
+import { type Causa, leerStock, moverStock } from '../stock.ts';
 import { nombreVariante, primeraVariante } from '../variantes.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 
@@ -40,8 +40,8 @@ export function abrirBolsa(
   return transaccion(db, () => {
     const sale = `Se abrió para vender suelto (${suelto.nombre})`;
     const entra = `${bolsas === 1 ? 'Se abrió' : 'Se abrieron'} ${abiertas}`;
-    moverStock(db, bolsa, -bolsas, 'apertura', sale, autorId);
-    moverStock(db, suVariante, kilos, 'apertura', entra, autorId);
+    moverStock(db, bolsa, -bolsas, { tipo: 'apertura', motivo: sale, usuarioId: autorId });
+    moverStock(db, suVariante, kilos, { tipo: 'apertura', motivo: entra, usuarioId: autorId });
     const suma = `${formatearNumero(kilos)}${sufijoUnidad(unidadDe(suelto.unidad))}`;
     const cambioId = registrar(db, {
       usuarioId: autorId,
@@ -65,8 +65,8 @@ function verificarBolsas(hay: number, bolsas: number): void {
 
 export const deshacerAperturaBolsa: Deshacedor = (db, { antes }, quien) => {
   const { bolsa, suelta, bolsas, kilos } = campos(antes);
-  const motivo = 'Deshacer apertura de bolsa';
-  moverStock(db, Number(suelta), -Number(kilos), 'apertura', motivo, quien);
-  moverStock(db, Number(bolsa), Number(bolsas), 'apertura', motivo, quien);
+  const causa: Causa = { tipo: 'apertura', motivo: 'Deshacer apertura de bolsa', usuarioId: quien };
+  moverStock(db, Number(suelta), -Number(kilos), causa);
+  moverStock(db, Number(bolsa), Number(bolsas), causa);
   return undefined;
 };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, causa, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { dato, sql } from '../../../db/sql.ts';
 import { deshacer } from '../../nucleo/auditoria.ts';
 import { leerStock, moverStock } from '../stock.ts';
@@ -134,7 +134,7 @@ test('closed bags fill the loose product, as many as there are', () => {
     stock: 30,
     suelto: { bolsasEnStock: 1, nombre: 'Alimento 15 kg' },
   });
-  moverStock(db, unica(suelto), -20, 'venta', null, AUTOR);
+  moverStock(db, unica(suelto), -20, causa('venta'));
   deshacer(db, ultimoCambio(db), AUTOR);
   expect([leerStock(db, bolsa), leerStock(db, unica(suelto))]).toEqual([3, -20]);
   expect(() => abrirBolsa(db, suelto.id, 0, AUTOR)).toThrow('Elegí cuántas bolsas abrís.');

@@ -206,7 +206,9 @@ function agregarVariante(
     agregarCodigo(db, id, codigo);
   }
   const inicial = cantidad(stock ?? 0, unidad, 'el stock');
-  if (inicial !== 0) moverStock(db, id, inicial, 'inicial', 'Stock inicial', autorId);
+  if (inicial !== 0) {
+    moverStock(db, id, inicial, { tipo: 'inicial', motivo: 'Stock inicial', usuarioId: autorId });
+  }
 }
 
 function agregarCodigo(db: Base, varianteId: number, { codigo, tipo }: Codigo): void {
@@ -239,7 +241,7 @@ function ingresarLotes(db: Base, productoId: number, lotes: readonly LoteNuevo[]
   if (primera === undefined) return;
   for (const { vencimiento, entra } of lotes) {
     const motivo = `Stock inicial que vence el ${formatearDia(vencimiento)}`;
-    ingresarLote(db, primera, vencimiento, entra, { tipo: 'inicial', motivo, autorId });
+    ingresarLote(db, primera, vencimiento, entra, { tipo: 'inicial', motivo, usuarioId: autorId });
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, causa, producto, unica } from '#pruebas/catalogo.ts';
 import { enElMomento } from '#pruebas/momento.ts';
 import { venta } from '#pruebas/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -129,7 +129,7 @@ test.each<[string, ([number, number] | number)[], quedan: number[], vence: numbe
   for (const paso of pasos) {
     vi.advanceTimersByTime(1000);
     if (Array.isArray(paso)) agregarLote(db, yogur, dia(paso[0]), paso[1], AUTOR);
-    else moverStock(db, yogur, paso, paso < 0 ? 'venta' : 'compra', null, AUTOR);
+    else moverStock(db, yogur, paso, causa(paso < 0 ? 'venta' : 'compra'));
   }
   const { lotes, proximoVencimiento } = obtenerProducto(db, ficha.id);
   expect(lotes.map((lote) => lote.queda)).toEqual(quedan);

@@ -6,7 +6,7 @@ import { dato, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
-import { leerStock, moverStock } from '../stock.ts';
+import { type Causa, leerStock, moverStock } from '../stock.ts';
 import { primeraVariante } from '../variantes.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { crearProducto } from './guardar.ts';
@@ -56,10 +56,11 @@ export function pasarARetazo(
   const cuanto = `${formatearNumero(empezado)}${sufijoUnidad(unidadDe(rollo.unidad))}`;
   return transaccion(db, () => {
     const sale = `${seTira ? 'Retazo dado de baja' : 'Pasó a retazos'} (${cuanto})`;
-    moverStock(db, variante, -empezado, 'ajuste', sale, autorId);
+    moverStock(db, variante, -empezado, { tipo: 'ajuste', motivo: sale, usuarioId: autorId });
     const retazos = seTira ? null : varianteDeRetazos(db, rollo, precioCentavos, autorId, funciones);
     if (retazos !== null) {
-      moverStock(db, retazos, empezado, 'ajuste', `Retazo de ${rollo.nombre}`, autorId);
+      const entra = `Retazo de ${rollo.nombre}`;
+      moverStock(db, retazos, empezado, { tipo: 'ajuste', motivo: entra, usuarioId: autorId });
     }
     const hizo = seTira ? 'Dio de baja el retazo de' : 'Pasó a retazos lo que quedaba del rollo de';
     const cambioId = registrar(db, {
@@ -114,9 +115,8 @@ function varianteDeRetazos(
 
 export const deshacerRetazo: Deshacedor = (db, { antes }, quien) => {
   const { variante, cantidad, retazos } = campos(antes);
-  moverStock(db, Number(variante), Number(cantidad), 'ajuste', 'Deshacer retazo', quien);
-  if (typeof retazos === 'number') {
-    moverStock(db, retazos, -Number(cantidad), 'ajuste', 'Deshacer retazo', quien);
-  }
+  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer retazo', usuarioId: quien };
+  moverStock(db, Number(variante), Number(cantidad), causa);
+  if (typeof retazos === 'number') moverStock(db, retazos, -Number(cantidad), causa);
   return undefined;
 };

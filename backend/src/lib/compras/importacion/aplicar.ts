@@ -12,7 +12,7 @@ import {
   fotosDeProductos,
 } from '../../catalogo/productos/historia.ts';
 import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
-import { fijarStock, moverStock } from '../../catalogo/stock.ts';
+import { type Causa, fijarStock, moverStock } from '../../catalogo/stock.ts';
 import { primeraVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, idsDe, listaDe, numeroDe } from '../../nucleo/entrada.ts';
@@ -106,8 +106,9 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues }, quien) =
   }
   actualizarCostoKits(db);
 
+  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer importación', usuarioId: quien };
   for (const { varianteId, delta } of listaDe(stock)) {
-    moverStock(db, idDe(varianteId), -numeroDe(delta), 'ajuste', 'Deshacer importación', quien);
+    moverStock(db, idDe(varianteId), -numeroDe(delta), causa);
   }
   return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
 };
@@ -128,12 +129,12 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
   const funciones = funcionesActivas(db);
   const categoriaDe = unaVez((nombre) => obtenerOCrearCategoria(db, nombre, autorId));
   const proveedorDe = unaVez((nombre) => obtenerOCrearProveedor(db, nombre, autorId));
-  const causa = {
+  const causa: Causa = {
     tipo: 'ajuste',
     motivo: `Importación de ${archivo}`,
     usuarioId: autorId,
     referencia: `importacion:${id}`,
-  } as const;
+  };
   const creados: number[] = [];
   const stock: { varianteId: number; delta: number }[] = [];
 

@@ -37,7 +37,7 @@ export function tomarBiciUsada(
   const varianteId = variantes[0]?.id;
   if (varianteId === undefined) throw new Error(`El producto ${productoId} no tiene variante`);
   const motivo = `Bici usada en parte de pago (venta N.º ${numero})`;
-  moverStock(db, varianteId, 1, 'compra', motivo, usuarioId, `venta:${ventaId}`);
+  moverStock(db, varianteId, 1, { tipo: 'compra', motivo, usuarioId, referencia: `venta:${ventaId}` });
   ejecutar(db, sql`UPDATE productos SET para_completar = 1, bici = 'cuadro' WHERE id = ${productoId}`);
   return ejecutar(
     db,
@@ -68,10 +68,13 @@ export function usadasAlAnular(db: Base, ventaId: number, reaplicar: boolean, us
         'No se puede anular esta venta. Si hace falta, anulá primero la venta de la bici usada.',
       );
     }
-    const de = `de la venta N.º ${numero} (bici usada en parte de pago)`;
-    if (reaplicar)
-      moverStock(db, varianteId, 1, 'compra', `Deshacer anulación ${de}`, usuarioId, `venta:${ventaId}`);
-    else moverStock(db, varianteId, -1, 'anulacion', `Anulación ${de}`, usuarioId, `venta:${ventaId}`);
+    const que = reaplicar ? 'Deshacer anulación' : 'Anulación';
+    moverStock(db, varianteId, reaplicar ? 1 : -1, {
+      tipo: reaplicar ? 'compra' : 'anulacion',
+      motivo: `${que} de la venta N.º ${numero} (bici usada en parte de pago)`,
+      usuarioId,
+      referencia: `venta:${ventaId}`,
+    });
     activarProducto(db, productoId, reaplicar);
     ejecutar(db, sql`UPDATE bicis_usadas SET activo = ${reaplicar ? 1 : 0} WHERE id = ${id}`);
   }
