@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect } from 'vitest';
 import type { Base } from '#servidor/db/conexion.ts';
-import { enviarSobre, sobreSellado } from '#servidor/lib/enLinea/copiaNube/sobre.ts';
-import type { Copia } from '#servidor/lib/enLinea/copiasAuto.ts';
+import type { Copia } from '#servidor/lib/copias/enEstaPc.ts';
+import { enviarSobre, sobreSellado } from '#servidor/lib/copias/nube/sobre.ts';
 import type { Persona, Respuesta } from './servidor.ts';
 
 /** The owner asks for a copy. */

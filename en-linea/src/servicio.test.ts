@@ -10,7 +10,7 @@ import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { producto } from '#pruebas/catalogo.ts';
 import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
-import { sobreSellado } from '#servidor/lib/enLinea/copiaNube/sobre.ts';
+import { sobreSellado } from '#servidor/lib/copias/nube/sobre.ts';
 import { encabezadosIdentidad, identidad } from '#servidor/lib/nucleo/servicioEnLinea.ts';
 import { hex, llamar, type Pc, pcDePrueba, vincular } from '../pruebas/pc.ts';
 import { enSuProceso } from '../pruebas/proceso.ts';

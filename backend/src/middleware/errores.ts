@@ -1,5 +1,5 @@
 import type { ErrorRequestHandler, Request, Response } from 'express';
-import { anotarErrorInterno, limpiarRuta } from '../lib/enLinea/reportes.ts';
+import { anotarErrorInterno, limpiarRuta } from '../lib/enLinea/reportesDeError.ts';
 import { FalloDeTercero } from '../lib/enLinea/terceros.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario, esDiscoLleno } from '../lib/nucleo/errores.ts';

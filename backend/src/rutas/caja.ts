@@ -12,7 +12,7 @@ import {
 } from '../lib/caja/caja.ts';
 import { exportarHistorialCajas, type FiltroHistorial, historialCajas } from '../lib/caja/historialCajas.ts';
 import { resumenCaja } from '../lib/caja/resumenCaja.ts';
-import { intentarCopia } from '../lib/enLinea/copiasAuto.ts';
+import { intentarCopia } from '../lib/copias/enEstaPc.ts';
 import { campos, idDelCamino, textoOpcional } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { listarVentas } from '../lib/ventas/ficha.ts';

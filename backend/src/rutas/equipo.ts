@@ -1,7 +1,7 @@
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
-import { cambiarCarpeta, estadoCopias, hacerCopia } from '../lib/enLinea/copiasAuto.ts';
-import { restaurarCopia } from '../lib/enLinea/restaurar.ts';
+import { cambiarCarpeta, estadoCopias, hacerCopia } from '../lib/copias/enEstaPc.ts';
+import { restaurarCopia } from '../lib/copias/restaurar.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
 import { requiereDueno } from '../middleware/guardias.ts';
 import { hecho, type Peticion, Router } from './router.ts';

@@ -9,7 +9,7 @@ import { PORTAL, retener } from '#pruebas/suplente.ts';
 import { MP_SIN_CUENTA } from '#shared/mercadoPago.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, ejecutar, filas, nombre, sql } from '../db/sql.ts';
-import { enviarSobre, sobreSellado } from '../lib/enLinea/copiaNube/sobre.ts';
+import { enviarSobre, sobreSellado } from '../lib/copias/nube/sobre.ts';
 import { configCobroMp, leerMp } from '../lib/enLinea/mercadoPago/ajuste.ts';
 import { cobrarMp, cobrosSueltosMp, consultarCobroMp } from '../lib/enLinea/mercadoPago/cobros.ts';
 import { cartelMp, elegirPointMp, guardarModoMp } from '../lib/enLinea/mercadoPago/cuenta.ts';

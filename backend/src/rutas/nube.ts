@@ -1,14 +1,10 @@
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
-import { activarCopiaNube, estadoCopiaNube } from '../lib/enLinea/copiaNube/estado.ts';
-import {
-  buscarCopiasNube,
-  exigirSinConfigurar,
-  restaurarDesdeNube,
-} from '../lib/enLinea/copiaNube/recuperar.ts';
-import { sobreSellado } from '../lib/enLinea/copiaNube/sobre.ts';
-import { subirCopiaNube } from '../lib/enLinea/copiaNube/subir.ts';
-import { crearReporte, ultimoReporte } from '../lib/enLinea/reportes.ts';
+import { activarCopiaNube, estadoCopiaNube } from '../lib/copias/nube/estado.ts';
+import { buscarCopiasNube, exigirSinConfigurar, restaurarDesdeNube } from '../lib/copias/nube/recuperar.ts';
+import { sobreSellado } from '../lib/copias/nube/sobre.ts';
+import { subirCopiaNube } from '../lib/copias/nube/subir.ts';
+import { crearReporte, ultimoReporte } from '../lib/enLinea/reportesDeError.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { configServicio } from '../lib/nucleo/servicioEnLinea.ts';

@@ -6,8 +6,8 @@ import { createGzip } from 'node:zlib';
 import Database from 'better-sqlite3';
 import { copiarAparte } from '#servidor/db/aparte.ts';
 import type { Base } from '#servidor/db/conexion.ts';
-import { armarSobre, cifrarArchivo } from '#servidor/lib/enLinea/copiaNube/cifrado.ts';
-import { hacerCopia } from '#servidor/lib/enLinea/copiasAuto.ts';
+import { hacerCopia } from '#servidor/lib/copias/enEstaPc.ts';
+import { armarSobre, cifrarArchivo } from '#servidor/lib/copias/nube/cifrado.ts';
 import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
 import { supermercado } from '../comun.ts';
 

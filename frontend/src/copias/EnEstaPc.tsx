@@ -1,7 +1,7 @@
 import { Group, Text, TextInput } from '@mantine/core';
 import { IconDatabase, IconDeviceFloppy, IconFolder } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { Copia, EstadoCopias } from '#servidor/lib/enLinea/copiasAuto.ts';
+import type { Copia, EstadoCopias } from '#servidor/lib/copias/enEstaPc.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import type { Api } from '@/nucleo/api/cliente.ts';
 import { useCelda } from '@/nucleo/celda.ts';

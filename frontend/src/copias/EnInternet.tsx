@@ -1,6 +1,6 @@
 import { Switch, Text } from '@mantine/core';
 import { IconCloudUpload } from '@tabler/icons-react';
-import type { EstadoCopiaNube } from '#servidor/lib/enLinea/copiaNube/estado.ts';
+import type { EstadoCopiaNube } from '#servidor/lib/copias/nube/estado.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';

@@ -1,5 +1,5 @@
 import { List, Text } from '@mantine/core';
-import type { Copia } from '#servidor/lib/enLinea/copiasAuto.ts';
+import type { Copia } from '#servidor/lib/copias/enEstaPc.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { empezarDeNuevo } from '@/nucleo/api/restauracion.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';

@@ -1,7 +1,7 @@
 import { Alert } from '@mantine/core';
 import { IconAlertTriangle, IconPlugConnectedX, IconShieldCheck } from '@tabler/icons-react';
-import type { EstadoCopiaNube } from '#servidor/lib/enLinea/copiaNube/estado.ts';
-import type { EstadoCopias } from '#servidor/lib/enLinea/copiasAuto.ts';
+import type { EstadoCopias } from '#servidor/lib/copias/enEstaPc.ts';
+import type { EstadoCopiaNube } from '#servidor/lib/copias/nube/estado.ts';
 import { sinConexion } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';

@@ -1,6 +1,6 @@
 import { List, NativeSelect, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import type { CopiasEnLaNube } from '#servidor/lib/enLinea/copiaNube/recuperar.ts';
+import type { CopiasEnLaNube } from '#servidor/lib/copias/nube/recuperar.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { empezarDeNuevo } from '@/nucleo/api/restauracion.ts';

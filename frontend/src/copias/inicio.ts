@@ -1,5 +1,5 @@
-import type { EstadoCopiaNube } from '#servidor/lib/enLinea/copiaNube/estado.ts';
-import type { EstadoCopias } from '#servidor/lib/enLinea/copiasAuto.ts';
+import type { EstadoCopias } from '#servidor/lib/copias/enEstaPc.ts';
+import type { EstadoCopiaNube } from '#servidor/lib/copias/nube/estado.ts';
 import { type Asunto, pendiente, urgente } from '@/nucleo/asunto.ts';
 import { deCuando } from './palabras.ts';
 

@@ -1,5 +1,5 @@
-import type { EstadoCopiaNube } from '#servidor/lib/enLinea/copiaNube/estado.ts';
-import type { Copia, EstadoCopias } from '#servidor/lib/enLinea/copiasAuto.ts';
+import type { Copia, EstadoCopias } from '#servidor/lib/copias/enEstaPc.ts';
+import type { EstadoCopiaNube } from '#servidor/lib/copias/nube/estado.ts';
 import { dentroDe, fechaLocalISO, formatearFecha, hora } from '#shared/formato.ts';
 
 export const MOTIVOS: Readonly<Record<Copia['motivo'], string>> = {

@@ -1,7 +1,7 @@
 import { Text, Textarea } from '@mantine/core';
 import { IconCheck, IconCopy } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { Reporte, ReporteCreado } from '#servidor/lib/enLinea/reportes.ts';
+import type { Reporte, ReporteCreado } from '#servidor/lib/enLinea/reportesDeError.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { type Problema, problema } from '@/nucleo/api/problemas.ts';

@@ -10,8 +10,8 @@ import { enClaro, type Falla, pierde } from '#pruebas/linea.ts';
 import { servicioEnLineaDePrueba } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, configurarComercio } from '#pruebas/servidor.ts';
 import { columna, sql } from '../../db/sql.ts';
-import { enviarSobre, sobreSellado } from '../../lib/enLinea/copiaNube/sobre.ts';
-import { carpetaCopias } from '../../lib/enLinea/copiasAuto.ts';
+import { carpetaCopias } from '../../lib/copias/enEstaPc.ts';
+import { enviarSobre, sobreSellado } from '../../lib/copias/nube/sobre.ts';
 import { buscarPrincipales, direccionesDeDifusion } from './conectar.ts';
 
 test('a new PC finds the main one, pairs, waits for the owner, works and is unlinked, all without a restart', async () => {

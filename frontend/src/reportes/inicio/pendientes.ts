@@ -1,8 +1,8 @@
 import type { EstadoLectura } from '#servidor/lib/archivos/lectura.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import type { ResumenRecuento } from '#servidor/lib/catalogo/recuentos.ts';
-import type { EstadoCopiaNube } from '#servidor/lib/enLinea/copiaNube/estado.ts';
-import type { EstadoCopias } from '#servidor/lib/enLinea/copiasAuto.ts';
+import type { EstadoCopias } from '#servidor/lib/copias/enEstaPc.ts';
+import type { EstadoCopiaNube } from '#servidor/lib/copias/nube/estado.ts';
 import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
 import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { CON_ETIQUETAS } from '#shared/funciones.ts';

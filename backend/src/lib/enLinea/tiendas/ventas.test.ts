@@ -3,7 +3,7 @@ import { cajaDePrueba } from '#pruebas/cajaConectada.ts';
 import { PORTAL } from '#pruebas/suplente.ts';
 import { comercioConTiendas, pagada, publicada } from '#pruebas/tiendas.ts';
 import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
-import { restaurarCopia } from '../restaurar.ts';
+import { restaurarCopia } from '../../copias/restaurar.ts';
 import { elegirArticuloRenglon } from './despachar.ts';
 import { sincronizarTiendas } from './sincronizar.ts';
 import { guardarVentaTienda, traerVentasTiendas } from './traer.ts';

@@ -9,18 +9,18 @@ import { correrMigraciones } from '../../db/migraciones.ts';
 import { ejecutar, filas, lista, nombre, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
 import { retenerPendientes } from '../arca/cola.ts';
 import { programarBusqueda } from '../catalogo/busqueda.ts';
+import { olvidarPaginas } from '../enLinea/calcos/estado.ts';
+import { AJUSTE_PENDIENTES } from '../enLinea/reportesDeError.ts';
+import { avisosVigentes, olvidarLoMandado, repetirAvisos } from '../enLinea/tiendas/restaurada.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { campos, textoONulo } from '../nucleo/entrada.ts';
 import { ErrorUsuario, esDiscoLleno } from '../nucleo/errores.ts';
 import { completarPermisosSumados } from '../nucleo/permisosSumados.ts';
 import { registro } from '../nucleo/registro.ts';
 import { conModoRestaurando, marcarRestaurada, releerMarca } from '../nucleo/restaurando.ts';
-import { olvidarPaginas } from './calcos/estado.ts';
-import { AJUSTE_NUBE } from './copiaNube/estado.ts';
-import { sobreSellado } from './copiaNube/sobre.ts';
-import { AJUSTE_COPIAS, carpetaCopias, hallarCopia, turnoDeRestaurar } from './copiasAuto.ts';
-import { AJUSTE_PENDIENTES } from './reportes.ts';
-import { avisosVigentes, olvidarLoMandado, repetirAvisos } from './tiendas/restaurada.ts';
+import { AJUSTE_COPIAS, carpetaCopias, hallarCopia, turnoDeRestaurar } from './enEstaPc.ts';
+import { AJUSTE_NUBE } from './nube/estado.ts';
+import { sobreSellado } from './nube/sobre.ts';
 
 type Carpetas = Pick<Config, 'carpetaCopias'>;
 

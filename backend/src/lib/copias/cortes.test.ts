@@ -6,7 +6,7 @@ import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { archivosEn, copiaManual, engordar, leerDe } from '#pruebas/copias.ts';
 import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { arrancar, comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
-import { carpetaCopias, hacerCopia, listarCopias } from './copiasAuto.ts';
+import { carpetaCopias, hacerCopia, listarCopias } from './enEstaPc.ts';
 
 /** The service is killed as soon as it touches a file whose name ends so, or some milliseconds later. */
 type Momento = [archivo: string, ms: number];

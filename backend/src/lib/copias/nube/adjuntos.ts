@@ -5,6 +5,7 @@ import { basename } from 'node:path';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { reponerArchivo, rutasEnUso } from '../../archivos/adjuntos.ts';
+import { bajar, enviarBytes, exigirExito } from '../../enLinea/llamadas.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
 import { campos } from '../../nucleo/entrada.ts';
 import { mensajeDe } from '../../nucleo/errores.ts';
@@ -12,7 +13,6 @@ import { registro } from '../../nucleo/registro.ts';
 import { crearRespiro } from '../../nucleo/respiro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { configServicio, enviarJson, identidad } from '../../nucleo/servicioEnLinea.ts';
-import { bajar, enviarBytes, exigirExito } from '../llamadas.ts';
 import { cifrarAdjunto, descifrarAdjunto, idDeAdjunto } from './cifrado.ts';
 import { claveGuardada, guardarNube, leerNube } from './estado.ts';
 

@@ -3,7 +3,13 @@ import { baseDePrueba } from '#pruebas/base.ts';
 import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { retener } from '#pruebas/suplente.ts';
-import { anotarErrorInterno, armarReporte, enviarReportes, limpiarPila, taparCarpetas } from './reportes.ts';
+import {
+  anotarErrorInterno,
+  armarReporte,
+  enviarReportes,
+  limpiarPila,
+  taparCarpetas,
+} from './reportesDeError.ts';
 
 // The first ones find no fault noted yet.
 

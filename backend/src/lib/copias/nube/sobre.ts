@@ -1,12 +1,12 @@
 /** Keeps the online service's envelope in step with the rescue code in the owner's hand. */
 import type { Base } from '../../../db/conexion.ts';
+import { exigirExito } from '../../enLinea/llamadas.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
 import { unaTrasOtra } from '../../nucleo/deAUna.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { escucharCodigoNuevo, huellaDelCodigo } from '../../nucleo/rescate.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { configServicio, enviarJson, identidad } from '../../nucleo/servicioEnLinea.ts';
-import { exigirExito } from '../llamadas.ts';
 import { armarSobre, huellaDeClave } from './cifrado.ts';
 import { claveDeCopias, guardarNube, leerNube } from './estado.ts';
 

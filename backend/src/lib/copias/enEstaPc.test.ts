@@ -5,14 +5,8 @@ import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { compuerta, copiaManual, engordar, leerDe, negativa, romperTabla } from '#pruebas/copias.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { guardarAjuste } from '../nucleo/ajustes.ts';
-import {
-  carpetaCopias,
-  copiaDiariaSiFalta,
-  estadoCopias,
-  hacerCopia,
-  programarCopias,
-} from './copiasAuto.ts';
-import { enFila, terminarCopias } from './filaDeCopias.ts';
+import { carpetaCopias, copiaDiariaSiFalta, estadoCopias, hacerCopia, programarCopias } from './enEstaPc.ts';
+import { enFila, terminarCopias } from './fila.ts';
 
 afterEach(() => void vi.useRealTimers());
 

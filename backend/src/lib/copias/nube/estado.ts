@@ -5,7 +5,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { campos, textoONulo } from '../../nucleo/entrada.ts';
 import { servicioDisponible } from '../../nucleo/servicioEnLinea.ts';
-import { diasDesde } from '../copiasAuto.ts';
+import { diasDesde } from '../enEstaPc.ts';
 import { esHexadecimal, LARGO_CLAVE, type Sobre } from './cifrado.ts';
 
 export const AJUSTE_NUBE = 'copias_nube';

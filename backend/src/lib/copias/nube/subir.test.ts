@@ -4,10 +4,10 @@ import { adjuntarFoto, archivosEn, compuerta, negativa, romperTabla } from '#pru
 import { type Contestacion, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { transaccion } from '../../../db/sql.ts';
+import { crearReporte } from '../../enLinea/reportesDeError.ts';
+import { crearSugerencia } from '../../enLinea/sugerencias.ts';
 import { borrarAjuste } from '../../nucleo/ajustes.ts';
 import { generarCodigoRescate } from '../../nucleo/rescate.ts';
-import { crearReporte } from '../reportes.ts';
-import { crearSugerencia } from '../sugerencias.ts';
 import { buscadorDe } from './cifrado.ts';
 import { estadoCopiaNube, guardarNube, leerNube } from './estado.ts';
 import { programarCopiaNube } from './programar.ts';

@@ -30,8 +30,8 @@ import { borrarAjuste, guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { guardarComercio } from '../nucleo/comercio.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { ErrorRestaurando, estaRestaurando } from '../nucleo/restaurando.ts';
-import { type Copia, carpetaCopias, listarCopias } from './copiasAuto.ts';
-import { enFila } from './filaDeCopias.ts';
+import { type Copia, carpetaCopias, listarCopias } from './enEstaPc.ts';
+import { enFila } from './fila.ts';
 
 vi.mock('node:fs/promises', { spy: true });
 

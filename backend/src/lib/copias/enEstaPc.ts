@@ -15,7 +15,7 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { registro } from '../nucleo/registro.ts';
 import { aunRestaurando } from '../nucleo/restaurando.ts';
-import { enFila, terminarCopias } from './filaDeCopias.ts';
+import { enFila, terminarCopias } from './fila.ts';
 
 export const MOTIVOS = ['diaria', 'cierre', 'manual', 'antes-de-restaurar'] as const;
 
