@@ -23,6 +23,7 @@ import { programarPreventa } from './lib/distribucion/preventa/programar.ts';
 import { CHEQUES_Y_REPARTO, ENVASES, OBRAS, PEDIDOS } from './lib/distribucion/vecinos.ts';
 import { programarCalcos } from './lib/enLinea/calcos/enviar.ts';
 import { programarCelular } from './lib/enLinea/celular/enviar.ts';
+import { presentarResumenSemanal } from './lib/enLinea/celular/resumen.ts';
 import { configCobroMp } from './lib/enLinea/mercadoPago/ajuste.ts';
 import { apartarCobroMp, atarCobroMp, validarPagoMp } from './lib/enLinea/mercadoPago/cobros.ts';
 import { devolucionEnCamino } from './lib/enLinea/mercadoPago/devolver.ts';
@@ -44,6 +45,7 @@ import {
   renglonDeOrden,
 } from './lib/oficios/ordenes/cobro.ts';
 import { desmarcarTurnoCobrado, marcarTurnoCobrado } from './lib/oficios/turnos.ts';
+import { resumenSemanal } from './lib/reportes/semanal.ts';
 import { registrarDeshacerRodados } from './lib/rodados/deshacer.ts';
 import { registrarDeshacerVentas } from './lib/ventas/deshacer.ts';
 import { senaDisponible } from './lib/ventas/senas.ts';
@@ -75,6 +77,7 @@ const VECINOS: Vecinos = {
 export function unirAlas(db: Base): void {
   presentarVecinos(db, VECINOS);
   presentarVecinosDeCuenta(db, CHEQUES_Y_REPARTO);
+  presentarResumenSemanal(resumenSemanal);
   mostrarCuando('ventas-online', tiendasEnUso);
   registrarDeshacerNucleo();
   registrarDeshacerArchivos();

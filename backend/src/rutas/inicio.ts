@@ -2,7 +2,6 @@ import { alcanza, type Modulo, type Nivel } from '#shared/permisos.ts';
 import type { ResumenSemanal } from '#shared/semanal.ts';
 import type { Base } from '../db/conexion.ts';
 import { estadoLectura } from '../lib/archivos/lectura.ts';
-import { resumenSemanal } from '../lib/enLinea/semanal.ts';
 import { leerComercio } from '../lib/nucleo/comercio.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
@@ -10,6 +9,7 @@ import type { Usuario } from '../lib/nucleo/usuarios.ts';
 import { marcarRevisada } from '../lib/reportes/diferencias.ts';
 import { paraRevisar } from '../lib/reportes/paraRevisar.ts';
 import { cambiarPrimerosPasos, primerosPasos } from '../lib/reportes/primerosPasos.ts';
+import { resumenSemanal } from '../lib/reportes/semanal.ts';
 import { requiereDueno, usuarioDe } from '../middleware/guardias.ts';
 import { type Guardia, Router } from './router.ts';
 

@@ -1,7 +1,7 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { SIN_FACTURA } from '#servidor/lib/arca/tabla.ts';
-import { lunesSemanaPasada, resumenSemanal } from '#servidor/lib/enLinea/semanal.ts';
 import { paraRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
+import { lunesSemanaPasada, resumenSemanal } from '#servidor/lib/reportes/semanal.ts';
 import { dentroDe, haceDias, inicioDiaLocal } from '#shared/formato.ts';
 import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
 import { duenoDe, supermercado } from '../comun.ts';

@@ -13,8 +13,8 @@ import { resumenFiado } from '../../clientes/recordatorios.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
 import { enUnMomento } from '../../nucleo/momento.ts';
 import { type FilaUsuario, permisosEfectivos } from '../../nucleo/usuarios.ts';
+import type { resumenSemanal } from '../../reportes/semanal.ts';
 import { totalesVendidos } from '../../ventas/sumas.ts';
-import { resumenSemanal } from '../semanal.ts';
 import { masVendidos, porVendedor, totales } from './ventas.ts';
 
 /** What a person's phone shows of the business: the blocks that their permissions reach. */
@@ -79,9 +79,18 @@ async function ventas(db: Base, ahora: Date) {
   };
 }
 
+type ResumirSemana = typeof resumenSemanal;
+
+let resumirSemana: ResumirSemana;
+
+/** The weekly summary is a report's, from the wing above: `alas.ts` hands it over. */
+export function presentarResumenSemanal(resumir: ResumirSemana): void {
+  resumirSemana = resumir;
+}
+
 /** Nothing after two weeks without a sale. */
 async function semana(db: Base, ahora: Date, clientes: boolean, productos: boolean) {
-  const resumen = await resumenSemanal(db, { reportes: true, clientes, productos }, ahora);
+  const resumen = await resumirSemana(db, { reportes: true, clientes, productos }, ahora);
   if (resumen.vendido.ventas + resumen.anterior.ventas === 0) return {};
   return { semana: { ...resumen, mensaje: mensajeResumenSemanal(resumen, nombreDelComercio(db)) } };
 }
