@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { Route, Switch } from 'wouter';
 import { ventaDelCodigo } from '@/caja/venta/codigo.ts';
+import { VerVenta } from '@/caja/venta/VerVenta.tsx';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
-import { DetalleVenta } from '@/ventas/DetalleVenta.tsx';
 import { EstaCaja } from './EstaCaja.tsx';
 import { Historial } from './Historial.tsx';
 import { OtroTurno } from './OtroTurno.tsx';
@@ -33,7 +33,7 @@ export default function Caja() {
           <EstaCaja verVenta={verVenta} />
         </Route>
       </Switch>
-      {ventaId !== null && <DetalleVenta key={ventaId} ventaId={ventaId} alCerrar={() => setVentaId(null)} />}
+      {ventaId !== null && <VerVenta key={ventaId} ventaId={ventaId} alCerrar={() => setVentaId(null)} />}
     </>
   );
 }

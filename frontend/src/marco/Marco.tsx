@@ -1,19 +1,20 @@
 import { IconLock } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { Redirect, useLocation } from 'wouter';
+import { DetalleDeVenta } from '@/caja/venta/VerVenta.tsx';
 import { sinConexion } from '@/nucleo/api/cliente.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Resguardo } from '@/nucleo/componentes/Resguardo.tsx';
-import { salir, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { pantallaDe, salir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { BuscarTodo } from './BuscarTodo.tsx';
 import clases from './Marco.module.css';
 import { MenuLateral, type Ventana } from './MenuLateral.tsx';
 import { armarMenu } from './menu.ts';
-import { COMPONENTES, construidas, pantallaDe } from './pantallas.ts';
+import { COMPONENTES, construidas } from './pantallas.ts';
 
 const VENTANAS = {
   buscar: BuscarTodo,
@@ -26,6 +27,7 @@ const VENTANAS = {
   novedades: diferido(() => import('./Novedades.tsx')),
 } satisfies Record<Ventana, unknown>;
 const Recorrido = diferido(() => import('./Recorrido.tsx'));
+const DetalleVenta = diferido(() => import('@/ventas/DetalleVenta.tsx'));
 
 /** The menu, and beside it the screen that the address names. */
 export function Marco() {
@@ -48,7 +50,10 @@ export function Marco() {
   useAtajos({ 'Ctrl+L': salir }, { siempre: true });
 
   // The first F1 of the day must find the till ready.
-  useEffect(() => void COMPONENTES.get('vender')?.precargar(), []);
+  useEffect(() => {
+    COMPONENTES.get('vender')?.precargar();
+    DetalleVenta.precargar();
+  }, []);
   useEffect(() => {
     document.title = actual ? `${actual.tituloVisible} · Torvelo` : 'Torvelo';
   }, [actual]);
@@ -65,7 +70,9 @@ export function Marco() {
       <main ref={principal} className={clases.pantalla} tabIndex={-1}>
         <Resguardo key={id}>
           {Pantalla ? (
-            <Pantalla />
+            <DetalleDeVenta value={DetalleVenta}>
+              <Pantalla />
+            </DetalleDeVenta>
           ) : primera && !COMPONENTES.has(id) ? (
             <Redirect to={`/${primera.id}`} replace />
           ) : (

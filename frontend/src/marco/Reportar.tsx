@@ -9,7 +9,7 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { copiarTexto } from '@/nucleo/escritorio.ts';
-import { pantallaDe } from './pantallas.ts';
+import { pantallaDe } from '@/nucleo/sesion/sesion.ts';
 
 const cerrar = () => problema.poner(null);
 

@@ -9,8 +9,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { cuando } from '@/nucleo/formato.ts';
-import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { pantallaDe } from './pantallas.ts';
+import { pantallaDe, useSesion } from '@/nucleo/sesion/sesion.ts';
 
 const RESPUESTAS: Readonly<Record<EstadoSugerencia, { texto: string; color: string }>> = {
   nueva: { texto: 'Enviada', color: 'gray' },

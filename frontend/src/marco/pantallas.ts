@@ -11,6 +11,3 @@ export const COMPONENTES = new Map(
 
 export const construidas = (pantallas: readonly PantallaDelMenu[]) =>
   pantallas.filter((p) => COMPONENTES.has(p.id));
-
-/** The id of the screen that an address belongs to. */
-export const pantallaDe = (direccion: string) => direccion.split(/[/?]/)[1] ?? '';

@@ -12,7 +12,6 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
-import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
 import { cuando, cuantoPorCuanto, formatearCantidad } from '@/nucleo/formato.ts';
@@ -21,12 +20,10 @@ import { tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { estaPendiente } from '@/ventas/comprobantes/deVenta.ts';
 import { FaltaDevolver, nombreConMarca } from '@/ventas/mercadoPago/devolucion.tsx';
 import { AnularVenta, useDeshacerAnulacion } from './AnularVenta.tsx';
+import { RemitosDeVenta, SusFacturas } from './agregados.ts';
 import { Importes } from './Importes.tsx';
 import { Provisoria } from './Provisoria.tsx';
 import { mensajeDeVenta, ticketDe } from './ticket.tsx';
-
-const SusFacturas = diferido(() => import('@/arca/facturas/SusFacturas.tsx'));
-const RemitosDeVenta = diferido(() => import('@/distribucion/obras/RemitosDeVenta.tsx'));
 
 interface Props {
   ventaId: number;
@@ -36,7 +33,7 @@ interface Props {
 }
 
 /** A sale, and all that can still be done with it: its ticket again, an exchange, its annulment and the undo of that. */
-export function DetalleVenta({ ventaId, alCerrar, children }: Props) {
+export default function DetalleVenta({ ventaId, alCerrar, children }: Props) {
   // Read again once the main PC is back, that id would bring another sale.
   const [provisoria, setProvisoria] = useState<Venta>();
   const esta = provisoria?.id === ventaId ? provisoria : undefined;

@@ -22,7 +22,7 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import { FacturaDeVenta } from '@/ventas/comprobantes/celdas.tsx';
 import { importeBuscado } from './buscado.ts';
-import { DetalleVenta } from './DetalleVenta.tsx';
+import DetalleVenta from './DetalleVenta.tsx';
 import { useVentasDeHoy } from './hoy.ts';
 import { describir, MasFiltros, SIN_FILTRO } from './MasFiltros.tsx';
 

@@ -4,7 +4,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import type { EstadoArca } from '#servidor/lib/arca/configuracion.ts';
 import type { CondicionIva } from '#servidor/lib/nucleo/comercio.ts';
 import { dentroDe, formatearDia } from '#shared/formato.ts';
-import { CamposFiscales } from '@/marco/configuracion/secciones/Comercio.tsx';
+import { CamposFiscales } from '@/arca/CamposFiscales.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { type Api, descargar } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';

@@ -2,7 +2,6 @@ import { Group, Text } from '@mantine/core';
 import { IconFileInvoice, IconSquare, IconSquareCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import { DOC, letraPara, problemaReceptor, type Receptor, receptorDeFicha } from '#shared/arca.ts';
-import { pedidoDe } from '@/distribucion/pedidos/reglas.ts';
 import { type ConfigVentas, useConfigVentas } from '@/nucleo/comercio.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
@@ -50,8 +49,8 @@ export const facturas: Pasos = {
 const seMarca = (venta: Borrador, { facturacion }: ConfigVentas) =>
   facturacion === 'siempre' || (facturacion === 'preguntar' && venta.facturar === true) || porElPedido(venta);
 
-const porElPedido = (venta: Borrador) =>
-  pedidoDe(venta) !== undefined && venta.cliente?.facturaSiempre === true;
+const porElPedido = ({ cliente, renglones }: Borrador) =>
+  cliente?.facturaSiempre === true && renglones.some(({ origen }) => origen?.tipo === 'pedido');
 
 const porElCambio = ({ cambiaFacturado, renglones }: Borrador) =>
   cambiaFacturado === true && renglones.some(vuelve) && !renglones.every(vuelve);

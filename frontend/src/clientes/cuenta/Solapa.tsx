@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { MovimientoCuenta } from '#servidor/lib/clientes/cuenta.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { CON_CUENTA } from '#shared/funciones.ts';
+import { VerVenta } from '@/caja/venta/VerVenta.tsx';
 import { puedeCuenta } from '@/clientes/direccion.ts';
 import { FormularioCliente } from '@/clientes/FormularioCliente.tsx';
 import { Ajuste } from '@/clientes/ficha/Ajuste.tsx';
@@ -16,7 +17,6 @@ import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { type Sesion, useSesion } from '@/nucleo/sesion/sesion.ts';
-import { DetalleVenta } from '@/ventas/DetalleVenta.tsx';
 import { conceptoDe } from './extracto.ts';
 import { palabrasDe } from './palabras.ts';
 import { Recibo } from './Recibo.tsx';
@@ -118,7 +118,7 @@ function Movimientos({ cliente, movimientos }: ConMovimientos) {
         />
       )}
       {abierto?.ventaId && sesion.puede('ventas') && (
-        <DetalleVenta ventaId={abierto.ventaId} alCerrar={() => setAbierto(undefined)} />
+        <VerVenta ventaId={abierto.ventaId} alCerrar={() => setAbierto(undefined)} />
       )}
       {abierto?.tipo === 'pago' && (
         <Recibo

@@ -1,6 +1,6 @@
 import { NativeSelect } from '@mantine/core';
 import type { Envase } from '#servidor/lib/distribucion/envases.ts';
-import type { Agregado, PropsAgregado } from '@/catalogo/productos/formulario/agregados.ts';
+import type { Agregado, PropsAgregado } from '@/catalogo/productos/agregados.ts';
 import { Seccion } from '@/catalogo/productos/Seccion.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoNumero } from '@/nucleo/componentes/Campos.tsx';

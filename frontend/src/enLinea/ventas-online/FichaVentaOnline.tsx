@@ -22,7 +22,7 @@ import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { DetalleVenta } from '@/ventas/DetalleVenta.tsx';
+import DetalleVenta from '@/ventas/DetalleVenta.tsx';
 import { EnlaceVenta, Fila, Filas, Leida } from '@/ventas/papeles/Ficha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { Despachada, Despachar } from './Despachar.tsx';

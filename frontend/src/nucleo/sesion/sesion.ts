@@ -54,6 +54,9 @@ export function decir(texto: string): string {
   return conVocabulario(texto, contexto.leer()?.vocabulario ?? VOC_PRODUCTO);
 }
 
+/** The id of the screen that an address belongs to. */
+export const pantallaDe = (direccion: string) => direccion.split(/[/?]/)[1] ?? '';
+
 /** Whether this person may open the screen with that id. */
 function abre(pantalla: string): boolean {
   return tituloDePantalla(pantalla) !== undefined;

@@ -4,12 +4,11 @@ import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { puede, tiene } from '@/nucleo/sesion/sesion.ts';
 import { type Renglon, vuelve } from '@/ventas/vender/cuentas/borrador.ts';
-import { ponerCliente } from '@/ventas/vender/mostrador/alDia.ts';
 import { leer, preguntar } from '@/ventas/vender/mostrador/cola.ts';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
 
 export const abonos: Pasos = {
-  async antesDeCobrar({ cliente, renglones }) {
+  async antesDeCobrar({ cliente, renglones }, ponerCliente) {
     const abono = !cliente && tiene('abonos_lavado') && puede('productos') && (await primerAbono(renglones));
     if (!abono) return true;
     const titular = await preguntar<Cliente>(({ alResponder, alCerrar }) => (

@@ -3,7 +3,7 @@ import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { EsteticaProducto } from '#servidor/lib/oficios/estetica.ts';
 import type { Tamano } from '#shared/vehiculos.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
-import type { Agregado, PropsAgregado } from '@/catalogo/productos/formulario/agregados.ts';
+import type { Agregado, PropsAgregado } from '@/catalogo/productos/agregados.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoDinero, CampoNumero } from '@/nucleo/componentes/Campos.tsx';

@@ -1,5 +1,5 @@
 import type { ModoBici } from '#shared/bicis.ts';
-import type { Agregado, PropsAgregado } from '@/catalogo/productos/formulario/agregados.ts';
+import type { Agregado, PropsAgregado } from '@/catalogo/productos/agregados.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';

@@ -3,19 +3,15 @@ import { IconCheck, IconPlugConnectedX } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Diferencia } from '#servidor/lib/reportes/diferencias.ts';
 import { formatearDinero } from '#shared/formato.ts';
+import { VerVenta } from '@/caja/venta/VerVenta.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { importe } from '@/nucleo/asunto.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
-import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import clases from './Inicio.module.css';
 import { Linea } from './partes.tsx';
 import { useContadores } from './pendientes.ts';
-
-const DetalleVenta = diferido(async () => ({
-  default: (await import('@/ventas/DetalleVenta.tsx')).DetalleVenta,
-}));
 
 const A_LA_VISTA = 3;
 
@@ -56,7 +52,7 @@ export function Diferencias() {
         </Boton>
       )}
       {ventaId !== undefined && (
-        <DetalleVenta ventaId={ventaId} alCerrar={cerrar}>
+        <VerVenta ventaId={ventaId} alCerrar={cerrar}>
           {suyas.map((d, i) => (
             <Revisar
               key={d.id}
@@ -65,7 +61,7 @@ export function Diferencias() {
               alRevisar={suyas.length === 1 ? cerrar : undefined}
             />
           ))}
-        </DetalleVenta>
+        </VerVenta>
       )}
     </Tarjeta>
   );

@@ -1,14 +1,11 @@
 import { Group, Stack, Text, ThemeIcon, Title } from '@mantine/core';
 import { IconCheck } from '@tabler/icons-react';
 import { pagosDe, tituloVenta, totalDe } from '@/caja/venta/cuentas.ts';
-import { useConfigVentas } from '@/nucleo/comercio.ts';
-import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
-import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Importes } from '@/ventas/Importes.tsx';
 import { Provisoria } from '@/ventas/Provisoria.tsx';
-import { mensajeDeVenta, ticketDe } from '@/ventas/ticket.tsx';
 import type { Cobrada as Props } from './mostrador/estado.ts';
 import { entregaDe, partesEn } from './pasos.ts';
+import { SuTicket } from './SuTicket.tsx';
 import clases from './Vender.module.css';
 
 /** No dialog to close: the next scan takes its place. */
@@ -35,22 +32,5 @@ export function Cobrada(cobrada: Props) {
         </Text>
       </Stack>
     </section>
-  );
-}
-
-export function SuTicket({ venta, telefono }: Props) {
-  const { comercio } = useSesion();
-  const imprimir = useConfigVentas().data?.ticket.imprimir;
-  return (
-    <>
-      {imprimir === 'preguntar' && <Text fw={600}>¿Lleva el ticket?</Text>}
-      <Group gap="xs" justify="center">
-        <Entregar
-          comprobante={ticketDe(venta)}
-          mensaje={mensajeDeVenta(venta, comercio.nombre)}
-          telefono={telefono}
-        />
-      </Group>
-    </>
   );
 }

@@ -69,7 +69,7 @@ export interface Pasos<Origen extends string = never> {
   /** What it keeps of the customer who was just chosen. */
   leerComprador?(cliente: Cliente): Promise<Partial<Comprador>>;
   /** Asks for what it lacks of this sale, if anything, before "¿Cómo paga?". false: back to the sale. */
-  antesDeCobrar?(venta: Borrador): Promise<boolean>;
+  antesDeCobrar?(venta: Borrador, ponerCliente: (cliente: Cliente) => Promise<void>): Promise<boolean>;
   /** A payment that the till was waiting for when the page was reloaded. */
   pagoEnCamino?(venta: Borrador): PagoEnCamino | undefined;
   /** What an exchange takes over from the sale that its goods come back from. */

@@ -7,15 +7,13 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
-import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { EnLasTiendas } from '../agregados.ts';
 import { useAbrir } from '../direcciones.ts';
 import { ANCHO_FICHA } from '../Seccion.tsx';
 import { Movimientos } from './Movimientos.tsx';
 import { Resumen } from './Resumen.tsx';
-
-const EnLasTiendas = diferido(() => import('@/enLinea/ventas-online/EnLasTiendas.tsx'));
 
 export function Ficha({ producto }: { producto: FichaProducto }) {
   const { decir, tiene } = useSesion();

@@ -11,10 +11,10 @@ import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { atarCampos, difieren, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { AGREGADOS, guardarAgregados } from '../agregados.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
 import { ANCHO_FICHA } from '../Seccion.tsx';
-import { AGREGADOS, guardarAgregados } from './agregados.ts';
 import {
   type Borrador,
   borradorDe,

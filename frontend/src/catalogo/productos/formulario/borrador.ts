@@ -5,7 +5,7 @@ import { texto } from '#shared/formato.ts';
 import { ordenarColores, ordenarTalles, type Unidad } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
-import type { CamposAgregados } from './agregados.ts';
+import type { CamposAgregados } from '../agregados.ts';
 
 /** A product as its form holds it, and the requests that come out of it. */
 

@@ -1,7 +1,8 @@
-import { Image, NativeSelect, Text, TextInput } from '@mantine/core';
+import { Image, Text, TextInput } from '@mantine/core';
 import { IconTrash } from '@tabler/icons-react';
 import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
 import type { CondicionIva, Comercio as Datos } from '#servidor/lib/nucleo/comercio.ts';
+import { CamposFiscales } from '@/arca/CamposFiscales.tsx';
 import { Receptor } from '@/archivos/adjuntos/Receptor.tsx';
 import { esFoto, subir } from '@/archivos/adjuntos/subir.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -10,7 +11,6 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Ajustes } from '@/nucleo/componentes/Ajustes.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
-import type { Formulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
@@ -40,25 +40,6 @@ export function Comercio() {
         </>
       )}
     </Cargado>
-  );
-}
-
-type Campo = ReturnType<Formulario<Datos>['texto']>;
-
-export function CamposFiscales(props: {
-  condiciones: readonly CondicionIva[];
-  cuit: Campo;
-  condicion: Campo;
-}) {
-  return (
-    <Columnas minimo={14}>
-      <TextInput label="CUIT" inputMode="numeric" placeholder="11 números" {...props.cuit} />
-      <NativeSelect
-        label="Condición frente al IVA"
-        data={[{ value: '', label: 'Sin indicar' }, ...props.condiciones]}
-        {...props.condicion}
-      />
-    </Columnas>
   );
 }
 

@@ -4,7 +4,7 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { DetalleVenta, VentaProvisoria } from '@/ventas/DetalleVenta.tsx';
+import DetalleVenta, { VentaProvisoria } from '@/ventas/DetalleVenta.tsx';
 import { estaEmpezada } from '../cuentas/borrador.ts';
 import { vaciar } from '../mostrador/acciones.tsx';
 import { abrir, type Cerrable } from '../mostrador/dialogo.ts';

@@ -19,7 +19,7 @@ import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro, type PropsCobro } from '../dialogos/Cobro.tsx';
 import { entregaDe, PASOS } from '../pasos.ts';
 import { preguntarEnOrden } from './adelantadas.ts';
-import { ponerAlDia } from './alDia.ts';
+import { ponerAlDia, ponerCliente } from './alDia.ts';
 import { enOrden, hayTarea, pregunta, preguntar, tareas } from './cola.ts';
 import { borrador, cambiar, cobrada } from './estado.ts';
 import { dejarSinConfirmar } from './sinConfirmar.ts';
@@ -62,7 +62,7 @@ async function cerrarVenta(justo: boolean): Promise<void> {
   if (borrador.leer().renglones.length === 0 || (await yaSeRegistro())) return;
   const retoma = pagoEnCamino() !== undefined;
   for (const { antesDeCobrar } of retoma ? [] : PASOS) {
-    if (antesDeCobrar && !(await antesDeCobrar(borrador.leer()))) return;
+    if (antesDeCobrar && !(await antesDeCobrar(borrador.leer(), ponerCliente))) return;
   }
   let config = await leerConfig();
   const { faltaCentavos: importeCentavos } = sumasDe(borrador.leer(), config);

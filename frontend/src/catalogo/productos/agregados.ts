@@ -2,12 +2,17 @@ import type { ComponentType } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import * as envases from '@/distribucion/envases/producto.tsx';
 import type { Api } from '@/nucleo/api/cliente.ts';
+import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import type { Formulario } from '@/nucleo/componentes/formulario.ts';
 import * as abonos from '@/oficios/abonos/producto.tsx';
 import * as bicis from '@/oficios/bicis/producto.tsx';
-import type { Borrador } from './borrador.ts';
+import type { Borrador } from './formulario/borrador.ts';
 
-/** What the areas add to a product's form, and save by routes of their own once the product stands. */
+/** What the areas add to a product's record: under its data, and in a tab. */
+export { Ofertas } from '@/compras/listas/Ofertas.tsx';
+export const EnLasTiendas = diferido(() => import('@/enLinea/ventas-online/EnLasTiendas.tsx'));
+
+/** What they add to its form, and save by routes of their own once the product stands. */
 // biome-ignore format: one area to a line
 export const AGREGADOS: readonly Agregado[] = [
   abonos.PRODUCTO,
