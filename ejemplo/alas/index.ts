@@ -13,11 +13,11 @@ import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { MERCADO_PAGO } from './mercadoPago.ts';
 import { OBRAS } from './obras.ts';
+import { ORDENES } from './ordenes.ts';
 import { PREVENTA } from './preventa.ts';
 import { RED } from './red.ts';
 import { REPORTES } from './reportes.ts';
 import { RODADOS } from './rodados/index.ts';
-import { TALLERES } from './talleres.ts';
 import { TIENDAS_ONLINE } from './tiendas.ts';
 import { TURNOS } from './turnos.ts';
 import { VENTAS } from './ventas.ts';
@@ -33,7 +33,7 @@ export const ALAS: readonly Ala[] = [
   ARCA,
   COMPRAS,
   LISTAS,
-  TALLERES,
+  ORDENES,
   LAVADERO,
   MASCOTAS,
   TURNOS,

@@ -16,7 +16,7 @@ import { persona } from '../gente.ts';
 import { precioRedondo } from '../lista.ts';
 import { quienPuede, type Tienda } from '../tienda.ts';
 import { cotizar, pagar, registrar } from '../venta.ts';
-import { cobrarOrden } from './talleres.ts';
+import { cobrarOrden } from './ordenes.ts';
 
 /** Size prices and subscriptions, of a car wash and of a detailing shop, and the car wash's queue. */
 export const LAVADERO: Ala = {

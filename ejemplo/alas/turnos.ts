@@ -15,7 +15,7 @@ import { ESTADOS_ABIERTOS } from '#shared/vehiculos.ts';
 import type { Ala } from '../ala.ts';
 import { quienPuede, type Tienda } from '../tienda.ts';
 import { cotizar, pagar, registrar } from '../venta.ts';
-import { abrirOrden, unVehiculo } from './talleres.ts';
+import { abrirOrden, unVehiculo } from './ordenes.ts';
 
 export const TURNOS: Ala = {
   alAbrir({ db, azar }) {

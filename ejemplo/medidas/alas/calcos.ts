@@ -5,9 +5,9 @@ import { enviarCalcos } from '#servidor/lib/enLinea/calcos/enviar.ts';
 import { leerCalcos, olvidarPaginas } from '#servidor/lib/enLinea/calcos/estado.ts';
 import type { Ala, Dueno, Tarea } from '../ala.ts';
 import { servicioLiviano } from '../banco/servicioLiviano.ts';
-import { TALLERES } from './talleres.ts';
+import { ORDENES } from './ordenes.ts';
 
-export const CALCOS: Ala = { local: TALLERES.local, tiempos: () => [], tareas };
+export const CALCOS: Ala = { local: ORDENES.local, tiempos: () => [], tareas };
 
 const CUANTOS = 2000;
 

@@ -14,11 +14,11 @@ import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { MERCADO_PAGO } from './mercadoPago.ts';
 import { NUCLEO } from './nucleo.ts';
+import { ORDENES } from './ordenes.ts';
 import { PREVENTA } from './preventa.ts';
 import { RED } from './red.ts';
 import { REPORTES } from './reportes.ts';
 import { RODADOS } from './rodados.ts';
-import { TALLERES } from './talleres.ts';
 import { TIENDAS_ONLINE } from './tiendas.ts';
 import { VENTAS } from './ventas.ts';
 
@@ -33,7 +33,7 @@ export const ALAS = {
   caja: CAJA,
   catalogo: CATALOGO,
   nucleo: NUCLEO,
-  talleres: TALLERES,
+  ordenes: ORDENES,
   mascotas: MASCOTAS,
   bicis: BICIS,
   rodados: RODADOS,

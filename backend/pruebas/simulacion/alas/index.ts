@@ -12,10 +12,10 @@ import { LISTAS } from './listas.ts';
 import { MASCOTAS } from './mascotas.ts';
 import { MERCADO_PAGO } from './mercadoPago.ts';
 import { NUCLEO } from './nucleo.ts';
+import { ORDENES } from './ordenes.ts';
 import { PREVENTA } from './preventa.ts';
 import { REPORTES } from './reportes.ts';
 import { RODADOS } from './rodados.ts';
-import { TALLERES } from './talleres.ts';
 import { TIENDAS_ONLINE } from './tiendas.ts';
 import { VENTAS } from './ventas.ts';
 
@@ -31,7 +31,7 @@ export const ALAS: readonly Ala[] = [
   COMPRAS,
   LISTAS,
   DISTRIBUCION,
-  TALLERES,
+  ORDENES,
   LAVADERO,
   PREVENTA,
   MASCOTAS,

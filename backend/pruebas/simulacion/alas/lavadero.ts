@@ -11,7 +11,7 @@ import { AUTOR, producto, TODAS, unica } from '../../catalogo.ts';
 import { vender } from '../../ventas.ts';
 import type { Ala } from '../ala.ts';
 import { ids, persona, renglonQueSigue, unaDeCada } from '../elegir.ts';
-import { PATENTES, unaOrden } from './talleres.ts';
+import { PATENTES, unaOrden } from './ordenes.ts';
 
 const SIN_APROBACION = new Set([...TODAS].filter((f) => f !== 'aprobacion_orden'));
 

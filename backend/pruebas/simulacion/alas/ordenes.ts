@@ -57,7 +57,7 @@ function cobrar(tienda: Tienda): void {
   vender(db, entrada, { sinConexion: unaDeCada(uno, 8) });
 }
 
-export const TALLERES: Ala = {
+export const ORDENES: Ala = {
   pasos: [
     {
       nombre: 'anotar o cambiar un vehículo',

@@ -28,7 +28,7 @@ const VISITAS = 5;
 const EN_FILA = 40;
 
 /** One history serves both as a workshop's and as a car wash's. */
-export const TALLERES: Ala = {
+export const ORDENES: Ala = {
   local: () => ({
     nombre: `talleres-${VEHICULOS}`,
     descripcion: `Un lavadero con ${VEHICULOS} vehículos y ${VEHICULOS * VISITAS} órdenes`,

@@ -97,7 +97,7 @@ const OFICIOS: Partial<Record<Rubro, Oficio>> = {
 
 const INTENTOS_POR_DIA = 10;
 
-export const TALLERES: Ala = {
+export const ORDENES: Ala = {
   preparar,
   sucesos: [
     { hacer: recibirAAlguien, porDia: INTENTOS_POR_DIA, si: 'ordenes_trabajo' },
