@@ -1,22 +1,23 @@
 import type { Base } from '../db/conexion.ts';
 import { deshacer, listarActividad } from '../lib/nucleo/auditoria.ts';
-import { enteroEntre, idDe } from '../lib/nucleo/entrada.ts';
+import { enteroEntre, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { CAMBIO_DE_COSTOS, costosDelDueno, esCambioDeCostos, verCostos } from '../lib/rodados/costos.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
-import { type Guardia, Router } from './router.ts';
+import { type Guardia, type Peticion, Router } from './router.ts';
 
 export function rutasActividad(db: Base): Router {
   const r = Router();
   const ver = requiere('actividad', 'ver', 'ver la actividad');
   const editar = requiere('actividad', 'editar', 'deshacer cambios');
+  const cambio = (p: Peticion) => idDelCamino(p.params.id, 'ese cambio');
   const costosAparte: Guardia = (p) => {
-    if (!verCostos(usuarioDe(p)) && esCambioDeCostos(db, idDe(p.params.id))) throw costosDelDueno();
+    if (!verCostos(usuarioDe(p)) && esCambioDeCostos(db, cambio(p))) throw costosDelDueno();
   };
 
   r.get('/', ver, (p) => {
     const ocultas = verCostos(usuarioDe(p)) ? undefined : CAMBIO_DE_COSTOS;
     return listarActividad(db, enteroEntre(p.query.limite, 1, 500, 100), idDe(p.query.antesDe), ocultas);
   });
-  r.post('/:id/deshacer', editar, costosAparte, (p) => deshacer(db, idDe(p.params.id), usuarioDe(p).id));
+  r.post('/:id/deshacer', editar, costosAparte, (p) => deshacer(db, cambio(p), usuarioDe(p).id));
   return r;
 }

@@ -13,7 +13,7 @@ import {
   subirAdjunto,
   verificarUrl,
 } from '../lib/archivos/adjuntos.ts';
-import { campos, idDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { comoRechazo } from '../middleware/errores.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
@@ -24,12 +24,13 @@ export function rutasAdjuntos(db: Base): Router {
   const r = Router();
   const ver = permiso((p) => entidadDe(p.query.entidad), 'ver', 'ver estos archivos');
   const adjuntar = permiso((p) => entidadDe(campos(p.body).entidad), 'editar', 'adjuntar archivos acá');
-  const cambiar = permiso((p) => entidadDelAdjunto(db, idDe(p.params.id)), 'editar', 'adjuntar archivos acá');
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'ese archivo');
+  const cambiar = permiso((p) => entidadDelAdjunto(db, id(p)), 'editar', 'adjuntar archivos acá');
 
   r.get('/', ver, (p) => listarAdjuntos(db, entidadDe(p.query.entidad), idDe(p.query.id)));
   r.post('/', adjuntar, async (p) => creado(await subirAdjunto(db, leerSubida(p.body), usuarioDe(p).id)));
-  r.post('/:id/principal', cambiar, (p) => hacerPrincipal(db, idDe(p.params.id), usuarioDe(p).id), hecho);
-  r.post('/:id/quitar', cambiar, (p) => quitarAdjunto(db, idDe(p.params.id), usuarioDe(p).id), hecho);
+  r.post('/:id/principal', cambiar, (p) => hacerPrincipal(db, id(p), usuarioDe(p).id), hecho);
+  r.post('/:id/quitar', cambiar, (p) => quitarAdjunto(db, id(p), usuarioDe(p).id), hecho);
   return r;
 }
 

@@ -9,7 +9,7 @@ import {
   renombrarCategoria,
   renombrarLista,
 } from '../lib/catalogo/catalogos.ts';
-import { campos, idDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { creado, hecho, type Peticion, Router } from './router.ts';
 
@@ -34,15 +34,21 @@ export function rutasCatalogosAdmin(db: Base): Router {
   const ver = requiere('productos', 'ver', 'ver los productos');
   const categorias = requiere('productos', 'editar', 'cambiar categorías');
   const listas = requiere('configuracion', 'editar', 'cambiar las listas de precios');
-  const id = (p: Peticion) => idDe(p.params.id);
+  const categoria = (p: Peticion) => idDelCamino(p.params.id, 'esa categoría');
+  const lista = (p: Peticion) => idDelCamino(p.params.id, 'esa lista');
   const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.get('/categorias', ver, () => listarCategorias(db));
-  r.patch('/categorias/:id', categorias, (p) => renombrarCategoria(db, id(p), nombreDe(p), autor(p)), hecho);
-  r.post('/categorias/:id/borrar', categorias, (p) => borrarCategoria(db, id(p), autor(p)), hecho);
+  r.patch(
+    '/categorias/:id',
+    categorias,
+    (p) => renombrarCategoria(db, categoria(p), nombreDe(p), autor(p)),
+    hecho,
+  );
+  r.post('/categorias/:id/borrar', categorias, (p) => borrarCategoria(db, categoria(p), autor(p)), hecho);
 
   r.post('/listas', listas, (p) => creado({ id: crearListaPrecio(db, nombreDe(p)) }));
-  r.patch('/listas/:id', listas, (p) => renombrarLista(db, id(p), nombreDe(p)), hecho);
-  r.post('/listas/:id/borrar', listas, (p) => borrarLista(db, id(p)), hecho);
+  r.patch('/listas/:id', listas, (p) => renombrarLista(db, lista(p), nombreDe(p)), hecho);
+  r.post('/listas/:id/borrar', listas, (p) => borrarLista(db, lista(p)), hecho);
   return r;
 }

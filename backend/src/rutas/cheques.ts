@@ -9,7 +9,7 @@ import {
   obtenerCheque,
   resumenCheques,
 } from '../lib/distribucion/cheques.ts';
-import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { etapa, type Peticion, Router } from './router.ts';
@@ -19,7 +19,7 @@ export function rutasCheques(db: Base): Router {
   const r = Router();
   const ver = requiere('cheques', 'ver', 'ver los cheques');
   const editar = requiere('cheques', 'editar', 'cambiar los cheques');
-  const id = (p: Peticion) => enteroDe(p.params.id);
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'ese cheque');
 
   r.express.use(etapa(requiereFuncion(db, 'cheques')));
   r.get('/', ver, (p) => listarCheques(db, filtro(p)));

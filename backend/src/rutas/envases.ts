@@ -9,7 +9,7 @@ import {
   movimientosEnvases,
   saldoEnvases,
 } from '../lib/distribucion/envases.ts';
-import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { etapa, type Guardia, hecho, type Peticion, Router } from './router.ts';
@@ -25,23 +25,25 @@ export function rutasEnvases(db: Base): Router {
     'editar',
     'Anotar envases lo hace quien cobra o quien maneja los clientes.',
   );
-  const id = (p: Peticion) => enteroDe(p.params.id);
+  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese artículo');
+  const cliente = (p: Peticion) => idDelCamino(p.params.id, 'ese cliente');
+  const envase = (p: Peticion) => idDelCamino(p.params.id, 'ese envase');
   const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'envases')));
   r.get('/', ver, (p) => listarEnvases(db, p.query.todos === '1'));
   r.post('/', cambiar, (p) => guardarEnvase(db, null, campos(p.body), autor(p)));
-  r.put('/producto/:id', cambiar, (p) => asignarEnvase(db, id(p), campos(p.body), autor(p)), hecho);
+  r.put('/producto/:id', cambiar, (p) => asignarEnvase(db, articulo(p), campos(p.body), autor(p)), hecho);
   r.get('/cliente/:id', verClientes, (p) => ({
-    saldo: saldoEnvases(db, id(p)),
-    movimientos: movimientosEnvases(db, id(p)),
+    saldo: saldoEnvases(db, cliente(p)),
+    movimientos: movimientosEnvases(db, cliente(p)),
   }));
   r.post('/cliente/:id', verClientes, anotar, (p) => ({
     ok: true,
-    cambioId: anotarEnvases(db, id(p), campos(p.body), autor(p)),
+    cambioId: anotarEnvases(db, cliente(p), campos(p.body), autor(p)),
   }));
-  r.get('/:id/clientes', verClientes, (p) => clientesConEnvases(db, id(p)));
-  r.put('/:id', cambiar, (p) => guardarEnvase(db, id(p), campos(p.body), autor(p)));
+  r.get('/:id/clientes', verClientes, (p) => clientesConEnvases(db, envase(p)));
+  r.put('/:id', cambiar, (p) => guardarEnvase(db, envase(p), campos(p.body), autor(p)));
   return r;
 }
 

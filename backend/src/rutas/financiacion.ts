@@ -1,7 +1,7 @@
 import { alcanza } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
-import { campos, redondeadoDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { cartera, exportarCartera } from '../lib/rodados/financiacion/cartera.ts';
@@ -32,7 +32,7 @@ export function rutasFinanciacion(db: Base): Router {
   const cobrar = requiere('cobranza', 'editar', 'cobrar cuotas');
   const armar = requiere('operaciones', 'editar', 'armar planes de cuotas');
   const configurar = requiere('configuracion', 'editar', 'cambiar el interés por mora');
-  const id = (p: Peticion) => redondeadoDe(p.params.id);
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'ese plan de cuotas');
   const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'financiacion_propia')));

@@ -1,5 +1,5 @@
 import type { Base } from '../db/conexion.ts';
-import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { guardarConfigLavadero, leerConfigLavadero } from '../lib/oficios/lavadero/config.ts';
 import { entradaLavado } from '../lib/oficios/lavadero/entrada.ts';
@@ -22,7 +22,7 @@ export function rutasLavadero(db: Base): Router {
   const ver = requiere('ordenes', 'ver', 'ver la fila del lavadero');
   const cargar = requiere('ordenes', 'editar', 'cargar autos en la fila');
   const configurar = requiere('configuracion', 'editar', 'cambiar la configuración del lavadero');
-  const id = (p: Peticion) => enteroDe(p.params.id);
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'ese lavado');
   const quien = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'fila_lavado')));

@@ -1,6 +1,6 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
-import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { diasPedidos } from '../lib/oficios/lectores.ts';
 import { bajaMascota, guardarMascota, listarMascotas, mascotasDe } from '../lib/oficios/mascotas/mascotas.ts';
 import { avisoRecompra, recompras } from '../lib/oficios/mascotas/recompra.ts';
@@ -22,7 +22,8 @@ export function rutasMascotas(db: Base): Router {
   const cambiar = requiere('clientes', 'editar', 'cambiar las mascotas');
   const conDosis = requiereFuncion(db, 'recordatorios_sanitarios');
   const conRecompra = requiereFuncion(db, 'aviso_recompra');
-  const id = (p: Peticion) => enteroDe(p.params.id);
+  const mascota = (p: Peticion) => idDelCamino(p.params.id, 'esa mascota');
+  const recordatorio = (p: Peticion) => idDelCamino(p.params.id, 'ese recordatorio');
   const datos = (p: Peticion) => campos(p.body);
   const autor = (p: Peticion) => usuarioDe(p).id;
   const dias = (p: Peticion, hasta: number) => diasPedidos(p.query.dias, 7, hasta);
@@ -33,22 +34,26 @@ export function rutasMascotas(db: Base): Router {
     creado({ id: crearRecordatorio(db, datos(p), autor(p)) }),
   );
   r.post('/recordatorios/:id/aplicado', cambiar, (p) => ({
-    id: aplicarRecordatorio(db, id(p), datos(p), autor(p)),
+    id: aplicarRecordatorio(db, recordatorio(p), datos(p), autor(p)),
   }));
-  r.post('/recordatorios/:id/avisado', ver, (p) => avisoRecordatorio(db, id(p)), hecho);
-  r.post('/recordatorios/:id/quitar', cambiar, (p) => quitarRecordatorio(db, id(p), autor(p)), hecho);
+  r.post('/recordatorios/:id/avisado', ver, (p) => avisoRecordatorio(db, recordatorio(p)), hecho);
+  r.post(
+    '/recordatorios/:id/quitar',
+    cambiar,
+    (p) => quitarRecordatorio(db, recordatorio(p), autor(p)),
+    hecho,
+  );
 
   r.get('/recompras', ver, conRecompra, (p) => recompras(db, dias(p, 30)));
-  const avisar = (p: Peticion) =>
-    avisoRecompra(db, enteroDe(datos(p).clienteId), enteroDe(datos(p).productoId));
+  const avisar = (p: Peticion) => avisoRecompra(db, idDe(datos(p).clienteId), idDe(datos(p).productoId));
   r.post('/recompras/avisado', ver, avisar, hecho);
 
   r.get('/', ver, ({ query: { clienteId, q } }) =>
-    clienteId ? mascotasDe(db, enteroDe(clienteId)) : listarMascotas(db, texto(q)),
+    clienteId ? mascotasDe(db, idDe(clienteId)) : listarMascotas(db, texto(q)),
   );
   r.post('/', cambiar, (p) => creado(guardarMascota(db, null, datos(p), autor(p))));
-  r.put('/:id', cambiar, (p) => guardarMascota(db, id(p), datos(p), autor(p)));
-  r.post('/:id/baja', cambiar, (p) => bajaMascota(db, id(p), autor(p)), hecho);
-  r.get('/:id/recordatorios', ver, (p) => recordatoriosDe(db, id(p)));
+  r.put('/:id', cambiar, (p) => guardarMascota(db, mascota(p), datos(p), autor(p)));
+  r.post('/:id/baja', cambiar, (p) => bajaMascota(db, mascota(p), autor(p)), hecho);
+  r.get('/:id/recordatorios', ver, (p) => recordatoriosDe(db, mascota(p)));
   return r;
 }

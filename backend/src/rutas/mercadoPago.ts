@@ -16,7 +16,7 @@ import {
   terminalesMp,
 } from '../lib/enLinea/mercadoPago/cuenta.ts';
 import { devolverVentaMp } from '../lib/enLinea/mercadoPago/devolver.ts';
-import { campos, idDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { etapa, hecho, type Peticion, Router } from './router.ts';
 
@@ -26,7 +26,8 @@ export function rutasMercadoPago(db: Base): Router {
   const configurar = requiere('configuracion', 'editar', 'configurar Mercado Pago');
   const cobrar = requiere('ventas', 'ver', 'cobrar');
   const devolver = requiere('ventas', 'editar', 'devolver la plata de una venta');
-  const id = (p: Peticion) => idDe(p.params.id);
+  const cobro = (p: Peticion) => idDelCamino(p.params.id, 'ese cobro');
+  const venta = (p: Peticion) => idDelCamino(p.params.id, 'esa venta');
   const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'mercado_pago')));
@@ -41,8 +42,8 @@ export function rutasMercadoPago(db: Base): Router {
 
   r.post('/cobros', cobrar, (p) => cobrarMp(db, autor(p), campos(p.body)));
   r.get('/cobros-sueltos', cobrar, () => cobrosSueltosMp(db));
-  r.get('/cobros/:id', cobrar, (p) => consultarCobroMp(db, id(p), p.query.ahora === '1'));
-  r.post('/cobros/:id/cancelar', cobrar, (p) => cancelarCobroMp(db, id(p)));
-  r.post('/ventas/:id/devolver', devolver, (p) => devolverVentaMp(db, id(p), autor(p)));
+  r.get('/cobros/:id', cobrar, (p) => consultarCobroMp(db, cobro(p), p.query.ahora === '1'));
+  r.post('/cobros/:id/cancelar', cobrar, (p) => cancelarCobroMp(db, cobro(p)));
+  r.post('/ventas/:id/devolver', devolver, (p) => devolverVentaMp(db, venta(p), autor(p)));
   return r;
 }

@@ -1,6 +1,6 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
-import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { diasPedidos } from '../lib/oficios/lectores.ts';
 import {
@@ -26,7 +26,7 @@ export function rutasOrdenes(db: Base): Router {
   const ver = requiere('ordenes', 'ver', 'ver las órdenes de trabajo');
   const editar = requiere('ordenes', 'editar', 'cambiar las órdenes de trabajo');
   const configurar = (que: string) => requiere('configuracion', 'editar', `cambiar ${que}`);
-  const id = (p: Peticion) => enteroDe(p.params.id);
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'esa orden');
   const quien = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'ordenes_trabajo')));

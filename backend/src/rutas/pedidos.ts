@@ -21,7 +21,7 @@ import {
   prepararPedidos,
 } from '../lib/distribucion/pedidos/preparar.ts';
 import { quienesAutorizan } from '../lib/nucleo/autorizacion.ts';
-import { campos, enteroDe, idDe, idElegido } from '../lib/nucleo/entrada.ts';
+import { campos, idDe, idDelCamino, idsDe } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
@@ -32,7 +32,7 @@ export function rutasPedidos(db: Base): Router {
   const r = Router();
   const ver = requiere('pedidos', 'ver', 'ver los pedidos');
   const editar = requiere('pedidos', 'editar', 'cargar pedidos');
-  const id = (p: Peticion) => enteroDe(p.params.id);
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'ese pedido');
 
   r.express.use(etapa(requiereFuncion(db, 'pedidos')));
   r.get('/', ver, (p) => listarPedidos(db, filtroPedidos(p)));
@@ -68,7 +68,7 @@ function filtroPedidos({ query }: Peticion): FiltroPedidos {
     desde: texto(query.desde),
     hasta: texto(query.hasta),
     zona: texto(query.zona),
-    preventistaId: idElegido(query.preventista) ?? undefined,
+    preventistaId: idDe(query.preventista) || undefined,
     ids: ids(query.ids),
     celular: query.celular === '1',
   };
@@ -76,9 +76,5 @@ function filtroPedidos({ query }: Peticion): FiltroPedidos {
 
 /** "4,7,12" */
 function ids(valor: unknown): number[] {
-  return texto(valor)
-    .split(',')
-    .map(idDe)
-    .filter((id) => id > 0)
-    .slice(0, PEDIDOS_POR_TANDA);
+  return idsDe(texto(valor).split(',')).slice(0, PEDIDOS_POR_TANDA);
 }

@@ -8,7 +8,7 @@ import {
 } from '../lib/distribucion/preventa/telefonos.ts';
 import { traerPedidos } from '../lib/distribucion/preventa/traer.ts';
 import { tipoDe } from '../lib/distribucion/preventa/vinculos.ts';
-import { campos, idDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { algunaFuncion, requiere, usuarioDe } from '../middleware/guardias.ts';
 import { etapa, hecho, type Peticion, Router } from './router.ts';
 
@@ -33,7 +33,11 @@ export function rutasPreventa(db: Base): Router {
     (p) => listarPreventa(db, usuarioDe(p), deLaConsulta(p)),
   );
   r.post('/', (p) => vincularPreventa(db, usuarioDe(p), campos(p.body)));
-  r.delete('/:id', (p) => desvincularPreventa(db, usuarioDe(p), idDe(p.params.id)), hecho);
+  r.delete(
+    '/:id',
+    (p) => desvincularPreventa(db, usuarioDe(p), idDelCamino(p.params.id, 'ese celular')),
+    hecho,
+  );
   r.post(
     '/traer',
     (p) => ver[delCuerpo(p)](p),

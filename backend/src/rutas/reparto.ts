@@ -14,7 +14,7 @@ import {
   confirmarInformeChofer,
   rendirParada,
 } from '../lib/distribucion/reparto/rendicion.ts';
-import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
@@ -25,8 +25,8 @@ export function rutasReparto(db: Base): Router {
   const r = Router();
   const ver = requiere('reparto', 'ver', 'ver el reparto');
   const editar = requiere('reparto', 'editar', 'armar el reparto');
-  const id = (p: Peticion) => enteroDe(p.params.id);
-  const parada = (p: Peticion) => enteroDe(p.params.parada);
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'esa hoja de ruta');
+  const parada = (p: Peticion) => idDelCamino(p.params.parada, 'esa parada');
   const alCelular = <Hoja>(hoja: Hoja) => {
     void enviarPreventa(db, true);
     return hoja;

@@ -1,7 +1,7 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
-import { campos, redondeadoDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import {
@@ -46,7 +46,6 @@ import { creado, etapa, type Guardia, type Peticion, Router } from './router.ts'
 
 /** The dealership's routers, but for its financing. */
 
-const id = (p: Peticion) => redondeadoDe(p.params.id);
 const datos = (p: Peticion) => campos(p.body);
 const autor = (p: Peticion) => usuarioDe(p).id;
 const costos = (p: Peticion) => verCostos(usuarioDe(p));
@@ -69,6 +68,8 @@ export function rutasUnidades(db: Base): Router {
   const acuerda = requiereCostos('El acuerdo con el dueño lo carga el dueño de la agencia.', pedile);
   const veLiquidacion = requiereCostos('La liquidación al dueño la ve el dueño de la agencia.');
   const liquida = requiereCostos('La liquidación al dueño la paga el dueño de la agencia.');
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'esa unidad');
+  const gasto = (p: Peticion) => idDelCamino(p.params.gasto, 'ese gasto');
   const unidad = (p: Peticion) => obtenerUnidad(db, id(p), costos(p));
 
   r.express.use(etapa(requiereFuncion(db, 'unidades')));
@@ -85,7 +86,7 @@ export function rutasUnidades(db: Base): Router {
     return creado(unidad(p));
   });
   r.post('/:id/gastos/:gasto/quitar', cambiar, quitaGastos, (p) => {
-    quitarGasto(db, id(p), redondeadoDe(p.params.gasto), autor(p));
+    quitarGasto(db, id(p), gasto(p), autor(p));
     return unidad(p);
   });
   r.put('/:id/consignacion', cambiar, acuerda, (p) => guardarContrato(db, id(p), datos(p), autor(p)), unidad);
@@ -101,6 +102,7 @@ export function rutasOperaciones(db: Base): Router {
   const r = Router();
   const ver = requiere('operaciones', 'ver', 'ver las operaciones');
   const hacer = requiere('operaciones', 'editar', 'hacer operaciones');
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'esa operación');
 
   r.express.use(etapa(requiereFuncion(db, 'operaciones_unidades')));
   r.get('/', ver, (p) => listarOperaciones(db, p.query, costos(p)));
@@ -142,6 +144,7 @@ export function rutasInteresados(db: Base): Router {
   const r = Router();
   const ver = requiere('interesados', 'ver', 'ver los interesados');
   const anotar = requiere('interesados', 'editar', 'anotar interesados');
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'ese interesado');
 
   r.express.use(etapa(requiereFuncion(db, 'interesados')));
   r.get('/', ver, (p) => listarInteresados(db, { abiertos: p.query.todos !== '1', q: texto(p.query.q) }));
@@ -156,13 +159,15 @@ export function rutasTramites(db: Base): Router {
   const ver = requiere('tramites', 'ver', 'ver los trámites');
   const cambiar = requiere('tramites', 'editar', 'cambiar los trámites');
   const configurar = requiere('configuracion', 'editar', 'cambiar los feriados');
+  const operacion = (p: Peticion) => idDelCamino(p.params.id, 'esa operación');
+  const tramite = (p: Peticion) => idDelCamino(p.params.id, 'ese trámite');
 
   r.express.use(etapa(requiereFuncion(db, 'gestoria')));
   r.get('/', ver, (p) => listarTramites(db, p.query.todos !== '1'));
   r.get('/feriados', ver, () => feriadosLocales(db));
   r.put('/feriados', configurar, (p) => guardarFeriadosLocales(db, datos(p).feriados, autor(p)));
-  r.get('/operacion/:id', ver, (p) => tramiteDeOperacion(db, id(p)));
-  r.post('/operacion/:id', cambiar, (p) => creado(iniciarTramite(db, id(p), datos(p), autor(p))));
-  r.put('/:id', cambiar, (p) => guardarTramite(db, id(p), datos(p), autor(p)));
+  r.get('/operacion/:id', ver, (p) => tramiteDeOperacion(db, operacion(p)));
+  r.post('/operacion/:id', cambiar, (p) => creado(iniciarTramite(db, operacion(p), datos(p), autor(p))));
+  r.put('/:id', cambiar, (p) => guardarTramite(db, tramite(p), datos(p), autor(p)));
   return r;
 }

@@ -23,7 +23,7 @@ import {
 import { sincronizarTiendas } from '../lib/enLinea/tiendas/sincronizar.ts';
 import { traerVentasTiendas } from '../lib/enLinea/tiendas/traer.ts';
 import { listarVentasOnline, obtenerVentaOnline } from '../lib/enLinea/tiendas/ventas.ts';
-import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { etapa, hecho, type Peticion, Router } from './router.ts';
@@ -34,10 +34,13 @@ export function rutasTiendas(db: Base): Router {
   const configurar = requiere('configuracion', 'editar', 'configurar las tiendas online');
   const ver = requiere('ventas_online', 'ver', 'ver las ventas online');
   const editar = requiere('ventas_online', 'editar', 'manejar las ventas online');
-  const id = (p: Peticion) => enteroDe(p.params.id);
+  const publicacion = (p: Peticion) => idDelCamino(p.params.id, 'esa publicación');
+  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese artículo');
+  const venta = (p: Peticion) => idDelCamino(p.params.id, 'esa venta online');
+  const renglon = (p: Peticion) => idDelCamino(p.params.renglon, 'ese renglón');
   const datos = (p: Peticion) => campos(p.body);
   const quien = (p: Peticion) => usuarioDe(p).id;
-  const articulo = (p: Peticion) => articuloEnTiendas(db, id(p));
+  const enTiendas = (p: Peticion) => articuloEnTiendas(db, articulo(p));
 
   r.express.use(etapa(requiereFuncion(db, 'tiendas_online')));
   r.get('/', requiere('configuracion', 'ver', 'ver la configuración'), (p) =>
@@ -52,33 +55,33 @@ export function rutasTiendas(db: Base): Router {
   r.put(
     '/publicaciones/:id',
     configurar,
-    (p) => vincularPublicacion(db, id(p), datos(p).varianteId, quien(p)),
+    (p) => vincularPublicacion(db, publicacion(p), datos(p).varianteId, quien(p)),
     hecho,
   );
 
-  r.get('/articulos/:id', requiere('productos', 'ver', 'ver los artículos'), articulo);
+  r.get('/articulos/:id', requiere('productos', 'ver', 'ver los artículos'), enTiendas);
   r.put(
     '/articulos/:id/marca',
     requiere('productos', 'editar', 'cambiar los artículos'),
-    (p) => marcarArticuloTienda(db, id(p), Boolean(datos(p).marcado), quien(p)),
-    articulo,
+    (p) => marcarArticuloTienda(db, articulo(p), Boolean(datos(p).marcado), quien(p)),
+    enTiendas,
   );
   r.post('/articulos/:id/publicar', editar, requiere('productos', 'editar', 'publicar artículos'), (p) =>
-    publicarEnTiendanube(db, id(p), datos(p), quien(p)),
+    publicarEnTiendanube(db, articulo(p), datos(p), quien(p)),
   );
 
   r.get('/ventas', ver, ({ query }) => listarVentasOnline(db, { ver: texto(query.ver), q: texto(query.q) }));
   r.post('/ventas/traer', ver, () => traerVentasTiendas(db));
-  r.get('/ventas/:id', ver, (p) => obtenerVentaOnline(db, id(p)));
+  r.get('/ventas/:id', ver, (p) => obtenerVentaOnline(db, venta(p)));
   r.put('/ventas/:id/renglones/:renglon', editar, (p) =>
-    elegirArticuloRenglon(db, id(p), enteroDe(p.params.renglon), datos(p), quien(p)),
+    elegirArticuloRenglon(db, venta(p), renglon(p), datos(p), quien(p)),
   );
-  r.post('/ventas/:id/preparar', editar, (p) => prepararVentaOnline(db, id(p), quien(p)));
-  r.post('/ventas/:id/nueva', editar, (p) => volverANuevaVentaOnline(db, id(p)));
+  r.post('/ventas/:id/preparar', editar, (p) => prepararVentaOnline(db, venta(p), quien(p)));
+  r.post('/ventas/:id/nueva', editar, (p) => volverANuevaVentaOnline(db, venta(p)));
   r.post('/ventas/:id/despachar', editar, (p) =>
-    despacharVentaOnline(db, id(p), datos(p), quien(p), usuarioDe(p).permisos, funcionesActivas(db)),
+    despacharVentaOnline(db, venta(p), datos(p), quien(p), usuarioDe(p).permisos, funcionesActivas(db)),
   );
-  r.post('/ventas/:id/cancelar', editar, (p) => cancelarVentaOnline(db, id(p), quien(p)));
-  r.post('/ventas/:id/revisada', editar, (p) => cancelacionRevisada(db, id(p), quien(p)));
+  r.post('/ventas/:id/cancelar', editar, (p) => cancelarVentaOnline(db, venta(p), quien(p)));
+  r.post('/ventas/:id/revisada', editar, (p) => cancelacionRevisada(db, venta(p), quien(p)));
   return r;
 }

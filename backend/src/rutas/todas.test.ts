@@ -125,6 +125,19 @@ test('without signing in, and without a right, only what is meant for everybody 
   expect([...sinDerechos].sort()).toEqual(PARA_QUIEN_TRABAJA_ACA.toSorted());
 });
 
+test('an id that is none names nothing, and not the row beside it', async () => {
+  const contestan = new Set<string>();
+  for (const rubro of RUBROS) {
+    const { rutas, pedir, dueno } = await conTodas(rubro);
+    for (const ruta of rutas.filter(({ camino }) => /:(?!tienda|patente)/.test(camino))) {
+      const estado = await pedir(ruta, dueno.token, ruta.camino.replace(/:\w+/g, '1.5'));
+      if (estado !== 404) contestan.add(`${ruta.metodo} ${ruta.camino} ${estado}`);
+    }
+  }
+  // A link that nobody signed opens nothing, whatever it names.
+  expect([...contestan]).toEqual(['GET /api/adjuntos/:id/archivo 403']);
+});
+
 /** How often each route is asked. */
 const VUELTAS = 6;
 

@@ -1,5 +1,5 @@
 import type { Base } from '../db/conexion.ts';
-import { campos, enteroDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { crearServicio, serviciosPeluqueria } from '../lib/oficios/servicios.ts';
 import {
@@ -17,7 +17,7 @@ export function rutasTurnos(db: Base): Router {
   const r = Router();
   const ver = requiere('turnos', 'ver', 'ver la agenda');
   const editar = requiere('turnos', 'editar', 'dar turnos');
-  const id = (p: Peticion) => enteroDe(p.params.id);
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'ese turno');
   const quien = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(algunaFuncion(db, 'turnos_peluqueria', 'turnos_taller')));

@@ -1,6 +1,6 @@
 import type { Base } from '../db/conexion.ts';
 import { enviarCelular } from '../lib/enLinea/celular/enviar.ts';
-import { campos, idDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { sinPermiso } from '../lib/nucleo/errores.ts';
 import {
   CAMBIAR_A_UN_DUENO,
@@ -38,7 +38,7 @@ function crear(db: Base, p: Peticion) {
 
 function modificar(db: Base, p: Peticion) {
   const autor = usuarioDe(p);
-  const id = idDe(p.params.id);
+  const id = idDelCamino(p.params.id, 'a esa persona');
   const { esDueno, ...cambios } = campos(p.body);
   if (autor.esDueno) return modificarUsuario(db, id, { ...cambios, esDueno }, autor.id);
   if (obtenerUsuario(db, id)?.esDueno) throw sinPermiso(CAMBIAR_A_UN_DUENO);

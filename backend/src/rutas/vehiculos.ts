@@ -1,6 +1,6 @@
 import type { Base } from '../db/conexion.ts';
 import { bajaCalco, crearCalco, estadoCalco } from '../lib/enLinea/calcos/calco.ts';
-import { campos, enteroDe, idDelCamino, idOpcional } from '../lib/nucleo/entrada.ts';
+import { campos, idDelCamino, idOpcional } from '../lib/nucleo/entrada.ts';
 import { listarAbonos, marcarAvisoAbono } from '../lib/oficios/abonos.ts';
 import {
   guardarEsteticaProducto,
@@ -30,7 +30,9 @@ export function rutasVehiculos(db: Base): Router {
   const editarArticulos = requiere('productos', 'editar', 'cambiar los artículos');
   const conAbonos = requiereFuncion(db, 'abonos_lavado');
   const conOrdenes = requiereFuncion(db, 'ordenes_trabajo');
-  const id = (p: Peticion) => enteroDe(p.params.id);
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'ese vehículo');
+  const abono = (p: Peticion) => idDelCamino(p.params.id, 'ese abono');
+  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese artículo');
   const quien = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'vehiculos')));
@@ -46,10 +48,10 @@ export function rutasVehiculos(db: Base): Router {
   r.get('/abonos', ver, conAbonos, (p) =>
     listarAbonos(db, { clienteId: idOpcional(p.query.clienteId), todos: p.query.todos === '1' }),
   );
-  r.post('/abonos/:id/avisado', ver, conAbonos, (p) => marcarAvisoAbono(db, id(p)), hecho);
-  r.get('/estetica/producto/:id', verArticulos, (p) => leerEsteticaProducto(db, id(p)));
+  r.post('/abonos/:id/avisado', ver, conAbonos, (p) => marcarAvisoAbono(db, abono(p)), hecho);
+  r.get('/estetica/producto/:id', verArticulos, (p) => leerEsteticaProducto(db, articulo(p)));
   r.put('/estetica/producto/:id', editarArticulos, (p) =>
-    guardarEsteticaProducto(db, id(p), campos(p.body), quien(p)),
+    guardarEsteticaProducto(db, articulo(p), campos(p.body), quien(p)),
   );
 
   r.get('/:id', ver, (p) => obtenerVehiculo(db, id(p)));
@@ -58,14 +60,13 @@ export function rutasVehiculos(db: Base): Router {
   r.get('/:id/historial', ver, (p) => historialVehiculo(db, id(p)));
   r.post('/:id/avisado', ver, (p) => marcarAvisoService(db, id(p)), hecho);
   r.get('/:id/precio/:varianteId', conOrdenes, (p) => ({
-    precioCentavos: precioParaVehiculo(db, enteroDe(p.params.varianteId), id(p)),
+    precioCentavos: precioParaVehiculo(db, idDelCamino(p.params.varianteId, 'ese artículo'), id(p)),
   }));
   r.get('/:id/ultima-vez', ver, conOrdenes, (p) => loDeLaUltimaVez(db, id(p)));
 
-  const conCalco = (p: Peticion) => idDelCamino(id(p), 'ese vehículo');
-  const calco = (p: Peticion) => estadoCalco(db, conCalco(p));
+  const calco = (p: Peticion) => estadoCalco(db, id(p));
   r.get('/:id/calco', ver, calco);
   r.post('/:id/calco', editar, (p) => crearCalco(db, id(p), quien(p)));
-  r.delete('/:id/calco', editar, (p) => bajaCalco(db, conCalco(p), quien(p)), calco);
+  r.delete('/:id/calco', editar, (p) => bajaCalco(db, id(p), quien(p)), calco);
   return r;
 }

@@ -9,7 +9,6 @@ import {
   centavosDe,
   estaVacio,
   idDe,
-  idElegido,
   notaOpcional,
   numeroDe,
   textoOpcional,
@@ -172,10 +171,10 @@ function limpiar(datos: Campos): Limpios {
       notas: notaOpcional(datos.notas, 400),
     },
     extra: presentes(datos, {
-      listaId: ['lista_id', idElegido],
+      listaId: ['lista_id', elegido],
       zona: ['zona', (valor) => textoOpcional(valor, 60)],
       diasVisita: ['dias_visita', leerDiasVisita],
-      preventistaId: ['preventista_id', idElegido],
+      preventistaId: ['preventista_id', elegido],
       facturaSiempre: ['factura_siempre', siONo],
     }),
   };
@@ -188,6 +187,9 @@ function presentes(datos: Campos, lectores: Lectores): Columnas {
   const vinieron = Object.entries(lectores).filter(([campo]) => datos[campo] !== undefined);
   return Object.fromEntries(vinieron.map(([campo, [clave, leer]]) => [clave, leer(datos[campo])]));
 }
+
+/** Of a choice that may be nobody, which anything but an id is. */
+const elegido = (valor: unknown) => idDe(valor) || null;
 
 const siONo = (valor: unknown) => (valor ? 1 : 0);
 

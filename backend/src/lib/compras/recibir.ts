@@ -4,7 +4,7 @@ import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, filas, sql, transaccion, transaccionGrande } from '../../db/sql.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, enteroDe, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
 import { salidaDeCaja } from './caja.ts';
@@ -134,7 +134,7 @@ function leerPreciosNuevos(valor: unknown, renglones: readonly RenglonValido[]):
   const comprados = new Set(renglones.map((r) => r.productoId));
   const precios = new Map<number, number>();
   for (const { productoId, precioCentavos } of listaDe(valor)) {
-    const id = enteroDe(productoId);
+    const id = idDe(productoId);
     if (comprados.has(id)) precios.set(id, importeDeArticulo(precioCentavos, 'el precio de venta nuevo'));
   }
   return precios;

@@ -3,7 +3,7 @@ import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, sql } from '../../db/sql.ts';
 import { MAXIMO_CENTAVOS } from '../catalogo/productos/datos.ts';
-import { type Campos, campos, cantidadDe, centavosDe, enteroDe, estaVacio } from '../nucleo/entrada.ts';
+import { type Campos, campos, cantidadDe, centavosDe, estaVacio, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { fechaDia, importe } from './entrada.ts';
 
@@ -54,7 +54,7 @@ export function importeDeArticulo(valor: unknown, que: string, opciones?: { admi
 }
 
 function validarRenglon(db: Base, datos: Campos, admiteCero: boolean): RenglonValido {
-  const articulo = articuloEnUso(db, enteroDe(datos.varianteId));
+  const articulo = articuloEnUso(db, idDe(datos.varianteId));
   const { nombre, unidad, costoActual } = articulo;
 
   const cantidad = cantidadDe(datos.cantidad);

@@ -28,7 +28,7 @@ import {
   type Campos,
   campos,
   centavosDe,
-  idElegido,
+  idDe,
   mayusculasOpcional,
   textoOpcional,
 } from '../nucleo/entrada.ts';
@@ -217,7 +217,7 @@ function leerEstadoNuevo({ estado }: Cheque, nuevo: unknown): EstadoCheque {
 }
 
 function entregar(db: Base, cheque: Cheque, datos: Campos, usuarioId: number): Efecto {
-  const proveedorId = idElegido(datos.proveedorId);
+  const proveedorId = idDe(datos.proveedorId) || null;
   const proveedor = dato<string>(
     db,
     sql`SELECT nombre FROM proveedores WHERE id = ${proveedorId} AND activo = 1`,

@@ -21,9 +21,9 @@ import {
   type Campos,
   campos,
   cantidadDe,
-  enteroDe,
   estaVacio,
-  idsElegidos,
+  idDe,
+  idsDe,
   listaDe,
   notaOpcional,
   textoOpcional,
@@ -163,7 +163,7 @@ export function asignarEnvase(db: Base, productoId: number, datos: Campos, usuar
   );
   if (!producto) throw noEncontrado('ese artículo');
   const { articulo, ...antes } = producto;
-  const envaseId = estaVacio(datos.envaseId) ? null : enteroDe(datos.envaseId);
+  const envaseId = estaVacio(datos.envaseId) ? null : idDe(datos.envaseId);
   const envase = dato<string>(db, sql`SELECT nombre FROM envases WHERE id = ${envaseId} AND activo = 1`);
   if (envaseId !== null && !envase) throw noEncontrado('ese envase');
   const porUnidad = estaVacio(datos.porUnidad) ? 1 : cantidadDe(datos.porUnidad);
@@ -318,7 +318,7 @@ export function insertarEnvases(
     if (Math.abs(cantidad) > CANTIDAD_MAXIMA || (cantidad < 0 && tipo !== 'ajuste')) {
       throw new ErrorUsuario('Revisá la cantidad de envases.');
     }
-    const envaseId = enteroDe(item.envaseId);
+    const envaseId = idDe(item.envaseId);
     const envase = dato<string>(db, sql`SELECT nombre FROM envases WHERE id = ${envaseId}`);
     if (envase === undefined) throw noEncontrado('ese envase');
     const { id } = ejecutar(
@@ -338,7 +338,7 @@ export function quitarMovimientosEnvases(db: Base, ids: readonly number[]): void
 }
 
 export const deshacerEnvasesDeCliente: Deshacedor = (db, { antes }) => {
-  quitarMovimientosEnvases(db, idsElegidos(campos(antes).ids));
+  quitarMovimientosEnvases(db, idsDe(campos(antes).ids));
   return undefined;
 };
 

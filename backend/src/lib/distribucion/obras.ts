@@ -5,7 +5,7 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { type Causa, moverStock } from '../catalogo/stock.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, cantidadDe, enteroDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, cantidadDe, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { devueltoDe } from '../ventas/renglones.ts';
 import { multiplicar, type Salida, salidasDeStock } from '../ventas/salidas.ts';
@@ -126,7 +126,7 @@ export function entregarObra(
 function leerEntrega({ items }: Obra, indicados: unknown): Map<ItemDeObra, number> {
   const entrega = new Map<ItemDeObra, number>();
   for (const indicado of listaDe(indicados)) {
-    const item = items.find((i) => i.id === enteroDe(indicado.obraItemId));
+    const item = items.find((i) => i.id === idDe(indicado.obraItemId));
     const cantidad = cantidadDe(indicado.cantidad);
     if (item && cantidad > 0) entrega.set(item, redondear((entrega.get(item) ?? 0) + cantidad));
   }
@@ -155,7 +155,7 @@ export function anularRemito(db: Base, id: number, usuarioId: number): Remito {
 }
 
 export const deshacerRemito: Deshacedor = (db, { entidadId }, quien) => {
-  devolverRemito(db, enteroDe(entidadId), quien);
+  devolverRemito(db, idDe(entidadId), quien);
   return undefined;
 };
 

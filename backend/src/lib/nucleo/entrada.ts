@@ -6,10 +6,15 @@ import { ErrorUsuario } from './errores.ts';
 
 export { type Campos, campos };
 
-/** A row's id as a request names it: a whole number or its digits. NaN, which matches no row, for anything else. */
+/** A row's id, or its digits. NaN, which matches no row, for anything else: whoever looks for the row refuses it. */
 export function idDe(valor: unknown): number {
-  const numero = typeof valor === 'string' && valor.trim() !== '' ? Number(valor) : valor;
-  return typeof numero === 'number' && Number.isSafeInteger(numero) ? numero : Number.NaN;
+  const id = typeof valor === 'string' && /^\s*\d+\s*$/.test(valor) ? Number(valor) : valor;
+  return typeof id === 'number' && Number.isSafeInteger(id) && id > 0 ? id : Number.NaN;
+}
+
+/** The row that a request may point to. Nonsense isn't nobody: it is still asked for, so that it is missed. */
+export function idOpcional(valor: unknown): number | null {
+  return estaVacio(valor) || Number(valor) === 0 ? null : idDe(valor);
 }
 
 /** A list of objects, whatever was sent. */
@@ -19,7 +24,7 @@ export function listaDe(valor: unknown): Campos[] {
 
 /** The ids in a list; whatever else it holds is dropped. */
 export function idsDe(valor: unknown): number[] {
-  return Array.isArray(valor) ? valor.map(idDe).filter((id) => id > 0) : [];
+  return Array.isArray(valor) ? valor.map(idDe).filter((id) => !Number.isNaN(id)) : [];
 }
 
 /** For the export of a list that the screen has narrowed: the rows whose ids `solo` names ("4,7,12"), else all. */
@@ -36,8 +41,8 @@ export function soloLas<Fila>(
 /** The id in a path; `que` completes "No encontramos ". */
 export function idDelCamino(valor: unknown, que = 'eso'): number {
   const id = idDe(valor);
-  if (id > 0) return id;
-  throw new ErrorUsuario(`No encontramos ${que}.`, undefined, 404);
+  if (Number.isNaN(id)) throw new ErrorUsuario(`No encontramos ${que}.`, undefined, 404);
+  return id;
 }
 
 /** A field that nobody filled in. */
@@ -56,27 +61,10 @@ export function redondeadoDe(valor: unknown): number {
   return Math.round(numeroDe(valor)) + 0;
 }
 
-/** The same with 0, which matches no row either, for what is no number or too large for an id. */
+/** The same with 0 for what is no number, or too large a one. */
 export function enteroDe(valor: unknown): number {
   const entero = redondeadoDe(valor);
   return Number.isSafeInteger(entero) ? entero : 0;
-}
-
-/** The row that a request points to. One that can't exist is still asked for, so that it is missed. */
-export function idOpcional(valor: unknown): number | null {
-  const id = redondeadoDe(valor);
-  return estaVacio(valor) || id === 0 ? null : id;
-}
-
-/** Of a choice that may be nobody: whatever isn't above 0 is. */
-export function idElegido(valor: unknown): number | null {
-  const id = enteroDe(valor);
-  return id > 0 ? id : null;
-}
-
-/** The same for a choice of several. */
-export function idsElegidos(valor: unknown): number[] {
-  return Array.isArray(valor) ? valor.map(enteroDe).filter((id) => id > 0) : [];
 }
 
 /** A rate or a weight, which people type with a decimal comma and never with thousands dots. */

@@ -28,6 +28,7 @@ import {
   type Campos,
   centavosDe,
   enteroDe,
+  idDe,
   listaDe,
   numeroDe,
   soloLas,
@@ -234,7 +235,7 @@ function leerDatos(datos: Campos): Estado {
 function leerProductos(valor: unknown, esCombo: boolean): Par[] {
   const cantidades = new Map<number, number>();
   for (const { productoId, cantidad } of listaDe(valor)) {
-    const id = enteroDe(productoId);
+    const id = idDe(productoId);
     if (!(id > 0)) continue;
     const unidades = Math.max(1, enteroDe(cantidad) || 1);
     cantidades.set(id, esCombo ? (cantidades.get(id) ?? 0) + unidades : 1);

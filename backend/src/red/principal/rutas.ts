@@ -1,6 +1,6 @@
 import type { Base } from '../../db/conexion.ts';
 import { registrar } from '../../lib/nucleo/auditoria.ts';
-import { type Campos, campos, idDe } from '../../lib/nucleo/entrada.ts';
+import { type Campos, campos, idDe, idDelCamino } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { DESDE_LA_RED, PUESTO_DEL_PEDIDO } from '../../lib/nucleo/peticion.ts';
 import { ErrorRestaurando } from '../../lib/nucleo/restaurando.ts';
@@ -21,7 +21,7 @@ export function rutasRed(db: Base, red: RedPrincipal): Router {
   const r = Router();
   const dueno = requiereDueno('Sólo el dueño puede manejar las cajas conectadas.');
   const estado = () => red.estado();
-  const id = (p: Peticion) => idDe(p.params.id);
+  const id = (p: Peticion) => idDelCamino(p.params.id, 'esa caja');
   const autor = (p: Peticion) => usuarioDe(p).id;
 
   r.get('/', dueno, estado);

@@ -8,7 +8,6 @@ import {
   type Campos,
   campos,
   centavosDe,
-  enteroDe,
   idDe,
   numeroDe,
   redondeadoDe,
@@ -115,7 +114,7 @@ function validar(db: Base, datos: Campos): DatosGasto {
   const importeCentavos = leerImporte(datos.importeCentavos);
   const categoria = fila<{ id: number; nombre: string }>(
     db,
-    sql`SELECT id, nombre FROM gasto_categorias WHERE id = ${enteroDe(datos.categoriaId)}`,
+    sql`SELECT id, nombre FROM gasto_categorias WHERE id = ${idDe(datos.categoriaId)}`,
   );
   const cuit = cuitOpcional(datos.cuit, cuitInvalido);
   const aQuien = textoOpcional(datos.aQuien, 120);

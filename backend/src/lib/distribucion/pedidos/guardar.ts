@@ -7,14 +7,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, lista, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { verificarAutorizacion } from '../../nucleo/autorizacion.ts';
-import {
-  type Campos,
-  campos,
-  enteroDe,
-  idElegido,
-  notaOpcional,
-  textoOpcional,
-} from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, notaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import { obtenerFilaUsuario, type Usuario } from '../../nucleo/usuarios.ts';
@@ -177,7 +170,7 @@ const puede = ({ esDueno, permisos }: Quien, modulo: Modulo) =>
   esDueno || alcanza(permisos[modulo], 'editar');
 
 function leerCliente(db: Base, valor: unknown): Cliente {
-  const id = enteroDe(valor);
+  const id = idDe(valor);
   if (!id) throw new ErrorUsuario('Elegí el cliente del pedido.', 'Con F9 lo buscás o lo agregás.');
   const cuenta = cuentaCliente(db, id);
   if (!cuenta.activo) throw new ErrorUsuario(`${cuenta.nombre} está dado de baja.`);
@@ -186,7 +179,7 @@ function leerCliente(db: Base, valor: unknown): Cliente {
 
 function leerLista(db: Base, datos: Campos, antes: FilaPedido | undefined, cliente: Cliente, quien: Quien) {
   if (datos.listaId === undefined) return antes ? antes.lista_id : cliente.listaId;
-  const id = idElegido(datos.listaId);
+  const id = idDe(datos.listaId) || null;
   if (id === null || id === cliente.listaId || id === antes?.lista_id || puede(quien, 'ventas')) return id;
   if (!dato(db, sql`SELECT 1 FROM listas_precio WHERE id = ${id} AND principal = 1`)) throw sinOtraLista();
   return id;
@@ -202,7 +195,7 @@ function leerEntrega({ entrega }: Campos, antes: FilaPedido | undefined): string
 
 function leerPreventista(db: Base, datos: Campos, antes: FilaPedido | undefined, cliente: Cliente) {
   const elDeSiempre = antes ? antes.preventista_id : cliente.preventistaId;
-  const id = datos.preventistaId === undefined ? elDeSiempre : idElegido(datos.preventistaId);
+  const id = datos.preventistaId === undefined ? elDeSiempre : idDe(datos.preventistaId) || null;
   if (id !== null && !obtenerFilaUsuario(db, id)?.activo)
     throw new ErrorUsuario('Ese preventista ya no está.');
   return id;

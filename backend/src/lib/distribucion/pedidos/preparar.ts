@@ -7,7 +7,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx } from '../../archivos/planilla/index.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, cantidadDe, idsElegidos } from '../../nucleo/entrada.ts';
+import { type Campos, campos, cantidadDe, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { conComa, controlarUnidades } from '../entrada.ts';
 import { unidadesPedidas } from './comprometido.ts';
@@ -30,7 +30,7 @@ export function prepararPedidos(
   datos: Campos,
   quien: Quien,
 ): { preparados: number; cambioId: number } {
-  const ids = idsElegidos(datos.ids).slice(0, PEDIDOS_POR_TANDA);
+  const ids = idsDe(datos.ids).slice(0, PEDIDOS_POR_TANDA);
   if (ids.length === 0) throw new ErrorUsuario('Elegí los pedidos que preparaste.');
   return transaccion(db, () => {
     const preparado = cantidadesPorRenglon(db, datos.preparado);
@@ -92,7 +92,7 @@ function prepararPedido(db: Base, pedido: FilaPedido, preparado: Campos): void {
 /** Typed against lines that a change has replaced since, they would be ignored and everything would count as whole. */
 export function cantidadesPorRenglon(db: Base, valor: unknown): Campos {
   const cantidades = campos(valor);
-  const ids = conjunto(idsElegidos(Object.keys(cantidades)));
+  const ids = conjunto(idsDe(Object.keys(cantidades)));
   if (dato(db, sql`SELECT 1 FROM ${ids} WHERE value NOT IN (SELECT id FROM pedido_items)`)) {
     throw new ErrorUsuario(
       'Alguien cambió un pedido mientras anotabas las cantidades.',

@@ -8,8 +8,8 @@ import {
   type Campos,
   cantidadDe,
   centavosDe,
-  enteroDe,
   estaVacio,
+  idDe,
   listaDe,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
@@ -63,7 +63,7 @@ function validarRenglon(
   cambiaPrecios: boolean,
   anteriores: readonly RenglonDeEntrada[],
 ): RenglonValidado {
-  const varianteId = enteroDe(indicado.varianteId);
+  const varianteId = idDe(indicado.varianteId);
   const articulo = precioEnLista(db, varianteId, listaId);
   const { nombre, precio: deLista } = articulo;
   if (!articulo.activo) throw new ErrorUsuario(`${nombre} está dado de baja.`);

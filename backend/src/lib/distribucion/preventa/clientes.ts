@@ -8,7 +8,7 @@ import { guardarAdjunto } from '../../archivos/adjuntos.ts';
 import { guardarCliente } from '../../clientes/guardar.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, enteroDe, notaOpcional, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, notaOpcional, numeroDe } from '../../nucleo/entrada.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { esRechazo, type Remitente, referenciaDe } from './remitente.ts';
 
@@ -38,7 +38,7 @@ export function nuevosDelCelular(
     db,
     sql`SELECT ref_celular AS ref, id FROM clientes WHERE ref_celular GLOB ${`${prefijo}*`} ORDER BY ref_celular`,
   );
-  const otras = Object.entries(otrasReferencias(db)).map(([ref, id]) => ({ ref, id: enteroDe(id) }));
+  const otras = Object.entries(otrasReferencias(db)).map(([ref, id]) => ({ ref, id: idDe(id) }));
   return Object.fromEntries(
     [...propias, ...otras]
       .filter(({ ref, id }) => ref.startsWith(prefijo) && entre.has(id))
@@ -49,7 +49,7 @@ export function nuevosDelCelular(
 /** `datos` is {clienteId, ubicacion, foto}. false: there is no such customer. */
 export function guardarDatosCliente(db: Base, { persona }: Remitente, datos: Campos): boolean {
   return transaccion(db, () => {
-    const id = enteroDe(datos.clienteId);
+    const id = idDe(datos.clienteId);
     const nombre = dato<string>(db, sql`SELECT nombre FROM clientes WHERE id = ${id} AND activo = 1`);
     if (nombre === undefined) return false;
     const ubicacion = validarUbicacion(datos.ubicacion);
@@ -76,7 +76,7 @@ const otrasReferencias = (db: Base) => campos(leerAjuste(db, CLAVE_REFS));
 function conocido(db: Base, referencia: string): number | undefined {
   return (
     dato<number>(db, sql`SELECT id FROM clientes WHERE ref_celular = ${referencia}`) ??
-    dato<number>(db, sql`SELECT id FROM clientes WHERE id = ${enteroDe(otrasReferencias(db)[referencia])}`)
+    dato<number>(db, sql`SELECT id FROM clientes WHERE id = ${idDe(otrasReferencias(db)[referencia])}`)
   );
 }
 

@@ -14,7 +14,7 @@ import { registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
   cantidadDe,
-  enteroDe,
+  idDe,
   listaDe,
   MAXIMO_CENTAVOS,
   mayusculasOpcional,
@@ -41,7 +41,7 @@ export function guardarInformeChofer(
                  h.chofer_id IS ${persona.id} AND h.estado = 'en_calle' AND s.resultado = 'pendiente' AS abierta
           FROM hoja_paradas s JOIN hojas_ruta h ON h.id = s.hoja_id
           JOIN pedidos p ON p.id = s.pedido_id JOIN clientes c ON c.id = p.cliente_id
-          WHERE s.id = ${enteroDe(anotado.paradaId)} AND h.id = ${enteroDe(anotado.hojaId)} AND h.activo = 1`,
+          WHERE s.id = ${idDe(anotado.paradaId)} AND h.id = ${idDe(anotado.hojaId)} AND h.activo = 1`,
     );
     if (!parada) return false;
     if (!parada.abierta) {
@@ -85,7 +85,7 @@ function leerInforme(anotado: Campos, creado: unknown, chofer: string): InformeC
 }
 
 function leerCobro(anotado: Campos): CobroDeParada {
-  const cobro = { medio: medioDeReparto(anotado.medio), importeCentavos: enteroDe(anotado.importeCentavos) };
+  const cobro = { medio: medioDeReparto(anotado.medio), importeCentavos: idDe(anotado.importeCentavos) };
   if (cobro.medio !== 'cheque' || !esRegistro(anotado.cheque)) return cobro;
   const { tipo, banco, numero, pago, librador, cuit } = anotado.cheque;
   return {
@@ -106,7 +106,7 @@ function leerVueltas(vuelven: unknown): InformeChofer['vuelven'] {
   return listaDe(vuelven)
     .slice(0, MENSAJE_RENGLONES_MAX)
     .map((vuelta) => ({
-      itemId: enteroDe(vuelta.itemId),
+      itemId: idDe(vuelta.itemId),
       cantidad: cantidadDe(vuelta.cantidad),
       motivo: motivoDevolucion(vuelta.motivo)?.id ?? 'no_quiso',
     }))

@@ -8,7 +8,7 @@ import {
 } from '#shared/preventa.ts';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { type Campos, enteroDe, idElegido, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, enteroDe, idDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { configServicio } from '../../nucleo/servicioEnLinea.ts';
 import {
@@ -125,7 +125,7 @@ function exigir(db: Base, tipo: TipoVinculo): Config {
 }
 
 function leerPersona(db: Base, usuario: Quien, tipo: TipoVinculo, datos: Campos): FilaUsuario {
-  const id = idElegido(datos.usuarioId) ?? usuario.id;
+  const id = idDe(datos.usuarioId) || usuario.id;
   if (id !== usuario.id && !veTodos(usuario)) {
     throw new ErrorUsuario(
       'Sólo podés vincular tu celular.',

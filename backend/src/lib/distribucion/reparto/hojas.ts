@@ -15,8 +15,8 @@ import {
 import { controlarUltimoCambio, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
-  idElegido,
-  idsElegidos,
+  idDe,
+  idsDe,
   mayusculasOpcional,
   notaOpcional,
   textoOpcional,
@@ -193,7 +193,7 @@ export function cambiarHoja(db: Base, id: number, cambios: Partial<FilaHoja>): v
 // --- What a request gives ------------------------------------------------------------------------
 
 function pedidosParaHoja(db: Base, indicados: unknown, hojaId: number | null): number[] {
-  const ids = [...new Set(idsElegidos(indicados))];
+  const ids = [...new Set(idsDe(indicados))];
   for (const id of ids) {
     const { numero, estado, hoja_id } = filaPedido(db, id);
     const cual = `El pedido N.º ${numero}`;
@@ -216,7 +216,7 @@ const enOtraHoja = (numero: number, comoSeguir?: string) =>
 
 /** A user, a name, or nobody. */
 function leerChofer(db: Base, datos: Campos): Pick<FilaHoja, 'chofer_id' | 'chofer'> {
-  const id = idElegido(datos.choferId);
+  const id = idDe(datos.choferId) || null;
   if (id === null) return { chofer_id: null, chofer: mayusculasOpcional(datos.chofer, 60) };
   if (!obtenerFilaUsuario(db, id)?.activo) throw new ErrorUsuario('Ese chofer ya no está.');
   return { chofer_id: id, chofer: null };

@@ -17,7 +17,6 @@ import {
   campos,
   cantidadDe,
   centavosDe,
-  enteroDe,
   estaVacio,
   idDe,
   listaDe,
@@ -249,7 +248,7 @@ function loQueVuelve(resultado: ResultadoParada, indicadas: readonly Campos[], v
   if (conCantidad.length === 0)
     throw new ErrorUsuario('Anotá qué volvió.', 'Si se entregó todo, elegí "Entregado".');
   return conCantidad.map((indicada) => {
-    const renglon = venta.renglones.find((r) => r.id === enteroDe(indicada.itemId));
+    const renglon = venta.renglones.find((r) => r.id === idDe(indicada.itemId));
     if (!renglon) throw new ErrorUsuario('Un renglón de lo que volvió no es de esa venta.');
     const motivo = leerMotivo(indicada.motivo, renglon);
     const cantidad = cantidadDe(indicada.cantidad);

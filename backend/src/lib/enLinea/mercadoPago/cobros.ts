@@ -14,7 +14,7 @@ import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import {
   type Campos,
   campos,
-  enteroDe,
+  idDe,
   idsDe,
   MAXIMO_CENTAVOS,
   redondeadoDe,
@@ -104,7 +104,7 @@ export function validarPagoMp(
     if (!tipoDeCobro(medio)) throw new ErrorUsuario('Ese pago no es de Mercado Pago.');
     return { cobroId: null, marca: 'a_mano' };
   }
-  const cobro = buscarCobro(db, enteroDe(cobroId));
+  const cobro = buscarCobro(db, idDe(cobroId));
   if (!cobro) throw new ErrorUsuario('No se encontró el cobro de Mercado Pago.');
   if (cobro.estado !== 'pagado') throw new ErrorUsuario('Mercado Pago todavía no confirmó ese pago.');
   if (yaPago(db, cobro)) throw new ErrorUsuario('Ese pago de Mercado Pago ya se usó en otra venta.');

@@ -17,7 +17,7 @@ import {
 import { nombreVariante, varianteALaVenta } from '../../catalogo/variantes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { deAUnaPor } from '../../nucleo/deAUna.ts';
-import { type Campos, campos, centavosDe, enteroDe, estaVacio, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, estaVacio, idDe, numeroDe } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { enTurnos, recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { guardarAjustes, leerAjustes } from './ajustes.ts';
@@ -274,7 +274,7 @@ function completarVentas(db: Base, publicacionId: number): void {
 }
 
 export function articuloElegido(db: Base, varianteId: unknown): number {
-  const variante = varianteALaVenta(db, enteroDe(varianteId));
+  const variante = varianteALaVenta(db, idDe(varianteId));
   if (!variante) throw noEncontrado('ese artículo');
   return variante.id;
 }

@@ -1,7 +1,7 @@
 import { MARCA_BICI } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, filas, sql } from '../../../db/sql.ts';
-import { type Campos, enteroDe, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, idDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { obtenerVehiculo, type Vehiculo } from '../vehiculos.ts';
 
@@ -26,7 +26,7 @@ export function bicisDelCliente(db: Base, clienteId: number): BiciDelCliente[] {
 
 /** `datos` is {clienteId, descripcion}. The same words bring up the same bike. */
 export function biciParaOrden(db: Base, datos: Campos): Vehiculo {
-  const clienteId = enteroDe(datos.clienteId);
+  const clienteId = idDe(datos.clienteId);
   if (!dato(db, sql`SELECT 1 FROM clientes WHERE id = ${clienteId} AND activo = 1`)) {
     throw new ErrorUsuario('Elegí el cliente que trae la bici.');
   }

@@ -29,7 +29,7 @@ import {
   unir,
 } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { campos, enteroDe, listaDe } from '../../nucleo/entrada.ts';
+import { campos, idDe, listaDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
 import { leerConfigBicis } from './config.ts';
@@ -58,7 +58,7 @@ export interface BiciVendida {
 
 /** `cuadros` is the sale's list of {varianteId, cuadro}, one for each unit. What it lacks is written down later. */
 export function bicisDeVenta(db: Base, ventaId: number, clienteId: number | null, cuadros: unknown): void {
-  const colas = agruparPor(listaDe(cuadros), (c) => enteroDe(c.varianteId));
+  const colas = agruparPor(listaDe(cuadros), (c) => idDe(c.varianteId));
   const renglones = filas<{ id: number; varianteId: number; cantidad: number; modo: ModoBici }>(
     db,
     sql`SELECT i.id, i.variante_id AS varianteId, i.cantidad, p.bici AS modo

@@ -7,9 +7,9 @@ import { type EspecificacionTabla, leerFila, registrar } from '../../nucleo/audi
 import {
   type Campos,
   decimalDe,
-  enteroDe,
   estaVacio,
   fechaOpcional,
+  idDe,
   mayusculasOpcional,
   textoOpcional,
 } from '../../nucleo/entrada.ts';
@@ -61,7 +61,7 @@ export function obtenerMascota(db: Base, id: number): Mascota {
 export function guardarMascota(db: Base, id: number | null, datos: Campos, usuarioId: number): Mascota {
   const ficha = leerFicha(datos);
   return transaccion(db, () => {
-    if (id === null) return obtenerMascota(db, agregar(db, enteroDe(datos.clienteId), ficha, usuarioId));
+    if (id === null) return obtenerMascota(db, agregar(db, idDe(datos.clienteId), ficha, usuarioId));
     cambiar(db, id, ficha, usuarioId);
     return obtenerMascota(db, id);
   });

@@ -4,7 +4,7 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, enteroDe, idDe, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { diaEscrito, obtenerMascota } from './mascotas.ts';
 
@@ -53,7 +53,7 @@ export function recordatoriosDe(db: Base, mascotaId: number): Recordatorio[] {
 }
 
 export function crearRecordatorio(db: Base, datos: Campos, usuarioId: number): number {
-  const mascota = obtenerMascota(db, enteroDe(datos.mascotaId));
+  const mascota = obtenerMascota(db, idDe(datos.mascotaId));
   const tipo = esClaveDe(TIPOS_RECORDATORIO, datos.tipo) ? datos.tipo : 'otro';
   const nombre = textoOpcional(datos.nombre, 80) ?? TIPOS_RECORDATORIO[tipo].nombre;
   const dias = leerDias(datos, tipo, null);

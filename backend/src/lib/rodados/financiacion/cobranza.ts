@@ -3,7 +3,7 @@ import { inicioDiaLocal, sumarDias } from '#shared/formato.ts';
 import { type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, conjunto, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
-import { idsElegidos } from '../../nucleo/entrada.ts';
+import { idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
 import { hoy } from '../entrada.ts';
@@ -86,7 +86,7 @@ export async function resumenCobranza(db: Base) {
 
 /** Those instalments were told of today. Gives how many were named. */
 export function marcarAvisos(db: Base, cuotas: unknown): number {
-  const ids = idsElegidos(cuotas);
+  const ids = idsDe(cuotas);
   if (ids.length === 0) throw new ErrorUsuario('No hay cuotas para marcar.');
   ejecutar(db, sql`UPDATE plan_cuotas SET ultimo_aviso = ${hoy()} WHERE id IN ${conjunto(ids)}`);
   return ids.length;

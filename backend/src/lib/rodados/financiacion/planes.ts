@@ -33,7 +33,7 @@ import { type FilaPlan, filaPlan, type Garantia, garantiaDe, obtenerPlan, type P
  */
 export function crearPlan(db: Base, datos: Campos, autorId: number): Plan {
   return transaccion(db, () => {
-    const operacion = operacionAbierta(db, redondeadoDe(datos.operacionId));
+    const operacion = operacionAbierta(db, idDe(datos.operacionId));
     const { numero, cliente, moneda, totalCentavos } = operacion;
     if (operacion.plan) {
       throw new ErrorUsuario(

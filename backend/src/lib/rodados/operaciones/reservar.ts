@@ -5,7 +5,7 @@ import { dato, insertar, sql, transaccion } from '../../../db/sql.ts';
 import { obtenerCliente } from '../../clientes/ficha.ts';
 import { guardarCliente } from '../../clientes/guardar.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, numeroDe, redondeadoDe, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, numeroDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import { convertirAlDia } from '../config.ts';
@@ -100,7 +100,7 @@ export function actualizarComprador(db: Base, clienteId: number, datos: unknown,
 }
 
 function unidadEnVenta(db: Base, id: unknown): FilaUnidad {
-  const unidad = filaUnidad(db, redondeadoDe(id));
+  const unidad = filaUnidad(db, idDe(id));
   if (!unidad?.activo) throw new ErrorUsuario('Elegí la unidad que se vende.');
   if (estaLibre(unidad.estado)) return unidad;
   throw new ErrorUsuario(
@@ -110,10 +110,7 @@ function unidadEnVenta(db: Base, id: unknown): FilaUnidad {
 }
 
 function compradorElegido(db: Base, id: unknown): number {
-  const clienteId = dato<number>(
-    db,
-    sql`SELECT id FROM clientes WHERE id = ${redondeadoDe(id)} AND activo = 1`,
-  );
+  const clienteId = dato<number>(db, sql`SELECT id FROM clientes WHERE id = ${idDe(id)} AND activo = 1`);
   if (!clienteId) throw new ErrorUsuario('Elegí el comprador.', 'Buscalo por nombre o cargalo nuevo.');
   return clienteId;
 }
