@@ -95,10 +95,21 @@ export async function abrirPuesto(
     },
     async barreras() {
       await pagina.evaluate(axe.source);
-      const { violations } = await pagina.evaluate<axe.AxeResults>(
-        "axe.run({ runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'], iframes: false })",
-      );
-      return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`));
+      const encontrar = async (reglas: string, tema: string) => {
+        const { violations } = await pagina.evaluate<axe.AxeResults>(
+          `axe.run({ runOnly: ${reglas}, iframes: false })`,
+        );
+        return violations.flatMap(({ id, nodes }) =>
+          nodes.map(({ html }) => `${id}${tema}: ${html.slice(0, 200)}`),
+        );
+      };
+      const todas = await encontrar("['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']", '');
+      // The other theme differs in its colours only.
+      await pagina.emulateMedia({ colorScheme: 'dark' });
+      await pagina.locator('html:not([data-mantine-color-scheme="light"])').waitFor({ state: 'attached' });
+      const deNoche = await encontrar("['color-contrast']", ' de noche');
+      await pagina.emulateMedia({ colorScheme: null });
+      return [...todas, ...deNoche];
     },
     cerrar: () => navegador.close(),
   };

@@ -1,4 +1,4 @@
-import { type CSSVariablesResolver, createTheme } from '@mantine/core';
+import { alpha, type CSSVariablesResolver, createTheme } from '@mantine/core';
 
 /** Shades 5 and 6 carry white letters, 4 is read on the dark ground and 6 on the light one: all at 4.5 : 1. */
 // biome-ignore format: one scale to a line
@@ -40,6 +40,15 @@ export const tema = createTheme({
   },
 });
 
+/** A state's chip keeps its colour on the dark ground, as on the light one: coloured letters on a veil of the same. */
+const VELOS = Object.fromEntries(
+  Object.entries(COLORES).flatMap(([color, tonos]) => [
+    [`--mantine-color-${color}-light`, alpha(tonos[4], 0.18)],
+    [`--mantine-color-${color}-light-hover`, alpha(tonos[4], 0.28)],
+    [`--mantine-color-${color}-light-color`, tonos[color === 'gray' ? 2 : 3]],
+  ]),
+);
+
 export const variables: CSSVariablesResolver = () => ({
   variables: {},
   light: {
@@ -52,6 +61,7 @@ export const variables: CSSVariablesResolver = () => ({
     '--mantine-color-default-border': '#D0D3E3',
   },
   dark: {
+    ...VELOS,
     '--fondo': '#0D0F1E',
     '--superficie': '#151829',
     '--linea': '#262A46',
