@@ -1,5 +1,5 @@
 import type { Base } from '../db/conexion.ts';
-import { avisarNuevaFactura, nuevaPasada, procesarPendientes } from '../lib/arca/cola.ts';
+import { avisarNuevaFactura, procesarPendientes } from '../lib/arca/cola.ts';
 import { listarComprobantes, obtenerComprobante } from '../lib/arca/comprobantes.ts';
 import { descartar } from '../lib/arca/descartar.ts';
 import { corregirReceptor, crearFactura, facturarMarcadas, reintentar } from '../lib/arca/facturas.ts';
@@ -39,7 +39,7 @@ export function rutasFacturas(db: Base): Router {
   r.post('/:id/reintentar', facturar, async (p) => {
     reintentar(db, id(p));
     // However the pass ends, the voucher tells how it went.
-    await Promise.allSettled([nuevaPasada(db)]);
+    await Promise.allSettled([procesarPendientes(db, true)]);
     return obtenerComprobante(db, id(p));
   });
   r.post('/:id/descartar', manejar, (p) => descartar(db, id(p), autor(p)), hecho);

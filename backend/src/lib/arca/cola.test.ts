@@ -20,13 +20,7 @@ import { deshacer } from '../nucleo/auditoria.ts';
 import { conModoRestaurando } from '../nucleo/restaurando.ts';
 import { anularVenta } from '../ventas/anular.ts';
 import { buscarVentas } from '../ventas/historialVentas.ts';
-import {
-  avisarNuevaFactura,
-  nuevaPasada,
-  procesarPendientes,
-  programarFacturacion,
-  retenerPendientes,
-} from './cola.ts';
+import { avisarNuevaFactura, procesarPendientes, programarFacturacion, retenerPendientes } from './cola.ts';
 import { guardarConfigArca } from './configuracion.ts';
 import { descartar } from './descartar.ts';
 import { corregirReceptor, crearFactura, facturarMarcadas, reintentar } from './facturas.ts';
@@ -285,7 +279,7 @@ test('wake-ups during a pass get one more, and there are never two at once', asy
   expect(procesarPendientes(db)).toBe(primera);
   expect(await primera).toEqual({ autorizadas: 1, pendientes: 1 });
   await expect.poll(() => numeros(db, 1, 2), { timeout: 10_000 }).toEqual([1, 2]);
-  await nuevaPasada(db);
+  await procesarPendientes(db, true);
   expect(agencia.cuantas('FECompUltimoAutorizado')).toBe(2);
   detener();
 });

@@ -1,5 +1,6 @@
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, sql } from '../../db/sql.ts';
+import { deAUna } from '../nucleo/deAUna.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { registro } from '../nucleo/registro.ts';
 import { crearRespiro } from '../nucleo/respiro.ts';
@@ -17,58 +18,34 @@ export interface Pasada {
   pendientes: number;
 }
 
-interface Cola {
-  /** Only the service's own database sends by itself: an example's or a register's copy never does. */
-  estado: 'a mano' | 'en marcha' | 'detenida';
-  enCurso?: Promise<Pasada> | undefined;
-  siguiente?: Promise<Pasada> | undefined;
-}
-
-const colas = new WeakMap<Base, Cola>();
+/** Only the service's own database sends by itself: an example's or a register's copy never does. */
+const estados = new WeakMap<Base, 'en marcha' | 'detenida'>();
 
 /** Stopping waits for nothing: the next start asks what became of a request that was on its way. */
 export function programarFacturacion(db: Base): () => void {
-  const cola = colaDe(db);
-  cola.estado = 'en marcha';
+  estados.set(db, 'en marcha');
   const detener = programarPeriodico(db, { nombre: 'el envío de las facturas', cadaMs: 60_000 }, () =>
     procesarPendientes(db),
   );
   return () => {
-    cola.estado = 'detenida';
+    estados.set(db, 'detenida');
     detener();
   };
 }
 
 /** Asks for a pass, which begins once the transaction in course is over. */
 export function avisarNuevaFactura(db: Base): void {
-  const cola = colaDe(db);
-  if (cola.estado !== 'en marcha') return;
-  setImmediate(() => {
-    if (cola.siguiente) return;
-    nuevaPasada(db).catch((error) => registro.error('Falló el envío de las facturas', error));
-  });
+  if (estados.get(db) !== 'en marcha') return;
+  procesarPendientes(db, true).catch((error) => registro.error('Falló el envío de las facturas', error));
 }
 
-/** A pass: the one that is running, if there is one. */
-export function procesarPendientes(db: Base): Promise<Pasada> {
-  const cola = colaDe(db);
-  cola.enCurso ??= pasar(db, cola).finally(() => {
-    cola.enCurso = undefined;
-  });
-  return cola.enCurso;
-}
-
-/** A pass that sees the vouchers as they are now: the one that is running chose its own before. */
-export function nuevaPasada(db: Base): Promise<Pasada> {
-  const cola = colaDe(db);
-  if (!cola.enCurso) return procesarPendientes(db);
-  const empezar = () => {
-    cola.siguiente = undefined;
-    return procesarPendientes(db);
-  };
-  cola.siguiente ??= cola.enCurso.then(empezar, empezar);
-  return cola.siguiente;
-}
+/** Forced, it sees the vouchers as they are now: the pass that is running chose its own before. */
+export const procesarPendientes = deAUna(async (db): Promise<Pasada> => {
+  const mismaBase = vigilarBase(db);
+  const sigue = () => estados.get(db) !== 'detenida' && mismaBase();
+  const autorizadas = sigue() && faltaParaFacturar(db).length === 0 ? await enviarTodos(db, sigue) : 0;
+  return { autorizadas, pendientes: mismaBase() ? contarPendientes(db) : 0 };
+});
 
 /** Test vouchers that wait for an environment which the shop has left are nobody's worry. */
 export function contarPendientes(db: Base): number {
@@ -88,19 +65,6 @@ export function contarPendientes(db: Base): number {
  */
 export function retenerPendientes(db: Base): number {
   return retener(db, sql`estado IN ('pendiente', 'rechazado') AND proximo_intento IS NOT ${NUNCA}`);
-}
-
-function colaDe(db: Base): Cola {
-  let cola = colas.get(db);
-  if (!cola) colas.set(db, (cola = { estado: 'a mano' }));
-  return cola;
-}
-
-async function pasar(db: Base, cola: Cola): Promise<Pasada> {
-  const mismaBase = vigilarBase(db);
-  const sigue = () => cola.estado !== 'detenida' && mismaBase();
-  const autorizadas = sigue() && faltaParaFacturar(db).length === 0 ? await enviarTodos(db, sigue) : 0;
-  return { autorizadas, pendientes: mismaBase() ? contarPendientes(db) : 0 };
 }
 
 async function enviarTodos(db: Base, sigue: () => boolean): Promise<number> {

@@ -6,7 +6,7 @@ import { compuerta, copiaManual, engordar, leerDe, negativa, romperTabla } from 
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { carpetaCopias, copiaDiariaSiFalta, estadoCopias, hacerCopia, programarCopias } from './enEstaPc.ts';
-import { enFila, terminarCopias } from './fila.ts';
+import { filaDeCopias, terminarCopias } from './fila.ts';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -215,7 +215,7 @@ test("closing the till and then the program leaves the day's last copy", async (
 test('a stuck disk holds the stop for 30 seconds', async () => {
   const { db } = await servidorDePrueba();
   const disco = compuerta();
-  void enFila(db, () => disco.abierta);
+  void filaDeCopias.pedir(db, () => disco.abierta);
   vi.useFakeTimers();
   const termino = vi.fn();
   void terminarCopias(db).then(termino);

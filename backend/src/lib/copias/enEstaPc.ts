@@ -10,12 +10,13 @@ import type { Base } from '../../db/conexion.ts';
 import { borrarBases, type Guardada, rutaParcial, sobrantes } from '../../db/copias.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { leerComercio } from '../nucleo/comercio.ts';
+import { deAUnaPor } from '../nucleo/deAUna.ts';
 import { campos, textoONulo } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { registro } from '../nucleo/registro.ts';
 import { aunRestaurando } from '../nucleo/restaurando.ts';
-import { enFila, terminarCopias } from './fila.ts';
+import { filaDeCopias, terminarCopias } from './fila.ts';
 
 export const MOTIVOS = ['diaria', 'cierre', 'manual', 'antes-de-restaurar'] as const;
 
@@ -140,17 +141,8 @@ async function prepararCarpeta(elegida: unknown): Promise<string> {
 
 // --- Making one ----------------------------------------------------------------------------------
 
-const pedidas = new WeakMap<Base, Map<Motivo, Promise<Copia>>>();
-
 /** Whoever asks for a copy that is running or waiting for the same reason gets that one. */
-export function hacerCopia(db: Base, motivo: Motivo): Promise<Copia> {
-  const porMotivo = pedidas.get(db) ?? new Map<Motivo, Promise<Copia>>();
-  pedidas.set(db, porMotivo);
-  const copia =
-    porMotivo.get(motivo) ?? enFila(db, () => copiar(db, motivo).finally(() => porMotivo.delete(motivo)));
-  porMotivo.set(motivo, copia);
-  return copia;
-}
+export const hacerCopia = deAUnaPor((db, motivo: Motivo) => filaDeCopias.pedir(db, () => copiar(db, motivo)));
 
 /** For the copies that nobody waits for. A failure stays in sight as the state's `ultimoError`. */
 export async function intentarCopia(db: Base, motivo: Motivo): Promise<void> {
@@ -170,7 +162,7 @@ export async function turnoDeRestaurar(
 ): Promise<void> {
   porRestaurar.set(db, elegida);
   try {
-    await enFila(db, () => restaurar(() => copiar(db, 'antes-de-restaurar')));
+    await filaDeCopias.pedir(db, () => restaurar(() => copiar(db, 'antes-de-restaurar')));
   } finally {
     porRestaurar.delete(db);
   }
@@ -277,12 +269,14 @@ export function programarCopias(db: Base, config: Config): () => Promise<void> {
 export async function copiaDiariaSiFalta(db: Base): Promise<void> {
   const deHoy = `${PREFIJO}diaria ${dentroDe(0)}`;
   // Looking takes its turn too, so that a stop waits for the copy that comes of it.
-  await enFila(db, async () => {
-    const carpeta = carpetaCopias(db);
-    await borrarParciales(carpeta);
-    const copias = await copiasEn(carpeta, 'copias');
-    if (!copias.some(({ archivo }) => archivo.startsWith(deHoy))) await copiar(db, 'diaria');
-  }).catch(() => {});
+  await filaDeCopias
+    .pedir(db, async () => {
+      const carpeta = carpetaCopias(db);
+      await borrarParciales(carpeta);
+      const copias = await copiasEn(carpeta, 'copias');
+      if (!copias.some(({ archivo }) => archivo.startsWith(deHoy))) await copiar(db, 'diaria');
+    })
+    .catch(() => {});
 }
 
 // --- What is remembered --------------------------------------------------------------------------

@@ -23,7 +23,7 @@ import { abrirBase, type Base } from '../../db/conexion.ts';
 import { MIGRACIONES } from '../../db/migraciones/indice.ts';
 import { correrMigraciones } from '../../db/migraciones.ts';
 import { cargarCertificado, pedirCertificado } from '../arca/certificado.ts';
-import { nuevaPasada } from '../arca/cola.ts';
+import { procesarPendientes } from '../arca/cola.ts';
 import { guardarConfigArca } from '../arca/configuracion.ts';
 import { buscarIds } from '../catalogo/busqueda.ts';
 import { borrarAjuste, guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
@@ -31,7 +31,7 @@ import { guardarComercio } from '../nucleo/comercio.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { ErrorRestaurando, estaRestaurando } from '../nucleo/restaurando.ts';
 import { type Copia, carpetaCopias, listarCopias } from './enEstaPc.ts';
-import { enFila } from './fila.ts';
+import { filaDeCopias } from './fila.ts';
 
 vi.mock('node:fs/promises', { spy: true });
 
@@ -145,7 +145,7 @@ test("the agency doesn't go back: what was pending in the copy isn't invoiced tw
   await dueno.post('/productos', { nombre: 'Pan', precioCentavos: 100_00 });
   async function facturar(): Promise<void> {
     await dueno.post('/ventas', { items: [{ varianteId: 1, cantidad: 1 }], facturar: true });
-    await nuevaPasada(db);
+    await procesarPendientes(db, true);
   }
   agencia.siempre = SIN_LLEGAR;
   await facturar();
@@ -305,7 +305,7 @@ test('with a till selling throughout, every confirmed sale is in the shop or in 
 test('one restore runs at a time, and a stop waits for it', async () => {
   const { db, dueno, copia, cerrar } = await conCopia();
   const disco = compuerta();
-  void enFila(db, () => disco.abierta);
+  void filaDeCopias.pedir(db, () => disco.abierta);
   const ambas = [restaurar(dueno, copia), restaurar(dueno, copia)];
   const { estado, encabezados } = await Promise.race(ambas);
   expect([estado, encabezados.get('tvl-restaurando'), estaRestaurando(db)]).toEqual([503, '1', true]);

@@ -1,18 +1,42 @@
+/**
+ * Jobs of which one runs at a time. Whoever needs something done shares a run with all who need the same (`deAUna`), or
+ * waits in a line for one of their own (`Fila`).
+ */
+import { setImmediate } from 'node:timers/promises';
 import type { Base } from '../../db/conexion.ts';
 
-/** Makes `pasada` run once at a time for each database: whoever asks meanwhile shares the one that runs. */
-export function deAUna<Resto extends unknown[], T>(
-  pasada: (db: Base, ...resto: Resto) => Promise<T>,
-): (db: Base, ...resto: Resto) => Promise<T> {
+/**
+ * Whoever asks shares the run under way, whose outcome is as good as their own. It may have looked too early for
+ * whoever forces: they share the next one. A run begins once those who asked have answered, or committed what they were
+ * writing.
+ */
+export function deAUna<T>(
+  pasada: (db: Base, forzar: boolean) => Promise<T>,
+): (db: Base, forzar?: boolean) => Promise<T> {
   const enCurso = new WeakMap<Base, Promise<T>>();
-  return (db, ...resto) => {
-    const corriendo = enCurso.get(db) ?? pasada(db, ...resto).finally(() => enCurso.delete(db));
-    enCurso.set(db, corriendo);
-    return corriendo;
+  const siguientes = new WeakMap<Base, Promise<T>>();
+  const forzadas = new WeakSet<Base>();
+
+  async function correr(db: Base): Promise<T> {
+    await enCurso.get(db)?.catch(() => {});
+    await setImmediate();
+    siguientes.delete(db);
+    const actual = pasada(db, forzadas.delete(db)).finally(() => enCurso.delete(db));
+    enCurso.set(db, actual);
+    return actual;
+  }
+
+  return (db, forzar = false) => {
+    const actual = enCurso.get(db);
+    if (actual && !forzar) return actual;
+    if (forzar) forzadas.add(db);
+    const siguiente = siguientes.get(db) ?? correr(db);
+    siguientes.set(db, siguiente);
+    return siguiente;
   };
 }
 
-/** The same for each thing that the second argument names: a store, a product. */
+/** Shares the run of what the second argument names: a store, a product. Those of others go on beside it. */
 export function deAUnaPor<Cual, Resto extends unknown[], T>(
   pasada: (db: Base, cual: Cual, ...resto: Resto) => Promise<T>,
 ): (db: Base, cual: Cual, ...resto: Resto) => Promise<T> {
@@ -25,32 +49,25 @@ export function deAUnaPor<Cual, Resto extends unknown[], T>(
   };
 }
 
-/**
- * As `deAUna`, but the run under way may have read too early for whoever forces: one more follows it, which all those
- * share. `pasada` never fails.
- */
-export function deAUnaForzable(
-  pasada: (db: Base, forzar: boolean) => Promise<void>,
-): (db: Base, forzar?: boolean) => Promise<void> {
-  const enCurso = new WeakMap<Base, { actual: Promise<void>; siguiente?: Promise<void> }>();
-  return function pedir(db, forzar = false): Promise<void> {
-    const turno = enCurso.get(db);
-    if (turno) return forzar ? (turno.siguiente ??= turno.actual.then(() => pedir(db, true))) : turno.actual;
-    const actual = pasada(db, forzar).finally(() => enCurso.delete(db));
-    enCurso.set(db, { actual });
-    return actual;
-  };
-}
+/** One line for each `de`: a database, or whatever else has things done to it in order. */
+export class Fila {
+  readonly #ultimas = new WeakMap<object, Promise<unknown>>();
 
-/** Whoever asks during a run gets one of their own after it. A failure holds nobody else up. */
-export function unaTrasOtra<Resto extends unknown[], T>(
-  pasada: (db: Base, ...resto: Resto) => Promise<T>,
-): (db: Base, ...resto: Resto) => Promise<T> {
-  const ultimas = new WeakMap<Base, Promise<unknown>>();
-  return (db, ...resto) => {
-    const correr = () => pasada(db, ...resto);
-    const turno = (ultimas.get(db) ?? Promise.resolve()).then(correr, correr);
-    ultimas.set(db, turno);
+  /** Its failure is for whoever asked, and holds nobody else up. */
+  pedir<T>(de: object, tarea: () => Promise<T>): Promise<T> {
+    const turno = (this.#ultimas.get(de) ?? Promise.resolve()).then(tarea);
+    this.#ultimas.set(
+      de,
+      turno.catch(() => {}),
+    );
     return turno;
-  };
+  }
+
+  /** Waits for what is running or waiting, and for what joins it meanwhile. */
+  async vaciar(de: object): Promise<void> {
+    for (let esperada: Promise<unknown> | undefined; esperada !== this.#ultimas.get(de); ) {
+      esperada = this.#ultimas.get(de);
+      await esperada;
+    }
+  }
 }

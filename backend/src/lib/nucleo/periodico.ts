@@ -1,4 +1,5 @@
 import type { Base } from '../../db/conexion.ts';
+import { deAUnaPor } from './deAUna.ts';
 import { registro } from './registro.ts';
 import { estaRestaurando, sobreLosMismosDatos } from './restaurando.ts';
 
@@ -16,24 +17,21 @@ interface Horario {
  * fault costs it that turn only, and it never keeps the process alive. Gives what stops it.
  */
 export function programarPeriodico(db: Base, horario: Horario, tarea: () => unknown): () => void {
-  let enCurso = false;
-
-  async function turno(): Promise<void> {
-    if (enCurso || !db.open || estaRestaurando(db)) return;
-    enCurso = true;
-    try {
-      await sobreLosMismosDatos(tarea);
-    } catch (error) {
-      registro.error(`Falló ${horario.nombre}`, error);
-    } finally {
-      enCurso = false;
-    }
-  }
-
-  const primera = horario.primeraMs === undefined ? undefined : setTimeout(turno, horario.primeraMs).unref();
-  const siguientes = setInterval(turno, horario.cadaMs).unref();
+  const { nombre, primeraMs, cadaMs } = horario;
+  const primera =
+    primeraMs === undefined ? undefined : setTimeout(turno, primeraMs, db, tarea, nombre).unref();
+  const siguientes = setInterval(turno, cadaMs, db, tarea, nombre).unref();
   return () => {
     clearTimeout(primera);
     clearInterval(siguientes);
   };
 }
+
+const turno = deAUnaPor(async (db, tarea: () => unknown, nombre: string) => {
+  if (!db.open || estaRestaurando(db)) return;
+  try {
+    await sobreLosMismosDatos(tarea);
+  } catch (error) {
+    registro.error(`Falló ${nombre}`, error);
+  }
+});

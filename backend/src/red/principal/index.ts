@@ -10,6 +10,7 @@ import type { Base } from '../../db/conexion.ts';
 import { dejarDeEscuchar, escuchar, puertoDe } from '../../escuchar.ts';
 import { guardarAjuste, leerAjuste } from '../../lib/nucleo/ajustes.ts';
 import { leerComercio } from '../../lib/nucleo/comercio.ts';
+import { Fila } from '../../lib/nucleo/deAUna.ts';
 import { campos } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { funcionesActivas } from '../../lib/nucleo/funciones.ts';
@@ -44,7 +45,7 @@ export class RedPrincipal {
   #codigo: { codigo: string; vence: number; intentos: number } | undefined;
   #puertoOcupado = false;
   /** Opening and closing wait for each other: a second click must not find the port taken by the first. */
-  #turno: Promise<unknown> = Promise.resolve();
+  readonly #fila = new Fila();
 
   constructor(db: Base, config: Config) {
     this.#db = db;
@@ -104,20 +105,13 @@ export class RedPrincipal {
 
   /** With `guardar`, it also opens at every start from now on. */
   async activar(guardar = false): Promise<void> {
-    await this.#enSuTurno(() => this.#abrir());
+    await this.#fila.pedir(this, () => this.#abrir());
     if (guardar) guardarAjuste(this.#db, AJUSTE, { activa: true });
   }
 
   async desactivar(guardar = true): Promise<void> {
     if (guardar) guardarAjuste(this.#db, AJUSTE, { activa: false });
-    await this.#enSuTurno(() => this.#cerrar());
-  }
-
-  #enSuTurno(hacer: () => Promise<void>): Promise<void> {
-    const hecho = this.#turno.then(hacer);
-    // Whoever asked hears of the failure; the next in line doesn't care.
-    this.#turno = hecho.catch(() => {});
-    return hecho;
+    await this.#fila.pedir(this, () => this.#cerrar());
   }
 
   async #abrir(): Promise<void> {

@@ -20,7 +20,7 @@ import { conModoRestaurando } from '../../nucleo/restaurando.ts';
 import { enviarJson, sinConexion } from '../../nucleo/servicioEnLinea.ts';
 import { configurado } from '../../nucleo/sistema.ts';
 import { AJUSTE_COPIAS } from '../enEstaPc.ts';
-import { enFila } from '../fila.ts';
+import { filaDeCopias } from '../fila.ts';
 import { ponerEnUso } from '../restaurar.ts';
 import { completarAdjuntos } from './adjuntos.ts';
 import { abrirSobre, armarSobre, buscadorDe, descifrarArchivo, type Sobre } from './cifrado.ts';
@@ -82,7 +82,9 @@ async function recuperar(db: Base, config: Config, codigo: string, copiaId: numb
     await conModoRestaurando(db, () => {
       // The download may have taken half an hour.
       exigirSinConfigurar(db);
-      return enFila(db, () => ponerEnUso(db, enObra, (copia) => mudar(copia, codigo, clave, sobre)));
+      return filaDeCopias.pedir(db, () =>
+        ponerEnUso(db, enObra, (copia) => mudar(copia, codigo, clave, sobre)),
+      );
     });
   } finally {
     await borrarBases(sellada, enObra);

@@ -2,7 +2,7 @@
 import type { Base } from '../../../db/conexion.ts';
 import { exigirExito } from '../../enLinea/llamadas.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
-import { unaTrasOtra } from '../../nucleo/deAUna.ts';
+import { Fila } from '../../nucleo/deAUna.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { escucharCodigoNuevo, huellaDelCodigo } from '../../nucleo/rescate.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
@@ -41,8 +41,12 @@ async function sellar(db: Base, clave: Buffer, codigo: string): Promise<void> {
   void intentarSobre(db);
 }
 
+const fila = new Fila();
+
 /** One at a time: an older envelope that arrived last would leave the owner's code opening nothing. */
-export const enviarSobre = unaTrasOtra(enviarPendiente);
+export function enviarSobre(db: Base): Promise<void> {
+  return fila.pedir(db, () => enviarPendiente(db));
+}
 
 /** What doesn't go now goes with the next turn. */
 export async function intentarSobre(db: Base): Promise<void> {

@@ -22,7 +22,7 @@ import { enviarSobre, intentarSobre, sobreSellado } from './sobre.ts';
 const DISCO_LLENO = 'El disco de esta PC está lleno: liberá espacio para preparar la copia';
 
 /** One attempt, whose outcome is in the state: it never fails. Unless `forzada`, one good upload a day is enough. */
-export const subirCopiaNube = deAUna(async (db, forzada: boolean = false) => {
+export const subirCopiaNube = deAUna(async (db, forzada) => {
   const config = configServicio(db);
   if (!config) return;
   try {

@@ -9,6 +9,7 @@ import { actualizar, insertar } from '../../../db/sql.ts';
 import { archivoAdjunto, guardarAdjunto } from '../../archivos/adjuntos.ts';
 import { conModoRestaurando } from '../../nucleo/restaurando.ts';
 import { cancelarPedido } from '../pedidos/guardar.ts';
+import { guardarHoja } from '../reparto/hojas.ts';
 import { enviarPreventa } from './enviar.ts';
 import { cambiarPreventa, leerPreventa } from './vinculos.ts';
 
@@ -137,7 +138,7 @@ test('a catalogue goes up when it changed, is forced or is half an hour old; nev
   await conTelefono('preventista');
   const suben = async (forzar = false) => {
     servicio.llamadas.length = 0;
-    await Promise.all([enviarPreventa(db, forzar), enviarPreventa(db, true)]);
+    await enviarPreventa(db, forzar);
     return servicio.llamadas.filter((l) => l.camino.includes('/preventa/')).length;
   };
   const subidoHace = (minutos: number) => {
@@ -165,6 +166,19 @@ test('a phone linked while an upload runs gets its first catalogue right after i
   };
   await enviarPreventa(db, true);
   await expect.poll((await telefonoDe(link, '1234')).catalogo).toMatchObject({ persona: 'ANA GÓMEZ' });
+});
+
+test('a load that leaves while an upload runs reaches its driver right after it', async () => {
+  const { db, dueno, conTelefono, servicio, preparado } = await mayoristaConCelulares();
+  const caro = await conTelefono('chofer');
+  const { id } = guardarHoja(db, null, { choferId: caro.persona.id, pedidos: [preparado()] }, AUTOR);
+  let salida: Promise<unknown> | undefined;
+  servicio.intervenir = async ({ camino }) => {
+    if (camino.endsWith('/preventa/datos')) await (salida ??= dueno.post(`/reparto/${id}/salida`));
+    return undefined;
+  };
+  await enviarPreventa(db, true);
+  await expect.poll(async () => (await caro.catalogo()).hojas).toMatchObject([{ id }]);
 });
 
 test("one phone's failed upload is told and tried again, and doesn't stop the others", async () => {

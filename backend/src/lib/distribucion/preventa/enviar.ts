@@ -32,24 +32,15 @@ import {
 } from './vinculos.ts';
 
 /** Leaves each phone its catalogue at the service: forced, also those that haven't changed. Never fails. */
-export const enviarPreventa = deAUna(async (db: Base, forzar: boolean = false): Promise<void> => {
+export const enviarPreventa = deAUna(async (db, forzar): Promise<void> => {
   const sigue = vigilarBase(db);
   try {
-    // Whoever started it answers first.
-    await setImmediate();
     const config = sigue() && servicioDeCelulares(db);
     if (config) await enviarTodos(db, config, forzar, sigue);
   } catch (error) {
     if (sigue()) registro.info(`No se pudo mandar el catálogo a los preventistas: ${mensajeDe(error)}`);
   }
 });
-
-/** A run that was under way doesn't know of a phone linked since: one more follows it. */
-export async function enviarPrimerCatalogo(db: Base, vinculoId: number): Promise<void> {
-  const sigue = vigilarBase(db);
-  await enviarPreventa(db, true);
-  if (sigue() && buscarVinculo(db, vinculoId)?.ultimoEnvio === null) await enviarPreventa(db);
-}
 
 async function enviarTodos(db: Base, config: Config, forzar: boolean, sigue: () => boolean): Promise<void> {
   await desvincularCaidos(db);
@@ -90,7 +81,7 @@ async function enviarTodos(db: Base, config: Config, forzar: boolean, sigue: () 
  */
 async function desvincularCaidos(db: Base): Promise<void> {
   const antes = revisarPreventa(db).fuera;
-  if (antes.length === 0 || !(await recibirMensajes(db))) return;
+  if (antes.length === 0 || !(await recibirMensajes(db, true))) return;
   const ids = revisarPreventa(db).fuera.filter((id) => antes.includes(id));
   if (ids.length === 0) return;
   quitarVinculos(db, PREVENTA, ids, { borrar: true });

@@ -32,7 +32,7 @@ interface Recibido {
 }
 
 /** Takes in what waits at the service. Gives nothing when it got no answer to go through; never fails. */
-export const recibirMensajes = deAUna(async (db: Base): Promise<Recibido | undefined> => {
+export const recibirMensajes = deAUna(async (db): Promise<Recibido | undefined> => {
   const sigue = vigilarBase(db);
   try {
     const config = sigue() && servicioDeCelulares(db);

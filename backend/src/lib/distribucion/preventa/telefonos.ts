@@ -21,7 +21,7 @@ import {
 } from '../../nucleo/telefonos/servicio.ts';
 import { type FilaUsuario, obtenerFilaUsuario, verificarIngreso } from '../../nucleo/usuarios.ts';
 import type { Quien } from '../pedidos/guardar.ts';
-import { enviarPrimerCatalogo } from './enviar.ts';
+import { enviarPreventa } from './enviar.ts';
 import {
   buscarVinculo,
   leerPreventa,
@@ -61,7 +61,7 @@ export async function vincularPreventa(
     sinLugar: sinLugar(tipo),
     siFalla: 'Probá de nuevo en un rato.',
   });
-  void enviarPrimerCatalogo(db, hecho.vinculo.id);
+  void enviarPreventa(db, true);
   return { ...hecho, vinculo: aTelefono(db, { ...hecho.vinculo, tipo }) };
 }
 

@@ -3,7 +3,7 @@ import { CALCOS_POR_TANDA, MINUTOS_CALCOS } from '#shared/calco.ts';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, sql } from '../../../db/sql.ts';
-import { unaTrasOtra } from '../../nucleo/deAUna.ts';
+import { Fila } from '../../nucleo/deAUna.ts';
 import { mensajeDe } from '../../nucleo/errores.ts';
 import { programarPeriodico } from '../../nucleo/periodico.ts';
 import { registro } from '../../nucleo/registro.ts';
@@ -15,34 +15,38 @@ import { falloDe } from '../llamadas.ts';
 import { calcosActivos, cambiarCadaCalco, cambiarCalcos, leerCalcos, quitarCalcos } from './estado.ts';
 import { cifrarCalco, datosCalcos } from './pagina.ts';
 
+const fila = new Fila();
+
 /**
  * Deletes the pages of the decals that were dropped and uploads those that changed, of all vehicles or of some: forced,
  * also those that didn't. A failure is noted, and left to the next pass.
  */
-export const enviarCalcos = unaTrasOtra(
-  async (db: Base, forzar: boolean = false, vehiculos?: readonly number[]): Promise<void> => {
-    const config = configServicio(db);
-    const sigue = vigilarBase(db);
-    if (!config || !sigue() || !calcosActivos(db)) return;
-    let ultimoError: string | null = null;
-    try {
-      quitarHuerfanos(db);
-      await borrarPendientes(db, config, sigue);
-      if (sigue()) await subirPaginas(db, config, sigue, forzar, vehiculos);
-    } catch (error) {
-      ultimoError = mensajeDe(error);
-    }
-    if (!sigue()) return;
-    if (ultimoError) registro.info(`Calcos con QR: no se pudieron subir (${ultimoError})`);
-    if (leerCalcos(db).ultimoError !== ultimoError) cambiarCalcos(db, () => ({ ultimoError }));
-  },
-);
+export function enviarCalcos(db: Base, forzar = false, vehiculos?: readonly number[]): Promise<void> {
+  return fila.pedir(db, () => pasada(db, forzar, vehiculos));
+}
 
 export function programarCalcos(db: Base): () => void {
   const config = configServicio(db);
   if (!config || config.sinServicioAutomatico) return () => {};
   const horario = { nombre: 'el envío de los calcos', primeraMs: 60_000, cadaMs: MINUTOS_CALCOS * 60_000 };
   return programarPeriodico(db, horario, () => enviarCalcos(db));
+}
+
+async function pasada(db: Base, forzar: boolean, vehiculos: readonly number[] | undefined): Promise<void> {
+  const config = configServicio(db);
+  const sigue = vigilarBase(db);
+  if (!config || !sigue() || !calcosActivos(db)) return;
+  let ultimoError: string | null = null;
+  try {
+    quitarHuerfanos(db);
+    await borrarPendientes(db, config, sigue);
+    if (sigue()) await subirPaginas(db, config, sigue, forzar, vehiculos);
+  } catch (error) {
+    ultimoError = mensajeDe(error);
+  }
+  if (!sigue()) return;
+  if (ultimoError) registro.info(`Calcos con QR: no se pudieron subir (${ultimoError})`);
+  if (leerCalcos(db).ultimoError !== ultimoError) cambiarCalcos(db, () => ({ ultimoError }));
 }
 
 const API = '/api/v1/calcos';

@@ -1,4 +1,3 @@
-import { setImmediate } from 'node:timers/promises';
 import {
   CELULAR_ETIQUETA_CIFRAR,
   CELULAR_MINUTOS,
@@ -8,7 +7,7 @@ import {
 } from '#shared/celular.ts';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { deAUnaForzable } from '../../nucleo/deAUna.ts';
+import { deAUna } from '../../nucleo/deAUna.ts';
 import { idsDe } from '../../nucleo/entrada.ts';
 import { mensajeDe } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
@@ -32,11 +31,9 @@ import { CELULAR, leerCelular, revisarVinculos } from './vinculos.ts';
  * Drops the links that no longer hold, and leaves each of the others its summary at the service: forced, also those
  * that haven't changed. Never fails.
  */
-export const enviarCelular = deAUnaForzable(async (db, forzar) => {
+export const enviarCelular = deAUna(async (db, forzar) => {
   const sigue = vigilarBase(db);
   try {
-    // Whoever started it answers first.
-    await setImmediate();
     const config = sigue() && configServicio(db);
     if (config) await pasada(db, config, forzar, sigue);
   } catch (error) {

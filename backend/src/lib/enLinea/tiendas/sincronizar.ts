@@ -1,5 +1,4 @@
 /** Keeps the stock and the price of every linked listing as the shop has them. */
-import { setImmediate } from 'node:timers/promises';
 import { texto } from '#shared/formato.ts';
 import { type ConfigTiendas, precioEnTienda, stockEnTienda, type Tienda } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -21,9 +20,7 @@ export interface Sincronizacion {
 const POR_LOTE = 200;
 
 /** Sends what changed or, forced, everything. It never fails: a failure ends it, and the next one starts over. */
-export const sincronizarTiendas = deAUna(async (db, forzar: boolean = false): Promise<Sincronizacion> => {
-  // Whoever asked may be inside a transaction, and nothing leaves before that has committed.
-  await setImmediate();
+export const sincronizarTiendas = deAUna(async (db, forzar): Promise<Sincronizacion> => {
   try {
     if (!puedeTrabajar(db)) return { mandados: 0 };
     let mandados = 0;
