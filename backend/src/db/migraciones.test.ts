@@ -82,6 +82,51 @@ test('a shop in use comes through every version with what it had', () => {
   expect(contenido(db)).toEqual(antes);
 });
 
+test('an older ledger keeps its losses, and an undo still finds them', () => {
+  correrMigraciones(db, null, hasta('055'));
+  db.exec(`
+    INSERT INTO productos (id, nombre, creado, actualizado) VALUES (1, 'Cable', '', '');
+    INSERT INTO variantes (id, producto_id, creado, actualizado) VALUES (1, 1, '', '');
+    INSERT INTO ventas (id, numero, fecha, subtotal_centavos, total_centavos, estado) VALUES
+      (1, 1, '', 0, 0, 'cerrada'), (2, 2, '', 0, 0, 'anulada');
+    INSERT INTO movimientos_stock
+      (id, tipo, cantidad, motivo, referencia, variante_id, fecha, stock_resultante) VALUES
+      (1, 'ajuste', -3, 'Deshacer no se pudo', NULL, 1, '', 0),
+      (2, 'ajuste', -9, 'Mal contado', NULL, 1, '', 0),
+      (3, 'ajuste', 9, 'Deshacer ajuste', NULL, 1, '', 0),
+      (4, 'ajuste', -5, 'Pasó a retazos (5 m)', NULL, 1, '', 0),
+      (5, 'ajuste', -6, 'Retazo dado de baja (6 m)', NULL, 1, '', 0),
+      (6, 'ajuste', -7, 'Retazo dado de baja (7 m)', NULL, 1, '', 0),
+      (7, 'ajuste', 6, 'Deshacer retazo', NULL, 1, '', 0),
+      (8, 'ajuste', -4, 'Importación de stock.xlsx', 'importacion:1', 1, '', 0),
+      (9, 'ajuste', -4, 'Importación de stock.xlsx', 'importacion:2', 1, '', 0),
+      (10, 'recuento', -2, 'Recuento: Todo el local', 'recuento:1', 1, '', 0),
+      (11, 'recuento', 2, 'Deshacer recuento', 'recuento:1', 1, '', 0),
+      (12, 'recuento', -1, 'Recuento: Todo el local', 'recuento:1', 1, '', 0),
+      (13, 'perdida', -1, 'Roto: devolución en la venta N.º 1', 'venta:1', 1, '', 0),
+      (14, 'perdida', -1, 'Roto: devolución en la venta N.º 2', 'venta:2', 1, '', 0);
+    INSERT INTO auditoria (id, accion, entidad, entidad_id, antes, deshecha_por, fecha, descripcion) VALUES
+      (1, 'modificar', 'ajuste_stock', 1, NULL, NULL, '', ''),
+      (3, 'deshacer', 'ajuste_stock', 2, NULL, NULL, '', ''),
+      (2, 'modificar', 'ajuste_stock', 2, NULL, 3, '', ''),
+      (4, 'modificar', 'retazo', 1, '{"variante":1,"cantidad":5,"retazos":8}', NULL, '', ''),
+      (7, 'deshacer', 'retazo', 1, NULL, NULL, '', ''),
+      (5, 'modificar', 'retazo', 1, '{"variante":1,"cantidad":6,"retazos":null}', 7, '', ''),
+      (6, 'modificar', 'retazo', 1, '{"variante":1,"cantidad":7,"retazos":null}', NULL, '', ''),
+      (8, 'deshacer', 'importacion', 2, NULL, NULL, '', ''),
+      (9, 'deshacer', 'recuento', 1, NULL, NULL, '', '')`);
+
+  correrMigraciones(db);
+  expect(columna(db, sql`SELECT movimiento_id FROM perdidas WHERE activo = 1`)).toEqual([1, 6, 8, 12, 13]);
+  expect(columna(db, sql`SELECT referencia FROM perdidas WHERE activo = 0`)).toEqual(['venta:2']);
+  expect(columna(db, sql`SELECT antes ->> 'movimientoId' FROM auditoria WHERE entidad = 'retazo'`)).toEqual([
+    null,
+    5,
+    6,
+    null,
+  ]);
+});
+
 test('copies the database before changing it, and only then', () => {
   correrMigraciones(db, carpeta, hasta('013'));
   expect(readdirSync(carpeta)).toEqual([]);

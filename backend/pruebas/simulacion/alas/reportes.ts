@@ -1,10 +1,9 @@
 import assert from 'node:assert/strict';
 import type { Base } from '#servidor/db/conexion.ts';
-import { columna, dato, type Sql, sql, unir } from '#servidor/db/sql.ts';
+import { columna, dato, type Sql, sql } from '#servidor/db/sql.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { archivoContador, guardarAjusteContador } from '#servidor/lib/reportes/contador/index.ts';
 import { indicadores } from '#servidor/lib/reportes/indicadores/index.ts';
-import { TIPOS_DE_PERDIDA } from '#servidor/lib/reportes/indicadores/perdidas.ts';
 import { periodoMes } from '#servidor/lib/reportes/periodo.ts';
 import { reporte } from '#servidor/lib/reportes/reporteVentas.ts';
 import { guardarMeta, vendedoresDelPeriodo } from '#servidor/lib/reportes/vendedores.ts';
@@ -47,12 +46,9 @@ export const REPORTES: Ala = {
 
   hay: {
     'mercadería perdida': sql`
-      SELECT v.id, ROUND(SUM(m.cantidad), 3) AS cuanto
-      FROM movimientos_stock m JOIN variantes v ON v.id = m.variante_id JOIN productos p ON p.id = v.producto_id
-      WHERE ${unir(
-        TIPOS_DE_PERDIDA.map(({ id, esPerdida }) => sql`(m.tipo = ${id} AND ${esPerdida})`),
-        ' OR ',
-      )} GROUP BY v.id`,
+      SELECT m.variante_id AS id, ROUND(SUM(m.cantidad), 3) AS cuanto
+      FROM perdidas p JOIN movimientos_stock m ON m.id = p.movimiento_id
+      WHERE p.activo = 1 GROUP BY m.variante_id`,
   },
 
   alFinal: {

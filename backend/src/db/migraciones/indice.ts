@@ -54,6 +54,7 @@ import { m052 } from './m052-bicicleteria.ts';
 import { m053 } from './m053-menu-persona.ts';
 import { m054 } from './m054-sugerencias.ts';
 import { m055 } from './m055-indices.ts';
+import { m056 } from './m056-perdidas.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -112,4 +113,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m053,
   m054,
   m055,
+  m056,
 ];

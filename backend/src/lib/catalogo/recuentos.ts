@@ -25,7 +25,14 @@ import {
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { crearRespiro, leerPorTandas } from '../nucleo/respiro.ts';
-import { type Causa, cantidad, controlarStockMaximo, fijarStock, moverStock } from './stock.ts';
+import {
+  activarPerdidas,
+  type Causa,
+  cantidad,
+  controlarStockMaximo,
+  fijarStock,
+  moverStock,
+} from './stock.ts';
 
 /** Stock counts ("control de stock"): what is really on the shelves, and then the stock corrected to it. */
 
@@ -339,8 +346,13 @@ export function aplicarRecuento(
         'Pasá el lector por cada producto o escribí la cantidad.',
       );
     }
-    const motivo = `Recuento: ${recuento.nombre}`;
-    const causa: Causa = { tipo: 'recuento', motivo, usuarioId: autorId, referencia: referencia(id) };
+    const causa: Causa = {
+      tipo: 'recuento',
+      motivo: `Recuento: ${recuento.nombre}`,
+      usuarioId: autorId,
+      referencia: referencia(id),
+      perdida: true,
+    };
     const deltas = correcciones.flatMap(({ varianteId, real }) => {
       const movido = fijarStock(db, varianteId, real, causa);
       return movido ? [{ varianteId, delta: movido.delta }] : [];
@@ -402,6 +414,7 @@ export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {
   for (const { varianteId, delta } of listaDe(deltas)) {
     moverStock(db, Number(varianteId), -Number(delta), causa);
   }
+  activarPerdidas(db, sql`referencia = ${referencia(id)}`, false);
   ejecutar(db, sql`UPDATE recuentos SET estado = 'abierto', cerrado = NULL WHERE id = ${id}`);
   return undefined;
 };

@@ -1,7 +1,7 @@
 import { enMayuscula, esDia, formatearDia, formatearNumero, redondear } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
+import { dato, ejecutar, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, estaVacio, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -35,6 +35,8 @@ export interface Causa {
   usuarioId: number | null;
   /** What did it, as a kind and an id: "venta:12". */
   referencia?: string;
+  /** What leaves is lost: nobody bought it, and no other article has it. */
+  perdida?: boolean;
 }
 
 /**
@@ -76,16 +78,27 @@ function anotar(db: Base, varianteId: number, delta: number, stock: number, caus
   if (!Number.isFinite(delta) || !Number.isFinite(stock)) {
     throw new Error(`El stock de la variante ${varianteId} no puede moverse ${delta} y quedar en ${stock}`);
   }
-  const { tipo, motivo, usuarioId, referencia } = causa;
+  const { tipo, motivo, usuarioId, referencia = null, perdida } = causa;
   const ahora = new Date().toISOString();
   ejecutar(db, sql`UPDATE variantes SET stock = ${stock}, actualizado = ${ahora} WHERE id = ${varianteId}`);
-  return ejecutar(
+  const { id } = ejecutar(
     db,
     sql`INSERT INTO movimientos_stock
           (variante_id, fecha, tipo, cantidad, stock_resultante, motivo, usuario_id, referencia)
-        VALUES (${varianteId}, ${ahora}, ${tipo}, ${delta}, ${stock}, ${motivo}, ${usuarioId},
-                ${referencia ?? null})`,
-  ).id;
+        VALUES (${varianteId}, ${ahora}, ${tipo}, ${delta}, ${stock}, ${motivo}, ${usuarioId}, ${referencia})`,
+  );
+  if (perdida && delta < 0) {
+    ejecutar(db, sql`INSERT INTO perdidas (movimiento_id, referencia) VALUES (${id}, ${referencia})`);
+  }
+  return id;
+}
+
+/**
+ * Whoever undoes a change says that its losses, `cuales` of `perdidas`, are none. They stand beside the ledger, which
+ * only grows: undoing April's count in May mends what April lost.
+ */
+export function activarPerdidas(db: Base, cuales: Sql, activo: boolean): void {
+  ejecutar(db, sql`UPDATE perdidas SET activo = ${activo ? 1 : 0} WHERE ${cuales}`);
 }
 
 export function leerStock(db: Base, varianteId: number): number {
@@ -141,7 +154,12 @@ export function ajustarStock(
   const real = cantidad(escrito, unidad, 'la cantidad', true);
   const razon = textoOpcional(motivo, 120) ?? 'Ajuste de stock';
   transaccion(db, () => {
-    const movido = fijarStock(db, varianteId, real, { tipo: 'ajuste', motivo: razon, usuarioId: autorId });
+    const movido = fijarStock(db, varianteId, real, {
+      tipo: 'ajuste',
+      motivo: razon,
+      usuarioId: autorId,
+      perdida: true,
+    });
     if (!movido) return;
     registrar(db, {
       usuarioId: autorId,
@@ -218,10 +236,11 @@ export function ingresarLote(
   return id;
 }
 
-export const deshacerAjusteStock: Deshacedor = (db, { antes }, quien) => {
+export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId }, quien) => {
   const { varianteId, delta } = campos(antes);
   const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer ajuste', usuarioId: quien };
   const { stock } = moverStock(db, Number(varianteId), -Number(delta), causa);
+  activarPerdidas(db, sql`movimiento_id = ${entidadId}`, false);
   return `quedan ${stock}`;
 };
 

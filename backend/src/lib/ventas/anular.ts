@@ -2,7 +2,7 @@ import { formatearImporte } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacerVolverAPrueba, volverAPrueba } from '../catalogo/pruebas.ts';
-import { type Causa, moverStock } from '../catalogo/stock.ts';
+import { activarPerdidas, type Causa, moverStock } from '../catalogo/stock.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
@@ -167,18 +167,21 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
 
 /** Puts back what the sale took, as the sale itself recorded it: the catalogue may have changed since. */
 function devolverStock(db: Base, { id, numero }: Venta, usuarioId: number): void {
+  const referencia = `venta:${id}`;
   const motivo = `Anulación de la venta N.º ${numero}`;
-  const causa: Causa = { tipo: 'anulacion', motivo, usuarioId, referencia: `venta:${id}` };
+  const causa: Causa = { tipo: 'anulacion', motivo, usuarioId, referencia };
   for (const { varianteId, cantidad, perdida } of salidasDeVenta(db, id)) {
     moverStock(db, varianteId, cantidad, causa);
     if (perdida) moverStock(db, varianteId, -cantidad, { ...causa, motivo: `${motivo} (pérdida)` });
   }
+  activarPerdidas(db, sql`referencia = ${referencia}`, false);
   for (const itemId of aPruebaDe(db, id)) volverAPrueba(db, itemId);
 }
 
 function volverASacarStock(db: Base, { id, numero }: Venta, usuarioId: number): void {
+  const referencia = `venta:${id}`;
   const motivo = `Deshacer anulación de la venta N.º ${numero}`;
-  const causa: Causa = { tipo: 'venta', motivo, usuarioId, referencia: `venta:${id}` };
+  const causa: Causa = { tipo: 'venta', motivo, usuarioId, referencia };
   for (const { varianteId, cantidad, perdida } of salidasDeVenta(db, id)) {
     moverStock(db, varianteId, -cantidad, causa);
     if (perdida) {
@@ -186,6 +189,7 @@ function volverASacarStock(db: Base, { id, numero }: Venta, usuarioId: number): 
       moverStock(db, varianteId, cantidad, { ...causa, tipo: 'perdida', motivo: otraVez });
     }
   }
+  activarPerdidas(db, sql`referencia = ${referencia}`, true);
   for (const itemId of aPruebaDe(db, id)) deshacerVolverAPrueba(db, itemId);
 }
 

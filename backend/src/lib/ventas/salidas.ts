@@ -95,10 +95,11 @@ export function moverSalida(
   { perdida, ...causa }: CausaSalida,
 ): void {
   moverStock(db, varianteId, -cantidad, { ...causa, tipo: cantidad > 0 ? 'venta' : 'devolucion' });
-  if (perdida) moverStock(db, varianteId, cantidad, { ...causa, tipo: 'perdida', motivo: perdida });
+  if (perdida)
+    moverStock(db, varianteId, cantidad, { ...causa, tipo: 'perdida', motivo: perdida, perdida: true });
 }
 
-interface CausaSalida extends Omit<Causa, 'tipo'> {
+interface CausaSalida extends Omit<Causa, 'tipo' | 'perdida'> {
   /** Why what came back can't be sold again. */
   perdida: string | null;
 }

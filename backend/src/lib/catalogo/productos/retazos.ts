@@ -6,7 +6,7 @@ import { dato, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
-import { type Causa, leerStock, moverStock } from '../stock.ts';
+import { activarPerdidas, type Causa, leerStock, moverStock } from '../stock.ts';
 import { primeraVariante } from '../variantes.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { crearProducto } from './guardar.ts';
@@ -56,7 +56,12 @@ export function pasarARetazo(
   const cuanto = `${formatearNumero(empezado)}${sufijoUnidad(unidadDe(rollo.unidad))}`;
   return transaccion(db, () => {
     const sale = `${seTira ? 'Retazo dado de baja' : 'Pasó a retazos'} (${cuanto})`;
-    moverStock(db, variante, -empezado, { tipo: 'ajuste', motivo: sale, usuarioId: autorId });
+    const { movimientoId } = moverStock(db, variante, -empezado, {
+      tipo: 'ajuste',
+      motivo: sale,
+      usuarioId: autorId,
+      perdida: seTira,
+    });
     const retazos = seTira ? null : varianteDeRetazos(db, rollo, precioCentavos, autorId, funciones);
     if (retazos !== null) {
       const entra = `Retazo de ${rollo.nombre}`;
@@ -69,7 +74,7 @@ export function pasarARetazo(
       entidad: 'retazo',
       entidadId: productoId,
       descripcion: `${hizo} ${rollo.nombre}: ${cuanto}`,
-      antes: { variante, cantidad: empezado, retazos },
+      antes: { variante, cantidad: empezado, retazos, movimientoId },
     });
     return { cambioId, producto: obtenerProducto(db, productoId) };
   });
@@ -114,9 +119,10 @@ function varianteDeRetazos(
 }
 
 export const deshacerRetazo: Deshacedor = (db, { antes }, quien) => {
-  const { variante, cantidad, retazos } = campos(antes);
+  const { variante, cantidad, retazos, movimientoId } = campos(antes);
   const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer retazo', usuarioId: quien };
   moverStock(db, Number(variante), Number(cantidad), causa);
   if (typeof retazos === 'number') moverStock(db, retazos, -Number(cantidad), causa);
+  if (typeof movimientoId === 'number') activarPerdidas(db, sql`movimiento_id = ${movimientoId}`, false);
   return undefined;
 };

@@ -12,7 +12,7 @@ import {
   fotosDeProductos,
 } from '../../catalogo/productos/historia.ts';
 import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
-import { type Causa, fijarStock, moverStock } from '../../catalogo/stock.ts';
+import { activarPerdidas, type Causa, fijarStock, moverStock } from '../../catalogo/stock.ts';
 import { primeraVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, idsDe, listaDe, numeroDe } from '../../nucleo/entrada.ts';
@@ -86,7 +86,9 @@ const COLUMNAS_IMPORTADAS = [
 /** Those of them that a product is found by. */
 const SE_BUSCAN = ['marca', 'categoria_id', 'proveedor_id'];
 
-export const deshacerImportacion: Deshacedor = (db, { antes, despues }, quien) => {
+const referencia = (id: number | null) => `importacion:${id}`;
+
+export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId }, quien) => {
   const { creados, actualizados, stock } = campos(antes);
   for (const id of idsDe(creados)) retirarProducto(db, id);
 
@@ -110,6 +112,7 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues }, quien) =
   for (const { varianteId, delta } of listaDe(stock)) {
     moverStock(db, idDe(varianteId), -numeroDe(delta), causa);
   }
+  activarPerdidas(db, sql`referencia = ${referencia(entidadId)}`, false);
   return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
 };
 
@@ -133,7 +136,8 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
     tipo: 'ajuste',
     motivo: `Importación de ${archivo}`,
     usuarioId: autorId,
-    referencia: `importacion:${id}`,
+    referencia: referencia(id),
+    perdida: true,
   };
   const creados: number[] = [];
   const stock: { varianteId: number; delta: number }[] = [];
