@@ -14,6 +14,7 @@ import { registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
   cantidadDe,
+  centavosDe,
   idDe,
   listaDe,
   MAXIMO_CENTAVOS,
@@ -85,7 +86,10 @@ function leerInforme(anotado: Campos, creado: unknown, chofer: string): InformeC
 }
 
 function leerCobro(anotado: Campos): CobroDeParada {
-  const cobro = { medio: medioDeReparto(anotado.medio), importeCentavos: idDe(anotado.importeCentavos) };
+  const cobro = {
+    medio: medioDeReparto(anotado.medio),
+    importeCentavos: centavosDe(anotado.importeCentavos),
+  };
   if (cobro.medio !== 'cheque' || !esRegistro(anotado.cheque)) return cobro;
   const { tipo, banco, numero, pago, librador, cuit } = anotado.cheque;
   return {

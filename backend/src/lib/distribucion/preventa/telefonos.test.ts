@@ -97,7 +97,7 @@ test('the routes ask for the feature of the kind, and for the right to see its s
   );
   expect(dice(await dueno.post('/preventa'))).toBe('400 Esta PC no está conectada al servicio de Torvelo.');
   expect((await dueno.post('/preventa/traer')).cuerpo).toEqual({ cargados: 0, informes: 0 });
-  expect((await beto.delete('/preventa/uno')).cuerpo).toEqual({ ok: true });
+  expect((await beto.delete('/preventa/9')).cuerpo).toEqual({ ok: true });
   await apagar('panel_celular');
   expect((await dueno.post('/preventa')).estado).toBe(403);
   await apagar('reparto');
