@@ -158,6 +158,45 @@ export function calcularMora(saldoCentavos: number, tasaDiaria: number, dias: nu
   return Math.round((saldoCentavos * tasaDiaria * dias) / 100);
 }
 
+interface CuotaPactada {
+  vencimiento: string;
+  importeCentavos: number;
+  pagadoCentavos: number;
+  /** Interest that a payoff waived. */
+  quitaCentavos?: number;
+  /** The day until which its late interest is settled. */
+  moraDesde?: string | null;
+}
+
+export interface DeudaDeCuota {
+  saldoCentavos: number;
+  estado: 'pagada' | 'vencida' | 'parcial' | 'pendiente';
+  diasAtraso: number;
+  moraCentavos: number;
+}
+
+export function saldoDeCuota({ importeCentavos, pagadoCentavos, quitaCentavos = 0 }: CuotaPactada): number {
+  return Math.max(0, importeCentavos - pagadoCentavos - quitaCentavos);
+}
+
+/** What an instalment of any plan owes on a day. `moraDiaria` is in percent. */
+export function deudaDeCuota(cuota: CuotaPactada, moraDiaria: number, dia: string): DeudaDeCuota {
+  const { vencimiento, pagadoCentavos, moraDesde } = cuota;
+  const saldoCentavos = saldoDeCuota(cuota);
+  if (saldoCentavos === 0) return { saldoCentavos, estado: 'pagada', diasAtraso: 0, moraCentavos: 0 };
+  if (vencimiento >= dia) {
+    const estado = pagadoCentavos > 0 ? 'parcial' : 'pendiente';
+    return { saldoCentavos, estado, diasAtraso: 0, moraCentavos: 0 };
+  }
+  const desde = moraDesde && moraDesde > vencimiento ? moraDesde : vencimiento;
+  return {
+    saldoCentavos,
+    estado: 'vencida',
+    diasAtraso: diasEntreFechas(vencimiento, dia),
+    moraCentavos: calcularMora(saldoCentavos, moraDiaria, diasEntreFechas(desde, dia)),
+  };
+}
+
 /** As a request names it; whatever else it says is monthly. */
 export function frecuenciaDe(valor: unknown): Frecuencia {
   return valor === 'quincenal' || valor === 'semanal' ? valor : 'mensual';

@@ -1,5 +1,5 @@
 import { PLANES_POR_LISTA } from '#shared/bicis.ts';
-import { calcularMora, diasEntreFechas, type Frecuencia } from '#shared/financiacion.ts';
+import { type DeudaDeCuota, deudaDeCuota, type Frecuencia } from '#shared/financiacion.ts';
 import { dentroDe, formatearNumero, normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -68,12 +68,7 @@ export interface FilaCuota {
   ultimoAviso: string | null;
 }
 
-export interface CuotaPropia extends Omit<FilaCuota, 'planId'> {
-  saldoCentavos: number;
-  diasAtraso: number;
-  estado: 'pendiente' | 'parcial' | 'vencida' | 'pagada';
-  moraCentavos: number;
-}
+export interface CuotaPropia extends Omit<FilaCuota, 'planId'>, DeudaDeCuota {}
 
 export interface Imputacion {
   numero: number;
@@ -135,12 +130,9 @@ export const COLUMNAS_CUOTA = sql`
   k.id, k.plan_id AS planId, k.numero, k.vencimiento, k.importe_centavos AS importeCentavos,
   k.pagado_centavos AS pagadoCentavos, k.ultimo_aviso AS ultimoAviso`;
 
-/** Late interest always counts from the due day, on what is still owed. */
 export function aCuota(cuota: FilaCuota, moraDiaria: number, hoy: string): CuotaPropia {
   const { id, numero, vencimiento, importeCentavos, pagadoCentavos, ultimoAviso } = cuota;
-  const saldoCentavos = Math.max(0, importeCentavos - pagadoCentavos);
-  const diasAtraso = saldoCentavos > 0 && vencimiento < hoy ? diasEntreFechas(vencimiento, hoy) : 0;
-  const alDia = pagadoCentavos > 0 ? 'parcial' : 'pendiente';
+  const { saldoCentavos, estado, diasAtraso, moraCentavos } = deudaDeCuota(cuota, moraDiaria, hoy);
   // Field by field: a list makes thousands of these, and spreading a row costs more than reading it.
   return {
     id,
@@ -150,9 +142,9 @@ export function aCuota(cuota: FilaCuota, moraDiaria: number, hoy: string): Cuota
     pagadoCentavos,
     ultimoAviso,
     saldoCentavos,
+    estado,
     diasAtraso,
-    estado: saldoCentavos === 0 ? 'pagada' : diasAtraso > 0 ? 'vencida' : alDia,
-    moraCentavos: calcularMora(saldoCentavos, moraDiaria, diasAtraso),
+    moraCentavos,
   };
 }
 

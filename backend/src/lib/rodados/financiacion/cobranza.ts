@@ -1,4 +1,4 @@
-import { DIAS_ENTRE_AVISOS_ATRASO, diasEntreFechas } from '#shared/financiacion.ts';
+import { DIAS_ENTRE_AVISOS_ATRASO, deudaDeCuota, diasEntreFechas } from '#shared/financiacion.ts';
 import { inicioDiaLocal, sumarDias } from '#shared/formato.ts';
 import { type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -8,7 +8,7 @@ import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
 import { hoy } from '../entrada.ts';
 import { configFinanciacion } from './config.ts';
-import { diasAtraso, type FilaCuota, moraDe, SALDO, saldoDe } from './cuotas.ts';
+import { COLUMNAS_CUOTA, type FilaCuota, SALDO } from './cuotas.ts';
 import {
   DEL_RESUMEN,
   type FilaResumen,
@@ -106,7 +106,7 @@ export async function cuotasPendientes(db: Base, dia: string, hasta = '9999'): P
   const porDia = new Map<string, CuotaACobrar[]>();
   for await (const ids of enTandas([...porId.keys()], 50)) {
     for (const cuota of leerPendientes(db, ids, hasta)) {
-      const plan = porId.get(cuota.plan_id);
+      const plan = porId.get(cuota.planId);
       const delDia = porDia.get(cuota.vencimiento) ?? [];
       if (plan) delDia.push(aCobranza(cuota, plan, dia));
       porDia.set(cuota.vencimiento, delDia);
@@ -117,9 +117,9 @@ export async function cuotasPendientes(db: Base, dia: string, hasta = '9999'): P
 
 /** In the order of the plans. */
 function leerPendientes(db: Base, planes: readonly number[], hasta: string) {
-  return filas<FilaCuota & { plan_id: number }>(
+  return filas<FilaCuota & { planId: number }>(
     db,
-    sql`SELECT q.* FROM json_each(${JSON.stringify(planes)}) elegido
+    sql`SELECT ${COLUMNAS_CUOTA}, q.plan_id AS planId FROM json_each(${JSON.stringify(planes)}) elegido
         CROSS JOIN planes_financiacion p ON p.id = elegido.value
         CROSS JOIN plan_cuotas q INDEXED BY ix_plan_cuotas_plan ON q.plan_id = p.id
         WHERE ${PENDIENTE} AND q.vencimiento <= ${hasta} ORDER BY elegido.key, q.numero`,
@@ -127,6 +127,7 @@ function leerPendientes(db: Base, planes: readonly number[], hasta: string) {
 }
 
 function aCobranza(cuota: FilaCuota, plan: FilaResumen & { unidad: string }, dia: string): CuotaACobrar {
+  const { saldoCentavos, diasAtraso, moraCentavos } = deudaDeCuota(cuota, plan.mora_diaria, dia);
   return {
     cuotaId: cuota.id,
     planId: plan.id,
@@ -140,11 +141,11 @@ function aCobranza(cuota: FilaCuota, plan: FilaResumen & { unidad: string }, dia
     de: plan.cuotas,
     vencimiento: cuota.vencimiento,
     moneda: plan.moneda,
-    importeCentavos: cuota.importe_centavos,
-    saldoCentavos: saldoDe(cuota),
-    diasAtraso: diasAtraso(cuota, dia),
-    moraCentavos: moraDe(cuota, plan.mora_diaria, dia),
-    ultimoAviso: cuota.ultimo_aviso,
+    importeCentavos: cuota.importeCentavos,
+    saldoCentavos,
+    diasAtraso,
+    moraCentavos,
+    ultimoAviso: cuota.ultimoAviso,
   };
 }
 

@@ -1,3 +1,4 @@
+import { saldoDeCuota } from '#shared/financiacion.ts';
 import { enMayuscula } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import {
@@ -24,7 +25,6 @@ import {
   type FilaCuota,
   moraPropuesta,
   paraCancelar,
-  saldoDe,
 } from './cuotas.ts';
 import { type Aplicado, type FilaPlan, obtenerPlan, type PagoPlan, type Plan } from './ficha.ts';
 import { escribirPlan, planSinAnular } from './planes.ts';
@@ -55,7 +55,7 @@ export function cobrarCuotas(
       );
     }
     const neto = pago.equivalente - mora;
-    const saldo = sumarPor(pendientes, saldoDe);
+    const saldo = sumarPor(pendientes, saldoDeCuota);
     if (neto < 0) throw new ErrorUsuario('Lo que paga no alcanza para la mora.', 'Bajá la mora o cobrá más.');
     if (neto > saldo + TOLERANCIA) {
       throw new ErrorUsuario(
@@ -67,7 +67,7 @@ export function cobrarCuotas(
 
     let resto = neto;
     const cambios = aplicar(db, pendientes, dia, (cuota) => {
-      const importeCentavos = Math.min(resto, saldoDe(cuota));
+      const importeCentavos = Math.min(resto, saldoDeCuota(cuota));
       resto -= importeCentavos;
       return { importeCentavos, quitaCentavos: 0 };
     });
@@ -124,7 +124,7 @@ export function cancelarPlan(
 
     const cambios = aplicar(db, pendientes, dia, (cuota) => {
       const importeCentavos = paraCancelar(cuota, dia);
-      return { importeCentavos, quitaCentavos: saldoDe(cuota) - importeCentavos };
+      return { importeCentavos, quitaCentavos: saldoDeCuota(cuota) - importeCentavos };
     });
     escribirPlan(db, id, { estado: 'cancelado' });
 
@@ -148,7 +148,7 @@ function planVigente(db: Base, id: number): FilaPlan {
 function empezarCobro(db: Base, id: number, { moraCentavos }: Campos) {
   const plan = planVigente(db, id);
   const dia = hoy();
-  const pendientes = cuotasDe(db, id).filter((c) => saldoDe(c) > 0);
+  const pendientes = cuotasDe(db, id).filter((c) => saldoDeCuota(c) > 0);
   const propuesta = moraPropuesta(pendientes, plan.mora_diaria, dia);
   const mora = estaVacio(moraCentavos) ? propuesta : redondeadoDe(moraCentavos);
   return {
@@ -177,7 +177,7 @@ function aplicar(
 ): Cambios {
   const cambios: Cambios = { aplicado: [], antes: [], estadoAntes: 'vigente' };
   for (const cuota of pendientes) {
-    const { id, pagado_centavos: pagado, quita_centavos: quita, mora_desde: moraDesde } = cuota;
+    const { id, pagadoCentavos: pagado, quitaCentavos: quita, moraDesde } = cuota;
     const parte = parteDe(cuota);
     const recibe = parte.importeCentavos + parte.quitaCentavos > 0;
     const vencida = cuota.vencimiento < dia;
