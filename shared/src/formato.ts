@@ -32,6 +32,11 @@ export function segunCuantos(cantidad: number, que: string): string {
   return cantidad === 1 ? que : `${que}s`;
 }
 
+/** The parts that there are: "Mitre 120 · Centro". */
+export function juntar(...partes: readonly (string | number | null | undefined | false)[]): string {
+  return partes.filter(Boolean).join(' · ');
+}
+
 export function nombrePersona(valor: unknown): string {
   return normalizarEspacios(valor).toLocaleUpperCase(LOCALE);
 }

@@ -1,3 +1,4 @@
+import { juntar } from '#shared/formato.ts';
 import { enMayuscula, formatearNumero, normalizarEspacios, redondear } from './formato.ts';
 import { esClaveDe } from './tablas.ts';
 
@@ -33,7 +34,7 @@ export function formatearCantidad(cantidad: number, unidad: Unidad = 'u'): strin
 
 /** "Remera lisa · M · Negro". */
 export function etiquetaVariante(producto: string, talle: string | null, color: string | null): string {
-  return [producto, talle, color].filter(Boolean).join(' · ');
+  return juntar(producto, talle, color);
 }
 
 export const TIPOS_CODIGO = ['barras', 'interno', 'balanza', 'proveedor'] as const;

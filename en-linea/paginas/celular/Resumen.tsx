@@ -1,6 +1,6 @@
 import { CELULAR_MINUTOS, CELULAR_MINUTOS_SIN_CAMBIOS, type ResumenCelular } from '#shared/celular.ts';
-import { cuando, dentroDe, enMayuscula, fechaLarga, fechaLocalISO } from '#shared/formato.ts';
-import { juntar, Nota, Vacio } from '../comun/piezas.tsx';
+import { cuando, dentroDe, enMayuscula, fechaLarga, fechaLocalISO, juntar } from '#shared/formato.ts';
+import { Nota, Vacio } from '../comun/piezas.tsx';
 import { useTelefono } from '../comun/useTelefono.ts';
 import { Cajas, Fiado, Hoy, MasVendidos, Reponer, Semana, Vendedores } from './bloques.tsx';
 

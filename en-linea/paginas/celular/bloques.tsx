@@ -9,10 +9,11 @@ import {
   formatearFecha,
   formatearImporte,
   formatearNumero,
+  juntar,
 } from '#shared/formato.ts';
 import { formatearCantidad } from '#shared/productos.ts';
 import { comparacionSemanal } from '#shared/semanal.ts';
-import { Bloque, Dato, Insignia, juntar, Opciones, Vacio } from '../comun/piezas.tsx';
+import { Bloque, Dato, Insignia, Opciones, Vacio } from '../comun/piezas.tsx';
 
 type De<Nombre extends keyof ResumenCelular> = NonNullable<ResumenCelular[Nombre]>;
 

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { cuando } from '#shared/formato.ts';
+import { cuando, juntar } from '#shared/formato.ts';
 import { faltaMandar } from './envios.ts';
 import { ir, useLugar, volver } from './navegacion.ts';
-import { juntar, Nota } from './piezas.tsx';
+import { Nota } from './piezas.tsx';
 import { useTelefono } from './useTelefono.ts';
 
 interface Props {

@@ -97,7 +97,3 @@ export function Llamar({ telefono }: { telefono: string | null }) {
     </a>
   ) : null;
 }
-
-/** The parts that there are: "Mitre 120 · Centro". */
-export const juntar = (...partes: (string | number | null | undefined | false)[]) =>
-  partes.filter(Boolean).join(' · ');

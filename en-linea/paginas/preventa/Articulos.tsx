@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react';
-import { formatearPrecio } from '#shared/formato.ts';
+import { formatearPrecio, juntar } from '#shared/formato.ts';
 import type { ArticuloDeCatalogo } from '#shared/preventa.ts';
 import { formatearCantidad, unidadDe } from '#shared/productos.ts';
 import { Buscador, Desplegable, ListaLarga } from '../comun/campos.tsx';
 import { Pantalla } from '../comun/Pantalla.tsx';
-import { Dato, Insignia, juntar, Vacio } from '../comun/piezas.tsx';
+import { Dato, Insignia, Vacio } from '../comun/piezas.tsx';
 import { type Catalogo, type Presentacion, presentacionesDe } from './catalogo.ts';
 
 /** The catalogue by itself, at the prices of any list. */

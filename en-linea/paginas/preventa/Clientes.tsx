@@ -6,6 +6,7 @@ import {
   formatearFecha,
   formatearImporte,
   formatearPrecio,
+  juntar,
 } from '#shared/formato.ts';
 import { DIAS_DE_VISITA } from '#shared/preventa.ts';
 import { leerBorrador } from '../comun/borrador.ts';
@@ -13,7 +14,7 @@ import { Buscador, buscadorDe, ListaLarga } from '../comun/campos.tsx';
 import type { Situacion } from '../comun/envios.ts';
 import { ir } from '../comun/navegacion.ts';
 import { Pantalla } from '../comun/Pantalla.tsx';
-import { Bloque, Dato, Insignia, juntar, Llamar, Opciones, Vacio } from '../comun/piezas.tsx';
+import { Bloque, Dato, Insignia, Llamar, Opciones, Vacio } from '../comun/piezas.tsx';
 import { useEnviosDelComercio } from '../comun/useTelefono.ts';
 import {
   type BorradorDePedido,

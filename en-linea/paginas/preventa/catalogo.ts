@@ -1,4 +1,4 @@
-import { formatearNumero } from '#shared/formato.ts';
+import { formatearNumero, juntar } from '#shared/formato.ts';
 import type {
   ArticuloDeCatalogo,
   CatalogoPreventista,
@@ -10,7 +10,6 @@ import { sumarPor } from '#shared/tablas.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import { buscadorDe } from '../comun/campos.tsx';
 import type { Envio } from '../comun/envios.ts';
-import { juntar } from '../comun/piezas.tsx';
 
 export type Catalogo = ReturnType<typeof prepararCatalogo>;
 

@@ -5,6 +5,7 @@ import {
   formatearImporte,
   formatearNumero,
   formatearPrecio,
+  juntar,
 } from '#shared/formato.ts';
 import {
   type CatalogoChofer,
@@ -18,7 +19,7 @@ import { deberiaFigurar, NO_FIGURA, type Situacion, situacionDe } from '../comun
 import { Local } from '../comun/Local.tsx';
 import { ir, useLugar } from '../comun/navegacion.ts';
 import { Pantalla, YaNoEsta } from '../comun/Pantalla.tsx';
-import { Bloque, Dato, Insignia, juntar, Llamar, Nota, Vacio } from '../comun/piezas.tsx';
+import { Bloque, Dato, Insignia, Llamar, Nota, Vacio } from '../comun/piezas.tsx';
 import { useEnviosDelComercio, useTelefono } from '../comun/useTelefono.ts';
 import { Informar } from './Informar.tsx';
 import { cobrado, ultimoInforme } from './informe.ts';

@@ -1,7 +1,14 @@
 import type { DatosCalco } from '#shared/calco.ts';
-import { dentroDe, formatearDia, formatearFecha, formatearNumero, soloDigitos } from '#shared/formato.ts';
+import {
+  dentroDe,
+  formatearDia,
+  formatearFecha,
+  formatearNumero,
+  juntar,
+  soloDigitos,
+} from '#shared/formato.ts';
 import { mostrarPatente } from '#shared/vehiculos.ts';
-import { Bloque, Dato, Insignia, juntar, Llamar, Vacio } from '../comun/piezas.tsx';
+import { Bloque, Dato, Insignia, Llamar, Vacio } from '../comun/piezas.tsx';
 
 const enKm = (km: number | null) => (km ? `${formatearNumero(km)} km` : null);
 

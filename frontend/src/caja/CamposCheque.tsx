@@ -2,7 +2,7 @@ import { Autocomplete, NativeSelect, TextInput } from '@mantine/core';
 import { cualCheque, type DatosCheque, NOMBRE_TIPO_CHEQUE } from '#shared/distribuidora.ts';
 import { dentroDe, formatearDia } from '#shared/formato.ts';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
-import { atarCampos } from '@/nucleo/componentes/formulario.ts';
+import { atarCampos, opcionesDe } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 
 /** A cheque as its fields hold it. */
@@ -37,7 +37,7 @@ const BANCOS = [
   'Banco Santander', 'Banco BBVA', 'Banco Patagonia', 'Banco Supervielle', 'Banco de Córdoba', 'Banco de Santa Fe',
 ];
 
-const TIPOS = Object.entries(NOMBRE_TIPO_CHEQUE).map(([value, label]) => ({ value, label }));
+const TIPOS = opcionesDe(NOMBRE_TIPO_CHEQUE);
 
 interface Props {
   valor: ChequeEscrito;

@@ -5,7 +5,7 @@ import { flushSync } from 'react-dom';
 import { useLocation } from 'wouter';
 import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, juntar } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { leerMembrete } from '@/nucleo/comercio.ts';
@@ -45,10 +45,7 @@ export function EstaCaja({ verVenta }: { verVenta?(ventaId: number): void }) {
   return (
     <Pagina
       titulo="Caja"
-      subtitulo={
-        actual &&
-        [actual.puesto, `Abrió ${actual.usuarioApertura}`, cuando(actual.abierta)].filter(Boolean).join(' · ')
-      }
+      subtitulo={actual && juntar(actual.puesto, `Abrió ${actual.usuarioApertura}`, cuando(actual.abierta))}
       acciones={<Acciones empezar={empezar} abierta={Boolean(actual)} seCierra={!motivo} />}
     >
       <Cargado consulta={consulta}>

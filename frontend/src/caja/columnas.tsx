@@ -1,5 +1,6 @@
 import { Group } from '@mantine/core';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
+import { juntar } from '#shared/formato.ts';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/nucleo/componentes/Lista.tsx';
 import { cuando, formatearCuantos } from '@/nucleo/formato.ts';
@@ -10,9 +11,7 @@ export function columnasDeCierres(aCiegas: boolean): (Columna<ResumenCaja> | fal
   return [
     {
       titulo: 'Abrió',
-      celda: (c) => (
-        <Doble detalle={[c.puesto, c.usuarioApertura].filter(Boolean).join(' · ')}>{cuando(c.abierta)}</Doble>
-      ),
+      celda: (c) => <Doble detalle={juntar(c.puesto, c.usuarioApertura)}>{cuando(c.abierta)}</Doble>,
     },
     {
       titulo: 'Cerró',

@@ -4,7 +4,7 @@ import type { MovimientoCaja } from '#servidor/lib/caja/caja.ts';
 import type { Cobro } from '#servidor/lib/caja/cobros.ts';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
-import { formatearDinero, formatearMoneda } from '#shared/formato.ts';
+import { formatearDinero, formatearMoneda, juntar } from '#shared/formato.ts';
 import { nombrarMedios, Oculto, TotalVenta } from '@/caja/venta/celdas.tsx';
 import { tituloVenta } from '@/caja/venta/cuentas.ts';
 import { nombreMedio } from '@/nucleo/comercio.ts';
@@ -58,7 +58,7 @@ function deVenta(venta: Venta, aCiegas: boolean): Hecho {
     clase: 'venta',
     fecha: venta.fecha,
     usuario: venta.usuario,
-    que: [tituloVenta(venta), llegoDespues && 'Sin conexión', venta.cliente].filter(Boolean).join(' · '),
+    que: juntar(tituloVenta(venta), llegoDespues && 'Sin conexión', venta.cliente),
     detalle: venta.renglones.map((renglon) => renglon.nombre).join(', '),
     medio: nombrarMedios(medios),
     importe: <TotalVenta {...venta} oculto={oculto} />,

@@ -1,6 +1,6 @@
 import { useCelda } from '@/nucleo/celda.ts';
 import { puesto } from '@/nucleo/puesto/estado.ts';
-import { decirEnDuda, decirPendientes, SIN_CONEXION } from '@/nucleo/puesto/palabras.ts';
+import { decirEnDuda, decirPendientes, SIN_CONEXION } from '@/nucleo/puesto/textos.ts';
 
 /** Why this register's shift can't be closed yet: its cash wouldn't agree with the main PC's. Empty when it can. */
 export function useMotivoParaNoCerrar(): string {

@@ -2,6 +2,7 @@ import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
+import { juntar } from '#shared/formato.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -28,7 +29,7 @@ export function ElegirProducto({ alElegir, conLector, ...campo }: Props<ResumenP
   const { decir } = useSesion();
   useLector(conLector ? (codigo) => leerProducto(codigo, alElegir) : null);
   const { q, hallados, vaciar, busqueda } = useHallados<ListaProductos>('/productos', { limite: 20 });
-  const opciones = opcionesDe(hallados, (producto) => {
+  const opciones = opcionesDeProductos(hallados, (producto) => {
     vaciar();
     alElegir(producto, q);
   });
@@ -43,14 +44,14 @@ export function ElegirProducto({ alElegir, conLector, ...campo }: Props<ResumenP
   );
 }
 
-export function opcionesDe(
+export function opcionesDeProductos(
   lista: ListaProductos | undefined,
   elegir: (producto: ResumenProducto) => void,
 ): Opcion[] {
   return (lista?.productos ?? []).map((producto) => ({
     clave: String(producto.id),
     titulo: producto.nombre,
-    detalle: [producto.marca, producto.controlaStock && decirStock(producto)].filter(Boolean).join(' · '),
+    detalle: juntar(producto.marca, producto.controlaStock && decirStock(producto)),
     cifra: producto.precioCentavos > 0 ? <Dinero centavos={producto.precioCentavos} /> : 'Sin precio',
     parecida: lista?.parecidos?.includes(producto.id),
     elegir: () => elegir(producto),

@@ -8,7 +8,7 @@ import {
   nombreEstadoCompra,
   totalFacturaCompra,
 } from '#shared/compras.ts';
-import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { recepcionDe, useCargarCompra } from '@/compras/carga/borrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -64,7 +64,7 @@ function Detalle({ compra, alCerrar }: { compra: Compra; alCerrar(): void }) {
   );
   return (
     <Panel
-      titulo={[tituloDe(compra), proveedor].filter(Boolean).join(' · ')}
+      titulo={juntar(tituloDe(compra), proveedor)}
       subtitulo={
         <Group gap="xs" mt="0.25rem">
           <Insignia estado={nombreEstadoCompra(compra)} />
@@ -138,16 +138,14 @@ function decirRenglon(renglon: RenglonCompra, seRecibio: boolean): string {
   } = renglon;
   const cuenta = cuantoPorCuanto(cantidad, unidad, costoCentavos);
   if (!seRecibio) return renglon.enUso ? cuenta : `${cuenta} · se borró del catálogo: no se puede recibir`;
-  return [
+  return juntar(
     cantidad > 0 ? cuenta : 'No llegó',
     cantidadPedida !== null &&
       cantidadPedida !== cantidad &&
       `pediste ${formatearCantidad(cantidadPedida, unidad)}`,
     cantidad > 0 && antes && antes !== costoCentavos && `costaba ${formatearDinero(antes)}`,
     vencimiento && `vence el ${formatearDia(vencimiento)}`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 }
 
 function Factura({ compra }: { compra: Compra }) {

@@ -13,8 +13,8 @@ import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { escritorio } from '@/nucleo/escritorio.ts';
 import { cuando, formatearBytes } from '@/nucleo/formato.ts';
 import { puesto } from '@/nucleo/puesto/estado.ts';
-import { MOTIVOS } from './palabras.ts';
 import { Restaurar } from './Restaurar.tsx';
+import { MOTIVOS } from './textos.ts';
 
 const COLUMNAS: readonly Columna<Copia>[] = [
   { titulo: 'Día y hora', ancho: 10, celda: ({ fecha }) => cuando(fecha) },

@@ -8,8 +8,8 @@ import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { cuando } from '@/nucleo/formato.ts';
-import { deCuando } from './palabras.ts';
 import { Trabajando } from './Trabajando.tsx';
+import { deCuando } from './textos.ts';
 
 export function EnInternet(nube: EstadoCopiaNube) {
   const { disponible, activa, faltaCodigo, ultima, ultimoError } = nube;

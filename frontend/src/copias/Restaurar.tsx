@@ -3,8 +3,8 @@ import type { Copia } from '#servidor/lib/copias/enEstaPc.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { empezarDeNuevo } from '@/nucleo/api/restauracion.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { deCuando, MOTIVOS } from './palabras.ts';
 import { Trabajando } from './Trabajando.tsx';
+import { deCuando, MOTIVOS } from './textos.ts';
 
 export function Restaurar({ copia, alCerrar }: { copia: Copia; alCerrar(): void }) {
   const { archivo, carpeta, fecha, motivo } = copia;

@@ -6,10 +6,10 @@ import { sinConexion } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { SinDatos, Vacio } from '@/nucleo/componentes/Estados.tsx';
-import { SIN_CONEXION } from '@/nucleo/puesto/palabras.ts';
+import { SIN_CONEXION } from '@/nucleo/puesto/textos.ts';
 import { EnEstaPc } from './EnEstaPc.tsx';
 import { EnInternet } from './EnInternet.tsx';
-import { veredicto } from './palabras.ts';
+import { veredicto } from './textos.ts';
 
 /** Copies are made, and pendrives pulled out, while somebody looks. */
 const AL_DIA = { cada: 5000 };

@@ -1,7 +1,7 @@
 import type { EstadoCopias } from '#servidor/lib/copias/enEstaPc.ts';
 import type { EstadoCopiaNube } from '#servidor/lib/copias/nube/estado.ts';
 import { type Asunto, pendiente, urgente } from '@/nucleo/asunto.ts';
-import { deCuando } from './palabras.ts';
+import { deCuando } from './textos.ts';
 
 const COPIAS = '/configuracion/copias';
 

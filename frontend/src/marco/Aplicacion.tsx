@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { navigate } from 'wouter/use-browser-location';
 import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
+import { ElegirPin, GuardarCodigo } from '@/marco/arranque/AntesDeTrabajar.tsx';
 import { Entrada } from '@/marco/arranque/Entrada.tsx';
-import { ElegirPin, GuardarCodigo } from '@/marco/arranque/PrimerosPasos.tsx';
 import { sinConexion, token } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';

@@ -1,4 +1,4 @@
-import { useCambioDePin } from '@/marco/arranque/PrimerosPasos.tsx';
+import { useCambioDePin } from '@/marco/arranque/AntesDeTrabajar.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 
 export default function MiPin({ alCerrar }: { alCerrar(): void }) {

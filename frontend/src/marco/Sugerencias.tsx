@@ -3,6 +3,7 @@ import { IconBulb } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Sugerencia } from '#servidor/lib/enLinea/sugerencias.ts';
+import { juntar } from '#shared/formato.ts';
 import { type EstadoSugerencia, LARGO_MAX_SUGERENCIA } from '#shared/sugerencias.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -66,7 +67,7 @@ function Idea({ texto, quien, creada, enviada, estado }: Sugerencia) {
       </Text>
       <Group justify="space-between">
         <Text size="xs" c="dimmed">
-          {[quien, cuando(creada)].filter(Boolean).join(' · ')}
+          {juntar(quien, cuando(creada))}
         </Text>
         <Badge color={respuesta.color}>{respuesta.texto}</Badge>
       </Group>

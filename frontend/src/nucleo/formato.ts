@@ -35,6 +35,10 @@ export function cuantoPorCuanto(cantidad: number, unidad: Unidad, centavos: numb
   return `${formatearCantidad(cantidad, unidad)} × ${formatearDinero(centavos)}`;
 }
 
+/** "56.000 km" */
+export const formatearKm = (km: number | null | undefined) =>
+  km == null ? null : `${formatearNumero(km)} km`;
+
 /** "12,5 %" */
 export function formatearPorcentaje(porcentaje: number, maxDecimales?: number): string {
   return `${formatearNumero(porcentaje, maxDecimales)} %`;

@@ -1,9 +1,10 @@
 import { Group, NativeSelect, Text, Title } from '@mantine/core';
 import type { ReactNode } from 'react';
-import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
+import { dentroDe, formatearDia, formatearNumero, juntar } from '#shared/formato.ts';
 import { formatearDominio } from '#shared/rodados.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { SinHallazgos } from '@/nucleo/componentes/Estados.tsx';
+import { opcionesDe } from '@/nucleo/componentes/formulario.ts';
 import { Insignia, type NombreEstado } from '@/nucleo/componentes/Insignia.tsx';
 import { puede } from '@/nucleo/sesion/sesion.ts';
 
@@ -14,20 +15,10 @@ export const veCostos = () => puede('reportes');
 
 export const hoy = () => dentroDe(0);
 
-export const enPartes = (...partes: (string | number | false | null | undefined)[]) =>
-  partes.filter(Boolean).join(' · ');
-
 export const conDominio = ({ unidad, dominio }: { unidad: string; dominio: string | null }) =>
-  enPartes(unidad, formatearDominio(dominio));
+  juntar(unidad, formatearDominio(dominio));
 
 export const diaONada = (dia: string | null | undefined) => dia && formatearDia(dia);
-
-export const enKilometros = (km: number | null | undefined) =>
-  km == null ? null : `${formatearNumero(km)} km`;
-
-/** For a `NativeSelect`. */
-export const opcionesDe = (nombres: Readonly<Record<string, string>>) =>
-  Object.entries(nombres).map(([value, label]) => ({ value, label }));
 
 interface PropsCuantas {
   cuantas: number;
@@ -106,10 +97,10 @@ export function Nota({ color = 'dimmed', children }: { color?: string; children:
   );
 }
 
-/** Red once it is late. */
-export function Plazo({ tarde, children }: { tarde: boolean; children: ReactNode }) {
+/** What is late, or needs to be looked at. */
+export function EnRojo({ si, children }: { si: boolean; children: ReactNode }) {
   return (
-    <Text span inherit c={tarde ? 'red' : undefined} fw={tarde ? 600 : undefined}>
+    <Text span inherit c={si ? 'red' : undefined} fw={si ? 600 : undefined}>
       {children}
     </Text>
   );

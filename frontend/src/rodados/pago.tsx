@@ -1,5 +1,6 @@
 import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import type { PagoOperacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
+import { juntar } from '#shared/formato.ts';
 import { convertirSiSePuede, formatearMoneda, type Moneda } from '#shared/rodados.ts';
 import { CampoMedio } from '@/caja/CampoMedio.tsx';
 import { nombreMedio } from '@/nucleo/comercio.ts';
@@ -7,7 +8,7 @@ import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
-import { enPartes, Nota } from './comun.tsx';
+import { Nota } from './comun.tsx';
 import { CampoCotizacion, CampoMoneda, deCuando, pesosPorDolar, useCotizacion } from './dolar.tsx';
 
 /** Money in either currency for a debt in either. */
@@ -102,7 +103,7 @@ export function comoPago(
 ): string {
   const { medio, moneda, importeCentavos, cotizacion } = pago;
   const enOtra = moneda !== deuda && cotizacion !== null;
-  return enPartes(
+  return juntar(
     nombreMedio(medio),
     enOtra && `${formatearMoneda(importeCentavos, moneda)} con el dólar a ${pesosPorDolar(cotizacion)}`,
   );

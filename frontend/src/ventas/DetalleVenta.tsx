@@ -3,7 +3,7 @@ import { IconArrowBackUp, IconArrowsExchange, IconReceiptOff } from '@tabler/ico
 import { type ReactNode, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
-import { formatearDinero, formatearNumero, redondear } from '#shared/formato.ts';
+import { formatearDinero, formatearNumero, juntar, redondear } from '#shared/formato.ts';
 import { ajustesDe, pagosDe, tituloVenta, totalDe } from '@/caja/venta/cuentas.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useFichaCliente } from '@/clientes/useFichaCliente.ts';
@@ -174,7 +174,7 @@ function Renglon(renglon: RenglonDeVenta) {
           {renglon.nombre}
         </Text>
         <Text size="xs" c="dimmed">
-          {notas.filter(Boolean).join(' · ')}
+          {juntar(...notas)}
         </Text>
       </div>
       <Dinero centavos={renglon.totalCentavos} />

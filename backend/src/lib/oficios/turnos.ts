@@ -1,4 +1,4 @@
-import { dentroDe, esDia, formatearDia, nombrePersona } from '#shared/formato.ts';
+import { dentroDe, esDia, formatearDia, juntar, nombrePersona } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import { mostrarPatente } from '#shared/vehiculos.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -284,10 +284,7 @@ function leerLoQueTrae(db: Base, datos: Campos, clienteId: number | null) {
   );
   const vehiculo = suyo(vehiculoActivo(db, idOpcional(datos.vehiculoId)));
   const etiqueta =
-    vehiculo &&
-    [`${vehiculo.marca} ${vehiculo.modelo}`.trim(), mostrarPatente(vehiculo.patente)]
-      .filter(Boolean)
-      .join(' · ');
+    vehiculo && juntar(`${vehiculo.marca} ${vehiculo.modelo}`.trim(), mostrarPatente(vehiculo.patente));
   return {
     mascota_id: mascota?.id ?? null,
     vehiculo_id: vehiculo?.id ?? null,

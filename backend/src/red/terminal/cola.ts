@@ -1,3 +1,4 @@
+import { juntar } from '#shared/formato.ts';
 /** The sales made without connection, from the copy to the main PC. They have a database apart, which no copy replaces. */
 
 import { join } from 'node:path';
@@ -160,7 +161,7 @@ function armarEntrada(pedida: Campos, venta: Venta): Campos {
       cuotas: pago.cuotas || undefined,
     })),
     cliente: venta.cliente ?? undefined,
-    notas: [venta.notas, promos && `Promociones: ${promos}`].filter(Boolean).join(' · ') || undefined,
+    notas: juntar(venta.notas, promos && `Promociones: ${promos}`) || undefined,
     facturar: venta.facturar,
     receptor: venta.facturar ? pedida.receptor : undefined,
     autorizacion:

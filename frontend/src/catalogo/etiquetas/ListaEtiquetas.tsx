@@ -1,7 +1,7 @@
 import { Group, Text } from '@mantine/core';
 import { IconTag, IconTags, IconX } from '@tabler/icons-react';
 import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
-import { formatearNumero } from '#shared/formato.ts';
+import { formatearNumero, juntar } from '#shared/formato.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { type Consulta, useConsulta } from '@/nucleo/api/consultas.ts';
@@ -68,7 +68,7 @@ export function ListaEtiquetas({ etiquetas, consulta }: Props) {
         {
           titulo: decir('{Producto}'),
           celda: (e) => (
-            <Doble entero detalle={[e.talle, e.color, e.codigo ?? 'Sin código'].filter(Boolean).join(' · ')}>
+            <Doble entero detalle={juntar(e.talle, e.color, e.codigo ?? 'Sin código')}>
               {e.nombre}
             </Doble>
           ),

@@ -1,4 +1,5 @@
 import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
+import { juntar } from '#shared/formato.ts';
 import { formatearPrecio, nombreUnidad } from '@/nucleo/formato.ts';
 import { CodigoBarras } from '@/nucleo/impresion/CodigoBarras.tsx';
 import { enPaginas } from '@/nucleo/impresion/paginas.ts';
@@ -55,7 +56,7 @@ type Props = Pick<Tirada, 'opciones' | 'comercio'> & { etiqueta: Etiqueta; forma
 function UnaEtiqueta({ etiqueta, formato, opciones, comercio }: Props) {
   const { nombre, marca, talle, color, codigo } = etiqueta;
   const { anchoUtil, bordeVertical, letra, barras, conNumero, precio } = repartir(formato, opciones);
-  const variante = [talle && `Talle ${talle}`, color].filter(Boolean).join(' · ');
+  const variante = juntar(talle && `Talle ${talle}`, color);
   const faltaMarca = marca && !nombre.toLowerCase().includes(marca.toLowerCase());
   return (
     <div

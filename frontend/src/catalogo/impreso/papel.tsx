@@ -1,5 +1,5 @@
 import type { ProductoCatalogo } from '#servidor/lib/catalogo/catalogoImpreso.ts';
-import { formatearNumero } from '#shared/formato.ts';
+import { formatearNumero, juntar } from '#shared/formato.ts';
 import type { Membrete } from '@/nucleo/comercio.ts';
 import { Encabezado, ESTILO_LISTADO } from '@/nucleo/impresion/Listado.tsx';
 import { enPaginas, porCategoria } from '@/nucleo/impresion/paginas.ts';
@@ -21,7 +21,7 @@ export function papelCatalogo(
     contenido: (
       <>
         <Encabezado titulo={nombre} logo={logo} detalle={oferta.titulo}>
-          <p>{[comercio?.domicilio, comercio?.telefono].filter(Boolean).join(' · ')}</p>
+          <p>{juntar(comercio?.domicilio, comercio?.telefono)}</p>
           <p>{oferta.nota}</p>
         </Encabezado>
         {porCategoria(productos, 'Varios').map(([categoria, suyos]) => (

@@ -4,6 +4,7 @@ import { memo } from 'react';
 import { useLocation } from 'wouter';
 import type { cargarLeido, LecturaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
 import type { DetalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import { juntar } from '#shared/formato.ts';
 import { LeerArchivo, useLeyendo } from '@/archivos/asistente/LeerArchivo.tsx';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
@@ -129,7 +130,7 @@ interface PropsRenglon {
 /** A few photos are hundreds of lines, and a key changes one. */
 const UnRenglon = memo(({ renglon, recuento, repetido }: PropsRenglon) => {
   const { clave, numero, texto, cantidad, articulo, sugerencias, recordar } = renglon;
-  const escrito = [numero && `N.º ${numero}`, texto].filter(Boolean).join(' · ') || 'Sin nombre';
+  const escrito = juntar(numero && `N.º ${numero}`, texto) || 'Sin nombre';
   const elegir = (elegido: Elegido) =>
     cambiarRevisado(clave, { articulo: elegido, recordar: texto !== '', aMano: true });
   const llevaba = recuento.items.find((i) => i.varianteId === articulo?.varianteId)?.contado;

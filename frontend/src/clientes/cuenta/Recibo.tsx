@@ -1,5 +1,5 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, juntar } from '#shared/formato.ts';
 import { type ChequeEscrito, decirCheque } from '@/caja/CamposCheque.tsx';
 import { decirleSaldo, tituloSaldo } from '@/clientes/saldo.ts';
 import { nombreMedio } from '@/nucleo/comercio.ts';
@@ -91,9 +91,7 @@ function recibo(nombre: string, pago: Pago): Comprobante {
           <Linea titulo={cheque?.tipo === 'echeq' ? 'Echeq' : 'Cheque'}>
             {cheque && decirCheque(cheque)}
           </Linea>
-          <Linea titulo="Lo firma">
-            {cheque && [cheque.librador, cheque.cuit].filter(Boolean).join(' · ')}
-          </Linea>
+          <Linea titulo="Lo firma">{cheque && juntar(cheque.librador, cheque.cuit)}</Linea>
           <Linea titulo="Nota">{detalle}</Linea>
         </Bloque>
         <Bloque>

@@ -1,6 +1,7 @@
 import { Anchor, Image, Text } from '@mantine/core';
 import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import { juntar } from '#shared/formato.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
@@ -15,7 +16,7 @@ export default function Local({ cliente: { id, nombre, direccion, zona, ubicacio
     <>
       {foto && <Image src={foto.url} alt={`El local de ${nombre}`} radius="md" mah="14rem" fit="contain" />}
       <div>
-        <Dato titulo="Dirección">{[direccion, zona].filter(Boolean).join(' · ') || 'Sin anotar'}</Dato>
+        <Dato titulo="Dirección">{juntar(direccion, zona) || 'Sin anotar'}</Dato>
         <Dato titulo="Ubicación">
           {ubicacion ? (
             <Anchor

@@ -4,7 +4,7 @@ import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef, u
 import { flushSync } from 'react-dom';
 import { useLocation } from 'wouter';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, juntar } from '#shared/formato.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
@@ -338,11 +338,9 @@ function Celdas({ renglon, conDia, foco, hacer }: Omit<PropsFila, 'posicion'>) {
 /** What differs from what was ordered, or from what it used to cost. */
 function novedadesDe({ unidad, cantidad, costoCentavos, pedida, costoActual }: Renglon): string {
   const otroCosto = costoActual && costoCentavos && costoCentavos !== costoActual;
-  return [
+  return juntar(
     pedida !== undefined && `Pediste ${formatearCantidad(pedida, unidad)}${cantidad ? '' : ': no llegó'}`,
     costoCentavos === 0 && 'Sin cargo',
     otroCosto && `Costaba ${formatearDinero(costoActual)}`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 }

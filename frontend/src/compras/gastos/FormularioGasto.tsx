@@ -14,7 +14,7 @@ import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
-import { comoOpciones, type Formulario, useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { comoOpciones, type Formulario, opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -127,7 +127,7 @@ function Campos({ f, gasto }: { f: Formulario<DatosGasto>; gasto?: Gasto }) {
         <NativeSelect
           label="Cómo se pagó"
           description={decirCaja(f.datos, gasto)}
-          data={Object.entries(MEDIOS_GASTO).map(([value, label]) => ({ value, label }))}
+          data={opcionesDe(MEDIOS_GASTO)}
           {...f.texto('medio')}
         />
         <CampoFecha label="Fecha" required {...f.campo('fecha')} />

@@ -15,7 +15,7 @@ import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
-import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos } from '@/nucleo/formato.ts';
@@ -150,7 +150,7 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
             <Buscador valor={buscado} alCambiar={setBuscado} ayuda={decir('Buscar un {producto}')} />
             <NativeSelect
               aria-label="Qué hacer con los precios de venta"
-              data={Object.entries(CON_LOS_PRECIOS).map(([value, label]) => ({ value, label }))}
+              data={opcionesDe(CON_LOS_PRECIOS)}
               value={conLosPrecios}
               onChange={({ currentTarget: { value } }) =>
                 esClaveDe(CON_LOS_PRECIOS, value) && setConLosPrecios(value)

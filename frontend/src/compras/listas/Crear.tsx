@@ -4,7 +4,7 @@ import { useState } from 'react';
 import type { Creacion, GrupoACrear } from '#servidor/lib/compras/listasProveedor/crear.ts';
 import type { ResumenLista } from '#servidor/lib/compras/listasProveedor/listas.ts';
 import type { PaginaDeLista } from '#servidor/lib/compras/listasProveedor/renglones.ts';
-import { formatearNumero } from '#shared/formato.ts';
+import { formatearNumero, juntar } from '#shared/formato.ts';
 import { MAXIMO_A_CREAR } from '#shared/listas.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
@@ -157,16 +157,14 @@ const yaExiste = ({ variantes }: GrupoACrear) => variantes.every((v) => v.existe
 function detalleDe(grupo: GrupoACrear): string {
   if (yaExiste(grupo)) return 'Ya lo tenés: sólo se une';
   const { multiplicador, unidad, variantes, existente } = grupo;
-  return [
+  return juntar(
     existente && 'Ya tenés uno con ese nombre',
     multiplicador !== 1 && `Viene por ${formatearCantidad(multiplicador, unidad)}`,
     variantes
       .map((v) => etiquetaVariante('', v.talle, v.color))
       .filter(Boolean)
       .join(', '),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 }
 
 const COLUMNAS: readonly Columna<GrupoACrear>[] = [

@@ -8,7 +8,7 @@ import type {
   PaginaDeLista,
   RenglonLista,
 } from '#servidor/lib/compras/listasProveedor/renglones.ts';
-import { formatearNumero } from '#shared/formato.ts';
+import { formatearNumero, juntar } from '#shared/formato.ts';
 import { multiplicadorSugerido } from '#shared/listas.ts';
 import { EnSusPalabras, UnidoA } from '@/compras/planillas/DeProveedor.tsx';
 import { type Union, Unir } from '@/compras/planillas/Unir.tsx';
@@ -77,7 +77,7 @@ export function Renglones({ lista }: { lista: ResumenLista }) {
   return (
     <Pagina
       titulo={lista.proveedor}
-      subtitulo={[queLista(lista), hastaCuando(lista)].filter(Boolean).join(' · ')}
+      subtitulo={juntar(queLista(lista), hastaCuando(lista))}
       volver="/listas"
       acciones={
         <>

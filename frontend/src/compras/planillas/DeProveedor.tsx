@@ -6,6 +6,7 @@ import type { LecturaCompra } from '#servidor/lib/compras/importacionCompras/lec
 import type { Omitida } from '#servidor/lib/compras/importacionCompras/renglones.ts';
 import type { Como } from '#servidor/lib/compras/importacionCompras/resolver.ts';
 import { CAMPOS_COMPRA_IMPORTADA } from '#shared/compras.ts';
+import { juntar } from '#shared/formato.ts';
 import { ElegirColumnas, type Mapeo, mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
 import { type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
 import type { Celda } from '@/nucleo/celda.ts';
@@ -74,7 +75,7 @@ export function SumarIva<T extends DeProveedor>({
 }
 
 export const nombreDelArchivo = ({ archivo, formatoRecordado }: Leido, proveedor: string | undefined) =>
-  [proveedor, archivo, formatoRecordado && 'con las columnas de la última vez'].filter(Boolean).join(' · ');
+  juntar(proveedor, archivo, formatoRecordado && 'con las columnas de la última vez');
 
 export function SinRenglones({ leido }: { leido: Leido }) {
   if (leido.renglones.length > 0) return <Vacio titulo="No hay renglones así" />;
@@ -115,7 +116,7 @@ interface Escrito {
 export function EnSusPalabras({ renglon, detalle }: { renglon: Escrito; detalle?: string }) {
   const codigo = renglon.codigoProveedor ?? renglon.codigoBarras;
   return (
-    <Doble entero detalle={[detalle, codigo].filter(Boolean).join(' · ')}>
+    <Doble entero detalle={juntar(detalle, codigo)}>
       {renglon.descripcion || 'Sin descripción'}
     </Doble>
   );

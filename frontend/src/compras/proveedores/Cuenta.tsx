@@ -3,7 +3,7 @@ import { IconNotebook } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { CuentaProveedor, EstadoDeCuenta, MovimientoProveedor } from '#servidor/lib/compras/cuentas.ts';
 import { type MedioProveedor, NOMBRE_MEDIO } from '#shared/compras.ts';
-import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { Ajuste } from '@/clientes/ficha/Ajuste.tsx';
 import { Resumen } from '@/clientes/ficha/Resumen.tsx';
@@ -28,9 +28,7 @@ const COLUMNAS: readonly Columna<Asiento>[] = [
     celda: (m) => (
       <Doble
         entero
-        detalle={[m.tipo === 'ajuste' && 'Ajuste', m.medio && `En ${NOMBRE_MEDIO[m.medio]}`, m.usuario]
-          .filter(Boolean)
-          .join(' · ')}
+        detalle={juntar(m.tipo === 'ajuste' && 'Ajuste', m.medio && `En ${NOMBRE_MEDIO[m.medio]}`, m.usuario)}
       >
         {m.detalle ?? 'Pago a cuenta'}
       </Doble>

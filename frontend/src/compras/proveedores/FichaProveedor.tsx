@@ -4,6 +4,7 @@ import { useState } from 'react';
 import type { EstadoDeCuenta } from '#servidor/lib/compras/cuentas.ts';
 import type { ResumenCompra } from '#servidor/lib/compras/ficha.ts';
 import type { ProveedorListado } from '#servidor/lib/compras/proveedores.ts';
+import { juntar } from '#shared/formato.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { useCargarCompra } from '@/compras/carga/borrador.ts';
 import { columnasDeCompras } from '@/compras/columnas.tsx';
@@ -50,9 +51,7 @@ function Ficha({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): void 
       titulo={nombre}
       subtitulo={
         <Group gap="xs">
-          {[proveedor && `N.º ${proveedor.codigo}`, proveedor?.contacto, telefono]
-            .filter(Boolean)
-            .join(' · ')}
+          {juntar(proveedor && `N.º ${proveedor.codigo}`, proveedor?.contacto, telefono)}
           {proveedores && !proveedor && <Badge color="red">Borrado</Badge>}
         </Group>
       }

@@ -3,7 +3,7 @@ import { IconBuildingBank, IconCash, IconCircleX, IconTruckDelivery } from '@tab
 import { useState } from 'react';
 import type { Cheque } from '#servidor/lib/distribucion/cheques.ts';
 import { cualCheque, NOMBRE_ESTADO_CHEQUE, NOMBRE_TIPO_CHEQUE } from '#shared/distribuidora.ts';
-import { dentroDe, formatearCuit, formatearDia, formatearDinero } from '#shared/formato.ts';
+import { dentroDe, formatearCuit, formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -91,7 +91,7 @@ function Detalle({ cheque, alCerrar }: { cheque: Cheque; alCerrar(): void }) {
         <Dato titulo="Tipo">{NOMBRE_TIPO_CHEQUE[cheque.tipo]}</Dato>
         <Dato titulo="Emisión">{emision && formatearDia(emision)}</Dato>
         <Dato titulo="Recibido">{cuando(cheque.recibido)}</Dato>
-        <Dato titulo="Entregado a">{[cheque.proveedor, cheque.destino].filter(Boolean).join(' · ')}</Dato>
+        <Dato titulo="Entregado a">{juntar(cheque.proveedor, cheque.destino)}</Dato>
         <Dato titulo="Motivo del rechazo">{cheque.motivo}</Dato>
       </div>
       {cambio && <Cambiar cheque={cheque} estado={cambio} alCerrar={() => setCambio(null)} />}

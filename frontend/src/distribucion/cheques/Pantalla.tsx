@@ -11,7 +11,7 @@ import { Buscador, Exportar } from '@/nucleo/componentes/Barra.tsx';
 import { CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Cifra, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
-import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/nucleo/componentes/Pagina.tsx';
@@ -69,7 +69,7 @@ export default function Cheques() {
             <Buscador ayuda="Buscar por banco, número o nombre" {...f.campo('q')} />
             <NativeSelect
               aria-label="Mostrar"
-              data={Object.entries(VISTAS).map(([value, label]) => ({ value, label }))}
+              data={opcionesDe(VISTAS)}
               value={ver}
               onChange={({ currentTarget: { value } }) => esClaveDe(VISTAS, value) && setVer(value)}
             />

@@ -2,6 +2,7 @@ import { Anchor, Stack, TextInput, Title } from '@mantine/core';
 import { IconBan } from '@tabler/icons-react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Remito, ResumenRemito } from '#servidor/lib/distribucion/remitos.ts';
+import { juntar } from '#shared/formato.ts';
 import { puedeCuenta } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -34,11 +35,7 @@ export function Remitos({
       <ul className={clases.filas} aria-label="Remitos">
         {remitos.map((remito) => (
           <li key={remito.id}>
-            <Doble
-              detalle={[cuando(remito.fecha), remito.recibe && `Recibió ${remito.recibe}`]
-                .filter(Boolean)
-                .join(' · ')}
-            >
+            <Doble detalle={juntar(cuando(remito.fecha), remito.recibe && `Recibió ${remito.recibe}`)}>
               <Anchor
                 component="button"
                 type="button"

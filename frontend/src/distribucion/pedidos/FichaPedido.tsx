@@ -15,7 +15,7 @@ import {
   ESTADOS_PEDIDO_ENTREGABLES,
   estadoDePedido,
 } from '#shared/distribuidora.ts';
-import { formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { formatearDinero, formatearNumero, juntar } from '#shared/formato.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { tituloSaldo } from '@/clientes/saldo.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
@@ -104,7 +104,7 @@ function Detalle({ pedido, alCerrar }: { pedido: Pedido; alCerrar(): void }) {
         <Dato titulo="Cliente">
           <Enlace a={direccionCliente(sesion, pedido.clienteId)}>{pedido.cliente}</Enlace>
         </Dato>
-        <Dato titulo="Dirección">{[pedido.direccion, pedido.zona].filter(Boolean).join(' · ')}</Dato>
+        <Dato titulo="Dirección">{juntar(pedido.direccion, pedido.zona)}</Dato>
         <Dato titulo="Teléfono">{pedido.telefono}</Dato>
         <Dato titulo="Hoja de ruta">
           {hojaNumero !== null && (

@@ -10,7 +10,7 @@ import {
   PEDIDOS_POR_TANDA,
   TOPE_DE_LISTA,
 } from '#shared/distribuidora.ts';
-import { dentroDe, formatearDinero } from '#shared/formato.ts';
+import { dentroDe, formatearDinero, juntar } from '#shared/formato.ts';
 import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { BotonCelulares } from '@/nucleo/celulares/BotonCelulares.tsx';
@@ -265,9 +265,11 @@ const COLUMNAS: Columna<ResumenPedido>[] = [
     titulo: 'Cliente',
     celda: (p) => (
       <Doble
-        detalle={[p.zona, p.origen === 'celular' && 'Del celular', p.hojaNumero && `Hoja N.º ${p.hojaNumero}`]
-          .filter(Boolean)
-          .join(' · ')}
+        detalle={juntar(
+          p.zona,
+          p.origen === 'celular' && 'Del celular',
+          p.hojaNumero && `Hoja N.º ${p.hojaNumero}`,
+        )}
       >
         {p.cliente}
       </Doble>

@@ -1,6 +1,6 @@
 import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import { descuentoDeParte } from '#shared/distribuidora.ts';
-import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import {
   Bloque,
@@ -52,7 +52,7 @@ export function comprobanteDe(pedido: Pedido): Comprobante {
         {aviso && <Destacado titulo={aviso} />}
         <Bloque>
           <Linea titulo="Cliente">{pedido.cliente}</Linea>
-          <Linea titulo="Dirección">{[pedido.direccion, pedido.zona].filter(Boolean).join(' · ')}</Linea>
+          <Linea titulo="Dirección">{juntar(pedido.direccion, pedido.zona)}</Linea>
           <Linea titulo="Teléfono">{pedido.telefono}</Linea>
           <Linea titulo="Entrega">{formatearDia(pedido.entrega)}</Linea>
           <Linea titulo="Preventista">{pedido.preventista}</Linea>

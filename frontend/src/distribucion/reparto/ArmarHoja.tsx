@@ -12,7 +12,7 @@ import { IconArrowDown, IconArrowUp, IconChecks, IconPackage, IconX } from '@tab
 import { type KeyboardEvent, useState } from 'react';
 import type { ResumenPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import type { HojaDeRuta, sugerenciasReparto } from '#servidor/lib/distribucion/reparto/ficha.ts';
-import { dentroDe, formatearDinero, LOCALE, nombrePersona } from '#shared/formato.ts';
+import { dentroDe, formatearDinero, juntar, LOCALE, nombrePersona } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -176,11 +176,7 @@ function Preparados({ hojaId, paradas, alCambiar }: PropsParadas & { hojaId: num
 const COLUMNAS: Columna<ResumenPedido>[] = [
   {
     titulo: 'Pedido',
-    celda: (p) => (
-      <Doble detalle={[`N.º ${p.numero}`, p.zona, decirDia(p.entrega)].filter(Boolean).join(' · ')}>
-        {p.cliente}
-      </Doble>
-    ),
+    celda: (p) => <Doble detalle={juntar(`N.º ${p.numero}`, p.zona, decirDia(p.entrega))}>{p.cliente}</Doble>,
   },
   { titulo: 'Total', ancho: 8.5, numero: true, celda: (p) => <Dinero centavos={p.totalCentavos} /> },
 ];
@@ -242,7 +238,7 @@ function Recorrido({ paradas, alCambiar }: PropsParadas) {
                       {traba}
                     </Text>
                   ) : (
-                    [`N.º ${numero}`, zona].filter(Boolean).join(' · ')
+                    juntar(`N.º ${numero}`, zona)
                   )
                 }
               >

@@ -1,7 +1,7 @@
 import { Alert, Group, Title } from '@mantine/core';
 import { IconArrowBackUp } from '@tabler/icons-react';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
-import { formatearNumero } from '#shared/formato.ts';
+import { formatearNumero, juntar } from '#shared/formato.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
 import { decirCheque } from '@/caja/CamposCheque.tsx';
 import { direccionCliente } from '@/clientes/direccion.ts';
@@ -33,7 +33,7 @@ export function FichaParada({
     <Ficha
       titulo={`Parada ${parada.orden} · ${cliente}`}
       estado={estadoDeParada(parada)}
-      detalle={[parada.direccion, parada.zona].filter(Boolean).join(' · ')}
+      detalle={juntar(parada.direccion, parada.zona)}
       entrega={{ comprobante: comprobanteDeParada(hoja, parada) }}
       alCerrar={alCerrar}
     >

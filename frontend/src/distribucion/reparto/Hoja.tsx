@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { NOMBRE_ESTADO_HOJA } from '#shared/distribuidora.ts';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
 import { comoRechazo } from '@/nucleo/api/cliente.ts';
@@ -50,7 +50,7 @@ export function Hoja({ id }: { id: number }) {
       subtitulo={
         <Group gap="xs">
           <Insignia estado={NOMBRE_ESTADO_HOJA[hoja.estado]} />
-          {[decirDia(hoja.fecha), hoja.chofer, hoja.vehiculo, hoja.notas].filter(Boolean).join(' · ')}
+          {juntar(decirDia(hoja.fecha), hoja.chofer, hoja.vehiculo, hoja.notas)}
         </Group>
       }
       volver="/reparto"
@@ -278,11 +278,7 @@ function Quien({ hoja, parada }: { hoja: HojaDeRuta; parada: Parada }) {
   const { cliente, direccion, zona, pedidoNumero, informe, cobros } = parada;
   return (
     <>
-      <Doble
-        detalle={
-          decirCobros(cobros) || [direccion, zona, `Pedido N.º ${pedidoNumero}`].filter(Boolean).join(' · ')
-        }
-      >
+      <Doble detalle={decirCobros(cobros) || juntar(direccion, zona, `Pedido N.º ${pedidoNumero}`)}>
         {cliente}
       </Doble>
       {traba && (

@@ -1,6 +1,6 @@
 import { Fragment } from 'react';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
-import { formatearDia, formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { formatearDia, formatearDinero, formatearNumero, juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import { decirCheque } from '@/caja/CamposCheque.tsx';
@@ -24,7 +24,7 @@ import { decirCobros, decirDiferencia, decirEnvases, estadoDeParada, tituloDe } 
 const estilo = ESTILO_LISTADO + ESTILO_TABLA;
 
 export const datosDelViaje = ({ fecha, chofer, vehiculo }: HojaDeRuta) =>
-  [`Sale el ${formatearDia(fecha)}`, chofer, vehiculo].filter(Boolean).join(' · ');
+  juntar(`Sale el ${formatearDia(fecha)}`, chofer, vehiculo);
 
 const siHay = (centavos: number) => centavos !== 0 && formatearDinero(centavos);
 
@@ -49,7 +49,7 @@ export function papelDeHoja(hoja: HojaDeRuta): Papel {
               celda: (p) => (
                 <>
                   <b>{p.cliente}</b>
-                  <small>{[p.direccion, p.zona, p.telefono].filter(Boolean).join(' · ')}</small>
+                  <small>{juntar(p.direccion, p.zona, p.telefono)}</small>
                   {p.envases && <small>Tiene {decirEnvases(p)}</small>}
                 </>
               ),
@@ -121,9 +121,7 @@ export function papelDeRendicion(hoja: HojaDeRuta): Papel {
               celda: (p) => (
                 <>
                   <b>{p.cliente}</b>
-                  <small>
-                    {[estadoDeParada(p), decirCobros(p.cobros), p.notas].filter(Boolean).join(' · ')}
-                  </small>
+                  <small>{juntar(estadoDeParada(p), decirCobros(p.cobros), p.notas)}</small>
                   <small>{decirVueltas(p)}</small>
                 </>
               ),
@@ -175,7 +173,7 @@ export function comprobanteDeParada(hoja: HojaDeRuta, parada: Parada): Comproban
         {ventaAnulada && <Destacado titulo="ANULADO" />}
         <Bloque>
           <Linea titulo="Cliente">{parada.cliente}</Linea>
-          <Linea titulo="Dirección">{[parada.direccion, parada.zona].filter(Boolean).join(' · ')}</Linea>
+          <Linea titulo="Dirección">{juntar(parada.direccion, parada.zona)}</Linea>
           <Linea titulo="Reparto">{`Hoja N.º ${hoja.numero}, parada ${parada.orden}`}</Linea>
           <Linea titulo="Chofer">{hoja.chofer}</Linea>
           <Linea titulo="Venta">{parada.ventaNumero && `N.º ${parada.ventaNumero}`}</Linea>

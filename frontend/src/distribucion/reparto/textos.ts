@@ -6,7 +6,7 @@ import {
   NOMBRE_ESTADO_PEDIDO,
   RESULTADOS_PARADA,
 } from '#shared/distribuidora.ts';
-import { formatearDinero, formatearImporte, formatearNumero } from '#shared/formato.ts';
+import { formatearDinero, formatearImporte, formatearNumero, juntar } from '#shared/formato.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
 
 export const tituloDe = ({ numero }: HojaDeRuta) => `Hoja de ruta N.º ${numero}`;
@@ -54,5 +54,5 @@ export function decirInforme(
     decirCobros(cobros) || 'no cobró',
     notas && `«${notas}»`,
   ];
-  return partes.filter(Boolean).join(' · ');
+  return juntar(...partes);
 }

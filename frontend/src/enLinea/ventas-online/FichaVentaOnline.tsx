@@ -12,7 +12,7 @@ import {
 import { useState } from 'react';
 import type { RenglonOnline, VentaOnline } from '#servidor/lib/enLinea/tiendas/ventas.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
-import { enMayuscula, formatearDinero, formatearNumero, redondear } from '#shared/formato.ts';
+import { enMayuscula, formatearDinero, formatearNumero, juntar, redondear } from '#shared/formato.ts';
 import { NOMBRE_TIENDA, sinDespachar, totalDeVentaOnline } from '#shared/tiendas.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -134,14 +134,12 @@ function detalleDe({
   cantidad,
   precioCentavos,
 }: RenglonOnline): string {
-  return [
+  return juntar(
     varianteId === null && 'Sin artículo',
     cantidad !== 1 && `${formatearDinero(precioCentavos)} cada uno`,
     nombre !== nombreTienda && `En la tienda: ${nombreTienda}`,
     sku && `SKU ${sku}`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 }
 
 function Elegir({

@@ -3,7 +3,7 @@ import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { sinConexion } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
-import { SIN_CONEXION } from '@/nucleo/puesto/palabras.ts';
+import { SIN_CONEXION } from '@/nucleo/puesto/textos.ts';
 
 /** Also on a register without connection: only its main PC reaches the online service. */
 export const useSinServicio = () => useConsulta<EstadoSistema>('/estado').data?.copiaNube === false;

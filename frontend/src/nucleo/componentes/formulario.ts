@@ -50,3 +50,7 @@ export function comoOpciones(todos: readonly { id: number; nombre: string }[], n
   const opciones = todos.map(({ id, nombre }) => ({ value: String(id), label: nombre }));
   return ninguno === undefined ? opciones : [{ value: '', label: ninguno }, ...opciones];
 }
+
+/** For one of things that go by a name in the code. */
+export const opcionesDe = (nombres: Readonly<Record<string, string>>) =>
+  Object.entries(nombres).map(([value, label]) => ({ value, label }));

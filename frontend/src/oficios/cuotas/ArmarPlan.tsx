@@ -11,7 +11,7 @@ import { dentroDe, formatearDia, formatearDinero } from '#shared/formato.ts';
 import { CampoFecha, CampoNumero, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos } from '@/nucleo/formato.ts';
 
@@ -31,7 +31,7 @@ interface Escrito {
   interesMensual: number | null;
 }
 
-const FRECUENCIAS = Object.entries(NOMBRE_FRECUENCIA).map(([value, label]) => ({ value, label }));
+const FRECUENCIAS = opcionesDe(NOMBRE_FRECUENCIA);
 
 export function ArmarPlan({ cliente, capitalCentavos, propuesto, acordar, alCerrar }: Props) {
   const f = useFormulario<Escrito>({

@@ -3,7 +3,7 @@ import { IconArrowBackUp, IconCash, IconReceipt } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { CuotaPropia, PagoDeCuotas, PlanPropio } from '#servidor/lib/oficios/cuotasPropias/planes.ts';
 import { queSePago } from '#shared/bicis.ts';
-import { enMayuscula, formatearDia, formatearDinero } from '#shared/formato.ts';
+import { enMayuscula, formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { nombreMedio } from '@/nucleo/comercio.ts';
@@ -150,12 +150,10 @@ function Cifras({ plan }: { plan: PlanPropio }) {
 }
 
 function loQueFalta({ pagadoCentavos, saldoCentavos, diasAtraso }: CuotaPropia): string {
-  return [
+  return juntar(
     pagadoCentavos > 0 && saldoCentavos > 0 && `Faltan ${formatearDinero(saldoCentavos)}`,
     diasAtraso > 0 && `${formatearCuantos(diasAtraso, 'día')} de atraso`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 }
 
 const conMora = ({ importeCentavos, moraCentavos }: PagoDeCuotas) =>

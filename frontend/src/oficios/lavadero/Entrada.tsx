@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { FilaLavadero, Lavado, ServicioLavadero } from '#servidor/lib/oficios/lavadero/fila.ts';
 import type { DatosPatente } from '#servidor/lib/oficios/lavadero/patente.ts';
+import { juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { mostrarPatente, nombreVehiculo, type Tamano } from '#shared/vehiculos.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
@@ -116,12 +117,10 @@ function Formulario(
   const conocido = cliente && !cliente.dePaso ? cliente : null;
   return (
     <Dialogo
-      titulo={[mostrarPatente(patente), vehiculo && nombreVehiculo(vehiculo), vehiculo?.color]
-        .filter(Boolean)
-        .join(' · ')}
+      titulo={juntar(mostrarPatente(patente), vehiculo && nombreVehiculo(vehiculo), vehiculo?.color)}
       subtitulo={
         vehiculo
-          ? [conocido?.nombre ?? 'Ya vino antes', conocido?.telefono].filter(Boolean).join(' · ')
+          ? juntar(conocido?.nombre ?? 'Ya vino antes', conocido?.telefono)
           : 'Es la primera vez que viene'
       }
       ancho={ANCHO}

@@ -1,7 +1,7 @@
 import { Group, Text } from '@mantine/core';
 import { useState } from 'react';
 import type { FilaLavadero, Lavado } from '#servidor/lib/oficios/lavadero/fila.ts';
-import { nombrePersona } from '#shared/formato.ts';
+import { juntar, nombrePersona } from '#shared/formato.ts';
 import { ETAPAS, type Etapa } from '#shared/lavadero.ts';
 import { mostrarPatente } from '#shared/vehiculos.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
@@ -91,7 +91,7 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
 
   return (
     <Dialogo
-      titulo={[patente, senasDe(lavado)].filter(Boolean).join(' · ')}
+      titulo={juntar(patente, senasDe(lavado))}
       subtitulo={`${NOMBRE_ETAPA[etapa]} · lavado N.º ${lavado.numero}`}
       ancho={48}
       alCerrar={alCerrar}
@@ -103,7 +103,7 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
         <Dato titulo={cobrado ? 'Pagado' : 'A cobrar'} fuerte>
           <Dinero centavos={lavado.totalCentavos} />
         </Dato>
-        <Dato titulo="Cliente">{[lavado.cliente, lavado.telefono].filter(Boolean).join(' · ')}</Dato>
+        <Dato titulo="Cliente">{juntar(lavado.cliente, lavado.telefono)}</Dato>
         <Dato titulo="Entró">{cuando(lavado.ingreso)}</Dato>
         <Dato titulo="Se le avisó">{lavado.avisadoListo && cuando(lavado.avisadoListo)}</Dato>
         <Dato titulo="Notas">{lavado.notas}</Dato>

@@ -3,6 +3,7 @@ import { IconCar, IconDeviceTv, IconHistory, IconUsers } from '@tabler/icons-rea
 import { type ComponentRef, useRef, useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { FilaLavadero, Lavado } from '#servidor/lib/oficios/lavadero/fila.ts';
+import { juntar } from '#shared/formato.ts';
 import { ETAPAS, minutosDesde } from '#shared/lavadero.ts';
 import { LARGO_MINIMO_PATENTE, normalizarPatente } from '#shared/vehiculos.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -184,7 +185,7 @@ function Auto({ lavado, ahora }: { lavado: Lavado; ahora: number }) {
         </Text>
       </Group>
       <Text span size="xs" c="dimmed" truncate>
-        {[senasDe(lavado), lavado.cliente].filter(Boolean).join(' · ')}
+        {juntar(senasDe(lavado), lavado.cliente)}
       </Text>
       <Text span inherit lineClamp={2}>
         {lavado.servicios}

@@ -1,4 +1,5 @@
 import type { Lavado } from '#servidor/lib/oficios/lavadero/fila.ts';
+import { juntar } from '#shared/formato.ts';
 import type { Etapa } from '#shared/lavadero.ts';
 
 export const NOMBRE_ETAPA: Readonly<Record<Etapa, string>> = {
@@ -17,4 +18,4 @@ export function decirMinutos(minutos: number): string {
 }
 
 /** What tells it from the car beside it. */
-export const senasDe = ({ vehiculo, color }: Lavado) => [vehiculo, color].filter(Boolean).join(' · ');
+export const senasDe = ({ vehiculo, color }: Lavado) => juntar(vehiculo, color);

@@ -3,7 +3,7 @@ import { IconBrandWhatsapp, IconTrash, IconVaccine } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import type { Mascota } from '#servidor/lib/oficios/mascotas/mascotas.ts';
 import type { Recordatorio } from '#servidor/lib/oficios/mascotas/recordatorios.ts';
-import { formatearDia } from '#shared/formato.ts';
+import { formatearDia, juntar } from '#shared/formato.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -162,11 +162,7 @@ function Dosis({
         {
           titulo: 'Dosis',
           celda: (d) => (
-            <Doble
-              detalle={[d.aplicada && `La anterior fue el ${formatearDia(d.aplicada)}`, d.notas]
-                .filter(Boolean)
-                .join(' · ')}
-            >
+            <Doble detalle={juntar(d.aplicada && `La anterior fue el ${formatearDia(d.aplicada)}`, d.notas)}>
               {d.nombre}
             </Doble>
           ),

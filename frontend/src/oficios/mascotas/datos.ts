@@ -1,6 +1,6 @@
 import type { Mascota } from '#servidor/lib/oficios/mascotas/mascotas.ts';
 import { diasEntreFechas } from '#shared/financiacion.ts';
-import { dentroDe } from '#shared/formato.ts';
+import { dentroDe, juntar } from '#shared/formato.ts';
 import { ESPECIES, SEXOS } from '#shared/mascotas.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
@@ -10,15 +10,13 @@ export const useMascotasDe = (clienteId: number | undefined) =>
 
 /** "Perro · Beagle · Macho · 3 años · 12,5 kg" */
 export function describir({ especie, raza, sexo, nacimiento, pesoKg }: Mascota): string {
-  return [
+  return juntar(
     ESPECIES[especie],
     raza,
     sexo && SEXOS[sexo],
     nacimiento && edad(nacimiento),
     pesoKg && formatearCantidad(pesoKg, 'kg'),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 }
 
 function edad(nacimiento: string): string {

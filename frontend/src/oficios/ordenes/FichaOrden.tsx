@@ -1,7 +1,7 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
 import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
-import { dentroDe, enMayuscula, formatearDia } from '#shared/formato.ts';
+import { dentroDe, enMayuscula, formatearDia, juntar } from '#shared/formato.ts';
 import { estaDemorada } from '#shared/vehiculos.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { direccionCliente } from '@/clientes/direccion.ts';
@@ -12,9 +12,9 @@ import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
-import { cuando } from '@/nucleo/formato.ts';
+import { cuando, formatearKm } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { conSuPatente, decirService, formatearKm } from '@/oficios/vehiculos/textos.ts';
+import { conSuPatente, decirService } from '@/oficios/vehiculos/textos.ts';
 import { EnlaceVenta, Ficha, FilaArticulo, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
 import { Acciones } from './Acciones.tsx';
 import {
@@ -148,7 +148,7 @@ function Datos({ orden }: { orden: Orden }) {
         </Enlace>
         {km !== null && ` · ${formatearKm(km)}`}
       </Dato>
-      <Dato titulo="Entró">{[cuando(orden.ingreso), orden.usuario].filter(Boolean).join(' · ')}</Dato>
+      <Dato titulo="Entró">{juntar(cuando(orden.ingreso), orden.usuario)}</Dato>
       <Dato titulo="Aprobada">{aprobado && `${cuando(aprobado)} · ${orden.aprobadoComo}`}</Dato>
       <Dato titulo="Terminada">{terminado && cuando(terminado)}</Dato>
       <Dato titulo="Se le avisó">{avisadoListo && cuando(avisadoListo)}</Dato>

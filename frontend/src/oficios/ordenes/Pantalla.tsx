@@ -3,7 +3,7 @@ import { IconTool } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { ResumenOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
-import { dentroDe, diaYMes, formatearDinero } from '#shared/formato.ts';
+import { dentroDe, diaYMes, formatearDinero, juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import {
   ESTADOS_ABIERTOS,
@@ -180,11 +180,7 @@ function columnasDe(deBicis: boolean): Columna<ResumenOrden>[] {
     { titulo: 'N.º', ancho: 4, celda: (o) => o.numero },
     {
       titulo: deBicis ? 'Bici' : 'Vehículo',
-      celda: (o) => (
-        <Doble detalle={o.cliente}>
-          {[mostrarPatente(o.patente), o.vehiculo].filter(Boolean).join(' · ')}
-        </Doble>
-      ),
+      celda: (o) => <Doble detalle={o.cliente}>{juntar(mostrarPatente(o.patente), o.vehiculo)}</Doble>,
     },
     { titulo: 'Cuándo', ancho: 9, celda: (o) => <Cuando orden={o} /> },
     {

@@ -1,7 +1,7 @@
 import type { Orden, RenglonOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import { enMayuscula, formatearDia, formatearDinero } from '#shared/formato.ts';
 import { garantiaDe, type Recepcion } from '#shared/vehiculos.ts';
-import { formatearCuantos, formatearFecha } from '@/nucleo/formato.ts';
+import { formatearCuantos, formatearFecha, formatearKm } from '@/nucleo/formato.ts';
 import {
   Bloque,
   type Comprobante,
@@ -13,14 +13,7 @@ import {
 } from '@/nucleo/impresion/Comprobante.tsx';
 import { redactar } from '@/nucleo/impresion/mensaje.ts';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
-import {
-  conSuPatente,
-  decirGarantia,
-  decirService,
-  formatearKm,
-  saludo,
-  tuVehiculo,
-} from '@/oficios/vehiculos/textos.ts';
+import { conSuPatente, decirGarantia, decirService, saludo, tuVehiculo } from '@/oficios/vehiculos/textos.ts';
 import { enLineas } from '@/ventas/papeles/textos.ts';
 import estilo from './papel.css?inline';
 import { decirPieza } from './textos.ts';
@@ -99,7 +92,7 @@ function Cabecera({ orden }: Props) {
         <Linea titulo="Cliente">{orden.cliente}</Linea>
         <Linea titulo="Teléfono">{orden.telefono}</Linea>
         <Linea titulo={tiene('taller_bicis') ? 'Trajo' : 'Vehículo'}>{conSuPatente(orden)}</Linea>
-        <Linea titulo="Kilómetros">{orden.km !== null && formatearKm(orden.km)}</Linea>
+        <Linea titulo="Kilómetros">{formatearKm(orden.km)}</Linea>
         <Linea titulo="Entró el">{formatearFecha(orden.ingreso)}</Linea>
         <Linea titulo="Prometido para el">
           {!orden.terminado && orden.prometido && formatearDia(orden.prometido)}

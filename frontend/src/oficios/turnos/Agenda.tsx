@@ -2,7 +2,7 @@ import { Group, Text } from '@mantine/core';
 import { IconCalendarEvent, IconChevronLeft, IconChevronRight } from '@tabler/icons-react';
 import { type ComponentRef, useRef, useState } from 'react';
 import type { Turno } from '#servidor/lib/oficios/turnos.ts';
-import { dentroDe, enMayuscula, LOCALE, sumarDias } from '#shared/formato.ts';
+import { dentroDe, enMayuscula, juntar, LOCALE, sumarDias } from '#shared/formato.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, BotonNuevo } from '@/nucleo/componentes/Boton.tsx';
 import { CampoFecha } from '@/nucleo/componentes/Campos.tsx';
@@ -128,15 +128,11 @@ const COLUMNAS: Columna<Turno>[] = [
   {
     titulo: 'Quién viene',
     minimo: 16,
-    celda: (t) => (
-      <Doble detalle={t.mascota && t.cliente}>
-        {[t.mascota ?? t.cliente, t.raza].filter(Boolean).join(' · ')}
-      </Doble>
-    ),
+    celda: (t) => <Doble detalle={t.mascota && t.cliente}>{juntar(t.mascota ?? t.cliente, t.raza)}</Doble>,
   },
   {
     titulo: 'Servicio',
-    celda: (t) => <Doble detalle={[t.atiende, t.notas].filter(Boolean).join(' · ')}>{t.servicio}</Doble>,
+    celda: (t) => <Doble detalle={juntar(t.atiende, t.notas)}>{t.servicio}</Doble>,
   },
   {
     titulo: 'Precio',

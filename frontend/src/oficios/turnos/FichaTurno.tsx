@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { ServicioOfrecido } from '#servidor/lib/oficios/servicios.ts';
 import type { EstadoTurno, Turno } from '#servidor/lib/oficios/turnos.ts';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
-import { enMayuscula } from '#shared/formato.ts';
+import { enMayuscula, juntar } from '#shared/formato.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import type { Api } from '@/nucleo/api/cliente.ts';
@@ -94,7 +94,7 @@ export function FichaTurno({ turno, alMover, alCerrar }: Props) {
         <Dato titulo={turno.servicio} fuerte>
           {precioCentavos > 0 ? <Dinero centavos={precioCentavos} /> : 'Sin precio'}
         </Dato>
-        <Dato titulo="Cliente">{[turno.cliente, turno.telefono].filter(Boolean).join(' · ')}</Dato>
+        <Dato titulo="Cliente">{juntar(turno.cliente, turno.telefono)}</Dato>
         <Dato titulo="Raza">{raza}</Dato>
         <Dato titulo="Atiende">{turno.atiende}</Dato>
         <Dato titulo="Notas">{turno.notas}</Dato>

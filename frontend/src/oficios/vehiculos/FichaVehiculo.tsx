@@ -11,7 +11,7 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { VisitaAlTaller } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
-import { enMayuscula } from '#shared/formato.ts';
+import { enMayuscula, juntar } from '#shared/formato.ts';
 import { estaAbierta, garantiaDe } from '#shared/vehiculos.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -23,7 +23,7 @@ import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
-import { cuando, formatearFecha } from '@/nucleo/formato.ts';
+import { cuando, formatearFecha, formatearKm } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Entrada } from '@/oficios/lavadero/Entrada.tsx';
 import { NuevaOrden } from '@/oficios/ordenes/NuevaOrden.tsx';
@@ -33,7 +33,7 @@ import { Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
 import { Calco } from './Calco.tsx';
 import { etiquetaDe } from './ElegirVehiculo.tsx';
 import { FormularioVehiculo } from './FormularioVehiculo.tsx';
-import { decirGarantia, decirService, formatearKm, NOMBRE_TAMANO } from './textos.ts';
+import { decirGarantia, decirService, NOMBRE_TAMANO } from './textos.ts';
 
 export function FichaVehiculo({ id, alCerrar }: { id: number; alCerrar(): void }) {
   return (
@@ -41,9 +41,11 @@ export function FichaVehiculo({ id, alCerrar }: { id: number; alCerrar(): void }
       {(vehiculo) => (
         <Panel
           titulo={etiquetaDe(vehiculo)}
-          subtitulo={[vehiculo.color, vehiculo.combustible, vehiculo.tamano && NOMBRE_TAMANO[vehiculo.tamano]]
-            .filter(Boolean)
-            .join(' · ')}
+          subtitulo={juntar(
+            vehiculo.color,
+            vehiculo.combustible,
+            vehiculo.tamano && NOMBRE_TAMANO[vehiculo.tamano],
+          )}
           ancho={46}
           alCerrar={alCerrar}
           pie={<Acciones vehiculo={vehiculo} alCerrar={alCerrar} />}
@@ -68,8 +70,8 @@ function Datos({ vehiculo }: { vehiculo: Vehiculo }) {
         <Enlace a={direccionCliente(sesion, clienteId)}>{cliente}</Enlace>
       </Dato>
       <Dato titulo="Celular">{telefono}</Dato>
-      <Dato titulo="Kilómetros">{km !== null && formatearKm(km)}</Dato>
-      <Dato titulo="Próximo service">{service && [service, proximoDetalle].filter(Boolean).join(' · ')}</Dato>
+      <Dato titulo="Kilómetros">{formatearKm(km)}</Dato>
+      <Dato titulo="Próximo service">{service && juntar(service, proximoDetalle)}</Dato>
       <Dato titulo="Se le avisó">{service && avisado && cuando(avisado)}</Dato>
     </div>
   );
@@ -92,9 +94,7 @@ function Historial({ vehiculo }: { vehiculo: Vehiculo }) {
         {
           titulo: 'Vino el',
           ancho: 7,
-          celda: (o) => (
-            <Doble detalle={o.km !== null && formatearKm(o.km)}>{formatearFecha(o.ingreso)}</Doble>
-          ),
+          celda: (o) => <Doble detalle={formatearKm(o.km)}>{formatearFecha(o.ingreso)}</Doble>,
         },
         {
           titulo: 'Lo que se le hizo',

@@ -1,7 +1,7 @@
 import { IconBell } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { AvisoService } from '#servidor/lib/oficios/service.ts';
-import { enMayuscula } from '#shared/formato.ts';
+import { enMayuscula, juntar } from '#shared/formato.ts';
 import { BotonMandar } from '@/clientes/envios.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -11,11 +11,11 @@ import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { Plazo } from '@/nucleo/componentes/Plazo.tsx';
 import { type Recortes, useRecorte } from '@/nucleo/componentes/vistas.ts';
-import { formatearCuantos, haceCuanto } from '@/nucleo/formato.ts';
+import { formatearCuantos, formatearKm, haceCuanto } from '@/nucleo/formato.ts';
 import { Mandar } from '@/nucleo/impresion/Mandar.tsx';
 import { redactar } from '@/nucleo/impresion/mensaje.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { conSuPatente, decirService, formatearKm, saludo, tuVehiculo } from './textos.ts';
+import { conSuPatente, decirService, saludo, tuVehiculo } from './textos.ts';
 
 /** Whose service falls due, and who was told. */
 const RECORTES: Recortes<AvisoService> = { sinAvisar: ['Sin avisar, en 7 días', (a) => !a.avisado] };
@@ -65,12 +65,10 @@ export function Service() {
             titulo: 'Service',
             celda: (a) => (
               <Doble
-                detalle={[
+                detalle={juntar(
                   a.kmEstimados !== null && `Andará por los ${formatearKm(a.kmEstimados)}`,
                   a.proximoDetalle,
-                ]
-                  .filter(Boolean)
-                  .join(' · ')}
+                )}
               >
                 {enMayuscula(decirService(a))}
               </Doble>

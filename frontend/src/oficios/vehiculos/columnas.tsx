@@ -1,9 +1,9 @@
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
+import { juntar } from '#shared/formato.ts';
 import { nombreVehiculo } from '#shared/vehiculos.ts';
 import { type Columna, Doble } from '@/nucleo/componentes/Lista.tsx';
-import { haceCuanto } from '@/nucleo/formato.ts';
+import { formatearKm, haceCuanto } from '@/nucleo/formato.ts';
 import { Patente } from './Patente.tsx';
-import { formatearKm } from './textos.ts';
 
 export const PATENTE: Columna<{ patente: string | null }> = {
   titulo: 'Patente',
@@ -13,11 +13,7 @@ export const PATENTE: Columna<{ patente: string | null }> = {
 
 export const VEHICULO: Columna<Vehiculo> = {
   titulo: 'Vehículo',
-  celda: (v) => (
-    <Doble detalle={[v.color, v.km !== null && formatearKm(v.km)].filter(Boolean).join(' · ')}>
-      {nombreVehiculo(v)}
-    </Doble>
-  ),
+  celda: (v) => <Doble detalle={juntar(v.color, formatearKm(v.km))}>{nombreVehiculo(v)}</Doble>,
 };
 
 export const ULTIMA_VISITA: Columna<Vehiculo> = {

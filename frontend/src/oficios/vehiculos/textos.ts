@@ -1,6 +1,6 @@
-import { formatearDia, formatearNumero } from '#shared/formato.ts';
+import { formatearDia, juntar } from '#shared/formato.ts';
 import { type Garantia, mostrarPatente, TAMANOS_VEHICULO, type Tamano } from '#shared/vehiculos.ts';
-import { nombreAmable } from '@/nucleo/formato.ts';
+import { formatearKm, nombreAmable } from '@/nucleo/formato.ts';
 
 export const NOMBRE_TAMANO: Readonly<Record<Tamano, string>> = {
   chico: 'Chico',
@@ -11,11 +11,9 @@ export const NOMBRE_TAMANO: Readonly<Record<Tamano, string>> = {
 
 export const TAMANOS = TAMANOS_VEHICULO.map((valor) => ({ valor, titulo: NOMBRE_TAMANO[valor] }));
 
-export const formatearKm = (km: number) => `${formatearNumero(km)} km`;
-
 /** "Fiat Cronos 2020 · AB 123 CD", or as much of it as is known. */
 export function conSuPatente({ vehiculo, patente }: { vehiculo: string; patente: string | null }): string {
-  return [vehiculo, mostrarPatente(patente)].filter(Boolean).join(' · ');
+  return juntar(vehiculo, mostrarPatente(patente));
 }
 
 /** Inside a message to its owner: "tu Fiat Cronos 2020 (AB 123 CD)". */

@@ -2,6 +2,7 @@ import { Group, Text } from '@mantine/core';
 import { IconPencil, IconPlugConnectedX } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { EstadoRed } from '#servidor/red/principal/index.ts';
+import { juntar } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { BotonIcono, BotonNuevo } from '@/nucleo/componentes/Boton.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
@@ -56,7 +57,7 @@ function Caja({ id, nombre, conectado, ultimoContacto, direccion }: EstadoRed['p
   return (
     <Group role="group" aria-label={nombre} gap="xs" wrap="nowrap">
       <Text component="div" size="sm" flex={1} miw={0}>
-        <Doble detalle={[contacto, direccion].filter(Boolean).join(' · ')}>
+        <Doble detalle={juntar(contacto, direccion)}>
           <b>{nombre}</b>
         </Doble>
       </Text>

@@ -2,6 +2,7 @@ import { Text, TextInput } from '@mantine/core';
 import { IconDeviceDesktop } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { CajaConectada, PrincipalEncontrada } from '#servidor/red/terminal/tipos.ts';
+import { juntar } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
@@ -89,7 +90,7 @@ function Buscar({
 }
 
 const decirPrincipal = ({ comercio, equipo, direccion }: PrincipalEncontrada) =>
-  [comercio, equipo, direccion].filter(Boolean).join(' · ');
+  juntar(comercio, equipo, direccion);
 
 function Emparejar({ principal, alVolver }: { principal: PrincipalEncontrada; alVolver(): void }) {
   const f = useFormulario({ codigo: '', nombre: '' });

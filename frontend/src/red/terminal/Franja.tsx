@@ -6,7 +6,7 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { detalleAbierto, puesto } from '@/nucleo/puesto/estado.ts';
-import { problemasDe } from '@/nucleo/puesto/palabras.ts';
+import { problemasDe } from '@/nucleo/puesto/textos.ts';
 import { contexto } from '@/nucleo/sesion/sesion.ts';
 import { useSinConfirmar } from '@/ventas/vender/mostrador/sinConfirmar.ts';
 import { confirmarLasEnDuda } from './confirmar.ts';

@@ -87,7 +87,7 @@ const NADA_QUE_CARGAR = new ErrorApi(
 );
 
 async function irAlMostrador() {
-  const mostrador = await import('./alMostrador.ts');
+  const mostrador = await import('./cargarDeNuevo.ts');
   detalleAbierto.poner(false);
   navigate('/vender');
   return mostrador;

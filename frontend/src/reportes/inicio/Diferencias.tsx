@@ -2,7 +2,7 @@ import { Alert, Group, Text } from '@mantine/core';
 import { IconCheck, IconPlugConnectedX } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Diferencia } from '#servidor/lib/reportes/diferencias.ts';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, juntar } from '#shared/formato.ts';
 import { VerVenta } from '@/caja/venta/VerVenta.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { importe } from '@/nucleo/asunto.ts';
@@ -32,14 +32,12 @@ export function Diferencias() {
               marca={<IconPlugConnectedX size="1.125rem" aria-hidden />}
               color="red"
               hacer={() => abrir(d.ventaId)}
-              detalle={[
+              detalle={juntar(
                 `Venta N.º ${d.ventaNumero}`,
                 // When it got here, which is later than the sale.
                 `Anotada: ${cuando(d.fecha)}`,
                 d.importeCentavos > 0 && importe('por', d.importeCentavos),
-              ]
-                .filter(Boolean)
-                .join(' · ')}
+              )}
             >
               {d.detalle}
             </Linea>

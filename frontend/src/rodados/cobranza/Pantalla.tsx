@@ -3,7 +3,7 @@ import { IconCircleCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { CuotaACobrar, Cobranza as Tablero } from '#servidor/lib/rodados/financiacion/cobranza.ts';
-import { formatearDia } from '#shared/formato.ts';
+import { formatearDia, juntar } from '#shared/formato.ts';
 import { formatearMoneda } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { type Consulta, useConsulta } from '@/nucleo/api/consultas.ts';
@@ -14,7 +14,7 @@ import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { useVista } from '@/nucleo/componentes/vistas.ts';
 import { formatearCuantos } from '@/nucleo/formato.ts';
-import { Cuantas, diaONada, enPartes, NoEncontramos, Plazo } from '@/rodados/comun.tsx';
+import { Cuantas, diaONada, EnRojo, NoEncontramos } from '@/rodados/comun.tsx';
 import { FichaPlan } from '@/rodados/plan/FichaPlan.tsx';
 import { Avisos } from './Avisos.tsx';
 import { Cartera } from './Cartera.tsx';
@@ -136,7 +136,7 @@ function Cuotas({ cuales, consulta, alAbrir }: PropsCuotas) {
       columnas={[
         {
           titulo: 'Cliente',
-          celda: (c) => <Doble detalle={enPartes(c.unidad, c.telefono)}>{c.cliente}</Doble>,
+          celda: (c) => <Doble detalle={juntar(c.unidad, c.telefono)}>{c.cliente}</Doble>,
         },
         { titulo: 'Cuota', ancho: 6.5, celda: (c) => `${c.numero} de ${c.de}` },
         {
@@ -144,7 +144,7 @@ function Cuotas({ cuales, consulta, alAbrir }: PropsCuotas) {
           ancho: 8.5,
           celda: (c) => (
             <Doble
-              detalle={c.diasAtraso > 0 && <Plazo tarde>Hace {formatearCuantos(c.diasAtraso, 'día')}</Plazo>}
+              detalle={c.diasAtraso > 0 && <EnRojo si>Hace {formatearCuantos(c.diasAtraso, 'día')}</EnRojo>}
             >
               {formatearDia(c.vencimiento)}
             </Doble>

@@ -8,10 +8,10 @@ import { type Consulta, useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, Exportar } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
-import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
-import { Cuantas, conDominio, diaONada, NoEncontramos, opcionesDe, Plazo } from '@/rodados/comun.tsx';
+import { Cuantas, conDominio, diaONada, EnRojo, NoEncontramos } from '@/rodados/comun.tsx';
 
 const ESTADOS = {
   '': 'Sin los anulados',
@@ -65,7 +65,7 @@ export function Planes({ alAbrir }: { alAbrir(planId: number): void }) {
               <Doble
                 detalle={
                   p.atrasadoCentavos > 0 && (
-                    <Plazo tarde>{formatearMoneda(p.atrasadoCentavos, p.moneda)} con atraso</Plazo>
+                    <EnRojo si>{formatearMoneda(p.atrasadoCentavos, p.moneda)} con atraso</EnRojo>
                   )
                 }
               >

@@ -19,12 +19,12 @@ import { CampoCelular, CampoDinero, CampoFecha, CampoNumero } from '@/nucleo/com
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo, Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
-import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { puede, useSesion } from '@/nucleo/sesion/sesion.ts';
-import { ComoEsta, diaONada, Nota, opcionesDe, Parte } from '@/rodados/comun.tsx';
+import { ComoEsta, diaONada, Nota, Parte } from '@/rodados/comun.tsx';
 import { CampoMoneda, Equivalente } from '@/rodados/dolar.tsx';
 import { OPCIONES_DE_TIPO } from '@/rodados/vehiculo.tsx';
 import { CampoNotas } from '@/ventas/papeles/Campos.tsx';

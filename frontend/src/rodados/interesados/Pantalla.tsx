@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Interesado } from '#servidor/lib/rodados/interesados.ts';
 import { ESTADOS_INTERESADO_ABIERTOS, NOMBRE_ESTADO_INTERESADO, textoBusca } from '#shared/agencia.ts';
-import { enMayuscula, formatearDia } from '#shared/formato.ts';
+import { enMayuscula, formatearDia, juntar } from '#shared/formato.ts';
 import { formatearMoneda, LIMITE } from '#shared/rodados.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, Filtros } from '@/nucleo/componentes/Barra.tsx';
@@ -14,7 +14,7 @@ import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { useVista } from '@/nucleo/componentes/vistas.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { Cuantas, enPartes, hoy, NoEncontramos, Plazo } from '@/rodados/comun.tsx';
+import { Cuantas, EnRojo, hoy, NoEncontramos } from '@/rodados/comun.tsx';
 import { FichaInteresado, FormularioInteresado } from './FichaInteresado.tsx';
 
 const tocaLlamar = ({ estado, proximoContacto }: Interesado) =>
@@ -104,7 +104,7 @@ const COLUMNAS: Columna<Interesado>[] = [
     minimo: 11,
     celda: (i) => (
       <Doble
-        detalle={enPartes(
+        detalle={juntar(
           i.presupuestoCentavos && `Hasta ${formatearMoneda(i.presupuestoCentavos, i.moneda)}`,
           i.entregaUsado && 'Entrega un usado',
         )}
@@ -124,9 +124,9 @@ const COLUMNAS: Columna<Interesado>[] = [
     ancho: 7,
     celda: (i) =>
       i.proximoContacto && (
-        <Plazo tarde={tocaLlamar(i)}>
+        <EnRojo si={tocaLlamar(i)}>
           {i.proximoContacto === hoy() ? 'Hoy' : formatearDia(i.proximoContacto)}
-        </Plazo>
+        </EnRojo>
       ),
   },
   { titulo: 'Estado', ancho: 8.5, celda: (i) => <Insignia estado={NOMBRE_ESTADO_INTERESADO[i.estado]} /> },

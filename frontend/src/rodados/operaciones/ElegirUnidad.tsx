@@ -1,4 +1,5 @@
 import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
+import { juntar } from '#shared/formato.ts';
 import {
   estaLibre,
   formatearDominio,
@@ -7,7 +8,6 @@ import {
   nombreUnidad,
 } from '#shared/rodados.ts';
 import { Elegir, useHallados } from '@/nucleo/componentes/Elegir.tsx';
-import { enPartes } from '@/rodados/comun.tsx';
 
 /** Among those that can be reserved. */
 export function ElegirUnidad({
@@ -26,7 +26,7 @@ export function ElegirUnidad({
       opciones={libres.map((u) => ({
         clave: String(u.id),
         titulo: nombreUnidad(u),
-        detalle: enPartes(formatearDominio(u.dominio), u.color, NOMBRE_ESTADO_UNIDAD[u.estado]),
+        detalle: juntar(formatearDominio(u.dominio), u.color, NOMBRE_ESTADO_UNIDAD[u.estado]),
         cifra: u.precioCentavos > 0 && formatearMoneda(u.precioCentavos, u.moneda),
         elegir() {
           vaciar();
@@ -34,7 +34,7 @@ export function ElegirUnidad({
         },
       }))}
       {...busqueda}
-      elegido={valor ? enPartes(nombreUnidad(valor), formatearDominio(valor.dominio)) : undefined}
+      elegido={valor ? juntar(nombreUnidad(valor), formatearDominio(valor.dominio)) : undefined}
       alQuitar={() => alCambiar(null)}
     />
   );

@@ -7,7 +7,7 @@ import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import type { Tramite } from '#servidor/lib/rodados/tramites.ts';
 import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
 import { NOMBRE_ESTADO_PLAN } from '#shared/financiacion.ts';
-import { formatearDia } from '#shared/formato.ts';
+import { formatearDia, juntar } from '#shared/formato.ts';
 import { formatearDominio, formatearMoneda, NOMBRE_ESTADO_OPERACION } from '#shared/rodados.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -15,20 +15,9 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
-import { cuando, formatearCuantos } from '@/nucleo/formato.ts';
+import { cuando, formatearCuantos, formatearKm } from '@/nucleo/formato.ts';
 import { puede, tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
-import {
-  ComoEsta,
-  conDominio,
-  diaONada,
-  enKilometros,
-  enPartes,
-  hoy,
-  Nota,
-  Parte,
-  Plazo,
-  veCostos,
-} from '@/rodados/comun.tsx';
+import { ComoEsta, conDominio, diaONada, EnRojo, hoy, Nota, Parte, veCostos } from '@/rodados/comun.tsx';
 import { FaltaCotizacion } from '@/rodados/dolar.tsx';
 import { comoPago } from '@/rodados/pago.tsx';
 import { ArmarPlan } from '@/rodados/plan/ArmarPlan.tsx';
@@ -66,9 +55,9 @@ export function HastaCuando({ reservaHasta }: Operacion) {
   if (!reservaHasta) return null;
   const vencida = reservaHasta < hoy();
   return (
-    <Plazo tarde={vencida}>
+    <EnRojo si={vencida}>
       {vencida ? 'Venció' : 'Hasta'} el {formatearDia(reservaHasta)}
-    </Plazo>
+    </EnRojo>
   );
 }
 
@@ -223,7 +212,7 @@ function ComoLaPaga({ operacion }: { operacion: Operacion }) {
       <Fila
         key={`toma ${t.id}`}
         titulo={<Enlace a={abre('unidades') && `/unidades/${t.unidadId}`}>{t.unidad}</Enlace>}
-        detalle={enPartes('Usado en parte de pago', formatearDominio(t.dominio))}
+        detalle={juntar('Usado en parte de pago', formatearDominio(t.dominio))}
         centavos={t.valorCentavos}
         moneda={moneda}
       />
@@ -240,7 +229,7 @@ function ComoLaPaga({ operacion }: { operacion: Operacion }) {
             </s>
           )
         }
-        detalle={enPartes(!p.activo && 'Se deshizo', cuando(p.fecha), comoPago(p, moneda), p.usuario)}
+        detalle={juntar(!p.activo && 'Se deshizo', cuando(p.fecha), comoPago(p, moneda), p.usuario)}
         centavos={p.activo ? (p.tipo === 'devolucion' ? -1 : 1) * p.equivalenteCentavos : 0}
         moneda={moneda}
       />
@@ -259,13 +248,13 @@ function ComoLaPaga({ operacion }: { operacion: Operacion }) {
         key="plan"
         titulo={`Plan de ${formatearCuantos(plan.cuotas, 'cuota')} de ${formatearMoneda(plan.cuotaCentavos, moneda)}`}
         detalle={
-          <Plazo tarde={plan.atrasadoCentavos > 0}>
-            {enPartes(
+          <EnRojo si={plan.atrasadoCentavos > 0}>
+            {juntar(
               NOMBRE_ESTADO_PLAN[plan.estado],
               plan.saldoCentavos > 0 && `debe ${formatearMoneda(plan.saldoCentavos, moneda)}`,
               plan.atrasadoCentavos > 0 && `${formatearMoneda(plan.atrasadoCentavos, moneda)} con atraso`,
             )}
-          </Plazo>
+          </EnRojo>
         }
         centavos={operacion.financiadoCentavos}
         moneda={moneda}
@@ -316,13 +305,13 @@ function Datos({ documento, telefono, domicilio, usuario, fecha, boletoFecha, en
       <Dato titulo="DNI o CUIT">{documento}</Dato>
       <Dato titulo="Celular">{telefono}</Dato>
       <Dato titulo="Domicilio">{domicilio}</Dato>
-      <Dato titulo="La reservó">{enPartes(usuario, cuando(fecha))}</Dato>
+      <Dato titulo="La reservó">{juntar(usuario, cuando(fecha))}</Dato>
       <Dato titulo="Boleto">{diaONada(boletoFecha)}</Dato>
       <Dato titulo="Entrega">
         {entrega &&
-          enPartes(
+          juntar(
             formatearDia(entrega.fecha),
-            enKilometros(entrega.km),
+            formatearKm(entrega.km),
             entrega.llaves && formatearCuantos(entrega.llaves, 'llave'),
             entrega.conPapeles ? 'con papeles' : 'sin papeles',
             entrega.detalle,

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { Plan } from '#servidor/lib/rodados/financiacion/ficha.ts';
 import type { Operacion, PagoOperacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
-import { formatearDia } from '#shared/formato.ts';
+import { formatearDia, juntar } from '#shared/formato.ts';
 import {
   formatearDominio,
   formatearMoneda,
@@ -14,10 +14,10 @@ import {
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
-import { formatearCuantos, formatearFecha, formatearPorcentaje } from '@/nucleo/formato.ts';
+import { formatearCuantos, formatearFecha, formatearKm, formatearPorcentaje } from '@/nucleo/formato.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea } from '@/nucleo/impresion/Comprobante.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { conDominio, diaONada, enKilometros, enPartes, hoy } from '@/rodados/comun.tsx';
+import { conDominio, diaONada, hoy } from '@/rodados/comun.tsx';
 import { useConfigRodados } from '@/rodados/dolar.tsx';
 import { comoPago } from '@/rodados/pago.tsx';
 import { decirCuotas, decirGarantia } from '@/rodados/plan/textos.ts';
@@ -120,7 +120,7 @@ function comprobanteDe(cual: CualPapel, { operacion, unidad, plan, texto, vended
         {plan && <Financiacion {...plan} />}
         {cual === 'entrega' && entrega && (
           <Bloque titulo={`Entregada el ${formatearDia(entrega.fecha)}`}>
-            <Linea titulo="Kilómetros al entregarla">{enKilometros(entrega.km)}</Linea>
+            <Linea titulo="Kilómetros al entregarla">{formatearKm(entrega.km)}</Linea>
             <Linea titulo="Llaves">{entrega.llaves}</Linea>
             <Linea titulo="Papeles">
               {entrega.conPapeles ? 'Se entregan con la unidad' : 'No se entregan en este acto'}
@@ -138,7 +138,7 @@ function comprobanteDe(cual: CualPapel, { operacion, unidad, plan, texto, vended
         </section>
         <div className="columnas firmas">
           <Firma quien={vendedor}>Por la parte vendedora</Firma>
-          <Firma quien={enPartes(cliente, operacion.documento)}>La parte compradora</Firma>
+          <Firma quien={juntar(cliente, operacion.documento)}>La parte compradora</Firma>
         </div>
       </>
     ),
@@ -149,13 +149,13 @@ function LaUnidad(u: Unidad) {
   return (
     <Bloque titulo="Unidad">
       <Linea titulo="Marca y modelo">{[u.marca, u.modelo, u.version].filter(Boolean).join(' ')}</Linea>
-      <Linea titulo="Tipo">{enPartes(nombreTipo(u.tipo), NOMBRE_CONDICION[u.condicion])}</Linea>
+      <Linea titulo="Tipo">{juntar(nombreTipo(u.tipo), NOMBRE_CONDICION[u.condicion])}</Linea>
       <Linea titulo="Año">{u.anio}</Linea>
       <Linea titulo="Dominio">{formatearDominio(u.dominio) || 'Sin patentar'}</Linea>
       <Linea titulo="Chasis">{u.chasis ?? EN_BLANCO}</Linea>
       <Linea titulo="Motor">{u.motor ?? EN_BLANCO}</Linea>
       <Linea titulo="Color">{u.color}</Linea>
-      <Linea titulo="Kilómetros">{enKilometros(u.km)}</Linea>
+      <Linea titulo="Kilómetros">{formatearKm(u.km)}</Linea>
     </Bloque>
   );
 }
@@ -188,7 +188,7 @@ function PrecioYPagos({ operacion, soloSenas }: { operacion: Operacion; soloSena
         {pagos.map((p) => (
           <Importe
             key={p.id}
-            titulo={enPartes(`${NOMBRE_PAGO[p.tipo]} del ${formatearFecha(p.fecha)}`, comoPago(p, moneda))}
+            titulo={juntar(`${NOMBRE_PAGO[p.tipo]} del ${formatearFecha(p.fecha)}`, comoPago(p, moneda))}
             centavos={(p.tipo === 'devolucion' ? -1 : 1) * p.equivalenteCentavos}
             moneda={moneda}
             siempre

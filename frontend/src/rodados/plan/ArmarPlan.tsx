@@ -10,19 +10,19 @@ import {
   type PlanCalculado,
   sumarPeriodos,
 } from '#shared/financiacion.ts';
-import { formatearDia, formatearNumero } from '#shared/formato.ts';
+import { formatearDia, formatearNumero, juntar } from '#shared/formato.ts';
 import { formatearMoneda, LIMITES_DE_PLAN, type Moneda } from '#shared/rodados.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoDinero, CampoFecha, CampoNumero, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
-import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { formatearPorcentaje } from '@/nucleo/formato.ts';
-import { enPartes, hoy, Nota, opcionesDe } from '@/rodados/comun.tsx';
+import { hoy, Nota } from '@/rodados/comun.tsx';
 import { CamposGarantia, garantiaDe } from './Garantia.tsx';
 import { decirCuotas } from './textos.ts';
 
@@ -67,7 +67,7 @@ export function ArmarPlan({ operacion, alCerrar }: { operacion: Operacion; alCer
   return (
     <Panel
       titulo="Financiar en cuotas"
-      subtitulo={enPartes(cliente, `faltan ${formatearMoneda(faltaCentavos, moneda)}`)}
+      subtitulo={juntar(cliente, `faltan ${formatearMoneda(faltaCentavos, moneda)}`)}
       ancho={46}
       alCerrar={() => salir(f.escrito || garantia.escrito, alCerrar)}
       enviar={{ texto: 'Armar el plan', ...armar }}
@@ -149,7 +149,7 @@ function Previsto({
           {decirCuotas(plan.cuotas, frecuencia, moneda)}
         </Text>
         <Nota>
-          {enPartes(
+          {juntar(
             `Total ${formatearMoneda(plan.totalCentavos, moneda)}`,
             `intereses ${formatearMoneda(plan.interesCentavos, moneda)}`,
             `TNA ${formatearPorcentaje(plan.tna)}`,

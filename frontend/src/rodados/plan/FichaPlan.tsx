@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { Cuota } from '#servidor/lib/rodados/financiacion/cuotas.ts';
 import type { Plan } from '#servidor/lib/rodados/financiacion/ficha.ts';
 import { NOMBRE_ESTADO_PLAN } from '#shared/financiacion.ts';
-import { enMayuscula, formatearDia } from '#shared/formato.ts';
+import { enMayuscula, formatearDia, juntar } from '#shared/formato.ts';
 import { formatearMoneda } from '#shared/rodados.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -17,7 +17,7 @@ import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
 import { cuando, formatearCuantos, formatearPorcentaje } from '@/nucleo/formato.ts';
 import { puede, useSesion } from '@/nucleo/sesion/sesion.ts';
-import { ComoEsta, conDominio, diaONada, enPartes } from '@/rodados/comun.tsx';
+import { ComoEsta, conDominio, diaONada } from '@/rodados/comun.tsx';
 import { comoPago } from '@/rodados/pago.tsx';
 import { VerPapel } from '@/rodados/VerPapel.tsx';
 import { Leida } from '@/ventas/papeles/Ficha.tsx';
@@ -245,7 +245,7 @@ function Recibos({ plan, alAbrir }: { plan: Plan; alAbrir(pagoId: number): void 
         {
           titulo: 'Concepto',
           celda: (p) => (
-            <Doble detalle={enPartes(cuando(p.fecha), comoPago(p, plan.moneda))}>{conceptoDe(p, plan)}</Doble>
+            <Doble detalle={juntar(cuando(p.fecha), comoPago(p, plan.moneda))}>{conceptoDe(p, plan)}</Doble>
           ),
         },
         {
@@ -291,7 +291,7 @@ function Condiciones(plan: Plan) {
       <Dato titulo="Garantía">{decirGarantia(plan)}</Dato>
       <Dato titulo="Se liberó el">{diaONada(plan.garantiaLiberada)}</Dato>
       <Dato titulo="Celular">{plan.telefono}</Dato>
-      <Dato titulo="Lo armó">{enPartes(plan.usuario, cuando(plan.fecha))}</Dato>
+      <Dato titulo="Lo armó">{juntar(plan.usuario, cuando(plan.fecha))}</Dato>
       <Dato titulo="Notas">{plan.notas}</Dato>
     </div>
   );

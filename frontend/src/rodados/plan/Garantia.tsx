@@ -4,9 +4,9 @@ import { NOMBRE_GARANTIA } from '#shared/financiacion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { type Formulario, useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { type Formulario, opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { hoy, opcionesDe } from '@/rodados/comun.tsx';
+import { hoy } from '@/rodados/comun.tsx';
 
 export const garantiaDe = (plan?: Plan) => ({
   garantia: plan?.garantia ?? 'ninguna',

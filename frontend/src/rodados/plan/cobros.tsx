@@ -1,13 +1,14 @@
 import { useState } from 'react';
 import type { Cobrado } from '#servidor/lib/rodados/financiacion/cobrar.ts';
 import type { Plan } from '#servidor/lib/rodados/financiacion/ficha.ts';
+import { juntar } from '#shared/formato.ts';
 import { convertirSiSePuede, formatearMoneda, textoCuotas } from '#shared/rodados.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { enPartes, Nota } from '@/rodados/comun.tsx';
+import { Nota } from '@/rodados/comun.tsx';
 import { CamposPago, usePago } from '@/rodados/pago.tsx';
 
 interface Props {
@@ -38,7 +39,7 @@ export function CobrarCuotas(props: Props) {
   return (
     <Dialogo
       titulo="Cobrar cuotas"
-      subtitulo={enPartes(plan.cliente, plan.unidad)}
+      subtitulo={juntar(plan.cliente, plan.unidad)}
       ancho={40}
       alCerrar={alCerrar}
       enviar={{ texto: 'Cobrar', ...cobrar }}

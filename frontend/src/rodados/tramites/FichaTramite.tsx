@@ -2,7 +2,7 @@ import { Checkbox, Fieldset, Group, Stack, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import type { Tramite } from '#servidor/lib/rodados/tramites.ts';
 import { type PasosHechos, ULTIMO_ANIO_CON_FERIADOS } from '#shared/agencia.ts';
-import { formatearDia } from '#shared/formato.ts';
+import { formatearDia, juntar } from '#shared/formato.ts';
 import { formatearMoneda } from '#shared/rodados.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -14,7 +14,7 @@ import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { conDominio, enPartes, hoy, Nota, Parte, Plazo } from '@/rodados/comun.tsx';
+import { conDominio, EnRojo, hoy, Nota, Parte } from '@/rodados/comun.tsx';
 import { CampoNotas } from '@/ventas/papeles/Campos.tsx';
 import { Leida } from '@/ventas/papeles/Ficha.tsx';
 import { diasUsados, NOMBRE_TIPO, pasosDe, sinFeriados, Urgencia } from './plazo.tsx';
@@ -81,7 +81,7 @@ function Detalle({ tramite, alCerrar }: { tramite: Tramite; alCerrar(): void }) 
           <Enlace a={abre('operaciones') && `/operaciones/${operacionId}`}>
             Operación N.º {operacionNumero}
           </Enlace>
-          {enPartes(tramite.comprador, tramite.telefono)}
+          {juntar(tramite.comprador, tramite.telefono)}
         </Group>
       }
       ancho={46}
@@ -97,9 +97,9 @@ function Detalle({ tramite, alCerrar }: { tramite: Tramite; alCerrar(): void }) 
     >
       {plazo && !terminado && (
         <Dato fuerte titulo={`Van ${diasUsados(plazo)}`}>
-          <Plazo tarde={plazo.vencido}>
+          <EnRojo si={plazo.vencido}>
             {plazo.vencido ? 'Venció' : 'Vence'} el {formatearDia(plazo.vence)}
-          </Plazo>
+          </EnRojo>
         </Dato>
       )}
       {plazo && sinFeriados(plazo) && (

@@ -2,7 +2,7 @@ import { IconFileCertificate } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Tramite } from '#servidor/lib/rodados/tramites.ts';
-import { formatearDia } from '#shared/formato.ts';
+import { formatearDia, juntar } from '#shared/formato.ts';
 import { LIMITE } from '#shared/rodados.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/nucleo/componentes/Barra.tsx';
@@ -10,7 +10,7 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { type Recortes, useRecorte } from '@/nucleo/componentes/vistas.ts';
-import { Cuantas, conDominio, enPartes, NoEncontramos, Plazo } from '@/rodados/comun.tsx';
+import { Cuantas, conDominio, EnRojo, NoEncontramos } from '@/rodados/comun.tsx';
 import { FichaTramite } from './FichaTramite.tsx';
 import { diasUsados, NOMBRE_TIPO, pasosDe, sinFeriados, Urgencia } from './plazo.tsx';
 
@@ -92,7 +92,7 @@ const COLUMNAS: Columna<Tramite>[] = [
     titulo: 'Próximo paso',
     minimo: 11,
     celda: (t) => (
-      <Doble detalle={enPartes(NOMBRE_TIPO[t.tipo], t.prenda && 'con prenda', t.gestor)}>
+      <Doble detalle={juntar(NOMBRE_TIPO[t.tipo], t.prenda && 'con prenda', t.gestor)}>
         {(!t.terminado && pasosDe(t).find(({ id }) => !t.pasos[id])?.nombre) || 'Ninguno'}
       </Doble>
     ),
@@ -104,7 +104,7 @@ const COLUMNAS: Columna<Tramite>[] = [
       plazo &&
       !terminado && (
         <Doble detalle={diasUsados(plazo)}>
-          <Plazo tarde={plazo.vencido}>{formatearDia(plazo.vence)}</Plazo>
+          <EnRojo si={plazo.vencido}>{formatearDia(plazo.vence)}</EnRojo>
           {sinFeriados(plazo) && ' (estimado)'}
         </Doble>
       ),

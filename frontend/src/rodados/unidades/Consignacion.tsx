@@ -5,7 +5,7 @@ import type { Liquidacion } from '#servidor/lib/rodados/consignaciones.ts';
 import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import type { UnidadCompleta } from '#servidor/lib/rodados/unidades/ficha.ts';
 import type { Contrato } from '#shared/agencia.ts';
-import { formatearDia } from '#shared/formato.ts';
+import { formatearDia, juntar } from '#shared/formato.ts';
 import { formatearMoneda } from '#shared/rodados.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -22,7 +22,7 @@ import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { cuando, formatearPorcentaje } from '@/nucleo/formato.ts';
 import { puede } from '@/nucleo/sesion/sesion.ts';
-import { enPartes, hoy, Nota, Parte, Plazo } from '@/rodados/comun.tsx';
+import { EnRojo, hoy, Nota, Parte } from '@/rodados/comun.tsx';
 import { Equivalente, FaltaCotizacion, useCotizacion } from '@/rodados/dolar.tsx';
 
 export function Consignacion({ unidad }: { unidad: UnidadCompleta }) {
@@ -49,7 +49,7 @@ export function Consignacion({ unidad }: { unidad: UnidadCompleta }) {
               : formatearPorcentaje(contrato.comisionValor)}
           </Dato>
           <Dato titulo="La deja hasta el">
-            {contrato.vence && <Plazo tarde={contrato.vence < hoy()}>{formatearDia(contrato.vence)}</Plazo>}
+            {contrato.vence && <EnRojo si={contrato.vence < hoy()}>{formatearDia(contrato.vence)}</EnRojo>}
           </Dato>
         </div>
       ) : (
@@ -104,7 +104,7 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
       </Parte>
       {pagada ? (
         <Nota color="green">
-          {enPartes('Pagada', cuando(pagada.fecha), nombreMedio(pagada.medio), pagada.usuario)}
+          {juntar('Pagada', cuando(pagada.fecha), nombreMedio(pagada.medio), pagada.usuario)}
         </Nota>
       ) : (
         <>
@@ -147,7 +147,7 @@ function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string |
   return (
     <Dialogo
       titulo={`Pagar ${neto}`}
-      subtitulo={enPartes(cuenta.dueno, cuenta.unidad)}
+      subtitulo={juntar(cuenta.dueno, cuenta.unidad)}
       ancho={32}
       alCerrar={alCerrar}
       enviar={{ texto: 'Pagar', ...pagar }}

@@ -5,7 +5,7 @@ import { useLocation } from 'wouter';
 import type { InteresadoEnUnidad } from '#servidor/lib/rodados/interesados.ts';
 import type { UnidadCompleta } from '#servidor/lib/rodados/unidades/ficha.ts';
 import { NOMBRE_ESTADO_INTERESADO } from '#shared/agencia.ts';
-import { dentroDe, formatearDia } from '#shared/formato.ts';
+import { dentroDe, formatearDia, juntar } from '#shared/formato.ts';
 import {
   DIAS_DE_ANTICIPACION,
   type EstadoManual,
@@ -35,9 +35,9 @@ import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
-import { cuando, formatearCuantos } from '@/nucleo/formato.ts';
+import { cuando, formatearCuantos, formatearKm } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { ComoEsta, enKilometros, enPartes, hoy, Parte, Plazo, veCostos } from '@/rodados/comun.tsx';
+import { ComoEsta, EnRojo, hoy, Parte, veCostos } from '@/rodados/comun.tsx';
 import { Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
 import { Consignacion } from './Consignacion.tsx';
 import { DE_QUIEN, FormularioUnidad, NOMBRE_TRANSMISION } from './FormularioUnidad.tsx';
@@ -57,11 +57,11 @@ function Detalle({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): voi
   const consignada = origen === 'consignacion' && tiene('consignaciones') && veCostos();
   return (
     <Panel
-      titulo={enPartes(nombreUnidad(unidad), formatearDominio(dominio))}
+      titulo={juntar(nombreUnidad(unidad), formatearDominio(dominio))}
       subtitulo={
         <ComoEsta estado={NOMBRE_ESTADO_UNIDAD[estado]}>
           {formatearCuantos(diasEnStock, 'día')} en el local
-          {reservaVencida && <Plazo tarde>La reserva venció el {formatearDia(reservaVencida)}</Plazo>}
+          {reservaVencida && <EnRojo si>La reserva venció el {formatearDia(reservaVencida)}</EnRojo>}
         </ComoEsta>
       }
       ancho={46}
@@ -196,8 +196,8 @@ function Datos(u: UnidadCompleta) {
     <>
       <SimpleGrid cols={2} spacing="xl">
         <Parte titulo="La unidad">
-          <Dato titulo="Tipo">{enPartes(nombreTipo(u.tipo), NOMBRE_CONDICION[u.condicion])}</Dato>
-          <Dato titulo="Kilómetros">{enKilometros(u.km)}</Dato>
+          <Dato titulo="Tipo">{juntar(nombreTipo(u.tipo), NOMBRE_CONDICION[u.condicion])}</Dato>
+          <Dato titulo="Kilómetros">{formatearKm(u.km)}</Dato>
           <Dato titulo="Color">{u.color}</Dato>
           <Dato titulo="Combustible">{u.combustible}</Dato>
           <Dato titulo="Caja">{u.transmision && NOMBRE_TRANSMISION[u.transmision]}</Dato>
@@ -228,19 +228,19 @@ function SusPapeles({ informeDominio: informe, verificacion, llaves, ...sueltos 
     <Parte titulo="Papeles">
       <Dato titulo="Informe de dominio">
         {informe ? (
-          <Plazo tarde={informe.resultado !== 'limpio'}>
-            {enPartes(NOMBRE_INFORME[informe.resultado], informe.detalle, formatearDia(informe.fecha))}
-          </Plazo>
+          <EnRojo si={informe.resultado !== 'limpio'}>
+            {juntar(NOMBRE_INFORME[informe.resultado], informe.detalle, formatearDia(informe.fecha))}
+          </EnRojo>
         ) : (
           'Sin pedir'
         )}
       </Dato>
       <Dato titulo="Verificación policial">
         {verificacion ? (
-          <Plazo tarde={verificacion.vence <= dentroDe(DIAS_DE_ANTICIPACION.verificacion)}>
+          <EnRojo si={verificacion.vence <= dentroDe(DIAS_DE_ANTICIPACION.verificacion)}>
             Del {formatearDia(verificacion.fecha)}, {verificacion.vence < hoy() ? 'venció' : 'vence'} el{' '}
             {formatearDia(verificacion.vence)}
-          </Plazo>
+          </EnRojo>
         ) : (
           'Sin hacer'
         )}
@@ -290,7 +290,7 @@ function Historial({ historial }: UnidadCompleta) {
         .map(({ fecha, estado, detalle, usuario }, lugar) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: rows are only ever added at its end.
           <li key={lugar}>
-            <Doble detalle={enPartes(cuando(fecha), usuario)}>{detalle ?? 'Cambió de estado'}</Doble>
+            <Doble detalle={juntar(cuando(fecha), usuario)}>{detalle ?? 'Cambió de estado'}</Doble>
             <Insignia estado={NOMBRE_ESTADO_UNIDAD[estado]} />
           </li>
         ))

@@ -3,7 +3,7 @@ import { IconPlus, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { UnidadCompleta } from '#servidor/lib/rodados/unidades/ficha.ts';
 import type { Gasto } from '#servidor/lib/rodados/unidades/gastos.ts';
-import { formatearDia } from '#shared/formato.ts';
+import { formatearDia, juntar } from '#shared/formato.ts';
 import { type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
@@ -14,7 +14,7 @@ import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { enPartes, hoy, Nota } from '@/rodados/comun.tsx';
+import { hoy, Nota } from '@/rodados/comun.tsx';
 import { CampoMoneda, Equivalente } from '@/rodados/dolar.tsx';
 import { Fila, Filas } from '@/ventas/papeles/Ficha.tsx';
 
@@ -44,7 +44,7 @@ export function Gastos({ unidad }: { unidad: UnidadCompleta }) {
           <Fila
             key={g.id}
             titulo={g.detalle}
-            detalle={enPartes(
+            detalle={juntar(
               formatearDia(g.fecha),
               g.deCaja && 'Salió de la caja',
               g.descuentaDueno && 'A cargo del dueño',

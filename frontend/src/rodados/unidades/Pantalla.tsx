@@ -3,7 +3,7 @@ import { IconCar, IconMotorbike } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
-import { formatearDia } from '#shared/formato.ts';
+import { formatearDia, juntar } from '#shared/formato.ts';
 import {
   estaLibre,
   formatearDominio,
@@ -18,21 +18,14 @@ import { Buscador, Exportar } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/nucleo/componentes/Boton.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
-import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista, type Orden } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { useVista } from '@/nucleo/componentes/vistas.ts';
+import { formatearKm } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import {
-  Cuantas,
-  ElegirVista,
-  enKilometros,
-  enPartes,
-  NoEncontramos,
-  opcionesDe,
-  Plazo,
-} from '@/rodados/comun.tsx';
+import { Cuantas, ElegirVista, EnRojo, NoEncontramos } from '@/rodados/comun.tsx';
 import { Dolar, useConfigRodados } from '@/rodados/dolar.tsx';
 import { OPCIONES_DE_TIPO } from '@/rodados/vehiculo.tsx';
 import { FichaUnidad } from './FichaUnidad.tsx';
@@ -202,7 +195,7 @@ function columnas(diasAviso: number, { por }: Orden): Columna<Unidad>[] {
       ancho: 7.5,
       numero: true,
       prescindible: por !== 'km',
-      celda: (u) => enKilometros(u.km),
+      celda: (u) => formatearKm(u.km),
     },
     {
       titulo: 'Ingresó',
@@ -220,7 +213,7 @@ function columnas(diasAviso: number, { por }: Orden): Columna<Unidad>[] {
         const haceMucho = estaLibre(u.estado) && u.diasEnStock >= diasAviso;
         return (
           <Doble detalle={haceMucho && 'Hace mucho'}>
-            <Plazo tarde={haceMucho}>{u.diasEnStock}</Plazo>
+            <EnRojo si={haceMucho}>{u.diasEnStock}</EnRojo>
           </Doble>
         );
       },
@@ -237,7 +230,7 @@ function columnas(diasAviso: number, { por }: Orden): Columna<Unidad>[] {
       titulo: 'Estado',
       ancho: 10.5,
       celda: (u) => (
-        <Doble detalle={u.reservaVencida && <Plazo tarde>Venció el {formatearDia(u.reservaVencida)}</Plazo>}>
+        <Doble detalle={u.reservaVencida && <EnRojo si>Venció el {formatearDia(u.reservaVencida)}</EnRojo>}>
           <Insignia estado={u.estado === 'vendida' ? 'Falta entregar' : NOMBRE_ESTADO_UNIDAD[u.estado]} />
         </Doble>
       ),
@@ -255,7 +248,7 @@ function ConFoto(unidad: Unidad) {
       </Avatar>
       <Doble
         entero
-        detalle={enPartes(
+        detalle={juntar(
           formatearDominio(dominio),
           condicion === '0km' && '0 km',
           color,

@@ -3,7 +3,7 @@ import { IconBan, IconCopy, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
-import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { estadoDePresupuesto } from '#shared/papeles.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { totalBase } from '#shared/ventas.ts';
@@ -53,7 +53,7 @@ function Detalle({ presupuesto, alCerrar }: { presupuesto: Presupuesto; alCerrar
   const hoy = totalDeHoy(presupuesto);
   return (
     <Ficha
-      titulo={[tituloDe(presupuesto), presupuesto.cliente].filter(Boolean).join(' · ')}
+      titulo={juntar(tituloDe(presupuesto), presupuesto.cliente)}
       estado={estadoDePresupuesto(presupuesto)}
       detalle={`${vencido ? 'Valía' : 'Vale'} hasta el ${formatearDia(presupuesto.vence)}`}
       entrega={{

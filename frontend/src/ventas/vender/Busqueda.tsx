@@ -4,7 +4,7 @@ import { IconBarcode } from '@tabler/icons-react';
 import { type KeyboardEvent, memo, useRef, useState } from 'react';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { formatearNumero, leerNumero } from '#shared/formato.ts';
-import { opcionesDe } from '@/catalogo/ElegirProducto.tsx';
+import { opcionesDeProductos } from '@/catalogo/ElegirProducto.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Elegir, type Opcion } from '@/nucleo/componentes/Elegir.tsx';
@@ -67,7 +67,7 @@ export const Busqueda = memo(() => {
   }
 
   const opciones: Opcion[] = [
-    ...opcionesDe(consulta.data, ({ id }) => tomar({ productoId: id })),
+    ...opcionesDeProductos(consulta.data, ({ id }) => tomar({ productoId: id })),
     {
       clave: 'nuevo',
       titulo: `Vender «${codigo}»`,

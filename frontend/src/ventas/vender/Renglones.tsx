@@ -1,6 +1,6 @@
 import { Group, Text } from '@mantine/core';
 import { memo, useLayoutEffect, useRef } from 'react';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, juntar } from '#shared/formato.ts';
 import { sufijoUnidad } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
@@ -96,7 +96,7 @@ function detalleDe(renglon: Renglon): string {
   const { unidad, listaCentavos, origen } = renglon;
   const precio = precioDe(renglon);
   const descuento = descuentoDe(renglon);
-  return [
+  return juntar(
     reglaDelRenglon(renglon).detalle,
     origen?.tipo === 'sinTicket' && 'Vuelve sin ticket',
     origen?.tipo === 'ticket' && `Vuelve de la venta N.º ${origen.ventaNumero}`,
@@ -104,9 +104,7 @@ function detalleDe(renglon: Renglon): string {
     `${formatearDinero(precio)} ${unidad === 'u' ? 'c/u' : `por${sufijoUnidad(unidad)}`}`,
     precio !== listaCentavos && listaCentavos > 0 && `Lista: ${formatearDinero(listaCentavos)}`,
     descuento > 0 && `${formatearDinero(descuento)} de descuento`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 }
 
 /** Seen only when they take a while, or wait behind a question. */

@@ -1,5 +1,5 @@
 import { ESTADOS_PEDIDO_ABIERTOS, proximoDiaEntrega } from '#shared/distribuidora.ts';
-import { dentroDe, esDia, formatearImporte } from '#shared/formato.ts';
+import { dentroDe, esDia, formatearImporte, juntar } from '#shared/formato.ts';
 import { alcanza, type Modulo } from '#shared/permisos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { totalRenglon } from '#shared/ventas.ts';
@@ -159,7 +159,7 @@ export function registrarCambio(db: Base, antes: FotoPedido, descripcion: string
 }
 
 export function sumarNota(notas: string | null, otra: string | null): string | null {
-  return [notas, otra].filter(Boolean).join(' · ') || null;
+  return juntar(notas, otra) || null;
 }
 
 // --- What a request gives ------------------------------------------------------------------------

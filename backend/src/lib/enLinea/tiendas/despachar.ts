@@ -1,5 +1,5 @@
 /** What the shop does with an online order, from its arrival to its sale. The store is told nothing of it. */
-import { redondear } from '#shared/formato.ts';
+import { juntar, redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Permisos } from '#shared/permisos.ts';
 import { esRegistro } from '#shared/tablas.ts';
@@ -113,7 +113,7 @@ function comoVenta(online: VentaOnline): Campos {
     pagos: [{ medio: 'tienda', importeCentavos: total }],
     cliente: online.comprador,
     descuentoCentavos: descuento,
-    notas: [`${NOMBRE_TIENDA[online.tienda]} N.º ${online.numero}`, online.envio].filter(Boolean).join(' · '),
+    notas: juntar(`${NOMBRE_TIENDA[online.tienda]} N.º ${online.numero}`, online.envio),
   };
 }
 

@@ -1,4 +1,4 @@
-import { dentroDe, formatearNumero, haceDias, inicioDiaLocal } from '#shared/formato.ts';
+import { dentroDe, formatearNumero, haceDias, inicioDiaLocal, juntar } from '#shared/formato.ts';
 import { type ConfigLavadero, type Etapa, minutosDesde } from '#shared/lavadero.ts';
 import {
   ESTADOS_ABIERTOS,
@@ -121,7 +121,7 @@ export function filaTele(db: Base): AutoEnTele[] | null {
     .filter((l) => l.patente)
     .map(({ patente, vehiculo, color, etapa }) => ({
       patente: mostrarPatente(patente),
-      vehiculo: [vehiculo, color].filter(Boolean).join(' · '),
+      vehiculo: juntar(vehiculo, color),
       etapa,
     }));
 }

@@ -1,7 +1,7 @@
 import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { nombreAlicuota, nombreCondicionReceptor, numeroComprobante } from '#shared/arca.ts';
-import { formatearDia, formatearDinero } from '#shared/formato.ts';
+import { formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { ajustesDe, type Cuenta } from '@/caja/venta/cuentas.ts';
@@ -109,7 +109,7 @@ export function mensajeDe(c: Comprobante, venta: Venta, { comercio, fiscal }: Co
       `*${fiscal?.razonSocial ?? comercio?.nombre}* · CUIT ${comercio?.cuit}`,
       `${tituloDe(c)} · ${formatearDia(c.fecha ?? '')}`,
       esDePrueba(c) && '*De prueba, sin valor fiscal*',
-      [c.receptor.nombre, documentoDe(c.receptor)].filter(Boolean).join(' · '),
+      juntar(c.receptor.nombre, documentoDe(c.receptor)),
       c.asociadoNombre && `Corrige a ${c.asociadoNombre}`,
     ],
     renglones.map((r) =>

@@ -1,6 +1,7 @@
 import { Alert } from '@mantine/core';
 import { IconArrowBackUp, IconPencil, IconTrash } from '@tabler/icons-react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { juntar } from '#shared/formato.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { BotonEtiquetas } from '@/catalogo/etiquetas/BotonEtiquetas.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -22,7 +23,7 @@ export function Ficha({ producto }: { producto: FichaProducto }) {
   return (
     <Panel
       titulo={nombre}
-      subtitulo={[marca, categoria].filter(Boolean).join(' · ')}
+      subtitulo={juntar(marca, categoria)}
       ancho={ANCHO_FICHA}
       alCerrar={() => abrir()}
       pie={<Acciones producto={producto} />}

@@ -1,6 +1,6 @@
 import { Badge } from '@mantine/core';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import { dentroDe, enMayuscula, formatearDinero } from '#shared/formato.ts';
+import { dentroDe, enMayuscula, formatearDinero, juntar } from '#shared/formato.ts';
 import { Imagen } from '@/nucleo/componentes/Imagen.tsx';
 import { type Columna, Doble } from '@/nucleo/componentes/Lista.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
@@ -72,7 +72,7 @@ export function useColumnas(
 function Nombre({ producto: p }: { producto: ResumenProducto }) {
   const senal = senalDe(p);
   const cuales = p.tallesConStock ? [p.tallesConStock.join(' '), p.coloresConStock?.join(', ')] : [p.codigo];
-  const datos = [p.marca, ...cuales].filter(Boolean).join(' · ');
+  const datos = juntar(p.marca, ...cuales);
   const detalle = senal ? (
     <>
       <EnColor color={senal.color}>

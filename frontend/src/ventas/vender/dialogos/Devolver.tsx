@@ -2,7 +2,7 @@ import { Alert, Group, Stack } from '@mantine/core';
 import { useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, juntar } from '#shared/formato.ts';
 import { varianteSegura } from '@/catalogo/articulos.ts';
 import { leerProducto } from '@/catalogo/leer.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
@@ -39,9 +39,7 @@ export function Devolver({ venta, alResponder, alCerrar }: { venta: Venta } & Re
   return (
     <Dialogo
       titulo={`¿Qué vuelve de la venta N.º ${venta.numero}?`}
-      subtitulo={[cuando(venta.fecha), venta.cliente, 'Escribí cuántos, o pasalos por el lector']
-        .filter(Boolean)
-        .join(' · ')}
+      subtitulo={juntar(cuando(venta.fecha), venta.cliente, 'Escribí cuántos, o pasalos por el lector')}
       ancho={36}
       alCerrar={alCerrar}
       enviar={{

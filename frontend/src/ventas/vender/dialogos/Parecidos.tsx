@@ -1,7 +1,7 @@
 import { UnstyledButton } from '@mantine/core';
 import { useRef } from 'react';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import { opcionesDe } from '@/catalogo/ElegirProducto.tsx';
+import { opcionesDeProductos } from '@/catalogo/ElegirProducto.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { type Opcion, VerOpcion } from '@/nucleo/componentes/Elegir.tsx';
@@ -33,7 +33,7 @@ export function Parecidos({ escrito, lista, alResponder, alCerrar }: Props) {
         </>
       }
     >
-      <Opciones opciones={opcionesDe(lista, ({ id }) => alResponder(id))} />
+      <Opciones opciones={opcionesDeProductos(lista, ({ id }) => alResponder(id))} />
     </Dialogo>
   );
 }
