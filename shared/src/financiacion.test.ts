@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  calcularMora,
-  calcularPlan,
-  type DatosPlan,
-  diasEntreFechas,
-  sumarPeriodos,
-} from './financiacion.ts';
+import { calcularMora, calcularPlan, type DatosPlan, sumarPeriodos } from './financiacion.ts';
+import { diasEntreFechas } from './formato.ts';
 
 const BASE: DatosPlan = {
   capitalCentavos: 100,

@@ -1,4 +1,4 @@
-import { sumarDias } from './formato.ts';
+import { diasEntreFechas, sumarDias } from './formato.ts';
 
 /**
  * The arithmetic of instalment plans. A screen previews with it and the service stores with it, so both get the same
@@ -145,11 +145,6 @@ export function sumarPeriodos(dia: string, frecuencia: Frecuencia, n: number): s
   fecha.setUTCMonth(fecha.getUTCMonth() + n + 1, 0);
   fecha.setUTCDate(Math.min(delMes, fecha.getUTCDate()));
   return fecha.toISOString().slice(0, 10);
-}
-
-/** Negative when `hasta` comes first. Of an instant, only its first ten characters count. */
-export function diasEntreFechas(desde: string, hasta: string): number {
-  return (Date.parse(hasta.slice(0, 10)) - Date.parse(desde.slice(0, 10))) / 86_400_000;
 }
 
 /** Simple interest on what is owed, at a rate in percent a day. */

@@ -174,6 +174,11 @@ export function sumarDias(dia: string, dias: number): string {
   return new Date(Date.parse(dia) + dias * 86_400_000).toISOString().slice(0, 10);
 }
 
+/** Negative when `hasta` comes first. Of an instant, only its first ten characters count. */
+export function diasEntreFechas(desde: string, hasta: string): number {
+  return (Date.parse(hasta.slice(0, 10)) - Date.parse(desde.slice(0, 10))) / 86_400_000;
+}
+
 /** The instant that many days ago, as the tables keep it. */
 export function haceDias(dias: number): string {
   return new Date(Date.now() - dias * 86_400_000).toISOString();

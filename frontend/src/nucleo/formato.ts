@@ -1,6 +1,6 @@
-import { diasEntreFechas } from '#shared/financiacion.ts';
 import {
   dentroDe,
+  diasEntreFechas,
   enMayuscula,
   fechaLarga,
   fechaLocalISO,

@@ -1,6 +1,5 @@
 import type { Reporte } from '#servidor/lib/reportes/reporteVentas.ts';
-import { diasEntreFechas } from '#shared/financiacion.ts';
-import { formatearDinero, formatearMoneda, formatearNumero } from '#shared/formato.ts';
+import { diasEntreFechas, formatearDinero, formatearMoneda, formatearNumero } from '#shared/formato.ts';
 import { unidadDe } from '#shared/productos.ts';
 import { nombreDeHora } from '#shared/reportes.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';

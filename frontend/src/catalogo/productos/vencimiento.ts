@@ -1,5 +1,4 @@
-import { diasEntreFechas } from '#shared/financiacion.ts';
-import { formatearDia } from '#shared/formato.ts';
+import { diasEntreFechas, formatearDia } from '#shared/formato.ts';
 import { formatearCuantos } from '@/nucleo/formato.ts';
 
 /** As near as the list's filter counts. */

@@ -1,6 +1,5 @@
 import { Text } from '@mantine/core';
-import { diasEntreFechas } from '#shared/financiacion.ts';
-import { dentroDe, formatearDia } from '#shared/formato.ts';
+import { dentroDe, diasEntreFechas, formatearDia } from '#shared/formato.ts';
 import { formatearCuantos } from '@/nucleo/formato.ts';
 import { Doble } from './Lista.tsx';
 

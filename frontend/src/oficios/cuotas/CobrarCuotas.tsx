@@ -1,8 +1,8 @@
 import { Text } from '@mantine/core';
 import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import type { PlanPropio } from '#servidor/lib/oficios/cuotasPropias/planes.ts';
-import { calcularMora, diasEntreFechas } from '#shared/financiacion.ts';
-import { fechaLocalISO, formatearDinero } from '#shared/formato.ts';
+import { calcularMora } from '#shared/financiacion.ts';
+import { diasEntreFechas, fechaLocalISO, formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { CampoMedio } from '@/caja/CampoMedio.tsx';
 import { abrirCajonTras } from '@/caja/cajon.ts';

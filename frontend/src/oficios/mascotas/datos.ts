@@ -1,6 +1,5 @@
 import type { Mascota } from '#servidor/lib/oficios/mascotas/mascotas.ts';
-import { diasEntreFechas } from '#shared/financiacion.ts';
-import { dentroDe, juntar } from '#shared/formato.ts';
+import { dentroDe, diasEntreFechas, juntar } from '#shared/formato.ts';
 import { ESPECIES, SEXOS } from '#shared/mascotas.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';

@@ -6,9 +6,9 @@ import {
   type ModoBici,
   numeroDeCuadro,
 } from '#shared/bicis.ts';
-import { diasEntreFechas } from '#shared/financiacion.ts';
 import {
   dentroDe,
+  diasEntreFechas,
   fechaLocalISO,
   inicioDiaLocal,
   normalizarBusqueda,

@@ -4,8 +4,8 @@ import {
   DIAS_HASTA_LA_PRIMERA_CUOTA,
   type PlanVenta,
 } from '#shared/bicis.ts';
-import { diasEntreFechas, frecuenciaDe } from '#shared/financiacion.ts';
-import { esDia } from '#shared/formato.ts';
+import { frecuenciaDe } from '#shared/financiacion.ts';
+import { diasEntreFechas, esDia } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, sql } from '../../../db/sql.ts';
 import { campos, decimalDe, enteroDe } from '../../nucleo/entrada.ts';

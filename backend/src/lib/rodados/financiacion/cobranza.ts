@@ -1,5 +1,5 @@
-import { DIAS_ENTRE_AVISOS_ATRASO, deudaDeCuota, diasEntreFechas } from '#shared/financiacion.ts';
-import { inicioDiaLocal, sumarDias } from '#shared/formato.ts';
+import { DIAS_ENTRE_AVISOS_ATRASO, deudaDeCuota } from '#shared/financiacion.ts';
+import { diasEntreFechas, inicioDiaLocal, sumarDias } from '#shared/formato.ts';
 import { type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, conjunto, dato, ejecutar, filas, sql } from '../../../db/sql.ts';

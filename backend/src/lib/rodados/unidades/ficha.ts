@@ -1,5 +1,5 @@
 import type { Contrato } from '#shared/agencia.ts';
-import { diasEntreFechas } from '#shared/financiacion.ts';
+import { diasEntreFechas } from '#shared/formato.ts';
 import { ESTADOS_EN_STOCK, type EstadoUnidad, type Papeles } from '#shared/rodados.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, type Sql, sql } from '../../../db/sql.ts';

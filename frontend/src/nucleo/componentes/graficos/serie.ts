@@ -1,5 +1,4 @@
-import { diasEntreFechas } from '#shared/financiacion.ts';
-import { diaYMes, enMayuscula, sumarDias } from '#shared/formato.ts';
+import { diasEntreFechas, diaYMes, enMayuscula, sumarDias } from '#shared/formato.ts';
 import { nombreDeMes } from '#shared/reportes.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import { diaEnPalabras, formatearCuantos } from '@/nucleo/formato.ts';
