@@ -14,13 +14,13 @@ import { Resguardo } from '@/nucleo/componentes/Resguardo.tsx';
 import { type Contexto, contexto, entrar, type Ingreso, pantallaDe } from '@/nucleo/sesion/sesion.ts';
 import { LectorDeReserva } from '@/nucleo/teclado/LectorDeReserva.tsx';
 import { Vigia } from '@/red/terminal/Vigia.tsx';
+import { usePantallaCliente } from '@/ventas/pantallaCliente/abrir.ts';
 import { Conexion } from './Conexion.tsx';
 import { Marco } from './Marco.tsx';
 import { Reportar } from './Reportar.tsx';
 import { Restaurada } from './Restaurada.tsx';
-import { usePantallaCliente } from './segundaPantalla.ts';
 
-const PantallaCliente = diferido(() => import('@/ventas/PantallaCliente.tsx'));
+const PantallaCliente = diferido(() => import('@/ventas/pantallaCliente/PantallaCliente.tsx'));
 
 export function Aplicacion() {
   return (

@@ -1,7 +1,7 @@
 import { CloseButton, Group, Text } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import { noticiaDeRestauracion } from '@/nucleo/api/restauracion.ts';
-import { vaciarVisor } from '@/ventas/visor.ts';
+import { vaciarVisor } from '@/ventas/pantallaCliente/visor.ts';
 
 /** Says why the window started afresh, also over the way in. */
 export function Restaurada() {

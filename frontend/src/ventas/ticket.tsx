@@ -19,7 +19,7 @@ import {
   Renglones,
 } from '@/nucleo/impresion/Comprobante.tsx';
 import { redactar } from '@/nucleo/impresion/mensaje.ts';
-import { BarrasDeVale } from './BarrasDeVale.tsx';
+import { BarrasDeVale } from '@/ventas/vales/BarrasDeVale.tsx';
 
 /** For `Entregar`, or for `comoPapel`. */
 export function ticketDe(venta: Venta): Comprobante {

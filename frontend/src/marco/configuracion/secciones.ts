@@ -33,12 +33,12 @@ import { Frecuentes } from '@/clientes/frecuentes/Seccion.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import type { Sesion } from '@/nucleo/sesion/sesion.ts';
 import { Agencia, TextosDeLaAgencia } from '@/rodados/Seccion.tsx';
+import { PantallaDelCliente } from '@/ventas/pantallaCliente/Seccion.tsx';
 import { Recargas } from '@/ventas/recargas/Seccion.tsx';
 import { Comercio } from './secciones/Comercio.tsx';
 import { Funciones } from './secciones/Funciones.tsx';
 import { Listas } from './secciones/Listas.tsx';
 import { Medios } from './secciones/Medios.tsx';
-import { Monitor } from './secciones/Monitor.tsx';
 import { Precios } from './secciones/Precios.tsx';
 import { Rescate } from './secciones/Rescate.tsx';
 import { Rubro } from './secciones/Rubro.tsx';
@@ -89,7 +89,7 @@ export const SECCIONES: readonly Seccion[] = [
   { id: 'bicicleteria', titulo: 'Bicicletería', grupo: 'Ventas y precios', icono: IconBike, Contenido: diferido(() => import('@/oficios/bicis/Seccion.tsx')), seOfrece: ({ tiene }) => tiene('bicis', 'cuotas_propias') },
   { id: 'agencia', titulo: 'Agencia', grupo: 'Ventas y precios', icono: IconCar, Contenido: Agencia, seOfrece: (s) => s.abre('unidades') },
   { id: 'boleto', titulo: 'Boleto y recibos', grupo: 'Ventas y precios', icono: IconFileText, Contenido: TextosDeLaAgencia, seOfrece: (s) => s.abre('unidades') && s.tiene('operaciones_unidades') },
-  { id: 'pantalla-cliente', titulo: 'Pantalla del cliente', grupo: 'Ventas y precios', icono: IconDeviceDesktop, Contenido: Monitor },
+  { id: 'pantalla-cliente', titulo: 'Pantalla del cliente', grupo: 'Ventas y precios', icono: IconDeviceDesktop, Contenido: PantallaDelCliente },
   { id: 'precios', titulo: 'Precios y ganancia', grupo: 'Ventas y precios', icono: IconPercentage, Contenido: Precios },
   { id: 'listas', titulo: 'Listas de precios', grupo: 'Ventas y precios', icono: IconListDetails, Contenido: Listas, seOfrece: veProductos },
   { id: 'envases', titulo: 'Envases', grupo: '{Productos}', icono: IconBottle, Contenido: Envases, seOfrece: (sesion) => veProductos(sesion) && sesion.tiene('envases') },

@@ -3,7 +3,7 @@ import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { TIPOS_VALE } from '#shared/papeles.ts';
 import { Bloque, type Comprobante, Destacado, Importe, Linea } from '@/nucleo/impresion/Comprobante.tsx';
 import { redactar } from '@/nucleo/impresion/mensaje.ts';
-import { BarrasDeVale } from '@/ventas/BarrasDeVale.tsx';
+import { BarrasDeVale } from './BarrasDeVale.tsx';
 
 export function vigenciaDe({ vence, vencido }: Vale): string {
   return vence ? `${vencido ? 'Venció el' : 'Vale hasta el'} ${formatearDia(vence)}` : 'No vence';

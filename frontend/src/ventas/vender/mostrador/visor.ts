@@ -3,7 +3,7 @@ import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { ajustesDe, type Cuenta, vueltoDe } from '@/caja/venta/cuentas.ts';
 import { celda, useCelda } from '@/nucleo/celda.ts';
 import { cuantoPorCuanto } from '@/nucleo/formato.ts';
-import { abrirVisor, type Visor } from '@/ventas/visor.ts';
+import { abrirVisor, type Visor } from '@/ventas/pantallaCliente/visor.ts';
 import { type Borrador, vuelve } from '../cuentas/borrador.ts';
 import { precioDe, type Sumas, totalDelRenglon } from '../cuentas/sumas.ts';
 import { desgloseDe } from '../cuentas/textos.ts';

@@ -5,7 +5,7 @@ import { escritorio } from '@/nucleo/escritorio.ts';
 import { conPantallaCliente } from '@/nucleo/preferencias.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
-export function Monitor() {
+export function PantallaDelCliente() {
   const { puede } = useSesion();
   return (
     <Tarjeta
