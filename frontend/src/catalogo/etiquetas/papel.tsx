@@ -5,8 +5,8 @@ import { CodigoBarras } from '@/nucleo/impresion/CodigoBarras.tsx';
 import { enPaginas } from '@/nucleo/impresion/paginas.ts';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { A4 } from '@/nucleo/impresion/papel.tsx';
-import estilo from './etiquetas.css?inline';
 import { type Formato, formatoDe, type Opciones, porPagina, repartir } from './formatos.ts';
+import estilo from './papel.css?inline';
 
 interface Tirada {
   etiquetas: readonly Etiqueta[];

@@ -4,8 +4,8 @@ import type { Membrete } from '@/nucleo/comercio.ts';
 import { Encabezado, ESTILO_LISTADO } from '@/nucleo/impresion/Listado.tsx';
 import { enPaginas, porCategoria } from '@/nucleo/impresion/paginas.ts';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
-import estilo from './catalogo.css?inline';
 import { type Oferta, precioDe, tallesYColores } from './oferta.ts';
+import estilo from './papel.css?inline';
 
 const POR_FILA = 3;
 

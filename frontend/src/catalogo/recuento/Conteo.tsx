@@ -28,9 +28,9 @@ import { useLector } from '@/nucleo/teclado/lector.ts';
 import { Aplicar } from './Aplicar.tsx';
 import { Cantidad } from './Cantidad.tsx';
 import { colaDe } from './cola.ts';
-import { useImprimirHoja } from './hoja.tsx';
 import { diferenciaDe } from './items.ts';
 import { Diferencia, EstadoRecuento, Rechazadas } from './Marcas.tsx';
+import { useImprimirHoja } from './papel.tsx';
 
 const VISTAS = {
   contados: {

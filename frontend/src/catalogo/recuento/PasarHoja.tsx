@@ -20,8 +20,8 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { PASOS_ENTRE_CAMPOS } from '@/nucleo/teclado/campos.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import { type Cola, type Cual, colaDe } from './cola.ts';
-import { RENGLONES_POR_HOJA, useImprimirHoja } from './hoja.tsx';
 import { Diferencia, Rechazadas } from './Marcas.tsx';
+import { RENGLONES_POR_HOJA, useImprimirHoja } from './papel.tsx';
 
 type Renglon = HojaRecuento['renglones'][number];
 

@@ -11,7 +11,7 @@ import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { EnlaceVenta, Ficha, Fila, FilaArticulo, Filas, Notas } from '@/ventas/papeles/Ficha.tsx';
-import { comprobanteDeParada, renglonesDe } from './papeles.tsx';
+import { comprobanteDeParada, renglonesDe } from './papel.tsx';
 import { decirEnvases, decirInforme, estadoDeParada } from './textos.ts';
 
 export function FichaParada({

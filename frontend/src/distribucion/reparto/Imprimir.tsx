@@ -10,7 +10,7 @@ import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
 import { VistaPrevia } from '@/nucleo/componentes/VistaPrevia.tsx';
 import { SacarPapel } from '@/nucleo/impresion/SacarPapel.tsx';
-import { datosDelViaje, papelDeHoja, papelDeParadas, papelDeRendicion } from './papeles.tsx';
+import { datosDelViaje, papelDeHoja, papelDeParadas, papelDeRendicion } from './papel.tsx';
 import { noPuedeSalir } from './textos.ts';
 
 type Cual = 'hoja' | 'carga' | 'paradas' | 'rendicion';

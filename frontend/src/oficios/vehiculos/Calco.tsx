@@ -20,7 +20,7 @@ import { SacarPapel } from '@/nucleo/impresion/SacarPapel.tsx';
 import { preferencia } from '@/nucleo/preferencias.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { etiquetaDe } from './ElegirVehiculo.tsx';
-import { ETIQUETA, enHoja, papelDelCalco } from './papelDelCalco.tsx';
+import { ETIQUETA, enHoja, papelDelCalco } from './papel.tsx';
 
 const soporte = preferencia('calco', ['hoja', 'etiqueta']);
 

@@ -24,7 +24,7 @@ import { ArmarPlan } from '@/rodados/plan/ArmarPlan.tsx';
 import { FichaPlan } from '@/rodados/plan/FichaPlan.tsx';
 import { EmpezarTramite } from '@/rodados/tramites/EmpezarTramite.tsx';
 import { Fila, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
-import { type CualPapel, NOMBRE_PAGO, PapelDeOperacion, papelesDe } from './papeles.tsx';
+import { type CualPapel, NOMBRE_PAGO, PapelDeOperacion, papelesDe } from './papel.tsx';
 import {
   Anular,
   CambiarCondiciones,

@@ -23,7 +23,7 @@ import {
   FormularioUsado,
   type Usado,
 } from './campos.tsx';
-import type { CualPapel } from './papeles.tsx';
+import type { CualPapel } from './papel.tsx';
 
 /** What can be done to an operation, a dialog each. */
 

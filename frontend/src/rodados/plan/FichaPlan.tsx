@@ -23,7 +23,7 @@ import { VerPapel } from '@/rodados/VerPapel.tsx';
 import { Leida } from '@/ventas/papeles/Ficha.tsx';
 import { CancelarPlan, CobrarCuotas } from './cobros.tsx';
 import { CambiarGarantia } from './Garantia.tsx';
-import { conceptoDe, reciboDe } from './recibo.tsx';
+import { conceptoDe, reciboDe } from './papel.tsx';
 import { decirCuotas, decirGarantia } from './textos.ts';
 
 export function FichaPlan({ id, alCerrar }: { id: number; alCerrar(): void }) {

@@ -15,9 +15,9 @@ import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { calcular, type Planteo, planteoInicial, superficieDe } from './calculo.ts';
 import { type Compra, type Renglon, useRenglones, vincular } from './compra.ts';
-import { comprobanteDe, totalDe } from './comprobante.tsx';
 import { ElegirMaterial } from './ElegirMaterial.tsx';
 import { Medidas } from './Medidas.tsx';
+import { comprobanteDe, totalDe } from './papel.tsx';
 import { conUnidad, type Material, TRABAJOS, type Trabajo } from './trabajos.ts';
 
 /** It waits while the person charges somebody else. */

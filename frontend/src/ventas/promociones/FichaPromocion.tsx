@@ -12,7 +12,7 @@ import { BotonImprimir } from '@/nucleo/impresion/botones.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Explicacion } from './Explicacion.tsx';
 import { FormularioPromocion } from './FormularioPromocion.tsx';
-import { Cartel } from './impresos.tsx';
+import { Cartel } from './papel.tsx';
 import { comoEs, decirProducto, decirVigencia, estadoDe } from './promocion.ts';
 import { TIPOS } from './tipos.ts';
 

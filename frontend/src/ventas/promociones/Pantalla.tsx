@@ -15,7 +15,7 @@ import { BotonImprimir } from '@/nucleo/impresion/botones.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { EstadoPromocion, FichaPromocion } from './FichaPromocion.tsx';
 import { FormularioPromocion } from './FormularioPromocion.tsx';
-import { ListaImpresa } from './impresos.tsx';
+import { ListaImpresa } from './papel.tsx';
 import { comoEs, decirProducto, decirVigencia } from './promocion.ts';
 
 const RECORTES: Recortes<Promocion> = {

@@ -22,7 +22,7 @@ import { useConfigRodados } from '@/rodados/dolar.tsx';
 import { comoPago } from '@/rodados/pago.tsx';
 import { decirCuotas, decirGarantia } from '@/rodados/plan/textos.ts';
 import { VerPapel } from '@/rodados/VerPapel.tsx';
-import estilo from './papeles.css?inline';
+import estilo from './papel.css?inline';
 
 /** What the buyer signs and takes. None shows a cost. */
 

@@ -2,7 +2,7 @@ import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
 import { mostrarPatente, nombreVehiculo } from '#shared/vehiculos.ts';
 import { CodigoQr } from '@/nucleo/impresion/CodigoQr.tsx';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
-import estilo from './calco.css?inline';
+import estilo from './papel.css?inline';
 
 export const ETIQUETA = { anchoMm: 50, altoMm: 70 };
 

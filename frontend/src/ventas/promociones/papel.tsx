@@ -6,7 +6,7 @@ import { formatearPrecio } from '@/nucleo/formato.ts';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { SacarPapel } from '@/nucleo/impresion/SacarPapel.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import estilo from './impresos.css?inline';
+import estilo from './papel.css?inline';
 import { comoEs, decirProducto, decirVigencia, ejemploDe } from './promocion.ts';
 import { TIPOS } from './tipos.ts';
 

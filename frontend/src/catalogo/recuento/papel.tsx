@@ -8,7 +8,7 @@ import { Encabezado, ESTILO_LISTADO } from '@/nucleo/impresion/Listado.tsx';
 import { enPaginas } from '@/nucleo/impresion/paginas.ts';
 import { imprimir, type Papel } from '@/nucleo/impresion/papel.tsx';
 import { decir } from '@/nucleo/sesion/sesion.ts';
-import estilo from './hoja.css?inline';
+import estilo from './papel.css?inline';
 
 /** With room for a handwritten figure on each. The screen they are typed back on has the same pages. */
 export const RENGLONES_POR_HOJA = 30;
