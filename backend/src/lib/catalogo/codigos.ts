@@ -9,7 +9,7 @@ import {
   type TipoCodigo,
 } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { siguienteNumero } from '../../db/migraciones/m047-codigo-clientes-proveedores.ts';
+import { consultaDelSiguiente, type Numerada } from '../../db/numeracion.ts';
 import { dato, ejecutar, fila, nombre, Sql, sql } from '../../db/sql.ts';
 import { leerAjuste } from '../nucleo/ajustes.ts';
 import { campos } from '../nucleo/entrada.ts';
@@ -86,8 +86,6 @@ export function leerEtiquetaBalanza(
 
 // --- Numbers of customers and suppliers ----------------------------------------------------------
 
-type Numerada = 'clientes' | 'proveedores';
-
 /** A typed number, or null when it was left empty. */
 export function limpiarCodigo(valor: unknown): string | null {
   const codigo = normalizarEspacios(valor).toUpperCase();
@@ -103,7 +101,7 @@ export function limpiarCodigo(valor: unknown): string | null {
 
 /** The number that the next row without one gets. */
 export function siguienteCodigo(db: Base, tabla: Numerada): string {
-  return String(dato<number>(db, new Sql(siguienteNumero(tabla), [])));
+  return String(dato<number>(db, new Sql(consultaDelSiguiente(tabla), [])));
 }
 
 export function ponerCodigo(db: Base, tabla: Numerada, id: number, escrito: unknown): void {

@@ -2,6 +2,7 @@ import type { Base } from '../../db/conexion.ts';
 import { deAUnaPor } from './deAUna.ts';
 import { registro } from './registro.ts';
 import { estaRestaurando, sobreLosMismosDatos } from './restaurando.ts';
+import { configServicio } from './servicioEnLinea.ts';
 
 interface Horario {
   /** For the log: "la copia diaria". */
@@ -25,6 +26,12 @@ export function programarPeriodico(db: Base, horario: Horario, tarea: () => unkn
     clearTimeout(primera);
     clearInterval(siguientes);
   };
+}
+
+/** The same for a job that is nothing without the online service, or where nothing is to go there by itself. */
+export function programarEnLinea(db: Base, horario: Horario, tarea: () => unknown): () => void {
+  const config = configServicio(db);
+  return config && !config.sinServicioAutomatico ? programarPeriodico(db, horario, tarea) : () => {};
 }
 
 const turno = deAUnaPor(async (db, tarea: () => unknown, nombre: string) => {

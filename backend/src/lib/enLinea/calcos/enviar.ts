@@ -5,7 +5,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, sql } from '../../../db/sql.ts';
 import { Fila } from '../../nucleo/deAUna.ts';
 import { mensajeDe } from '../../nucleo/errores.ts';
-import { programarPeriodico } from '../../nucleo/periodico.ts';
+import { programarEnLinea } from '../../nucleo/periodico.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
@@ -26,10 +26,8 @@ export function enviarCalcos(db: Base, forzar = false, vehiculos?: readonly numb
 }
 
 export function programarCalcos(db: Base): () => void {
-  const config = configServicio(db);
-  if (!config || config.sinServicioAutomatico) return () => {};
   const horario = { nombre: 'el envío de los calcos', primeraMs: 60_000, cadaMs: MINUTOS_CALCOS * 60_000 };
-  return programarPeriodico(db, horario, () => enviarCalcos(db));
+  return programarEnLinea(db, horario, () => enviarCalcos(db));
 }
 
 async function pasada(db: Base, forzar: boolean, vehiculos: readonly number[] | undefined): Promise<void> {

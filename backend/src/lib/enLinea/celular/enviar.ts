@@ -11,7 +11,7 @@ import { deAUna } from '../../nucleo/deAUna.ts';
 import { idsDe } from '../../nucleo/entrada.ts';
 import { mensajeDe } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
-import { programarPeriodico } from '../../nucleo/periodico.ts';
+import { programarEnLinea } from '../../nucleo/periodico.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { configServicio } from '../../nucleo/servicioEnLinea.ts';
@@ -42,10 +42,8 @@ export const enviarCelular = deAUna(async (db, forzar) => {
 });
 
 export function programarCelular(db: Base): () => void {
-  const config = configServicio(db);
-  if (!config || config.sinServicioAutomatico) return () => {};
   const horario = { nombre: 'el envío al celular', primeraMs: 60_000, cadaMs: CELULAR_MINUTOS * 60_000 };
-  return programarPeriodico(db, horario, () => enviarCelular(db));
+  return programarEnLinea(db, horario, () => enviarCelular(db));
 }
 
 export function cifrarResumen(clave: Buffer, vinculoId: number, resumen: ResumenCelular): string {

@@ -5,8 +5,7 @@ import {
   TIENDAS_MINUTOS_VENTAS,
 } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { programarPeriodico } from '../../nucleo/periodico.ts';
-import { configServicio } from '../../nucleo/servicioEnLinea.ts';
+import { programarEnLinea } from '../../nucleo/periodico.ts';
 import { leerAjustes, tiendasConectadas } from './ajustes.ts';
 import { anotarProblema, puedeTrabajar } from './cliente.ts';
 import { refrescarEstado } from './cuentas.ts';
@@ -16,8 +15,6 @@ import { traerVentasTiendas } from './traer.ts';
 
 /** Brings the stores' orders and keeps their listings fresh, each on its own clock. */
 export function programarTiendas(db: Base): () => void {
-  const config = configServicio(db);
-  if (!config || config.sinServicioAutomatico) return () => {};
   const ventas = { nombre: 'la búsqueda de ventas online', cadaMs: TIENDAS_MINUTOS_VENTAS * 60_000 };
   const stock = {
     nombre: 'la puesta al día de las tiendas',
@@ -25,8 +22,8 @@ export function programarTiendas(db: Base): () => void {
     cadaMs: TIENDAS_MINUTOS_STOCK * 60_000,
   };
   const relojes = [
-    programarPeriodico(db, ventas, () => traerVentasTiendas(db)),
-    programarPeriodico(db, stock, () => ponerAlDia(db)),
+    programarEnLinea(db, ventas, () => traerVentasTiendas(db)),
+    programarEnLinea(db, stock, () => ponerAlDia(db)),
   ];
   return () => {
     for (const detener of relojes) detener();

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { abrirBase } from '../conexion.ts';
-import { herramientas } from '../herramientas.ts';
-import { transaccion } from '../sql.ts';
-import { MIGRACIONES } from './indice.ts';
+import { abrirBase } from './conexion.ts';
+import { herramientas } from './herramientas.ts';
+import { MIGRACIONES } from './migraciones/indice.ts';
+import { transaccion } from './sql.ts';
 
 const LA_QUE_NUMERA = MIGRACIONES.findIndex((m) => m.id === '047-codigo-clientes-proveedores');
 
