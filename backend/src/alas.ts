@@ -27,6 +27,7 @@ import { presentarResumenSemanal } from './lib/enLinea/celular/resumen.ts';
 import { configCobroMp } from './lib/enLinea/mercadoPago/ajuste.ts';
 import { apartarCobroMp, atarCobroMp, validarPagoMp } from './lib/enLinea/mercadoPago/cobros.ts';
 import { devolucionEnCamino } from './lib/enLinea/mercadoPago/devolver.ts';
+import { programarReportes } from './lib/enLinea/programar.ts';
 import { tiendasEnUso } from './lib/enLinea/tiendas/cuentas.ts';
 import { programarTiendas } from './lib/enLinea/tiendas/programar.ts';
 import { mostrarCuando } from './lib/nucleo/contexto.ts';
@@ -101,6 +102,7 @@ const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [
   programarLiquidaciones,
   programarCopias,
   programarCopiaNube,
+  programarReportes,
   programarCelular,
   programarPreventa,
   programarCalcos,

@@ -9,8 +9,13 @@ import { type Campos, listaDe, textoONulo } from '../nucleo/entrada.ts';
 import { mensajeDe } from '../nucleo/errores.ts';
 import { leerRubro } from '../nucleo/funciones.ts';
 import { vigilarBase } from '../nucleo/restaurando.ts';
-import { configServicio, enviarJson, identidad, servicioDisponible } from '../nucleo/servicioEnLinea.ts';
-import { descartar } from './llamadas.ts';
+import {
+  configServicio,
+  descartar,
+  enviarJson,
+  identidad,
+  servicioDisponible,
+} from '../nucleo/servicioEnLinea.ts';
 
 export const AJUSTE_PENDIENTES = 'reportes_pendientes';
 const MAX_PENDIENTES = 20;

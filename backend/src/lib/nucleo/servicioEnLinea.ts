@@ -74,6 +74,11 @@ export interface Contestacion {
   cuerpo: Campos;
 }
 
+/** Why an answer is of no use. */
+export function falloDe({ estado }: Contestacion): string {
+  return estado < 300 ? 'El servicio respondió algo que no se entiende' : `El servicio respondió ${estado}`;
+}
+
 /** A call in this installation's name, with JSON both ways. */
 export async function llamarAlServicio(
   config: Direcciones & Pick<Config, 'secreto'>,
@@ -121,6 +126,11 @@ export function enviarJson(
     body,
     signal: AbortSignal.timeout(segundos * 1000),
   }));
+}
+
+/** An unread answer holds its connection. One that was cut short is rid of already. */
+export async function descartar(respuesta: Response): Promise<void> {
+  await respuesta.body?.cancel().catch(() => {});
 }
 
 const sinRespuesta = (error: unknown) =>

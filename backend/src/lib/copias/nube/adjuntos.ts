@@ -5,7 +5,6 @@ import { basename } from 'node:path';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { reponerArchivo, rutasEnUso } from '../../archivos/adjuntos.ts';
-import { bajar, enviarBytes, exigirExito } from '../../enLinea/llamadas.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
 import { campos } from '../../nucleo/entrada.ts';
 import { mensajeDe } from '../../nucleo/errores.ts';
@@ -15,6 +14,7 @@ import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { configServicio, enviarJson, identidad } from '../../nucleo/servicioEnLinea.ts';
 import { cifrarAdjunto, descifrarAdjunto, idDeAdjunto } from './cifrado.ts';
 import { claveGuardada, guardarNube, leerNube } from './estado.ts';
+import { bajar, enviarBytes, exigirExito } from './llamadas.ts';
 
 const POR_CONSULTA = 500;
 const SEGUNDOS_POR_ARCHIVO = 5 * 60;

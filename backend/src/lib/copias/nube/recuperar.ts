@@ -7,7 +7,6 @@ import type { Config } from '../../../config.ts';
 import { revisar } from '../../../db/aparte.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { borrarBases } from '../../../db/copias.ts';
-import { bajar, descartar } from '../../enLinea/llamadas.ts';
 import { borrarAjuste, guardarAjuste } from '../../nucleo/ajustes.ts';
 import { normalizarCodigo } from '../../nucleo/alfabeto.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
@@ -17,7 +16,7 @@ import { leerRubro } from '../../nucleo/funciones.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { adoptarCodigoRescate, LARGO_CODIGO } from '../../nucleo/rescate.ts';
 import { conModoRestaurando } from '../../nucleo/restaurando.ts';
-import { enviarJson, sinConexion } from '../../nucleo/servicioEnLinea.ts';
+import { descartar, enviarJson, sinConexion } from '../../nucleo/servicioEnLinea.ts';
 import { configurado } from '../../nucleo/sistema.ts';
 import { AJUSTE_COPIAS } from '../enEstaPc.ts';
 import { filaDeCopias } from '../fila.ts';
@@ -25,6 +24,7 @@ import { ponerEnUso } from '../restaurar.ts';
 import { completarAdjuntos } from './adjuntos.ts';
 import { abrirSobre, armarSobre, buscadorDe, descifrarArchivo, type Sobre } from './cifrado.ts';
 import { carpetaNube, guardarNube } from './estado.ts';
+import { bajar } from './llamadas.ts';
 import { intentarSobre } from './sobre.ts';
 
 export interface CopiasEnLaNube {

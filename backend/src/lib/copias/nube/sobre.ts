@@ -1,6 +1,5 @@
 /** Keeps the online service's envelope in step with the rescue code in the owner's hand. */
 import type { Base } from '../../../db/conexion.ts';
-import { exigirExito } from '../../enLinea/llamadas.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
 import { Fila } from '../../nucleo/deAUna.ts';
 import { registro } from '../../nucleo/registro.ts';
@@ -9,6 +8,7 @@ import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { configServicio, enviarJson, identidad } from '../../nucleo/servicioEnLinea.ts';
 import { armarSobre, huellaDeClave } from './cifrado.ts';
 import { claveDeCopias, guardarNube, leerNube } from './estado.ts';
+import { exigirExito } from './llamadas.ts';
 
 const sellados = new WeakMap<Base, Promise<unknown>>();
 

@@ -4,10 +4,12 @@ import { adjuntarFoto, archivosEn, compuerta, negativa, romperTabla } from '#pru
 import { type Contestacion, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { transaccion } from '../../../db/sql.ts';
+import { programarReportes } from '../../enLinea/programar.ts';
 import { crearReporte } from '../../enLinea/reportesDeError.ts';
 import { crearSugerencia } from '../../enLinea/sugerencias.ts';
 import { borrarAjuste } from '../../nucleo/ajustes.ts';
 import { generarCodigoRescate } from '../../nucleo/rescate.ts';
+import { registrarServicio } from '../../nucleo/servicioEnLinea.ts';
 import { buscadorDe } from './cifrado.ts';
 import { estadoCopiaNube, guardarNube, leerNube } from './estado.ts';
 import { programarCopiaNube } from './programar.ts';
@@ -171,7 +173,7 @@ test("an old envelope that is accepted late doesn't take the place of a newer on
   expect((await buscarCopiasNube(config, nuevo)).copias).toHaveLength(1);
 });
 
-test('the hourly turn sends the copy, the reports and the suggestions, and a stop waits for none', async () => {
+test('every hour the copy, the reports and the suggestions go up, and a stop waits for none', async () => {
   const { db, config, servicio, caminos, cerrar, carpeta } = await conNube();
   servicio.intervenir = () => ({ estado: 503 });
   await crearReporte(db, '1', {});
@@ -181,9 +183,15 @@ test('the hourly turn sends the copy, the reports and the suggestions, and a sto
   caminos();
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] });
-  programarCopiaNube(db, { ...config, sinServicioAutomatico: true });
+  const programar = () => {
+    programarCopiaNube(db, config);
+    programarReportes(db);
+  };
+  registrarServicio(db, { ...config, sinServicioAutomatico: true });
+  programar();
   expect(vi.getTimerCount()).toBe(0);
-  programarCopiaNube(db, config);
+  registrarServicio(db, config);
+  programar();
   vi.advanceTimersByTime(3 * 60_000);
   vi.useRealTimers();
   await expect.poll(() => servicio.llamadas, PACIENCIA).toHaveLength(3);

@@ -7,7 +7,6 @@ import type { Config } from '../../../config.ts';
 import { copiarAparte } from '../../../db/aparte.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { borrarBases } from '../../../db/copias.ts';
-import { enviarBytes, exigirExito } from '../../enLinea/llamadas.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
 import { esDiscoLleno, mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
@@ -17,6 +16,7 @@ import { COPIA_DANADA } from '../enEstaPc.ts';
 import { completarAdjuntos, subirAdjuntos } from './adjuntos.ts';
 import { cifrarArchivo } from './cifrado.ts';
 import { carpetaNube, claveGuardada, guardarNube, leerNube } from './estado.ts';
+import { enviarBytes, exigirExito } from './llamadas.ts';
 import { enviarSobre, intentarSobre, sobreSellado } from './sobre.ts';
 
 const DISCO_LLENO = 'El disco de esta PC está lleno: liberá espacio para preparar la copia';

@@ -7,6 +7,7 @@ import { idsDe } from '../../nucleo/entrada.ts';
 import { mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
+import { falloDe } from '../../nucleo/servicioEnLinea.ts';
 import { borrarEnServicio, llamar } from '../../nucleo/telefonos/servicio.ts';
 import { hashDeContenido } from '../../nucleo/telefonos/sobre.ts';
 import {
@@ -110,11 +111,10 @@ async function subir(
 ): Promise<'guardado' | 'borrado' | { problema: string }> {
   await setImmediate();
   try {
-    const { estado, cuerpo } = await llamar(config, PREVENTA, 'POST', '/datos', {
-      vinculos: [{ id, datos }],
-    });
+    const respuesta = await llamar(config, PREVENTA, 'POST', '/datos', { vinculos: [{ id, datos }] });
+    const { estado, cuerpo } = respuesta;
     if (estado === 413) return { problema: 'el catálogo es demasiado grande' };
-    if (estado >= 300) return { problema: `El servicio respondió ${estado}` };
+    if (estado >= 300) return { problema: falloDe(respuesta) };
     if (idsDe(cuerpo.borrados).includes(id)) return 'borrado';
     if (typeof cuerpo.guardados === 'number' && cuerpo.guardados > 0) return 'guardado';
     return { problema: `el catálogo del celular ${id} no se guardó (puede ser demasiado grande)` };

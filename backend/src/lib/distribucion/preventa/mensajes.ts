@@ -7,7 +7,7 @@ import { mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { crearRespiro } from '../../nucleo/respiro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
-import { llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
+import { falloDe, llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
 import { claveDe, porQueNoVale } from '../../nucleo/telefonos/vinculos.ts';
 import { obtenerFilaUsuario } from '../../nucleo/usuarios.ts';
 import { guardarDatosCliente } from './clientes.ts';
@@ -94,10 +94,11 @@ interface Sellado {
 }
 
 async function mensajesEnEspera(config: Config): Promise<Sellado[]> {
-  const { ok, estado, cuerpo } = await llamarAlServicio(config, 'GET', `${PREVENTA.api}/pedidos`);
-  if (!ok) throw new Error(`El servicio respondió ${estado}`);
-  if (!Array.isArray(cuerpo.pedidos)) throw new Error('El servicio respondió sin la lista');
-  return cuerpo.pedidos
+  const respuesta = await llamarAlServicio(config, 'GET', `${PREVENTA.api}/pedidos`);
+  if (!respuesta.ok) throw new Error(falloDe(respuesta));
+  const { pedidos } = respuesta.cuerpo;
+  if (!Array.isArray(pedidos)) throw new Error('El servicio respondió sin la lista');
+  return pedidos
     .map(campos)
     .map(({ id, vinculoId, ref, datos }) => ({
       id: idDe(id),

@@ -9,9 +9,8 @@ import { programarEnLinea } from '../../nucleo/periodico.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
-import { configServicio, llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
+import { configServicio, falloDe, llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
 import { hashDeContenido } from '../../nucleo/telefonos/sobre.ts';
-import { falloDe } from '../llamadas.ts';
 import { calcosActivos, cambiarCadaCalco, cambiarCalcos, leerCalcos, quitarCalcos } from './estado.ts';
 import { cifrarCalco, datosCalcos } from './pagina.ts';
 

@@ -14,7 +14,7 @@ import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { programarEnLinea } from '../../nucleo/periodico.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
-import { configServicio } from '../../nucleo/servicioEnLinea.ts';
+import { configServicio, falloDe } from '../../nucleo/servicioEnLinea.ts';
 import {
   borrarEnServicio,
   borrarHuerfanos,
@@ -23,7 +23,6 @@ import {
 } from '../../nucleo/telefonos/servicio.ts';
 import { cifrar, hashDeContenido } from '../../nucleo/telefonos/sobre.ts';
 import { cambiarVinculados, conEnvios, estaAlDia, type Vigente } from '../../nucleo/telefonos/vinculos.ts';
-import { falloDe } from '../llamadas.ts';
 import { armarResumen, cifrasDe } from './resumen.ts';
 import { CELULAR, leerCelular, revisarVinculos } from './vinculos.ts';
 

@@ -1,7 +1,7 @@
-/** The forms that this wing's calls to the online service take. */
+/** Sealed files on their way to the online service and back. */
 import type { Response } from 'undici';
-import type { Config } from '../../config.ts';
-import { type Contestacion, encabezadosIdentidad, pedirServicio } from '../nucleo/servicioEnLinea.ts';
+import type { Config } from '../../../config.ts';
+import { descartar, encabezadosIdentidad, pedirServicio } from '../../nucleo/servicioEnLinea.ts';
 
 const plazo = (segundos: number) => AbortSignal.timeout(segundos * 1000);
 
@@ -46,14 +46,4 @@ export function bajar(config: Config, camino: string, buscador: string, segundos
 export async function exigirExito(respuesta: Response, al = ''): Promise<void> {
   await descartar(respuesta);
   if (!respuesta.ok) throw new Error(`El servicio respondió ${respuesta.status}${al}`);
-}
-
-/** Why an answer is of no use. */
-export function falloDe({ estado }: Contestacion): string {
-  return estado < 300 ? 'El servicio respondió algo que no se entiende' : `El servicio respondió ${estado}`;
-}
-
-/** An unread answer holds its connection. One that was cut short is rid of already. */
-export async function descartar(respuesta: Response): Promise<void> {
-  await respuesta.body?.cancel().catch(() => {});
 }
