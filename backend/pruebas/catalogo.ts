@@ -30,7 +30,7 @@ export function ultimoCambio(db: Base): number {
 }
 
 /** For a movement of stock that a test needs. */
-export function causa(tipo: Causa['tipo'], referencia?: string): Causa {
+export function causa(tipo: Causa['tipo'], referencia?: Causa['referencia']): Causa {
   return { tipo, motivo: 'De prueba', usuarioId: AUTOR, referencia };
 }
 

@@ -6,6 +6,7 @@ import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
+import { PRECIO } from './variantes.ts';
 
 /** How many labels go out at once. */
 const MAXIMO = 2000;
@@ -46,7 +47,7 @@ export function datosEtiquetas(db: Base, varianteIds: readonly number[]): Etique
   return filas<Etiqueta>(
     db,
     sql`SELECT v.id AS varianteId, p.id AS productoId, p.nombre, p.marca, v.talle, v.color,
-               COALESCE(v.precio_centavos, p.precio_centavos) AS precioCentavos,
+               ${PRECIO} AS precioCentavos,
                (${precioAnterior}) AS precioAnteriorCentavos,
                (SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1
                 ORDER BY CASE tipo WHEN 'barras' THEN 0 WHEN 'interno' THEN 1 ELSE 2 END, id LIMIT 1) AS codigo,

@@ -9,7 +9,6 @@ import { crearRespiro, type Respiro } from '../nucleo/respiro.ts';
 import { PARECIDO_MINIMO, parecido, parecidoEntre, prepararTexto, type TextoPreparado } from './parecido.ts';
 import {
   anotarContado,
-  CODIGO,
   delSector,
   leerContado,
   ORDEN_DE_GONDOLA,
@@ -19,6 +18,7 @@ import {
   SE_CUENTA,
 } from './recuentos.ts';
 import { controlarStockMaximo } from './stock.ts';
+import { CODIGO } from './variantes.ts';
 
 /** Counting on paper: the sheet that is printed, and its photo read back into the count. */
 
@@ -41,7 +41,7 @@ export function hojaRecuento(db: Base, id: number): HojaRecuento {
   });
   const renglones = filas<FilaNombre & { numero: number; unidad: string; codigo: string | null }>(
     db,
-    sql`SELECT h.numero, p.nombre AS producto, v.talle, v.color, p.unidad, ${CODIGO}
+    sql`SELECT h.numero, p.nombre AS producto, v.talle, v.color, p.unidad, ${CODIGO} AS codigo
         FROM recuento_hoja h JOIN variantes v ON v.id = h.variante_id JOIN productos p ON p.id = v.producto_id
         WHERE h.recuento_id = ${id} AND v.activo = 1 AND p.activo = 1 ORDER BY h.numero`,
   );

@@ -15,7 +15,7 @@ import {
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { type Causa, cantidad, leerStock, moverStock } from './stock.ts';
-import { nombreVariante } from './variantes.ts';
+import { nombreVariante, PRECIO } from './variantes.ts';
 
 /**
  * Garments that customers take home to try on. They leave the stock at once, so a bought one moves none.
@@ -321,7 +321,7 @@ function leerPruebas(db: Base, cuales: Sql): Prueba[] {
   >(
     db,
     sql`SELECT i.id, i.prueba_id AS pruebaId, v.id AS varianteId, p.id AS productoId, i.cantidad, i.estado,
-               COALESCE(v.precio_centavos, p.precio_centavos) AS precioCentavos,
+               ${PRECIO} AS precioCentavos,
                p.nombre AS producto, v.talle, v.color
         FROM prueba_items i JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
         WHERE i.prueba_id IN ${conjunto([...porId.keys()])}

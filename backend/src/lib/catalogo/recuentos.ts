@@ -33,6 +33,7 @@ import {
   fijarStock,
   moverStock,
 } from './stock.ts';
+import { CODIGO } from './variantes.ts';
 
 /** Stock counts ("control de stock"): what is really on the shelves, and then the stock corrected to it. */
 
@@ -168,12 +169,8 @@ function leerResumen(db: Base, id: number): ResumenRecuento {
   return resumen;
 }
 
-/** Of a variant `v` of the product `p`. */
-export const CODIGO = sql`
-  (SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1 ORDER BY id LIMIT 1) AS codigo`;
-
 const COLUMNAS_ITEM = sql`
-  v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock, ${CODIGO}`;
+  v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock, ${CODIGO} AS codigo`;
 
 interface FilaItem {
   varianteId: number;
@@ -370,7 +367,7 @@ export function aplicarRecuento(
   });
 }
 
-const referencia = (id: number) => `recuento:${id}`;
+const referencia = (id: number) => `recuento:${id}` as const;
 
 function resultado(ajustados: number): string {
   if (ajustados === 0) return 'todo coincidía';
@@ -488,7 +485,7 @@ async function netosDe(
   db: Base,
   recuentos: readonly { id: number }[],
 ): Promise<Map<string, Map<number, Neto>>> {
-  const netos = new Map(recuentos.map(({ id }) => [referencia(id), new Map<number, Neto>()]));
+  const netos = new Map<string, Map<number, Neto>>(recuentos.map(({ id }) => [referencia(id), new Map()]));
   // Not what is undone or applied meanwhile: half of it would be read.
   const tope = dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0;
   const respirar = crearRespiro();

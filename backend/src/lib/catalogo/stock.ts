@@ -26,6 +26,9 @@ export const TIPOS_MOVIMIENTO_STOCK = [
 
 export type TipoMovimientoStock = (typeof TIPOS_MOVIMIENTO_STOCK)[number];
 
+type Origen =
+  'compra' | 'importacion' | 'lote' | 'prueba' | 'recuento' | 'remito' | 'sena' | 'sena_item' | 'venta';
+
 /** Why a stock moves, as the ledger keeps it. */
 export interface Causa {
   tipo: TipoMovimientoStock;
@@ -33,8 +36,8 @@ export interface Causa {
   motivo: string;
   /** null: the system by itself. */
   usuarioId: number | null;
-  /** What did it, as a kind and an id: "venta:12". */
-  referencia?: string;
+  /** What did it, as a kind and an id. */
+  referencia?: `${Origen}:${number}`;
   /** What leaves is lost: nobody bought it, and no other article has it. */
   perdida?: boolean;
 }

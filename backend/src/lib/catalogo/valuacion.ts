@@ -6,6 +6,7 @@ import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { crearLibro, type Fila, pesosXlsx } from '../archivos/planilla/index.ts';
 import { funcionesActivas, vocabularioDe } from '../nucleo/funciones.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
+import { PRECIO } from './variantes.ts';
 
 /** What the goods in stock are worth. */
 
@@ -122,7 +123,7 @@ function leerProductos(db: Base, cuales = sql``): ProductoValuado[] {
     sql`SELECT p.id, p.nombre, p.unidad, c.nombre AS categoria, pr.nombre AS proveedor, TRIM(p.marca) AS marca,
                p.costo_centavos AS costoUnitario, ROUND(SUM(MAX(v.stock, 0)), 3) AS stock,
                ROUND(SUM(MAX(v.stock, 0)) * p.costo_centavos) AS costoCentavos,
-               ROUND(SUM(MAX(v.stock, 0) * COALESCE(v.precio_centavos, p.precio_centavos))) AS ventaCentavos,
+               ROUND(SUM(MAX(v.stock, 0) * ${PRECIO})) AS ventaCentavos,
                MIN(v.stock) < 0 AS hayNegativo
         FROM productos p
         JOIN variantes v ON v.producto_id = p.id AND v.activo = 1

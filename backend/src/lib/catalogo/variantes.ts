@@ -4,6 +4,20 @@ import { dato, fila, sql } from '../../db/sql.ts';
 import { CANTIDAD_MAXIMA, type Campos, cantidadDe, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
+/** What a variant `v` of the product `p` is sold at: its own price, if it has one. */
+export const PRECIO = sql`COALESCE(v.precio_centavos, p.precio_centavos)`;
+
+/** The code that a variant `v` is shown with. */
+export const CODIGO = sql`
+  (SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1 ORDER BY id LIMIT 1)`;
+
+export function precioDeVariante(db: Base, id: number): number | undefined {
+  return dato(
+    db,
+    sql`SELECT ${PRECIO} FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${id}`,
+  );
+}
+
 interface NombreVariante {
   producto: string;
   productoId: number;
@@ -66,7 +80,7 @@ export function varianteALaVenta(db: Base, id: unknown): VarianteALaVenta | unde
   return fila<VarianteALaVenta>(
     db,
     sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, p.es_kit AS esKit,
-               COALESCE(v.precio_centavos, p.precio_centavos) AS precioCentavos
+               ${PRECIO} AS precioCentavos
         FROM variantes v JOIN productos p ON p.id = v.producto_id
         WHERE v.id = ${idDe(id)} AND v.activo = 1 AND p.activo = 1`,
   );

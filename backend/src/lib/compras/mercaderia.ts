@@ -20,7 +20,7 @@ const causaDe = (tipo: 'compra' | 'anulacion', { compraId, motivo, autorId }: Po
   tipo,
   motivo,
   usuarioId: autorId,
-  referencia: `compra:${compraId}`,
+  referencia: `compra:${compraId}` as const,
 });
 
 /** Puts the line's goods where a sale takes them from. Gives the lot that it made, if any. */

@@ -11,6 +11,7 @@ import {
   sql,
   transaccion,
 } from '../../db/sql.ts';
+import { precioDeVariante } from '../catalogo/variantes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idOpcional, numeroDe, redondeadoDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -86,14 +87,7 @@ export function precioParaVehiculo(db: Base, varianteId: number, vehiculoId: num
 
 /** That of the size, else the variant's own, else its product's. undefined for a variant that doesn't exist. */
 export function precioDeHoy(db: Base, varianteId: number, tamano: Tamano | null): number | undefined {
-  return (
-    precioParaTamano(db, varianteId, tamano) ??
-    dato<number>(
-      db,
-      sql`SELECT COALESCE(v.precio_centavos, p.precio_centavos)
-          FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
-    )
-  );
+  return precioParaTamano(db, varianteId, tamano) ?? precioDeVariante(db, varianteId);
 }
 
 export function preciosPorTamano(db: Base, productoIds: readonly number[]): Map<number, PreciosTamano> {

@@ -3,6 +3,7 @@ import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacerVolverAPrueba, volverAPrueba } from '../catalogo/pruebas.ts';
 import { activarPerdidas, type Causa, moverStock } from '../catalogo/stock.ts';
+import { SALDO } from '../clientes/ficha.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
@@ -167,7 +168,7 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
 
 /** Puts back what the sale took, as the sale itself recorded it: the catalogue may have changed since. */
 function devolverStock(db: Base, { id, numero }: Venta, usuarioId: number): void {
-  const referencia = `venta:${id}`;
+  const referencia = `venta:${id}` as const;
   const motivo = `Anulación de la venta N.º ${numero}`;
   const causa: Causa = { tipo: 'anulacion', motivo, usuarioId, referencia };
   for (const { varianteId, cantidad, perdida } of salidasDeVenta(db, id)) {
@@ -179,7 +180,7 @@ function devolverStock(db: Base, { id, numero }: Venta, usuarioId: number): void
 }
 
 function volverASacarStock(db: Base, { id, numero }: Venta, usuarioId: number): void {
-  const referencia = `venta:${id}`;
+  const referencia = `venta:${id}` as const;
   const motivo = `Deshacer anulación de la venta N.º ${numero}`;
   const causa: Causa = { tipo: 'venta', motivo, usuarioId, referencia };
   for (const { varianteId, cantidad, perdida } of salidasDeVenta(db, id)) {
@@ -230,7 +231,7 @@ function moverCuenta(db: Base, ventaId: number, reaplicar: boolean): void {
     db,
     sql`SELECT nombre FROM clientes c
         WHERE activo = 0 AND id IN (SELECT cliente_id FROM cuenta_movimientos WHERE venta_id = ${ventaId})
-          AND (SELECT SUM(importe_centavos) FROM cuenta_movimientos WHERE cliente_id = c.id AND activo = 1) > 0`,
+          AND ${SALDO} > 0`,
   );
   if (deBaja !== undefined) {
     throw new ErrorUsuario(`No se puede ${reaplicar ? 'deshacer' : 'anular'}: ${deBaja} está dado de baja.`);

@@ -4,6 +4,7 @@ import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { leerTeclas, ponerTeclas } from '../catalogo/productos/teclas.ts';
+import { PRECIO } from '../catalogo/variantes.ts';
 import { vendidoPorVariante } from '../catalogo/vendido.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
@@ -95,7 +96,7 @@ function leerArticulos(
   }>(
     db,
     sql`SELECT p.id AS productoId, v.id AS varianteId, p.nombre AS producto, v.talle, v.color, p.unidad,
-               COALESCE(v.precio_centavos, p.precio_centavos) AS precioCentavos,
+               ${PRECIO} AS precioCentavos,
                ${fotoPrincipal('producto', sql`p.id`)} AS fotoId
         FROM json_each(${JSON.stringify(varianteIds)}) pedida
         JOIN variantes v ON v.id = pedida.value JOIN productos p ON p.id = v.producto_id

@@ -11,7 +11,13 @@ import {
   type HojaXlsx,
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
-import { type ArticuloIndicado, leerArticulo, revisarCantidades } from '../catalogo/variantes.ts';
+import {
+  type ArticuloIndicado,
+  leerArticulo,
+  PRECIO,
+  precioDeVariante,
+  revisarCantidades,
+} from '../catalogo/variantes.ts';
 import { obtenerCliente } from '../clientes/ficha.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
@@ -239,11 +245,7 @@ function leerRenglon(db: Base, indicado: Campos, cambiaPrecios: boolean): Renglo
 
 /** An article without a price in the catalogue takes any. */
 function esDeCatalogo(db: Base, varianteId: number, precio: number): boolean {
-  const deCatalogo = dato<number>(
-    db,
-    sql`SELECT COALESCE(v.precio_centavos, p.precio_centavos)
-        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
-  );
+  const deCatalogo = precioDeVariante(db, varianteId);
   return deCatalogo === 0 || deCatalogo === precio;
 }
 
@@ -275,7 +277,7 @@ function leerPresupuestos(db: Base, cuales: Sql): Presupuesto[] {
     db,
     sql`SELECT i.presupuesto_id AS de, i.id, i.variante_id AS varianteId, p.id AS productoId, i.nombre, p.unidad,
                i.cantidad, i.precio_centavos AS precioCentavos, i.descuento_centavos AS descuentoCentavos,
-               COALESCE(l.precio_centavos, v.precio_centavos, p.precio_centavos) AS precioHoyCentavos
+               COALESCE(l.precio_centavos, ${PRECIO}) AS precioHoyCentavos
         FROM presupuesto_items i
         JOIN presupuestos q ON q.id = i.presupuesto_id
         JOIN variantes v ON v.id = i.variante_id

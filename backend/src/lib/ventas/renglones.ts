@@ -5,7 +5,7 @@ import { precioPagado, precioQueVuelve, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
-import { esServicio } from '../catalogo/variantes.ts';
+import { esServicio, PRECIO } from '../catalogo/variantes.ts';
 import {
   CANTIDAD_MAXIMA,
   type Campos,
@@ -387,7 +387,7 @@ function leerVariante(db: Base, id: number): VarianteVendida {
   >(
     db,
     sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad,
-               COALESCE(v.precio_centavos, p.precio_centavos) AS precio, p.costo_centavos AS costo,
+               ${PRECIO} AS precio, p.costo_centavos AS costo,
                p.iva_alicuota AS iva, p.controla_stock AS controlaStock, p.es_kit AS esKit,
                p.pack_variante_id AS packVarianteId, p.pack_cantidad AS packCantidad
         FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${id}`,
@@ -415,7 +415,7 @@ function precioDeLista(db: Base, listaId: number | null, { productoId, precio }:
 export function preciosEnLista(db: Base, datos: Campos): Record<string, number> {
   const precios = filas<{ id: number; precio: number }>(
     db,
-    sql`SELECT v.id, COALESCE(l.precio_centavos, v.precio_centavos, p.precio_centavos) AS precio
+    sql`SELECT v.id, COALESCE(l.precio_centavos, ${PRECIO}) AS precio
         FROM variantes v
         JOIN productos p ON p.id = v.producto_id
         LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = ${idOpcional(datos.listaId)}

@@ -422,8 +422,10 @@ function mover(
   causa: CausaPrenda,
 ): void {
   const delta = causa.tipo === 'apartado' ? -cantidad : cantidad;
-  const referencia = varianteId === prenda.varianteId ? `sena:${prenda.senaId}` : `sena_item:${prenda.id}`;
-  moverStock(db, varianteId, delta, { ...causa, referencia });
+  moverStock(db, varianteId, delta, {
+    ...causa,
+    referencia: varianteId === prenda.varianteId ? `sena:${prenda.senaId}` : `sena_item:${prenda.id}`,
+  });
 }
 
 // --- Reading -------------------------------------------------------------------------------------

@@ -5,7 +5,7 @@ import { alfabetico, columna, conjunto, filas, sql } from '../../../db/sql.ts';
 import { crearXlsx, type Fila } from '../../archivos/planilla/index.ts';
 import { funcionesActivas, vocabularioDe } from '../../nucleo/funciones.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
-import { ACTIVO_POR_CATEGORIA, CODIGO, STOCK } from './ficha.ts';
+import { ACTIVO_POR_CATEGORIA, PRIMER_CODIGO, STOCK } from './ficha.ts';
 
 /** The catalogue to download, in the words of the business; `nombre` is for the file. */
 export async function libroProductos(db: Base): Promise<{ nombre: string; libro: Buffer }> {
@@ -71,7 +71,7 @@ interface Producto {
 function leerProductos(db: Base, cuales = sql``): Producto[] {
   return filas<Producto>(
     db,
-    sql`SELECT ${CODIGO} AS codigo, p.nombre, c.nombre AS categoria, p.marca, pr.nombre AS proveedor,
+    sql`SELECT ${PRIMER_CODIGO} AS codigo, p.nombre, c.nombre AS categoria, p.marca, pr.nombre AS proveedor,
                p.costo_centavos AS costo, p.precio_centavos AS precio, p.controla_stock AS controlaStock,
                ${STOCK} AS stock, p.stock_minimo AS stockMinimo, p.unidad
         FROM productos p

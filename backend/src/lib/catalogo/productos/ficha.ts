@@ -78,7 +78,7 @@ export const STOCK = sql`
 export const ACTIVO_POR_CATEGORIA = sql`+p.activo = 1`;
 
 /** The first code of a product `p`. */
-export const CODIGO = sql`
+export const PRIMER_CODIGO = sql`
   (SELECT cod.codigo FROM variantes v JOIN codigos cod ON cod.variante_id = v.id AND cod.activo = 1
    WHERE v.producto_id = p.id ORDER BY cod.id LIMIT 1)`;
 
@@ -95,7 +95,7 @@ export const SELECT_RESUMEN = sql`
          (SELECT GROUP_CONCAT(color, '|') FROM (
             SELECT DISTINCT color FROM variantes
             WHERE producto_id = p.id AND activo = 1 AND stock > 0 AND color <> '')) AS colores_hay,
-         ${CODIGO} AS codigo,
+         ${PRIMER_CODIGO} AS codigo,
          ${fotoPrincipal('producto', sql`p.id`)} AS foto_id
   FROM productos p
   LEFT JOIN categorias c ON c.id = p.categoria_id

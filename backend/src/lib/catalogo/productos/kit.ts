@@ -5,7 +5,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
 import { campos, cantidadDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { varianteALaVenta } from '../variantes.ts';
+import { PRECIO, varianteALaVenta } from '../variantes.ts';
 import { type DatosProducto, MAXIMO_CENTAVOS } from './datos.ts';
 
 export interface ComponenteKit {
@@ -57,7 +57,7 @@ export function detalleKit(db: Base, productoId: number): DetalleKit | null {
     db,
     sql`SELECT v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, k.cantidad,
                p.unidad, v.stock, p.costo_centavos AS costoCentavos,
-               COALESCE(v.precio_centavos, p.precio_centavos) AS precioCentavos,
+               ${PRECIO} AS precioCentavos,
                p.controla_stock AS controlaStock
         FROM productos kit
         JOIN kit_componentes k ON k.kit_id = kit.id

@@ -86,7 +86,7 @@ const COLUMNAS_IMPORTADAS = [
 /** Those of them that a product is found by. */
 const SE_BUSCAN = ['marca', 'categoria_id', 'proveedor_id'];
 
-const referencia = (id: number | null) => `importacion:${id}`;
+const referencia = (id: number) => `importacion:${id}` as const;
 
 export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId }, quien) => {
   const { creados, actualizados, stock } = campos(antes);
@@ -112,7 +112,7 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId 
   for (const { varianteId, delta } of listaDe(stock)) {
     moverStock(db, idDe(varianteId), -numeroDe(delta), causa);
   }
-  activarPerdidas(db, sql`referencia = ${referencia(entidadId)}`, false);
+  activarPerdidas(db, sql`referencia = ${referencia(Number(entidadId))}`, false);
   return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
 };
 

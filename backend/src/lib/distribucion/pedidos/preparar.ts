@@ -6,6 +6,7 @@ import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx } from '../../archivos/planilla/index.ts';
+import { CODIGO } from '../../catalogo/variantes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, cantidadDe, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
@@ -184,7 +185,7 @@ export function listaParaArmar(db: Base, pedidoIds: readonly number[]): ParaArma
   return filas<Omit<ParaArmar, 'unidades' | 'bultos' | 'sueltas'>>(
     db,
     sql`SELECT v.id AS varianteId, p.nombre, p.unidad, v.stock, packs.trae AS porBulto,
-               (SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1 ORDER BY id LIMIT 1) AS codigo
+               ${CODIGO} AS codigo
         FROM variantes v JOIN productos p ON p.id = v.producto_id
         LEFT JOIN (SELECT pack_variante_id AS base, MAX(pack_cantidad) AS trae FROM productos
                    WHERE activo = 1 AND pack_cantidad > 1 GROUP BY base) packs ON packs.base = v.id

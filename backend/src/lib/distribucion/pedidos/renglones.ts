@@ -3,6 +3,7 @@ import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { fila, filas, sql } from '../../../db/sql.ts';
+import { PRECIO } from '../../catalogo/variantes.ts';
 import {
   CANTIDAD_MAXIMA,
   type Campos,
@@ -101,7 +102,7 @@ function precioEnLista(
     activo: 0 | 1;
   }>(
     db,
-    sql`SELECT COALESCE(l.precio_centavos, v.precio_centavos, p.precio_centavos) AS precio, p.nombre AS producto,
+    sql`SELECT COALESCE(l.precio_centavos, ${PRECIO}) AS precio, p.nombre AS producto,
                v.talle, v.color, p.unidad, v.activo AND p.activo AS activo
         FROM variantes v JOIN productos p ON p.id = v.producto_id
         LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = ${listaId}

@@ -12,6 +12,7 @@ import { etiquetaVariante, unidadDe } from '#shared/productos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, type Sql, sql } from '../../../db/sql.ts';
+import { CODIGO, PRECIO } from '../../catalogo/variantes.ts';
 import { diasDeVisita, SALDO } from '../../clientes/ficha.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
@@ -176,7 +177,7 @@ interface FilaArticulo {
 async function articulosDe(db: Base, listas: readonly number[]): Promise<ArticuloDeCatalogo[]> {
   // Of a variant `v` and its product `p`.
   const precios = sql`
-    COALESCE(v.precio_centavos, p.precio_centavos) AS precio,
+    ${PRECIO} AS precio,
     (SELECT json_group_object(CAST(lista_id AS TEXT), precio_centavos) FROM precios
      WHERE producto_id = p.id AND +lista_id IN ${conjunto(listas)}) AS deListas`;
   const pedido = comprometido(db);
@@ -193,7 +194,7 @@ async function articulosDe(db: Base, listas: readonly number[]): Promise<Articul
     filas<FilaArticulo>(
       db,
       sql`SELECT v.id, p.nombre AS producto, v.talle, v.color, k.nombre AS categoria, p.unidad, ${precios},
-                 (SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1 ORDER BY id LIMIT 1) AS codigo,
+                 ${CODIGO} AS codigo,
                  IIF(p.controla_stock, v.stock, NULL) AS stock
           FROM json_each(${JSON.stringify(tanda)}) buscada JOIN variantes v ON v.id = buscada.value
           JOIN productos p ON p.id = v.producto_id LEFT JOIN categorias k ON k.id = p.categoria_id

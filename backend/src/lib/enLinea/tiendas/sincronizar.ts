@@ -1,8 +1,10 @@
 /** Keeps the stock and the price of every linked listing as the shop has them. */
+
 import { texto } from '#shared/formato.ts';
 import { type ConfigTiendas, precioEnTienda, stockEnTienda, type Tienda } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { PRECIO } from '../../catalogo/variantes.ts';
 import { comprometido } from '../../distribucion/pedidos/comprometido.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
 import { type Campos, campos } from '../../nucleo/entrada.ts';
@@ -156,7 +158,7 @@ export function calcular(
   };
   const articulos = filas<Articulo>(
     db,
-    sql`SELECT v.id, COALESCE(v.precio_centavos, p.precio_centavos) AS precio,
+    sql`SELECT v.id, ${PRECIO} AS precio,
                v.activo AND p.activo AS aLaVenta, p.tienda_online AS marcado,
                p.pack_variante_id IS NOT NULL OR (p.controla_stock AND NOT p.es_kit) AS tieneStock,
                COALESCE(p.pack_variante_id, v.id) AS baseId,

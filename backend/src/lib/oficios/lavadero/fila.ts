@@ -9,6 +9,7 @@ import {
 } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, filas, lista, type Sql, sql } from '../../../db/sql.ts';
+import { PRECIO } from '../../catalogo/variantes.ts';
 import { leerAjuste } from '../../nucleo/ajustes.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { type PreciosTamano, preciosPorTamano } from '../estetica.ts';
@@ -92,7 +93,7 @@ export function serviciosLavadero(db: Base): ServicioLavadero[] {
   const servicios = filas<Omit<ServicioLavadero, 'preciosTamano'>>(
     db,
     sql`SELECT p.id AS productoId, v.id AS varianteId, p.nombre, c.nombre AS categoria,
-               COALESCE(v.precio_centavos, p.precio_centavos) AS precioCentavos, COALESCE(u.veces, 0) AS veces
+               ${PRECIO} AS precioCentavos, COALESCE(u.veces, 0) AS veces
         FROM productos p
         JOIN variantes v ON v.id = (SELECT MIN(id) FROM variantes WHERE producto_id = p.id AND activo = 1)
         LEFT JOIN categorias c ON c.id = p.categoria_id

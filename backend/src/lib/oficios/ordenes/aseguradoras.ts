@@ -1,5 +1,6 @@
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, alfabetico, filas, sql, transaccion } from '../../../db/sql.ts';
+import { SALDO } from '../../clientes/ficha.ts';
 import { guardarCliente } from '../../clientes/guardar.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 
@@ -13,9 +14,7 @@ export interface Aseguradora {
 export function listarAseguradoras(db: Base): Aseguradora[] {
   return filas(
     db,
-    sql`SELECT c.id, c.nombre,
-               (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
-                WHERE cliente_id = c.id AND activo = 1) AS saldoCentavos
+    sql`SELECT c.id, c.nombre, ${SALDO} AS saldoCentavos
         FROM clientes c WHERE c.aseguradora = 1 AND c.activo = 1 ORDER BY ${alfabetico(sql`c.nombre`)}`,
   );
 }

@@ -3,6 +3,7 @@ import { GRATIS, sinFinal } from '#shared/vehiculos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, filas, sql } from '../../../db/sql.ts';
+import { PRECIO } from '../../catalogo/variantes.ts';
 import { mismoTexto } from '../comparar.ts';
 import { precioDeHoy } from '../estetica.ts';
 import { obtenerVehiculo, type Vehiculo } from '../vehiculos.ts';
@@ -45,7 +46,7 @@ function loDelModelo(db: Base, { marca, modelo }: Vehiculo): UltimaVez {
   const usados = filas<Articulo & { vigente: 0 | 1 }>(
     db,
     sql`SELECT 'articulo' AS tipo, v.id AS varianteId, p.id AS productoId, p.nombre AS descripcion, p.unidad, u.cantidad,
-               COALESCE(v.precio_centavos, p.precio_centavos) AS precioCentavos, v.activo AND p.activo AS vigente
+               ${PRECIO} AS precioCentavos, v.activo AND p.activo AS vigente
         FROM (SELECT i.variante_id, COUNT(DISTINCT o.id) AS veces, MAX(i.cantidad) AS cantidad
               FROM vehiculos m CROSS JOIN ordenes_trabajo o ON o.vehiculo_id = m.id
               CROSS JOIN orden_items i ON i.orden_id = o.id

@@ -11,7 +11,7 @@ import { armarHoja, type Columna, pesosXlsx } from '../../archivos/planilla/inde
 import { entre, sumarGrupos } from '../../ventas/sumas.ts';
 import { mayores, SIN_CATEGORIA } from '../desglose.ts';
 import type { PeriodoMes } from '../periodo.ts';
-import { enPesos, hojaConTotal, importe, type Renglon, type Seccion } from './hojas.ts';
+import { hojaConTotal, importe, type Renglon, type Seccion, sumaXlsx } from './hojas.ts';
 
 /** What was bought and spent, and what went into or out of the till by hand. */
 
@@ -49,12 +49,12 @@ export function compras(db: Base, mes: PeriodoMes): Seccion {
   return {
     resumen: [
       ['COMPRAS'],
-      ['Compras del mes', enPesos(todas, (c) => c.total)],
+      ['Compras del mes', sumaXlsx(todas, (c) => c.total)],
       [
         'IVA de las compras (facturas A)',
-        enPesos(conIva, ({ factura: f }) => f.iva21Centavos + f.iva105Centavos),
+        sumaXlsx(conIva, ({ factura: f }) => f.iva21Centavos + f.iva105Centavos),
       ],
-      ['Percepciones e impuestos en compras', enPesos(conIva, (c) => c.factura.otrosCentavos)],
+      ['Percepciones e impuestos en compras', sumaXlsx(conIva, (c) => c.factura.otrosCentavos)],
       ['Compras sin datos de factura', String(todas.filter((c) => !c.factura.tipo).length)],
     ],
     hojas: [
@@ -136,7 +136,7 @@ export function gastosDelNegocio(db: Base, { primero, ultimo }: PeriodoMes): Sec
       ...mayores(categorias, (c) => c.centavos).map((c): Renglon => [c.categoria, pesosXlsx(c.centavos)]),
       [
         'Gastos del negocio en total (los pagados en efectivo también están en "Gastos de la caja")',
-        enPesos(gastos, (g) => g.centavos),
+        sumaXlsx(gastos, (g) => g.centavos),
       ],
     ],
     hojas: [
@@ -181,7 +181,8 @@ export function movimientosDeCaja(db: Base, mes: PeriodoMes): Seccion {
         FROM caja_movimientos m LEFT JOIN usuarios u ON u.id = m.usuario_id
         WHERE m.activo = 1 AND ${entre(sql`m.fecha`, mes)} ORDER BY m.fecha, m.id`,
   );
-  const suma = (tipo: string) => enPesos(movimientos, (m) => (m.tipo === tipo && m.enPesos ? m.centavos : 0));
+  const suma = (tipo: string) =>
+    sumaXlsx(movimientos, (m) => (m.tipo === tipo && m.enPesos ? m.centavos : 0));
   const moneda: Columna<Movimiento> = ['Moneda', 'texto', 10, (m) => (m.enPesos ? 'Pesos' : 'Dólares')];
   return {
     resumen: [

@@ -10,7 +10,7 @@ export interface Seccion {
 /** A number is money, in pesos: a count goes as text. A heading has no value. */
 export type Renglon = readonly [concepto: string, valor?: string | number | null | undefined];
 
-export const enPesos = <T>(registros: readonly T[], centavos: (registro: T) => number) =>
+export const sumaXlsx = <T>(registros: readonly T[], centavos: (registro: T) => number) =>
   pesosXlsx(sumarPor(registros, centavos));
 
 /** An amount, in centavos. The month's is their sum, unless it is given. */

@@ -9,7 +9,7 @@ import { FACTURA_VIGENTE } from '../../arca/tabla.ts';
 import { pesosXlsx } from '../../archivos/planilla/index.ts';
 import { contadas, entre, IMPORTE, porTramos, sumarPorTramos, totalesVendidos } from '../../ventas/sumas.ts';
 import type { PeriodoMes } from '../periodo.ts';
-import { enPesos, hojaConTotal, importe, type Renglon, type Seccion, siEstaVacia } from './hojas.ts';
+import { hojaConTotal, importe, type Renglon, type Seccion, siEstaVacia, sumaXlsx } from './hojas.ts';
 
 /** What was sold, invoiced and collected. */
 
@@ -34,8 +34,8 @@ export async function ventas(db: Base, mes: PeriodoMes, sinFactura: boolean): Pr
       ['VENTAS'],
       ['Cantidad de ventas', String(vendido.ventas)],
       ['Vendido en total', pesosXlsx(vendido.totalCentavos)],
-      ['Facturado (facturas menos notas de crédito)', enPesos(facturado, (f) => f.total)],
-      ['IVA de las ventas', enPesos(facturado, (f) => f.iva)],
+      ['Facturado (facturas menos notas de crédito)', sumaXlsx(facturado, (f) => f.total)],
+      ['IVA de las ventas', sumaXlsx(facturado, (f) => f.iva)],
       ...aparte.resumen,
     ],
     hojas: [
