@@ -230,13 +230,18 @@ export function ingresarLote(
   entra: number,
   causa: Omit<Causa, 'referencia'>,
 ): number {
-  const { id } = ejecutar(
+  const id = anotarLote(db, varianteId, vencimiento, entra);
+  moverStock(db, varianteId, entra, { ...causa, referencia: `lote:${id}` });
+  return id;
+}
+
+/** For whoever moves its stock under another cause. */
+export function anotarLote(db: Base, varianteId: number, vencimiento: string, entra: number): number {
+  return ejecutar(
     db,
     sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado)
         VALUES (${varianteId}, ${vencimiento}, ${entra}, ${new Date().toISOString()})`,
-  );
-  moverStock(db, varianteId, entra, { ...causa, referencia: `lote:${id}` });
-  return id;
+  ).id;
 }
 
 export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId }, quien) => {

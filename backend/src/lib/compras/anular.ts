@@ -1,10 +1,10 @@
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, sql, transaccionGrande } from '../../db/sql.ts';
+import { devolverALaCaja } from '../caja/salidas.ts';
 import { devolverPrecios } from '../catalogo/productos/precios.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { devolverALaCaja } from './caja.ts';
 import {
   type CambioDeCompra,
   leerRenglones,

@@ -11,10 +11,10 @@ import {
   sql,
   transaccion,
 } from '../../db/sql.ts';
+import { devolverALaCaja, salidaDeCaja } from '../caja/salidas.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, centavosDe, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { devolverALaCaja, salidaDeCaja } from './caja.ts';
 import { importe } from './entrada.ts';
 import { type Proveedor, proveedorActivo } from './proveedores.ts';
 

@@ -3,7 +3,7 @@ import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql } from '../../db/sql.ts';
 import { actualizarCostoKits } from '../catalogo/productos/kit.ts';
 import { leerPrecios, type Precios } from '../catalogo/productos/precios.ts';
-import { controlarStockMaximo, moverStock } from '../catalogo/stock.ts';
+import { anotarLote, controlarStockMaximo, moverStock } from '../catalogo/stock.ts';
 import { type Salida, salidasDeStock } from '../ventas/salidas.ts';
 import type { RenglonValido } from './renglones.ts';
 
@@ -36,11 +36,7 @@ export function ingresarRenglon(db: Base, renglon: RenglonValido, por: PorLaComp
   const suelto = vencimiento && entra && articuloSuelto(db, renglon);
   if (!suelto) return null;
   ejecutar(db, sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${suelto.productoId}`);
-  return ejecutar(
-    db,
-    sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado)
-        VALUES (${entra.varianteId}, ${vencimiento}, ${entra.cantidad}, ${new Date().toISOString()})`,
-  ).id;
+  return anotarLote(db, entra.varianteId, vencimiento, entra.cantidad);
 }
 
 /** Takes out what the ledger says that the purchase put in: its packs and kits may hold something else by now. */

@@ -11,7 +11,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, dato, fila, insertar, sql, transaccion } from '../../db/sql.ts';
 import { movimientoCaja } from '../caja/caja.ts';
-import { devolverALaCaja } from '../compras/caja.ts';
+import { devolverALaCaja } from '../caja/salidas.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';

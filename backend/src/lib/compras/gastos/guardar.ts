@@ -3,6 +3,14 @@ import { dentroDe, esDia, formatearDinero, LOCALE, texto } from '#shared/formato
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
+import {
+  apagarSalida,
+  cambiarSalida,
+  LARGO_MOTIVO,
+  leerSalida,
+  type SalidaDeCaja,
+  salidaDeCaja,
+} from '../../caja/salidas.ts';
 import { adaptadorTabla, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
@@ -14,7 +22,6 @@ import {
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { apagarSalida, LARGO_MOTIVO, leerSalida, type SalidaDeCaja, salidaDeCaja } from '../caja.ts';
 import { cuitOpcional } from '../entrada.ts';
 import { type Gasto, obtenerGasto } from './lista.ts';
 
@@ -189,11 +196,7 @@ function seguirAlGasto(db: Base, salida: SalidaDeCaja, anterior: Gasto, gasto: D
     apagarSalida(db, salida.id);
     return;
   }
-  ejecutar(
-    db,
-    sql`UPDATE caja_movimientos SET importe_centavos = ${gasto.importeCentavos}, motivo = ${motivoDe(gasto)}
-        WHERE id = ${salida.id}`,
-  );
+  cambiarSalida(db, salida.id, { importe_centavos: gasto.importeCentavos, motivo: motivoDe(gasto) });
 }
 
 // --- The row -------------------------------------------------------------------------------------
@@ -263,10 +266,9 @@ function restaurar(
   if (deAhora?.activo) apagarSalida(db, deAhora.id);
   const deEntonces = leerSalida(db, idDe(copia.id));
   if (!deEntonces || deEntonces.cerrada) return deEntonces !== undefined;
-  ejecutar(
-    db,
-    sql`UPDATE caja_movimientos SET activo = ${numeroDe(copia.activo)}, importe_centavos = ${numeroDe(copia.importeCentavos)}
-        WHERE id = ${deEntonces.id}`,
-  );
+  cambiarSalida(db, deEntonces.id, {
+    activo: numeroDe(copia.activo),
+    importe_centavos: numeroDe(copia.importeCentavos),
+  });
   return false;
 }

@@ -1,7 +1,7 @@
 import type { Base } from '../../db/conexion.ts';
-import { ejecutar, fila, sql } from '../../db/sql.ts';
-import { cajaParaVender, quitarMovimiento } from '../caja/caja.ts';
+import { actualizar, type Columnas, ejecutar, fila, sql } from '../../db/sql.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
+import { cajaParaVender, quitarMovimiento } from './caja.ts';
 
 /** Cash that leaves the drawer for a supplier or an expense. It has no line of its own in the activity. */
 
@@ -33,8 +33,13 @@ export function leerSalida(db: Base, id: number | null): SalidaDeCaja | undefine
   );
 }
 
+/** Whoever changes it has seen that its shift is open. */
+export function cambiarSalida(db: Base, id: number, columnas: Columnas): void {
+  actualizar(db, 'caja_movimientos', id, columnas);
+}
+
 export function apagarSalida(db: Base, id: number): void {
-  ejecutar(db, sql`UPDATE caja_movimientos SET activo = 0 WHERE id = ${id}`);
+  cambiarSalida(db, id, { activo: 0 });
 }
 
 /** For an undo: the cash of a payment, if it took any, counts in the till again. */
