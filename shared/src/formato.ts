@@ -232,6 +232,16 @@ export function leerCifra(escrito: string, decimales: number): number | null {
   return partes && (partes[1] ?? partes[2] ?? '').length <= decimales ? leerNumero(cifra) : null;
 }
 
+/** Nobody weighs thousands of kilos at a counter: in a measure or a rate, a lone point is the comma. */
+export function conComaDecimal(escrito: string): string {
+  return escrito.replace(/^([^.,]*)\.([^.,]*)$/, '$1,$2');
+}
+
+/** A number in which 0.500 is a half, and not five hundred. */
+export function leerMedida(valor: unknown): number {
+  return leerNumero(typeof valor === 'string' ? conComaDecimal(valor) : valor);
+}
+
 const PESOS_CUIT = [5, 4, 3, 2, 7, 6, 5, 4, 3, 2];
 
 export function cuitValido(cuit: string): boolean {

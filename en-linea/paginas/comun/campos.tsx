@@ -2,6 +2,7 @@ import { type InputHTMLAttributes, type ReactNode, useState } from 'react';
 import {
   aCentavos,
   aPesos,
+  conComaDecimal,
   escribirNumero,
   leerCifra,
   normalizarBusqueda,
@@ -99,8 +100,7 @@ function Cifra({
   esPlata = false,
 }: CifraProps & { esPlata?: boolean }) {
   const [escrito, setEscrito] = useState<string>();
-  // As at the till: in a measure the number pad's point is the comma, or 0.500 kilos would be five hundred.
-  const conComa = (texto: string) => (decimales > 0 && !esPlata ? texto.replace('.', ',') : texto);
+  const esMedida = decimales > 0 && !esPlata;
   const leer = (texto: string) => {
     const cifra = leerCifra(texto.trim(), decimales);
     return cifra !== null && cifra >= 0 && cifra <= maximo ? cifra : null;
@@ -117,7 +117,7 @@ function Cifra({
       onFocus={({ target }) => target.select()}
       onBlur={() => setEscrito(undefined)}
       onChange={({ target }) => {
-        const texto = conComa(target.value);
+        const texto = esMedida ? conComaDecimal(target.value) : target.value;
         setEscrito(texto);
         cambiar(leer(texto) ?? 0);
       }}

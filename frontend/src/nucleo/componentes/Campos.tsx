@@ -1,7 +1,7 @@
 import { TextInput, type TextInputProps } from '@mantine/core';
 import { IconCalendar } from '@tabler/icons-react';
 import { type Ref, useRef, useState } from 'react';
-import { aCentavos, aPesos, formatearDia, type Moneda } from '#shared/formato.ts';
+import { aCentavos, aPesos, conComaDecimal, formatearDia, type Moneda } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import { BotonIcono } from './Boton.tsx';
 import clases from './Campos.module.css';
@@ -49,8 +49,7 @@ interface PropsNumero extends PropsCampo<number> {
 export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, ...resto }: PropsNumero) {
   // A slip stays in the field, to be shown: dropping its key would turn 1,5 pieces into 15.
   const admitido = negativos ? /^-?[\d.,]*$/ : /^[\d.,]*$/;
-  // Nobody weighs thousands of kilos at a counter: in a measure, the number pad's point is the comma.
-  const conPunto = (escrito: string) => (decimales > 0 && !fijos ? escrito.replace('.', ',') : escrito);
+  const esMedida = decimales > 0 && !fijos;
   return (
     <CampoEscrito
       inputMode="decimal"
@@ -60,8 +59,9 @@ export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, .
       rightSectionPointerEvents="none"
       escribir={(numero) => escribirNumero(numero, decimales, fijos)}
       admitir={(escrito) => {
-        const limpio = conPunto(escrito.replace(/[$\s]/g, ''));
-        return admitido.test(limpio) ? limpio : undefined;
+        const limpio = escrito.replace(/[$\s]/g, '');
+        if (!admitido.test(limpio)) return undefined;
+        return esMedida ? conComaDecimal(limpio) : limpio;
       }}
       leer={(escrito) => leerCifra(escrito, decimales)}
       queEs={decimales ? 'Revisá el número.' : 'Escribí un número entero.'}

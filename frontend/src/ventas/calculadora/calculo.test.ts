@@ -52,11 +52,13 @@ test.each<[keyof typeof TRABAJOS, Partial<Planteo>, Record<string, number>]>([
 test.each([
   [4.4, 'l', 'Látex interior Matizal 4 L', 'u', 2],
   [8, 'l', 'Látex lavable x4lts', 'u', 2],
+  [1.8, 'l', 'Barniz 0.900 L', 'u', 2],
   [110, 'kg', 'Adhesivo impermeable 30kg', 'u', 4],
   [3.8, 'kg', 'Pastina suelta', 'kg', 3.8],
   [22, 'm²', 'Cerámica 45 x 45, caja 2,03 m2', 'u', 11],
   [66, 'm', 'Montante 69 mm x 2,60 m', 'u', 26],
   [660, 'u', 'Tornillo T2 caja x 500', 'u', 2],
+  [1660, 'u', 'Tornillo T2 caja x 1.000', 'u', 2],
   [319, 'u', 'Ladrillo hueco 12 x 18 x 33', 'u', 319],
   [1.37, 'm³', 'Arena, bolsa de 25 kg', 'u', null],
   [4.4, 'l', 'Látex por kilo', 'kg', null],

@@ -1,4 +1,4 @@
-import { leerNumero, redondear } from '#shared/formato.ts';
+import { leerMedida, leerNumero, redondear } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Material, Trabajo } from './trabajos.ts';
@@ -84,5 +84,5 @@ export function contenidoDe(
 ): number | null {
   if (unidad !== 'u') return unidad === material.unidad ? 1 : null;
   const escrito = CONTENIDOS[material.unidad].exec(nombre)?.slice(1).find(Boolean);
-  return leerNumero(escrito) || (material.unidad === 'u' ? 1 : null);
+  return material.unidad === 'u' ? leerNumero(escrito) || 1 : leerMedida(escrito) || null;
 }

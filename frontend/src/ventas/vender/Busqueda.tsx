@@ -3,7 +3,7 @@ import { useDebouncedValue, useWindowEvent } from '@mantine/hooks';
 import { IconBarcode } from '@tabler/icons-react';
 import { type KeyboardEvent, memo, useRef, useState } from 'react';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import { formatearNumero, leerNumero } from '#shared/formato.ts';
+import { formatearNumero, leerMedida } from '#shared/formato.ts';
 import { opcionesDeProductos } from '@/catalogo/ElegirProducto.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
@@ -47,8 +47,7 @@ export const Busqueda = memo(() => {
   const tomarSinMirar = () => tomar({ buscar: puede('productos') && !/^\d+$/.test(codigo) });
 
   function alEscribir(texto: string): void {
-    const cuantos =
-      /^[\d.,]+\*$/.test(texto) && leerNumero(texto.slice(0, -1).replace('.', ',').replace(/^,/, '0,'));
+    const cuantos = /^[\d.,]+\*$/.test(texto) && leerMedida(texto.slice(0, -1).replace(/^[.,]/, '0,'));
     if (cuantos) multiplo.poner(cuantos);
     setEscrito(cuantos ? '' : texto.trimStart());
   }

@@ -1,4 +1,4 @@
-import { formatearNumero, leerNumero } from '#shared/formato.ts';
+import { formatearNumero, leerMedida } from '#shared/formato.ts';
 
 const MM_POR_PULGADA = 25.4;
 /** A measure in millimetres is asked for by its nearest fraction of an inch only if it is this close. */
@@ -8,7 +8,7 @@ const TOLERANCIA_MM = 0.45;
 export function equivalencia(medida: string): string | undefined {
   const [, numero = '', unidad = ''] =
     /^([\d\s/.,-]+?)\s*(mm|"|''|”|pulg\w*\.?)?$/i.exec(medida.trim()) ?? [];
-  if (unidad.toLowerCase() === 'mm') return enPulgadas(leerNumero(numero));
+  if (unidad.toLowerCase() === 'mm') return enPulgadas(leerMedida(numero));
   // A fraction is of an inch, whether it says so or not.
   const pulgadas = unidad || numero.includes('/') ? leerPulgadas(numero) : Number.NaN;
   return pulgadas > 0 ? `${formatearNumero(pulgadas * MM_POR_PULGADA, 1)} mm` : undefined;
@@ -16,7 +16,7 @@ export function equivalencia(medida: string): string | undefined {
 
 function leerPulgadas(escrito: string): number {
   const [fraccion, enteras = 0, partes, de] = /^(?:(\d+)[\s.-])?(\d+)\/([1-9]\d*)$/.exec(escrito) ?? [];
-  return fraccion ? Number(enteras) + Number(partes) / Number(de) : leerNumero(escrito);
+  return fraccion ? Number(enteras) + Number(partes) / Number(de) : leerMedida(escrito);
 }
 
 function enPulgadas(mm: number): string | undefined {
