@@ -1,8 +1,8 @@
 import { dato, sql } from '#servidor/db/sql.ts';
-import { MAXIMO_CENTAVOS } from '#servidor/lib/nucleo/entrada.ts';
 import { guardarMeta } from '#servidor/lib/reportes/vendedores.ts';
 import { QUIEN_VENDIO } from '#servidor/lib/ventas/sumas.ts';
 import { haceDias } from '#shared/formato.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import type { Ala } from '../ala.ts';
 import type { Tienda } from '../tienda.ts';
 
@@ -23,7 +23,7 @@ function ponerMetas({ db, empleados }: Tienda): void {
   for (const [i, { comisionPorcentaje, exigencia }] of METAS.entries()) {
     const quien = queVenden[i];
     if (!quien) return;
-    const objetivoCentavos = Math.min(Number((quien.vendido * exigencia).toPrecision(2)), MAXIMO_CENTAVOS);
+    const objetivoCentavos = Math.min(Number((quien.vendido * exigencia).toPrecision(2)), IMPORTE_MAXIMO);
     guardarMeta(db, quien.id, { comisionPorcentaje, objetivoCentavos });
   }
 }

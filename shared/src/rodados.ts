@@ -26,9 +26,6 @@ export function convertirSiSePuede(
   return Math.round(de === 'USD' ? centavos * cotizacion : centavos / cotizacion);
 }
 
-/** A hundred times the till's: in pesos, a truck costs more than any other shop sells in a year. */
-export const IMPORTE_MAXIMO = 10_000_000_000_000;
-
 /** The most rows that each list gives. */
 export const LIMITE = {
   unidades: 1000,

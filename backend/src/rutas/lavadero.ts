@@ -1,5 +1,5 @@
 import type { Base } from '../db/conexion.ts';
-import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { campos, diasPedidos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { guardarConfigLavadero, leerConfigLavadero } from '../lib/oficios/lavadero/config.ts';
 import { entradaLavado } from '../lib/oficios/lavadero/entrada.ts';
@@ -12,7 +12,6 @@ import {
   serviciosLavadero,
 } from '../lib/oficios/lavadero/fila.ts';
 import { datosPatente } from '../lib/oficios/lavadero/patente.ts';
-import { diasPedidos } from '../lib/oficios/lectores.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { creado, etapa, hecho, type Peticion, Router } from './router.ts';
 

@@ -64,7 +64,7 @@ test('a list remembers the one before, and what was tied or separated by hand', 
     'buscar=%25',
     'buscar=_',
     'buscar=a+a+a+a+a+t8+zz',
-    'pagina=1e99',
+    'pagina=99999999999',
   ];
   const filas = await Promise.all(consultas.map(async (c) => (await renglones(c)).map((r) => r.fila)));
   expect(filas).toEqual([[2], [3, 4], [3], [], [2], []]);

@@ -116,7 +116,7 @@ test('the doses to come look a week ahead, two months at most, and leave a remov
   for (const consulta of ['', '?dias=0', '?dias=x', '?dias=9&dias=9'])
     expect(await pendientes(consulta)).toEqual([4]);
   expect(await pendientes('?dias=90')).toEqual([4, 3, 2]);
-  expect(await pendientes('?dias=-1e12')).toEqual([]);
+  expect(await pendientes('?dias=-999999999999')).toEqual([]);
 
   const beto = await empleado({ clientes: 'ver' });
   expect((await beto.post('/mascotas/recordatorios/4/avisado')).estado).toBe(200);

@@ -1,7 +1,6 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
-import { campos, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
-import { diasPedidos } from '../lib/oficios/lectores.ts';
+import { campos, diasPedidos, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { bajaMascota, guardarMascota, listarMascotas, mascotasDe } from '../lib/oficios/mascotas/mascotas.ts';
 import { avisoRecompra, recompras } from '../lib/oficios/mascotas/recompra.ts';
 import {

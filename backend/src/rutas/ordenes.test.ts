@@ -315,7 +315,7 @@ test('orders are listed by state and by what is typed, the closed ones for some 
     '': [78],
     'estado=cancelada': [77],
     'estado=cancelada&dias=7': [],
-    'estado=cancelada&dias=9e15': [77],
+    'estado=cancelada&dias=99999999999': [77],
     'estado=todas&q=77': [77],
     'estado=todas&q=7': [],
     'estado=a&estado=b&q=cronos': [78, 77],

@@ -1,8 +1,7 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
-import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { campos, diasPedidos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
-import { diasPedidos } from '../lib/oficios/lectores.ts';
 import {
   guardarComisionPersona,
   guardarValorHora,

@@ -21,7 +21,7 @@ import {
   prepararPedidos,
 } from '../lib/distribucion/pedidos/preparar.ts';
 import { quienesAutorizan } from '../lib/nucleo/autorizacion.ts';
-import { campos, idDe, idDelCamino, idsDe } from '../lib/nucleo/entrada.ts';
+import { campos, idDe, idDelCamino, idsEscritos } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
@@ -74,7 +74,4 @@ function filtroPedidos({ query }: Peticion): FiltroPedidos {
   };
 }
 
-/** "4,7,12" */
-function ids(valor: unknown): number[] {
-  return idsDe(texto(valor).split(',')).slice(0, PEDIDOS_POR_TANDA);
-}
+const ids = (valor: unknown) => idsEscritos(valor).slice(0, PEDIDOS_POR_TANDA);

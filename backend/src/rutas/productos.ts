@@ -31,7 +31,7 @@ import { listarMovimientos } from '../lib/catalogo/productos/movimientos.ts';
 import { pasarARetazo } from '../lib/catalogo/productos/retazos.ts';
 import { agregarLote, ajustarStock } from '../lib/catalogo/stock.ts';
 import { libroValuacion, valuacionDelComercio } from '../lib/catalogo/valuacion.ts';
-import { campos, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { campos, diasPedidos, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas, leerRubro } from '../lib/nucleo/funciones.ts';
 import { requiere, requiereDueno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
@@ -68,14 +68,14 @@ export function rutasProductos(db: Base): Router {
     }),
   );
   r.get('/curva-talles', ver, funcion('curva_talles'), (p) =>
-    curvaTalles(db, idOpcional(p.query.categoriaId)),
+    curvaTalles(db, idDe(p.query.categoriaId) || undefined),
   );
   r.get('/catalogo', catalogo, (p) =>
     datosCatalogo(
       db,
       {
         ids: leerIds(p.query.ids),
-        categoriaId: idOpcional(p.query.categoriaId),
+        categoriaId: idDe(p.query.categoriaId) || undefined,
         soloConStock: p.query.soloConStock === '1',
       },
       (foto) => urlAdjunto(foto, true),
@@ -140,19 +140,16 @@ export function rutasProductos(db: Base): Router {
 const idProducto = (valor: unknown) => idDelCamino(valor, 'ese producto');
 const id = (p: Peticion) => idProducto(p.params.id);
 
-const idOpcional = (valor: unknown) => (valor ? idDe(valor) : undefined);
-
 function leerFiltro(query: Peticion['query']): FiltroProductos {
   const si = (clave: string) => query[clave] === '1';
-  const numero = (clave: string) => (query[clave] === undefined ? undefined : Number(query[clave]));
   return {
     q: texto(query.q),
-    categoriaId: idOpcional(query.categoriaId),
+    categoriaId: idDe(query.categoriaId) || undefined,
     pocoStock: si('pocoStock'),
     vencenPronto: si('vencenPronto'),
     etiquetasViejas: si('etiquetasViejas'),
     sinVentas: si('sinVentas'),
-    sinVentasDias: numero('sinVentasDias') || 30,
+    sinVentasDias: diasPedidos(query.sinVentasDias, 30),
     margenBajo: si('margenBajo'),
     sinPrecio: si('sinPrecio'),
     paraCompletar: si('paraCompletar'),
@@ -160,7 +157,7 @@ function leerFiltro(query: Peticion['query']): FiltroProductos {
     retazos: si('retazos'),
     orden: texto(query.orden) || undefined,
     dir: texto(query.dir),
-    limite: numero('limite'),
-    desde: numero('desde'),
+    limite: query.limite,
+    desde: query.desde,
   };
 }

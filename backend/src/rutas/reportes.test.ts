@@ -86,7 +86,7 @@ test('a commission and a goal are numbers within their limits, or nothing change
   });
 
   const antes = foto(db);
-  for (const malo of [-1, '2,5', true, [3], [], {}, 1e11 + 1]) {
+  for (const malo of [-1, 'dos', true, [3], [], {}, 1e11 + 1]) {
     expect([
       dice(await poner({ comisionPorcentaje: malo })),
       dice(await poner({ objetivoCentavos: malo })),

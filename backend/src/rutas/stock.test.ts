@@ -48,7 +48,7 @@ test.each<[string, string, Rubro, (n: unknown) => object]>([
 ])('%s answers more stock than a shop could have with "%s"', async (camino, frase, rubro, datos) => {
   const { db, dueno } = await comercio(rubro);
   const escribir = camino === '/productos/1' ? dueno.patch : dueno.post;
-  for (const numero of [MAXIMO + 1, -MAXIMO - 1, String(CODIGO_DE_BARRAS), 1e308, 'Infinity']) {
+  for (const numero of [MAXIMO + 1, -MAXIMO - 1, String(CODIGO_DE_BARRAS), 1e308, '9'.repeat(400)]) {
     const { estado, cuerpo } = await escribir(camino, { nombre: 'Pan', ...datos(numero) });
     expect([estado, cuerpo.error?.mensaje], String(numero)).toEqual([400, frase]);
   }

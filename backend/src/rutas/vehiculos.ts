@@ -1,13 +1,12 @@
 import type { Base } from '../db/conexion.ts';
 import { bajaCalco, crearCalco, estadoCalco } from '../lib/enLinea/calcos/calco.ts';
-import { campos, idDelCamino, idOpcional } from '../lib/nucleo/entrada.ts';
+import { campos, diasPedidos, idDelCamino, idOpcional } from '../lib/nucleo/entrada.ts';
 import { listarAbonos, marcarAvisoAbono } from '../lib/oficios/abonos.ts';
 import {
   guardarEsteticaProducto,
   leerEsteticaProducto,
   precioParaVehiculo,
 } from '../lib/oficios/estetica.ts';
-import { diasPedidos } from '../lib/oficios/lectores.ts';
 import { historialVehiculo } from '../lib/oficios/ordenes/ficha.ts';
 import { loDeLaUltimaVez } from '../lib/oficios/ordenes/ultimaVez.ts';
 import { avisosService, marcarAvisoService } from '../lib/oficios/service.ts';

@@ -223,7 +223,7 @@ test('what sold most, without what came back, was annulled or is gone', async ()
     ['Pan', 5],
     ['Hielo', 3.5],
   ]);
-  expect(await vendidos('-Infinity')).toEqual([]);
+  expect(await vendidos('-5')).toEqual([]);
 });
 
 test('a sale put aside is taken back once, by anybody', async () => {

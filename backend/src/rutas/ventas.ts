@@ -3,7 +3,7 @@ import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import { guardarMediosPago } from '../lib/caja/medios.ts';
 import { refrescarMpDeFondo } from '../lib/enLinea/mercadoPago/cuenta.ts';
 import { quienesAutorizan } from '../lib/nucleo/autorizacion.ts';
-import { campos, estaVacio, idDelCamino, numeroDe } from '../lib/nucleo/entrada.ts';
+import { campos, estaVacio, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
 import { configVentas, guardarFacturacion, quienesVendieron } from '../lib/ventas/configVentas.ts';
@@ -70,7 +70,7 @@ export function rutasVentas(db: Base): Router {
   );
 
   r.get('/', ver, ({ query: { cajaId, limite } }) =>
-    listarVentas(db, { cajaId: estaVacio(cajaId) ? undefined : numeroDe(cajaId), limite }),
+    listarVentas(db, { cajaId: estaVacio(cajaId) ? undefined : idDe(cajaId), limite }),
   );
   r.get('/vendedores', buscar, () => quienesVendieron(db));
   r.get('/buscar', buscar, (p) => buscarVentas(db, filtroDesdeQuery(p.query)));

@@ -11,6 +11,7 @@ import {
   campos,
   estaVacio,
   fechaOpcional,
+  idDe,
   mayusculasOpcional,
   numeroDe,
   textoOpcional,
@@ -173,8 +174,8 @@ export const sinAmbiente = () => new ErrorUsuario('Elegí si facturás de prueba
 
 function validarPuntoVenta(valor: unknown): number | null {
   if (estaVacio(valor)) return null;
-  const numero = numeroDe(valor);
-  if (Number.isInteger(numero) && numero >= 1 && numero <= 99_998) return numero;
+  const numero = idDe(valor);
+  if (numero <= 99_998) return numero;
   throw new ErrorUsuario(
     'El punto de venta es un número, por ejemplo 2.',
     'Es el que creaste en ARCA para "Factura electrónica - Web services".',

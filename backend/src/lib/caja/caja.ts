@@ -6,9 +6,10 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
-  centavosDe,
   estaVacio,
   idDe,
+  leerImporte,
+  loEscrito,
   notaOpcional,
   textoOpcional,
 } from '../nucleo/entrada.ts';
@@ -288,11 +289,10 @@ function describirCierre({ diferenciaCentavos, dolares }: ResumenCaja): string {
     : `${enPesos}; en dólares ${verbo(usd)} ${formatearMoneda(Math.abs(usd), 'USD')}`;
 }
 
-/** An amount that somebody typed; `que` completes "Revisá ". */
-function importe(valor: unknown, que: string, minimo = 0): number {
-  const centavos = estaVacio(valor) ? Number.NaN : centavosDe(valor);
-  if (centavos >= minimo) return centavos;
-  throw new ErrorUsuario(`Revisá ${que}.`, 'Escribí sólo números, por ejemplo 15.000.');
+/** An empty field is nobody's count, and least of all zero. `que` completes "Revisá ". */
+function importe(valor: unknown, que: string, minimo: 0 | 1 = 0): number {
+  const ejemplo = 'Escribí sólo números, por ejemplo 15.000.';
+  return leerImporte(loEscrito(valor), minimo, `Revisá ${que}.`, ejemplo);
 }
 
 function importeOpcional(valor: unknown, que: string): number | null {

@@ -1,11 +1,11 @@
-import { formatearImporte, normalizarEspacios, redondear } from '#shared/formato.ts';
+import { formatearImporte, normalizarEspacios } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { comisionDe, EMPRESAS_MAXIMO, type Medio, NOMBRE_COBRO, NOMBRE_MEDIO } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { type CambioDeshecho, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, idDe, leerImporte, leerPorcentaje, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { cajaParaVender } from './caja.ts';
 import { mediosPago } from './medios.ts';
@@ -28,10 +28,8 @@ export function validarCobro(
     : mediosPago(db, funciones).find((m) => m.id === medio && m.activo)?.id;
   if (!elegido)
     throw new ErrorUsuario('Elegí cómo te pagan.', 'Efectivo, débito, transferencia o el que uses.');
-  const centavos = centavosDe(importe);
-  if (!(centavos > 0))
-    throw new ErrorUsuario('Revisá el importe.', 'Escribí sólo números, por ejemplo 5.000.');
-  return { medio: elegido, importe: centavos };
+  const ejemplo = 'Escribí sólo números, por ejemplo 5.000.';
+  return { medio: elegido, importe: leerImporte(importe, 1, 'Revisá el importe.', ejemplo) };
 }
 
 export interface CobroNuevo {
@@ -190,8 +188,7 @@ export function leerRecargas(db: Base): Recargas {
 export function guardarRecargas(db: Base, datos: Campos): Recargas {
   const escritas = Array.isArray(datos.empresas) ? datos.empresas : [];
   const empresas = new Set(escritas.map((e) => textoOpcional(e, 40)).filter((e) => e !== null));
-  const comision = redondear(numeroDe(datos.comision ?? 0), 1);
-  if (!(comision >= 0 && comision <= 50)) throw new ErrorUsuario('Revisá la comisión.', 'Entre 0 % y 50 %.');
+  const comision = leerPorcentaje(datos.comision ?? 0, [0, 50], 'Revisá la comisión.', 'Entre 0 % y 50 %.');
   const recargas = { empresas: [...empresas].slice(0, EMPRESAS_MAXIMO), comision };
   guardarAjuste(db, 'recargas', recargas);
   return recargas;

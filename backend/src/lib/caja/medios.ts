@@ -1,10 +1,8 @@
-import { redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { MEDIOS_POR_DEFECTO, type MedioPago } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { listaDe, numeroDe } from '../nucleo/entrada.ts';
-import { ErrorUsuario } from '../nucleo/errores.ts';
+import { leerPorcentaje, listaDe } from '../nucleo/entrada.ts';
 
 /** The ways to pay that the shop takes, with what each one adds or takes off. */
 export function mediosPago(db: Base, funciones: ReadonlySet<Funcion>): MedioPago[] {
@@ -42,7 +40,6 @@ function leerMedios(lista: unknown, leerRecargo: (valor: unknown, medio: string)
 }
 
 function validarRecargo(valor: unknown, medio: string): number {
-  const recargo = redondear(numeroDe(valor), 1);
-  if (recargo >= -50 && recargo <= 100) return recargo;
-  throw new ErrorUsuario(`Revisá el porcentaje de ${medio}.`, 'Entre -50 % (descuento) y 100 % (recargo).');
+  const entre = 'Entre -50 % (descuento) y 100 % (recargo).';
+  return leerPorcentaje(valor, [-50, 100], `Revisá el porcentaje de ${medio}.`, entre);
 }

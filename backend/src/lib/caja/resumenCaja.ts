@@ -2,7 +2,7 @@ import { BILLETES, type Conteo } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, filasDeCada, type Sql, sql } from '../../db/sql.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
-import { type Campos, campos, redondeadoDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, enteroDe } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 
 /** A till shift added up from the money that landed in it. */
@@ -103,7 +103,7 @@ export function resumenesCaja(db: Base, cuales: Sql): ResumenCaja[] {
 
 /** A count as a request or the table gives it: whole notes, and only the kinds that there were. */
 export function conteoDe(billetes: Campos): Conteo {
-  const leer = (clave: string | number) => Math.max(0, redondeadoDe(billetes[clave] ?? 0));
+  const leer = (clave: string | number) => Math.max(0, enteroDe(billetes[clave] ?? 0));
   return Object.fromEntries(
     [...BILLETES, 'monedas'].flatMap((clave) => (leer(clave) === 0 ? [] : [[clave, leer(clave)]])),
   );

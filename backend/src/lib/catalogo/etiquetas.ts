@@ -1,10 +1,10 @@
-import { cuantos, texto } from '#shared/formato.ts';
+import { cuantos } from '#shared/formato.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, idDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, idsDe, idsEscritos } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { PRECIO } from './variantes.ts';
 
@@ -13,11 +13,7 @@ const MAXIMO = 2000;
 
 /** The ids of a request, in its order: a list, or a text with commas between them. */
 export function leerIds(valor: unknown): number[] {
-  const elementos: unknown[] = Array.isArray(valor) ? valor : texto(valor).split(',');
-  return elementos
-    .map(idDe)
-    .filter((id) => id > 0)
-    .slice(0, MAXIMO);
+  return (Array.isArray(valor) ? idsDe(valor) : idsEscritos(valor)).slice(0, MAXIMO);
 }
 
 export interface Etiqueta {

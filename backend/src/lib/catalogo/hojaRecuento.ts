@@ -3,7 +3,7 @@ import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { pedirLectura } from '../archivos/lectura.ts';
-import { type Campos, campos, idDe, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, decimalDe, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { crearRespiro, type Respiro } from '../nucleo/respiro.ts';
 import { PARECIDO_MINIMO, parecido, parecidoEntre, prepararTexto, type TextoPreparado } from './parecido.ts';
@@ -305,7 +305,7 @@ export function cargarLeido(db: Base, recuentoId: number, { renglones }: Campos)
     for (const renglon of Array.isArray(renglones) ? renglones.slice(0, MAXIMO_RENGLONES_CARGA) : []) {
       const { varianteId, cantidad, texto: escrito, recordar } = campos(renglon);
       const id = idDe(varianteId);
-      controlarStockMaximo(numeroDe(cantidad), REVISAR_CONTADO);
+      controlarStockMaximo(decimalDe(cantidad), REVISAR_CONTADO);
       const contado = leerContado(cantidad);
       if (!(id > 0) || Number.isNaN(contado)) continue;
       totales.set(id, redondear((totales.get(id) ?? 0) + contado));

@@ -1,9 +1,9 @@
-import { leerNumero, redondear } from '#shared/formato.ts';
+import { leerNumero } from '#shared/formato.ts';
 import { MARGEN_MINIMO_GENERAL, MARGEN_MINIMO_RUBRO } from '#shared/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
 import { transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { ErrorUsuario } from '../nucleo/errores.ts';
+import { leerPorcentaje, loEscrito } from '../nucleo/entrada.ts';
 import { leerRubro } from '../nucleo/funciones.ts';
 
 /** In percent of the price. A product that earns less counts as badly priced. */
@@ -17,10 +17,8 @@ export function margenMinimo(db: Base): number {
 }
 
 export function guardarMargenMinimo(db: Base, valor: unknown): number {
-  const porcentaje = redondear(leerNumero(valor), 1);
-  if (!(porcentaje >= 0 && porcentaje <= 95)) {
-    throw new ErrorUsuario('Revisá el porcentaje.', 'Entre 0 y 95 %.');
-  }
+  // A field left empty isn't a shop that wants to earn nothing.
+  const porcentaje = leerPorcentaje(loEscrito(valor), [0, 95], 'Revisá el porcentaje.', 'Entre 0 y 95 %.');
   transaccion(db, () => {
     guardarAjuste(db, 'margen_minimo', porcentaje);
     guardarAjuste(db, 'margen_minimo_elegido', true);

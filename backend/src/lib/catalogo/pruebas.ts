@@ -7,10 +7,11 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
+  decimalDe,
   estaVacio,
   idDe,
-  numeroDe,
-  redondeadoDe,
+  leerDecimal,
+  leerEntero,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -56,7 +57,7 @@ export function crearPrueba(db: Base, datos: Campos, autorId: number): Prueba {
   if (cliente.length < 3) {
     throw new ErrorUsuario('Escribí el nombre del cliente.', 'Nombre y apellido, así lo encontrás después.');
   }
-  const plazo = estaVacio(datos.horas) ? horasPorDefecto(db) : leerHoras(datos.horas);
+  const plazo = estaVacio(datos.horas) ? horasPorDefecto(db) : leerDecimal(datos.horas, ...PLAZO);
   const prendas = leerPrendas(db, datos.items);
   const sale = new Date();
 
@@ -126,7 +127,7 @@ export function resolverItem(db: Base, itemId: number, estado: unknown, autorId:
 }
 
 export function extenderPrueba(db: Base, id: number, horas: unknown, autorId: number): Prueba {
-  const plazo = leerHoras(horas);
+  const plazo = leerDecimal(horas, ...PLAZO);
   return transaccion(db, () => {
     const { cliente, vence, cerrada } = leerPrueba(db, id);
     if (cerrada !== null) throw new ErrorUsuario('Esa salida ya está cerrada.');
@@ -170,7 +171,7 @@ export function horasPorDefecto(db: Base): number {
 }
 
 export function guardarHoras(db: Base, valor: unknown): number {
-  const horas = leerHoras(redondeadoDe(valor));
+  const horas = leerEntero(valor, ...PLAZO);
   guardarAjuste(db, 'prueba_horas', horas);
   return horas;
 }
@@ -233,7 +234,7 @@ function leerPrendas(db: Base, items: unknown): PrendaIndicada[] {
   }
   return items.map(campos).map((item) => {
     const varianteId = idDe(item.varianteId);
-    const pedida = numeroDe(item.cantidad ?? 1);
+    const pedida = decimalDe(item.cantidad ?? 1);
     if (Number.isNaN(varianteId) || !(pedida > 0)) throw faltaCantidad();
     const { etiqueta, unidad } = nombreVariante(db, varianteId);
     const lleva = cantidad(pedida, unidad, 'la cantidad');
@@ -255,11 +256,8 @@ function verificarStock(db: Base, { varianteId, etiqueta, lleva }: PrendaIndicad
   );
 }
 
-function leerHoras(valor: unknown): number {
-  const horas = numeroDe(valor);
-  if (!(horas >= 1 && horas <= 720)) throw new ErrorUsuario('Revisá el plazo.', 'Entre 1 hora y 30 días.');
-  return horas;
-}
+/** In hours. */
+const PLAZO = [[1, 720], 'Revisá el plazo.', 'Entre 1 hora y 30 días.'] as const;
 
 function masHoras(desde: Date, horas: number): string {
   return new Date(desde.getTime() + horas * 3_600_000).toISOString();

@@ -17,10 +17,11 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
+  decimalDe,
   estaVacio,
   idDelCamino,
   listaDe,
-  numeroDe,
+  loEscrito,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -262,7 +263,7 @@ const MAXIMO_CONTADO = 1_000_000;
 
 /** A counted quantity; NaN when it is none. An empty field is nobody's count, and least of all zero. */
 export function leerContado(valor: unknown): number {
-  const contado = estaVacio(valor) ? Number.NaN : numeroDe(valor);
+  const contado = decimalDe(loEscrito(valor));
   return contado >= 0 && contado <= MAXIMO_CONTADO ? contado : Number.NaN;
 }
 

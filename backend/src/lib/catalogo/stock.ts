@@ -3,7 +3,7 @@ import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { campos, estaVacio, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { campos, decimalDe, estaVacio, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { nombreVariante } from './variantes.ts';
 
@@ -124,7 +124,7 @@ export function controlarStockMaximo(numero: number, frase: string): void {
 
 /** A quantity of stock as a request gives it. `que` names the field: "el stock mínimo". */
 export function cantidad(valor: unknown, unidad: Unidad, que: string, permitirNegativo = false): number {
-  const numero = numeroDe(valor);
+  const numero = decimalDe(valor);
   const revisar = `Revisá ${que}: tiene que ser un número${permitirNegativo ? '' : ' igual o mayor a cero'}.`;
   controlarStockMaximo(numero, revisar);
   if (Number.isNaN(numero) || (numero < 0 && !permitirNegativo)) throw new ErrorUsuario(revisar);

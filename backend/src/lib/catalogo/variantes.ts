@@ -1,7 +1,7 @@
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, fila, sql } from '../../db/sql.ts';
-import { CANTIDAD_MAXIMA, type Campos, cantidadDe, idDe } from '../nucleo/entrada.ts';
+import { CANTIDADES, type Campos, idDe, leerCantidad } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /** What a variant `v` of the product `p` is sold at: its own price, if it has one. */
@@ -58,14 +58,14 @@ export interface ArticuloIndicado {
 /** An article and how much of it, as a layaway or a quote lists them. */
 export function leerArticulo(db: Base, datos: Campos): ArticuloIndicado {
   const varianteId = idDe(datos.varianteId);
-  const cantidad = cantidadDe(datos.cantidad);
-  if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) throw revisarCantidades();
+  const cantidad = leerCantidad(datos.cantidad, CANTIDADES, REVISAR_CANTIDADES);
   const { etiqueta, unidad } = nombreVariante(db, varianteId);
   if (unidad === 'u' && !Number.isInteger(cantidad)) throw revisarCantidades();
   return { varianteId, nombre: etiqueta, cantidad };
 }
 
-export const revisarCantidades = () => new ErrorUsuario('Revisá las cantidades.');
+const REVISAR_CANTIDADES = 'Revisá las cantidades.';
+export const revisarCantidades = () => new ErrorUsuario(REVISAR_CANTIDADES);
 
 interface VarianteALaVenta {
   id: number;

@@ -1,11 +1,12 @@
 import { cualCheque } from '#shared/distribuidora.ts';
 import { formatearImporte } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, idDe, notaOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, idDe, leerDiferencia, notaOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { type Cliente, obtenerCliente } from './ficha.ts';
 import { vecinosDeCuenta } from './vecinos.ts';
@@ -108,13 +109,12 @@ export function registrarPagoCliente(
 
 /** Corrects what a customer owes. `datos` is {importeCentavos, detalle}; a positive amount is owed. */
 export function ajusteCliente(db: Base, id: number, datos: Campos, usuarioId: number): CambioDeCuenta {
-  const importe = centavosDe(datos.importeCentavos);
-  if (!importe) {
-    throw new ErrorUsuario(
-      'Revisá el importe.',
-      'Positivo si te debe más, negativo si le perdonás o tiene a favor.',
-    );
-  }
+  const importe = leerDiferencia(
+    datos.importeCentavos,
+    IMPORTE_MAXIMO,
+    'Revisá el importe.',
+    'Positivo si te debe más, negativo si le perdonás o tiene a favor.',
+  );
   const detalle = notaOpcional(datos.detalle, 120);
   if (!detalle) {
     throw new ErrorUsuario(

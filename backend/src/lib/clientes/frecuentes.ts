@@ -12,7 +12,16 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idDe, redondeadoDe, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  enteroDe,
+  estaVacio,
+  idDe,
+  leerDiferencia,
+  leerEntero,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /**
@@ -43,7 +52,7 @@ export function validarBeneficio(
   if (!clienteId) throw new ErrorUsuario('Para usar un beneficio, elegí el cliente.');
 
   const beneficios = beneficiosCliente(db, clienteId);
-  const cuantos = tipo === 'puntos' ? Math.max(1, redondeadoDe(canjes ?? 1)) : 0;
+  const cuantos = tipo === 'puntos' ? Math.max(1, enteroDe(canjes ?? 1)) : 0;
   verificarBeneficio(tipo, beneficios, cuantos);
   const centavos = importeBeneficio(tipo, beneficios, base, cuantos);
   // Nobody spends points, or the discount of the year, on a sale that has nothing to take off.
@@ -102,10 +111,12 @@ export function beneficiosCliente(db: Base, clienteId: number): Beneficios {
 
 /** Corrects a customer's points by hand: `datos` is {puntos, detalle}. Gives the id of the change. */
 export function ajustarPuntos(db: Base, clienteId: number, datos: Campos, usuarioId: number): number {
-  const puntos = redondeadoDe(datos.puntos);
-  if (puntos === 0 || !(Math.abs(puntos) <= 1_000_000)) {
-    throw new ErrorUsuario('Revisá los puntos.', 'Positivo para sumar, con un menos adelante para restar.');
-  }
+  const puntos = leerDiferencia(
+    datos.puntos,
+    1_000_000,
+    'Revisá los puntos.',
+    'Positivo para sumar, con un menos adelante para restar.',
+  );
   const detalle = textoOpcional(datos.detalle, 120);
   if (!detalle) {
     throw new ErrorUsuario('Escribí el motivo.', 'Por ejemplo: "Los que tenía en la tarjeta de papel".');
@@ -314,9 +325,7 @@ function numero(clave: keyof typeof LIMITES, nuevos: Campos, antes: number): num
   const nuevo = nuevos[clave];
   if (nuevo === undefined) return antes;
   const [minimo, maximo, que] = LIMITES[clave];
-  const redondeado = redondeadoDe(nuevo);
-  if (!(redondeado >= minimo && redondeado <= maximo)) throw new ErrorUsuario(`Revisá ${que}.`);
-  return redondeado;
+  return leerEntero(nuevo, [minimo, maximo], `Revisá ${que}.`);
 }
 
 export const deshacerAjustePuntos: Deshacedor = (db, { antes }) => {

@@ -1,14 +1,15 @@
 import { CONDICIONES_RECEPTOR, CONSUMIDOR_FINAL, DOC, problemaDocumento } from '#shared/arca.ts';
-import { formatearImporte, nombrePersona, redondear, soloDigitos, texto } from '#shared/formato.ts';
+import { formatearImporte, nombrePersona, soloDigitos, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, type Columnas, dato, ejecutar, sql, transaccion, type Valor } from '../../db/sql.ts';
 import { ponerCodigo, verificarNumeroLibre } from '../catalogo/codigos.ts';
 import { type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
-  centavosDe,
   estaVacio,
   idDe,
+  leerImporte,
+  leerPorcentaje,
   notaOpcional,
   numeroDe,
   textoOpcional,
@@ -200,12 +201,13 @@ function leerNombre(valor: unknown): string {
 }
 
 function leerTope(valor: unknown): number | null {
-  const tope = centavosDe(valor ?? null);
-  if (tope >= 0) return tope || null;
-  throw new ErrorUsuario(
+  const tope = leerImporte(
+    valor ?? 0,
+    0,
     'Revisá el tope.',
     'Escribí cuánto le podés fiar como máximo, o dejalo vacío para no poner tope.',
   );
+  return tope || null;
 }
 
 /** 25/03 or 25/03/1990, as people write it, or as it is stored. */
@@ -228,9 +230,7 @@ function leerCumpleanos(valor: unknown): string | null {
 }
 
 function leerDescuento(valor: unknown): number | null {
-  const porcentaje = redondear(numeroDe(valor), 1);
-  if (porcentaje >= 0 && porcentaje <= 50) return porcentaje || null;
-  throw new ErrorUsuario('Revisá el descuento del cliente.', 'Entre 0 % y 50 %.');
+  return leerPorcentaje(valor, [0, 50], 'Revisá el descuento del cliente.', 'Entre 0 % y 50 %.') || null;
 }
 
 /** Whoever isn't a final consumer is invoiced by CUIT. */

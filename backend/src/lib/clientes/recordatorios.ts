@@ -3,8 +3,7 @@ import type { Base } from '../../db/conexion.ts';
 import { alfabetico, columna, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, redondeadoDe } from '../nucleo/entrada.ts';
-import { ErrorUsuario } from '../nucleo/errores.ts';
+import { type Campos, campos, leerEntero } from '../nucleo/entrada.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import { debenDesde, obtenerCliente, SALDO } from './ficha.ts';
 
@@ -71,12 +70,8 @@ export function configRecordatorios(db: Base): ConfigRecordatorios {
 /** `datos` is {activo, dias, cada}. */
 export function guardarConfigRecordatorios(db: Base, datos: Campos, autorId: number): ConfigRecordatorios {
   const activo = Boolean(datos.activo);
-  const dias = redondeadoDe(datos.dias);
-  const cada = redondeadoDe(datos.cada);
-  if (!(dias >= 1 && dias <= 365)) throw new ErrorUsuario('Revisá los días de deuda.', 'Entre 1 y 365.');
-  if (!(cada >= 1 && cada <= 90)) {
-    throw new ErrorUsuario('Revisá cada cuántos días se le recuerda.', 'Entre 1 y 90.');
-  }
+  const dias = leerEntero(datos.dias, [1, 365], 'Revisá los días de deuda.', 'Entre 1 y 365.');
+  const cada = leerEntero(datos.cada, [1, 90], 'Revisá cada cuántos días se le recuerda.', 'Entre 1 y 90.');
   const config = { activo, dias, cada };
   transaccion(db, () => {
     guardarAjuste(db, AJUSTE, config);

@@ -1,5 +1,6 @@
 import { esMedioProveedor, type MedioProveedor, NOMBRE_MEDIO } from '#shared/compras.ts';
 import { dentroDe, formatearImporte } from '#shared/formato.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
   alfabetico,
@@ -13,7 +14,7 @@ import {
 } from '../../db/sql.ts';
 import { devolverALaCaja, salidaDeCaja } from '../caja/salidas.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, idDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, idDe, leerDiferencia, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { importe } from './entrada.ts';
 import { type Proveedor, proveedorActivo } from './proveedores.ts';
@@ -108,13 +109,12 @@ export function pagarProveedor(db: Base, id: number, datos: Campos, autorId: num
 export function ajusteProveedor(db: Base, id: number, datos: Campos, autorId: number): CambioDeCuenta {
   return transaccion(db, () => {
     const { nombre } = proveedorEnUso(db, id);
-    const importeCentavos = centavosDe(datos.importeCentavos);
-    if (!importeCentavos) {
-      throw new ErrorUsuario(
-        'Revisá el importe.',
-        'Positivo si le debés más, negativo si te hizo una nota de crédito.',
-      );
-    }
+    const importeCentavos = leerDiferencia(
+      datos.importeCentavos,
+      IMPORTE_MAXIMO,
+      'Revisá el importe.',
+      'Positivo si le debés más, negativo si te hizo una nota de crédito.',
+    );
     const detalle = textoOpcional(datos.detalle, 120);
     if (!detalle) {
       throw new ErrorUsuario(

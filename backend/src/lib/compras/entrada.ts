@@ -4,21 +4,21 @@ import {
   FACTURA_COMPRA_VACIA,
   type FacturaCompra,
 } from '#shared/compras.ts';
-import { cuitValido, esDia, formatearCuit, soloDigitos, texto } from '#shared/formato.ts';
-import { campos, centavosDe, estaVacio } from '../nucleo/entrada.ts';
-import { ErrorUsuario } from '../nucleo/errores.ts';
+import { cuitValido, formatearCuit, soloDigitos, texto } from '#shared/formato.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
+import { campos, estaVacio, leerEntero } from '../nucleo/entrada.ts';
+import type { ErrorUsuario } from '../nucleo/errores.ts';
 
 /** Readers for what people type about purchases, suppliers and expenses. */
 
 /** Whole centavos; `que` completes "Revisá ". */
-export function importe(valor: unknown, que: string, { admiteCero = false } = {}): number {
-  const centavos = centavosDe(valor);
-  if (centavos > 0 || (admiteCero && centavos === 0)) return centavos;
-  throw new ErrorUsuario(`Revisá ${que}.`, 'Escribí sólo números, por ejemplo 15.000.');
-}
-
-export function fechaDia(valor: unknown): string | null {
-  return esDia(valor) ? valor : null;
+export function importe(
+  valor: unknown,
+  que: string,
+  { admiteCero = false, maximo = IMPORTE_MAXIMO } = {},
+): number {
+  const ejemplo = 'Escribí sólo números, por ejemplo 15.000.';
+  return leerEntero(valor, [admiteCero ? 0 : 1, maximo], `Revisá ${que}.`, ejemplo);
 }
 
 /** As it is stored; null when no digit was typed. */

@@ -5,11 +5,11 @@ import type { Base } from '../../db/conexion.ts';
 import { ejecutar, filas, sql, transaccion, transaccionGrande } from '../../db/sql.ts';
 import { salidaDeCaja } from '../caja/salidas.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, diaONada, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
 import { anotarEnCuenta } from './cuentas.ts';
-import { fechaDia, importe, leerFacturaCompra } from './entrada.ts';
+import { importe, leerFacturaCompra } from './entrada.ts';
 import { guardarFactura, leerRemito } from './factura.ts';
 import { type CambioDeCompra, obtenerCompra, type ResumenCompra, resumenDeCompra } from './ficha.ts';
 import { recordarImportacion } from './importacionCompras/analisis.ts';
@@ -97,10 +97,10 @@ function leerRecepcion(db: Base, datos: Campos): Recepcion {
     totalCentavos,
     pagoCentavos,
     medio: esMedioProveedor(datos.medio) ? datos.medio : 'efectivo',
-    vence: pagoCentavos < totalCentavos ? fechaDia(datos.vence) : null,
+    vence: pagoCentavos < totalCentavos ? diaONada(datos.vence) : null,
     remito: leerRemito(datos.remito),
     factura: leerFacturaCompra(datos.factura),
-    dia: fechaDia(datos.fecha),
+    dia: diaONada(datos.fecha),
     notas: textoOpcional(datos.notas, 300),
     precios: leerPreciosNuevos(datos.precios, llegados(renglones)),
   };

@@ -1,11 +1,19 @@
 import { MAXIMO_RENGLONES_COMPRA, totalComprado } from '#shared/compras.ts';
+import { CANTIDAD_MAXIMA_COMPRADA, IMPORTE_MAXIMO, PRECIO_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, sql } from '../../db/sql.ts';
-import { MAXIMO_CENTAVOS } from '../catalogo/productos/datos.ts';
-import { type Campos, campos, cantidadDe, centavosDe, estaVacio, idDe } from '../nucleo/entrada.ts';
+import {
+  CANTIDAD_MINIMA,
+  type Campos,
+  campos,
+  diaONada,
+  estaVacio,
+  idDe,
+  leerCantidad,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { fechaDia, importe } from './entrada.ts';
+import { importe } from './entrada.ts';
 
 /** A line of an order or of a receipt, once checked. */
 export interface RenglonValido {
@@ -24,8 +32,6 @@ export interface RenglonValido {
   compuesto: boolean;
 }
 
-const CANTIDAD_MAXIMA = 1_000_000;
-
 /** Zero is a quantity only for what was ordered and didn't arrive. */
 export function validarRenglones(db: Base, valor: unknown, { admiteCero = false } = {}): RenglonValido[] {
   if (!Array.isArray(valor) || valor.length === 0) {
@@ -38,8 +44,8 @@ export function validarRenglones(db: Base, valor: unknown, { admiteCero = false 
 }
 
 export function totalDe(renglones: readonly { cantidad: number; costoCentavos: number }[]): number {
-  const total = centavosDe(totalComprado(renglones));
-  if (Number.isNaN(total)) {
+  const total = totalComprado(renglones);
+  if (total > IMPORTE_MAXIMO) {
     throw new ErrorUsuario(
       'El total de la compra es demasiado grande.',
       'Revisá las cantidades y los costos.',
@@ -50,17 +56,16 @@ export function totalDe(renglones: readonly { cantidad: number; costoCentavos: n
 
 /** A cost or a price, which the catalogue must be able to keep. */
 export function importeDeArticulo(valor: unknown, que: string, opciones?: { admiteCero: boolean }): number {
-  return importe(centavosDe(valor) <= MAXIMO_CENTAVOS ? valor : Number.NaN, que, opciones);
+  return importe(valor, que, { ...opciones, maximo: PRECIO_MAXIMO });
 }
 
 function validarRenglon(db: Base, datos: Campos, admiteCero: boolean): RenglonValido {
   const articulo = articuloEnUso(db, idDe(datos.varianteId));
   const { nombre, unidad, costoActual } = articulo;
 
-  const cantidad = cantidadDe(datos.cantidad);
-  if (!((cantidad > 0 && cantidad <= CANTIDAD_MAXIMA) || (admiteCero && cantidad === 0))) {
-    throw new ErrorUsuario(`Revisá la cantidad de ${nombre}.`);
-  }
+  const minima = admiteCero ? 0 : CANTIDAD_MINIMA;
+  const revisar = `Revisá la cantidad de ${nombre}.`;
+  const cantidad = leerCantidad(datos.cantidad, [minima, CANTIDAD_MAXIMA_COMPRADA], revisar);
   if (unidad === 'u' && !Number.isInteger(cantidad)) {
     throw new ErrorUsuario(`La cantidad de ${nombre} va sin decimales.`);
   }
@@ -68,7 +73,7 @@ function validarRenglon(db: Base, datos: Campos, admiteCero: boolean): RenglonVa
   const costo = estaVacio(datos.costoCentavos) ? costoActual : datos.costoCentavos;
   const costoCentavos = importeDeArticulo(costo, `el costo de ${nombre}`, { admiteCero: true });
 
-  const vencimiento = fechaDia(datos.vencimiento);
+  const vencimiento = diaONada(datos.vencimiento);
   if (!vencimiento && !estaVacio(datos.vencimiento)) {
     throw new ErrorUsuario(`Revisá la fecha de vencimiento de ${nombre}.`);
   }

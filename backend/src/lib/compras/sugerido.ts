@@ -1,10 +1,10 @@
 import { cantidadSugerida, precioSugeridoPorCosto } from '#shared/compras.ts';
 import { haceDias, redondear } from '#shared/formato.ts';
+import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
-import { MAXIMO_CENTAVOS } from '../catalogo/productos/datos.ts';
 import { redondeoDelComercio } from '../catalogo/redondeo.ts';
 import { estaVacio, idDe } from '../nucleo/entrada.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
@@ -154,7 +154,7 @@ export function preciosARevisar(db: Base, renglones: unknown): PrecioARevisar[] 
       costoAnteriorCentavos: r.costoActual,
       costoNuevoCentavos: r.costoCentavos,
       precioActualCentavos: r.precioActual,
-      precioSugeridoCentavos: sugerido <= MAXIMO_CENTAVOS ? sugerido : r.precioActual,
+      precioSugeridoCentavos: sugerido <= PRECIO_MAXIMO ? sugerido : r.precioActual,
     });
   }
   return [...porProducto.values()];

@@ -27,8 +27,10 @@ import { controlarUltimoCambio, type Deshacedor, registrar } from '../nucleo/aud
 import {
   type Campos,
   campos,
-  centavosDe,
+  diaONada,
   idDe,
+  leerImporte,
+  leerImporteONada,
   mayusculasOpcional,
   textoOpcional,
 } from '../nucleo/entrada.ts';
@@ -243,8 +245,7 @@ function entregar(db: Base, cheque: Cheque, datos: Campos, usuarioId: number): E
 /** The customer owes it again. What a supplier was paid with it stays as it is. */
 function rechazar(db: Base, cheque: Cheque, datos: Campos, usuarioId: number): Efecto {
   const motivo = textoOpcional(datos.motivo, 120);
-  const gastos = Math.max(0, centavosDe(datos.gastosCentavos ?? 0));
-  if (Number.isNaN(gastos)) throw new ErrorUsuario('Revisá los gastos del rechazo.');
+  const gastos = leerImporteONada(datos.gastosCentavos, 'Revisá los gastos del rechazo.');
   const { clienteId } = cheque;
   const descripcion = `Anotó rechazado el ${nombrar(cheque)}${clienteId === null ? '' : ': vuelve a la cuenta del cliente'}${
     motivo ? ` (${motivo})` : ''
@@ -302,7 +303,7 @@ export function validarCheque(valor: unknown): DatosCheque {
   const { pago } = datos;
   if (!esDia(pago))
     throw new ErrorUsuario('Elegí la fecha de cobro del cheque.', 'Si es al día, la de hoy o la de emisión.');
-  const emision = esDia(datos.emision) ? datos.emision : null;
+  const emision = diaONada(datos.emision);
   if (emision && emision > pago)
     throw new ErrorUsuario('La fecha de cobro no puede ser anterior a la de emisión.');
   const librador = mayusculasOpcional(datos.librador, 80);
@@ -310,8 +311,7 @@ export function validarCheque(valor: unknown): DatosCheque {
   const cuit = soloDigitos(texto(datos.cuit)) || null;
   if (cuit && !cuitValido(cuit))
     throw new ErrorUsuario('El CUIT del librador no es válido: revisá los números.');
-  const importeCentavos = centavosDe(datos.importeCentavos);
-  if (!(importeCentavos > 0)) throw new ErrorUsuario('Revisá el importe del cheque.');
+  const importeCentavos = leerImporte(datos.importeCentavos, 1, 'Revisá el importe del cheque.');
   return {
     tipo: datos.tipo === 'echeq' ? 'echeq' : 'fisico',
     banco,

@@ -1,5 +1,6 @@
 import { type TipoMovimientoEnvase, TOPE_DE_LISTA } from '#shared/distribuidora.ts';
 import { cuantos, LOCALE, redondear } from '#shared/formato.ts';
+import { CANTIDAD_MAXIMA } from '#shared/limites.ts';
 import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
@@ -17,14 +18,16 @@ import {
 } from '../../db/sql.ts';
 import { type Deshacedor, type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import {
-  CANTIDAD_MAXIMA,
+  CANTIDAD_MINIMA,
   type Campos,
   campos,
   cantidadDe,
   estaVacio,
   idDe,
   idsDe,
+  leerCantidad,
   listaDe,
+  loEscrito,
   notaOpcional,
   textoOpcional,
 } from '../nucleo/entrada.ts';
@@ -166,13 +169,12 @@ export function asignarEnvase(db: Base, productoId: number, datos: Campos, usuar
   const envaseId = estaVacio(datos.envaseId) ? null : idDe(datos.envaseId);
   const envase = dato<string>(db, sql`SELECT nombre FROM envases WHERE id = ${envaseId} AND activo = 1`);
   if (envaseId !== null && !envase) throw noEncontrado('ese envase');
-  const porUnidad = estaVacio(datos.porUnidad) ? 1 : cantidadDe(datos.porUnidad);
-  if (!(porUnidad > 0 && porUnidad <= 1000)) {
-    throw new ErrorUsuario(
-      'Escribí cuántos envases lleva cada unidad.',
-      'Por ejemplo: 1 si se vende por cajón, 12 si se vende el pack de 12 botellas.',
-    );
-  }
+  const porUnidad = leerCantidad(
+    loEscrito(datos.porUnidad) ?? 1,
+    [CANTIDAD_MINIMA, 1000],
+    'Escribí cuántos envases lleva cada unidad.',
+    'Por ejemplo: 1 si se vende por cajón, 12 si se vende el pack de 12 botellas.',
+  );
   transaccion(db, () => {
     ponerEnvase(db, productoId, { envaseId, porUnidad });
     const lleva = envase

@@ -1,4 +1,13 @@
-import { esDia, LOCALE, normalizarEspacios, redondear, texto } from '#shared/formato.ts';
+import {
+  esDia,
+  LOCALE,
+  leerMedida,
+  leerNumero,
+  normalizarEspacios,
+  redondear,
+  texto,
+} from '#shared/formato.ts';
+import { CANTIDAD_MAXIMA, IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { type Campos, campos } from '#shared/tablas.ts';
 import { ErrorUsuario } from './errores.ts';
 
@@ -27,14 +36,19 @@ export function idsDe(valor: unknown): number[] {
   return Array.isArray(valor) ? valor.map(idDe).filter((id) => !Number.isNaN(id)) : [];
 }
 
-/** For the export of a list that the screen has narrowed: the rows whose ids `solo` names ("4,7,12"), else all. */
+/** The same of a query, which writes them as "4,7,12". */
+export function idsEscritos(valor: unknown): number[] {
+  return idsDe(texto(valor).split(','));
+}
+
+/** For the export of a list that the screen has narrowed: the rows whose ids `solo` names, else all. */
 export function soloLas<Fila>(
   solo: unknown,
   filas: readonly Fila[],
   id: (fila: Fila) => number,
 ): readonly Fila[] {
   if (typeof solo !== 'string' || !solo) return filas;
-  const ids = new Set(idsDe(solo.split(',')));
+  const ids = new Set(idsEscritos(solo));
   return filas.filter((fila) => ids.has(id(fila)));
 }
 
@@ -50,54 +64,105 @@ export function estaVacio(valor: unknown): boolean {
   return valor == null || (typeof valor === 'string' && valor.trim() === '');
 }
 
-/** A number that a screen sends as such; its digits and an empty field (0) count too. NaN for anything else. */
-export function numeroDe(valor: unknown): number {
-  if (valor === null) return 0;
-  return typeof valor === 'number' || typeof valor === 'string' ? Number(valor) : Number.NaN;
+/** What somebody filled in. An empty field is undefined, which no reader takes for 0 as it does null. */
+export function loEscrito(valor: unknown): unknown {
+  return estaVacio(valor) ? undefined : valor;
 }
 
-/** The same rounded to a whole one. NaN, which is in no range and matches no row, for what is no number. */
-export function redondeadoDe(valor: unknown): number {
-  return Math.round(numeroDe(valor)) + 0;
+// A number is read in two ways: `leerX` refuses what is none or outside its limits, and `xDe` gives NaN for it, to
+// whoever leaves it out. Both take a number, its text as people type it, and an empty field as 0.
+
+/** The lowest and the highest that it may be. */
+export type Limites = readonly [minimo: number, maximo: number];
+
+/** What it is refused with. */
+type Rechazo = readonly [frase: string, comoSeguir?: string];
+
+/** A whole number, such as days or kilometres: what has decimals is rounded. */
+export function leerEntero(valor: unknown, limites: Limites, ...rechazo: Rechazo): number {
+  return controlar(enteroDe(valor), limites, rechazo);
 }
 
-/** The same with 0 for what is no number, or too large a one. */
-export function enteroDe(valor: unknown): number {
-  const entero = redondeadoDe(valor);
-  return Number.isSafeInteger(entero) ? entero : 0;
+/** The same from 0 up; null when nobody filled it in. `que` completes "Revisá ". */
+export function enteroOpcional(valor: unknown, que: string, maximo: number): number | null {
+  return estaVacio(valor) ? null : leerEntero(valor, [0, maximo], `Revisá ${que}.`);
 }
 
-/** A rate or a weight, which people type with a decimal comma and never with thousands dots. */
-export function decimalDe(valor: unknown): number {
-  return numeroDe(typeof valor === 'string' ? valor.replace(',', '.') : valor);
+/** An amount, in centavos. `minimo` is 1 where there must be one. */
+export function leerImporte(valor: unknown, minimo: 0 | 1, ...rechazo: Rechazo): number {
+  return controlar(centavosDe(valor), [minimo, IMPORTE_MAXIMO], rechazo);
 }
 
-/** How much of an article, in its unit: kept at 3 decimals. NaN when it is none. */
-export function cantidadDe(valor: unknown): number {
-  return redondear(numeroDe(valor));
+/** The same where nobody has to give one, such as a discount: what is below 0 is none. */
+export function leerImporteONada(valor: unknown, ...rechazo: Rechazo): number {
+  return Math.max(0, controlar(centavosDe(valor ?? 0), [-IMPORTE_MAXIMO, IMPORTE_MAXIMO], rechazo));
 }
 
-/** A thousand million pesos: more than that is a slip of the keyboard. */
-export const MAXIMO_CENTAVOS = 100_000_000_000;
+/** What is added to a balance or, below 0, taken off it: never 0. */
+export function leerDiferencia(valor: unknown, maximo: number, ...rechazo: Rechazo): number {
+  return controlar(enteroDe(valor) || Number.NaN, [-maximo, maximo], rechazo);
+}
+
+/** How much of an article, in its unit: to 3 decimals. */
+export function leerCantidad(valor: unknown, limites: Limites, ...rechazo: Rechazo): number {
+  return controlar(cantidadDe(valor), limites, rechazo);
+}
+
+/** The least of an article that there can be. */
+export const CANTIDAD_MINIMA = 0.001;
 
 /** Of one article in one line. */
-export const CANTIDAD_MAXIMA = 100_000;
+export const CANTIDADES: Limites = [CANTIDAD_MINIMA, CANTIDAD_MAXIMA];
 
-/** A typed amount, rounded to whole centavos. NaN when it is none, or beyond what any field takes. */
-export function centavosDe(valor: unknown): number {
-  const centavos = redondeadoDe(valor);
-  return Math.abs(centavos) <= MAXIMO_CENTAVOS ? centavos : Number.NaN;
+/** A percentage, to one decimal. */
+export function leerPorcentaje(valor: unknown, limites: Limites, ...rechazo: Rechazo): number {
+  return controlar(redondear(decimalDe(valor), 1), limites, rechazo);
 }
 
-/** A typed number of days, to whole ones; `sinValor` for a field that nobody filled in, NaN for what is no number. */
-export function diasDe(valor: unknown, sinValor: number): number {
-  return estaVacio(valor) ? sinValor : redondeadoDe(valor);
+/** A rate or a measure with all the decimals that were typed. */
+export function leerDecimal(valor: unknown, limites: Limites, ...rechazo: Rechazo): number {
+  return controlar(decimalDe(valor), limites, rechazo);
+}
+
+function controlar(numero: number, [minimo, maximo]: Limites, rechazo: Rechazo): number {
+  if (numero >= minimo && numero <= maximo) return numero;
+  throw new ErrorUsuario(...rechazo);
+}
+
+/** Its text may have thousands dots: 12.500 is twelve thousand five hundred. */
+export function numeroDe(valor: unknown): number {
+  return valor !== undefined && estaVacio(valor) ? 0 : leerNumero(valor);
+}
+
+export function enteroDe(valor: unknown): number {
+  const entero = Math.round(numeroDe(valor)) + 0;
+  return Number.isSafeInteger(entero) ? entero : Number.NaN;
+}
+
+/** NaN also for more than any field takes. */
+export function centavosDe(valor: unknown): number {
+  const centavos = enteroDe(valor);
+  return Math.abs(centavos) <= IMPORTE_MAXIMO ? centavos : Number.NaN;
+}
+
+/** Of a rate or a measure, where a lone point is the comma: 12.500 is twelve and a half. */
+export function decimalDe(valor: unknown): number {
+  return valor !== undefined && estaVacio(valor) ? 0 : leerMedida(valor);
+}
+
+export function cantidadDe(valor: unknown): number {
+  return redondear(decimalDe(valor));
 }
 
 /** A whole number held within its limits; `sinValor` when none was given. */
 export function enteroEntre(valor: unknown, minimo: number, maximo: number, sinValor: number): number {
-  const numero = valor === undefined || valor === '' ? Number.NaN : Math.trunc(Number(valor));
+  const numero = Math.trunc(numeroDe(loEscrito(valor)));
   return Number.isNaN(numero) ? sinValor : Math.min(Math.max(numero, minimo), maximo);
+}
+
+/** How many days back or ahead a list goes: `sinValor` for none, 0 or what is no number. Below 0, it is empty. */
+export function diasPedidos(valor: unknown, sinValor: number, maximo = 36_500): number {
+  return enteroEntre(valor, -1, maximo, 0) || sinValor;
 }
 
 /** A day as 2026-03-31 or 31/3/2026; null when nobody filled it in. `que` completes "Revisá ". */
@@ -112,6 +177,11 @@ export function fechaOpcional(
   const fecha = dia && mes ? `${anio}-${mes.padStart(2, '0')}-${dia.padStart(2, '0')}` : escrita;
   if (esDia(fecha)) return fecha;
   throw new ErrorUsuario(`Revisá ${que}.`, comoSeguir);
+}
+
+/** The same for a day that a screen sends. What is none is left out. */
+export function diaONada(valor: unknown): string | null {
+  return esDia(valor) ? valor : null;
 }
 
 /** A text field that may stay empty: blanks collapsed, cut to its length, null when nothing is left. */
@@ -133,3 +203,6 @@ export function notaOpcional(valor: unknown, maximo: number): string | null {
 export function textoONulo(valor: unknown): string | null {
   return typeof valor === 'string' ? valor : null;
 }
+
+/** As the import of spreadsheets still calls it. */
+export const redondeadoDe = enteroDe;

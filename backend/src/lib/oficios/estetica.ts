@@ -13,7 +13,7 @@ import {
 } from '../../db/sql.ts';
 import { precioDeVariante } from '../catalogo/variantes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idOpcional, numeroDe, redondeadoDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, idOpcional, leerEntero, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 export type PreciosTamano = Partial<Record<Tamano, number>>;
@@ -24,8 +24,6 @@ export interface EsteticaProducto {
   /** Without a service it covers any. */
   abono: { lavados: number; servicioId: number | null } | null;
 }
-
-const PRECIO_MAXIMO = 10_000_000_000;
 
 export function leerEsteticaProducto(db: Base, productoId: number): EsteticaProducto {
   const producto = fila<{ lavados: number | null; servicioId: number | null }>(
@@ -117,16 +115,14 @@ function productoActivo(db: Base, id: number): Producto | undefined {
 
 function leerPrecios(indicados: Campos): { tamano: Tamano; precio_centavos: number }[] {
   return TAMANOS_VEHICULO.filter((tamano) => !estaVacio(indicados[tamano])).map((tamano) => {
-    const precio = redondeadoDe(indicados[tamano]);
-    if (!(precio >= 0 && precio <= PRECIO_MAXIMO)) throw new ErrorUsuario('Revisá los precios por tamaño.');
+    const precio = leerEntero(indicados[tamano], [0, 10_000_000_000], 'Revisá los precios por tamaño.');
     return { tamano, precio_centavos: precio };
   });
 }
 
 function leerAbono(db: Base, producto: Producto, indicado: Campos): EsteticaProducto['abono'] {
-  if (estaVacio(indicado.lavados) || numeroDe(indicado.lavados) === 0) return null;
-  const lavados = redondeadoDe(indicado.lavados);
-  if (!(lavados >= 2 && lavados <= 100)) throw new ErrorUsuario('Un abono trae entre 2 y 100 lavados.');
+  if (numeroDe(indicado.lavados ?? 0) === 0) return null;
+  const lavados = leerEntero(indicado.lavados, [2, 100], 'Un abono trae entre 2 y 100 lavados.');
   if (producto.controlaStock) {
     throw new ErrorUsuario('Un abono no lleva stock.', 'Apagá "Controla stock" en el artículo.');
   }

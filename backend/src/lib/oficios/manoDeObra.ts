@@ -5,7 +5,7 @@ import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, leerImporte, leerPorcentaje, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 
@@ -15,8 +15,7 @@ export function leerValorHora(db: Base): number {
 }
 
 export function guardarValorHora(db: Base, valor: unknown): number {
-  const centavos = centavosDe(valor);
-  if (!(centavos >= 0)) throw new ErrorUsuario('Revisá el valor de la hora.');
+  const centavos = leerImporte(valor, 0, 'Revisá el valor de la hora.');
   guardarAjuste(db, 'valor_hora_mano_obra', centavos);
   return centavos;
 }
@@ -85,9 +84,7 @@ export function personasConComision(db: Base): PersonaConComision[] {
 export function guardarComisionPersona(db: Base, datos: Campos, usuarioId: number): PersonaConComision[] {
   const nombre = nombrePersona(datos.nombre);
   if (!nombre) throw new ErrorUsuario('Elegí la persona.');
-  const porcentaje = redondear(numeroDe(datos.porcentaje), 1);
-  if (!(porcentaje >= 0 && porcentaje <= 100))
-    throw new ErrorUsuario('Revisá el porcentaje.', 'Entre 0 y 100 %.');
+  const porcentaje = leerPorcentaje(datos.porcentaje, [0, 100], 'Revisá el porcentaje.', 'Entre 0 y 100 %.');
   return transaccion(db, () => {
     const porcentajes = Object.fromEntries(leerComisionesPersonas(db));
     ponerComision(db, nombre, porcentaje);

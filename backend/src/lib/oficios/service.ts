@@ -3,10 +3,9 @@ import { ESTADOS_EN_TALLER, nombreVehiculo, SERVICE_POR_DEFECTO } from '#shared/
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, columna, conjunto, filas, lista, type Sql, sql } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { type Campos, campos } from '../nucleo/entrada.ts';
+import { type Campos, campos, enteroOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
-import { enteroOpc } from './lectores.ts';
 
 export interface AvisoService {
   vehiculoId: number;
@@ -78,8 +77,8 @@ export function leerServicePorDefecto(db: Base): IntervaloService {
 }
 
 export function guardarServicePorDefecto(db: Base, datos: Campos): IntervaloService {
-  const km = enteroOpc(datos.km, 'los kilómetros', 100_000);
-  const meses = enteroOpc(datos.meses, 'los meses', 60);
+  const km = enteroOpcional(datos.km, 'los kilómetros', 100_000);
+  const meses = enteroOpcional(datos.meses, 'los meses', 60);
   if (!km || !meses) throw new ErrorUsuario('Escribí cada cuántos kilómetros y meses se hace el service.');
   guardarAjuste(db, 'service_por_defecto', { km, meses });
   return { km, meses };

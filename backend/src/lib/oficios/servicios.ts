@@ -3,7 +3,7 @@ import type { Base } from '../../db/conexion.ts';
 import { alfabetico, filas, sql, transaccion } from '../../db/sql.ts';
 import { obtenerOCrearCategoria } from '../catalogo/catalogos.ts';
 import { crearProducto } from '../catalogo/productos/guardar.ts';
-import { type Campos, centavosDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, leerImporte, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
 /** A job that can be booked: a product without stock. */
@@ -37,8 +37,7 @@ export function crearServicio(
 ): ServicioOfrecido {
   const nombre = textoOpcional(datos.nombre, 80);
   if (!nombre) throw new ErrorUsuario('Escribí el nombre del servicio.', 'Por ejemplo "Baño perro chico".');
-  const precioCentavos = centavosDe(datos.precioCentavos);
-  if (!(precioCentavos > 0)) throw new ErrorUsuario('Escribí el precio del servicio.');
+  const precioCentavos = leerImporte(datos.precioCentavos, 1, 'Escribí el precio del servicio.');
   const categoria = esDeTaller(funciones) ? 'Servicios' : 'Peluquería';
   return altaDeServicio(db, { nombre, precioCentavos, categoria }, usuarioId, funciones);
 }

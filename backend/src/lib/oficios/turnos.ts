@@ -17,12 +17,12 @@ import { columnasDe, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
-  centavosDe,
-  estaVacio,
   idDe,
   idOpcional,
+  leerEntero,
+  leerImporte,
+  loEscrito,
   mayusculasOpcional,
-  redondeadoDe,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -245,8 +245,7 @@ function validar(db: Base, datos: Campos) {
   if (typeof hora !== 'string' || !/^([01]\d|2[0-3]):[0-5]\d$/.test(hora)) {
     throw new ErrorUsuario('Escribí la hora del turno.', 'Por ejemplo 10:30.');
   }
-  const duracion = redondeadoDe(datos.duracionMin ?? 60);
-  if (!(duracion >= 10 && duracion <= 480)) throw new ErrorUsuario('Revisá cuánto dura el turno.');
+  const duracion = leerEntero(datos.duracionMin ?? 60, [10, 480], 'Revisá cuánto dura el turno.');
   const cliente = leerCliente(db, datos);
   const traido = leerLoQueTrae(db, datos, cliente.cliente_id);
   return {
@@ -298,7 +297,7 @@ function leerServicio(db: Base, datos: Campos, vehiculoId: number | null) {
     sql`SELECT id, nombre, precio_centavos AS precio FROM productos WHERE id = ${idOpcional(datos.productoId)} AND activo = 1`,
   );
   let servicio = producto?.nombre ?? textoOpcional(datos.servicio, 80);
-  let precio = estaVacio(datos.precioCentavos) ? undefined : centavosDe(datos.precioCentavos);
+  let precio = loEscrito(datos.precioCentavos);
   if (producto) {
     const varianteId = primeraVariante(db, producto.id);
     precio ??= vehiculoId && varianteId ? precioParaVehiculo(db, varianteId, vehiculoId) : producto.precio;
@@ -309,6 +308,6 @@ function leerServicio(db: Base, datos: Campos, vehiculoId: number | null) {
     precio ??= 0;
   }
   if (servicio === null) throw new ErrorUsuario('Elegí el servicio.');
-  if (precio === undefined || !(precio >= 0)) throw new ErrorUsuario('Revisá el precio.');
-  return { producto_id: producto?.id ?? null, servicio, precio_centavos: precio };
+  const precio_centavos = leerImporte(precio, 0, 'Revisá el precio.');
+  return { producto_id: producto?.id ?? null, servicio, precio_centavos };
 }

@@ -1,3 +1,4 @@
+import { KM_MAXIMO } from '#shared/limites.ts';
 import {
   ESTADOS_ABIERTOS,
   type EstadoOrden,
@@ -23,10 +24,9 @@ import {
   transaccion,
 } from '../../db/sql.ts';
 import { type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, idOpcional, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, enteroOpcional, idOpcional, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { contiene } from './comparar.ts';
-import { enteroOpc, KM_MAXIMO } from './lectores.ts';
 
 export interface Vehiculo {
   id: number;
@@ -240,7 +240,7 @@ function leerVehiculo(datos: Campos) {
   if (patente !== null && patente.length < LARGO_MINIMO_PATENTE) {
     throw new ErrorUsuario('Revisá la patente.', 'Por ejemplo AB 123 CD o ABC 123.');
   }
-  const anio = enteroOpc(datos.anio, 'el año', 2100);
+  const anio = enteroOpcional(datos.anio, 'el año', 2100);
   if (anio !== null && (anio < 1900 || anio > new Date().getFullYear() + 1)) {
     throw new ErrorUsuario('Revisá el año del vehículo.');
   }
@@ -249,7 +249,7 @@ function leerVehiculo(datos: Campos) {
     marca,
     modelo,
     anio,
-    km: enteroOpc(datos.km, 'los kilómetros', KM_MAXIMO),
+    km: enteroOpcional(datos.km, 'los kilómetros', KM_MAXIMO),
     color: textoOpcional(datos.color, 30),
     combustible: textoOpcional(datos.combustible, 20),
     notas: textoOpcional(datos.notas, 500),

@@ -5,7 +5,7 @@ import { comisionDe } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, sql } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
-import { type Campos, centavosDe, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, leerDecimal, leerImporte } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import type { Periodo } from '../nucleo/respiro.ts';
@@ -64,14 +64,18 @@ export function guardarMeta(db: Base, usuarioId: number, datos: Campos): Meta[] 
   if (dato(db, sql`SELECT 1 FROM usuarios WHERE id = ${usuarioId} AND activo = 1`) === undefined) {
     throw new ErrorUsuario('No encontramos ese usuario.', undefined, 404);
   }
-  const porcentaje = numeroDe(datos.comisionPorcentaje ?? 0);
-  if (!(porcentaje >= 0 && porcentaje <= 100)) {
-    throw new ErrorUsuario('Revisá el porcentaje de comisión.', 'Va de 0 a 100, por ejemplo 3 o 2,5.');
-  }
-  const objetivo = centavosDe(datos.objetivoCentavos ?? 0);
-  if (!(objetivo >= 0)) {
-    throw new ErrorUsuario('Revisá el objetivo del mes.', 'Escribí sólo números, por ejemplo 1.500.000.');
-  }
+  const porcentaje = leerDecimal(
+    datos.comisionPorcentaje ?? 0,
+    [0, 100],
+    'Revisá el porcentaje de comisión.',
+    'Va de 0 a 100, por ejemplo 3 o 2,5.',
+  );
+  const objetivo = leerImporte(
+    datos.objetivoCentavos ?? 0,
+    0,
+    'Revisá el objetivo del mes.',
+    'Escribí sólo números, por ejemplo 1.500.000.',
+  );
   ejecutar(
     db,
     sql`INSERT OR REPLACE INTO usuario_metas (usuario_id, comision_porcentaje, objetivo_centavos, actualizado)

@@ -10,7 +10,7 @@ import type { Base } from '../../db/conexion.ts';
 import { transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, notaOpcional, numeroDe, redondeadoDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, leerEntero, notaOpcional, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { conCambios, hoy } from './entrada.ts';
 
@@ -86,8 +86,7 @@ export function diasAvisoStock(db: Base): number {
 }
 
 export function guardarDiasAviso(db: Base, valor: unknown): number {
-  const dias = redondeadoDe(valor);
-  if (!(dias >= 7 && dias <= 720)) throw new ErrorUsuario('Revisá los días.', 'Entre 7 y 720.');
+  const dias = leerEntero(valor, [7, 720], 'Revisá los días.', 'Entre 7 y 720.');
   guardarAjuste(db, 'rodados_dias_aviso', dias);
   return dias;
 }

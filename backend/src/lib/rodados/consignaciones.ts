@@ -1,19 +1,14 @@
 import { type Contrato, comisionConsignacion } from '#shared/agencia.ts';
 import { redondear } from '#shared/formato.ts';
-import {
-  convertirSiSePuede,
-  formatearMoneda,
-  IMPORTE_MAXIMO,
-  type Moneda,
-  nombreUnidad,
-} from '#shared/rodados.ts';
+import { IMPORTE_MAXIMO_RODADOS } from '#shared/limites.ts';
+import { convertirSiSePuede, formatearMoneda, type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, dato, fila, insertar, sql, transaccion } from '../../db/sql.ts';
 import { movimientoCaja } from '../caja/caja.ts';
 import { devolverALaCaja } from '../caja/salidas.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, idDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, idDe, leerDecimal, leerEntero, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { convertirAlDia, cotizacionDolar } from './config.ts';
 import { ahora, fechaAr, fechaONada } from './entrada.ts';
@@ -51,17 +46,19 @@ type MedioAlDueno = 'efectivo' | 'transferencia';
 export function guardarContrato(db: Base, id: number, datos: Campos, autorId: number): Contrato {
   return transaccion(db, () => {
     const unidad = unidadConsignada(db, id);
-    const valor = numeroDe(datos.comisionValor);
     const esFija = datos.comisionTipo === 'fija';
-    if (!(valor >= 0 && valor <= (esFija ? IMPORTE_MAXIMO : 50))) {
-      throw new ErrorUsuario(
-        'Revisá la comisión.',
-        esFija ? 'El importe que cobra la agencia.' : 'Un porcentaje entre 0 y 50.',
-      );
-    }
+    const revisar = 'Revisá la comisión.';
+    const valor = esFija
+      ? leerEntero(
+          datos.comisionValor,
+          [0, IMPORTE_MAXIMO_RODADOS],
+          revisar,
+          'El importe que cobra la agencia.',
+        )
+      : leerDecimal(datos.comisionValor, [0, 50], revisar, 'Un porcentaje entre 0 y 50.');
     const contrato: Contrato = {
       comisionTipo: esFija ? 'fija' : 'porcentaje',
-      comisionValor: redondear(valor, esFija ? 0 : 2),
+      comisionValor: redondear(valor, 2),
       vence: fechaONada(datos.vence),
     };
     actualizar(db, 'unidades', id, { ...columnasDe(contrato), actualizado: ahora() });

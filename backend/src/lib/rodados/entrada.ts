@@ -1,15 +1,14 @@
 import { dentroDe, esDia, fechaLocalISO, formatearDia } from '#shared/formato.ts';
-import { IMPORTE_MAXIMO, type Moneda } from '#shared/rodados.ts';
-import { type Campos, estaVacio, redondeadoDe } from '../nucleo/entrada.ts';
-import { ErrorUsuario } from '../nucleo/errores.ts';
+import { IMPORTE_MAXIMO_RODADOS, KM_MAXIMO_RODADOS } from '#shared/limites.ts';
+import type { Moneda } from '#shared/rodados.ts';
+import { type Campos, enteroOpcional, leerEntero } from '../nucleo/entrada.ts';
 
 /** How the dealership reads what a request gives, and its days. */
 
 /** A typed amount, in whole centavos; `que` completes "Revisá ". */
 export function importe(valor: unknown, que: string, { cero = false } = {}): number {
-  const centavos = redondeadoDe(valor);
-  if (centavos >= (cero ? 0 : 1) && centavos <= IMPORTE_MAXIMO) return centavos;
-  throw new ErrorUsuario(`Revisá ${que}.`, 'Escribí sólo números, por ejemplo 12.500.000.');
+  const ejemplo = 'Escribí sólo números, por ejemplo 12.500.000.';
+  return leerEntero(valor, [cero ? 0 : 1, IMPORTE_MAXIMO_RODADOS], `Revisá ${que}.`, ejemplo);
 }
 
 /** The same for one that is 0 when nobody filled it in. */
@@ -17,15 +16,7 @@ export function importeOCero(valor: unknown, que: string): number {
   return importe(valor ?? 0, que, { cero: true });
 }
 
-/** A whole number from 0 up; null when nobody filled it in. */
-export function enteroHasta(valor: unknown, maximo: number, que: string): number | null {
-  if (estaVacio(valor)) return null;
-  const numero = redondeadoDe(valor);
-  if (numero >= 0 && numero <= maximo) return numero;
-  throw new ErrorUsuario(`Revisá ${que}.`);
-}
-
-export const kilometros = (valor: unknown) => enteroHasta(valor, 2_000_000, 'los kilómetros');
+export const kilometros = (valor: unknown) => enteroOpcional(valor, 'los kilómetros', KM_MAXIMO_RODADOS);
 
 export const moneda = (valor: unknown): Moneda => (valor === 'USD' ? 'USD' : 'ARS');
 

@@ -9,16 +9,24 @@ import {
   textoBusca,
 } from '#shared/agencia.ts';
 import { dentroDe, nombrePersona, normalizarBusqueda } from '#shared/formato.ts';
-import { convertirSiSePuede, IMPORTE_MAXIMO, LIMITE, type Moneda, nombreUnidad } from '#shared/rodados.ts';
+import { IMPORTE_MAXIMO_RODADOS } from '#shared/limites.ts';
+import { convertirSiSePuede, LIMITE, type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, fila, filas, insertar, lista, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, mayusculasOpcional, numeroDe, redondeadoDe, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  enteroDe,
+  enteroOpcional,
+  idDe,
+  mayusculasOpcional,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { referencia } from '../nucleo/referencia.ts';
 import { cotizacionDolar } from './config.ts';
-import { ahora, conCambios, enteroHasta, fechaONada, hoy, moneda } from './entrada.ts';
+import { ahora, conCambios, fechaONada, hoy, moneda } from './entrada.ts';
 import { devolverFila } from './instantanea.ts';
 import { type FilaUnidad, unidadActiva } from './unidades/fila.ts';
 
@@ -216,16 +224,16 @@ function interesadoActivo(db: Base, id: number): DatosInteresado {
 function leerDatos(db: Base, datos: Campos) {
   const nombre = nombrePersona(textoOpcional(datos.nombre, 80));
   if (!nombre) throw new ErrorUsuario('Escribí el nombre.');
-  const anio = numeroDe(datos.anioDesde);
+  const anio = enteroDe(datos.anioDesde);
   return {
     nombre,
     telefono: textoOpcional(datos.telefono, 30),
-    cliente_id: numeroDe(datos.clienteId) > 0 ? referencia(db, 'clientes', datos.clienteId) : null,
+    cliente_id: idDe(datos.clienteId) ? referencia(db, 'clientes', datos.clienteId) : null,
     tipo: esClaveDe(TIPOS_BUSCADOS, datos.tipo) ? datos.tipo : null,
     marca: mayusculasOpcional(datos.marca, 40),
     modelo: mayusculasOpcional(datos.modelo, 60),
-    anio_desde: anio >= 1930 && anio <= Number.MAX_SAFE_INTEGER ? redondeadoDe(anio) : null,
-    presupuesto_centavos: enteroHasta(datos.presupuestoCentavos, IMPORTE_MAXIMO, 'el presupuesto'),
+    anio_desde: anio >= 1930 ? anio : null,
+    presupuesto_centavos: enteroOpcional(datos.presupuestoCentavos, 'el presupuesto', IMPORTE_MAXIMO_RODADOS),
     moneda: moneda(datos.moneda),
     entrega_usado: datos.entregaUsado ? 1 : 0,
     usado: textoOpcional(datos.usado, 120),

@@ -8,22 +8,16 @@ import {
   PLAZO_TRAMITE_DIAS,
   sumarHabiles,
 } from '#shared/agencia.ts';
-import {
-  gastosDelComprador,
-  IMPORTE_MAXIMO,
-  LIMITE,
-  type Moneda,
-  type Nombrable,
-  nombreUnidad,
-} from '#shared/rodados.ts';
+import { IMPORTE_MAXIMO_RODADOS } from '#shared/limites.ts';
+import { gastosDelComprador, LIMITE, type Moneda, type Nombrable, nombreUnidad } from '#shared/rodados.ts';
 import { esRegistro } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, conjunto, fila, filas, insertar, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, enteroOpcional, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { ahora, conCambios, enteroHasta, esFecha, fechaONada, hoy } from './entrada.ts';
+import { ahora, conCambios, esFecha, fechaONada, hoy } from './entrada.ts';
 import { devolverFila } from './instantanea.ts';
 import { type Operacion, operacionAbierta } from './operaciones/ficha.ts';
 import { unidadActiva } from './unidades/fila.ts';
@@ -129,8 +123,8 @@ export function guardarTramite(db: Base, id: number, cambios: Campos, autorId: n
       prenda: prenda && JSON.stringify(prenda),
       gestor: textoOpcional(datos.gestor, 80),
       costo_gestor_centavos:
-        enteroHasta(datos.costoGestorCentavos, IMPORTE_MAXIMO, 'lo que cobra el gestor') ?? 0,
-      gastos_centavos: enteroHasta(datos.gastosCentavos, IMPORTE_MAXIMO, 'los gastos') ?? 0,
+        enteroOpcional(datos.costoGestorCentavos, 'lo que cobra el gestor', IMPORTE_MAXIMO_RODADOS) ?? 0,
+      gastos_centavos: enteroOpcional(datos.gastosCentavos, 'los gastos', IMPORTE_MAXIMO_RODADOS) ?? 0,
       notas: textoOpcional(datos.notas, 400),
       terminado: termina ? (antes?.terminado ?? ahora()) : null,
       actualizado: ahora(),

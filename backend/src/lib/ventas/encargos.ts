@@ -1,4 +1,4 @@
-import { esDia, formatearImporte, haceDias, nombrePersona } from '#shared/formato.ts';
+import { formatearImporte, haceDias, nombrePersona } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { ESTADOS_ENCARGO, type EstadoEncargo } from '#shared/papeles.ts';
 import { esClaveDe } from '#shared/tablas.ts';
@@ -8,7 +8,7 @@ import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, numeroDe, redondeadoDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, diaONada, enteroDe, numeroDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { referencia } from '../nucleo/referencia.ts';
 
@@ -247,7 +247,7 @@ function leerDatos(db: Base, datos: Campos): DatosEncargo {
       'Por ejemplo: "Canilla monocomando para cocina, como la de la foto".',
     );
   }
-  const sena = redondeadoDe(datos.sena_centavos ?? 0);
+  const sena = enteroDe(datos.sena_centavos ?? 0);
   return {
     cliente,
     telefono: textoOpcional(datos.telefono, 40),
@@ -257,7 +257,7 @@ function leerDatos(db: Base, datos: Campos): DatosEncargo {
     proveedor_id: referencia(db, 'proveedores', datos.proveedor_id),
     sena_centavos: Math.max(0, sena || 0),
     notas: textoOpcional(datos.notas, 500),
-    llega: esDia(datos.llega) ? datos.llega : null,
+    llega: diaONada(datos.llega),
   };
 }
 

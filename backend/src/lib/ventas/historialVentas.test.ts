@@ -105,7 +105,7 @@ test('a sale is found by whatever is known of it, and what makes no sense widens
     'orden=cliente': [1, 3, 2],
     'orden=cliente&dir=asc': [2, 3, 1],
     'orden=numero&dir=asc': [1, 2, 3],
-    'pagina=1e300': [],
+    [`pagina=${'9'.repeat(30)}`]: [],
     'estado=cerrada&desde=2026-02-30&usuarioId=x&maximoCentavos=0&orden=id&dir=;&pagina=-1': [3, 2, 1],
   };
   for (const [query, numeros] of Object.entries(casos)) {

@@ -10,7 +10,7 @@ import {
   type HojaXlsx,
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
-import { type Campos, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import { crearRespiro, enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
 import { PROVISORIA, type Venta } from './ficha.ts';
@@ -58,8 +58,8 @@ export function filtroDesdeQuery(query: Campos): FiltroHistorialVentas {
     desde: esDia(query.desde) ? query.desde : undefined,
     hasta: esDia(query.hasta) ? query.hasta : undefined,
     medio: texto(query.medio) || undefined,
-    usuarioId: numeroDe(query.usuarioId) || undefined,
-    clienteId: numeroDe(query.clienteId) || undefined,
+    usuarioId: idDe(query.usuarioId) || undefined,
+    clienteId: idDe(query.clienteId) || undefined,
     estado: ESTADOS.find((v) => v === query.estado),
     factura: FACTURAS.find((v) => v === query.factura),
     minimoCentavos: mayorQue(0, query.minimoCentavos, Math.round),

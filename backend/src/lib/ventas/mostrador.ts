@@ -1,4 +1,4 @@
-import { haceDias, normalizarEspacios, redondear } from '#shared/formato.ts';
+import { haceDias, redondear } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
@@ -8,7 +8,7 @@ import { PRECIO } from '../catalogo/variantes.ts';
 import { vendidoPorVariante } from '../catalogo/vendido.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { campos, enteroEntre, idsDe } from '../nucleo/entrada.ts';
+import { campos, diasPedidos, idsDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 
 /** What the till has at hand: quick keys, held sales and how the day goes. */
@@ -63,7 +63,7 @@ export interface MasVendido extends Tecla {
 
 /** To fill the quick keys with. */
 export async function masVendidos(db: Base, dias: unknown, limite: number): Promise<MasVendido[]> {
-  const desde = haceDias(enteroEntre(dias, -1, 90, 30) || 30);
+  const desde = haceDias(diasPedidos(dias, 30, 90));
   const ventas = Array.from(await vendidoPorVariante(db, desde, sql`i.cantidad > 0`), ([id, cantidad]) => ({
     id,
     cantidad: redondear(cantidad),
@@ -121,7 +121,7 @@ export function guardarEspera(db: Base, nombre: unknown, datos: unknown, usuario
   return ejecutar(
     db,
     sql`INSERT INTO ventas_espera (nombre, datos, creado, usuario_id)
-        VALUES (${normalizarEspacios(nombre).slice(0, 40) || 'Venta en espera'}, ${json},
+        VALUES (${textoOpcional(nombre, 40) ?? 'Venta en espera'}, ${json},
                 ${new Date().toISOString()}, ${usuarioId})`,
   ).id;
 }

@@ -1,4 +1,5 @@
 import { dentroDe, formatearImporte, nombrePersona } from '#shared/formato.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { type EstadoPresupuesto, estadoDePresupuesto } from '#shared/papeles.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import { totalBase, totalRenglon } from '#shared/ventas.ts';
@@ -23,10 +24,12 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
-  centavosDe,
-  diasDe,
   estaVacio,
   idDe,
+  leerEntero,
+  leerImporte,
+  leerImporteONada,
+  loEscrito,
   notaOpcional,
   soloLas,
   textoOpcional,
@@ -87,18 +90,16 @@ export function crearPresupuesto(
     throw new ErrorUsuario('El presupuesto está vacío.', 'Agregá los artículos como en una venta.');
   }
   const indicados = datos.items.map(campos);
-  const dias = diasDe(datos.dias, 7);
-  if (!(dias >= 1 && dias <= 120)) throw new ErrorUsuario('Revisá la validez.', 'Entre 1 y 120 días.');
+  const dias = leerEntero(loEscrito(datos.dias) ?? 7, [1, 120], 'Revisá la validez.', 'Entre 1 y 120 días.');
   const listaId = idDe(datos.listaId) || null;
-  const descuentoIndicado = centavosDe(datos.descuentoCentavos ?? 0);
-  if (Number.isNaN(descuentoIndicado)) throw new ErrorUsuario('Revisá el descuento.');
+  const descuentoIndicado = leerImporteONada(datos.descuentoCentavos, 'Revisá el descuento.');
   if (!cambiaPrecios && (listaId !== null || descuentoIndicado > 0)) throw noCambiaPrecios();
 
   return transaccion(db, () => {
     const { clienteId, cliente } = leerCliente(db, datos);
     const renglones = indicados.map((indicado) => leerRenglon(db, indicado, cambiaPrecios));
     const { subtotal, descuento, total } = totalBase(renglones, descuentoIndicado);
-    if (Number.isNaN(centavosDe(subtotal))) throw revisarCantidades();
+    if (subtotal > IMPORTE_MAXIMO) throw revisarCantidades();
 
     const numero = siguienteNumero(db, 'presupuestos');
     const { id } = ejecutar(
@@ -233,11 +234,8 @@ interface RenglonIndicado extends ArticuloIndicado {
 function leerRenglon(db: Base, indicado: Campos, cambiaPrecios: boolean): RenglonIndicado {
   const articulo = leerArticulo(db, indicado);
   const { varianteId, nombre, cantidad } = articulo;
-  const escrito = indicado.precioUnitarioCentavos;
-  const precio = estaVacio(escrito) ? Number.NaN : centavosDe(escrito);
-  if (!(precio >= 0)) throw new ErrorUsuario(`Revisá el precio de ${nombre}.`);
-  const descuento = Math.max(0, centavosDe(indicado.descuentoCentavos ?? 0));
-  if (Number.isNaN(descuento)) throw new ErrorUsuario(`Revisá el descuento de ${nombre}.`);
+  const precio = leerImporte(loEscrito(indicado.precioUnitarioCentavos), 0, `Revisá el precio de ${nombre}.`);
+  const descuento = leerImporteONada(indicado.descuentoCentavos, `Revisá el descuento de ${nombre}.`);
   if (!cambiaPrecios && (descuento > 0 || !esDeCatalogo(db, varianteId, precio))) throw noCambiaPrecios();
 
   return { ...articulo, precio, descuento, totalCentavos: totalRenglon(precio, cantidad, descuento) };

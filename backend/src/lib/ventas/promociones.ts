@@ -1,4 +1,4 @@
-import { dentroDe, esDia, formatearDinero, redondear } from '#shared/formato.ts';
+import { dentroDe, formatearDinero } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import {
   bajoCostoEnPromo,
@@ -27,10 +27,11 @@ import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/a
 import {
   type Campos,
   centavosDe,
+  diaONada,
   enteroDe,
   idDe,
+  leerPorcentaje,
   listaDe,
-  numeroDe,
   soloLas,
   textoOpcional,
 } from '../nucleo/entrada.ts';
@@ -222,8 +223,8 @@ function leerDatos(datos: Campos): Estado {
       'Es lo que sale en el ticket, por ejemplo "2x1 en alfajores".',
     );
   }
-  const desde = esDia(datos.desde) ? datos.desde : null;
-  const hasta = esDia(datos.hasta) ? datos.hasta : null;
+  const desde = diaONada(datos.desde);
+  const hasta = diaONada(datos.hasta);
   if (desde && hasta && hasta < desde) {
     throw new ErrorUsuario('La fecha de fin es anterior a la de inicio.');
   }
@@ -264,11 +265,8 @@ const LEER_REGLA: Readonly<
   },
 
   segunda(datos) {
-    const porcentaje = redondear(numeroDe(datos.porcentaje), 1);
-    if (!(porcentaje > 0 && porcentaje <= 100)) {
-      throw new ErrorUsuario('Revisá el descuento de la segunda unidad.', 'Entre 1 % y 100 %.');
-    }
-    return { porcentaje };
+    const revisar = 'Revisá el descuento de la segunda unidad.';
+    return { porcentaje: leerPorcentaje(datos.porcentaje, [0.1, 100], revisar, 'Entre 1 % y 100 %.') };
   },
 
   cantidad(datos) {

@@ -7,7 +7,7 @@ import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
 import { cajaParaVender } from '../caja/caja.ts';
 import { mediosPago } from '../caja/medios.ts';
 import { type Beneficio, puntosDeLaVenta, validarBeneficio } from '../clientes/frecuentes.ts';
-import { type Campos, campos, centavosDe, idOpcional, listaDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, idOpcional, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
 import { anotarRenglones } from './anotar.ts';
@@ -192,7 +192,7 @@ function anotarVenta(
         VALUES
           (${numero}, ${fecha}, ${cajaId}, ${usuarioId}, 'cerrada', ${totales.subtotal}, ${totales.promo},
            ${totales.descuento}, ${recargos}, ${totales.total}, ${cliente}, ${clienteId},
-           ${normalizarEspacios(entrada.notas).slice(0, 300) || null},
+           ${textoOpcional(entrada.notas, 300)},
            ${entrada.facturar === true && funciones.has('factura_electronica') ? 1 : 0}, ${v.listaId},
            ${v.presupuesto?.id ?? null}, ${otroVendedor(v)}, ${mascotaDe(v, clienteId)},
            ${v.pedido?.id ?? null}, ${beneficio ? JSON.stringify(beneficio) : null}, ${opciones.sinConexion ? 1 : 0})`,

@@ -1,4 +1,5 @@
-import { formatearNumero, normalizarEspacios, redondear } from '#shared/formato.ts';
+import { formatearNumero, redondear } from '#shared/formato.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { precioPagado, precioQueVuelve, totalRenglon } from '#shared/ventas.ts';
@@ -7,7 +8,7 @@ import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
 import { esServicio, PRECIO } from '../catalogo/variantes.ts';
 import {
-  CANTIDAD_MAXIMA,
+  CANTIDADES,
   type Campos,
   cantidadDe,
   centavosDe,
@@ -15,7 +16,10 @@ import {
   idDe,
   idOpcional,
   idsDe,
+  leerCantidad,
+  leerImporteONada,
   listaDe,
+  textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { oAnotar, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
@@ -80,10 +84,8 @@ function sale(
   anteriores: readonly Renglon[],
 ): Renglon {
   const { producto } = variante;
-  let cantidad = cantidadDe(indicado.cantidad);
-  if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) {
-    throw new ErrorUsuario(`Revisá la cantidad de ${producto}.`);
-  }
+  const revisar = `Revisá la cantidad de ${producto}.`;
+  let cantidad = leerCantidad(indicado.cantidad, CANTIDADES, revisar);
   if (variante.unidad === 'u' && !Number.isInteger(cantidad)) {
     oAnotar(
       v,
@@ -105,7 +107,7 @@ function sale(
   const precio = precioIndicado(v, variante, indicado, lista);
   const descuento = descuentoIndicado(v, variante, indicado);
   const total = totalRenglon(precio, cantidad, descuento);
-  if (Number.isNaN(centavosDe(total))) throw new ErrorUsuario(`Revisá la cantidad de ${producto}.`);
+  if (total > IMPORTE_MAXIMO) throw new ErrorUsuario(revisar);
   // What was put aside left the stock by itself, and can't be out on trial as well.
   const aPrueba =
     indicado.pruebaItemId && !senaItem
@@ -161,10 +163,9 @@ function estaAcordado(
 }
 
 function descuentoIndicado(v: VentaEnCurso, { producto }: VarianteVendida, indicado: Campos): number {
-  const descuento = centavosDe(indicado.descuentoCentavos ?? 0);
-  if (Number.isNaN(descuento)) throw new ErrorUsuario(`Revisá el descuento de ${producto}.`);
+  const descuento = leerImporteONada(indicado.descuentoCentavos, `Revisá el descuento de ${producto}.`);
   if (descuento > 0 && !v.puedeCambiarPrecios) throw new ErrorUsuario(SIN_DESCUENTOS, PEDILE_VENTAS, 403);
-  return Math.max(0, descuento);
+  return descuento;
 }
 
 interface Reservada {
@@ -273,7 +274,7 @@ function vuelveConTicket(
   if (!(vuelven > 0 && vuelven <= quedan)) {
     throw new ErrorUsuario(`De ${variante.etiqueta} se pueden cambiar hasta ${Math.max(0, quedan)}.`);
   }
-  const perdida = normalizarEspacios(indicado.perdida).slice(0, 80) || null;
+  const perdida = textoOpcional(indicado.perdida, 80);
   if (perdida && !v.puedeAnular && !v.pedido) {
     throw new ErrorUsuario(
       'Anotar una pérdida lo hace el dueño o quien puede anular ventas.',

@@ -1,5 +1,6 @@
 import { cuantos, dentroDe, formatearImporte, nombrePersona, texto } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { type EstadoSena, estadoDeSena } from '#shared/papeles.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -23,10 +24,10 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
-  centavosDe,
-  diasDe,
   estaVacio,
   idDe,
+  leerEntero,
+  loEscrito,
   notaOpcional,
   soloLas,
   textoOpcional,
@@ -96,15 +97,14 @@ export function crearSena(
 ): CambioSena {
   const cliente = nombrePersona(datos.cliente);
   if (cliente.length < 3) throw new ErrorUsuario('Escribí el nombre del cliente.');
-  const dias = diasDe(datos.dias, 15);
-  if (!(dias >= 1 && dias <= 180)) throw new ErrorUsuario('Revisá el plazo.', 'Entre 1 y 180 días.');
+  const dias = leerEntero(loEscrito(datos.dias) ?? 15, [1, 180], 'Revisá el plazo.', 'Entre 1 y 180 días.');
   if (!Array.isArray(datos.items) || datos.items.length === 0) {
     throw new ErrorUsuario('Agregá al menos una prenda.');
   }
   const { medio, importe } = validarCobro(db, funciones, datos.medio, datos.senaCentavos);
   const prendas = datos.items.map((item) => leerIndicada(db, campos(item)));
   const total = valor(prendas);
-  if (Number.isNaN(centavosDe(total))) throw revisarCantidades();
+  if (total > IMPORTE_MAXIMO) throw revisarCantidades();
   if (importe > total) {
     throw new ErrorUsuario('La seña es mayor que el total.', `El total es ${formatearImporte(total)}.`);
   }
@@ -165,8 +165,7 @@ export function pagarSena(
 /** An overdue layaway gets its days from today, any other from its own due day. */
 export function extenderSena(db: Base, id: number, cuanto: unknown, autorId: number): Sena {
   const { cliente, vence } = senaAbierta(db, id);
-  const dias = diasDe(cuanto, 7);
-  if (!(dias >= 1 && dias <= 90)) throw new ErrorUsuario('Revisá los días.');
+  const dias = leerEntero(loEscrito(cuanto) ?? 7, [1, 90], 'Revisá los días.');
   const nuevo = dentroDe(dias, new Date(Math.max(Date.now(), Date.parse(`${vence}T12:00:00`))));
   return transaccion(db, () => {
     ejecutar(db, sql`UPDATE senas SET vence = ${nuevo} WHERE id = ${id}`);

@@ -17,10 +17,10 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
-  centavosDe,
+  enteroDe,
   idDe,
+  leerImporte,
   notaOpcional,
-  redondeadoDe,
   soloLas,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
@@ -225,7 +225,7 @@ function codigoNuevo(db: Base): string {
 
 /** The last day of so many months from today. What a shorter month lacks runs on into the next one. */
 function vencimiento(valor: unknown): string | null {
-  const meses = redondeadoDe(valor) || 0;
+  const meses = enteroDe(valor) || 0;
   if (meses < 0 || meses > 60) {
     throw new ErrorUsuario('Revisá el vencimiento.', 'Entre 1 y 60 meses, o sin vencimiento.');
   }
@@ -236,8 +236,7 @@ function vencimiento(valor: unknown): string | null {
 }
 
 function importeDeCambio(valor: unknown, notas: string | null): number {
-  const importe = centavosDe(valor);
-  if (!(importe > 0)) throw new ErrorUsuario('Revisá el importe del vale.');
+  const importe = leerImporte(valor, 1, 'Revisá el importe del vale.');
   if (!notas) {
     throw new ErrorUsuario('Escribí el motivo del vale.', 'Por ejemplo: "Devolvió un pantalón talle 42".');
   }

@@ -8,7 +8,15 @@ import { esMedio, esMedioEspecial } from '#shared/ventas.ts';
 import { abrirBase, type Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { leerJson } from '../../lib/nucleo/ajustes.ts';
-import { type Campos, campos, idDe, listaDe, numeroDe, textoONulo } from '../../lib/nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  decimalDe,
+  idDe,
+  listaDe,
+  numeroDe,
+  textoONulo,
+} from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
 import { obtenerVenta, type Venta } from '../../lib/ventas/ficha.ts';
@@ -348,7 +356,7 @@ function renglonParaCargar(copia: Base, item: Campos): RenglonParaCargar | undef
     nombre: etiquetaVariante(articulo.producto, articulo.talle, articulo.color),
     unidad: unidadDe(articulo.unidad),
     precioCentavos: numeroDe(item.precioUnitarioCentavos ?? articulo.precio),
-    cantidad: numeroDe(item.cantidad),
+    cantidad: decimalDe(item.cantidad),
     ...(descuento > 0 && { descuento }),
     precioFijo: true,
     controlaStock: articulo.controlaStock === 1,

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { texto } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
 import { leerJson } from '../../lib/nucleo/ajustes.ts';
-import { campos, estaVacio, idDe, redondeadoDe, textoONulo } from '../../lib/nucleo/entrada.ts';
+import { campos, enteroDe, idDe, textoONulo } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { escribirEntero } from '../../lib/nucleo/escribirEntero.ts';
 
@@ -68,7 +68,7 @@ const NOMBRE_DE_EQUIPO = /^(?=.{1,253}$)(?:\w[\w-]{0,62}\.)*(?!\d+$|0x[0-9a-f]*$
 /** Where somebody says that the main PC is, if that is a host name or an IPv4 address, and a port. */
 export function destinoDe(escrita: unknown, escrito: unknown): Destino | undefined {
   const direccion = textoONulo(escrita)?.trim() ?? '';
-  const puerto = estaVacio(escrito) ? 0 : redondeadoDe(escrito);
+  const puerto = enteroDe(escrito);
   const esDireccion = isIPv4(direccion) || NOMBRE_DE_EQUIPO.test(direccion);
   return esDireccion && puerto >= 1 && puerto <= 65_535 ? { direccion, puerto } : undefined;
 }

@@ -3,7 +3,7 @@ import { sufijoUnidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { fila, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { campos, redondeadoDe } from '../../nucleo/entrada.ts';
+import { campos, leerEntero } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { type Causa, leerStock, moverStock } from '../stock.ts';
 import { nombreVariante, primeraVariante } from '../variantes.ts';
@@ -16,8 +16,7 @@ export function abrirBolsa(
   cuantas: unknown,
   autorId: number,
 ): { cambioId: number; producto: FichaProducto } {
-  const bolsas = redondeadoDe(cuantas);
-  if (!(bolsas >= 1 && bolsas <= 50)) throw new ErrorUsuario('Elegí cuántas bolsas abrís.');
+  const bolsas = leerEntero(cuantas, [1, 50], 'Elegí cuántas bolsas abrís.');
   const suelto = fila<{ nombre: string; unidad: string; bolsa: number | null; trae: number | null }>(
     db,
     sql`SELECT nombre, unidad, suelto_de_variante_id AS bolsa, suelto_cantidad AS trae

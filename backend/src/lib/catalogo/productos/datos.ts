@@ -1,5 +1,6 @@
 import { enMayuscula, leerNumero, normalizarEspacios } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { esUnidad, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, nombre, sql } from '../../../db/sql.ts';
@@ -51,15 +52,15 @@ export interface DatosProducto {
   rollo?: unknown;
 }
 
-/** More centavos than any article of a shop costs. */
-export const MAXIMO_CENTAVOS = 9_999_999_999;
+/** As the import of spreadsheets still calls it. */
+export { PRECIO_MAXIMO as MAXIMO_CENTAVOS };
 
 /** `que` names the field: "el precio de venta". */
 export function dinero(valor: unknown, que: string): number {
   const centavos = numeroDe(valor);
   if (!(centavos >= 0))
     throw new ErrorUsuario(`Revisá ${que}: tiene que ser un número igual o mayor a cero.`);
-  if (centavos > MAXIMO_CENTAVOS) throw new ErrorUsuario(`${enMayuscula(que)} es demasiado alto.`);
+  if (centavos > PRECIO_MAXIMO) throw new ErrorUsuario(`${enMayuscula(que)} es demasiado alto.`);
   return Math.round(centavos);
 }
 

@@ -3,8 +3,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import { esUnidad } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
-import { redondeadoDe } from '../../nucleo/entrada.ts';
-import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { leerEntero } from '../../nucleo/entrada.ts';
 import { ALFABETO_CODIGO, leerEtiquetaBalanza, quienTieneElCodigo } from '../codigos.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { cambiarActivo, crearProducto, modificarProducto } from './guardar.ts';
@@ -62,10 +61,9 @@ function leerCodigo(db: Base, valor: unknown, funciones: Funciones): string | un
   return loParece && !leerEtiquetaBalanza(db, codigo, funciones) ? codigo : undefined;
 }
 
+// Whether it is too high is for the product to say.
 function leerPrecio(valor: unknown): number {
-  const centavos = redondeadoDe(valor);
-  if (centavos > 0) return centavos;
-  throw new ErrorUsuario('Escribí el precio.', 'Es lo que le cobrás al cliente.');
+  return leerEntero(valor, [1, Infinity], 'Escribí el precio.', 'Es lo que le cobrás al cliente.');
 }
 
 /** It was switched off, and here it is again. */

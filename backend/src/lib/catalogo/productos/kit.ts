@@ -1,12 +1,13 @@
 import { redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
-import { campos, cantidadDe } from '../../nucleo/entrada.ts';
+import { CANTIDAD_MINIMA, campos, leerCantidad } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { PRECIO, varianteALaVenta } from '../variantes.ts';
-import { type DatosProducto, MAXIMO_CENTAVOS } from './datos.ts';
+import type { DatosProducto } from './datos.ts';
 
 export interface ComponenteKit {
   variante_id: number;
@@ -97,7 +98,7 @@ export function actualizarCostoKits(db: Base): void {
         GROUP BY k.kit_id HAVING costo <> kit.costo_centavos`,
   );
   for (const { id, nombre, costo } of cambiados) {
-    if (costo > MAXIMO_CENTAVOS) {
+    if (costo > PRECIO_MAXIMO) {
       throw new ErrorUsuario(
         `El costo del kit ${nombre} queda demasiado grande.`,
         'Revisá los costos de sus artículos y cuánto lleva de cada uno.',
@@ -169,8 +170,8 @@ function leerComponentes(db: Base, kitId: number, kit: unknown): ComponenteKit[]
     if (variante.esKit) {
       throw new ErrorUsuario(`${producto} ya es un kit.`, 'Agregá sus artículos uno por uno.');
     }
-    const cantidad = cantidadDe(indicado.cantidad);
-    if (!(cantidad > 0 && cantidad <= 10_000)) throw new ErrorUsuario(`Revisá cuánto lleva de ${producto}.`);
+    const revisar = `Revisá cuánto lleva de ${producto}.`;
+    const cantidad = leerCantidad(indicado.cantidad, [CANTIDAD_MINIMA, 10_000], revisar);
     componentes.set(id, redondear((componentes.get(id) ?? 0) + cantidad));
   }
   return Array.from(componentes, ([variante_id, cantidad]) => ({ variante_id, cantidad }));

@@ -29,8 +29,8 @@ export interface FiltroProductos {
   /** One of `ORDENES`; by name when it is another. */
   orden?: string;
   dir?: string;
-  limite?: number;
-  desde?: number;
+  limite?: unknown;
+  desde?: unknown;
 }
 
 export interface ListaProductos {

@@ -1,7 +1,7 @@
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
-import { cantidadDe } from '../../nucleo/entrada.ts';
+import { leerCantidad } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { controlarStockMaximo } from '../stock.ts';
 import { varianteALaVenta } from '../variantes.ts';
@@ -26,10 +26,9 @@ export function aplicarPack(
   if (contenido.productoId === productoId) {
     throw new ErrorUsuario('Un pack no puede contenerse a sí mismo.');
   }
-  const cantidad = cantidadDe(packCantidad);
   const escribir = 'Escribí cuántas unidades trae el pack.';
+  const cantidad = leerCantidad(packCantidad, [1.001, Infinity], escribir, 'Por ejemplo 6 para un pack x 6.');
   controlarStockMaximo(cantidad, escribir);
-  if (!(cantidad > 1)) throw new ErrorUsuario(escribir, 'Por ejemplo 6 para un pack x 6.');
   guardar(db, productoId, contenido.id, cantidad);
 }
 

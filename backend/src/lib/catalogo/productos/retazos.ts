@@ -4,7 +4,7 @@ import { partirRollos, sufijoUnidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { campos, numeroDe } from '../../nucleo/entrada.ts';
+import { campos, leerEntero } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { activarPerdidas, type Causa, leerStock, moverStock } from '../stock.ts';
 import { primeraVariante } from '../variantes.ts';
@@ -95,8 +95,8 @@ function varianteDeRetazos(
   );
   if (existente) return existente;
 
-  const precio = Math.round(precioIndicado == null ? rollo.precio_centavos / 2 : numeroDe(precioIndicado));
-  if (!(precio > 0)) throw new ErrorUsuario('Escribí el precio de los retazos.');
+  const propuesto = rollo.precio_centavos / 2;
+  const precio = leerEntero(precioIndicado ?? propuesto, [1, Infinity], 'Escribí el precio de los retazos.');
   const { id, variantes } = crearProducto(
     db,
     {

@@ -3,8 +3,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import { partirRollos } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, fila, filas, sql } from '../../../db/sql.ts';
-import { campos, cantidadDe } from '../../nucleo/entrada.ts';
-import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { CANTIDAD_MINIMA, campos, leerCantidad } from '../../nucleo/entrada.ts';
 import type { DatosProducto } from './datos.ts';
 
 export interface DetalleRollo {
@@ -73,16 +72,17 @@ export function aplicarRollo(
 
 function leerRollo(valor: unknown): { largo: number; retazoMinimo: number } {
   const rollo = campos(valor);
-  const largo = cantidadDe(rollo.largo);
-  if (!(largo > 0 && largo <= 100_000)) {
-    throw new ErrorUsuario('Escribí cuánto trae cada rollo.', 'Por ejemplo 100 para un rollo de 100 metros.');
-  }
-  const retazoMinimo = cantidadDe(rollo.retazoMinimo ?? 0);
-  if (!(retazoMinimo >= 0 && retazoMinimo < largo)) {
-    throw new ErrorUsuario(
-      'Revisá desde cuánto es un retazo.',
-      'Tiene que ser menos de lo que trae el rollo, por ejemplo 2.',
-    );
-  }
+  const largo = leerCantidad(
+    rollo.largo,
+    [CANTIDAD_MINIMA, 100_000],
+    'Escribí cuánto trae cada rollo.',
+    'Por ejemplo 100 para un rollo de 100 metros.',
+  );
+  const retazoMinimo = leerCantidad(
+    rollo.retazoMinimo ?? 0,
+    [0, redondear(largo - CANTIDAD_MINIMA)],
+    'Revisá desde cuánto es un retazo.',
+    'Tiene que ser menos de lo que trae el rollo, por ejemplo 2.',
+  );
   return { largo, retazoMinimo };
 }

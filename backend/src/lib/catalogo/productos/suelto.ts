@@ -1,7 +1,7 @@
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
-import { cantidadDe } from '../../nucleo/entrada.ts';
+import { CANTIDAD_MINIMA, leerCantidad } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { varianteALaVenta } from '../variantes.ts';
 import type { DatosProducto } from './datos.ts';
@@ -26,10 +26,12 @@ export function aplicarSuelto(
       'Elegí la bolsa cerrada, que es otro producto.',
     );
   }
-  const trae = cantidadDe(sueltoCantidad);
-  if (!(trae > 0 && trae <= 1000)) {
-    throw new ErrorUsuario('Escribí cuánto trae cada bolsa.', 'Por ejemplo 15 para una bolsa de 15 kg.');
-  }
+  const trae = leerCantidad(
+    sueltoCantidad,
+    [CANTIDAD_MINIMA, 1000],
+    'Escribí cuánto trae cada bolsa.',
+    'Por ejemplo 15 para una bolsa de 15 kg.',
+  );
   guardar(db, productoId, bolsa.id, trae);
 }
 

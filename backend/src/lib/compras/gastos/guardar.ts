@@ -1,5 +1,6 @@
 import { MEDIOS_GASTO } from '#shared/compras.ts';
 import { dentroDe, esDia, formatearDinero, LOCALE, texto } from '#shared/formato.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
@@ -12,15 +13,7 @@ import {
   salidaDeCaja,
 } from '../../caja/salidas.ts';
 import { adaptadorTabla, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import {
-  type Campos,
-  campos,
-  centavosDe,
-  idDe,
-  numeroDe,
-  redondeadoDe,
-  textoOpcional,
-} from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, leerEntero, numeroDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { cuitOpcional } from '../entrada.ts';
 import { type Gasto, obtenerGasto } from './lista.ts';
@@ -153,9 +146,8 @@ function leerFecha(valor: unknown): string {
 }
 
 function leerImporte(valor: unknown): number {
-  if (!(redondeadoDe(valor) > 0)) throw new ErrorUsuario('Escribí el importe.');
-  const centavos = centavosDe(valor);
-  if (Number.isNaN(centavos)) throw new ErrorUsuario('El importe es demasiado grande. Revisalo.');
+  const centavos = leerEntero(valor, [1, Infinity], 'Escribí el importe.');
+  if (centavos > IMPORTE_MAXIMO) throw new ErrorUsuario('El importe es demasiado grande. Revisalo.');
   return centavos;
 }
 

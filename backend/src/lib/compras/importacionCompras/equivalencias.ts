@@ -2,7 +2,7 @@ import { normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
 import { MULTIPLICADOR_MAXIMO } from '#shared/listas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, filas, sql } from '../../../db/sql.ts';
-import { campos, numeroDe, redondeadoDe } from '../../nucleo/entrada.ts';
+import { campos, idDe, numeroDe } from '../../nucleo/entrada.ts';
 
 /** What people confirmed of a supplier's way of writing: this code, or this description, is that variant so many times. */
 
@@ -49,7 +49,7 @@ export function leerEquivalencias(valor: unknown): Equivalencia[] {
   if (!Array.isArray(valor)) return [];
   return valor.slice(0, 1000).flatMap((elemento) => {
     const datos = campos(elemento);
-    const varianteId = redondeadoDe(datos.varianteId);
+    const varianteId = idDe(datos.varianteId);
     const codigoProveedor = limpiarCodigoProveedor(datos.codigoProveedor);
     const descripcion = normalizarEspacios(datos.descripcion).slice(0, LARGO_DESCRIPCION) || codigoProveedor;
     const multiplicador = leerMultiplicador(datos.multiplicador);

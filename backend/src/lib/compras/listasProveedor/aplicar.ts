@@ -1,15 +1,15 @@
 import { precioSugeridoPorCosto } from '#shared/compras.ts';
 import { cuantos, segunCuantos } from '#shared/formato.ts';
+import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { esCostoDudoso } from '#shared/listas.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
-import { MAXIMO_CENTAVOS } from '../../catalogo/productos/datos.ts';
 import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
 import { devolverPrecios, leerPrecios } from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { campos, listaDe, redondeadoDe } from '../../nucleo/entrada.ts';
+import { campos, enteroDe, idDe, listaDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { deCorrido, recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { proveedorValido } from '../importacionCompras/analisis.ts';
@@ -149,7 +149,7 @@ function* cotizar(db: Base, listaId: number): Trabajo<{ unidos: number; cambian:
 }
 
 function menorPrecio(nuevo: number, anterior = 0): number {
-  if (!(nuevo > 0 && nuevo <= MAXIMO_CENTAVOS)) return anterior;
+  if (!(nuevo > 0 && nuevo <= PRECIO_MAXIMO)) return anterior;
   return Math.min(nuevo, anterior || nuevo);
 }
 
@@ -171,15 +171,13 @@ function aCambio(producto: Cotizado, proveedorId: number, redondeo: Redondeo): C
 
 /** Those that change something; of a product named twice, the last entry. */
 function leerElegidos(elegidos: unknown, cambian: readonly Cotizado[]) {
-  const porProducto = new Map(
-    listaDe(elegidos).map((entrada) => [redondeadoDe(entrada.productoId), entrada]),
-  );
+  const porProducto = new Map(listaDe(elegidos).map((entrada) => [idDe(entrada.productoId), entrada]));
   return cambian.flatMap((producto) => {
     const entrada = porProducto.get(producto.productoId);
     if (!entrada) return [];
     const costo = (entrada.costo === true && producto.costoLista) || producto.costo;
-    const precio = redondeadoDe(entrada.precioCentavos ?? producto.precio);
-    if (!(precio > 0 && precio <= MAXIMO_CENTAVOS)) {
+    const precio = enteroDe(entrada.precioCentavos ?? producto.precio);
+    if (!(precio > 0 && precio <= PRECIO_MAXIMO)) {
       throw new ErrorUsuario(`Revisá el precio de ${producto.nombre}.`);
     }
     return costo === producto.costo && precio === producto.precio ? [] : [{ producto, costo, precio }];

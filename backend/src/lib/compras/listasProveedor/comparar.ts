@@ -1,9 +1,9 @@
 import { normalizarBusqueda } from '#shared/formato.ts';
+import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { marcarMasBarato } from '#shared/listas.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, filas, sql } from '../../../db/sql.ts';
-import { MAXIMO_CENTAVOS } from '../../catalogo/productos/datos.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { NOMBRE_VARIANTE } from '../importacionCompras/equivalencias.ts';
 import { COSTO_UNITARIO, conLasPalabras, paraComparar } from './tablas.ts';
@@ -46,7 +46,7 @@ export function* buscarEnListas(db: Base, buscado: unknown): Trabajo<HalladoEnLi
                  i.descripcion, i.unitario AS costoCentavos, l.fecha, ${NOMBRE_VARIANTE} AS articulo,
                  p.id AS productoId
           FROM (SELECT *, ${COSTO_UNITARIO} AS unitario FROM proveedor_lista_items i
-                WHERE lista_id = ${listaId} AND ${conLasPalabras(buscado)} AND unitario <= ${MAXIMO_CENTAVOS}
+                WHERE lista_id = ${listaId} AND ${conLasPalabras(buscado)} AND unitario <= ${PRECIO_MAXIMO}
                 ORDER BY unitario = 0, unitario, id LIMIT ${HALLADOS}) i
           JOIN proveedor_listas l ON l.id = i.lista_id JOIN proveedores pr ON pr.id = l.proveedor_id
           LEFT JOIN variantes v ON v.id = i.variante_id LEFT JOIN productos p ON p.id = v.producto_id`,
@@ -54,7 +54,7 @@ export function* buscarEnListas(db: Base, buscado: unknown): Trabajo<HalladoEnLi
     hallados.push(...deLaLista);
     yield;
   }
-  const lugar = ({ costoCentavos }: Oferta) => costoCentavos || MAXIMO_CENTAVOS + 1;
+  const lugar = ({ costoCentavos }: Oferta) => costoCentavos || PRECIO_MAXIMO + 1;
   return hallados.sort((a, b) => lugar(a) - lugar(b) || a.id - b.id).slice(0, HALLADOS);
 }
 
@@ -82,7 +82,7 @@ function leerOfertas(db: Base, variantes: readonly number[] | undefined) {
         FROM proveedor_lista_items i
         CROSS JOIN proveedor_listas l ON l.id = i.lista_id CROSS JOIN proveedores pr ON pr.id = l.proveedor_id
         WHERE ${cuales} IN (SELECT l.id FROM proveedor_listas l WHERE ${paraComparar()})
-          AND pr.activo = 1 AND costoCentavos BETWEEN 1 AND ${MAXIMO_CENTAVOS}
+          AND pr.activo = 1 AND costoCentavos BETWEEN 1 AND ${PRECIO_MAXIMO}
         ORDER BY costoCentavos, i.id`,
   );
 }

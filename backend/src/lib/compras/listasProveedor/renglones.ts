@@ -3,7 +3,8 @@ import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { varianteALaVenta } from '../../catalogo/variantes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, redondeadoDe } from '../../nucleo/entrada.ts';
+import type { Campos } from '../../nucleo/entrada.ts';
+import { enteroEntre, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import type { Articulo } from '../importacionCompras/catalogo.ts';
@@ -61,8 +62,7 @@ const RENGLONES = sql`
 
 /** `consulta` is {pagina, filtro, buscar}. Rows were stored in the order of their sheet. */
 export function renglonesLista(db: Base, proveedorId: number, consulta: Campos): PaginaDeLista {
-  const pedida = redondeadoDe(consulta.pagina);
-  const pagina = pedida >= 1 ? Math.min(pedida, 1e9) : 1;
+  const pagina = enteroEntre(consulta.pagina, 1, 1e9, 1);
   const cuales = sql`
     i.lista_id = ${listaVigente(db, proveedorId) ?? 0} AND ${conLasPalabras(consulta.buscar)}
     AND (${FILTROS[esClaveDe(FILTROS, consulta.filtro) ? consulta.filtro : 'todos']}) IS TRUE`;
@@ -93,7 +93,7 @@ export function* sugerenciasRenglon(db: Base, id: number): Trabajo<ArticuloPosib
 export function unirRenglon(db: Base, id: number, datos: Campos, autorId: number): RenglonLista | undefined {
   return transaccion(db, () => {
     const item = itemDe(db, id);
-    const variante = varianteALaVenta(db, redondeadoDe(datos.varianteId));
+    const variante = varianteALaVenta(db, idDe(datos.varianteId));
     if (!variante) throw new ErrorUsuario('Elegí el artículo.');
     const multiplicador = leerMultiplicador(datos.multiplicador);
     if (!multiplicador) throw new ErrorUsuario('Revisá cuántas unidades trae cada uno.');

@@ -8,7 +8,7 @@ import { conjunto, dato, ejecutar, filas, sql, transaccion } from '../../../db/s
 import { armarHoja, type Columna, type HojaXlsx } from '../../archivos/planilla/index.ts';
 import { CODIGO } from '../../catalogo/variantes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, cantidadDe, idsDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idsDe, leerCantidad } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { conComa, controlarUnidades } from '../entrada.ts';
 import { unidadesPedidas } from './comprometido.ts';
@@ -106,10 +106,8 @@ export function cantidadesPorRenglon(db: Base, valor: unknown): Campos {
 /** How much of a line somebody says; all of it when nobody does. `que` completes "Revisá ". */
 export function parteDe(item: RenglonDePedido, indicada: unknown, que: string): number {
   if (indicada === undefined) return item.cantidad;
-  const cantidad = cantidadDe(indicada);
-  if (!(cantidad >= 0 && cantidad <= item.cantidad)) {
-    throw new ErrorUsuario(`Revisá ${que} de ${item.nombre}.`, `Entre 0 y ${item.cantidad}.`);
-  }
+  const entre = `Entre 0 y ${item.cantidad}.`;
+  const cantidad = leerCantidad(indicada, [0, item.cantidad], `Revisá ${que} de ${item.nombre}.`, entre);
   controlarUnidades(item, cantidad);
   return cantidad;
 }

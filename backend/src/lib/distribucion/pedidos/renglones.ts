@@ -1,17 +1,19 @@
 import { RENGLONES_POR_PEDIDO } from '#shared/distribuidora.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { fila, filas, sql } from '../../../db/sql.ts';
 import { PRECIO } from '../../catalogo/variantes.ts';
 import {
-  CANTIDAD_MAXIMA,
+  CANTIDADES,
   type Campos,
-  cantidadDe,
-  centavosDe,
-  estaVacio,
   idDe,
+  leerCantidad,
+  leerImporte,
+  leerImporteONada,
   listaDe,
+  loEscrito,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { PEDILE_VENTAS, SIN_DESCUENTOS } from '../../ventas/contexto.ts';
@@ -52,7 +54,7 @@ export function validarRenglones(
   return indicados.map((indicado) => {
     const renglon = validarRenglon(db, indicado, listaId, cambiaPrecios, anteriores);
     total += totalRenglon(renglon.precio, renglon.cantidad, renglon.descuento);
-    if (Number.isNaN(centavosDe(total))) throw revisar('la cantidad', renglon.nombre);
+    if (total > IMPORTE_MAXIMO) throw new ErrorUsuario(`Revisá la cantidad de ${renglon.nombre}.`);
     return renglon;
   });
 }
@@ -69,24 +71,23 @@ function validarRenglon(
   const { nombre, precio: deLista } = articulo;
   if (!articulo.activo) throw new ErrorUsuario(`${nombre} está dado de baja.`);
 
-  const cantidad = cantidadDe(indicado.cantidad);
-  if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA)) throw revisar('la cantidad', nombre);
+  const cantidad = leerCantidad(indicado.cantidad, CANTIDADES, `Revisá la cantidad de ${nombre}.`);
   controlarUnidades(articulo, cantidad);
 
-  const precio = estaVacio(indicado.precioCentavos) ? deLista : centavosDe(indicado.precioCentavos);
+  const precio = leerImporte(
+    loEscrito(indicado.precioCentavos) ?? deLista,
+    0,
+    `Revisá el precio de ${nombre}.`,
+  );
   const acordado = () => anteriores.some((r) => r.varianteId === varianteId && r.precioCentavos === precio);
   if (precio !== deLista && !cambiaPrecios && deLista !== 0 && !acordado()) {
     throw new ErrorUsuario(`No tenés permiso para cambiar el precio de ${nombre}.`, PEDILE_VENTAS, 403);
   }
-  if (!(precio >= 0)) throw revisar('el precio', nombre);
 
-  const descuento = Math.max(0, centavosDe(indicado.descuentoCentavos ?? 0));
-  if (Number.isNaN(descuento)) throw revisar('el descuento', nombre);
+  const descuento = leerImporteONada(indicado.descuentoCentavos, `Revisá el descuento de ${nombre}.`);
   if (descuento > 0 && !cambiaPrecios) throw new ErrorUsuario(SIN_DESCUENTOS, PEDILE_VENTAS, 403);
   return { varianteId, nombre, cantidad, precio, descuento };
 }
-
-const revisar = (que: string, nombre: string) => new ErrorUsuario(`Revisá ${que} de ${nombre}.`);
 
 function precioEnLista(
   db: Base,

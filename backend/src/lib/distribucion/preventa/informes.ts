@@ -6,6 +6,7 @@ import {
   RESULTADOS_PARADA,
 } from '#shared/distribuidora.ts';
 import { dentroDe, esDia, formatearImporte, texto } from '#shared/formato.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { MENSAJE_RENGLONES_MAX, PARADA_COBROS_MAX } from '#shared/preventa.ts';
 import { esClaveDe, esRegistro, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -17,7 +18,6 @@ import {
   centavosDe,
   idDe,
   listaDe,
-  MAXIMO_CENTAVOS,
   mayusculasOpcional,
   notaOpcional,
   textoOpcional,
@@ -76,7 +76,7 @@ function leerInforme(anotado: Campos, creado: unknown, chofer: string): InformeC
     cobros: listaDe(anotado.cobros)
       .slice(0, PARADA_COBROS_MAX)
       .map(leerCobro)
-      .filter(({ importeCentavos }) => importeCentavos > 0 && importeCentavos < MAXIMO_CENTAVOS),
+      .filter(({ importeCentavos }) => importeCentavos > 0 && importeCentavos < IMPORTE_MAXIMO),
     fecha: new Date(Date.parse(texto(creado)) || Date.now()).toISOString(),
     chofer,
     ...(resultado === 'parcial' && { vuelven: leerVueltas(anotado.vuelven) }),

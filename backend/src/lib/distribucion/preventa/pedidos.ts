@@ -3,7 +3,7 @@ import { MENSAJE_RENGLONES_MAX } from '#shared/preventa.ts';
 import { esRegistro } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, sql } from '../../../db/sql.ts';
-import { type Campos, idDe, listaDe, notaOpcional, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, decimalDe, idDe, listaDe, notaOpcional } from '../../nucleo/entrada.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { aUsuario } from '../../nucleo/usuarios.ts';
 import { anotarPedido, sumarNota } from '../pedidos/guardar.ts';
@@ -57,7 +57,7 @@ const soloTraeCliente = (mensaje: Campos) =>
 function leerPedido(db: Base, { items, notas, entrega }: Campos) {
   const pedidos = listaDe(items)
     .slice(0, MENSAJE_RENGLONES_MAX)
-    .map((item) => ({ varianteId: idDe(item.varianteId), cantidad: numeroDe(item.cantidad) }));
+    .map((item) => ({ varianteId: idDe(item.varianteId), cantidad: decimalDe(item.cantidad) }));
   const activas = new Set(
     columna<number>(
       db,

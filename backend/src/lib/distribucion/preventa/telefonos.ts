@@ -101,7 +101,7 @@ function aTelefono(db: Base, vinculo: Vinculo, remoto: Campos = {}): Telefono {
   return {
     ...verTelefono(db, vinculo, remoto),
     tipo: vinculo.tipo,
-    pendientes: Math.max(0, enteroDe(remoto.pendientes)),
+    pendientes: Math.max(0, enteroDe(remoto.pendientes) || 0),
   };
 }
 

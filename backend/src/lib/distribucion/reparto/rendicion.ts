@@ -16,12 +16,12 @@ import {
   type Campos,
   campos,
   cantidadDe,
-  centavosDe,
-  estaVacio,
+  enteroDe,
   idDe,
+  leerImporte,
   listaDe,
+  loEscrito,
   notaOpcional,
-  redondeadoDe,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { anularVenta } from '../../ventas/anular.ts';
@@ -165,9 +165,8 @@ export function cerrarRendicion(db: Base, id: number, datos: Campos, usuarioId: 
     const { numero, estado, paradas, rendidas, aRendir, notas } = obtenerHoja(db, id);
     if (estado !== 'en_calle') throw estado === 'rendida' ? yaSeRindio() : primeroLaCarga();
     if (rendidas < paradas) throw new ErrorUsuario(`Faltan rendir ${cuantos(paradas - rendidas, 'parada')}.`);
-    const contado = datos.efectivoEntregadoCentavos;
-    const entregado = estaVacio(contado) ? Number.NaN : centavosDe(contado);
-    if (!(entregado >= 0)) throw new ErrorUsuario('Escribí cuánto efectivo entregó el chofer.');
+    const contado = loEscrito(datos.efectivoEntregadoCentavos);
+    const entregado = leerImporte(contado, 0, 'Escribí cuánto efectivo entregó el chofer.');
 
     cambiarHoja(db, id, {
       estado: 'rendida',
@@ -296,7 +295,7 @@ function devolver(
 function cobrar({ db, hoja, pedido, quien, funciones }: Rendicion, indicado: Campos): CobroGuardado[] {
   const medio = medioDeReparto(indicado.medio);
   const cheque = medio === 'cheque' ? validarCheque(indicado.cheque) : undefined;
-  const importeCentavos = cheque?.importeCentavos ?? redondeadoDe(indicado.importeCentavos);
+  const importeCentavos = cheque?.importeCentavos ?? enteroDe(indicado.importeCentavos);
   if (!(importeCentavos > 0)) return [];
   const cobro = { medio, importeCentavos, ...(cheque && { cheque }) };
   const detalle = `Cobrado en el reparto (hoja N.º ${hoja.numero})`;

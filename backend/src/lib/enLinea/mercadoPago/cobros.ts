@@ -1,5 +1,7 @@
 /** A charge, from the till that starts it to the one payment that it pays. The service says how it goes. */
+
 import { formatearDinero } from '#shared/formato.ts';
+import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import {
   type CobroMp,
   type MarcaMp,
@@ -11,15 +13,7 @@ import {
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, ejecutar, fila, filas, sql } from '../../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
-import {
-  type Campos,
-  campos,
-  idDe,
-  idsDe,
-  MAXIMO_CENTAVOS,
-  redondeadoDe,
-  textoONulo,
-} from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, idsDe, leerEntero, textoONulo } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { puestoActual } from '../../nucleo/peticion.ts';
 import { deEstaCaja, leerMp, nombreCaja, numeroCaja } from './ajuste.ts';
@@ -47,9 +41,8 @@ export async function cobrarMp(db: Base, usuarioId: number, datos: Campos): Prom
 }
 
 function leerImporte(valor: unknown, tipo: CobroMp['tipo']): number {
-  const importe = redondeadoDe(valor);
-  if (!(importe >= MINIMO_MP)) throw new ErrorUsuario('Con Mercado Pago se cobra desde $ 1.');
-  if (importe > MAXIMO_CENTAVOS) throw new ErrorUsuario('Revisá el importe.');
+  const importe = leerEntero(valor, [MINIMO_MP, Infinity], 'Con Mercado Pago se cobra desde $ 1.');
+  if (importe > IMPORTE_MAXIMO) throw new ErrorUsuario('Revisá el importe.');
   if (tipo === 'qr' && importe < MINIMO_QR_MP) {
     throw new ErrorUsuario(
       `Con QR de Mercado Pago se cobra desde ${formatearDinero(MINIMO_QR_MP)}.`,

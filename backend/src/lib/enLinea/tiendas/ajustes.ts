@@ -14,7 +14,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { transaccion } from '../../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, numeroDe, textoONulo } from '../../nucleo/entrada.ts';
+import { type Campos, campos, decimalDe, loEscrito, textoONulo } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 
 /** As the service told it, with whatever else it said. */
@@ -78,7 +78,7 @@ export function guardarConfigTiendas(db: Base, cambios: Campos, usuarioId: numbe
 
 /** What `cambios` doesn't say stays as it is. */
 function sobre(config: ConfigTiendas, cambios: Campos): ConfigTiendas {
-  const numero = (valor: unknown, actual: number) => (estaVacio(valor) ? actual : numeroDe(valor));
+  const numero = (valor: unknown, actual: number) => decimalDe(loEscrito(valor) ?? actual);
   return {
     ...porTienda((tienda) => ({
       recargo: numero(campos(cambios[tienda]).recargo, config[tienda].recargo),

@@ -17,7 +17,15 @@ import {
 import { nombreVariante, varianteALaVenta } from '../../catalogo/variantes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { deAUnaPor } from '../../nucleo/deAUna.ts';
-import { type Campos, campos, centavosDe, estaVacio, idDe, numeroDe } from '../../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  centavosDe,
+  decimalDe,
+  estaVacio,
+  idDe,
+  loEscrito,
+} from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { enTurnos, recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { guardarAjustes, leerAjustes } from './ajustes.ts';
@@ -125,7 +133,7 @@ function leerPagina({ items, cursor }: Campos) {
 }
 
 function leerPublicacion(item: Campos): Publicacion {
-  const stock = estaVacio(item.stock) ? Number.NaN : numeroDe(item.stock);
+  const stock = decimalDe(loEscrito(item.stock));
   return {
     ...idsDePublicacion(item),
     sku: texto(item.sku) || null,

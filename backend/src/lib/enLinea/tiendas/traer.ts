@@ -10,7 +10,7 @@ import {
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, ejecutar, fila, insertar, sql, transaccion } from '../../../db/sql.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
-import { type Campos, campos, centavosDe, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, decimalDe } from '../../nucleo/entrada.ts';
 import { deCorrido, enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { FalloDeTercero, sinLeer } from '../terceros.ts';
 import { tiendasConectadas } from './ajustes.ts';
@@ -184,7 +184,7 @@ function datosDe(venta: Campos) {
 }
 
 function anotarRenglon(db: Base, ventaId: number, tienda: Tienda, item: Campos, codigos: Codigos): void {
-  const cantidad = numeroDe(item.cantidad);
+  const cantidad = decimalDe(item.cantidad);
   if (!(cantidad > 0 && Number.isFinite(cantidad))) return;
   const { extProducto, extVariante } = idsDePublicacion(item);
   insertar(db, 'ventas_online_items', {

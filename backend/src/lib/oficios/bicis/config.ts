@@ -4,8 +4,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { transaccion } from '../../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, decimalDe } from '../../nucleo/entrada.ts';
-import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { type Campos, campos, decimalDe, enteroDe, leerDecimal, leerEntero } from '../../nucleo/entrada.ts';
 
 export function leerConfigBicis(db: Base): ConfigBicis {
   return encimar(CONFIG_BICIS_POR_DEFECTO, campos(leerAjuste(db, 'bicis')));
@@ -34,43 +33,49 @@ export const deshacerConfigBicis: Deshacedor = (db, { antes }) => {
 };
 
 /** The monthly interest of the settings, or of one plan. `mensaje` says which. */
-export function interesMensualDe(interes: number, mensaje: string): number {
-  if (interes >= 0 && interes <= INTERES_MENSUAL_MAXIMO) return redondear(interes, 2);
-  throw new ErrorUsuario(
-    mensaje,
-    `Es un porcentaje entre 0 y ${INTERES_MENSUAL_MAXIMO}. Con 0 las cuotas son sin interés.`,
-  );
+export function leerInteresMensual(valor: unknown, mensaje: string): number {
+  const entre = `Es un porcentaje entre 0 y ${INTERES_MENSUAL_MAXIMO}. Con 0 las cuotas son sin interés.`;
+  return redondear(leerDecimal(valor, [0, INTERES_MENSUAL_MAXIMO], mensaje, entre), 2);
 }
 
 function encimar(base: ConfigBicis, datos: Campos): ConfigBicis {
   const service = { ...base.service, ...campos(datos.service) };
   const cuotas = { ...base.cuotas, ...campos(datos.cuotas) };
   return {
-    service: { activo: service.activo === true, dias: Math.round(decimalDe(service.dias)) },
+    service: { activo: service.activo === true, dias: enteroDe(service.dias) },
     cuotas: {
       interesMensual: decimalDe(cuotas.interesMensual),
       moraDiaria: decimalDe(cuotas.moraDiaria),
-      diasAviso: Math.round(decimalDe(cuotas.diasAviso)),
+      diasAviso: enteroDe(cuotas.diasAviso),
     },
   };
 }
 
 function controlar({ service, cuotas }: ConfigBicis): ConfigBicis {
-  if (!(service.dias >= 1 && service.dias <= 365)) {
-    throw new ErrorUsuario('Revisá a los cuántos días se avisa el service gratis.', 'Entre 1 y 365 días.');
-  }
-  const interesMensual = interesMensualDe(cuotas.interesMensual, 'Revisá el interés por mes de las cuotas.');
-  if (!(cuotas.moraDiaria >= 0 && cuotas.moraDiaria <= 5)) {
-    throw new ErrorUsuario(
-      'Revisá el interés por atraso.',
-      'Es un porcentaje por día, entre 0 y 5. Por ejemplo 0,1 (unos 3 % por mes).',
-    );
-  }
-  if (!(cuotas.diasAviso >= 0 && cuotas.diasAviso <= 15)) {
-    throw new ErrorUsuario(
-      'Revisá los días de aviso de las cuotas.',
-      'Entre 0 y 15 días antes del vencimiento.',
-    );
-  }
-  return { service, cuotas: { ...cuotas, interesMensual, moraDiaria: redondear(cuotas.moraDiaria, 3) } };
+  const dias = leerEntero(
+    service.dias,
+    [1, 365],
+    'Revisá a los cuántos días se avisa el service gratis.',
+    'Entre 1 y 365 días.',
+  );
+  const interesMensual = leerInteresMensual(
+    cuotas.interesMensual,
+    'Revisá el interés por mes de las cuotas.',
+  );
+  const moraDiaria = leerDecimal(
+    cuotas.moraDiaria,
+    [0, 5],
+    'Revisá el interés por atraso.',
+    'Es un porcentaje por día, entre 0 y 5. Por ejemplo 0,1 (unos 3 % por mes).',
+  );
+  const diasAviso = leerEntero(
+    cuotas.diasAviso,
+    [0, 15],
+    'Revisá los días de aviso de las cuotas.',
+    'Entre 0 y 15 días antes del vencimiento.',
+  );
+  return {
+    service: { ...service, dias },
+    cuotas: { interesMensual, moraDiaria: redondear(moraDiaria), diasAviso },
+  };
 }

@@ -5,7 +5,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, sql, transaccion } from '../../../db/sql.ts';
 import { activarCobro, registrarCobro, validarCobro } from '../../caja/cobros.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, redondeadoDe } from '../../nucleo/entrada.ts';
+import { type Campos, enteroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { type EstadoPlanPropio, type Imputacion, obtenerPlanPropio, type PlanPropio } from './planes.ts';
 
@@ -66,8 +66,8 @@ export function deshacerCobroCuotas(db: Base, id: number, usuarioId: number): Pl
 }
 
 function leerImportes({ saldoCentavos, moraCentavos }: PlanPropio, datos: Campos) {
-  const importe = redondeadoDe(datos.importeCentavos ?? 0);
-  const mora = redondeadoDe(datos.moraCentavos ?? 0);
+  const importe = enteroDe(datos.importeCentavos ?? 0);
+  const mora = enteroDe(datos.moraCentavos ?? 0);
   if (!(importe >= 0 && mora >= 0 && importe + mora > 0)) throw new ErrorUsuario('Revisá el importe.');
   if (importe <= saldoCentavos) return { importe, mora };
   const conMora = moraCentavos === 0 ? '' : `, más ${formatearImporte(moraCentavos)} de interés por atraso`;

@@ -8,27 +8,29 @@ import { frecuenciaDe } from '#shared/financiacion.ts';
 import { diasEntreFechas, esDia } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, sql } from '../../../db/sql.ts';
-import { campos, decimalDe, enteroDe } from '../../nucleo/entrada.ts';
+import { campos, leerEntero } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import type { PlanDeUnaVenta } from '../../ventas/vecinos.ts';
-import { interesMensualDe, leerConfigBicis } from '../bicis/config.ts';
+import { leerConfigBicis, leerInteresMensual } from '../bicis/config.ts';
 
 /** A plan is one of a sale's payments: it comes to be with the sale, and is in force while the sale is. */
 
 export function validarPlanVenta(plan: unknown, diaDeLaVenta: string): PlanVenta {
   const { primerVencimiento, ...datos } = campos(plan);
-  const cuotas = enteroDe(datos.cuotas);
-  if (!(cuotas >= 1 && cuotas <= CUOTAS_PROPIAS_MAXIMO)) {
-    throw new ErrorUsuario('Revisá la cantidad de cuotas.', `Entre 1 y ${CUOTAS_PROPIAS_MAXIMO}.`);
-  }
+  const cuotas = leerEntero(
+    datos.cuotas,
+    [1, CUOTAS_PROPIAS_MAXIMO],
+    'Revisá la cantidad de cuotas.',
+    `Entre 1 y ${CUOTAS_PROPIAS_MAXIMO}.`,
+  );
   if (!esDia(primerVencimiento)) throw new ErrorUsuario('Elegí cuándo vence la primera cuota.');
   const faltan = diasEntreFechas(diaDeLaVenta, primerVencimiento);
   if (faltan < 0) throw new ErrorUsuario('La primera cuota no puede vencer antes de hoy.');
   if (faltan > DIAS_HASTA_LA_PRIMERA_CUOTA) {
     throw new ErrorUsuario('La primera cuota vence muy lejos.', 'Hasta 4 meses desde hoy.');
   }
-  const interesMensual = interesMensualDe(decimalDe(datos.interesMensual ?? 0), 'Revisá el interés por mes.');
+  const interesMensual = leerInteresMensual(datos.interesMensual ?? 0, 'Revisá el interés por mes.');
   return { cuotas, frecuencia: frecuenciaDe(datos.frecuencia), primerVencimiento, interesMensual };
 }
 

@@ -3,7 +3,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { transaccion } from '../../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, centavosDe, redondeadoDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, centavosDe, enteroDe, leerEntero } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 
 export function leerConfigLavadero(db: Base): ConfigLavadero {
@@ -15,9 +15,7 @@ export function guardarConfigLavadero(db: Base, datos: Campos, usuarioId: number
   const anterior = leerConfigLavadero(db);
   const config = sobre(anterior, datos);
   const { cada, topeCentavos } = config.gratis;
-  if (!(cada >= 2 && cada <= 100)) {
-    throw new ErrorUsuario('Revisá cada cuántos lavados hay uno gratis.', 'Entre 2 y 100.');
-  }
+  leerEntero(cada, [2, 100], 'Revisá cada cuántos lavados hay uno gratis.', 'Entre 2 y 100.');
   if (topeCentavos !== null && !(topeCentavos > 0))
     throw new ErrorUsuario('Revisá hasta cuánto cubre el lavado gratis.');
   transaccion(db, () => {
@@ -46,7 +44,7 @@ function sobre(base: ConfigLavadero, { cobro, gratis, tele }: Campos): ConfigLav
   const tope = centavosDe(topeCentavos);
   return {
     cobro: cobro === 'entrar' || cobro === 'retirar' ? cobro : base.cobro,
-    gratis: { activo: activo === true, cada: redondeadoDe(cada), topeCentavos: tope === 0 ? null : tope },
+    gratis: { activo: activo === true, cada: enteroDe(cada), topeCentavos: tope === 0 ? null : tope },
     tele: tele === undefined ? base.tele : tele === true,
   };
 }

@@ -1,4 +1,5 @@
-import { enMayuscula, redondear } from '#shared/formato.ts';
+import { enMayuscula } from '#shared/formato.ts';
+import { IMPORTE_MAXIMO, KM_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { ACCIONES, LARGO_RENGLON, type Tamano } from '#shared/vehiculos.ts';
@@ -6,30 +7,30 @@ import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, fila, sql } from '../../../db/sql.ts';
 import {
-  CANTIDAD_MAXIMA,
+  CANTIDADES,
   type Campos,
   campos,
-  centavosDe,
-  decimalDe,
+  enteroOpcional,
   estaVacio,
   fechaOpcional,
   idOpcional,
+  leerCantidad,
+  leerEntero,
+  leerImporte,
   listaDe,
   mayusculasOpcional,
-  redondeadoDe,
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { controlarLavadosPedidos, validarAbonoEnOrden } from '../abonos.ts';
 import { precioDeHoy } from '../estetica.ts';
-import { enteroOpc, KM_MAXIMO } from '../lectores.ts';
 import type { Pieza, RenglonOrden } from './ficha.ts';
 
 /** What a request says of an order, checked. The header and the claim come out as their columns. */
 
 export function datosCabecera(datos: Campos) {
   return {
-    km: enteroOpc(datos.km, 'los kilómetros', KM_MAXIMO),
+    km: enteroOpcional(datos.km, 'los kilómetros', KM_MAXIMO),
     pedido: textoOpcional(datos.pedido, 500),
     observaciones: textoOpcional(datos.observaciones, 500),
     prometido: fechaOpcional(datos.prometido, 'la fecha prometida'),
@@ -51,12 +52,10 @@ export function leerRenglones(db: Base, valor: unknown, para: ParaQuien): Renglo
     throw new ErrorUsuario('La orden tiene demasiados renglones.');
   const renglones = listaDe(valor).map((indicado) => leerRenglon(db, indicado, para));
   const total = sumarPor(renglones, (r) => totalRenglon(r.precioCentavos, r.cantidad));
-  if (Number.isNaN(centavosDe(total))) throw revisarPrecios();
+  if (total > IMPORTE_MAXIMO) throw new ErrorUsuario(REVISAR_PRECIOS);
   controlarLavadosPedidos(db, renglones, para.ordenId);
   return renglones;
 }
-
-const FRANQUICIA_MAXIMA = 10_000_000_000;
 
 export function leerSiniestro(db: Base, valor: unknown) {
   const datos = campos(valor);
@@ -67,8 +66,7 @@ export function leerSiniestro(db: Base, valor: unknown) {
   ) {
     throw new ErrorUsuario('No encontramos esa aseguradora.', 'Elegila de nuevo.');
   }
-  const franquicia = redondeadoDe(datos.franquiciaCentavos ?? 0);
-  if (!(franquicia >= 0 && franquicia <= FRANQUICIA_MAXIMA)) throw new ErrorUsuario('Revisá la franquicia.');
+  const franquicia = leerEntero(datos.franquiciaCentavos ?? 0, [0, 10_000_000_000], 'Revisá la franquicia.');
   return {
     aseguradora_id: aseguradoraId,
     franquicia_centavos: franquicia,
@@ -89,7 +87,7 @@ export function leerPiezas(valor: unknown): Omit<Pieza, 'id'>[] {
   });
 }
 
-const revisarPrecios = () => new ErrorUsuario('Revisá los precios de la orden.');
+const REVISAR_PRECIOS = 'Revisá los precios de la orden.';
 
 /** What every line says, whatever its kind. */
 interface Escrito {
@@ -101,11 +99,10 @@ interface Escrito {
 }
 
 function leerRenglon(db: Base, indicado: Campos, para: ParaQuien): RenglonLeido {
-  const cantidad = redondear(decimalDe(indicado.cantidad ?? 1));
-  if (!(cantidad > 0 && cantidad <= CANTIDAD_MAXIMA))
-    throw new ErrorUsuario('Revisá las cantidades de la orden.');
-  const precioCentavos = estaVacio(indicado.precioCentavos) ? null : centavosDe(indicado.precioCentavos);
-  if (precioCentavos !== null && !(precioCentavos >= 0)) throw revisarPrecios();
+  const cantidad = leerCantidad(indicado.cantidad ?? 1, CANTIDADES, 'Revisá las cantidades de la orden.');
+  const precioCentavos = estaVacio(indicado.precioCentavos)
+    ? null
+    : leerImporte(indicado.precioCentavos, 0, REVISAR_PRECIOS);
   const escrito = {
     descripcion: textoOpcional(indicado.descripcion, LARGO_RENGLON),
     cantidad,

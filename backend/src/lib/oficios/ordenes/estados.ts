@@ -1,13 +1,13 @@
 import { dentroDe } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import { KM_MAXIMO } from '#shared/limites.ts';
 import type { EstadoOrden } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, transaccion } from '../../../db/sql.ts';
-import { type Campos, fechaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, enteroOpcional, fechaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { controlarAbonosDeOrden } from '../abonos.ts';
 import { controlarGratisDeOrden } from '../lavadero/patente.ts';
-import { enteroOpc, KM_MAXIMO } from '../lectores.ts';
 import { cambiarVehiculo } from '../vehiculos.ts';
 import { type Orden, obtenerOrden } from './ficha.ts';
 import { auditarOrden, fotoOrden } from './historia.ts';
@@ -103,7 +103,7 @@ function destinoDe(db: Base, orden: Orden, indicado: Destino, funciones: Readonl
 }
 
 function leerProximoService(datos: Campos, kmDeHoy: number | null) {
-  const km = enteroOpc(datos.proximoKm, 'los kilómetros del próximo service', KM_MAXIMO);
+  const km = enteroOpcional(datos.proximoKm, 'los kilómetros del próximo service', KM_MAXIMO);
   const fecha = fechaOpcional(datos.proximaFecha, 'la fecha del próximo service');
   if (km !== null && kmDeHoy !== null && km <= kmDeHoy) {
     throw new ErrorUsuario('El próximo service tiene que ser con más kilómetros que los de hoy.');
@@ -116,7 +116,7 @@ function leerProximoService(datos: Campos, kmDeHoy: number | null) {
 
 function leerGarantia(datos: Campos) {
   return {
-    garantia_dias: enteroOpc(datos.garantiaDias, 'los días de garantía', 3650),
-    garantia_km: enteroOpc(datos.garantiaKm, 'los kilómetros de garantía', 500_000),
+    garantia_dias: enteroOpcional(datos.garantiaDias, 'los días de garantía', 3650),
+    garantia_km: enteroOpcional(datos.garantiaKm, 'los kilómetros de garantía', 500_000),
   };
 }

@@ -8,7 +8,7 @@ import {
 } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { guardarAjuste, leerAjuste, leerJson } from '../../nucleo/ajustes.ts';
-import { type Campos, campos, estaVacio, redondeadoDe, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, campos, enteroDe, estaVacio, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 
 /** What the reception sheet offers to tick. */
@@ -62,7 +62,7 @@ function aRecepcion(datos: Campos): Recepcion {
     combustible: NIVELES_COMBUSTIBLE.find((nivel) => nivel === datos.combustible) ?? null,
     testigos: textoOpcional(datos.testigos, 200),
     elementos: [...new Set(textos(datos.elementos, 60).slice(0, 40))],
-    llaves: estaVacio(datos.llaves) ? null : redondeadoDe(datos.llaves),
+    llaves: estaVacio(datos.llaves) ? null : enteroDe(datos.llaves),
     objetos: textoOpcional(datos.objetos, 300),
     danios: Object.fromEntries(danios),
   };

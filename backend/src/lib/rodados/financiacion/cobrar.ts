@@ -13,7 +13,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { actualizar, dato, fila, insertar, sql, transaccion } from '../../../db/sql.ts';
 import { activarCobro } from '../../caja/cobros.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idDe, numeroDe, redondeadoDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, enteroDe, estaVacio, idDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import { hoy } from '../entrada.ts';
@@ -150,7 +150,7 @@ function empezarCobro(db: Base, id: number, { moraCentavos }: Campos) {
   const dia = hoy();
   const pendientes = cuotasDe(db, id).filter((c) => saldoDeCuota(c) > 0);
   const propuesta = moraPropuesta(pendientes, plan.mora_diaria, dia);
-  const mora = estaVacio(moraCentavos) ? propuesta : redondeadoDe(moraCentavos);
+  const mora = estaVacio(moraCentavos) ? propuesta : enteroDe(moraCentavos);
   return {
     plan,
     dia,

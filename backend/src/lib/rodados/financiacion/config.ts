@@ -3,8 +3,7 @@ import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { transaccion } from '../../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
-import { type Campos, decimalDe, redondeadoDe } from '../../nucleo/entrada.ts';
-import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { type Campos, leerDecimal, leerEntero } from '../../nucleo/entrada.ts';
 import { conCambios } from '../entrada.ts';
 
 export interface ConfigFinanciacion {
@@ -25,10 +24,11 @@ export function configFinanciacion(db: Base): ConfigFinanciacion {
 
 export function guardarConfigFinanciacion(db: Base, cambios: Campos): ConfigFinanciacion {
   const datos = conCambios(configFinanciacion(db), cambios);
-  const config = { moraDiaria: validarMora(datos.moraDiaria), diasAviso: redondeadoDe(datos.diasAviso) };
-  if (!(config.diasAviso >= 0 && config.diasAviso <= 15)) {
-    throw new ErrorUsuario('Revisá los días de aviso.', 'Entre 0 y 15 días antes del vencimiento.');
-  }
+  const entre = 'Entre 0 y 15 días antes del vencimiento.';
+  const config = {
+    moraDiaria: validarMora(datos.moraDiaria),
+    diasAviso: leerEntero(datos.diasAviso, [0, 15], 'Revisá los días de aviso.', entre),
+  };
   transaccion(db, () => {
     guardarAjuste(db, 'financiacion_mora_diaria', config.moraDiaria);
     guardarAjuste(db, 'financiacion_dias_aviso', config.diasAviso);
@@ -37,10 +37,6 @@ export function guardarConfigFinanciacion(db: Base, cambios: Campos): ConfigFina
 }
 
 export function validarMora(valor: unknown): number {
-  const mora = decimalDe(valor);
-  if (mora >= 0 && mora <= 5) return redondear(mora);
-  throw new ErrorUsuario(
-    'Revisá el interés por mora.',
-    'Es un porcentaje por día, entre 0 y 5. Por ejemplo 0,1 (unos 3 % por mes).',
-  );
+  const ejemplo = 'Es un porcentaje por día, entre 0 y 5. Por ejemplo 0,1 (unos 3 % por mes).';
+  return redondear(leerDecimal(valor, [0, 5], 'Revisá el interés por mora.', ejemplo));
 }

@@ -7,10 +7,11 @@ import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
-  decimalDe,
   estaVacio,
   idDe,
-  redondeadoDe,
+  leerDecimal,
+  leerEntero,
+  loEscrito,
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
@@ -186,27 +187,33 @@ export function escribirPlan(db: Base, id: number, columnas: Columnas): void {
 
 function leerPactado(datos: Campos, { faltaCentavos, moneda }: Operacion): DatosPlan {
   if (faltaCentavos === 0) throw new ErrorUsuario('No queda saldo para financiar.');
-  const capitalCentavos = estaVacio(datos.capitalCentavos)
-    ? faltaCentavos
-    : redondeadoDe(datos.capitalCentavos);
-  if (!(capitalCentavos > 0)) throw new ErrorUsuario('Escribí cuánto se financia.');
+  const capitalCentavos = leerEntero(
+    loEscrito(datos.capitalCentavos) ?? faltaCentavos,
+    [1, Infinity],
+    'Escribí cuánto se financia.',
+  );
   if (capitalCentavos > faltaCentavos) {
     throw new ErrorUsuario(
       `Se puede financiar hasta lo que falta cobrar (${formatearMoneda(faltaCentavos, moneda)}).`,
     );
   }
-  const cuotas = redondeadoDe(datos.cuotas);
-  if (!(cuotas >= 1 && cuotas <= LIMITES_DE_PLAN.cuotas)) {
-    throw new ErrorUsuario('Revisá la cantidad de cuotas.', `Entre 1 y ${LIMITES_DE_PLAN.cuotas}.`);
-  }
+  const cuotas = leerEntero(
+    datos.cuotas,
+    [1, LIMITES_DE_PLAN.cuotas],
+    'Revisá la cantidad de cuotas.',
+    `Entre 1 y ${LIMITES_DE_PLAN.cuotas}.`,
+  );
   const { primerVencimiento } = datos;
   if (!esFecha(primerVencimiento)) throw new ErrorUsuario('Elegí cuándo vence la primera cuota.');
   if (primerVencimiento < hoy()) throw new ErrorUsuario('La primera cuota tiene que vencer hoy o después.');
 
   const metodo = datos.metodo === 'directo' ? 'directo' : 'frances';
-  const tasa = decimalDe(datos.tasa ?? 0);
-  if (!(tasa >= 0 && tasa <= LIMITES_DE_PLAN[metodo]))
-    throw new ErrorUsuario('Revisá la tasa.', QUE_TASA[metodo]);
+  const tasa = leerDecimal(
+    datos.tasa ?? 0,
+    [0, LIMITES_DE_PLAN[metodo]],
+    'Revisá la tasa.',
+    QUE_TASA[metodo],
+  );
   return {
     capitalCentavos,
     cuotas,
@@ -225,10 +232,9 @@ const QUE_TASA = {
 /** The fields of the other kinds are cleared. */
 function validarGarantia(garantia: Garantia, datos: Campos): Columnas {
   const pagares = garantia === 'pagares' ? datos : {};
-  const cantidad = estaVacio(pagares.pagaresCantidad) ? null : redondeadoDe(pagares.pagaresCantidad);
-  if (cantidad !== null && !(cantidad >= 1 && cantidad <= 200)) {
-    throw new ErrorUsuario('Revisá la cantidad de pagarés.');
-  }
+  const cantidad = estaVacio(pagares.pagaresCantidad)
+    ? null
+    : leerEntero(pagares.pagaresCantidad, [1, 200], 'Revisá la cantidad de pagarés.');
   return {
     garantia,
     prenda_inscripcion: garantia === 'prenda' ? fechaONada(datos.prendaInscripcion) : null,

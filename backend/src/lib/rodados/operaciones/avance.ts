@@ -3,7 +3,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { actualizar, transaccion } from '../../../db/sql.ts';
 import { obtenerCliente } from '../../clientes/ficha.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idDe, redondeadoDe, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, campos, enteroDe, idDe, loEscrito, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { esFecha, fechaAr, fechaONada, hoy, kilometros } from '../entrada.ts';
 import { anotarEstado } from '../unidades/estado.ts';
@@ -117,11 +117,11 @@ export function entregarUnidad(
 }
 
 function leerEntrega(datos: Campos): Entrega {
-  const llaves = redondeadoDe(datos.llaves);
+  const llaves = enteroDe(loEscrito(datos.llaves));
   return {
     fecha: fechaONada(datos.fecha) ?? hoy(),
     km: kilometros(datos.km),
-    llaves: !estaVacio(datos.llaves) && Number.isSafeInteger(llaves) ? llaves : null,
+    llaves: Number.isNaN(llaves) ? null : llaves,
     conPapeles: Boolean(datos.conPapeles),
     detalle: textoOpcional(datos.detalle, 500),
   };

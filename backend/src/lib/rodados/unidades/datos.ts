@@ -18,16 +18,17 @@ import { dato, lista, sql } from '../../../db/sql.ts';
 import {
   type Campos,
   campos,
+  enteroDe,
+  enteroOpcional,
   estaVacio,
+  leerEntero,
   mayusculasOpcional,
-  redondeadoDe,
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { referencia } from '../../nucleo/referencia.ts';
 import {
   conCambios,
-  enteroHasta,
   esFecha,
   fechaONada,
   hoy,
@@ -70,8 +71,8 @@ export function validarUnidad(db: Base, cambios: Campos, guardada?: FilaUnidad):
     combustible: textoOpcional(datos.combustible, 20),
     transmision:
       datos.transmision === 'manual' || datos.transmision === 'automatica' ? datos.transmision : null,
-    puertas: enteroHasta(datos.puertas, 9, 'las puertas'),
-    cilindrada: enteroHasta(datos.cilindrada, 10_000, 'la cilindrada'),
+    puertas: enteroOpcional(datos.puertas, 'las puertas', 9),
+    cilindrada: enteroOpcional(datos.cilindrada, 'la cilindrada', 10_000),
     notas: textoOpcional(datos.notas, 1000),
   };
 }
@@ -95,10 +96,8 @@ const leerNumeroGrabado = (valor: unknown) => mayusculasOpcional(valor, 30)?.rep
 
 function leerAnio(valor: unknown): number | null {
   if (estaVacio(valor)) return null;
-  const anio = redondeadoDe(valor);
   const proximo = new Date().getFullYear() + 1;
-  if (anio >= 1930 && anio <= proximo) return anio;
-  throw new ErrorUsuario('Revisá el año.', `Entre 1930 y ${proximo}.`);
+  return leerEntero(valor, [1930, proximo], 'Revisá el año.', `Entre 1930 y ${proximo}.`);
 }
 
 function leerDominio(valor: unknown, esNueva: boolean): string | null {
@@ -165,7 +164,7 @@ function validarPapeles(datos: Campos): Papeles {
     };
   }
   for (const { id } of PAPELES_SUELTOS) if (datos[id]) papeles[id] = true;
-  const llaves = redondeadoDe(datos.llaves);
+  const llaves = enteroDe(datos.llaves);
   if (llaves >= 1 && llaves <= 9) papeles.llaves = llaves;
   return papeles;
 }

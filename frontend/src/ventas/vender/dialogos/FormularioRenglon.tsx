@@ -2,6 +2,7 @@ import { Group, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
+import { CANTIDAD_MAXIMA } from '#shared/limites.ts';
 import { UNIDADES } from '#shared/productos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -26,8 +27,6 @@ interface Props extends Respuesta<RenglonNuevo> {
   nuevo?: boolean;
   producto?: FichaProducto;
 }
-
-const CANTIDAD_MAXIMA = 100_000;
 
 export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder, alCerrar }: Props) {
   const { puede } = useSesion();

@@ -1,0 +1,25 @@
+/**
+ * How far a number that somebody types may go: more is a slip of the keyboard. Amounts are in centavos, quantities in
+ * the article's unit.
+ */
+
+/** A thousand million pesos. */
+export const IMPORTE_MAXIMO = 100_000_000_000;
+
+/** In pesos, a truck costs more than any other shop sells in a year. */
+export const IMPORTE_MAXIMO_RODADOS = 10_000_000_000_000;
+
+/** What one of an article costs or is sold at. */
+export const PRECIO_MAXIMO = 9_999_999_999;
+
+/** Of one article in one line. */
+export const CANTIDAD_MAXIMA = 100_000;
+
+/** The same where the shop buys it. */
+export const CANTIDAD_MAXIMA_COMPRADA = 1_000_000;
+
+/** On a vehicle's clock, lorries' too. */
+export const KM_MAXIMO = 5_000_000;
+
+/** The same of what a dealership sells. */
+export const KM_MAXIMO_RODADOS = 2_000_000;
