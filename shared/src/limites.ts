@@ -1,7 +1,7 @@
-/**
- * How far a number that somebody types may go: more is a slip of the keyboard. Amounts are in centavos, quantities in
- * the article's unit.
- */
+/** The limits that the service holds and the screens tell. */
+
+// --- How far a typed number may go: more is a slip of the keyboard --------------------------------
+// Amounts are in centavos, quantities in the article's unit.
 
 /** A thousand million pesos. */
 export const IMPORTE_MAXIMO = 100_000_000_000;
@@ -23,3 +23,17 @@ export const KM_MAXIMO = 5_000_000;
 
 /** The same of what a dealership sells. */
 export const KM_MAXIMO_RODADOS = 2_000_000;
+
+// --- How much fits -------------------------------------------------------------------------------
+
+/** Quick keys at the till. */
+export const TECLAS_MAXIMO = 48;
+
+/** Labels printed at once. */
+export const ETIQUETAS_MAXIMO = 2000;
+
+/** Articles on the sheets that a count is written down on. */
+export const HOJA_RECUENTO_MAXIMO = 3000;
+
+/** Articles in the catalogue with photos. */
+export const CATALOGO_MAXIMO = 300;

@@ -2,6 +2,7 @@ import { Alert, Checkbox, Pill, TextInput } from '@mantine/core';
 import { IconBook } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ProductoCatalogo } from '#servidor/lib/catalogo/catalogoImpreso.ts';
+import { CATALOGO_MAXIMO } from '#shared/limites.ts';
 import { comoMensaje } from '@/catalogo/impreso/oferta.ts';
 import { papelCatalogo } from '@/catalogo/impreso/papel.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -24,7 +25,6 @@ import { cuantosProductos } from './catalogos.ts';
 import { ElegirProducto } from './ElegirProducto.tsx';
 
 /** What the service gives at most. */
-const MAXIMO = 300;
 const EN_VISTA_PREVIA = 24;
 /** The message travels in an address, and a longer one doesn't open. */
 const LARGO_MENSAJE = 1200;
@@ -117,10 +117,10 @@ export default function Pantalla() {
           </Tarjeta>
         }
       >
-        {productos.length >= MAXIMO && (
+        {productos.length >= CATALOGO_MAXIMO && (
           <Alert color="orange" p="xs">
             {decir(
-              `Entran hasta ${MAXIMO} {productos}, y puede haber más. Armá un catálogo por cada {categoria}.`,
+              `Entran hasta ${CATALOGO_MAXIMO} {productos}, y puede haber más. Armá un catálogo por cada {categoria}.`,
             )}
           </Alert>
         )}

@@ -1,3 +1,4 @@
+import { CATALOGO_MAXIMO } from '#shared/limites.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
@@ -8,8 +9,6 @@ import { ACTIVO_POR_CATEGORIA, STOCK } from './productos/ficha.ts';
 /** What customers choose from: the catalogue with photos, and the price list of the counter. */
 
 // --- The catalogue -------------------------------------------------------------------------------
-
-const MAXIMO = 300;
 
 export interface FiltroCatalogo {
   /** Only these products, whatever their category. */
@@ -68,7 +67,7 @@ function elegirProductos(db: Base, { ids = [], categoriaId, soloConStock }: Filt
                ${STOCK} AS stock, ${fotoPrincipal('producto', sql`p.id`)} AS fotoId
         FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id
         WHERE ${unir(condiciones, ' AND ')}
-        ORDER BY ${alfabetico(sql`c.nombre`)}, ${alfabetico(sql`p.nombre`)}, p.id LIMIT ${MAXIMO}`,
+        ORDER BY ${alfabetico(sql`c.nombre`)}, ${alfabetico(sql`p.nombre`)}, p.id LIMIT ${CATALOGO_MAXIMO}`,
   );
 }
 

@@ -1,4 +1,5 @@
 import { cuantos } from '#shared/formato.ts';
+import { ETIQUETAS_MAXIMO } from '#shared/limites.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
@@ -9,11 +10,10 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { PRECIO } from './variantes.ts';
 
 /** How many labels go out at once. */
-const MAXIMO = 2000;
 
 /** The ids of a request, in its order: a list, or a text with commas between them. */
 export function leerIds(valor: unknown): number[] {
-  return (Array.isArray(valor) ? idsDe(valor) : idsEscritos(valor)).slice(0, MAXIMO);
+  return (Array.isArray(valor) ? idsDe(valor) : idsEscritos(valor)).slice(0, ETIQUETAS_MAXIMO);
 }
 
 export interface Etiqueta {
@@ -63,10 +63,10 @@ export function variantesConPrecioNuevo(db: Base): number[] {
     sql`SELECT v.id, p.id AS productoId
         FROM productos p JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
         WHERE p.activo = 1 AND p.precio_actualizado > COALESCE(p.etiqueta_impresa, '')
-        ORDER BY ${alfabetico(sql`p.nombre`)}, v.id LIMIT ${MAXIMO + 1}`,
+        ORDER BY ${alfabetico(sql`p.nombre`)}, v.id LIMIT ${ETIQUETAS_MAXIMO + 1}`,
   );
   // Printing marks whole products: one cut in two would never get the labels of its other sizes.
-  const partido = pendientes[MAXIMO]?.productoId;
+  const partido = pendientes[ETIQUETAS_MAXIMO]?.productoId;
   return pendientes.filter((v) => v.productoId !== partido).map((v) => v.id);
 }
 

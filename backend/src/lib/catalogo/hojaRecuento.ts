@@ -1,4 +1,5 @@
 import { leerNumero, normalizarBusqueda, redondear, texto } from '#shared/formato.ts';
+import { HOJA_RECUENTO_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
@@ -29,8 +30,6 @@ export interface HojaRecuento {
   creado: string;
   renglones: { numero: number; nombre: string; codigo: string | null; unidad: Unidad }[];
 }
-
-const MAXIMO_RENGLONES_HOJA = 3000;
 
 /** Printed again, every article keeps its number: half of the shop may be counted on the first print. */
 export function hojaRecuento(db: Base, id: number): HojaRecuento {
@@ -76,7 +75,7 @@ function numerarNuevos(db: Base, recuento: Recuento): void {
     db,
     sql`SELECT v.id ${delSector(recuento)}
           AND v.id NOT IN (SELECT variante_id FROM recuento_hoja WHERE recuento_id = ${id})
-        ORDER BY ${ORDEN_DE_GONDOLA} LIMIT ${Math.max(0, MAXIMO_RENGLONES_HOJA - ultimo)}`,
+        ORDER BY ${ORDEN_DE_GONDOLA} LIMIT ${Math.max(0, HOJA_RECUENTO_MAXIMO - ultimo)}`,
   );
   for (const [i, varianteId] of nuevos.entries()) {
     ejecutar(

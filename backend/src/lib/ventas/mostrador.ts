@@ -1,4 +1,5 @@
 import { haceDias, redondear } from '#shared/formato.ts';
+import { TECLAS_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
@@ -14,8 +15,6 @@ import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 /** What the till has at hand: quick keys, held sales and how the day goes. */
 
 // --- Quick keys ----------------------------------------------------------------------------------
-
-const TECLAS_MAXIMO = 48;
 
 export interface Tecla {
   productoId: number;

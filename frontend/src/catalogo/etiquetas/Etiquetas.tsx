@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { useLocation, useSearchParams } from 'wouter';
 import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
+import { ETIQUETAS_MAXIMO } from '#shared/limites.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -26,7 +27,7 @@ import { agregarProductos, lote, productosAlDia } from './armado.ts';
 import { Diseno, useDiseno } from './Diseno.tsx';
 import { formatoDe, type Opciones, porPagina, repartir } from './formatos.ts';
 import { ListaEtiquetas } from './ListaEtiquetas.tsx';
-import { MAXIMO_ETIQUETAS, repetidas } from './lote.ts';
+import { repetidas } from './lote.ts';
 import { papelEtiquetas } from './papel.tsx';
 
 const DATOS = '/productos/etiquetas/datos';
@@ -66,8 +67,8 @@ function Armado({ guardadas }: { guardadas: Campos }) {
     papelEtiquetas({ etiquetas: cuales, opciones, usadas, comercio: comercio.nombre });
 
   const sacar = useAccion(async (api, salida: (papel: Papel) => Promise<unknown>) => {
-    if (total > MAXIMO_ETIQUETAS) {
-      throw new ErrorApi(`Entran hasta ${MAXIMO_ETIQUETAS} etiquetas por vez.`, 'Revisá las cantidades.');
+    if (total > ETIQUETAS_MAXIMO) {
+      throw new ErrorApi(`Entran hasta ${ETIQUETAS_MAXIMO} etiquetas por vez.`, 'Revisá las cantidades.');
     }
     const conCopias = variantes.filter((id) => copias.get(id));
     if (opciones.conCodigo && puede('productos', 'editar')) {
@@ -75,7 +76,7 @@ function Armado({ guardadas }: { guardadas: Campos }) {
     }
     // Read again: with their new codes, and with the price of this very moment.
     const alDia = await api.get<Etiqueta[]>(DATOS, { variantes: conCopias });
-    if (await salida(papel(repetidas(alDia, copias, MAXIMO_ETIQUETAS)))) setImpresas(alDia);
+    if (await salida(papel(repetidas(alDia, copias, ETIQUETAS_MAXIMO)))) setImpresas(alDia);
   });
 
   const hojas = formato.hoja ? ` en ${formatearCuantos(Math.ceil((total + usadas) / lugares), 'hoja')}` : '';

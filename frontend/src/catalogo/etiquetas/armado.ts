@@ -1,12 +1,13 @@
 import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { ETIQUETAS_MAXIMO } from '#shared/limites.ts';
 import { varianteSegura, variantesEnUso } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { token } from '@/nucleo/api/cliente.ts';
 import { celda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { enPaginas } from '@/nucleo/impresion/paginas.ts';
-import { conCopias, conVariantes, type Lote, MAXIMO_ETIQUETAS, quedoAlDia } from './lote.ts';
+import { conCopias, conVariantes, type Lote, quedoAlDia } from './lote.ts';
 
 /** It waits while the person goes to mend a price. */
 export const lote = celda<Lote>(new Map());
@@ -15,7 +16,7 @@ token.escuchar(() => lote.poner(new Map()));
 export function agregarVariantes(varianteIds: readonly number[]): void {
   lote.poner(conVariantes(lote.leer(), varianteIds));
   if (varianteIds.some((id) => !lote.leer().has(id))) {
-    avisar(`Entran hasta ${MAXIMO_ETIQUETAS} etiquetas por vez`, {
+    avisar(`Entran hasta ${ETIQUETAS_MAXIMO} etiquetas por vez`, {
       detalle: 'Imprimí estas y después agregá las demás.',
       falla: true,
     });

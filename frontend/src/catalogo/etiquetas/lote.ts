@@ -1,16 +1,16 @@
 import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { ETIQUETAS_MAXIMO } from '#shared/limites.ts';
 
 /** What is about to be printed: from each variant to its number of labels, in the order of printing. */
 export type Lote = ReadonlyMap<number, number>;
 
 /** As many as the service gives at once. */
-export const MAXIMO_ETIQUETAS = 2000;
 
 /** What is there already keeps its copies. */
 export function conVariantes(lote: Lote, varianteIds: readonly number[]): Lote {
   const nuevas = varianteIds.filter((id) => !lote.has(id)).map((id) => [id, 1] as const);
-  return new Map([...lote, ...nuevas].slice(0, MAXIMO_ETIQUETAS));
+  return new Map([...lote, ...nuevas].slice(0, ETIQUETAS_MAXIMO));
 }
 
 export function conCopias(lote: Lote, varianteId: number, copias: number): Lote {

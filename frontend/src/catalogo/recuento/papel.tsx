@@ -1,4 +1,5 @@
 import type { HojaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
+import { HOJA_RECUENTO_MAXIMO } from '#shared/limites.ts';
 import { sufijoUnidad } from '#shared/productos.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -14,15 +15,14 @@ import estilo from './papel.css?inline';
 export const RENGLONES_POR_HOJA = 30;
 
 /** The service numbers no more than these. */
-const MAXIMO_RENGLONES = 3000;
 
 export function useImprimirHoja(recuentoId: number) {
   return useAccion(async (api) => {
     const hoja = await api.get<HojaRecuento>(`/recuentos/${recuentoId}/hoja`);
     const sigue =
-      hoja.renglones.at(-1)?.numero !== MAXIMO_RENGLONES ||
+      hoja.renglones.at(-1)?.numero !== HOJA_RECUENTO_MAXIMO ||
       (await confirmar({
-        titulo: `La hoja llega hasta ${cuantosProductos(MAXIMO_RENGLONES)}`,
+        titulo: `La hoja llega hasta ${cuantosProductos(HOJA_RECUENTO_MAXIMO)}`,
         texto:
           'Los que no entran quedan afuera. En un local tan grande conviene hacer un control por cada sector.',
         boton: 'Imprimir igual',

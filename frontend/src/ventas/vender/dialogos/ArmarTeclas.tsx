@@ -2,6 +2,7 @@ import { Group, Text } from '@mantine/core';
 import { IconArrowDown, IconArrowUp, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { MasVendido, Tecla } from '#servidor/lib/ventas/mostrador.ts';
+import { TECLAS_MAXIMO } from '#shared/limites.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -9,8 +10,6 @@ import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import type { Cerrable } from '../mostrador/dialogo.ts';
-
-const TECLAS_MAXIMO = 48;
 
 type Elegida = Pick<Tecla, 'varianteId' | 'nombre'>;
 
