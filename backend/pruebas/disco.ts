@@ -1,4 +1,18 @@
+import archivos from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
+import { onTestFinished, vi } from 'vitest';
 import type { Base } from '#servidor/db/conexion.ts';
+
+/** What the service asks of the disk with that function, until the end of the test. */
+export function espiarDisco(funcion: 'copyFile' | 'mkdir' | 'writeFile') {
+  const espia = vi.spyOn(archivos, funcion);
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    espia.mockRestore();
+    syncBuiltinESMExports();
+  });
+  return espia;
+}
 
 /** From here on no sale fits, as on a full disk, until the function that it gives is called. */
 export function llenarDisco(db: Base): () => void {

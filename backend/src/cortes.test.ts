@@ -55,4 +55,4 @@ test('killed in the middle of selling, again and again, the service keeps every 
   } finally {
     db.close();
   }
-}, 180_000);
+});

@@ -6,7 +6,7 @@ import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import type { Opciones } from './config.ts';
 import { abrirBase } from './db/conexion.ts';
 import { guardarAjuste } from './lib/nucleo/ajustes.ts';
-import type { programarPeriodico } from './lib/nucleo/periodico.ts';
+import * as periodico from './lib/nucleo/periodico.ts';
 import { conModoRestaurando } from './lib/nucleo/restaurando.ts';
 import { guardarEnlace } from './red/terminal/enlace.ts';
 import { Terminal } from './red/terminal/terminal.ts';
@@ -21,15 +21,15 @@ function anotar(trabajo: string): void {
   turnos.set(trabajo, [...(turnos.get(trabajo) ?? []), (Date.now() - inicio) / 1000]);
 }
 
-vi.mock('./lib/nucleo/periodico.ts', async (importar) => {
-  const real = await importar<{ programarPeriodico: typeof programarPeriodico }>();
-  const programar: typeof programarPeriodico = (db, horario) =>
-    real.programarPeriodico(db, horario, () => anotar(horario.nombre));
-  return { programarPeriodico: programar };
-});
-
 beforeEach(() => {
   turnos.clear();
+  const { programarPeriodico, programarEnLinea } = periodico;
+  vi.spyOn(periodico, 'programarPeriodico').mockImplementation((db, horario) =>
+    programarPeriodico(db, horario, () => anotar(horario.nombre)),
+  );
+  vi.spyOn(periodico, 'programarEnLinea').mockImplementation((db, horario) =>
+    programarEnLinea(db, horario, () => anotar(horario.nombre)),
+  );
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   inicio = Date.now();
   return () => void vi.useRealTimers();
@@ -67,7 +67,8 @@ const PRECIOS = { 'el fin de las liquidaciones': [1, 60] };
 const COPIAS = { 'la copia diaria': [20, 3600] };
 const FACTURAS = { 'el envío de las facturas': [60, 120] };
 const EN_LINEA = {
-  'el envío de cada hora': [180, 3600],
+  'la copia en la nube': [180, 3600],
+  'el envío de reportes y sugerencias': [180, 3600],
   'el envío al celular': [60, 300],
   'la búsqueda de pedidos': [45, 60],
   'el envío de los catálogos': [45, 300],

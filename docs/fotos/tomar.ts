@@ -19,7 +19,7 @@ import type { Rubro } from '#shared/rubros.ts';
 import { llenarEjemplo } from '../../ejemplo/index.ts';
 import { PIN_DUENO } from '../../ejemplo/tienda.ts';
 import { CARPETA_PANTALLA, construirPantallas } from '../../frontend/construir.ts';
-import { abrirPuesto, type Puesto } from '../../frontend/pruebas/navegador.ts';
+import { abrirNavegador, abrirPuesto, type Puesto } from '../../frontend/pruebas/navegador.ts';
 
 const MOMENTO = new Date(2026, 9, 6, 18, 20);
 const VENTANA = { width: 1200, height: 750 };
@@ -64,6 +64,7 @@ try {
     await foto(puesto.pagina, 'ordenes');
   });
 } finally {
+  await (await abrirNavegador()).close();
   await enLinea.cerrar();
   rmSync(carpeta, { recursive: true, force: true });
 }

@@ -40,9 +40,8 @@ export async function celularEn(enlace: string, opciones: BrowserContextOptions 
     /** The same for what the shop is about to send, which the page would ask for only in half a minute. */
     diceAlRecargar: (texto: string | RegExp) =>
       expect
-        .poll(
-          () => pagina.reload({ waitUntil: 'networkidle' }).then(() => pagina.locator('body').innerText()),
-          { timeout: 30_000 },
+        .poll(() =>
+          pagina.reload({ waitUntil: 'networkidle' }).then(() => pagina.locator('body').innerText()),
         )
         .toMatch(texto),
     async entrar(pin = PIN) {

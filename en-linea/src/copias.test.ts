@@ -111,9 +111,9 @@ test('an upload that breaks off leaves nothing', async () => {
   const headers = { ...encabezadosIdentidad(pc), 'content-length': 1_000_000 };
   const subida = request(`${url}/api/v1/copias`, { method: 'POST', headers }).on('error', () => {});
   subida.write(randomBytes(200_000));
-  await expect.poll(() => enDisco('entrando'), { timeout: 20_000 }).toHaveLength(1);
+  await expect.poll(() => enDisco('entrando')).toHaveLength(1);
   subida.destroy();
-  await expect.poll(() => enDisco('entrando'), { timeout: 20_000 }).toEqual([]);
+  await expect.poll(() => enDisco('entrando')).toEqual([]);
   expect([await copias(), enDisco()]).toEqual([[], []]);
 });
 

@@ -34,7 +34,7 @@ test('what it confirmed survives a kill, no id comes twice, and it stops in orde
   request(`${primero.url}/api/v1/copias`, { method: 'POST', headers })
     .on('error', () => {})
     .write(copia);
-  await expect.poll(() => readdirSync(join(carpeta, 'entrando')), { timeout: 20_000 }).toHaveLength(1);
+  await expect.poll(() => readdirSync(join(carpeta, 'entrando'))).toHaveLength(1);
   await primero.terminar('SIGKILL');
 
   const { url, terminar } = await enSuProceso(carpeta);
@@ -48,7 +48,7 @@ test('what it confirmed survives a kill, no id comes twice, and it stops in orde
   expect(await terminar('SIGTERM')).toBe(0);
   expect(readdirSync(carpeta)).not.toContain('en-linea.db-wal');
   expect(readFileSync(join(carpeta, 'en-linea.db')).includes(identidad(pc).prueba)).toBe(false);
-}, 120_000);
+});
 
 test('a new PC gets a shop back from a service that was killed, and which could read none of it', async () => {
   const carpeta = carpetaDePrueba();
@@ -75,7 +75,7 @@ test('a new PC gets a shop back from a service that was killed, and which could 
   });
   const { cuerpo } = await (await nueva.entrar(dueno.id, '1234')).get('/productos');
   expect(JSON.stringify(cuerpo)).toContain('Alfajor secreto');
-}, 120_000);
+});
 
 const CON_ENCABEZADOS = [
   'POST /copias',
@@ -201,10 +201,10 @@ test('large bodies that never end fill their share and no more, hold no small ca
   await Promise.all(
     colgadas.map((una) => new Promise((salio) => una.write(cuarto.subarray(200_000), salio))),
   );
-  await expect.poll(() => subir('10.0.0.1', 1_000_000), { timeout: 20_000 }).toBe(503);
+  await expect.poll(() => subir('10.0.0.1', 1_000_000)).toBe(503);
   expect([await subir('10.0.0.1', 1000), await subir('10.0.0.2', 1_000_000)]).toEqual([200, 200]);
   for (const una of colgadas) una.destroy();
-  await expect.poll(() => subir('10.0.0.1', cuarto.length), { timeout: 20_000 }).toBe(200);
+  await expect.poll(() => subir('10.0.0.1', cuarto.length)).toBe(200);
 });
 
 test('a connection that piles calls up without waiting for their answers is cut', async () => {

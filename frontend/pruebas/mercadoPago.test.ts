@@ -236,7 +236,7 @@ test('a connected register charges with its own Point, and starts no charge with
   await caja?.revisar();
   await expect.poll(m.pagos).toEqual(['debito pagado', 'qr -']);
   expect(empezados()).toHaveLength(2);
-  await expect.poll(m.cobros, { timeout: 30_000 }).toContain('qr 550000 cancelado');
+  await expect.poll(m.cobros).toContain('qr 550000 cancelado');
 
   // Refused and entered again, it was paid already: also if the owner takes its payment out and chooses the way anew.
   await caja?.linea.cortar();

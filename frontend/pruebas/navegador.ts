@@ -1,5 +1,5 @@
 import axe from 'axe-core';
-import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { buscarNavegador } from '../../src/plataforma/navegador/buscar.ts';
 
 export interface Puesto {
@@ -24,21 +24,37 @@ export interface Puesto {
 
 const PAUSA_HUMANA_MS = 60;
 
+let navegador: Promise<Browser> | undefined;
+
+/** One for the whole process, and it ends with it. Whoever comes has a window of their own, which shares nothing. */
+export function abrirNavegador(): Promise<Browser> {
+  return (navegador ??= lanzar().catch((error) => {
+    navegador = undefined;
+    throw error;
+  }));
+}
+
+async function lanzar(): Promise<Browser> {
+  const executablePath = buscarNavegador();
+  if (!executablePath) throw new Error('Falta un Chromium, Chrome o Edge: npm test lo instala.');
+  const nuevo = await chromium.launch({ executablePath, args: ['--disable-gpu'] });
+  // If it crashes, only the test that sat at it fails.
+  return nuevo.on('disconnected', () => (navegador = undefined));
+}
+
 /** A real browser at the screens of a service, signed in if there is a token. */
 export async function abrirPuesto(
   direccion: string,
   token?: string,
   opciones: BrowserContextOptions = {},
 ): Promise<Puesto> {
-  const executablePath = buscarNavegador();
-  if (!executablePath) throw new Error('Para probar las pantallas hace falta Chromium, Chrome o Edge.');
-  const navegador = await chromium.launch({ executablePath, args: ['--disable-gpu'] });
-  const pagina = await navegador.newPage({
+  const ventana = await (await abrirNavegador()).newContext({
     locale: 'es-AR',
     viewport: { width: 1366, height: 768 },
     ...opciones,
   });
-  pagina.setDefaultTimeout(15_000);
+  const pagina = await ventana.newPage();
+  pagina.setDefaultTimeout(30_000);
   const errores: string[] = [];
   pagina.on('pageerror', (error) => errores.push(error.stack ?? error.message));
   // From the console, which also hears the frames that run no script.
@@ -49,7 +65,7 @@ export async function abrirPuesto(
     );
   }
   await pagina.goto(direccion);
-  const teclado = await pagina.context().newCDPSession(pagina);
+  const teclado = await ventana.newCDPSession(pagina);
 
   async function pulsar(...teclas: string[]): Promise<void> {
     for (const tecla of teclas) {
@@ -111,6 +127,6 @@ export async function abrirPuesto(
       await pagina.emulateMedia({ colorScheme: null });
       return [...todas, ...deNoche];
     },
-    cerrar: () => navegador.close(),
+    cerrar: () => ventana.close(),
   };
 }

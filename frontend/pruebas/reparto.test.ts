@@ -2,9 +2,7 @@ import { expect, test } from 'vitest';
 import { mayorista } from '#pruebas/distribucion.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
-test('by keyboard: an order over the limit, a shortage, and a route with a full, a partial and a closed stop', {
-  timeout: 240_000,
-}, async () => {
+test('by keyboard: an order over the limit, a shortage, and a route with a full, a partial and a closed stop', async () => {
   const comercio = await comercioConPantallas('distribuidora');
   const { db, dueno } = comercio;
   const { cerveza, pedir, stock, deuda, pedido } = mayorista(db);

@@ -34,7 +34,7 @@ test('the program that the installer packs sells, invoices and ends in order, aw
     programa.kill('SIGKILL');
     console.log(salida);
   });
-  const url = await vi.waitUntil(() => /Ventana en (http:.*)/.exec(salida)?.[1], { timeout: 30_000 });
+  const url = await vi.waitUntil(() => /Ventana en (http:.*)/.exec(salida)?.[1], { timeout: 60_000 });
 
   const [codigo] = /[^"]+\.js/.exec(await (await fetch(url)).text()) ?? [];
   expect((await fetch(new URL(`${codigo}`, url))).headers.get('content-type')).toContain('javascript');

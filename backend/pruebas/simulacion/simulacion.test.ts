@@ -4,8 +4,8 @@ import { simularRed } from './red/corrida.ts';
 
 test('whatever people do at the till, in the stockroom and with their customers, the books agree', async () => {
   expect(await informar({ semilla: 31_032_026, pasos: 1500, segundosParaAchicar: 20 })).toBeUndefined();
-}, 600_000);
+});
 
 test('whatever fails between a main PC and its registers, every sale arrives once or is accounted for', async () => {
   expect(await simularRed(1, 400)).toBeUndefined();
-}, 600_000);
+});

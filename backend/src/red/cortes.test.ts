@@ -101,7 +101,7 @@ test('whichever PC is killed, selling, sending or swapping the copy, every sale 
     expect(await revisar(caja), momento).toMatchObject({ conectado: true, pendientes: 0 });
   }
   expect(await cerrarElDia(local)).toEqual([]);
-}, 600_000);
+});
 
 /** The moment at which the next request but `dejar` on that path is about to reach the main PC. */
 function alPasar({ linea }: Caja, ruta: string, dejar = 0): Promise<void> {

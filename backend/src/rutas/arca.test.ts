@@ -148,5 +148,5 @@ test('the key and the ticket outlive a restart, are nowhere in clear, and are mi
   });
   const nuevo = (await enOtraPc.post('/arca/pedido')).cuerpo.csr;
   await enOtraPc.post('/arca/certificado', { contenido: await certificar(nuevo) });
-  await expect.poll(() => agencia.homologacion.libro.asientos.length, { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => agencia.homologacion.libro.asientos.length).toBe(1);
 });

@@ -73,7 +73,7 @@ function conOtroValor(cuerpo: unknown, otro: unknown): unknown[] {
   );
 }
 
-test('a value of any type in any field is read or refused', { timeout: 120_000 }, async () => {
+test('a value of any type in any field is read or refused', async () => {
   const { db, dueno } = await comercioDePrueba('distribuidora');
   const { cerveza, almacen, pedir, preparado } = mayorista(db);
   const clienteId = cliente(db, 'BAR', { tope: 1 });

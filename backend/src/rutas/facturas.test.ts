@@ -14,9 +14,7 @@ async function queFactura() {
     (await dueno.post('/ventas', { items: [{ varianteId: 1, cantidad: 1 }], facturar: true, ...entrada }))
       .cuerpo;
   const seAutoriza = (id: number) =>
-    expect
-      .poll(async () => (await dueno.get(`/facturas/${id}`)).cuerpo.estado, { timeout: 10_000 })
-      .toBe('autorizado');
+    expect.poll(async () => (await dueno.get(`/facturas/${id}`)).cuerpo.estado).toBe('autorizado');
   return { ...comercio, vender, seAutoriza };
 }
 
@@ -66,9 +64,7 @@ test('the till sells while the agency keeps silent, and a retry waits for a pass
   await vender();
   await vender({ receptor: { docTipo: 96, docNro: '123' } });
   const reintento = dueno.post('/facturas/2/reintentar');
-  await expect
-    .poll(async () => (await dueno.get('/facturas/resumen')).cuerpo.pendientes, { timeout: 10_000 })
-    .toBe(2);
+  await expect.poll(async () => (await dueno.get('/facturas/resumen')).cuerpo.pendientes).toBe(2);
   contestar();
   expect((await reintento).cuerpo).toMatchObject({ estado: 'autorizado', numero: 2 });
 });

@@ -5,9 +5,7 @@ import { columna, filas, nombre, Sql, sql } from '#servidor/db/sql.ts';
 import { resumenRodados } from '#servidor/lib/rodados/resumen.ts';
 import { llenarEjemplo } from '../../index.ts';
 
-test('a dealership’s months leave something of everything, and its books in order', {
-  timeout: 120_000,
-}, async () => {
+test('a dealership’s months leave something of everything, and its books in order', async () => {
   const hasta = new Date(2026, 11, 18, 18, 30);
   const db = baseDePrueba();
   llenarEjemplo(db, { rubro: 'rodados', productos: 20, hasta });

@@ -278,7 +278,7 @@ test('wake-ups during a pass get one more, and there are never two at once', asy
   const primera = procesarPendientes(db);
   expect(procesarPendientes(db)).toBe(primera);
   expect(await primera).toEqual({ autorizadas: 1, pendientes: 1 });
-  await expect.poll(() => numeros(db, 1, 2), { timeout: 10_000 }).toEqual([1, 2]);
+  await expect.poll(() => numeros(db, 1, 2)).toEqual([1, 2]);
   await procesarPendientes(db, true);
   expect(agencia.cuantas('FECompUltimoAutorizado')).toBe(2);
   detener();

@@ -54,4 +54,4 @@ test('killed at each point of invoicing, the service invoices every sale once', 
   const { libro } = agencia.produccion;
   expect(libro.asientos).toHaveLength(columna(db, sql`SELECT id FROM ventas`).length);
   expect([...descuadres(db, 'produccion', libro), ...desordenes(db)]).toEqual([]);
-}, 120_000);
+});

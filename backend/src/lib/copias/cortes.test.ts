@@ -61,72 +61,58 @@ async function conCopia(urlServicio: string | null = null) {
   return { ...comercio, copia };
 }
 
-const LARGO = 180_000;
+test('killed during a copy, the service lists no half one', async () => {
+  const { carpeta, dueno } = await conCopia();
+  const momentos: Momento[] = [
+    ['.parcial', 0],
+    ['.parcial', 15],
+    ['.parcial-wal', 0],
+    ['.db', 0],
+  ];
+  for (const momento of momentos) {
+    const { quedo } = await cortar(carpeta, momento, (pedir) => pedir('/copias/ahora', {}, dueno.token));
+    expect(quedo).toBe('Pan,Leche');
+  }
+});
 
-test(
-  'killed during a copy, the service lists no half one',
-  async () => {
-    const { carpeta, dueno } = await conCopia();
-    const momentos: Momento[] = [
-      ['.parcial', 0],
-      ['.parcial', 15],
-      ['.parcial-wal', 0],
-      ['.db', 0],
-    ];
-    for (const momento of momentos) {
-      const { quedo } = await cortar(carpeta, momento, (pedir) => pedir('/copias/ahora', {}, dueno.token));
-      expect(quedo).toBe('Pan,Leche');
-    }
-  },
-  LARGO,
-);
+test('killed during a restore, it has the old data, or the new and a guard copy of the old', async () => {
+  const { carpeta, dueno, copia } = await conCopia();
+  const momentos: Momento[] = [
+    ['restauracion.parcial', 0],
+    ['restaurar.parcial', 5],
+    ['restauracion.parcial-wal', 0],
+    ...[50, 80, 120].map((ms): Momento => ['restauracion.parcial-wal', ms]),
+    ['tvl.db', 0],
+    ['nunca', 0],
+  ];
+  const vistos = new Set<string>();
+  for (const momento of momentos) {
+    const { quedo, enCopias } = await cortar(carpeta, momento, (pedir) =>
+      pedir('/copias/restaurar', copia, dueno.token),
+    );
+    expect([quedo, ...enCopias]).toEqual(expect.arrayContaining(['Pan', 'Pan,Leche']));
+    vistos.add(quedo);
+  }
+  expect([...vistos].sort()).toEqual(['Pan', 'Pan,Leche']);
+});
 
-test(
-  'killed during a restore, it has the old data, or the new and a guard copy of the old',
-  async () => {
-    const { carpeta, dueno, copia } = await conCopia();
-    const momentos: Momento[] = [
-      ['restauracion.parcial', 0],
-      ['restaurar.parcial', 5],
-      ['restauracion.parcial-wal', 0],
-      ...[50, 80, 120].map((ms): Momento => ['restauracion.parcial-wal', ms]),
-      ['tvl.db', 0],
-      ['nunca', 0],
-    ];
-    const vistos = new Set<string>();
-    for (const momento of momentos) {
-      const { quedo, enCopias } = await cortar(carpeta, momento, (pedir) =>
-        pedir('/copias/restaurar', copia, dueno.token),
-      );
-      expect([quedo, ...enCopias]).toEqual(expect.arrayContaining(['Pan', 'Pan,Leche']));
-      vistos.add(quedo);
-    }
-    expect([...vistos].sort()).toEqual(['Pan', 'Pan,Leche']);
-  },
-  LARGO,
-);
-
-test(
-  'killed during a recovery, it is empty or has the whole shop',
-  async () => {
-    const { url } = await servicioEnLineaReal();
-    const { codigoRescate: codigo } = await conCopia(url);
-    const vacia = await servidorDePrueba();
-    await vacia.cerrar();
-    const momentos: Momento[] = [
-      ['nube', 20],
-      ['nube', 150],
-      ['tvl.db-wal', 0],
-      ['tvl.db-wal', 10],
-      ['tvl.db', 0],
-      ['nunca', 0],
-    ];
-    const vistos = new Set<string>();
-    for (const momento of momentos)
-      vistos.add(
-        (await cortar(vacia.carpeta, momento, (pedir) => pedir('/nube/recuperar', { codigo }), url)).quedo,
-      );
-    expect([...vistos].sort()).toEqual(['', 'Pan,Leche']);
-  },
-  LARGO,
-);
+test('killed during a recovery, it is empty or has the whole shop', async () => {
+  const { url } = await servicioEnLineaReal();
+  const { codigoRescate: codigo } = await conCopia(url);
+  const vacia = await servidorDePrueba();
+  await vacia.cerrar();
+  const momentos: Momento[] = [
+    ['nube', 20],
+    ['nube', 150],
+    ['tvl.db-wal', 0],
+    ['tvl.db-wal', 10],
+    ['tvl.db', 0],
+    ['nunca', 0],
+  ];
+  const vistos = new Set<string>();
+  for (const momento of momentos)
+    vistos.add(
+      (await cortar(vacia.carpeta, momento, (pedir) => pedir('/nube/recuperar', { codigo }), url)).quedo,
+    );
+  expect([...vistos].sort()).toEqual(['', 'Pan,Leche']);
+});

@@ -1,5 +1,4 @@
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
-import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -17,6 +16,7 @@ import {
   negativa,
   romperTabla,
 } from '#pruebas/copias.ts';
+import { espiarDisco } from '#pruebas/disco.ts';
 import { type Comercio, comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { foto } from '#pruebas/ventas.ts';
 import { abrirBase, type Base } from '../../db/conexion.ts';
@@ -32,8 +32,6 @@ import { programarPeriodico } from '../nucleo/periodico.ts';
 import { ErrorRestaurando, estaRestaurando } from '../nucleo/restaurando.ts';
 import { type Copia, carpetaCopias, listarCopias } from './enEstaPc.ts';
 import { filaDeCopias } from './fila.ts';
-
-vi.mock('node:fs/promises', { spy: true });
 
 const restaurar = (dueno: Persona, copia: Partial<Copia>) => dueno.post('/copias/restaurar', copia);
 const productos = (db: Base) => db.prepare('SELECT nombre FROM productos ORDER BY id').pluck().all();
@@ -227,7 +225,7 @@ test.each<[string, number, (comercio: Awaited<ReturnType<typeof conCopia>>) => v
                CREATE TRIGGER falla BEFORE INSERT ON _migraciones WHEN NEW.id > '053' BEGIN SELECT RAISE(ABORT, 'no'); END`)
         .close(),
   ],
-  ['the disk is full', 507, () => vi.mocked(copyFile).mockRejectedValueOnce({ code: 'ENOSPC' })],
+  ['the disk is full', 507, () => espiarDisco('copyFile').mockRejectedValueOnce({ code: 'ENOSPC' })],
   ['somebody else holds the live database', 500, ({ db }) => tomarParaEscribir(db)],
 ])('nothing changes when %s', async (_, estado, estropear) => {
   const comercio = await conCopia();
@@ -338,7 +336,7 @@ test.each([
   const { db, dueno, copia, ruta } = await conCopia();
   if (danada) writeFileSync(ruta, 'rota');
   const [empezo, disco] = [compuerta(), compuerta()];
-  vi.mocked(writeFile).mockImplementationOnce(async (ruta) => {
+  espiarDisco('writeFile').mockImplementationOnce(async (ruta: unknown) => {
     empezo.abrir();
     await disco.abierta;
     writeFileSync(String(ruta), 'PDF');

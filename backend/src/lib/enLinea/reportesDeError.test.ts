@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
@@ -11,11 +11,12 @@ import {
   taparCarpetas,
 } from './reportesDeError.ts';
 
-// The first ones find no fault noted yet.
-
-test('whatever is sent makes a report', () => {
+test('whatever is sent makes a report', async () => {
+  // As in a process that has just started: no fault is noted yet.
+  vi.resetModules();
+  const reciente = await import('./reportesDeError.ts');
   const db = baseDePrueba();
-  const armar = (datos: Record<string, unknown>) => armarReporte(db, '1.2.3', datos);
+  const armar = (datos: Record<string, unknown>) => reciente.armarReporte(db, '1.2.3', datos);
   for (const titulo of [undefined, ' \n ', 7, ['a'], { length: 1 }])
     expect(armar({ titulo }).titulo).toBe('Error');
   expect(armar({ titulo: `No  abre\n/home/ana/${'x'.repeat(300)}` }).titulo).toBe(

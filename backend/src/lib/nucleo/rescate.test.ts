@@ -30,12 +30,8 @@ const config = {
   clavePublicaTvl: soporte.publicKey.export({ type: 'spki', format: 'pem' }).toString(),
 };
 
-// The count of failures belongs to the process: each test gets a day of its own, and ends with a success.
-let hoy = Date.UTC(2026, 2, 1, 12);
-beforeEach(() => {
-  hoy += 10 * DIA_MS;
-  vi.useFakeTimers({ toFake: ['Date'], now: hoy });
-});
+const hoy = Date.UTC(2026, 2, 1, 12);
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: hoy }));
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();

@@ -121,10 +121,11 @@ export function estadoRescate(db: Base): { creado: string | null } {
 }
 
 export function verificarCodigoRescate(db: Base, escrito: unknown): void {
-  controlarIntentos();
+  controlarIntentos(db);
   const huella = huellaDelCodigo(db);
   if (huella === null) {
     throw fallo(
+      db,
       'Este sistema todavía no tiene código de rescate.',
       'Pedí ayuda a soporte desde la otra pestaña.',
     );
@@ -132,11 +133,12 @@ export function verificarCodigoRescate(db: Base, escrito: unknown): void {
   const codigo = normalizarCodigo(escrito);
   if (codigo.length !== LARGO_CODIGO || !pinCorrecto(codigo, huella)) {
     throw fallo(
+      db,
       'Ese código de rescate no es correcto.',
       'Revisalo letra por letra. Son 12 letras y números.',
     );
   }
-  acierto();
+  bloqueos.delete(db);
 }
 
 // --- The unlock by support -----------------------------------------------------------------------
@@ -169,7 +171,7 @@ export function verificarDesbloqueo(
   clavePublica: string | null,
   respuesta: unknown,
 ): void {
-  controlarIntentos();
+  controlarIntentos(db);
   if (!clavePublica) {
     throw new ErrorUsuario(
       'El desbloqueo por soporte todavía no está disponible en este equipo.',
@@ -178,14 +180,18 @@ export function verificarDesbloqueo(
   }
   const pedido = pedidoVigente(db);
   if (pedido === undefined) {
-    throw fallo('El pedido de desbloqueo venció.', 'Mandale a soporte el pedido nuevo que aparece ahora.');
+    throw fallo(
+      db,
+      'El pedido de desbloqueo venció.',
+      'Mandale a soporte el pedido nuevo que aparece ahora.',
+    );
   }
   const mensaje = `${ETIQUETA_DESBLOQUEO}${normalizarCodigo(numeroInstalacion(secreto))}|${pedido}`;
   if (!firmadoPorSoporte(mensaje, clavePublica, respuestaABytes(respuesta))) {
-    throw fallo('Ese código de soporte no es correcto.', 'Copialo completo, tal cual te lo mandaron.');
+    throw fallo(db, 'Ese código de soporte no es correcto.', 'Copialo completo, tal cual te lo mandaron.');
   }
   guardarAjuste(db, AJUSTE_DESBLOQUEO, { pedido, vence: 0 });
-  acierto();
+  bloqueos.delete(db);
 }
 
 function firmadoPorSoporte(mensaje: string, clavePublica: string, firma: Buffer | undefined): boolean {
@@ -213,11 +219,11 @@ export function respuestaABytes(respuesta: unknown): Buffer | undefined {
 const FALLOS_HASTA_BLOQUEAR = 5;
 const BLOQUEO_MS = 10 * 60_000;
 
-let fallos = 0;
-let bloqueadoHasta = 0;
+/** In memory: a restart clears it. */
+const bloqueos = new WeakMap<Base, { fallos: number; hasta: number }>();
 
-function controlarIntentos(): void {
-  const falta = bloqueadoHasta - Date.now();
+function controlarIntentos(db: Base): void {
+  const falta = (bloqueos.get(db)?.hasta ?? 0) - Date.now();
   if (falta <= 0) return;
   const minutos = Math.ceil(falta / 60_000);
   throw new ErrorUsuario(
@@ -228,15 +234,9 @@ function controlarIntentos(): void {
 }
 
 /** Counts a failed attempt and gives its refusal. */
-function fallo(mensaje: string, comoSeguir: string): ErrorUsuario {
-  fallos += 1;
-  if (fallos === FALLOS_HASTA_BLOQUEAR) {
-    fallos = 0;
-    bloqueadoHasta = Date.now() + BLOQUEO_MS;
-  }
+function fallo(db: Base, mensaje: string, comoSeguir: string): ErrorUsuario {
+  const fallos = (bloqueos.get(db)?.fallos ?? 0) + 1;
+  const bloquear = fallos === FALLOS_HASTA_BLOQUEAR;
+  bloqueos.set(db, bloquear ? { fallos: 0, hasta: Date.now() + BLOQUEO_MS } : { fallos, hasta: 0 });
   return new ErrorUsuario(mensaje, comoSeguir);
-}
-
-function acierto(): void {
-  fallos = 0;
 }

@@ -347,7 +347,7 @@ const FALLOS_HASTA_BLOQUEAR = 5;
 const BLOQUEO_MS = 30_000;
 
 /** Wrong PINs by person since their last success or lock. In memory: a restart clears it. */
-const intentos = new Map<number, { fallos: number; hasta: number }>();
+const intentosPorBase = new WeakMap<Base, Map<number, { fallos: number; hasta: number }>>();
 
 export function verificarIngreso(db: Base, id: number, pin: unknown): Usuario {
   const persona = obtenerFilaUsuario(db, id);
@@ -359,6 +359,8 @@ export function verificarIngreso(db: Base, id: number, pin: unknown): Usuario {
     );
   }
 
+  const intentos = intentosPorBase.get(db) ?? new Map<number, { fallos: number; hasta: number }>();
+  intentosPorBase.set(db, intentos);
   const ahora = Date.now();
   const previos = intentos.get(id) ?? { fallos: 0, hasta: 0 };
   if (previos.hasta > ahora) {

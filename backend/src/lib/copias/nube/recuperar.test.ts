@@ -28,8 +28,6 @@ import { cifrarArchivo } from './cifrado.ts';
 import { claveDeCopias, estadoCopiaNube } from './estado.ts';
 import { enviarSobre, intentarSobre, sobreSellado } from './sobre.ts';
 
-const PACIENCIA = { timeout: 20_000 };
-
 /** A shop that uploaded a product with its photo, and an empty PC. */
 async function mudanza<Servicio extends { url: string }>(servicio: Servicio) {
   const vieja = await comercioDePrueba('kiosco', { urlServicio: servicio.url });
@@ -216,7 +214,7 @@ test.each([
     const dueno = await otraVez.entrar(1, '1234');
     await dueno.post('/rescate/generar');
     await dueno.post('/nube/copia/ahora');
-    await expect.poll(() => estadoCopiaNube(otraVez.db).faltanAdjuntos, PACIENCIA).toBe(false);
+    await expect.poll(() => estadoCopiaNube(otraVez.db).faltanAdjuntos).toBe(false);
     expect(contenidosEn(otraVez.config.carpetaAdjuntos)).toEqual(fotos);
   },
 );

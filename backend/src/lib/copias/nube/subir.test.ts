@@ -1,6 +1,6 @@
-import { mkdir } from 'node:fs/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import { adjuntarFoto, archivosEn, compuerta, negativa, romperTabla } from '#pruebas/copias.ts';
+import { espiarDisco } from '#pruebas/disco.ts';
 import { type Contestacion, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { transaccion } from '../../../db/sql.ts';
@@ -17,8 +17,6 @@ import { buscarCopiasNube } from './recuperar.ts';
 import { enviarSobre, sobreSellado } from './sobre.ts';
 import { subirCopiaNube } from './subir.ts';
 
-vi.mock('node:fs/promises', { spy: true });
-
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
@@ -26,7 +24,6 @@ afterEach(() => {
 
 const SOBRE = '/api/v1/copias/sobre';
 const COPIAS = '/api/v1/copias';
-const PACIENCIA = { timeout: 20_000 };
 
 /** A shop whose first envelope was accepted. */
 async function conNube() {
@@ -90,7 +87,7 @@ test('a failed upload is told, leaves nothing behind, and is mended by the next'
     expect(archivosEn(config.carpetaCopias)).toEqual([]);
   }
   fallar(COPIAS);
-  vi.mocked(mkdir).mockRejectedValueOnce({ code: 'ENOSPC' });
+  espiarDisco('mkdir').mockRejectedValueOnce({ code: 'ENOSPC' });
   await subirCopiaNube(db);
   expect(estadoCopiaNube(db).ultimoError).toContain('El disco de esta PC está lleno');
   await subirCopiaNube(db);
@@ -160,7 +157,7 @@ test("an old envelope that is accepted late doesn't take the place of a newer on
   servicio.intervenir = async () =>
     servicio.llamadas.length === 1 ? void (await lento.abierta) : { estado: 503 };
   const viejo = generarCodigoRescate(db);
-  await expect.poll(() => servicio.llamadas, PACIENCIA).toHaveLength(1);
+  await expect.poll(() => servicio.llamadas).toHaveLength(1);
   const nuevo = generarCodigoRescate(db);
   await sobreSellado(db);
   lento.abrir();
@@ -194,7 +191,7 @@ test('every hour the copy, the reports and the suggestions go up, and a stop wai
   programar();
   vi.advanceTimersByTime(3 * 60_000);
   vi.useRealTimers();
-  await expect.poll(() => servicio.llamadas, PACIENCIA).toHaveLength(3);
+  await expect.poll(() => servicio.llamadas).toHaveLength(3);
   expect(caminos().sort()).toEqual([COPIAS, '/api/v1/reportes', '/api/v1/sugerencias']);
 
   await cerrar();
