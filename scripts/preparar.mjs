@@ -6,6 +6,7 @@ import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { fileURLToPath } from 'node:url';
 import { acompanar } from './acompanar.mjs';
+import { exigir, hay } from './sistema.mjs';
 
 const RAIZ = new URL('../', import.meta.url);
 const NODE_MINIMO = [20, 19];
@@ -15,17 +16,23 @@ export async function preparar() {
   if (estaInstalado()) return;
   console.log('Hay que instalar lo que Torvelo necesita: tarda unos 2 minutos y usa internet.');
   console.log('Las próximas veces no hace falta esperar.');
-  const orden = 'npm ci --no-audit --no-fund --loglevel=error';
-  const { bien, salida } = await acompanar('Instalando', orden, fileURLToPath(RAIZ));
-  if (!bien || !estaInstalado()) {
-    console.error(salida);
-    salir(
-      'No se pudo instalar. Hace falta internet y, si no hay un SQLite ya compilado para este equipo, ' +
-        'también Python 3, make y un compilador de C++.',
-    );
+  let instalado = await instalar();
+  // Only where there is no ready SQLite for the machine.
+  if (instalado.salida.includes('gyp ERR!') && !hayCompilador()) {
+    await exigir({ compilador: hayCompilador });
+    instalado = await instalar();
+  }
+  if (!instalado.bien || !estaInstalado()) {
+    console.error(instalado.salida);
+    salir('No se pudo instalar. Hace falta internet.');
   }
   console.log('Quedó instalado.');
 }
+
+const instalar = () =>
+  acompanar('Instalando', 'npm ci --no-audit --no-fund --loglevel=error', fileURLToPath(RAIZ));
+
+const hayCompilador = () => hay('python3', 'make', 'g++');
 
 function estaInstalado() {
   try {

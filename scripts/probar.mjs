@@ -1,8 +1,14 @@
 /** Every check of the project. Arguments go to the test runner: npm test -- usuarios */
 import { spawnSync } from 'node:child_process';
-import { preparar } from './preparar.mjs';
+import { abrirNavegador } from '../frontend/pruebas/navegador.ts';
+import { exigir, hay } from './sistema.mjs';
 
-await preparar();
+const abreNavegador = () =>
+  abrirNavegador().then(
+    (navegador) => navegador.close().then(() => true),
+    () => false,
+  );
+await exigir({ navegador: abreNavegador, openssl: () => hay('openssl') });
 const revisiones = [
   ['Formato y estilo', 'biome check'],
   ['Tipos', 'tsc -p .'],

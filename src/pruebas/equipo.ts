@@ -16,7 +16,7 @@ const PANTALLA = `<!doctype html><title>Mostrador</title><p>Total a pagar</p><in
 
 export function equipoDePrueba({ monitores = 1 } = {}) {
   const navegador = buscarNavegador();
-  if (!navegador) throw new Error('Estas pruebas necesitan Chromium, Chrome o Edge.');
+  if (!navegador) throw new Error('Falta un Chromium, Chrome o Edge: npm test lo instala.');
   const carpeta = carpetaDePrueba();
   const ruta = (...camino: string[]) => join(carpeta, ...camino);
   const leer = (archivo: string) => (existsSync(ruta(archivo)) ? readFileSync(ruta(archivo), 'latin1') : '');
