@@ -1,5 +1,16 @@
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import { alias } from './frontend/vite.config.ts';
+
+const LARGAS = /\/(recorrido|main|todas|cajaConectada|cortes|simulacion|ejemplo)\.test\.ts$/;
+
+/** Begun last, they would keep one core busy for minutes after the others are done. */
+class LasLargasPrimero extends BaseSequencer {
+  override async sort(archivos: TestSpecification[]): Promise<TestSpecification[]> {
+    const esLarga = ({ moduleId }: TestSpecification) => Number(LARGAS.test(moduleId));
+    return (await super.sort(archivos)).sort((a, b) => esLarga(b) - esLarga(a));
+  }
+}
 
 export default defineConfig({
   test: {
@@ -13,6 +24,7 @@ export default defineConfig({
     testTimeout: 600_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 30_000 } },
+    sequence: { sequencer: LasLargasPrimero },
     projects: [
       {
         extends: true,
