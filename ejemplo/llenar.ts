@@ -1,15 +1,19 @@
-/** npm run ejemplo -- kiosco --carpeta DIR --productos N --ventas N --semilla N */
+/** npm run ejemplo -- kiosco: a business that could be true. */
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { parseArgs } from 'node:util';
 import { cargarConfig } from '#servidor/config.ts';
 import { abrirBase } from '#servidor/db/conexion.ts';
 import { correrMigraciones } from '#servidor/db/migraciones.ts';
 import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { esRubro, RUBROS_DISPONIBLES } from '#shared/rubros.ts';
+import { leerOpciones } from '../scripts/opciones.ts';
 import { llenarEjemplo } from './index.ts';
 
-const { values, positionals } = parseArgs({
+const USO = `Llena un negocio de ejemplo en datos-dev:
+  npm run ejemplo -- RUBRO [--carpeta DIR] [--productos N] [--ventas N] [--semilla N]
+Rubros: ${RUBROS_DISPONIBLES.join(', ')}`;
+
+const { values, positionals } = leerOpciones(USO, {
   allowPositionals: true,
   options: {
     carpeta: { type: 'string' },
@@ -19,7 +23,7 @@ const { values, positionals } = parseArgs({
   },
 });
 const [rubro] = positionals;
-if (!esRubro(rubro)) salir(`Elegí un rubro: ${RUBROS_DISPONIBLES.join(', ')}.`);
+if (!esRubro(rubro)) salir(USO);
 
 const carpeta = resolve(values.carpeta ?? `datos-dev/${rubro}`);
 if (existsSync(resolve(carpeta, 'tvl.db'))) salir(`En ${carpeta} ya hay una base. Elegí otra con --carpeta.`);

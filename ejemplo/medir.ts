@@ -1,18 +1,21 @@
 /**
- * npm run medir [-- --productos N --ventas N --ala NOMBRE]: in a large shop, how long what people feel takes beside
- * its floor, and how long a scan waits during each heavy job. `--ala` keeps to one wing, and may be repeated.
+ * npm run medir: in a large shop, how long what people feel takes beside its floor, and how long a scan waits during
+ * each heavy job.
  */
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { parseArgs } from 'node:util';
 import { esClaveDe } from '#shared/tablas.ts';
+import { leerOpciones } from '../scripts/opciones.ts';
 import { ALAS } from './medidas/alas/index.ts';
 import { TITULOS_ESPERAS } from './medidas/banco/esperas.ts';
 import { enUnaCopia, llenarUnaVez } from './medidas/banco/locales.ts';
 import { mostrar } from './medidas/banco/tabla.ts';
 import { medirTiempos, TITULOS_TIEMPOS } from './medidas/banco/tiempos.ts';
 
-const { values } = parseArgs({
+const USO = `Mide lo que la gente siente en un local grande, y cuánto espera un escaneo durante cada trabajo pesado:
+  npm run medir -- [--productos N] [--ventas N] [--ala NOMBRE]...
+Alas: ${Object.keys(ALAS).join(', ')}`;
+const { values } = leerOpciones(USO, {
   options: {
     productos: { type: 'string', default: '20000' },
     ventas: { type: 'string', default: '100000' },

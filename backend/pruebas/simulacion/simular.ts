@@ -1,10 +1,12 @@
-/** npm run simular -- [--semilla N] [--pasos N] [--corridas N] [--solo 3,17,42] [--red | --apagones] */
-import { parseArgs } from 'node:util';
+/** npm run simular: a shop, its network and its power cuts, at random. */
+import { leerOpciones } from '../../../scripts/opciones.ts';
 import { informar } from './corrida.ts';
 import { simularApagones } from './red/apagones.ts';
 import { simularRed } from './red/corrida.ts';
 
-const { values } = parseArgs({
+const USO = `Simula un local donde la gente hace cualquier cosa, y controla que sus cuentas cierren:
+  npm run simular -- [--semilla N] [--pasos N] [--corridas N] [--solo 3,17,42] [--red | --apagones]`;
+const { values } = leerOpciones(USO, {
   options: {
     semilla: { type: 'string' },
     pasos: { type: 'string' },
