@@ -1,5 +1,5 @@
 import type { Base } from '../db/conexion.ts';
-import { deshacer, listarActividad } from '../lib/nucleo/auditoria.ts';
+import { controlarDerecho, deshacer, listarActividad } from '../lib/nucleo/auditoria.ts';
 import { enteroEntre, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { CAMBIO_DE_COSTOS, costosDelDueno, esCambioDeCostos, verCostos } from '../lib/rodados/costos.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
@@ -13,11 +13,16 @@ export function rutasActividad(db: Base): Router {
   const costosAparte: Guardia = (p) => {
     if (!verCostos(usuarioDe(p)) && esCambioDeCostos(db, cambio(p))) throw costosDelDueno();
   };
+  const loPuedeHacer: Guardia = (p) => controlarDerecho(db, cambio(p), usuarioDe(p));
 
   r.get('/', ver, (p) => {
-    const ocultas = verCostos(usuarioDe(p)) ? undefined : CAMBIO_DE_COSTOS;
-    return listarActividad(db, enteroEntre(p.query.limite, 1, 500, 100), idDe(p.query.antesDe), ocultas);
+    const quien = usuarioDe(p);
+    const ocultas = verCostos(quien) ? undefined : CAMBIO_DE_COSTOS;
+    const limite = enteroEntre(p.query.limite, 1, 500, 100);
+    return listarActividad(db, limite, idDe(p.query.antesDe), { quien, ocultas });
   });
-  r.post('/:id/deshacer', editar, costosAparte, (p) => deshacer(db, cambio(p), usuarioDe(p).id));
+  r.post('/:id/deshacer', editar, costosAparte, loPuedeHacer, (p) =>
+    deshacer(db, cambio(p), usuarioDe(p).id),
+  );
   return r;
 }

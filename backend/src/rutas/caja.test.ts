@@ -23,6 +23,28 @@ async function kiosco() {
 
 const actual = async (persona: Persona) => (await persona.get('/caja')).cuerpo.actual;
 
+test('a mistyped opening is taken back while its shift is open', async () => {
+  const { dueno, vender } = await kiosco();
+  const abrir = (inicialCentavos: number) => dueno.post('/caja/abrir', { inicialCentavos });
+  const sinVentas = await abrir(30_000_000);
+  await dueno.deshacer(sinVentas.cambio);
+  expect(await actual(dueno)).toBeNull();
+
+  await abrir(3_000_000);
+  await dueno.post('/caja/cerrar', { contadoCentavos: 3_000_000, dejadoCentavos: 3_000_000 });
+  const conVentas = await abrir(30_000_000);
+  vender(1);
+  await dueno.deshacer(conVentas.cambio);
+  expect(await actual(dueno)).toMatchObject({ automatica: true, ventas: 1, inicialCentavos: 3_000_000 });
+
+  const corregida = await abrir(3_000_000);
+  expect(corregida.cuerpo).toMatchObject({ automatica: false, efectivoEsperadoCentavos: 3_010_000 });
+  await dueno.post('/caja/cerrar', { contadoCentavos: 3_010_000 });
+  expect((await dueno.deshacer(corregida.cambio)).cuerpo.error.mensaje).toBe(
+    'No se puede deshacer: esa caja ya se cerró.',
+  );
+});
+
 test('a shift opens with the first sale, adds up its money and is counted once', async () => {
   const { db, dueno, vender } = await kiosco();
   guardarAjuste(db, 'medios_pago', [{ id: 'debito', recargo: 10, activo: true }]);

@@ -77,7 +77,7 @@ test('who is no owner touches no owner, not even by undoing', async () => {
   const ascenso = await dueno.patch(`/usuarios/${alta.cuerpo.id}`, { esDueno: true });
   const otraVez = await entrar(beto.id, '5678');
   for (const { cambio } of [degradado, ascenso]) {
-    expect(await otraVez.deshacer(cambio)).toMatchObject(prohibido);
+    expect((await otraVez.deshacer(cambio)).estado).toBe(403);
   }
   expect((await dueno.deshacer(ascenso.cambio)).estado).toBe(200);
 });

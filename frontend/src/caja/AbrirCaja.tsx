@@ -8,6 +8,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { confirmar, type Pregunta } from '@/nucleo/componentes/Preguntas.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 const SIN_PRINCIPAL = new ErrorSinConexion(
@@ -31,10 +32,15 @@ export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
       }),
     {
       aviso: (caja) => `Caja abierta con ${formatearDinero(caja.inicialCentavos)}`,
+      deshacer: true,
       enFormulario: true,
       alTerminar: alCerrar,
     },
   );
+  const revisarYAbrir = async () => {
+    const pregunta = contado !== null && dejado !== null && siPareceMalEscrito(contado, dejado);
+    return (!pregunta || (await confirmar(pregunta))) && abrir.hacer();
+  };
   const impedimento = useCelda(sinConexion) && { error: SIN_PRINCIPAL, deshabilitado: true };
   return (
     <Dialogo
@@ -49,6 +55,7 @@ export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
       enviar={{
         texto: 'Abrir la caja',
         ...abrir,
+        hacer: revisarYAbrir,
         deshabilitado: contado === null && !estado,
         ...impedimento,
       }}
@@ -67,6 +74,16 @@ export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
       )}
     </Dialogo>
   );
+}
+
+/** A zero too many would be missing from the drawer at the close, on somebody's name. */
+function siPareceMalEscrito(contado: number, dejado: number): Pregunta | false {
+  if (dejado === 0 || (contado >= dejado / 2 && contado <= dejado * 2)) return false;
+  return {
+    titulo: `¿Abrir la caja con ${formatearDinero(contado)}?`,
+    texto: `${contraElAnterior(contado, dejado)} Fijate que el importe esté bien escrito.`,
+    boton: `Abrir con ${formatearDinero(contado)}`,
+  };
 }
 
 function contraElAnterior(contado: number | null, dejado: number): string {

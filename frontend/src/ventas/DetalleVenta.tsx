@@ -150,7 +150,7 @@ function Anulada({ venta, fecha, usuario, motivo }: { venta: Venta } & NonNullab
         {motivo && ` · ${motivo}`}
       </Text>
       <FaltaDevolver venta={venta} />
-      {puede('actividad', 'editar') && !venta.cajaCerrada && !devuelta && (
+      {puede('ventas', 'editar') && puede('actividad', 'editar') && !venta.cajaCerrada && !devuelta && (
         <Boton mt="xs" icono={IconArrowBackUp} tecla="F7" loading={deshacer.ocupada} onClick={deshacer.hacer}>
           Deshacer la anulación
         </Boton>

@@ -1,8 +1,11 @@
-import { registrarDeshacedor } from '../nucleo/auditoria.ts';
+import { registrarVueltas } from '../nucleo/auditoria.ts';
+import { edita } from '../nucleo/derechos.ts';
 import { deshacerDescarte } from './descartar.ts';
 import { deshacerFactura } from './facturas.ts';
 
 export function registrarDeshacerArca(): void {
-  registrarDeshacedor('comprobante', deshacerFactura);
-  registrarDeshacedor('comprobante_descartado', deshacerDescarte);
+  registrarVueltas({
+    comprobante: [edita('ventas'), 'quedan', deshacerFactura],
+    comprobante_descartado: [edita('facturacion'), 'quedan', deshacerDescarte],
+  });
 }

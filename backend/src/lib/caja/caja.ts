@@ -1,7 +1,7 @@
 import { formatearImporte, formatearMoneda } from '#shared/formato.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { actualizar, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
@@ -111,6 +111,7 @@ export function abrirCaja(db: Base, datos: Campos, autorId: number): ResumenCaja
 
     // A shift that a sale opened on the spot goes on, now with the cash that somebody counted.
     const id = cajaParaVender(db, autorId);
+    const inicialCentavos = dato(db, sql`SELECT inicial_centavos FROM cajas WHERE id = ${id}`);
     ejecutar(
       db,
       sql`UPDATE cajas
@@ -124,6 +125,7 @@ export function abrirCaja(db: Base, datos: Campos, autorId: number): ResumenCaja
       entidad: 'caja_apertura',
       entidadId: id,
       descripcion: `Abrió la caja con ${formatearImporte(inicial)}${compararConAnterior(db, inicial)}`,
+      antes: { inicialCentavos },
     });
     return resumenCaja(db, id);
   });
@@ -310,7 +312,29 @@ export function quitarMovimiento(db: Base, id: number): boolean {
 }
 
 export const deshacerMovimiento: Deshacedor = (db, { antes }) => {
-  if (!quitarMovimiento(db, idDe(campos(antes).movimientoId))) {
-    throw new ErrorUsuario('No se puede deshacer: esa caja ya se cerró.');
-  }
+  if (!quitarMovimiento(db, idDe(campos(antes).movimientoId))) throw yaSeCerro();
 };
+
+/**
+ * For an amount that was mistyped: the shift goes on as one that opened by itself, until somebody says again what there
+ * was. One without any money yet never was.
+ */
+export const deshacerApertura: Deshacedor = (db, { entidadId, antes }) => {
+  const id = idDe(entidadId);
+  const abierta = dato(db, sql`SELECT inicial_centavos FROM cajas WHERE id = ${id} AND cerrada IS NULL`);
+  if (abierta === undefined) throw yaSeCerro();
+  const conPlata = sql`SELECT 1 FROM ventas WHERE caja_id = ${id}
+    UNION ALL SELECT 1 FROM caja_movimientos WHERE caja_id = ${id}
+    UNION ALL SELECT 1 FROM cobros WHERE caja_id = ${id}`;
+  const { cambios } = ejecutar(db, sql`DELETE FROM cajas WHERE id = ${id} AND NOT EXISTS (${conPlata})`);
+  if (cambios > 0) return;
+  const { inicialCentavos = abierta } = campos(antes);
+  actualizar(db, 'cajas', id, {
+    automatica: 1,
+    inicial_centavos: Number(inicialCentavos),
+    recibido_centavos: null,
+    inicial_usd_centavos: 0,
+  });
+};
+
+const yaSeCerro = () => new ErrorUsuario('No se puede deshacer: esa caja ya se cerró.');

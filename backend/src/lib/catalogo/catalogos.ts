@@ -18,6 +18,14 @@ export const ENTIDAD_CATEGORIA: EspecificacionTabla = {
   tabla: 'categorias',
   columnas: ['nombre', 'activo', 'actualizado'],
   columnaActivo: 'activo',
+  validarDeshacer(db, { activo, nombre: suNombre }, _actual, id) {
+    if (activo && buscarPorNombre(db, 'categorias', texto(suNombre), id) !== undefined) {
+      throw new ErrorUsuario(
+        `Ya hay otra categoría llamada ${suNombre}.`,
+        'Cambiale el nombre a esa categoría y volvé a deshacer.',
+      );
+    }
+  },
 };
 
 export const ENTIDAD_PROVEEDOR: Adaptador = {

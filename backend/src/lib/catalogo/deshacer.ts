@@ -1,4 +1,5 @@
-import { registrarDeshacedor, registrarEntidad } from '../nucleo/auditoria.ts';
+import { registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
+import { alCrear, alguno, edita, ve } from '../nucleo/derechos.ts';
 import { ENTIDAD_CATEGORIA, ENTIDAD_PROVEEDOR } from './catalogos.ts';
 import {
   deshacerFinLiquidacion,
@@ -15,20 +16,25 @@ import { deshacerRecuento } from './recuentos.ts';
 import { deshacerAjusteStock, deshacerLote } from './stock.ts';
 
 export function registrarDeshacerCatalogo(): void {
-  registrarEntidad('categoria', ENTIDAD_CATEGORIA);
-  registrarEntidad('proveedor', ENTIDAD_PROVEEDOR);
-  registrarEntidad('producto', ENTIDAD_PRODUCTO);
-  registrarDeshacedor('liquidacion', deshacerLiquidacion);
-  registrarDeshacedor('liquidacion_fin', deshacerFinLiquidacion);
-  registrarDeshacedor('liquidacion_suma', deshacerSumaLiquidacion);
-  registrarDeshacedor('liquidacion_quita', deshacerQuitaLiquidacion);
-  registrarDeshacedor('aumento_precios', deshacerAumento);
-  registrarDeshacedor('apertura_bolsa', deshacerAperturaBolsa);
-  registrarDeshacedor('retazo', deshacerRetazo);
-  registrarDeshacedor('prueba', deshacerPrueba);
-  registrarDeshacedor('prueba_item', deshacerItemPrueba);
-  registrarDeshacedor('prueba_plazo', deshacerPlazoPrueba);
-  registrarDeshacedor('recuento', deshacerRecuento);
-  registrarDeshacedor('ajuste_stock', deshacerAjusteStock);
-  registrarDeshacedor('lote', deshacerLote);
+  registrarVueltas({
+    categoria: [edita('productos'), ENTIDAD_CATEGORIA],
+    proveedor: [alCrear(agregaProveedores, edita('proveedores')), ENTIDAD_PROVEEDOR],
+    producto: [edita('productos'), ENTIDAD_PRODUCTO],
+    liquidacion: [edita('temporadas'), 'quedan', deshacerLiquidacion],
+    liquidacion_fin: [edita('temporadas'), 'quedan', deshacerFinLiquidacion],
+    liquidacion_suma: [edita('temporadas'), 'quedan', deshacerSumaLiquidacion],
+    liquidacion_quita: [edita('temporadas'), 'quedan', deshacerQuitaLiquidacion],
+    aumento_precios: [edita('productos'), 'quedan', deshacerAumento],
+    apertura_bolsa: [ve('ventas'), 'quedan', deshacerAperturaBolsa],
+    retazo: [edita('productos'), 'quedan', deshacerRetazo],
+    prueba: [edita('a_prueba'), 'quedan', deshacerPrueba],
+    prueba_item: [edita('a_prueba'), 'quedan', deshacerItemPrueba],
+    prueba_plazo: [edita('a_prueba'), siNoCambio('El plazo de la prueba'), deshacerPlazoPrueba],
+    recuento: [edita('productos'), 'quedan', deshacerRecuento],
+    ajuste_stock: [edita('productos'), 'quedan', deshacerAjusteStock],
+    lote: [edita('productos'), 'quedan', deshacerLote],
+  });
 }
+
+/** Also whoever loads an article names a new supplier. */
+const agregaProveedores = alguno(edita('proveedores'), edita('productos'));

@@ -364,10 +364,7 @@ export const deshacerItemPrueba: Deshacedor = (db, { antes }, quien) => {
 };
 
 export const deshacerPlazoPrueba: Deshacedor = (db, { antes }) => {
-  const { pruebaId, vence, nuevo } = campos(antes);
-  ejecutar(
-    db,
-    sql`UPDATE pruebas SET vence = ${texto(vence)} WHERE id = ${idDe(pruebaId)} AND vence = ${texto(nuevo)}`,
-  );
+  const { pruebaId, vence } = campos(antes);
+  ejecutar(db, sql`UPDATE pruebas SET vence = ${texto(vence)} WHERE id = ${idDe(pruebaId)}`);
   return undefined;
 };

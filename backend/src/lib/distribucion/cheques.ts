@@ -23,7 +23,7 @@ import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/p
 import { anotarMovimiento } from '../clientes/cuenta.ts';
 import { obtenerCliente } from '../clientes/ficha.ts';
 import { anotarEnCuenta, apagarAsiento } from '../compras/cuentas.ts';
-import { controlarUltimoCambio, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
@@ -279,7 +279,6 @@ export const deshacerCheque: Deshacedor = (db, cambio) => {
     proveedorMovId,
     cuentaMovId,
   } = cambio.antes as Movimientos & { id: number; fila: FilaEstado };
-  controlarUltimoCambio(db, cambio, 'El cheque');
   const cheque = obtenerCheque(db, id);
   if (cheque.estado === 'rechazado') controlarQueNoEste(db, cheque);
   cambiarFila(db, 'cheques', id, { ...antes });

@@ -4,21 +4,28 @@ import { ultimoCambio } from '#pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, sql, transaccion } from '../../db/sql.ts';
 import {
+  type Deshacedor,
   deshacer,
   leerFila,
   listarActividad,
   registrar,
-  registrarDeshacedor,
-  registrarEntidad,
+  registrarVueltas,
 } from './auditoria.ts';
 import { ErrorUsuario } from './errores.ts';
 import { crearUsuario } from './usuarios.ts';
 
-registrarEntidad('nota', {
-  nombreVisible: 'la nota',
-  tabla: 'categorias',
-  columnas: ['nombre', 'activo', 'actualizado'],
-  columnaActivo: 'activo',
+const CUALQUIERA = () => true;
+
+registrarVueltas({
+  nota: [
+    CUALQUIERA,
+    {
+      nombreVisible: 'la nota',
+      tabla: 'categorias',
+      columnas: ['nombre', 'activo', 'actualizado'],
+      columnaActivo: 'activo',
+    },
+  ],
 });
 
 /** A business with an owner (id 1) and one entity whose changes are audited. */
@@ -92,11 +99,12 @@ test('columns that the change did not know do not spoil its undo', () => {
 
 test('a handler reverses its own kind of change, and its refusal leaves nothing behind', () => {
   const { db, id } = preparar();
-  registrarDeshacedor('tachado', (base, { antes, entidadId }) => {
+  const destachar: Deshacedor = (base, { antes, entidadId }) => {
     ejecutar(base, sql`UPDATE categorias SET nombre = ${JSON.stringify(antes)} WHERE id = ${entidadId}`);
     if (antes === 'no') throw new ErrorUsuario('No se puede deshacer: ya no.');
     return 'quedó como estaba';
-  });
+  };
+  registrarVueltas({ tachado: [CUALQUIERA, 'quedan', destachar] });
   const anotar = (antes: string, usuarioId: number | null = 1) =>
     registrar(db, {
       usuarioId,

@@ -2,6 +2,7 @@ import { enMayuscula } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
   type Columnas,
+  dato,
   ejecutar,
   fila,
   filas,
@@ -17,6 +18,7 @@ import { leerJson } from './ajustes.ts';
 import { type Campos, campos } from './entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from './errores.ts';
 import { anotarCambio } from './peticion.ts';
+import type { Usuario } from './usuarios.ts';
 
 type Accion = 'crear' | 'modificar' | 'borrar' | 'restaurar' | 'ingresar' | 'deshacer';
 
@@ -66,18 +68,76 @@ export interface CambioDeshecho {
   descripcion: string;
 }
 
+/** Whether somebody may undo a change: whoever may make it. */
+export type Derecho = (
+  quien: Pick<Usuario, 'esDueno' | 'permisos'>,
+  cambio: { id: number; accion: Accion; entidadId: number | null },
+  db: Base,
+) => boolean;
+
+/** Refuses to take a change back over what was done since. */
+export type Control = (db: Base, cambio: CambioDeshecho) => void;
+
 /** Reverses its own kind of change, or refuses; the text it gives is shown in parentheses. */
 export type Deshacedor = (db: Base, cambio: CambioDeshecho, quien: number) => string | undefined;
 
-const ADAPTADORES = new Map<string, Adaptador>();
-const DESHACEDORES = new Map<string, Deshacedor>();
+/**
+ * Who may undo a kind of change, what becomes of later ones, and how it is done. Later changes stay, where the undo
+ * takes back its own part alone ("quedan"); are written over on purpose ("se pierden"); or have to be undone first (a
+ * `Control`). An entity's own record is only ever written back while it is as the change left it.
+ */
+export type Vuelta =
+  | readonly [Derecho, Adaptador | EspecificacionTabla]
+  | readonly [Derecho, 'quedan' | 'se pierden' | Control, Deshacedor];
 
-export function registrarEntidad(entidad: string, como: EspecificacionTabla | Adaptador): void {
-  ADAPTADORES.set(entidad, 'tabla' in como ? adaptadorTabla(como) : como);
+interface Registrada {
+  derecho: Derecho;
+  adaptador?: Adaptador;
+  deshacedor?: Deshacedor;
 }
 
-export function registrarDeshacedor(entidad: string, deshacedor: Deshacedor): void {
-  DESHACEDORES.set(entidad, deshacedor);
+const VUELTAS = new Map<string, Registrada>();
+
+/** By the entity that the changes' rows name. */
+export function registrarVueltas(vueltas: Readonly<Record<string, Vuelta>>): void {
+  for (const [entidad, vuelta] of Object.entries(vueltas)) VUELTAS.set(entidad, comoRegistrada(vuelta));
+}
+
+function comoRegistrada(vuelta: Vuelta): Registrada {
+  if (vuelta.length === 2) {
+    const [derecho, como] = vuelta;
+    return { derecho, adaptador: 'tabla' in como ? adaptadorTabla(como) : como };
+  }
+  const [derecho, posteriores, deshacedor] = vuelta;
+  if (typeof posteriores === 'string') return { derecho, deshacedor };
+  return {
+    derecho,
+    deshacedor(db, cambio, quien) {
+      posteriores(db, cambio);
+      return deshacedor(db, cambio, quien);
+    },
+  };
+}
+
+export const entidadesConVuelta = () => [...VUELTAS.keys()];
+
+/**
+ * For what writes back a whole snapshot. `que` opens the refusal: "El cheque". Where one entity has several parts, each
+ * with changes of its own, `parte` is what names them in `despues`.
+ */
+export function siNoCambio(que: string, parte?: string): Control {
+  return (db, { id, entidad, entidadId, despues }) => {
+    // Rows of earlier versions may not say which part it was: then any later change counts.
+    const cual = parte && campos(despues)[parte];
+    const laMisma = parte && cual ? sql`AND despues ->> ${parte} = ${comoValor(cual)}` : sql``;
+    const posterior = sql`SELECT 1 FROM ${enPieDespuesDe(id, entidad)} AND entidad_id IS ${entidadId} ${laMisma}`;
+    if (dato(db, posterior) !== undefined) throw cambiadoDespues(que);
+  };
+}
+
+/** The later changes of that kind that nobody undid, as a table with its conditions; more may follow with AND. */
+export function enPieDespuesDe(cambioId: number, entidad: string): Sql {
+  return sql`auditoria WHERE entidad = ${entidad} AND id > ${cambioId} AND accion <> 'deshacer' AND deshecha_por IS NULL`;
 }
 
 /** Writes the row of a change. Called inside the change's own transaction, after it. */
@@ -99,7 +159,7 @@ export function registrar(db: Base, cambio: Cambio): number {
 
 /** The entity as the log keeps it, for `antes` and `despues`. */
 export function leerFila(db: Base, entidad: string, id: number): Campos | undefined {
-  const adaptador = ADAPTADORES.get(entidad);
+  const adaptador = VUELTAS.get(entidad)?.adaptador;
   if (!adaptador) throw new Error(`Entidad sin adaptador de auditoría: ${entidad}`);
   return adaptador.leer(db, id);
 }
@@ -125,12 +185,31 @@ type Deshacible = Pick<
 export function sePuedeDeshacer(cambio: Deshacible): boolean {
   const { accion, usuario_id, entidad, entidad_id, antes, despues } = cambio;
   if (accion === 'deshacer' || accion === 'ingresar' || usuario_id === null) return false;
-  if (DESHACEDORES.has(entidad)) return true;
-  const adaptador = ADAPTADORES.get(entidad);
+  const { deshacedor, adaptador } = VUELTAS.get(entidad) ?? {};
+  if (deshacedor) return true;
   if (!adaptador || entidad_id === null) return false;
   if (antes !== null) return true;
   // Only what was created is switched off; any other change needs the state to go back to.
   return accion === 'crear' && !!adaptador.desactivar && (despues !== null || !adaptador.seCreaConFoto);
+}
+
+/** Undoing something asks for what doing it asks for: else it would give back what the owner took away. */
+export function controlarDerecho(db: Base, auditoriaId: number, quien: Usuario): void {
+  const cambio = fila<FilaAuditoria>(db, sql`SELECT * FROM auditoria WHERE id = ${auditoriaId}`);
+  if (!cambio || tieneDerecho(db, cambio, quien)) return;
+  throw new ErrorUsuario(
+    'No tenés permiso para deshacer ese cambio.',
+    'Lo deshace quien tiene permiso para hacerlo.',
+    403,
+  );
+}
+
+function tieneDerecho(
+  db: Base,
+  { id, accion, entidad, entidad_id }: Pick<FilaAuditoria, 'id' | 'accion' | 'entidad' | 'entidad_id'>,
+  quien: Usuario,
+): boolean {
+  return VUELTAS.get(entidad)?.derecho(quien, { id, accion, entidadId: entidad_id }, db) ?? true;
 }
 
 export function deshacer(db: Base, auditoriaId: number, quien: number): { id: number; descripcion: string } {
@@ -145,7 +224,7 @@ export function deshacer(db: Base, auditoriaId: number, quien: number): { id: nu
       );
     }
 
-    const deshacedor = DESHACEDORES.get(cambio.entidad);
+    const deshacedor = VUELTAS.get(cambio.entidad)?.deshacedor;
     const { aclaracion, antes, despues } = deshacedor
       ? deshacerAMano(db, deshacedor, cambio, quien)
       : devolverEstado(db, cambio, quien);
@@ -164,22 +243,6 @@ export function deshacer(db: Base, auditoriaId: number, quien: number): { id: nu
     ejecutar(db, sql`UPDATE auditoria SET deshecha_por = ${id} WHERE id = ${cambio.id}`);
     return { id, descripcion };
   });
-}
-
-/** For a handler that writes back a whole snapshot. `que` opens the refusal: "El cheque". */
-export function controlarUltimoCambio(
-  db: Base,
-  { id, entidad, entidadId }: CambioDeshecho,
-  que: string,
-): void {
-  if (fila(db, sql`SELECT 1 FROM ${enPieDespuesDe(id, entidad)} AND entidad_id = ${entidadId}`)) {
-    throw cambiadoDespues(que);
-  }
-}
-
-/** The later changes of that kind that nobody undid, as a table with its conditions; more may follow with AND. */
-export function enPieDespuesDe(cambioId: number, entidad: string): Sql {
-  return sql`auditoria WHERE entidad = ${entidad} AND id > ${cambioId} AND accion <> 'deshacer' AND deshecha_por IS NULL`;
 }
 
 interface Deshecho {
@@ -206,7 +269,7 @@ function deshacerAMano(db: Base, deshacedor: Deshacedor, cambio: FilaAuditoria, 
 
 /** Puts the entity back as it was, as long as it still is what the change left. */
 function devolverEstado(db: Base, cambio: FilaAuditoria, quien: number): Deshecho {
-  const adaptador = ADAPTADORES.get(cambio.entidad);
+  const adaptador = VUELTAS.get(cambio.entidad)?.adaptador;
   const id = cambio.entidad_id;
   if (!adaptador || id === null) throw new Error(`Entidad sin adaptador de auditoría: ${cambio.entidad}`);
 
@@ -245,16 +308,26 @@ export interface Actividad {
   entidadId: number | null;
   descripcion: string;
   deshecha: boolean;
+  /** By whoever reads the list. */
   sePuedeDeshacer: boolean;
+  /** It could be undone, by somebody who may make such a change. */
+  faltaPermiso: boolean;
   adjuntos: number;
 }
 
-/** Newest first; the next page starts before the smallest id of this one. `ocultas` says which rows `a` are left out. */
+interface ParaQuien {
+  /** Without one, the rights of nobody count. */
+  quien?: Usuario;
+  /** Which rows `a` are left out. */
+  ocultas?: Sql;
+}
+
+/** Newest first; the next page starts before the smallest id of this one. */
 export function listarActividad(
   db: Base,
   limite = 100,
   antesDeId?: number,
-  ocultas = sql`FALSE`,
+  { quien, ocultas = sql`FALSE` }: ParaQuien = {},
 ): Actividad[] {
   const desde = antesDeId ? sql`AND a.id < ${antesDeId}` : sql``;
   // The snapshots of a count or a price increase weigh hundreds of kilobytes: only whether there is one matters.
@@ -266,18 +339,23 @@ export function listarActividad(
                 WHERE j.entidad = 'aumento' AND j.entidad_id = a.id AND j.activo = 1) AS adjuntos
         FROM auditoria a LEFT JOIN usuarios u ON u.id = a.usuario_id
         WHERE (${ocultas}) IS NOT TRUE ${desde} ORDER BY a.id DESC LIMIT ${limite}`,
-  ).map((a) => ({
-    id: a.id,
-    fecha: a.fecha,
-    usuario: a.usuario ?? 'AUTOMÁTICO',
-    accion: a.accion,
-    entidad: a.entidad,
-    entidadId: a.entidad_id,
-    descripcion: a.descripcion,
-    deshecha: a.deshecha_por !== null,
-    sePuedeDeshacer: a.deshecha_por === null && sePuedeDeshacer(a),
-    adjuntos: a.adjuntos,
-  }));
+  ).map((a) => {
+    const tieneVuelta = a.deshecha_por === null && sePuedeDeshacer(a);
+    const puede = tieneVuelta && (!quien || tieneDerecho(db, a, quien));
+    return {
+      id: a.id,
+      fecha: a.fecha,
+      usuario: a.usuario ?? 'AUTOMÁTICO',
+      accion: a.accion,
+      entidad: a.entidad,
+      entidadId: a.entidad_id,
+      descripcion: a.descripcion,
+      deshecha: a.deshecha_por !== null,
+      sePuedeDeshacer: puede,
+      faltaPermiso: tieneVuelta && !puede,
+      adjuntos: a.adjuntos,
+    };
+  });
 }
 
 export function adaptadorTabla(e: EspecificacionTabla): Adaptador {

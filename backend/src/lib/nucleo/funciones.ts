@@ -24,8 +24,16 @@ const FUNCIONES_ADICIONALES: readonly Funcion[] = [
   'tiendas_online',
 ];
 
-export const deshacerFuncionesApagadas: Deshacedor = (db, { antes }) => {
-  guardarAjuste(db, 'funciones_apagadas', campos(antes).apagadas ?? []);
+/** Of that one alone. A change of an earlier version doesn't say which it was, and gives back the whole list. */
+export const deshacerFuncionApagada: Deshacedor = (db, { antes, despues }) => {
+  const { funcion } = campos(despues);
+  const { apagadas } = campos(antes);
+  const estaban = Array.isArray(apagadas) ? apagadas : [];
+  guardarAjuste(
+    db,
+    'funciones_apagadas',
+    esFuncion(funcion) ? ponerFuncion(funcionesApagadas(db), funcion, !estaban.includes(funcion)) : estaban,
+  );
 };
 
 /** undefined before the first configuration. */
@@ -92,8 +100,7 @@ export function cambiarFuncion(db: Base, cambio: Campos, quien: Usuario): Funcio
     }
     if (actual.apagadas.includes(funcion) !== usar) return actual;
 
-    const apagadas = usar ? actual.apagadas.filter((f) => f !== funcion) : [...actual.apagadas, funcion];
-    guardarAjuste(db, 'funciones_apagadas', apagadas);
+    guardarAjuste(db, 'funciones_apagadas', ponerFuncion(actual.apagadas, funcion, usar));
     const { nombre } = FUNCIONES[funcion];
     registrar(db, {
       usuarioId: quien.id,
@@ -101,7 +108,14 @@ export function cambiarFuncion(db: Base, cambio: Campos, quien: Usuario): Funcio
       entidad: 'funciones_apagadas',
       descripcion: usar ? `Volvió a usar "${nombre}"` : `Eligió no usar "${nombre}" (no se borró nada)`,
       antes: { apagadas: actual.apagadas },
+      despues: { funcion },
     });
     return funcionesComercio(db);
   });
+}
+
+/** The list of those switched off, with that one in it or not. */
+function ponerFuncion(apagadas: readonly Funcion[], funcion: Funcion, usar: boolean): Funcion[] {
+  const otras = apagadas.filter((f) => f !== funcion);
+  return usar ? otras : [...otras, funcion];
 }

@@ -8,7 +8,7 @@ import { alfabetico, dato, ejecutar, fila, filas, sql, transaccion } from '../..
 import { leerJson } from './ajustes.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from './auditoria.ts';
 import { type Campos, campos } from './entrada.ts';
-import { ErrorUsuario, noEncontrado, sinPermiso } from './errores.ts';
+import { ErrorUsuario, noEncontrado } from './errores.ts';
 import { puestoActual } from './peticion.ts';
 import { hashPin, pinCorrecto, validarPin } from './pin.ts';
 import { cerrarSesionesDe } from './sesiones.ts';
@@ -47,10 +47,10 @@ const FILA = adaptadorTabla({
   tabla: 'usuarios',
   columnas: ['nombre', 'pin_hash', 'es_dueno', 'activo', 'permisos', 'debe_cambiar_pin', 'actualizado'],
   columnaActivo: 'activo',
-  validarDeshacer(db, resultado, actual, id, quien) {
-    // Undoing is no way around the rule that only an owner changes an owner.
-    const esDeDueno = resultado.es_dueno === 1 || actual?.es_dueno === 1;
-    if (esDeDueno && !obtenerUsuario(db, quien)?.esDueno) throw sinPermiso(CAMBIAR_A_UN_DUENO);
+  validarDeshacer(db, resultado, actual, id) {
+    const vuelve = resultado.activo === 1 && actual?.activo !== 1;
+    if (vuelve || resultado.nombre !== actual?.nombre)
+      controlarNombreRepetido(db, texto(resultado.nombre), id);
     if (dejaSinDueno(db, id, actual, resultado)) {
       throw new ErrorUsuario(
         'No se puede deshacer: el comercio se quedaría sin dueño.',

@@ -13,7 +13,7 @@ import {
   transaccion,
 } from '../../db/sql.ts';
 import { primeraVariante } from '../catalogo/variantes.ts';
-import { columnasDe, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { type Control, columnasDe, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
@@ -162,22 +162,21 @@ export const deshacerTurno: Deshacedor = (db, { entidadId }) => {
   return undefined;
 };
 
-export const deshacerCambioTurno: Deshacedor = (db, { entidadId, antes, despues }) => {
-  escribir(db, sinCambiosDesde(db, entidadId, despues), comoColumnas(campos(antes).turno));
+export const deshacerCambioTurno: Deshacedor = (db, { entidadId, antes }) => {
+  escribir(db, idDe(entidadId), comoColumnas(campos(antes).turno));
 };
 
-export const deshacerEstadoTurno: Deshacedor = (db, { entidadId, antes, despues }) => {
-  escribir(db, sinCambiosDesde(db, entidadId, despues), columnasDe(campos(antes), ['estado']));
+export const deshacerEstadoTurno: Deshacedor = (db, { entidadId, antes }) => {
+  escribir(db, idDe(entidadId), columnasDe(campos(antes), ['estado']));
 };
 
-function sinCambiosDesde(db: Base, id: number | null, despues: unknown): number {
-  const turno = obtenerTurno(db, idDe(id));
+export const siElTurnoSigueIgual: Control = (db, { entidadId, despues }) => {
+  const turno = obtenerTurno(db, idDe(entidadId));
   if (turno.estado === 'cobrado') throw yaSeCobro();
   if (JSON.stringify(comoColumnas(turno)) !== JSON.stringify(comoColumnas(campos(despues).turno))) {
     throw cambiadoDespues('El turno');
   }
-  return turno.id;
-}
+};
 
 /** What a person can change of an appointment's record. */
 function comoColumnas(turno: unknown): Columnas {

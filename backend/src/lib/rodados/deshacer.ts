@@ -1,5 +1,8 @@
-import { registrarDeshacedor, registrarEntidad } from '../nucleo/auditoria.ts';
+import { dato, sql } from '../../db/sql.ts';
+import { type Derecho, registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
+import { ambos, edita } from '../nucleo/derechos.ts';
 import { deshacerContrato, deshacerLiquidacion } from './consignaciones.ts';
+import { verCostos } from './costos.ts';
 import { deshacerPagoPlan } from './financiacion/cobrar.ts';
 import { deshacerGarantia, deshacerPlan, deshacerPlanAnulado } from './financiacion/planes.ts';
 import { deshacerInteresado } from './interesados.ts';
@@ -14,23 +17,34 @@ import { deshacerGasto, deshacerGastoQuitado } from './unidades/gastos.ts';
 import { ENTIDAD_UNIDAD } from './unidades/guardar.ts';
 
 export function registrarDeshacerRodados(): void {
-  registrarEntidad('unidad', ENTIDAD_UNIDAD);
-  registrarDeshacedor('unidad_estado', deshacerEstado);
-  registrarDeshacedor('unidad_gasto', deshacerGasto);
-  registrarDeshacedor('unidad_gasto_quitado', deshacerGastoQuitado);
-  registrarDeshacedor('operacion', deshacerOperacion);
-  registrarDeshacedor('operacion_toma', deshacerToma);
-  registrarDeshacedor('operacion_pago', deshacerPago);
-  registrarDeshacedor('operacion_reserva', deshacerReserva);
-  registrarDeshacedor('operacion_condiciones', deshacerCondiciones);
-  registrarDeshacedor('operacion_boleto', deshacerBoleto);
-  registrarDeshacedor('operacion_entrega', deshacerEntrega);
-  registrarDeshacedor('consignacion_contrato', deshacerContrato);
-  registrarDeshacedor('consignacion_liquidacion', deshacerLiquidacion);
-  registrarDeshacedor('interesado', deshacerInteresado);
-  registrarDeshacedor('tramite', deshacerTramite);
-  registrarDeshacedor('plan_financiacion', deshacerPlan);
-  registrarDeshacedor('plan_anulado', deshacerPlanAnulado);
-  registrarDeshacedor('plan_garantia', deshacerGarantia);
-  registrarDeshacedor('plan_pago', deshacerPagoPlan);
+  registrarVueltas({
+    unidad: [cambiaUnidades, ENTIDAD_UNIDAD],
+    unidad_estado: [edita('unidades'), siNoCambio('El estado de la unidad'), deshacerEstado],
+    unidad_gasto: [ambos(edita('unidades'), verCostos), 'quedan', deshacerGasto],
+    unidad_gasto_quitado: [ambos(edita('unidades'), verCostos), 'quedan', deshacerGastoQuitado],
+    operacion: [edita('operaciones'), 'quedan', deshacerOperacion],
+    operacion_toma: [edita('operaciones'), 'quedan', deshacerToma],
+    operacion_pago: [edita('operaciones'), 'quedan', deshacerPago],
+    operacion_reserva: [edita('operaciones'), siNoCambio('La fecha de la reserva'), deshacerReserva],
+    operacion_condiciones: [edita('operaciones'), siNoCambio('La operación'), deshacerCondiciones],
+    operacion_boleto: [edita('operaciones'), 'quedan', deshacerBoleto],
+    operacion_entrega: [edita('operaciones'), 'quedan', deshacerEntrega],
+    consignacion_contrato: [ambos(edita('unidades'), verCostos), siNoCambio('El acuerdo'), deshacerContrato],
+    consignacion_liquidacion: [ambos(edita('operaciones'), verCostos), 'quedan', deshacerLiquidacion],
+    interesado: [edita('interesados'), siNoCambio('El interesado'), deshacerInteresado],
+    tramite: [edita('tramites'), siNoCambio('El trámite'), deshacerTramite],
+    plan_financiacion: [edita('operaciones'), 'quedan', deshacerPlan],
+    plan_anulado: [edita('operaciones'), 'quedan', deshacerPlanAnulado],
+    plan_garantia: [edita('cobranza'), siNoCambio('La garantía'), deshacerGarantia],
+    plan_pago: [edita('cobranza'), 'quedan', deshacerPagoPlan],
+  });
 }
+
+/** Of a unit's own record, what it cost and its floor are changed by whoever sees them. */
+const cambiaUnidades: Derecho = (quien, cambio, db) => {
+  if (!edita('unidades')(quien, cambio, db)) return false;
+  const conCostos = sql`SELECT 1 FROM auditoria WHERE id = ${cambio.id} AND antes IS NOT NULL
+    AND (antes ->> 'costo_centavos' IS NOT despues ->> 'costo_centavos'
+         OR antes ->> 'precio_minimo_centavos' IS NOT despues ->> 'precio_minimo_centavos')`;
+  return verCostos(quien) || dato(db, conCostos) === undefined;
+};

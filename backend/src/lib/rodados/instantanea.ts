@@ -8,7 +8,7 @@ export function filaGuardada(guardada: unknown): { id: number; columnas: Columna
   return { id: idDe(id), columnas: columnasDe(resto, Object.keys(resto)) };
 }
 
-/** Undoes a change that kept {id, fila}, whatever was changed after it. A creation, which had no row, is switched off. */
+/** Undoes a change that kept {id, fila}. A creation, which had no row, is switched off. */
 export function devolverFila(tabla: string, cuales: readonly string[]): Deshacedor {
   return (db, { antes }) => {
     const { id, fila } = campos(antes);

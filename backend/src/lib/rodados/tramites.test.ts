@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { agenciaDePrueba, bien, rechazo } from '#pruebas/rodados.ts';
+import { agenciaDePrueba, rechazo } from '#pruebas/rodados.ts';
 import { sumarDias } from '#shared/formato.ts';
 import { funcionesActivas } from '../nucleo/funciones.ts';
 import { crearOperacion } from './operaciones/reservar.ts';
@@ -69,10 +69,12 @@ test('paperwork ends with its last step, is reopened, and is undone', async () =
   });
   expect(anotado()).toBe('Actualizó el trámite de FIAT UNO (terminado)');
   expect([(await leer('/tramites')).length, (await leer('/tramites?todos=1')).length]).toEqual([0, 1]);
-  expect(bien(await guardar({ pasos: { entregado: null } })).terminado).toBe(true);
-  expect(bien(await guardar({ terminado: false })).terminado).toBe(false);
+  const sinEntrega = await guardar({ pasos: { entregado: null } });
+  const reabierto = await guardar({ terminado: false });
+  expect([sinEntrega.cuerpo.terminado, reabierto.cuerpo.terminado]).toEqual([true, false]);
 
-  await deshacer(fin);
+  expect(rechazo(await deshacer(fin))).toBe('400 El trámite se cambió después de esto.');
+  for (const cambio of [reabierto, sinEntrega, fin]) await deshacer(cambio);
   expect(await leer('/tramites/operacion/1')).toEqual(empezado.cuerpo);
   await deshacer(empezado);
   expect(await leer('/tramites/operacion/1')).toBeNull();

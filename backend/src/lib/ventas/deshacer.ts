@@ -1,4 +1,6 @@
-import { registrarDeshacedor, registrarEntidad } from '../nucleo/auditoria.ts';
+import { dato, sql } from '../../db/sql.ts';
+import { type Derecho, registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
+import { edita, ve } from '../nucleo/derechos.ts';
 import { deshacerVentaAnulada } from './anular.ts';
 import { ENTIDAD_ENCARGO } from './encargos.ts';
 import { deshacerTeclas } from './mostrador.ts';
@@ -8,15 +10,23 @@ import { deshacerPlazoSena, deshacerSena, deshacerSenaCancelada } from './senas.
 import { deshacerVale, deshacerValeAnulado } from './vales.ts';
 
 export function registrarDeshacerVentas(): void {
-  registrarEntidad('encargo', ENTIDAD_ENCARGO);
-  registrarEntidad('promocion', ENTIDAD_PROMOCION);
-  registrarDeshacedor('venta_anulada', deshacerVentaAnulada);
-  registrarDeshacedor('teclas_rapidas', deshacerTeclas);
-  registrarDeshacedor('presupuesto', deshacerPresupuesto);
-  registrarDeshacedor('presupuesto_anulado', deshacerPresupuestoAnulado);
-  registrarDeshacedor('sena', deshacerSena);
-  registrarDeshacedor('sena_plazo', deshacerPlazoSena);
-  registrarDeshacedor('sena_cancelada', deshacerSenaCancelada);
-  registrarDeshacedor('vale', deshacerVale);
-  registrarDeshacedor('vale_anulado', deshacerValeAnulado);
+  registrarVueltas({
+    encargo: [edita('encargos'), ENTIDAD_ENCARGO],
+    promocion: [edita('productos'), ENTIDAD_PROMOCION],
+    venta_anulada: [edita('ventas'), 'quedan', deshacerVentaAnulada],
+    teclas_rapidas: [edita('productos'), siNoCambio('La lista de teclas rápidas'), deshacerTeclas],
+    presupuesto: [edita('presupuestos'), 'quedan', deshacerPresupuesto],
+    presupuesto_anulado: [edita('presupuestos'), 'quedan', deshacerPresupuestoAnulado],
+    sena: [ve('ventas'), 'quedan', deshacerSena],
+    sena_plazo: [ve('ventas'), siNoCambio('El plazo de la reserva'), deshacerPlazoSena],
+    sena_cancelada: [edita('ventas'), 'quedan', deshacerSenaCancelada],
+    vale: [emiteVales, 'quedan', deshacerVale],
+    vale_anulado: [edita('ventas'), 'quedan', deshacerValeAnulado],
+  });
 }
+
+/** A gift card brings its money in; an exchange voucher gives the shop's away. */
+const emiteVales: Derecho = (quien, cambio, db) => {
+  const tipo = dato(db, sql`SELECT tipo FROM vales WHERE id = ${cambio.entidadId}`);
+  return (tipo === 'cambio' ? edita : ve)('ventas')(quien, cambio, db);
+};

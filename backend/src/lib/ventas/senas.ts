@@ -32,7 +32,7 @@ import {
   soloLas,
   textoOpcional,
 } from '../nucleo/entrada.ts';
-import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { type Salida, salidasDeStock } from './salidas.ts';
 
 /**
@@ -528,14 +528,8 @@ export const deshacerSena: Deshacedor = (db, { antes }, quien) => {
 };
 
 export const deshacerPlazoSena: Deshacedor = (db, { antes }) => {
-  const { senaId, vence, nuevo } = campos(antes);
-  const { cambios } = ejecutar(
-    db,
-    sql`UPDATE senas SET vence = ${texto(vence)} WHERE id = ${idDe(senaId)} AND vence = ${texto(nuevo)}`,
-  );
-  if (cambios === 0) {
-    throw cambiadoDespues('El plazo de la reserva');
-  }
+  const { senaId, vence } = campos(antes);
+  ejecutar(db, sql`UPDATE senas SET vence = ${texto(vence)} WHERE id = ${idDe(senaId)}`);
   return undefined;
 };
 

@@ -25,6 +25,7 @@ export function FichaParada({
 }) {
   const sesion = useSesion();
   const { cliente, informe, rendicionId, vueltas, ventaNumero, devolucionVentaNumero: devolucion } = parada;
+  const deshace = sesion.puede('actividad', 'editar') && sesion.puede('reparto', 'editar');
   const deshacer = useAccion(deshacerCambio, {
     aviso: `La parada de ${cliente} está otra vez sin rendir`,
     alTerminar: alCerrar,
@@ -37,7 +38,7 @@ export function FichaParada({
       entrega={{ comprobante: comprobanteDeParada(hoja, parada) }}
       alCerrar={alCerrar}
     >
-      {rendicionId !== null && hoja.estado === 'en_calle' && sesion.puede('actividad', 'editar') && (
+      {rendicionId !== null && hoja.estado === 'en_calle' && deshace && (
         <Group>
           <Boton
             icono={IconArrowBackUp}

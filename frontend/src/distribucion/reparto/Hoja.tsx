@@ -116,7 +116,7 @@ function Acciones({ hoja }: { hoja: HojaDeRuta }) {
           Cerrar la rendición
         </Boton>
       )}
-      {cierreId !== null && puede('actividad', 'editar') && (
+      {cierreId !== null && edita && puede('actividad', 'editar') && (
         <Boton
           icono={IconArrowBackUp}
           tecla="F7"

@@ -149,7 +149,7 @@ interface PropsDetalle {
 }
 
 function Detalle({ cambio, alDeshacer, alCerrar }: PropsDetalle) {
-  const { id, usuario, fecha, descripcion, deshecha, sePuedeDeshacer, entidad, accion } = cambio;
+  const { id, usuario, fecha, descripcion, entidad, accion } = cambio;
   return (
     <Dialogo
       titulo={usuario}
@@ -165,12 +165,18 @@ function Detalle({ cambio, alDeshacer, alCerrar }: PropsDetalle) {
       }
     >
       <Text>{descripcion}</Text>
-      {!sePuedeDeshacer && (
+      {!alDeshacer && (
         <Text size="sm" c="dimmed">
-          {deshecha ? 'Este cambio ya se deshizo.' : 'Esto no se puede deshacer desde acá.'}
+          {porQueNo(cambio)}
         </Text>
       )}
       {entidad === 'aumento_precios' && accion !== 'deshacer' && <Adjuntos entidad="aumento" id={id} />}
     </Dialogo>
   );
+}
+
+function porQueNo({ deshecha, sePuedeDeshacer, faltaPermiso }: Actividad): string {
+  if (deshecha) return 'Este cambio ya se deshizo.';
+  if (sePuedeDeshacer || faltaPermiso) return 'No tenés permiso para deshacer este cambio.';
+  return 'Esto no se puede deshacer desde acá.';
 }

@@ -2,7 +2,7 @@ import { enMayuscula } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, ejecutar, filas, type Sql, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 
 /** What expenses are grouped by. None is ever deleted: out of use, it stays with its expenses. */
@@ -71,6 +71,10 @@ export function cambiarCategoria(db: Base, id: number, datos: Campos, autorId: n
 
 export const deshacerCategoria: Deshacedor = (db, { antes, entidadId }) => {
   const { nombre, activa } = campos(antes);
+  const suNombre = typeof nombre === 'string' ? nombre : obtenerCategoria(db, idDe(entidadId)).nombre;
+  if (activa === true && llamadas(db, suNombre).some((c) => c.activa && c.id !== entidadId)) {
+    throw yaExiste(suNombre, 'Cambiale el nombre a esa categoría y volvé a deshacer.');
+  }
   escribir(db, entidadId, typeof nombre === 'string' ? nombre : null, activa === true);
 };
 
@@ -80,7 +84,8 @@ function nombreCategoria(valor: unknown): string {
   return enMayuscula(nombre);
 }
 
-const yaExiste = (nombre: string) => new ErrorUsuario(`Ya tenés la categoría "${nombre}".`);
+const yaExiste = (nombre: string, comoSeguir?: string) =>
+  new ErrorUsuario(`Ya tenés la categoría "${nombre}".`, comoSeguir);
 
 const llamadas = (db: Base, nombre: string) => leerCategorias(db, sql`c.nombre = ${nombre} COLLATE NOCASE`);
 

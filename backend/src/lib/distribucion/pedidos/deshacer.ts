@@ -1,6 +1,6 @@
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, dato, sql } from '../../../db/sql.ts';
-import { type Deshacedor, enPieDespuesDe } from '../../nucleo/auditoria.ts';
+import { type Control, type Deshacedor, enPieDespuesDe } from '../../nucleo/auditoria.ts';
 import { cambiadoDespues, ErrorUsuario } from '../../nucleo/errores.ts';
 import {
   cambiarPedido,
@@ -11,9 +11,8 @@ import {
   yaSiguioSuCamino,
 } from './filas.ts';
 
-/** Taking, changing, authorising and cancelling an order, and moving it between stages. */
-export const deshacerPedido: Deshacedor = (db, cambio) => {
-  const { id, fila: antes, items } = cambio.antes as FotoPedido;
+export const siElPedidoNoCambio: Control = (db, cambio) => {
+  const { id, fila: antes } = cambio.antes as FotoPedido;
   const ahora = filaPedido(db, id);
   if (ahora.venta_id !== null) {
     throw new ErrorUsuario(
@@ -21,11 +20,16 @@ export const deshacerPedido: Deshacedor = (db, cambio) => {
       'Anulá primero la venta del pedido.',
     );
   }
-  controlarUltimoCambio(db, [id], cambio.id);
+  controlarCambiosDe(db, [id], cambio.id);
   // A sheet took it since, and as it was then no sheet could carry it.
   if (ahora.hoja_id !== null && ahora.hoja_id !== antes?.hoja_id && antes?.estado !== 'preparado') {
     throw cambiadoDespues('El pedido');
   }
+};
+
+/** Taking, changing, authorising and cancelling an order, and moving it between stages. */
+export const deshacerPedido: Deshacedor = (db, cambio) => {
+  const { id, fila: antes, items } = cambio.antes as FotoPedido;
   if (!antes) {
     cambiarPedido(db, id, { activo: 0 });
     return undefined;
@@ -35,19 +39,27 @@ export const deshacerPedido: Deshacedor = (db, cambio) => {
   return undefined;
 };
 
-export const deshacerPreparacion: Deshacedor = (db, cambio) => {
-  const { pedidos } = cambio.antes as { pedidos: (FotoPedido & { fila: FilaPedido })[] };
+interface FotoPreparacion {
+  pedidos: (FotoPedido & { fila: FilaPedido })[];
+}
+
+export const siLosPreparadosNoCambiaron: Control = (db, cambio) => {
+  const { pedidos } = cambio.antes as FotoPreparacion;
   for (const { id } of pedidos) {
     const { numero, estado, hoja_id } = filaPedido(db, id);
     if (estado !== 'preparado' || hoja_id !== null) {
       throw yaSiguioSuCamino(numero, 'Sacalo de la hoja de ruta o volvelo a preparados primero.');
     }
   }
-  controlarUltimoCambio(
+  controlarCambiosDe(
     db,
     pedidos.map((p) => p.id),
     cambio.id,
   );
+};
+
+export const deshacerPreparacion: Deshacedor = (db, cambio) => {
+  const { pedidos } = cambio.antes as FotoPreparacion;
   for (const { id, fila, items } of pedidos) {
     cambiarPedido(db, id, { estado: 'armar', total_centavos: fila.total_centavos, notas: fila.notas });
     ponerRenglones(db, id, items);
@@ -56,7 +68,7 @@ export const deshacerPreparacion: Deshacedor = (db, cambio) => {
 };
 
 /** An order is changed by itself, with others when they are prepared, and by the settlement of its stop. */
-function controlarUltimoCambio(db: Base, pedidoIds: readonly number[], cambioId: number): void {
+function controlarCambiosDe(db: Base, pedidoIds: readonly number[], cambioId: number): void {
   const suyos = conjunto(pedidoIds);
   const posterior = sql`
     SELECT 1 FROM ${enPieDespuesDe(cambioId, 'pedido')} AND entidad_id IN ${suyos}

@@ -12,7 +12,7 @@ import {
   transaccion,
   transaccionGrande,
 } from '../../../db/sql.ts';
-import { controlarUltimoCambio, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
   idDe,
@@ -163,7 +163,6 @@ export const deshacerHoja: Deshacedor = (db, cambio) => {
   const { estado } = filaHoja(db, id);
   if (estado !== 'armando' && estado !== 'anulada')
     throw new ErrorUsuario('No se puede deshacer: la carga ya salió.');
-  controlarUltimoCambio(db, cambio, 'La hoja de ruta');
   const pedidos = paradas.map((p) => p.pedido_id);
   const enOtra = dato<number>(
     db,

@@ -3,7 +3,7 @@ import { ETAPAS, type Etapa } from '#shared/lavadero.ts';
 import { type EstadoOrden, mostrarPatente } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, type Columnas, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
-import { columnasDe, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { type Control, columnasDe, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, listaDe, mayusculasOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { cambiarEstadoOrden } from '../ordenes/estados.ts';
@@ -74,17 +74,21 @@ export function cancelarLavado(
   cambiarEstadoOrden(db, id, { estado: 'cancelada' }, usuarioId, funciones);
 }
 
-export const deshacerLavado: Deshacedor = (db, cambio) => {
-  const id = idDe(cambio.entidadId);
-  const antes = campos(cambio.antes);
-  const despues = campos(cambio.despues);
-  const auto = leerAuto(db, id);
-  if (!auto || auto.estado !== despues.estado || auto.lavado_inicio !== despues.lavado_inicio) {
+export const siElLavadoSigueIgual: Control = (db, { entidadId, antes, despues }) => {
+  const auto = leerAuto(db, idDe(entidadId));
+  const { estado, lavado_inicio } = campos(despues);
+  if (!auto || auto.estado !== estado || auto.lavado_inicio !== lavado_inicio) {
     throw new ErrorUsuario('El lavado cambió después de esto.', 'Deshacé primero lo más nuevo.');
   }
   // A stage also takes a quote into the queue, where it may have been paid since.
-  if (auto.ventaId !== null && antes.estado === 'presupuesto') throw ordenYaCobrada();
-  if (auto.estado === 'entregada') verificarFueraDeLaFila(db, vehiculoQueVuelve(db, auto.vehiculoId));
+  if (auto.ventaId !== null && campos(antes).estado === 'presupuesto') throw ordenYaCobrada();
+};
+
+export const deshacerLavado: Deshacedor = (db, cambio) => {
+  const id = idDe(cambio.entidadId);
+  const antes = campos(cambio.antes);
+  const auto = leerAuto(db, id);
+  if (auto?.estado === 'entregada') verificarFueraDeLaFila(db, vehiculoQueVuelve(db, auto.vehiculoId));
   escribir(db, id, columnasDe(antes, ['estado', 'lavado_inicio', 'terminado', 'entregado']));
   for (const item of listaDe(antes.items))
     actualizar(db, 'orden_items', idDe(item.id), columnasDe(item, ['mecanico']));

@@ -10,7 +10,7 @@ import {
   nombre,
   sql,
 } from '../../../db/sql.ts';
-import { columnasDe, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { type Control, columnasDe, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
@@ -84,12 +84,14 @@ const RESTAURABLES = [
 export const ordenYaCobrada = () =>
   new ErrorUsuario('Esa orden ya se cobró.', 'Si hace falta, anulá la venta primero.');
 
-export const deshacerOrden: Deshacedor = (db, { antes, despues, entidadId }) => {
-  const id = idDe(entidadId);
-  const actual = fotoOrden(db, id);
+export const siLaOrdenSigueIgual: Control = (db, { despues, entidadId }) => {
+  const actual = fotoOrden(db, idDe(entidadId));
   if (actual.orden.venta_id != null) throw ordenYaCobrada();
   if (huella(actual) !== huella(leerFoto(despues))) throw cambiadoDespues('La orden');
+};
 
+export const deshacerOrden: Deshacedor = (db, { antes, entidadId }) => {
+  const id = idDe(entidadId);
   const actualizado = new Date().toISOString();
   if (antes === undefined) {
     actualizar(db, 'ordenes_trabajo', id, { activo: 0, actualizado });
@@ -97,7 +99,8 @@ export const deshacerOrden: Deshacedor = (db, { antes, despues, entidadId }) => 
   }
   const { orden, renglones, piezas } = leerFoto(antes);
   const quedaAbierta = estaAbierta(orden.estado);
-  if (quedaAbierta && !estaAbierta(actual.orden.estado)) verificarQueVuelva(db, id, idDe(orden.vehiculo_id));
+  if (quedaAbierta && !estaAbierta(fotoOrden(db, id).orden.estado))
+    verificarQueVuelva(db, id, idDe(orden.vehiculo_id));
   actualizar(db, 'ordenes_trabajo', id, {
     // The free wash goes with its line. It isn't compared: it is marked only after the opening was logged.
     ...columnasDe(orden, [...RESTAURABLES, 'lavado_gratis']),

@@ -170,14 +170,16 @@ test('conditions and their undo never leave the buyer further over the total', a
   const notas = await cambiar({ notas: 'Pagó de más' });
   expect(notas.cuerpo).toMatchObject({ notas: 'Pagó de más', precioCentavos: 120_000 });
   expect(rechazo(await cambiar({ precioCentavos: 119_999 }))).toBe(SUPERA);
+  await deshacer(notas);
   expect(rechazo(await deshacer(suba))).toBe(SUPERA);
+  const otrasNotas = await cambiar({ notas: 'Pagó de más' });
 
   await firmar(1);
   expect(rechazo(await deshacer(plazo))).toBe('400 La operación ya avanzó.');
   const entrega = await dueno.post('/operaciones/1/entrega');
-  expect(rechazo(await deshacer(notas))).toBe('400 La operación ya avanzó.');
+  expect(rechazo(await deshacer(otrasNotas))).toBe('400 La operación ya avanzó.');
   await deshacer(entrega);
-  expect(rechazo(await deshacer(notas))).toBe('200');
+  expect(rechazo(await deshacer(otrasNotas))).toBe('200');
 });
 
 test('only the owner delivers with a balance, which is collected afterwards', async () => {

@@ -5,7 +5,7 @@ import { actualizar, dato, insertar, sql, transaccion } from '../../../db/sql.ts
 import { type EspecificacionTabla, leerFila, registrar } from '../../nucleo/auditoria.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { costosDelDueno, deshaceConCostos } from '../costos.ts';
+import { deshaceConCostos } from '../costos.ts';
 import { ahora, moneda } from '../entrada.ts';
 import { validarUnidad, verificarDominioLibre } from './datos.ts';
 import { anotarEstado } from './estado.ts';
@@ -136,17 +136,13 @@ export const ENTIDAD_UNIDAD: EspecificacionTabla = {
   tabla: 'unidades',
   columnas: COLUMNAS_UNIDAD,
   columnaActivo: 'activo',
-  validarDeshacer(db, resultado, actual, id, quien) {
+  validarDeshacer(db, resultado, _actual, id, quien) {
     if (resultado.activo === 0) {
       if (!dato(db, sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.id = ${id}`)) return;
       throw new ErrorUsuario('Esa unidad ya está en una operación.', 'Primero anulá la operación.');
     }
     const unidad = unidadActiva(db, id);
-    if (!deshaceConCostos(db, quien)) {
-      if (['costo_centavos', 'precio_minimo_centavos'].some((c) => resultado[c] !== actual?.[c]))
-        throw costosDelDueno();
-      verificarMoneda(unidad, resultado.moneda);
-    }
+    if (!deshaceConCostos(db, quien)) verificarMoneda(unidad, resultado.moneda);
     if (ESTADOS_EN_STOCK.includes(unidad.estado)) verificarDominioLibre(db, texto(resultado.dominio), id);
   },
 };

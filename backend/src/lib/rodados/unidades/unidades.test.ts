@@ -114,11 +114,14 @@ test('nor does the activity tell them, or let them undo their way under the floo
     await dueno.post('/unidades/2/liquidacion', { aunqueFalte: true }),
   ];
 
-  for (const { cambio } of [conPiso, ...deCostos]) {
+  for (const { cambio } of deCostos) {
     expect(rechazo(await vendedor.deshacer(cambio))).toBe(
       '403 Los costos de las unidades los maneja el dueño.',
     );
   }
+  expect(rechazo(await vendedor.deshacer(conPiso.cambio))).toBe(
+    '403 No tenés permiso para deshacer ese cambio.',
+  );
   expect(rechazo(await vendedor.deshacer(masCara.cambio))).toBe(
     '400 Ese precio está por debajo de lo que autorizó el dueño.',
   );
