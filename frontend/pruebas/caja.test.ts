@@ -151,3 +151,26 @@ test('an evening shift stands on its own day in the history', async () => {
   for (const extremo of ['Desde', 'Hasta']) await pagina.getByLabel(extremo).fill('31/3/26');
   await dice(pagina.getByRole('main')).toMatch(/31\/03\/2026 22:30.*1 cierre.*Sobraron \$ 2,00/s);
 });
+
+test('an opening far from what was left is asked about, and its notice takes it back', async () => {
+  const comercio = await comercioConPantallas();
+  const { dueno } = comercio;
+  await dueno.post('/caja/abrir', { inicialCentavos: 3_000_000 });
+  await dueno.post('/caja/cerrar', { contadoCentavos: 3_000_000, dejadoCentavos: 3_000_000 });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/caja');
+  const [pantalla, dialogo] = [pagina.getByRole('main'), pagina.getByRole('dialog').last()];
+
+  await dice(pantalla).toContain('La caja está cerrada');
+  await pulsar('F2');
+  await dice(dialogo).toContain('El turno anterior dejó $ 30.000');
+  await teclear('300000');
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/¿Abrir la caja con \$ 300\.000.*sobran \$ 270\.000/s);
+  await pulsar('Escape');
+  await dice(dialogo).toContain('Cuánto hay en el cajón');
+  await pulsar('Enter', 'Enter');
+  await dice(pantalla).toContain('Al abrir');
+
+  await pulsar('Control+z');
+  await dice(pantalla).toContain('La caja está cerrada');
+});

@@ -131,7 +131,6 @@ const RUBROS: readonly Rubro[] = [
 ];
 
 test('undoing something asks for the right that doing it asks for', async () => {
-  expect(new Set(HECHOS.map(([entidad]) => entidad))).toEqual(new Set(entidadesConVuelta()));
   const faltan = new Set(HECHOS);
   for (const rubro of RUBROS) {
     const comercio = await comercioDePrueba(rubro);
@@ -140,6 +139,7 @@ test('undoing something asks for the right that doing it asks for', async () => 
     expect(await quienesDeshacenSinPoderHacer(comercio, hechos)).toEqual([]);
   }
   expect([...faltan]).toEqual([]);
+  expect(new Set(HECHOS.map(([entidad]) => entidad))).toEqual(new Set(entidadesConVuelta()));
 });
 
 test('with the activity alone, nobody gives back what the owner took away', async () => {
