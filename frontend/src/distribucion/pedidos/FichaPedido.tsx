@@ -153,7 +153,8 @@ function Acciones({ pedido }: { pedido: Pedido }) {
     (api, consentimiento: object) => api.post(`/pedidos/${id}/autorizar`, consentimiento),
     {
       aviso: `Pedido N.º ${numero} autorizado`,
-      deshacer: true,
+      // Whoever may lend more needn't be able to change orders.
+      deshacer: edita,
       enFormulario: true,
       alTerminar: cerrar,
     },
