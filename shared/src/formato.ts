@@ -211,7 +211,10 @@ export function leerNumero(valor: unknown): number {
   // A value that is a number already has no thousands dots: 1.234 kilos must not become 1234.
   if (typeof valor === 'number') return Number.isFinite(valor) ? valor : Number.NaN;
   let escrito = texto(valor).replace(/[$\s]/g, '');
-  if (escrito.includes(',')) escrito = escrito.replaceAll('.', '').replace(',', '.');
+  // A dot after a comma can only be the decimal one: many programs write 1,234.56, and 1,234,567.
+  if (/^-?\d{1,3}(,\d{3}(,\d{3})+|(,\d{3})+\.\d+)$/.test(escrito)) escrito = escrito.replaceAll(',', '');
+  else if (/,.*\./.test(escrito)) return Number.NaN;
+  else if (escrito.includes(',')) escrito = escrito.replaceAll('.', '').replace(',', '.');
   else if (/^-?\d{1,3}(\.\d{3})+$/.test(escrito)) escrito = escrito.replaceAll('.', '');
   return /^-?\d+(\.\d+)?$/.test(escrito) ? Number(escrito) : Number.NaN;
 }

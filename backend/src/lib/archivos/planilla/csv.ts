@@ -1,16 +1,45 @@
 import { isUtf8 } from 'node:buffer';
 import { crearRespiro, type Respiro } from '../../nucleo/respiro.ts';
 import { type Fila, Grilla } from './grilla.ts';
-
-const SEPARADORES = [';', '\t', ','] as const;
+import { type ContarTitulos, FILAS_DE_TITULOS } from './titulos.ts';
 
 /** The rows of a CSV or TXT file, as Excel and the suppliers' programs write them. */
-export async function leerCsv(bytes: Buffer): Promise<Fila[]> {
+export async function leerCsv(bytes: Buffer, contarTitulos: ContarTitulos = () => 0): Promise<Fila[]> {
   const respirar = crearRespiro();
   const texto = await decodificar(bytes, respirar);
-  const separador = elegirSeparador(texto);
-  const grilla = new Grilla();
+  return separar(texto, await elegirSeparador(texto, contarTitulos, respirar), respirar);
+}
 
+/** The separator under which the first rows name most titles; with none, the one that cuts most of them alike. */
+async function elegirSeparador(
+  texto: string,
+  contarTitulos: ContarTitulos,
+  respirar: Respiro,
+): Promise<string> {
+  let elegido = { separador: ';', titulos: 0, orden: 0 };
+  for (const separador of [';', '\t', ',']) {
+    const primeras = await separar(texto, separador, respirar, FILAS_DE_TITULOS);
+    const esta = { separador, titulos: contarTitulos(primeras), orden: ordenDe(primeras) };
+    if ((esta.titulos - elegido.titulos || esta.orden - elegido.orden) > 0) elegido = esta;
+  }
+  return elegido.separador;
+}
+
+/** How many cells stand in rows of the same length, if that is more than one. */
+function ordenDe(filas: readonly Fila[]): number {
+  const porLargo = new Map<number, number>();
+  for (const { length } of filas) if (length > 1) porLargo.set(length, (porLargo.get(length) ?? 0) + length);
+  return Math.max(0, ...porLargo.values());
+}
+
+/** `hasta`: no more rows than these are needed. */
+async function separar(
+  texto: string,
+  separador: string,
+  respirar: Respiro,
+  hasta = Number.POSITIVE_INFINITY,
+): Promise<Fila[]> {
+  const grilla = new Grilla();
   let campo = '';
   let enBlanco = true; // nothing but white space in the field so far
   let enComillas = false;
@@ -51,11 +80,12 @@ export async function leerCsv(bytes: Buffer): Promise<Fila[]> {
     } else if (signo !== undefined) {
       terminarCampo();
       filaNueva = true;
+      if (grilla.filas.length === hasta) return grilla.filas;
       if (signo === '\r' && texto[i] === '\n') i++;
     }
   }
   if (campo || !filaNueva) terminarCampo();
-  return grilla.filas;
+  return grilla.terminar();
 }
 
 const TROZO = 256 * 1024;
@@ -74,25 +104,6 @@ async function decodificar(bytes: Buffer, respirar: Respiro): Promise<string> {
 function codificacion(bytes: Buffer): string {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le';
   return isUtf8(bytes) ? 'utf-8' : 'windows-1252';
-}
-
-/** The one that splits the first line into most pieces. */
-function elegirSeparador(texto: string): string {
-  const fin = texto.indexOf('\n');
-  const linea = fin < 0 ? texto : texto.slice(0, fin);
-  let elegido: string = SEPARADORES[0];
-  let maximo = 0;
-  for (const separador of SEPARADORES) {
-    const veces = contar(linea, separador);
-    if (veces > maximo) [elegido, maximo] = [separador, veces];
-  }
-  return elegido;
-}
-
-function contar(linea: string, separador: string): number {
-  let veces = 0;
-  for (let i = linea.indexOf(separador); i >= 0; i = linea.indexOf(separador, i + 1)) veces++;
-  return veces;
 }
 
 /** Where the run of ordinary characters that begins at `desde` ends. */

@@ -9,6 +9,8 @@ export type Fila = readonly Celda[];
 const MAXIMO_FILAS = 1_048_576;
 const MAXIMO_COLUMNAS = 16_384;
 export const MAXIMO_CELDAS = 5_000_000;
+// Thousands of cells can name one shared text, and whoever reads them makes something of each.
+const MAXIMO_SIGNOS = 128 * 1024 * 1024;
 
 const VACIA: Fila = [];
 
@@ -17,6 +19,7 @@ export class Grilla {
   readonly filas: Fila[] = [];
   private fila: Celda[] = [];
   private celdas = 0;
+  private signos = 0;
 
   abrirFila(indice = this.filas.length): void {
     if (indice >= MAXIMO_FILAS) throw demasiadoGrande();
@@ -32,8 +35,21 @@ export class Grilla {
 
   poner(valor: Celda, columna = this.siguiente): void {
     this.celdas += Math.max(columna + 1 - this.fila.length, 0);
-    if (columna >= MAXIMO_COLUMNAS || this.celdas > MAXIMO_CELDAS) throw demasiadoGrande();
+    if (typeof valor === 'string') this.signos += valor.length;
+    if (columna >= MAXIMO_COLUMNAS || this.celdas > MAXIMO_CELDAS || this.signos > MAXIMO_SIGNOS)
+      throw demasiadoGrande();
     while (this.fila.length < columna) this.fila.push(null);
     this.fila[columna] = valor;
   }
+
+  /**
+   * The rows, less the empty ones at the end: some programs describe them down to the last possible one, for their
+   * height or colour alone, and others save every line that somebody ever touched.
+   */
+  terminar(): Fila[] {
+    while (this.filas.at(-1)?.every(estaVacia)) this.filas.pop();
+    return this.filas;
+  }
 }
+
+const estaVacia = (celda: Celda) => celda === null || (typeof celda === 'string' && celda.trim() === '');

@@ -2,54 +2,108 @@ import { redondear } from '#shared/formato.ts';
 import { columnaAIndice } from './columnas.ts';
 import { type Celda, type Fila, Grilla, MAXIMO_CELDAS } from './grilla.ts';
 import { demasiadoGrande, sinHojas } from './rechazos.ts';
+import { type ContarTitulos, FILAS_DE_TITULOS } from './titulos.ts';
 import { atributo, lectorXml, type Oyente } from './xml.ts';
 import { abrirZip, type Partes } from './zip.ts';
 
-/**
- * The rows of the first sheet. Formulas give their stored results, dates their serial number, and percentages the text
- * that people see: a discount of "10%" is stored as 0.1.
- */
+/** A sheet of a workbook that holds rows. */
+export interface Hoja {
+  nombre: string;
+  /**
+   * Formulas give their stored results, dates their serial number, and percentages the text that people see: a
+   * discount of "10%" is stored as 0.1.
+   */
+  leer(): Promise<Fila[]>;
+}
+
+/** The rows of a workbook's first sheet. */
 export async function leerXlsx(bytes: Buffer): Promise<Fila[]> {
+  const [primera] = await abrirLibro(bytes);
+  return primera ? primera.leer() : [];
+}
+
+/** The visible sheets with rows, those without titles after the others. */
+export async function abrirLibro(bytes: Buffer, contarTitulos: ContarTitulos = () => 0): Promise<Hoja[]> {
   const partes = await abrirZip(bytes);
-  const hoja = await primeraHoja(partes);
-  if (!hoja) throw sinHojas();
-  const cadenas = await leerCadenas(partes);
+  const hojas = await hojasALaVista(partes);
+  if (hojas.length === 0) throw sinHojas();
+  const comunes = { cadenas: await leerCadenas(partes), porcentajes: await estilosDePorcentaje(partes) };
+  const conFilas: (Hoja & { titulos: number })[] = [];
+  for (const { nombre, parte } of hojas) {
+    const leer = (hasta?: number) => leerHoja(partes, parte, comunes, hasta);
+    // The only one is read whatever it holds.
+    const primeras = hojas.length > 1 ? await leer(FILAS_DE_TITULOS) : [];
+    if (hojas.length > 1 && primeras.length === 0) continue;
+    conFilas.push({ nombre, leer: () => leer(), titulos: Math.sign(contarTitulos(primeras)) });
+  }
+  return conFilas.sort((a, b) => b.titulos - a.titulos);
+}
+
+interface Comunes {
+  cadenas: readonly string[];
+  porcentajes: ReadonlySet<number>;
+}
+
+/** `hasta`: no more rows than about these are needed. */
+async function leerHoja(
+  partes: Partes,
+  parte: string,
+  { cadenas, porcentajes }: Comunes,
+  hasta = Number.POSITIVE_INFINITY,
+): Promise<Fila[]> {
   const grilla = new Grilla();
-  await recorrer(partes, hoja, new LectorHoja(grilla, cadenas, await estilosDePorcentaje(partes)));
-  quitarColaVacia(grilla.filas);
-  return grilla.filas;
+  await recorrer(
+    partes,
+    parte,
+    new LectorHoja(grilla, cadenas, porcentajes),
+    () => grilla.filas.length > hasta,
+  );
+  return grilla.terminar();
 }
 
-/** Some programs describe rows down to the last possible one, for their height or colour alone. */
-function quitarColaVacia(filas: Fila[]): void {
-  while (filas.at(-1)?.every((celda) => celda === null)) filas.pop();
-}
-
-async function recorrer(partes: Partes, nombre: string, oyente: Oyente): Promise<void> {
+async function recorrer(
+  partes: Partes,
+  nombre: string,
+  oyente: Oyente,
+  alcanza = () => false,
+): Promise<void> {
   const leer = partes.get(nombre);
   if (!leer) return;
   const recibir = lectorXml(oyente);
-  for await (const trozo of leer()) recibir(trozo);
+  for await (const trozo of leer()) {
+    recibir(trozo);
+    if (alcanza()) return;
+  }
 }
 
-async function primeraHoja(partes: Partes): Promise<string | undefined> {
-  let id: string | undefined;
+/** In the workbook's order. One that doesn't say which it has shows the first that there is. */
+async function hojasALaVista(partes: Partes): Promise<{ nombre: string; parte: string }[]> {
+  const hojas: { nombre: string; id: string | undefined }[] = [];
   await recorrer(partes, 'xl/workbook.xml', {
     abre(elemento, atributos) {
-      if (elemento === 'sheet') id ??= atributo(atributos, 'id');
+      if (elemento !== 'sheet' || /hidden/i.test(atributo(atributos, 'state') ?? '')) return;
+      hojas.push({ nombre: atributo(atributos, 'name') ?? '', id: atributo(atributos, 'id') });
     },
   });
-  let destino: string | undefined;
+  const destinos = new Map<string | undefined, string>();
   await recorrer(partes, 'xl/_rels/workbook.xml.rels', {
     abre(elemento, atributos) {
-      if (elemento === 'Relationship' && id !== undefined && atributo(atributos, 'Id') === id) {
-        destino ??= atributo(atributos, 'Target');
-      }
+      const destino = elemento === 'Relationship' && atributo(atributos, 'Target');
+      if (destino) destinos.set(atributo(atributos, 'Id'), ubicar(destino).toLowerCase());
     },
   });
-  const hoja = ubicar(destino ?? 'worksheets/sheet1.xml').toLowerCase();
-  return partes.has(hoja) ? hoja : [...partes.keys()].find((p) => /^xl\/worksheets\/[^/]+\.xml$/.test(p));
+  const halladas = hojas.flatMap(({ nombre, id }) => {
+    const parte = destinos.get(id) ?? '';
+    return partes.has(parte) && !SIN_CELDAS.test(parte) ? [{ nombre, parte }] : [];
+  });
+  const suelta = partes.has('xl/worksheets/sheet1.xml')
+    ? 'xl/worksheets/sheet1.xml'
+    : [...partes.keys()].find((parte) => /^xl\/worksheets\/[^/]+\.xml$/.test(parte));
+  return halladas.length > 0 || !suelta ? halladas : [{ nombre: '', parte: suelta }];
 }
+
+/** A chart can have a sheet of its own. */
+const SIN_CELDAS = /^xl\/(chart|dialog|macro)sheets\//;
 
 /** A relationship's target counts from the workbook's folder, or from the package's root. */
 function ubicar(destino: string): string {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { crearLibro, crearXlsx, leerCsv, leerPlanilla, leerXlsx, pesosXlsx } from './index.ts';
+import { abrirPlanilla, crearLibro, crearXlsx, leerCsv, leerPlanilla, leerXlsx, pesosXlsx } from './index.ts';
 import { abrirZip, crearZip } from './zip.ts';
 
 async function parte(libro: Buffer, nombre: string): Promise<string> {
@@ -107,6 +107,25 @@ test('reads the ways in which other programs write a sheet', async () => {
   ]);
 });
 
+test('of a workbook only the visible sheets with rows are offered, first the one with titles', async () => {
+  const hoja = (texto: string) =>
+    `<worksheet><sheetData>${texto && `<row><c t="str"><v>${texto}</v></c></row>`}</sheetData></worksheet>`;
+  const libro = await ajeno({
+    'xl/workbook.xml': `<workbook><sheets><sheet name="Vieja" state="hidden" r:id="a"/><sheet name="Tapa" r:id="b"/>
+      <sheet name="Gráfico" r:id="c"/><sheet name="Vacía" r:id="d"/><sheet name="Lista" r:id="e"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': `<Relationships>${Object.entries({ a: 1, b: 2, d: 4, e: 5 })
+      .map(([id, n]) => `<Relationship Id="${id}" Target="worksheets/sheet${n}.xml"/>`)
+      .join('')}<Relationship Id="c" Target="chartsheets/sheet1.xml"/></Relationships>`,
+    'xl/chartsheets/sheet1.xml': '<chartsheet/>',
+    'xl/worksheets/sheet1.xml': hoja('Nombre'),
+    'xl/worksheets/sheet2.xml': hoja('Mi negocio'),
+    'xl/worksheets/sheet4.xml': hoja(''),
+    'xl/worksheets/sheet5.xml': hoja('Nombre'),
+  });
+  const { filas, hojas } = await abrirPlanilla(libro, 'a.xlsx', ([fila]) => Number(fila?.[0] === 'Nombre'));
+  expect([filas, hojas.map((h) => h.nombre)]).toEqual([[['Nombre']], ['Lista', 'Tapa']]);
+});
+
 test('a number that is shown as a percentage is read as it is shown', async () => {
   const celdas = [0.1, 0.1, 0.12125, 10, 10, 0.07].map((v, s) => `<c s="${s}"><v>${v}</v></c>`);
   const estilos = [0, 9, 164, 165, 166, 10].map((id) => `<xf numFmtId="${id}"><alignment/></xf>`);
@@ -128,6 +147,12 @@ test('a file that cannot be read says what to do', async () => {
   bomba.writeUInt32LE(3_000_000_000, directorio + 24);
   danado.writeUInt32LE(1, directorio + 16);
 
+  // Small on disk: one long text that thousands of cells name.
+  const repetida = await ajeno({
+    'xl/sharedStrings.xml': `<sst><si><t>${'x'.repeat(200_000)}</t></si></sst>`,
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${'<row><c t="s"><v>0</v></c></row>'.repeat(20_000)}</sheetData></worksheet>`,
+  });
+
   const viejo = 'Ese es un formato viejo de Excel (.xls).';
   const otroTipo = 'Ese tipo de archivo no lo podemos leer.';
   const roto = 'No pudimos abrir ese archivo de Excel.';
@@ -141,6 +166,7 @@ test('a file that cannot be read says what to do', async () => {
     ['lista.xlsx', danado, roto],
     ['lista.ods', await ajeno({ 'content.xml': '<office/>' }), sinHojas],
     ['lista.xlsx', bomba, enorme],
+    ['lista.xlsx', repetida, enorme],
     ['lista.xlsx', await hojaAjena('<row r="1048577"><c><v>1</v></c></row>'), enorme],
     ['lista.xlsx', await hojaAjena('<row><c r="XFE1"><v>1</v></c></row>'), enorme],
     ['lista.xlsx', await hojaAjena('<row><c r="XFD1"/></row>'.repeat(1000)), enorme],
@@ -163,6 +189,7 @@ test('reads CSV with any separator, quoting and encoding', async () => {
       ],
     ],
     ['a\tb\tc;d\r\n', [['a', 'b', 'c;d']]],
+    ['Sur, Lanús\n\na;b,c\n1;2\n;;\n', [['Sur, Lanús'], [null], ['a', 'b,c'], ['1', '2']]],
     ['\ufeffa,b\r\r\n , "x ""y"", z"  ,', [['a', 'b'], [null], [null, 'x "y", z', null]]],
     ['caño 1/2" ;"dos\r\nlíneas"', [['caño 1/2"', 'dos\r\nlíneas']]],
     ['a;"sin cerrar;b\n', [['a', 'sin cerrar;b']]],

@@ -12,11 +12,21 @@ export const tipoDesconocido = () =>
     'Usá una planilla de Excel (.xlsx) o un archivo .csv.',
   );
 
-export const ilegible = () =>
+/** `hay` is what stands there in place of a workbook. */
+export const ilegible = (hay?: string) =>
   new ErrorUsuario(
     'No pudimos abrir ese archivo de Excel.',
-    'Abrilo en Excel, guardalo de nuevo como "Libro de Excel (.xlsx)" y probá otra vez.',
+    `${hay ? `Aunque se llame así, adentro hay ${hay}. ` : ''}Abrilo en Excel, guardalo de nuevo como "Libro de Excel (.xlsx)" y probá otra vez.`,
   );
+
+export const noEsTexto = (hay: string) =>
+  new ErrorUsuario(
+    'Ese archivo no es de texto, aunque se llame así.',
+    `Adentro hay ${hay}. Abrilo con su programa y guardalo como "Libro de Excel (.xlsx)".`,
+  );
+
+export const archivoVacio = () =>
+  new ErrorUsuario('Ese archivo está vacío.', 'Volvé a guardarlo desde donde lo sacaste y probá otra vez.');
 
 export const sinHojas = () => new ErrorUsuario('El archivo no tiene ninguna hoja con datos.');
 
