@@ -42,7 +42,7 @@ test('what a supplier is refused for', async () => {
   const { dueno, empleado } = await comercioDePrueba();
   await dueno.post('/proveedores', SUR);
   for (const [datos, mensaje] of [
-    [{ nombre: ' x ' }, 'Escribí el nombre de el proveedor.'],
+    [{ nombre: ' x ' }, 'Escribí el nombre del proveedor.'],
     [{ nombre: 'DISTRIBUIDORA SUR' }, 'Ya hay un proveedor llamado DISTRIBUIDORA SUR.'],
     [{ nombre: 'Norte', cuit: '30-71234567-8' }, 'Revisá el CUIT: no es válido.'],
     [{ nombre: 'Norte', codigo: '#1' }, 'Revisá el número.'],

@@ -33,9 +33,12 @@ export function variantesEnUso(producto: Pick<FichaProducto, 'variantes'>): Vari
   return enUso.length > 0 ? enUso : activas;
 }
 
-/** The variant that carries the code, or the only one there is. Otherwise somebody has to choose. */
+/**
+ * The variant that carries the code, or the only one there is. Otherwise somebody has to choose: a code that the product
+ * had before it came in sizes says nothing of the size.
+ */
 export function varianteSegura(producto: FichaProducto, codigo?: string): Variante | undefined {
-  const variantes = variantesActivas(producto);
+  const variantes = variantesEnUso(producto);
   const buscado = codigo?.trim().toUpperCase();
   return variantes.length === 1
     ? variantes[0]

@@ -18,7 +18,7 @@ test('a category is found by its name however it is typed, and created when it i
   const db = baseConDueno();
   const bebidas = obtenerOCrearCategoria(db, 'Bebidas  frías', AUTOR);
   expect(obtenerOCrearCategoria(db, ' BEBIDAS frías ', AUTOR)).toBe(bebidas);
-  expect(obtenerOCrearCategoria(db, 'Bebidas frias', AUTOR)).not.toBe(bebidas);
+  expect(obtenerOCrearCategoria(db, 'bebidas FRIAS', AUTOR)).toBe(bebidas);
   expect(() => obtenerOCrearCategoria(db, ' x ', AUTOR)).toThrow('Escribí el nombre de la categoría.');
 });
 

@@ -1,6 +1,17 @@
-import { cuantos, normalizarEspacios, texto } from '#shared/formato.ts';
+import { cuantos, normalizarBusqueda, normalizarEspacios, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { alfabetico, dato, ejecutar, fila, filas, nombre, sql, transaccion } from '../../db/sql.ts';
+import {
+  alfabetico,
+  conjunto,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  nombre,
+  sql,
+  transaccion,
+  unir,
+} from '../../db/sql.ts';
 import {
   type Adaptador,
   adaptadorTabla,
@@ -9,6 +20,7 @@ import {
   registrar,
 } from '../nucleo/auditoria.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { vocabularioDe } from '../nucleo/funciones.ts';
 import { verificarNumeroLibre } from './codigos.ts';
 
 /** What products are grouped by, bought from and priced in. */
@@ -36,10 +48,11 @@ export const ENTIDAD_PROVEEDOR: Adaptador = {
     columnaActivo: 'activo',
   }),
   instantes: ['actualizado'],
-  validarDeshacer(db, { activo, nombre: suNombre, codigo }, _actual, id) {
+  validarDeshacer(db, { activo, nombre: suNombre, codigo }, actual, id) {
     if (!activo) return;
     const cambiale = (que: string) => `Cambiale el ${que} a ese proveedor y volvé a deshacer.`;
-    verificarNombreDeProveedor(db, id, texto(suNombre), cambiale('nombre'));
+    if (!actual?.activo || !mismoNombre(suNombre, actual.nombre))
+      verificarNombreDeProveedor(db, id, texto(suNombre), cambiale('nombre'));
     verificarNumeroLibre(db, 'proveedores', id, texto(codigo), cambiale('número'));
   },
 };
@@ -73,47 +86,93 @@ export function leerListas(db: Base): Catalogos['listas'] {
 // --- Found by name, or created on the spot -------------------------------------------------------
 
 export function obtenerOCrearCategoria(db: Base, escrito: unknown, autorId: number): number {
-  return obtenerOCrear(db, 'categorias', 'categoria', 'la categoría', escrito, autorId);
+  return obtenerOCrear(db, 'categorias', escrito, autorId);
 }
 
 export function obtenerOCrearProveedor(db: Base, escrito: unknown, autorId: number): number {
-  return obtenerOCrear(db, 'proveedores', 'proveedor', 'el proveedor', escrito, autorId);
+  return obtenerOCrear(db, 'proveedores', escrito, autorId);
 }
 
-function obtenerOCrear(
-  db: Base,
-  tabla: 'categorias' | 'proveedores',
-  entidad: 'categoria' | 'proveedor',
-  conArticulo: string,
-  escrito: unknown,
-  autorId: number,
-): number {
-  const suNombre = limpiarNombre(escrito, conArticulo);
-  return transaccion(db, () => {
-    const existente = buscarPorNombre(db, tabla, suNombre);
-    if (existente !== undefined) return existente;
-    const ahora = new Date().toISOString();
-    const { id } = ejecutar(
-      db,
-      sql`INSERT INTO ${nombre(tabla)} (nombre, creado, actualizado) VALUES (${suNombre}, ${ahora}, ${ahora})`,
-    );
-    registrar(db, {
-      usuarioId: autorId,
-      accion: 'crear',
-      entidad,
-      entidadId: id,
-      descripcion: `Creó ${conArticulo} ${suNombre}`,
-      despues: leerFila(db, entidad, id),
-    });
+type ConNombre = 'categorias' | 'proveedores';
+
+/** The same for whoever names thousands: those in use are read once. */
+export function buscadorPorNombre(db: Base, tabla: ConNombre, autorId: number): (escrito: string) => number {
+  const enUso = filas<{ id: number; nombre: string }>(
+    db,
+    sql`SELECT id, nombre FROM ${nombre(tabla)} WHERE activo = 1 ORDER BY id DESC`,
+  );
+  const ids = new Map(enUso.map((uno) => [normalizarBusqueda(uno.nombre), uno.id]));
+  return (escrito) => {
+    const clave = normalizarBusqueda(escrito);
+    const id = ids.get(clave) ?? crear(db, tabla, escrito, autorId);
+    ids.set(clave, id);
     return id;
-  });
+  };
 }
 
+function obtenerOCrear(db: Base, tabla: ConNombre, escrito: unknown, autorId: number): number {
+  const suNombre = limpiarNombre(escrito, conArticulo(db, tabla));
+  return transaccion(db, () => buscarPorNombre(db, tabla, suNombre) ?? crear(db, tabla, suNombre, autorId));
+}
+
+function crear(db: Base, tabla: ConNombre, suNombre: string, autorId: number): number {
+  const ahora = new Date().toISOString();
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO ${nombre(tabla)} (nombre, creado, actualizado) VALUES (${suNombre}, ${ahora}, ${ahora})`,
+  );
+  const entidad = tabla === 'categorias' ? 'categoria' : 'proveedor';
+  registrar(db, {
+    usuarioId: autorId,
+    accion: 'crear',
+    entidad,
+    entidadId: id,
+    descripcion: `Creó ${entidad === 'categoria' ? 'la categoría' : 'el proveedor'} ${suNombre}`,
+    despues: leerFila(db, entidad, id),
+  });
+  return id;
+}
+
+/** A refusal speaks in the shop's own words: "la categoría", "el rubro". */
+export function conArticulo(db: Base, tabla: ConNombre): string {
+  if (tabla === 'proveedores') return 'el proveedor';
+  const { categoria } = vocabularioDe(db);
+  return `${categoria === 'rubro' ? 'el' : 'la'} ${categoria}`;
+}
+
+/** "esa categoría", "ese rubro" */
+export const esaCategoria = (db: Base) =>
+  conArticulo(db, 'categorias').replace(/^el /, 'ese ').replace(/^la /, 'esa ');
+
+export const mismoNombre = (uno: unknown, otro: unknown) =>
+  normalizarBusqueda(uno) === normalizarBusqueda(otro);
+
+/** Whatever its capitals and accents. */
 function buscarPorNombre(db: Base, tabla: string, buscado: string, menosId = 0): number | undefined {
   return dato<number>(
     db,
     sql`SELECT id FROM ${nombre(tabla)}
-        WHERE nombre = ${buscado} COLLATE NOCASE AND activo = 1 AND id <> ${menosId} ORDER BY id LIMIT 1`,
+        WHERE normalizar(nombre) = ${normalizarBusqueda(buscado)} AND activo = 1 AND id <> ${menosId}
+        ORDER BY nombre <> ${buscado}, id LIMIT 1`,
+  );
+}
+
+/** For an undo: of those that were created by their name, the ones that nothing came to use go away. */
+export function olvidarSinUso(db: Base, tabla: ConNombre, ids: readonly number[]): void {
+  if (ids.length === 0) return;
+  const quienesLosNombran = filas<{ tabla: string; columna: string }>(
+    db,
+    sql`SELECT t.name AS tabla, f."from" AS columna FROM sqlite_schema t, pragma_foreign_key_list(t.name) f
+        WHERE t.type = 'table' AND f."table" = ${tabla}`,
+  );
+  const nadieLosNombra = quienesLosNombran.map(({ tabla: otra, columna }) => {
+    const enUso = otra === 'productos' ? sql`AND activo = 1` : sql``;
+    return sql`AND id NOT IN (SELECT ${nombre(columna)} FROM ${nombre(otra)} WHERE ${nombre(columna)} IS NOT NULL ${enUso})`;
+  });
+  ejecutar(
+    db,
+    sql`UPDATE ${nombre(tabla)} SET activo = 0, actualizado = ${new Date().toISOString()}
+        WHERE id IN ${conjunto(ids)} AND activo = 1 AND actualizado = creado ${unir(nadieLosNombra, ' ')}`,
   );
 }
 
@@ -128,9 +187,10 @@ export function verificarNombreDeProveedor(
   throw new ErrorUsuario(`Ya hay un proveedor llamado ${suNombre}.`, comoSeguir);
 }
 
-export function limpiarNombre(escrito: unknown, conArticulo: string): string {
+/** `que` has its article: "el proveedor". */
+export function limpiarNombre(escrito: unknown, que: string): string {
   const limpio = normalizarEspacios(escrito).slice(0, 60);
-  if (limpio.length < 2) throw new ErrorUsuario(`Escribí el nombre de ${conArticulo}.`);
+  if (limpio.length < 2) throw new ErrorUsuario(`Escribí el nombre de ${que}.`.replace('de el ', 'del '));
   return limpio;
 }
 
@@ -156,7 +216,7 @@ export function listarCategorias(db: Base): CategoriaConUso[] {
 export function renombrarCategoria(db: Base, id: number, escrito: unknown, autorId: number): void {
   transaccion(db, () => {
     const { antes, nombre: anterior } = categoriaActiva(db, id);
-    const nuevo = limpiarNombre(escrito, 'la categoría');
+    const nuevo = limpiarNombre(escrito, conArticulo(db, 'categorias'));
     if (buscarPorNombre(db, 'categorias', nuevo, id) !== undefined) {
       throw new ErrorUsuario(`Ya existe ${nuevo}.`);
     }
@@ -201,7 +261,7 @@ export function borrarCategoria(db: Base, id: number, autorId: number): void {
 
 function categoriaActiva(db: Base, id: number) {
   const antes = leerFila(db, 'categoria', id);
-  if (antes?.activo !== 1) throw noEncontrado('esa categoría');
+  if (antes?.activo !== 1) throw noEncontrado(esaCategoria(db));
   return { antes, nombre: String(antes.nombre) };
 }
 

@@ -10,7 +10,7 @@ import {
 } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { consultaDelSiguiente, type Numerada } from '../../db/numeracion.ts';
-import { dato, ejecutar, fila, nombre, Sql, sql } from '../../db/sql.ts';
+import { conjunto, dato, ejecutar, fila, nombre, Sql, sql } from '../../db/sql.ts';
 import { leerAjuste } from '../nucleo/ajustes.ts';
 import { campos } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
@@ -61,15 +61,35 @@ export function quienTieneElCodigo(db: Base, codigo: string): PortadorDelCodigo 
   );
 }
 
-/** Refuses a code that a product other than `productoId` has. */
-export function verificarCodigoLibre(db: Base, codigo: string, productoId?: number): void {
+/**
+ * Refuses a code that a product other than `productoId` has, in use or deleted by somebody. One whose creation was
+ * taken back keeps its codes only until another needs them.
+ */
+export function liberarCodigo(db: Base, codigo: string, productoId?: number): void {
   const otro = quienTieneElCodigo(db, codigo);
   if (!otro || otro.productoId === productoId) return;
+  const loBorraron = sql`SELECT 1 FROM auditoria
+    WHERE entidad = 'producto' AND entidad_id = ${otro.productoId} AND accion = 'borrar' AND deshecha_por IS NULL`;
+  if (!otro.activo && dato(db, loBorraron) === undefined) {
+    soltarCodigosDeBorrados(db, [codigo]);
+    return;
+  }
   throw new ErrorUsuario(
     `El código ${codigo} ya lo tiene "${otro.nombre}"${otro.activo ? '' : ' (borrado)'}.`,
     otro.activo
       ? 'Revisá si es el mismo producto o sacáselo al otro primero.'
       : 'Podés recuperar ese producto desde Actividad, o sacarle el código.',
+  );
+}
+
+/** For an old list that brings a deleted product again: there it is another one, with the same codes. */
+export function soltarCodigosDeBorrados(db: Base, codigos: readonly string[]): void {
+  ejecutar(
+    db,
+    sql`UPDATE codigos SET activo = 0
+        WHERE activo = 1 AND codigo IN ${conjunto(codigos)}
+          AND (SELECT p.activo FROM variantes v JOIN productos p ON p.id = v.producto_id
+               WHERE v.id = codigos.variante_id) = 0`,
   );
 }
 

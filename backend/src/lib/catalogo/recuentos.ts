@@ -26,6 +26,7 @@ import {
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { crearRespiro, leerPorTandas } from '../nucleo/respiro.ts';
+import { esaCategoria } from './catalogos.ts';
 import {
   activarPerdidas,
   type Causa,
@@ -79,7 +80,7 @@ export function crearRecuento(db: Base, datos: Campos, autorId: number): Resumen
     categoriaId === null
       ? 'Todo el local'
       : dato<string>(db, sql`SELECT nombre FROM categorias WHERE id = ${categoriaId}`);
-  if (sector === undefined) throw noEncontrado('esa categoría');
+  if (sector === undefined) throw noEncontrado(esaCategoria(db));
   const { id } = ejecutar(
     db,
     sql`INSERT INTO recuentos (nombre, categoria_id, creado, usuario_id)

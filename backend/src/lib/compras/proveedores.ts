@@ -2,7 +2,7 @@ import { nombrePersona } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, nombre as columna, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { armarHoja, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
-import { limpiarNombre, verificarNombreDeProveedor } from '../catalogo/catalogos.ts';
+import { limpiarNombre, mismoNombre, verificarNombreDeProveedor } from '../catalogo/catalogos.ts';
 import { ponerCodigo } from '../catalogo/codigos.ts';
 import { leerFila, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, estaVacio, idDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
@@ -118,7 +118,11 @@ function crear(db: Base, datos: Campos, autorId: number): number {
 
 function modificar(db: Base, id: number, datos: Campos, autorId: number): number {
   const antes = fotoDelActivo(db, id);
-  const nombre = nombreLibre(db, id, datos.nombre === undefined ? antes.nombre : datos.nombre);
+  const escrito = datos.nombre === undefined ? antes.nombre : datos.nombre;
+  // Older shops have namesakes, whose other data must still be changeable.
+  const nombre = mismoNombre(escrito, antes.nombre)
+    ? limpiarNombre(escrito, 'el proveedor')
+    : nombreLibre(db, id, escrito);
   ejecutar(
     db,
     sql`UPDATE proveedores SET nombre = ${nombre}, actualizado = ${new Date().toISOString()} WHERE id = ${id}`,

@@ -6,6 +6,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { dato, nombre, sql } from '../../../db/sql.ts';
 import { campos, idDe, numeroDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { esaCategoria } from '../catalogos.ts';
 
 /**
  * What a product is created or changed with. The values come from a screen or a spreadsheet, so nobody has
@@ -97,7 +98,7 @@ export function enlace(db: Base, tabla: 'categorias' | 'proveedores', valor: unk
   const id = idDe(valor);
   if (dato(db, sql`SELECT 1 FROM ${nombre(tabla)} WHERE id = ${id}`) === undefined) {
     throw tabla === 'categorias'
-      ? new ErrorUsuario('Esa categoría ya no existe.', 'Elegí otra de la lista.')
+      ? new ErrorUsuario(`${enMayuscula(esaCategoria(db))} ya no existe.`, 'Elegí otra de la lista.')
       : new ErrorUsuario('Ese proveedor ya no existe.', 'Elegí otro de la lista.');
   }
   return id;

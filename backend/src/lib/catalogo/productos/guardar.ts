@@ -21,7 +21,7 @@ import { campos, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { obtenerOCrearCategoria, obtenerOCrearProveedor } from '../catalogos.ts';
-import { type Codigo, limpiarCodigos, verificarCodigoLibre } from '../codigos.ts';
+import { type Codigo, liberarCodigo, limpiarCodigos } from '../codigos.ts';
 import { cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
 import { claveVariante, primeraVariante } from '../variantes.ts';
 import {
@@ -34,7 +34,7 @@ import {
   limpiarUnidad,
 } from './datos.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
-import { fotoProducto, guardarPrecioDeLista } from './historia.ts';
+import { activarProducto, fotoProducto, guardarPrecioDeLista } from './historia.ts';
 import { actualizarCostoKits, aplicarKit } from './kit.ts';
 import { aplicarPack } from './pack.ts';
 import { aplicarRollo } from './rollo.ts';
@@ -187,7 +187,7 @@ function leerVariantes(valor: unknown, funciones: Funciones): VarianteNueva[] {
   return [...distintas.values()];
 }
 
-function agregarVariante(
+export function agregarVariante(
   db: Base,
   productoId: number,
   { talle, color, stock, codigos }: VarianteNueva,
@@ -201,13 +201,17 @@ function agregarVariante(
     sql`INSERT INTO variantes (producto_id, talle, color, creado, actualizado)
         VALUES (${productoId}, ${talle}, ${color}, ${ahora}, ${ahora})`,
   );
-  for (const codigo of limpiarCodigos(codigos, funciones)) {
-    verificarCodigoLibre(db, codigo.codigo);
-    agregarCodigo(db, id, codigo);
-  }
+  sumarCodigos(db, id, limpiarCodigos(codigos, funciones));
   const inicial = cantidad(stock ?? 0, unidad, 'el stock');
   if (inicial !== 0) {
     moverStock(db, id, inicial, { tipo: 'inicial', motivo: 'Stock inicial', usuarioId: autorId });
+  }
+}
+
+export function sumarCodigos(db: Base, varianteId: number, codigos: readonly Codigo[]): void {
+  for (const codigo of codigos) {
+    liberarCodigo(db, codigo.codigo);
+    agregarCodigo(db, varianteId, codigo);
   }
 }
 
@@ -386,7 +390,7 @@ function cambiarCodigos(db: Base, id: number, valor: unknown, funciones: Funcion
     if (suyo) {
       ejecutar(db, sql`UPDATE codigos SET tipo = ${nuevo.tipo} WHERE id = ${suyo.id}`);
     } else {
-      verificarCodigoLibre(db, nuevo.codigo, id);
+      liberarCodigo(db, nuevo.codigo, id);
       agregarCodigo(db, varianteId, nuevo);
       sumados++;
     }
@@ -438,25 +442,6 @@ export function cambiarActivo(db: Base, id: number, activo: boolean, autorId: nu
       despues: fotoProducto(db, id),
     });
   });
-}
-
-/** The same for a caller that has its own row in the log. The search and the quick keys follow. */
-export function activarProducto(db: Base, id: number, activo: boolean): void {
-  const ahora = new Date().toISOString();
-  ejecutar(db, sql`UPDATE productos SET activo = ${activo ? 1 : 0}, actualizado = ${ahora} WHERE id = ${id}`);
-  indexarProducto(db, id);
-  sincronizarTecla(db, id);
-}
-
-/** Takes back a creation in bulk. Unlike a deleted product it lets go of its codes: the corrected file brings them again. */
-export function retirarProducto(db: Base, id: number): void {
-  if (dato(db, sql`SELECT activo FROM productos WHERE id = ${id}`) !== 1) return;
-  ejecutar(
-    db,
-    sql`UPDATE codigos SET activo = 0
-        WHERE activo = 1 AND variante_id IN (SELECT id FROM variantes WHERE producto_id = ${id})`,
-  );
-  activarProducto(db, id, false);
 }
 
 /** Somebody looked over what was made at the till in a hurry. Nothing of the product itself changes. */

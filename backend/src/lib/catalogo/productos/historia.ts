@@ -1,5 +1,16 @@
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, ejecutar, filas, nombre, type Sql, sql, unir, type Valor } from '../../../db/sql.ts';
+import {
+  columna,
+  conjunto,
+  dato,
+  ejecutar,
+  filas,
+  nombre,
+  type Sql,
+  sql,
+  unir,
+  type Valor,
+} from '../../../db/sql.ts';
 import type { Adaptador } from '../../nucleo/auditoria.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
@@ -120,6 +131,14 @@ export function fotosDeProductos(db: Base, ids: readonly number[]): Map<number, 
   return fotos;
 }
 
+/** Off, or back on, for a caller that has its own row in the log. The search and the quick keys follow. */
+export function activarProducto(db: Base, id: number, activo: boolean): void {
+  const ahora = new Date().toISOString();
+  ejecutar(db, sql`UPDATE productos SET activo = ${activo ? 1 : 0}, actualizado = ${ahora} WHERE id = ${id}`);
+  indexarProducto(db, id);
+  sincronizarTecla(db, id);
+}
+
 /** Puts a product back as the log remembers it. */
 export function escribirFoto(db: Base, id: number, estado: Campos): void {
   const foto = estado as FotoProducto;
@@ -140,6 +159,45 @@ export function devolverColumnas(db: Base, id: number, foto: Campos, columnas: r
     (c) => sql`${nombre(c)} = ${c === 'precio_actualizado' ? precioActualizado(foto) : valorDe(foto[c])}`,
   );
   ejecutar(db, sql`UPDATE productos SET ${unir(asignaciones, ', ')} WHERE id = ${id}`);
+}
+
+/** Was it sold, bought or counted, beyond what it began with? Of a variant `v`. */
+const SE_USO = sql`
+  EXISTS (SELECT 1 FROM venta_items WHERE producto_id = v.producto_id AND variante_id = v.id)
+  OR EXISTS (SELECT 1 FROM movimientos_stock WHERE variante_id = v.id AND tipo <> 'inicial')`;
+
+/**
+ * Takes back a creation in bulk, less what was used or changed since: gives how many stay. The others keep their codes,
+ * as anything deleted, until a corrected file brings them again.
+ */
+export function retirarSinUso(db: Base, ids: readonly number[]): number {
+  const enPie = sql`SELECT id FROM productos p WHERE id IN ${conjunto(ids)} AND activo = 1`;
+  const intactos = columna<number>(
+    db,
+    sql`${enPie} AND actualizado = creado
+          AND NOT EXISTS (SELECT 1 FROM variantes v WHERE v.producto_id = p.id AND (${SE_USO}))`,
+  );
+  const cuantos = columna<number>(db, enPie).length;
+  for (const id of intactos) activarProducto(db, id, false);
+  return cuantos - intactos.length;
+}
+
+/** Which sizes and codes it had. False, and nothing changes, when one that would go was used since. */
+export function devolverVariantes(
+  db: Base,
+  id: number,
+  foto: Campos,
+  actual: FotoProducto | undefined,
+): boolean {
+  const { variantes, codigos } = foto as FotoProducto;
+  if (JSON.stringify([variantes, codigos]) === JSON.stringify([actual?.variantes, actual?.codigos]))
+    return true;
+  const nuevas = sql`SELECT 1 FROM variantes v
+    WHERE producto_id = ${id} AND activo = 1 AND id NOT IN ${conjunto(variantes.map((v) => v.id))} AND (${SE_USO})`;
+  if (dato(db, nuevas)) return false;
+  escribirVariantes(db, id, variantes);
+  escribirCodigos(db, id, codigos);
+  return true;
 }
 
 const valorDe = (valor: unknown) => (valor ?? null) as Valor;
