@@ -38,10 +38,18 @@ export default defineConfig({
         resolve: { alias },
         test: {
           name: 'pantallas',
-          include: ['{frontend,src}/**/*.test.ts', 'en-linea/pruebas/*.test.ts'],
+          include: ['frontend/**/*.test.ts'],
           globalSetup: 'frontend/pruebas/preparar.ts',
         },
       },
+      {
+        extends: true,
+        test: {
+          name: 'celulares',
+          include: ['en-linea/pruebas/*.test.ts'],
+        },
+      },
+      { extends: true, test: { name: 'escritorio', include: ['src/**/*.test.ts'] } },
     ],
   },
 });

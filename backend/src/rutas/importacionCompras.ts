@@ -1,6 +1,7 @@
 import type { Base } from '../db/conexion.ts';
 import { activarLectura, estadoLectura } from '../lib/archivos/lectura.ts';
 import {
+  analizarOtraHojaCompra,
   analizarPlanillaCompra,
   planillaModeloCompra,
   reanalizarPlanillaCompra,
@@ -47,11 +48,13 @@ export function rutasImportacionCompras(db: Base): Router {
   return r;
 }
 
-/** A new file, or with `id` the one that is held, with other columns. */
+/** A new file, or with `id` the one that is held, with other columns or from another `hoja`. */
 export async function analizar(db: Base, p: Peticion, sinArchivo: string, opciones?: { lista: boolean }) {
   const datos = campos(p.body);
-  const analisis = datos.id
-    ? enTurnos(db, reanalizarPlanillaCompra(db, datos.id, datos.mapeo, datos.sumarIva))
-    : analizarPlanillaCompra(db, ...(await archivoSubido(datos, sinArchivo)), datos.proveedorId, opciones);
+  const analisis = datos.hoja
+    ? analizarOtraHojaCompra(db, datos.id, datos.hoja)
+    : datos.id
+      ? enTurnos(db, reanalizarPlanillaCompra(db, datos))
+      : analizarPlanillaCompra(db, ...(await archivoSubido(datos, sinArchivo)), datos.proveedorId, opciones);
   return conListaLarga('renglones', await analisis);
 }

@@ -32,7 +32,9 @@ function importador({ dueno }: Comercio, de = '', quien = dueno) {
 }
 
 const dicho = ({ filas }: Revision) =>
-  filas.map((f) => `${f.fila} ${f.estado}: ${f.mensaje ?? f.cambios.join('; ')}`);
+  filas.map((f) =>
+    [`${f.fila} ${f.estado}: ${f.mensaje ?? f.cambios.join('; ')}`, f.aviso].filter(Boolean).join(' | '),
+  );
 
 /** A reading service that answers each page when the test says so. */
 function lectorDemorado() {
@@ -90,44 +92,47 @@ test('each row of a sheet of products says what it will do, or what is wrong wit
     ['N3'],
     ['N#4', 'Raro'],
     [null, 'Caro', 'abc'],
-    [null, 'Debe', 1, -5],
-    [null, 'Suelto', 1, 1, 'docena'],
   ]);
+  const SIN_DECIMALES = 'El stock va sin decimales porque se vende por unidad.';
   expect(dicho(revision)).toEqual([
     '4 actualiza: precio $ 1,00 → $ 2,50',
     '5 error: El código 779007001 ya aparece en la fila 4.',
-    '6 actualiza: se vende por m',
+    '6 actualiza: se vende por m; código N1',
     '7 igual: ',
     '8 igual: ',
-    '9 nuevo: precio $ 1.500,00; stock 0,5',
+    `9 nuevo: precio $ 1.500,00 | ${SIN_DECIMALES}`,
     '10 error: "LÍJA" ya aparece en la fila 9.',
     '11 nuevo: sin precio: completalo después',
-    '12 error: Falta el nombre (no hay ningún producto con ese código).',
-    '13 error: El código "N#4" tiene caracteres raros.',
-    '14 error: Precio de venta: "abc" no es un número.',
-    '15 error: Stock: "-5" no es un número.',
-    '16 error: No entendemos la unidad "docena". Usá unidad, metro, kilo o litro.',
+    '12 error: Falta el nombre (no hay ningún artículo con ese código).',
+    '13 nuevo: sin precio: completalo después | El código "N#4" tiene caracteres raros.',
+    '14 nuevo: sin precio: completalo después | Precio de venta: "abc" no es un número.',
   ]);
 
   const { id } = revision;
-  const SIN_DECIMALES = 'El stock va sin decimales porque se vende por unidad.';
-  expect(dicho((await post('analizar', { id, actualizarStock: 1 })).cuerpo).slice(0, 6)).toEqual([
+  expect(dicho((await post('analizar', { id, actualizarStock: 1 })).cuerpo).slice(0, 5)).toEqual([
     '4 actualiza: precio $ 1,00 → $ 2,50; stock 5 → 8',
     expect.any(String),
-    '6 actualiza: se vende por m; stock 0 → 2,5',
-    `7 error: ${SIN_DECIMALES}`,
+    '6 actualiza: se vende por m; código N1; stock 0 → 2,5',
+    `7 igual:  | ${SIN_DECIMALES}`,
     '8 igual: ',
-    `9 error: ${SIN_DECIMALES}`,
   ]);
 
-  expect((await post('aplicar', { id })).cuerpo.error).toEqual({
-    mensaje: SIN_DECIMALES,
-    comoSeguir: 'Fila 9. Si se vende por metro o por kilo, cambiá la unidad.',
-  });
   expect((await c.dueno.get(`/productos/${clavo.id}`)).cuerpo.precioCentavos).toBe(100);
   const dosVeces = await Promise.all([1, 2].map(() => post('aplicar', { id, excluir: ['9', 4.5, 'x'] })));
   expect(dosVeces.map((r) => r.estado).sort()).toEqual([200, 410]);
-  expect(dosVeces.map((r) => r.cuerpo)).toContainEqual({ creados: 1, actualizados: 2, omitidos: 10 });
+  expect(dosVeces.map((r) => r.cuerpo)).toContainEqual({
+    creados: 3,
+    actualizados: 2,
+    omitidos: 6,
+    iguales: 2,
+    afuera: [
+      expect.objectContaining({ fila: 5 }),
+      { fila: 9, nombre: 'Lija', motivo: 'La dejaste afuera.' },
+      { fila: 10, nombre: 'LÍJA', motivo: '"LÍJA" ya aparece en la fila 9.' },
+      expect.objectContaining({ fila: 12, nombre: 'N3' }),
+    ],
+    aCompletar: 3,
+  });
   expect(
     await analizar([
       ['Nombre', 'P.V.P.'],
@@ -165,9 +170,9 @@ test('an import is taken back whole but for what was changed since, and the corr
   const primera = await importar(hoja, { actualizarStock: true });
   expect([await como(), await hallados('tornilleria')]).toEqual([
     [
-      [400, 600, 7],
+      [300, 600, 9],
       [300, 600, 2],
-      [800, 1000, 0],
+      [600, 1000, 0],
     ],
     1,
   ]);
@@ -179,7 +184,7 @@ test('an import is taken back whole but for what was changed since, and the corr
   await c.dueno.patch(`/productos/${pinza.id}`, { notas: 'revisada' });
   await deshacer(segunda.cambio);
   expect(await deshacer(primera.cambio)).toBe(
-    'Deshizo: Importó planilla.xlsx: 1 nuevos y 3 actualizados (1 no se tocaron porque se cambiaron después)',
+    'Deshizo: Importó planilla.xlsx: 1 nuevos y 3 actualizados (1 no se tocaron porque se usaron o cambiaron después)',
   );
   expect(await como()).toEqual([
     [100, 200, 5],
@@ -190,7 +195,7 @@ test('an import is taken back whole but for what was changed since, and the corr
   expect((await importar(hoja)).cuerpo.creados).toBe(1);
 });
 
-test('sizes and colours multiply, and only a single variant takes the stock and the code', async () => {
+test('sizes and colours multiply, and only a single one takes the stock; the code of several makes the till ask', async () => {
   const c = await comercioDePrueba('ropa');
   const { importar, analizar, post } = importador(c);
   await importar([
@@ -207,6 +212,7 @@ test('sizes and colours multiply, and only a single variant takes the stock and 
     'S,Rojo,0,',
     'M,Azul marino,0,',
     'M,Rojo,0,',
+    ',,0,R',
     'XL,,4,B',
   ]);
   const { id } = await analizar([
@@ -214,7 +220,7 @@ test('sizes and colours multiply, and only a single variant takes the stock and 
     ['Remera', 3],
   ]);
   expect(dicho((await post('analizar', { id, actualizarStock: true })).cuerpo)).toEqual([
-    '2 error: Tiene talles y colores: el stock se corrige desde la ficha.',
+    '2 igual:  | Tiene talles y colores: el stock se corrige desde la ficha.',
   ]);
 });
 
@@ -324,9 +330,9 @@ test("people are told apart by their document, and a namesake takes nobody's rec
     '4 error: Ya aparece en la fila 3.',
     '5 igual: ',
     '6 actualiza: documento 33333333; debe $ 100,00 → $ 0,00',
-    '7 nuevo: ',
+    '7 nuevo:  | El número 1000 ya es de JUAN PAZ: lleva uno nuevo.',
     '8 nuevo: ',
-    '9 error: Lo que debe es demasiado grande. Revisá que no esté en centavos.',
+    '9 nuevo:  | Lo que debe es demasiado grande. Revisá que no esté en centavos.',
     '10 error: Falta el nombre.',
   ]);
   const { id } = revision;
@@ -334,7 +340,7 @@ test("people are told apart by their document, and a namesake takes nobody's rec
     'Elegí qué columna tiene el nombre.',
   );
   expect((await importador(c, '/proveedores').post('aplicar', { id })).estado).toBe(410);
-  expect((await post('aplicar', { id })).cuerpo).toEqual({ creados: 3, actualizados: 2, omitidos: 4 });
+  expect((await post('aplicar', { id })).cuerpo).toMatchObject({ creados: 4, actualizados: 2, omitidos: 3 });
   expect(clientes(c)).toEqual([
     '1000,JUAN PAZ,11111111,,500',
     '1001,EVA LUNA,27123456780,,800',
@@ -343,6 +349,7 @@ test("people are told apart by their document, and a namesake takes nobody's rec
     '1005,JUAN PAZ,22222222,,-200',
     '1006,CARO SOSA,44444444,,0',
     '1004,DANI RUIZ,,,0',
+    '1007,FEDE,,,0',
   ]);
 });
 
@@ -405,10 +412,13 @@ test('suppliers keep one name each, and those with products survive an undo', as
     ['Mal', '30-71234567-8'],
   ]);
   expect(dicho(revision).at(-1)).toBe(
-    '6 error: El CUIT "30-71234567-8" no es válido. Son 11 números, por ejemplo 30-71234567-1.',
+    '6 nuevo:  | El CUIT "30-71234567-8" no es válido. Son 11 números, por ejemplo 30-71234567-1.',
   );
   const { cuerpo, cambio } = await post('aplicar', { id: revision.id });
-  expect(cuerpo).toEqual({ creados: 2, actualizados: 0, omitidos: 2 });
+  expect(cuerpo).toMatchObject({
+    creados: 3,
+    afuera: [{ fila: 4, nombre: 'SUR', motivo: 'Ya hay un proveedor llamado Sur.' }],
+  });
   await articulo(c.dueno, 'Yerba', { proveedorNuevo: 'sur' });
   await deshacer(cambio);
   expect((await c.dueno.get('/proveedores')).cuerpo).toMatchObject([

@@ -1,10 +1,16 @@
 import { alcanza } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { estadoLectura } from '../lib/archivos/lectura.ts';
-import { analizarArchivo, leerArticulos, reanalizar } from '../lib/compras/importacion/analisis.ts';
+import {
+  analizarArchivo,
+  analizarOtraHoja,
+  leerArticulos,
+  reanalizar,
+} from '../lib/compras/importacion/analisis.ts';
 import { aplicarImportacion } from '../lib/compras/importacion/aplicar.ts';
 import { planillaModelo } from '../lib/compras/importacion/modelo.ts';
 import {
+  analizarOtraHojaDePersonas,
   analizarPersonas,
   leerPersonas,
   reanalizarPersonas,
@@ -26,11 +32,12 @@ export function rutasImportaciones(db: Base): Router {
   const ver = requiere('productos', 'ver', 'ver los productos');
   const editar = requiere('productos', 'editar', 'importar productos');
 
-  r.post('/analizar', editar, async (p) =>
-    revisar(
+  r.post('/analizar', editar, async (p) => {
+    if (datos(p).hoja) return revisar(analizarOtraHoja(db, datos(p)));
+    return revisar(
       datos(p).id ? enTurnos(db, reanalizar(db, datos(p))) : analizarArchivo(db, ...(await planilla(p))),
-    ),
-  );
+    );
+  });
   r.get('/lectura', editar, (p) => lectura(db, p));
   r.post('/leer', editar, (p) => revisar(leerArticulos(db, paraLeer(p))));
   r.post('/aplicar', editar, (p) => aplicarImportacion(db, paraAplicar(p), usuarioDe(p).id));
@@ -47,13 +54,14 @@ export function rutasImportaciones(db: Base): Router {
 
 function rutasPersonas(db: Base, tipo: TipoPersonas): Router {
   const r = Router();
-  r.post('/analizar', async (p) =>
-    revisar(
+  r.post('/analizar', async (p) => {
+    if (datos(p).hoja) return revisar(analizarOtraHojaDePersonas(db, tipo, datos(p), usuarioDe(p)));
+    return revisar(
       datos(p).id
         ? enTurnos(db, reanalizarPersonas(db, tipo, datos(p), usuarioDe(p)))
-        : analizarPersonas(db, tipo, ...(await planilla(p)), usuarioDe(p)),
-    ),
-  );
+        : analizarPersonas(db, tipo, ...(await planilla(p)), usuarioDe(p), datos(p)),
+    );
+  });
   r.get('/lectura', (p) => lectura(db, p));
   r.post('/leer', (p) => revisar(leerPersonas(db, tipo, paraLeer(p), usuarioDe(p))));
   r.post('/aplicar', (p) => aplicarPersonas(db, tipo, paraAplicar(p), usuarioDe(p)));

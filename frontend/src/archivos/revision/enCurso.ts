@@ -43,6 +43,24 @@ export async function releer<T extends EnCurso<{ id: string }, object>>(
   if (actual?.opciones === opciones) enCurso.poner({ ...actual, ...respuesta });
 }
 
+/** Another sheet of the same workbook: its review starts anew, as `empezar` says. */
+export async function abrirHoja<T extends EnCurso<{ id: string }, object>>(
+  enCurso: Celda<T | null>,
+  camino: string,
+  hoja: string,
+  empezar: (leido: T['leido'], antes: T) => T,
+): Promise<void> {
+  const antes = enCurso.leer();
+  if (!antes) return;
+  const esperando = { ...antes, atrasado: true, error: undefined };
+  enCurso.poner(esperando);
+  const respuesta = await api.post<T['leido']>(camino, { ...antes.opciones, id: antes.leido.id, hoja }).then(
+    (leido) => empezar(leido, antes),
+    (error) => ({ ...antes, error: comoRechazo(error) }),
+  );
+  if (enCurso.leer() === esperando) enCurso.poner(respuesta);
+}
+
 const MUCHOS = 1000;
 
 /** So much is written in one go that the till has to wait for it. */

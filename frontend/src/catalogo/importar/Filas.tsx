@@ -2,6 +2,7 @@ import { Badge, Checkbox, Text, TextInput } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { EstadoFila, FilaRevisada } from '#servidor/lib/compras/planillas/revision.ts';
 import { aPesos, enMayuscula } from '#shared/formato.ts';
+import { DeLaHoja } from '@/archivos/revision/DeLaHoja.tsx';
 import { ElegirColumnas } from '@/archivos/revision/ElegirColumnas.tsx';
 import { cambiar } from '@/archivos/revision/enCurso.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
@@ -12,7 +13,7 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { IMPORTACIONES, type Que } from './que.ts';
-import { EN_CURSO, type EnRevision, replanear } from './revision.tsx';
+import { EN_CURSO, type EnRevision, elegirHoja, replanear } from './revision.tsx';
 
 const cambiaAlgo = ({ estado }: FilaRevisada) => estado === 'nuevo' || estado === 'actualiza';
 
@@ -21,9 +22,14 @@ export const seImporta = (fila: FilaRevisada, { excluidas }: EnRevision) =>
 
 export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
   const { leido, opciones, excluidas } = revision;
-  const [ver, setVer] = useState<EstadoFila | null>(null);
+  const [ver, setVer] = useState<EstadoFila | 'aviso' | null>(null);
   const [abierta, setAbierta] = useState<FilaRevisada | null>(null);
-  const filas = useMemo(() => leido.filas.filter((f) => ver === null || f.estado === ver), [leido, ver]);
+  const filas = useMemo(
+    () => leido.filas.filter((f) => ver === null || (ver === 'aviso' ? f.aviso : f.estado === ver)),
+    [leido, ver],
+  );
+  const conAviso = useMemo(() => leido.filas.filter((f) => f.aviso).length, [leido]);
+  const trae = (campo: string) => Object.values(opciones.mapeo).includes(campo);
 
   function marcar(cuales: readonly FilaRevisada[], marcada: boolean): void {
     const nuevas = new Set(excluidas);
@@ -32,6 +38,12 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
   }
   return (
     <>
+      <DeLaHoja
+        leido={leido}
+        decimales={opciones.decimales}
+        alElegirHoja={(hoja) => elegirHoja(que, hoja)}
+        alDecidir={(decimales) => replanear(que, { decimales })}
+      />
       {!leido.lectura && (
         <ElegirColumnas
           encabezados={leido.encabezados}
@@ -51,7 +63,7 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
         alAbrir={leido.lectura && setAbierta}
         barra={
           <>
-            <Filtros<EstadoFila | null>
+            <Filtros<EstadoFila | 'aviso' | null>
               nombre="Mostrar"
               valor={ver}
               alCambiar={setVer}
@@ -60,10 +72,19 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
                 { valor: 'nuevo', titulo: 'Nuevos', cuantos: leido.resumen.nuevos },
                 { valor: 'actualiza', titulo: 'Cambian', cuantos: leido.resumen.actualiza },
                 { valor: 'igual', titulo: 'Iguales', cuantos: leido.resumen.iguales },
-                { valor: 'error', titulo: 'Con error', cuantos: leido.resumen.errores },
+                { valor: 'error', titulo: 'Quedan afuera', cuantos: leido.resumen.errores },
+                { valor: 'aviso', titulo: 'Para mirar', cuantos: conAviso },
               ]}
             />
-            {que === 'productos' && Object.values(opciones.mapeo).includes('stock') && (
+            {que === 'clientes' && trae('saldo') && (
+              <Checkbox
+                ml="auto"
+                label="Corregir lo que deben los que ya tengo"
+                checked={opciones.actualizarSaldo}
+                onChange={({ currentTarget }) => replanear(que, { actualizarSaldo: currentTarget.checked })}
+              />
+            )}
+            {que === 'productos' && trae('stock') && (
               <Checkbox
                 ml="auto"
                 label="Corregir el stock de los que ya tengo"
@@ -79,7 +100,7 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
               <Tecla leida>Espacio</Tecla> deja una fila afuera
             </span>
             <span role="status">
-              {revision.atrasado && !revision.error ? 'Revisando…' : 'Las filas con error no se importan.'}
+              {revision.atrasado && !revision.error ? 'Revisando…' : 'Las filas en rojo no se importan.'}
             </span>
           </>
         }
@@ -101,7 +122,7 @@ const ESTADOS = {
   nuevo: ['Nuevo', 'green'],
   actualiza: ['Cambia', 'indigo'],
   igual: ['Igual', 'gray'],
-  error: ['Error', 'red'],
+  error: ['Afuera', 'red'],
 } as const;
 
 /** A notebook has no row of titles: its people are counted from 1. */

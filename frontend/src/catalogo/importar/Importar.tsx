@@ -1,4 +1,4 @@
-import { Group, Stack } from '@mantine/core';
+import { Group, Stack, Text } from '@mantine/core';
 import { IconArrowBackUp, IconLock } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
@@ -13,6 +13,7 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra } from '@/nucleo/componentes/Cifras.tsx';
 import { Rechazo, Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas, Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -85,7 +86,12 @@ export default function Importar({ que, base }: Props) {
           texto="Pedile al dueño que te lo habilite en Usuarios."
         />
       ) : terminada ? (
-        <Resultado {...terminada} alVer={() => ir(base)} alSeguir={() => setTerminada(null)} />
+        <Resultado
+          {...terminada}
+          alVer={() => ir(base)}
+          alCompletar={() => ir(`${base}?filtro=paraCompletar`)}
+          alSeguir={() => setTerminada(null)}
+        />
       ) : (
         // It stays in its place while the first page brings the review, and the next are still being read.
         (!revision || leidas !== undefined) && (
@@ -118,12 +124,13 @@ export default function Importar({ que, base }: Props) {
   );
 }
 
-function Resultado({
-  alVer,
-  alSeguir,
-  cambioId,
-  ...cuantos
-}: Terminada & { alVer(): void; alSeguir(): void }) {
+interface PropsResultado extends Terminada {
+  alVer(): void;
+  alCompletar(): void;
+  alSeguir(): void;
+}
+
+function Resultado({ alVer, alCompletar, alSeguir, cambioId, afuera, ...cuantos }: PropsResultado) {
   const deshace = useSesion().puede('actividad', 'editar');
   const deshacer = useAccion(deshacerCambio, {
     aviso: ({ descripcion }, _cambioId) => descripcion,
@@ -131,10 +138,11 @@ function Resultado({
   });
   return (
     <Stack maw="48rem" gap="sm">
-      <Columnas>
+      <Columnas minimo={10}>
         <Cifra titulo="Nuevos">{formatearNumero(cuantos.creados)}</Cifra>
         <Cifra titulo="Actualizados">{formatearNumero(cuantos.actualizados)}</Cifra>
-        <Cifra titulo="Iguales o afuera">{formatearNumero(cuantos.omitidos)}</Cifra>
+        <Cifra titulo="Ya estaban igual">{formatearNumero(cuantos.iguales)}</Cifra>
+        <Cifra titulo="Quedaron afuera">{formatearNumero(afuera.length)}</Cifra>
       </Columnas>
       <Tarjeta
         titulo="Listo, ya se importó"
@@ -144,6 +152,11 @@ function Resultado({
           <Boton variant="filled" tecla="Enter" onClick={alVer}>
             Ver la lista
           </Boton>
+          {cuantos.aCompletar > 0 && (
+            <Boton tecla="F4" onClick={alCompletar}>
+              Completar {formatearCuantos(cuantos.aCompletar, 'nuevo')}
+            </Boton>
+          )}
           <Boton tecla="F2" onClick={alSeguir}>
             Importar otro archivo
           </Boton>
@@ -162,6 +175,28 @@ function Resultado({
           )}
         </Group>
       </Tarjeta>
+      {afuera.length > 0 && (
+        <Lista
+          nombre="Filas que quedaron afuera"
+          altoMaximo={20}
+          filas={afuera}
+          clave={(f) => f.fila}
+          columnas={[
+            { titulo: 'Fila', ancho: 5, numero: true, celda: (f) => f.fila },
+            { titulo: 'Quedó afuera', celda: (f) => f.nombre },
+            {
+              titulo: 'Por qué',
+              minimo: 24,
+              celda: (f) => (
+                <Text inherit lh={1.25} style={{ whiteSpace: 'normal' }}>
+                  {f.motivo}
+                </Text>
+              ),
+            },
+          ]}
+          vacio={null}
+        />
+      )}
     </Stack>
   );
 }

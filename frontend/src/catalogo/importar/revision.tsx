@@ -1,11 +1,20 @@
 import type { ReactNode } from 'react';
 import type { Revision } from '#servidor/lib/compras/planillas/revision.ts';
 import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
+import type { Decimales } from '@/archivos/revision/DeLaHoja.tsx';
 import { type Mapeo, mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
-import { celdaEnCurso, type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
+import { abrirHoja, celdaEnCurso, type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
 import { IMPORTACIONES, type Que } from './que.ts';
 
-export interface EnRevision extends EnCurso<Revision, { mapeo: Mapeo; actualizarStock: boolean }> {
+interface Opciones {
+  mapeo: Mapeo;
+  decimales: Decimales;
+  // What those that the shop has are owed or have may be newer than the file.
+  actualizarStock: boolean;
+  actualizarSaldo: boolean;
+}
+
+export interface EnRevision extends EnCurso<Revision, Opciones> {
   /** Row numbers. */
   excluidas: ReadonlySet<number>;
 }
@@ -18,6 +27,20 @@ export const EN_CURSO = {
 
 export const replanear = (que: Que, cambios: Partial<EnRevision['opciones']>, correcciones?: object) =>
   releer(EN_CURSO[que], `${IMPORTACIONES[que].camino}/analizar`, cambios, { correcciones });
+
+const recienLeido = (leido: Revision): EnRevision => ({
+  leido,
+  opciones: {
+    mapeo: mapeoDe(leido.encabezados),
+    decimales: {},
+    actualizarStock: false,
+    actualizarSaldo: false,
+  },
+  excluidas: new Set(),
+});
+
+export const elegirHoja = (que: Que, hoja: string) =>
+  abrirHoja(EN_CURSO[que], `${IMPORTACIONES[que].camino}/analizar`, hoja, recienLeido);
 
 interface Props {
   que: Que;
@@ -32,12 +55,13 @@ export function Recibir({ que, otraHoja, ...resto }: Props) {
   const enCurso = EN_CURSO[que];
 
   function alLeer(leido: Revision): void {
+    const nuevo = recienLeido(leido);
     const antes = leido.lectura ? enCurso.leer() : null;
-    const actualizarStock = antes?.opciones.actualizarStock ?? false;
-    const opciones = { mapeo: mapeoDe(leido.encabezados), actualizarStock };
-    enCurso.poner({ leido, opciones, excluidas: antes?.excluidas ?? new Set() });
-    // A page comes back planned without the stock.
-    if (actualizarStock) replanear(que, {});
+    const { actualizarStock, actualizarSaldo } = antes?.opciones ?? nuevo.opciones;
+    const opciones = { ...nuevo.opciones, actualizarStock, actualizarSaldo };
+    enCurso.poner({ ...nuevo, opciones, excluidas: antes?.excluidas ?? new Set() });
+    // A page comes back planned without them.
+    if (actualizarStock || actualizarSaldo) replanear(que, {});
   }
   return (
     <LeerArchivo<Revision>
@@ -47,7 +71,7 @@ export function Recibir({ que, otraHoja, ...resto }: Props) {
       estado={`${camino}/lectura`}
       leer={`${camino}/leer`}
       analizar={otraHoja ? undefined : `${camino}/analizar`}
-      datos={() => ({ id: enCurso.leer()?.leido.id })}
+      datos={() => ({ id: enCurso.leer()?.leido.id, actualizarSaldo: false })}
       alLeer={alLeer}
       {...resto}
     />

@@ -4,7 +4,7 @@ import { type Asunto, dato, pendiente, urgente } from '@/nucleo/asunto.ts';
 // biome-ignore format: one to a line
 export const asuntosDelCatalogo = (c: ParaRevisar): Asunto[] => [
   urgente(c.promosBajoCosto, '/promociones?solo=bajoCosto', 'promoción que vende por debajo del costo', 'promociones que venden por debajo del costo'),
-  pendiente(c.paraCompletar, '/productos?filtro=paraCompletar', '{producto} cargado en la caja, para completar', '{productos} cargados en la caja, para completar'),
+  pendiente(c.paraCompletar, '/productos?filtro=paraCompletar', '{producto} para completar', '{productos} para completar'),
   pendiente(c.margenBajo, '/productos?filtro=margenBajo', '{producto} con poca ganancia', '{productos} con poca ganancia'),
   pendiente(c.retazos, '/productos?filtro=retazos', 'rollo que quedó en retazo', 'rollos que quedaron en retazo'),
   dato(c.sinVentas, '/productos?filtro=sinVentas', '{producto} que no se vende hace un mes', '{productos} que no se venden hace un mes'),

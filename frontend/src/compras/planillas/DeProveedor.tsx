@@ -7,8 +7,9 @@ import type { Omitida } from '#servidor/lib/compras/importacionCompras/renglones
 import type { Como } from '#servidor/lib/compras/importacionCompras/resolver.ts';
 import { CAMPOS_COMPRA_IMPORTADA } from '#shared/compras.ts';
 import { juntar } from '#shared/formato.ts';
+import { type Decimales, DeLaHoja } from '@/archivos/revision/DeLaHoja.tsx';
 import { ElegirColumnas, type Mapeo, mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
-import { type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
+import { abrirHoja, type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
 import type { Celda } from '@/nucleo/celda.ts';
 import { Rechazo, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
@@ -17,11 +18,11 @@ import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 
 export type Leido = AnalisisCompra & Partial<Pick<LecturaCompra, 'origen' | 'lectura'>>;
 
-export type DeProveedor = EnCurso<Leido, { mapeo: Mapeo; sumarIva: boolean }>;
+export type DeProveedor = EnCurso<Leido, { mapeo: Mapeo; decimales: Decimales; sumarIva: boolean }>;
 
 export const recienLeido = (leido: Leido): DeProveedor => ({
   leido,
-  opciones: { mapeo: mapeoDe(leido.encabezados), sumarIva: leido.sumarIva },
+  opciones: { mapeo: mapeoDe(leido.encabezados), decimales: {}, sumarIva: leido.sumarIva },
 });
 
 export const LEER = '/compras/importar/leer';
@@ -44,6 +45,19 @@ export function ComoSeLee<T extends DeProveedor>({ archivo, enCurso, analizar }:
           {leido.lectura.avisoProveedor}
         </Alert>
       )}
+      <DeLaHoja
+        leido={leido}
+        decimales={opciones.decimales}
+        alElegirHoja={(hoja) =>
+          abrirHoja<T>(enCurso, analizar, hoja, (nuevo, antes) => ({
+            ...antes,
+            ...recienLeido(nuevo),
+            ...('aMano' in antes && { aMano: {} }),
+            atrasado: false,
+          }))
+        }
+        alDecidir={(decimales) => releer<T>(enCurso, analizar, { ...opciones, decimales })}
+      />
       {!leido.lectura && (
         <ElegirColumnas
           encabezados={leido.encabezados}

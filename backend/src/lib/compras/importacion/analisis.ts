@@ -1,27 +1,27 @@
-import { enMayuscula, normalizarEspacios, texto } from '#shared/formato.ts';
+import { normalizarEspacios, texto } from '#shared/formato.ts';
 import { MAXIMO_ARCHIVOS_ARTICULOS } from '#shared/listas.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { type Lectura, pedirLectura, SinLecturaDeTexto } from '../../archivos/lectura.ts';
-import { type Celda, type Fila, leerPlanilla } from '../../archivos/planilla/index.ts';
+import { abrirPlanilla, type Celda, type Fila, type Hoja } from '../../archivos/planilla/index.ts';
 import { type Campos, campos, estaVacio, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas, vocabularioDe } from '../../nucleo/funciones.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
-import { limpiarEncabezado, mejorEncabezado, repartirTitulos } from '../planillas/columnas.ts';
+import { hallarTitulos, limpiarEncabezado, repartirTitulos } from '../planillas/columnas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
   type Analisis,
+  abrirHoja,
   analisisEnMemoria,
   armarRevision,
   controlarFilas,
   controlarOtraHoja,
   correccionesDe,
   mapeoEnUso,
-  type Ofrecidos,
   type Revision,
 } from '../planillas/revision.ts';
-import { CAMPOS, type CampoProducto } from './campos.ts';
+import { CAMPOS, type CampoProducto, camposDe } from './campos.ts';
 import { planificar } from './plan.ts';
 
 /** The shop's own list of products, from a spreadsheet or from photos, held until it is applied. */
@@ -29,15 +29,26 @@ import { planificar } from './plan.ts';
 export const ANALISIS = analisisEnMemoria<Analisis<CampoProducto>>();
 
 export async function analizarArchivo(db: Base, bytes: Buffer, archivo: string): Promise<Revision> {
-  return enTurnos(db, analizarFilas(db, await leerPlanilla(bytes, archivo), archivo));
+  const { filas, hojas } = await abrirPlanilla(bytes, archivo, contarTitulos);
+  return enTurnos(db, analizarFilas(db, filas, archivo, hojas));
 }
 
-export function analizarFilas(db: Base, filas: readonly Fila[], archivo: string): Trabajo<Revision> {
-  controlarFilas(filas, 100_000, 'producto');
-  return resultado(db, ANALISIS.guardar(db, { archivo, filas, ...detectarEncabezado(filas) }));
+/** `datos` is {id, hoja}: another sheet of the same file. */
+export async function analizarOtraHoja(db: Base, { id, hoja }: Campos): Promise<Revision> {
+  return enTurnos(db, analizarFilas(db, ...(await abrirHoja(ANALISIS.obtener(id), hoja))));
 }
 
-/** `datos` is {id, mapeo, actualizarStock, correcciones}. */
+export function analizarFilas(
+  db: Base,
+  filas: readonly Fila[],
+  archivo: string,
+  hojas: readonly Hoja[] = [],
+): Trabajo<Revision> {
+  controlarFilas(filas, 100_000, vocabularioDe(db).producto);
+  return resultado(db, ANALISIS.guardar(db, { archivo, filas, hojas, ...detectarEncabezado(filas) }));
+}
+
+/** `datos` is {id, mapeo, decimales, actualizarStock, correcciones}. */
 export function reanalizar(db: Base, datos: Campos): Trabajo<Revision> {
   const analisis = ANALISIS.obtener(datos.id);
   corregir(analisis, datos.correcciones);
@@ -80,6 +91,7 @@ export async function leerArticulos(db: Base, datos: Campos): Promise<Revision> 
     : ANALISIS.guardar(db, {
         archivo: '',
         filas: [TITULOS_LECTURA],
+        hojas: [],
         ...detectarEncabezado([TITULOS_LECTURA]),
       });
   const archivos = [...(analisis.lectura?.archivos ?? []), lectura.nombre];
@@ -89,14 +101,25 @@ export async function leerArticulos(db: Base, datos: Campos): Promise<Revision> 
   return enTurnos(db, resultado(db, analisis));
 }
 
-function detectarEncabezado(filas: readonly Fila[]) {
-  const { filaEncabezado, mapeo, aciertos } = mejorEncabezado(filas.slice(0, 10), (fila) =>
+const titulosDe = (filas: readonly Fila[]) =>
+  hallarTitulos(filas, (titulos) =>
     repartirTitulos(
-      fila.map((celda) => limpiarEncabezado(celda)),
+      titulos.map((titulo) => limpiarEncabezado(titulo)),
       CAMPOS,
     ),
   );
-  if (aciertos >= 2) return { filaEncabezado, mapeoDetectado: mapeo };
+
+/** One alone may be any word. */
+const sonTitulos = (aciertos: number) => aciertos >= 2;
+
+function contarTitulos(filas: readonly Fila[]): number {
+  const { aciertos } = titulosDe(filas);
+  return sonTitulos(aciertos) ? aciertos : 0;
+}
+
+function detectarEncabezado(filas: readonly Fila[]) {
+  const { aciertos, mapeo: mapeoDetectado, ...donde } = titulosDe(filas);
+  if (sonTitulos(aciertos)) return { ...donde, mapeoDetectado };
   throw new ErrorUsuario(
     'No encontramos los títulos de las columnas.',
     'La primera fila tiene que decir qué hay en cada columna: por ejemplo Código, Nombre y Precio. Podés usar la planilla modelo.',
@@ -110,24 +133,14 @@ function* resultado(
 ): Trabajo<Revision> {
   // As it is now: another page may join it between two turns.
   const analisis = { ...guardado };
-  const mapeo = mapeoEnUso(analisis, opciones.mapeo, CAMPOS);
-  const plan = yield* planificar(db, analisis, mapeo, Boolean(opciones.actualizarStock));
-  return yield* armarRevision(analisis, mapeo, camposDe(db), plan, ({ datos }) => ({
+  const columnas = camposDe(db);
+  const mapeo = mapeoEnUso(analisis, opciones.mapeo, columnas.ofrecidos);
+  const plan = yield* planificar(db, analisis, mapeo, opciones);
+  return yield* armarRevision(analisis, mapeo, columnas, plan, ({ datos }) => ({
     nombre: datos.nombre ?? '',
     codigo: datos.codigo ?? null,
     ...(analisis.lectura && { precioCentavos: datos.precio ?? null, costoCentavos: datos.costo ?? null }),
   }));
-}
-
-function camposDe(db: Base): Ofrecidos<CampoProducto> {
-  const conVariantes = funcionesActivas(db).has('variantes');
-  return CAMPOS.filter(([campo]) => conVariantes || (campo !== 'talles' && campo !== 'colores')).map(
-    ([campo, palabras, nombre]) => [
-      campo,
-      palabras,
-      campo === 'categoria' ? enMayuscula(vocabularioDe(db).categoria) : nombre,
-    ],
-  );
 }
 
 // --- Readings ------------------------------------------------------------------------------------

@@ -1,37 +1,45 @@
-import type { Funcion } from '#shared/funciones.ts';
+import { unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, nombre, sql, transaccion } from '../../../db/sql.ts';
 import { indexarProducto } from '../../catalogo/busqueda.ts';
-import { obtenerOCrearCategoria, obtenerOCrearProveedor } from '../../catalogo/catalogos.ts';
+import { buscadorPorNombre, olvidarSinUso } from '../../catalogo/catalogos.ts';
+import { soltarCodigosDeBorrados } from '../../catalogo/codigos.ts';
 import type { DatosProducto } from '../../catalogo/productos/datos.ts';
-import { altaDeProducto, cambiarColumnas, retirarProducto } from '../../catalogo/productos/guardar.ts';
+import {
+  agregarVariante,
+  altaDeProducto,
+  cambiarColumnas,
+  sumarCodigos,
+} from '../../catalogo/productos/guardar.ts';
 import {
   devolverColumnas,
+  devolverVariantes,
   ENTIDAD_PRODUCTO,
   type FotoProducto,
   fotosDeProductos,
+  retirarSinUso,
 } from '../../catalogo/productos/historia.ts';
 import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
 import { activarPerdidas, type Causa, fijarStock, moverStock } from '../../catalogo/stock.ts';
-import { primeraVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, idsDe, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { deCorrido } from '../../nucleo/trabajo.ts';
-import { type Importado, mapeoEnUso, seAplica } from '../planillas/revision.ts';
+import { type Importado, mapeoEnUso, quedaronAfuera, seAplica } from '../planillas/revision.ts';
 import { ANALISIS } from './analisis.ts';
-import { CAMPOS, type DatosFila } from './campos.ts';
-import { type FilaDelPlan, planificar } from './plan.ts';
+import { camposDe } from './campos.ts';
+import { type FilaDelPlan, planificar, type Valores } from './plan.ts';
 
-/** `datos` is {id, mapeo, actualizarStock, excluir}. All of it or nothing, planned afresh. */
+/** `datos` is {id, mapeo, decimales, actualizarStock, excluir}. All of it or nothing, planned afresh. */
 export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Importado {
   const analisis = ANALISIS.obtener(datos.id);
   const { archivo, lectura } = analisis;
-  const mapeo = mapeoEnUso(analisis, datos.mapeo, CAMPOS);
-  const plan = deCorrido(planificar(db, analisis, mapeo, Boolean(datos.actualizarStock)));
+  const mapeo = mapeoEnUso(analisis, datos.mapeo, camposDe(db).ofrecidos);
+  const { filas: plan } = deCorrido(planificar(db, analisis, mapeo, datos));
   const excluidas = new Set(idsDe(datos.excluir));
   const elegidas = plan.filter((fila) => seAplica(fila, excluidas));
+  const quedaron = quedaronAfuera(plan, elegidas, (fila) => fila.datos.nombre ?? fila.datos.codigo);
 
   const importado = transaccion(db, () => {
     const { id } = ejecutar(
@@ -41,16 +49,16 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
     );
     const existentes = elegidas.flatMap(({ productoId }) => productoId ?? []);
     const antes = fotosDeProductos(db, existentes);
+    const ultimos = TABLAS_CON_NOMBRE.map((tabla) => ultimoId(db, tabla));
     const escrito = escribirFilas(db, elegidas, { id, archivo, autorId });
     actualizarCostoKits(db);
 
     const creados = escrito.creados.length;
     const actualizados = antes.size;
-    const omitidos = plan.length - elegidas.length;
     ejecutar(
       db,
-      sql`UPDATE importaciones SET creados = ${creados}, actualizados = ${actualizados}, omitidos = ${omitidos}
-          WHERE id = ${id}`,
+      sql`UPDATE importaciones
+          SET creados = ${creados}, actualizados = ${actualizados}, omitidos = ${quedaron.omitidos} WHERE id = ${id}`,
     );
     registrar(db, {
       usuarioId: autorId,
@@ -62,14 +70,26 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
         creados: escrito.creados,
         actualizados: Object.fromEntries(antes),
         stock: escrito.stock,
+        ...Object.fromEntries(
+          TABLAS_CON_NOMBRE.map((tabla, i) => [tabla, idsDesde(db, tabla, ultimos[i] ?? 0)]),
+        ),
       },
       despues: { actualizados: Object.fromEntries(fotosDeProductos(db, existentes)) },
     });
-    return { creados, actualizados, omitidos };
+    return { creados, actualizados, ...quedaron, aCompletar: escrito.aCompletar };
   });
   ANALISIS.soltar(analisis.id);
   return importado;
 }
+
+/** What a sheet creates by naming it. */
+const TABLAS_CON_NOMBRE = ['categorias', 'proveedores'] as const;
+
+const ultimoId = (db: Base, tabla: string) =>
+  dato<number | null>(db, sql`SELECT MAX(id) FROM ${nombre(tabla)}`) ?? 0;
+
+const idsDesde = (db: Base, tabla: string, ultimo: number) =>
+  columna<number>(db, sql`SELECT id FROM ${nombre(tabla)} WHERE id > ${ultimo}`);
 
 /** All that a sheet can change of a product. */
 const COLUMNAS_IMPORTADAS = [
@@ -84,36 +104,38 @@ const COLUMNAS_IMPORTADAS = [
 ];
 
 /** Those of them that a product is found by. */
-const SE_BUSCAN = ['marca', 'categoria_id', 'proveedor_id'];
+const SE_BUSCAN = ['marca', 'categoria_id', 'proveedor_id', 'codigos', 'variantes'];
 
 const referencia = (id: number) => `importacion:${id}` as const;
 
 export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId }, quien) => {
-  const { creados, actualizados, stock } = campos(antes);
-  for (const id of idsDe(creados)) retirarProducto(db, id);
+  const { creados, actualizados, stock, ...conNombre } = campos(antes);
+  let cambiados = retirarSinUso(db, idsDe(creados));
 
   const dejados = campos(campos(despues).actualizados);
   const actualizado = new Date().toISOString();
   const actuales = fotosDeProductos(db, idsDe(Object.keys(dejados)));
-  let cambiados = 0;
-  for (const [clave, anterior] of Object.entries(campos(actualizados))) {
+  for (const [clave, foto] of Object.entries(campos(actualizados))) {
     const id = Number(clave);
-    if (!sigueComoQuedo(campos(dejados[clave]), actuales.get(id))) {
+    const anterior = campos(foto);
+    const actual = actuales.get(id);
+    if (!sigueComoQuedo(campos(dejados[clave]), actual) || !devolverVariantes(db, id, anterior, actual)) {
       cambiados++;
       continue;
     }
-    devolverColumnas(db, id, { ...campos(anterior), actualizado }, [...COLUMNAS_IMPORTADAS, 'actualizado']);
-    if (SE_BUSCAN.some((columna) => campos(anterior)[columna] !== actuales.get(id)?.[columna]))
+    devolverColumnas(db, id, { ...anterior, actualizado }, [...COLUMNAS_IMPORTADAS, 'actualizado']);
+    if (SE_BUSCAN.some((c) => JSON.stringify(anterior[c]) !== JSON.stringify(actual?.[c])))
       indexarProducto(db, id);
   }
   actualizarCostoKits(db);
 
-  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer importación', usuarioId: quien };
   for (const { varianteId, delta } of listaDe(stock)) {
+    const causa = { tipo: 'ajuste', motivo: 'Deshacer importación', usuarioId: quien } as const;
     moverStock(db, idDe(varianteId), -numeroDe(delta), causa);
   }
   activarPerdidas(db, sql`referencia = ${referencia(Number(entidadId))}`, false);
-  return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
+  for (const tabla of TABLAS_CON_NOMBRE) olvidarSinUso(db, tabla, idsDe(conNombre[tabla]));
+  return cambiados > 0 ? `${cambiados} no se tocaron porque se usaron o cambiaron después` : undefined;
 };
 
 /** A later change that was itself undone leaves other instants, and the cost of a kit follows its parts. */
@@ -130,8 +152,8 @@ interface Importacion {
 
 function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo, autorId }: Importacion) {
   const funciones = funcionesActivas(db);
-  const categoriaDe = unaVez((nombre) => obtenerOCrearCategoria(db, nombre, autorId));
-  const proveedorDe = unaVez((nombre) => obtenerOCrearProveedor(db, nombre, autorId));
+  const categoriaDe = buscadorPorNombre(db, 'categorias', autorId);
+  const proveedorDe = buscadorPorNombre(db, 'proveedores', autorId);
   const causa: Causa = {
     tipo: 'ajuste',
     motivo: `Importación de ${archivo}`,
@@ -141,62 +163,89 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
   };
   const creados: number[] = [];
   const stock: { varianteId: number; delta: number }[] = [];
+  const aCompletar = new Set<number>();
 
-  function escribir({ datos, productoId, nuevaUnidad, nuevoStock }: FilaDelPlan): void {
-    const valores: DatosProducto = {
-      precioCentavos: datos.precio,
-      costoCentavos: datos.costo,
-      stockMinimo: datos.minimo,
-      marca: datos.marca,
-      categoriaId: categoriaDe(datos.categoria),
-      proveedorId: proveedorDe(datos.proveedor),
-    };
-    if (productoId === undefined) {
-      creados.push(altaDeProducto(db, { ...valores, ...loDeUnoNuevo(datos, funciones) }, autorId, funciones));
-      return;
-    }
-    cambiarColumnas(db, productoId, { ...valores, unidad: nuevaUnidad }, autorId, funciones);
-    if (datos.marca || datos.categoria || datos.proveedor) indexarProducto(db, productoId);
-    if (nuevoStock === undefined) return;
-    const varianteId = primeraVariante(db, productoId) ?? 0;
-    const movido = fijarStock(db, varianteId, nuevoStock, causa);
-    if (movido) stock.push({ varianteId, delta: movido.delta });
+  const comoDatos = ({
+    precio,
+    costo,
+    minimo,
+    marca,
+    categoria,
+    proveedor,
+    unidad,
+  }: Valores): DatosProducto => ({
+    precioCentavos: precio,
+    costoCentavos: costo,
+    stockMinimo: minimo,
+    marca,
+    categoriaId: categoria && categoriaDe(categoria),
+    proveedorId: proveedor && proveedorDe(proveedor),
+    unidad,
+  });
+
+  function crear(filas: readonly FilaDelPlan[]): number {
+    const { datos, valores = {} } = filas[0] ?? { datos: {} };
+    const variantes = filas.flatMap((fila) => fila.variantes ?? []);
+    const [unica, otra] = variantes;
+    const deUna = unica && !otra ? { stockInicial: unica.stock, codigos: unica.codigos } : {};
+    const producto = { ...comoDatos(valores), nombre: datos.nombre, variantes, ...deUna };
+    return altaDeProducto(db, producto, autorId, funciones);
   }
 
-  for (const fila of elegidas) {
+  function cambiar(
+    productoId: number,
+    { valores = {}, variantes = [], codigos = [], stock: suStock }: FilaDelPlan,
+  ) {
+    if (Object.keys(valores).length > 0)
+      cambiarColumnas(db, productoId, comoDatos(valores), autorId, funciones);
+    const unidad =
+      variantes.length > 0
+        ? unidadDe(dato(db, sql`SELECT unidad FROM productos WHERE id = ${productoId}`))
+        : 'u';
+    for (const variante of variantes) agregarVariante(db, productoId, variante, unidad, autorId, funciones);
+    for (const { varianteId, nuevos } of codigos) sumarCodigos(db, varianteId, nuevos);
+    const { marca, categoria, proveedor } = valores;
+    if (marca || categoria || proveedor || codigos.length + variantes.length > 0)
+      indexarProducto(db, productoId);
+    const movido = suStock && fijarStock(db, suStock.varianteId, suStock.real, causa);
+    if (movido) stock.push({ varianteId: suStock.varianteId, delta: movido.delta });
+  }
+
+  soltarCodigosDeBorrados(db, elegidas.flatMap(codigosNuevos));
+  for (const [primera, filas] of juntarTalles(elegidas)) {
     try {
-      escribir(fila);
+      const { productoId } = primera;
+      const suyo = productoId ?? crear(filas);
+      if (productoId === undefined) creados.push(suyo);
+      else cambiar(productoId, primera);
+      if (filas.some((fila) => fila.faltan)) aCompletar.add(suyo);
     } catch (error) {
       if (!(error instanceof ErrorUsuario)) throw error;
       throw new ErrorUsuario(
         error.message,
-        `Fila ${fila.fila}. ${error.comoSeguir ?? ''}`.trim(),
+        `Fila ${primera.fila}. ${error.comoSeguir ?? ''}`.trim(),
         error.estado,
       );
     }
   }
-  return { creados, stock };
+  ejecutar(db, sql`UPDATE productos SET para_completar = 1 WHERE id IN ${conjunto([...aCompletar])}`);
+  return { creados, stock, aCompletar: aCompletar.size };
 }
 
-/** Thousands of rows name the same few. */
-function unaVez(buscar: (nombre: string) => number): (nombre: string | undefined) => number | undefined {
-  const ids = new Map<string, number>();
-  return (nombre) => {
-    if (nombre === undefined) return undefined;
-    if (!ids.has(nombre)) ids.set(nombre, buscar(nombre));
-    return ids.get(nombre);
-  };
-}
+const codigosNuevos = ({ variantes = [], codigos = [] }: FilaDelPlan) =>
+  [...variantes.flatMap((v) => v.codigos), ...codigos.flatMap((c) => c.nuevos)].map(({ codigo }) => codigo);
 
-/** With several sizes or colours, nobody could tell whose the stock and the code are. */
-function loDeUnoNuevo(datos: DatosFila, funciones: ReadonlySet<Funcion>): DatosProducto {
-  const { nombre, unidad, stock, codigo } = datos;
-  const codigos = [{ codigo, tipo: 'barras' }];
-  const oNinguno = (lista: readonly string[] = []) =>
-    funciones.has('variantes') && lista.length > 0 ? lista : [null];
-  const variantes = oNinguno(datos.talles).flatMap((talle) =>
-    oNinguno(datos.colores).map((color) => ({ talle, color })),
-  );
-  if (variantes.length > 1) return { nombre, unidad, variantes };
-  return { nombre, unidad, stockInicial: stock, codigos, variantes: [{ ...variantes[0], stock, codigos }] };
+/** Each row with those that bring other sizes of the same new article. */
+function juntarTalles(elegidas: readonly FilaDelPlan[]): Map<FilaDelPlan, FilaDelPlan[]> {
+  const juntas = new Map<FilaDelPlan, FilaDelPlan[]>();
+  const primeras = new Map<number, FilaDelPlan>();
+  for (const fila of elegidas) {
+    const { nuevoDe } = fila;
+    const primera = (nuevoDe !== undefined && primeras.get(nuevoDe)) || fila;
+    if (nuevoDe !== undefined && primera === fila) primeras.set(nuevoDe, fila);
+    const suyas = juntas.get(primera);
+    if (suyas) suyas.push(fila);
+    else juntas.set(primera, [fila]);
+  }
+  return juntas;
 }

@@ -1,20 +1,22 @@
-import {
-  aCentavos,
-  enMayuscula,
-  leerNumero,
-  normalizarBusqueda,
-  normalizarEspacios,
-} from '#shared/formato.ts';
+import { aCentavos, enMayuscula, normalizarBusqueda, texto } from '#shared/formato.ts';
+import { CON_FRACCIONES, type Funcion } from '#shared/funciones.ts';
 import type { Unidad } from '#shared/productos.ts';
+import type { Base } from '../../../db/conexion.ts';
 import type { Celda, Fila } from '../../archivos/planilla/index.ts';
 import { ALFABETO_CODIGO } from '../../catalogo/codigos.ts';
-import { codigoDeCelda } from '../planillas/columnas.ts';
-import { celdaVacia, type Ofrecidos } from '../planillas/revision.ts';
+import { MAXIMO_CENTAVOS } from '../../catalogo/productos/datos.ts';
+import { funcionesActivas, vocabularioDe } from '../../nucleo/funciones.ts';
+import { celdaVacia, citar, codigoDeCelda, diceNada, esTotal, textoDeCelda } from '../planillas/celdas.ts';
+import type { Cifras } from '../planillas/cifras.ts';
+import { type Columnas, columnasOfrecidas, type Ofrecidos } from '../planillas/revision.ts';
 
 /** What a row of a sheet of products says. Money is in centavos. */
 export interface DatosFila {
   nombre?: string;
+  /** The barcode, or whatever code the article goes by. */
   codigo?: string;
+  /** The shop's own number, where the sheet has both. */
+  otroCodigo?: string;
   precio?: number;
   costo?: number;
   stock?: number;
@@ -23,17 +25,19 @@ export interface DatosFila {
   proveedor?: string;
   marca?: string;
   unidad?: Unidad;
-  talles?: string[];
-  colores?: string[];
+  /** As they are written: one size, or several. */
+  talles?: string;
+  colores?: string;
 }
 
-export type CampoProducto = keyof DatosFila;
+export type CampoProducto = Exclude<keyof DatosFila, 'otroCodigo'> | 'barras';
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const CAMPOS: Ofrecidos<CampoProducto> = [
   ['nombre', ['nombre', 'descripcion', 'producto', 'articulo', 'detalle', 'item', 'denominacion'], 'Nombre'],
-  ['codigo', ['codigo', 'cod', 'cod barras', 'codigo de barras', 'codigo barras', 'ean', 'barcode', 'sku', 'plu'],
-    'Código'],
+  ['barras', ['codigo de barras', 'cod barras', 'cod de barras', 'codigo barras', 'barras', 'ean', 'ean13', 'ean 13',
+    'codigo ean', 'cod ean', 'barcode', 'gtin', 'upc'], 'Código de barras'],
+  ['codigo', ['codigo', 'cod', 'sku', 'plu'], 'Código'],
   ['precio', ['precio', 'precio venta', 'precio de venta', 'pvp', 'venta', 'precio final', 'precio unitario',
     'p venta', 'precio publico', 'precio al publico'], 'Precio de venta'],
   ['costo', ['costo', 'precio costo', 'precio de costo', 'compra', 'precio compra', 'precio de compra', 'p costo',
@@ -48,69 +52,145 @@ export const CAMPOS: Ofrecidos<CampoProducto> = [
   ['colores', ['colores', 'color'], 'Colores'],
 ];
 
+/** In the shop's own words. */
+export function camposDe(db: Base): Columnas<CampoProducto> {
+  const funciones = funcionesActivas(db);
+  const { categoria } = vocabularioDe(db);
+  const campos = CAMPOS.map(
+    ([campo, palabras, nombre]) =>
+      [campo, palabras, campo === 'categoria' ? enMayuscula(categoria) : nombre] as const,
+  );
+  return columnasOfrecidas(campos, (campo) => {
+    if (campo === 'talles' || campo === 'colores')
+      return !funciones.has('variantes') && 'tu comercio no usa talles ni colores';
+    if (campo === 'unidad') return !seFracciona(funciones) && 'en tu comercio todo se vende por unidad';
+    return false;
+  });
+}
+
+const seFracciona = (funciones: ReadonlySet<Funcion>) => CON_FRACCIONES.some((f) => funciones.has(f));
+
+const esCifra = (campo: CampoProducto) =>
+  campo === 'precio' || campo === 'costo' || campo === 'stock' || campo === 'minimo';
+
+/** The columns that hold amounts. */
+export const cifrasDe = (columnas: readonly (readonly [CampoProducto, number])[]) =>
+  columnas.flatMap(([campo, indice]) =>
+    esCifra(campo) ? [{ indice, deDinero: campo === 'precio' || campo === 'costo' }] : [],
+  );
+
+// biome-ignore format: the words read better as paragraphs than one to a line
 const UNIDADES_ESCRITAS: readonly (readonly [Unidad, readonly string[]])[] = [
-  ['u', ['u', 'un', 'unidad', 'unid']],
-  ['m', ['m', 'mt', 'mts', 'metro', 'metros']],
-  ['kg', ['kg', 'kilo', 'kilos', 'k']],
-  ['l', ['l', 'lt', 'litro', 'litros']],
+  ['u', ['u', 'un', 'uni', 'unid', 'unidad', 'unidades', 'unids', 'uds', 'ud', 'c/u', 'cu', 'pieza', 'piezas', 'pza', 'pzas', 'pz']],
+  ['m', ['m', 'mt', 'mts', 'mtr', 'mtrs', 'metro', 'metros', 'metro lineal', 'metros lineales']],
+  ['kg', ['kg', 'kgs', 'kgr', 'kgrs', 'kilo', 'kilos', 'k', 'ks', 'kilogramo', 'kilogramos']],
+  ['l', ['l', 'lt', 'lts', 'ltr', 'ltrs', 'litro', 'litros']],
 ];
 
-/** A row with an error keeps what was read before it. */
+export interface FilaLeida {
+  datos: DatosFila;
+  /** Why the row stays out. */
+  error?: string;
+  /** What of it can't be read, and so doesn't come in. */
+  avisos?: string[];
+}
+
+/** One bad cell keeps only itself out. */
 export function leerFilaDatos(
   celdas: Fila,
   columnas: readonly (readonly [CampoProducto, number])[],
-): { datos: DatosFila; error?: string } {
-  const datos: DatosFila = {};
+  cifras: Cifras,
+  ofrecidos: Ofrecidos<CampoProducto>,
+): FilaLeida {
+  const leida: FilaLeida = { datos: {} };
+  const { datos } = leida;
   for (const [campo, indice] of columnas) {
     const celda = celdas[indice] ?? null;
-    const error = celdaVacia(celda) ? undefined : leerCelda(datos, campo, celda);
-    if (error) return { datos, error };
+    if (celdaVacia(celda)) continue;
+    const cifra = esCifra(campo) ? cifras.leer(indice, celda) : Number.NaN;
+    const aviso = leerCelda(datos, campo, celda, cifra, ofrecidos);
+    if (aviso) (leida.avisos ??= []).push(aviso);
   }
-  if (datos.codigo === undefined || ALFABETO_CODIGO.test(datos.codigo)) return { datos };
-  return { datos, error: `El código "${datos.codigo.slice(0, 20)}" tiene caracteres raros.` };
+  const { nombre } = datos;
+  if (nombre !== undefined && esTotal(nombre)) leida.error = 'Es el total de la planilla.';
+  else if (nombre?.length === 1) leida.error = `El nombre "${nombre}" es muy corto.`;
+  return leida;
 }
 
 /** Into `datos`; gives what is wrong with it, if anything. */
-function leerCelda(datos: DatosFila, campo: CampoProducto, celda: Celda): string | undefined {
-  const escrito = normalizarEspacios(celda);
+function leerCelda(
+  datos: DatosFila,
+  campo: CampoProducto,
+  celda: Celda,
+  cifra: number,
+  ofrecidos: Ofrecidos<CampoProducto>,
+): string | undefined {
+  const nombre = () => ofrecidos.find(([id]) => id === campo)?.[2] ?? campo;
   switch (campo) {
     case 'nombre':
-      datos.nombre = escrito.slice(0, 120);
-      return;
-    case 'codigo':
-      datos.codigo = codigoDeCelda(celda);
-      return;
+      datos.nombre = textoDeCelda(celda, 120);
+      return undefined;
+    case 'barras':
+    case 'codigo': {
+      const codigo = codigoDeCelda(celda);
+      if (diceNada(codigo) || /^0+$/.test(codigo)) return undefined;
+      if (!ALFABETO_CODIGO.test(codigo)) return `El código "${codigo.slice(0, 20)}" tiene caracteres raros.`;
+      ponerCodigo(datos, codigo, campo === 'barras');
+      return undefined;
+    }
     case 'categoria':
     case 'proveedor':
-    case 'marca':
-      datos[campo] = escrito.slice(0, 60);
-      return;
+    case 'marca': {
+      const escrito = textoDeCelda(celda, 60);
+      if (diceNada(escrito)) return undefined;
+      // A brand is only a word beside the name; the others have records of their own.
+      if (escrito.length < 2 && campo !== 'marca') return `${nombre()}: ${citar(celda)} es muy corto.`;
+      datos[campo] = escrito;
+      return undefined;
+    }
     case 'talles':
-    case 'colores':
-      datos[campo] = separarLista(escrito, campo === 'talles' ? 20 : 30);
-      return;
+    case 'colores': {
+      const escrito = textoDeCelda(celda, 1000);
+      if (!diceNada(escrito)) datos[campo] = escrito;
+      return undefined;
+    }
     case 'unidad': {
-      const palabra = normalizarBusqueda(escrito).replace(/\.$/, '');
-      datos.unidad = UNIDADES_ESCRITAS.find(([, palabras]) => palabras.includes(palabra))?.[0];
-      return datos.unidad
+      const palabra = normalizarBusqueda(textoDeCelda(celda, 40)).replace(/\.$/, '');
+      const unidad = UNIDADES_ESCRITAS.find(([, palabras]) => palabras.includes(palabra))?.[0];
+      if (unidad) datos.unidad = unidad;
+      return unidad || diceNada(palabra)
         ? undefined
-        : `No entendemos la unidad "${escrito}". Usá unidad, metro, kilo o litro.`;
+        : `No entendemos la unidad ${citar(celda)}. Usá unidad, metro, kilo o litro.`;
     }
     default: {
-      const numero = leerNumero(celda);
-      if (!(numero >= 0 && Number.isFinite(numero))) {
-        return `${CAMPOS.find(([id]) => id === campo)?.[2]}: "${escrito}" no es un número.`;
+      if (!(cifra >= 0))
+        return diceNada(texto(celda)) ? undefined : `${nombre()}: ${citar(celda)} no es un número.`;
+      if (campo === 'stock' || campo === 'minimo') {
+        datos[campo] = cifra;
+        return undefined;
       }
-      datos[campo] = campo === 'precio' || campo === 'costo' ? aCentavos(numero) : numero;
-      return;
+      const centavos = aCentavos(cifra);
+      if (centavos > MAXIMO_CENTAVOS) return `${nombre()}: ${citar(celda)} es demasiado alto.`;
+      datos[campo] = centavos;
+      return undefined;
     }
   }
 }
 
-/** "s, m y xl" is S, M and XL. */
-function separarLista(escrito: string, largo: number): string[] {
+/** Where the sheet has both, the barcode is the one that the article goes by. */
+function ponerCodigo(datos: DatosFila, codigo: string, esDeBarras: boolean): void {
+  const otro = datos.codigo;
+  if (otro === codigo) return;
+  datos.codigo = otro === undefined || esDeBarras ? codigo : otro;
+  if (otro !== undefined) datos.otroCodigo = esDeBarras ? otro : codigo;
+}
+
+/**
+ * "s, m y xl" is S, M and XL. Where each row brings one size (`deAUno`), "S/M" and "35-38" are the name of one.
+ */
+export function separarLista(escrito: string | undefined, largo: number, deAUno: boolean): string[] {
   const distintos = new Map<string, string>();
-  for (const parte of escrito.split(/[,;/|-]|\sy\s/i)) {
+  for (const parte of (escrito ?? '').split(deAUno ? /[,;|]/ : /[,;/|-]|\sy\s/i)) {
     const uno = parte.trim().slice(0, largo);
     if (!uno || distintos.has(uno.toLowerCase())) continue;
     distintos.set(uno.toLowerCase(), uno.length <= 3 ? uno.toUpperCase() : enMayuscula(uno));

@@ -1,70 +1,92 @@
 import { formatearDinero, formatearNumero, normalizarBusqueda, redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
+import type { Vocabulario } from '#shared/rubros.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { filas, sql } from '../../../db/sql.ts';
+import type { Fila } from '../../archivos/planilla/index.ts';
+import type { Codigo } from '../../catalogo/codigos.ts';
 import { limpiarUnidad } from '../../catalogo/productos/datos.ts';
 import { cantidad } from '../../catalogo/stock.ts';
+import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { funcionesActivas } from '../../nucleo/funciones.ts';
-import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
-import { recorrerCodigos } from '../importacionCompras/catalogo.ts';
+import { funcionesActivas, vocabularioDe } from '../../nucleo/funciones.ts';
+import type { Trabajo } from '../../nucleo/trabajo.ts';
+import { leerCifras } from '../planillas/cifras.ts';
 import { columnasDe, type Mapeo } from '../planillas/columnas.ts';
-import { type Analisis, estadoSegun, type FilaPlaneada, filasConDatos } from '../planillas/revision.ts';
-import { type CampoProducto, type DatosFila, leerFilaDatos } from './campos.ts';
+import {
+  type Analisis,
+  estadoSegun,
+  type FilaPlaneada,
+  filasConDatos,
+  type Plan,
+} from '../planillas/revision.ts';
+import {
+  type Actual,
+  type Actuales,
+  esDeFabrica,
+  leerActuales,
+  type Variante,
+  variantesDe,
+} from './actuales.ts';
+import { type CampoProducto, camposDe, cifrasDe, type DatosFila, leerFilaDatos } from './campos.ts';
+import { type Medida, medidasDe, mismaMedida, type Repetidos, repetidosDe } from './talles.ts';
 
 /** What each row of a sheet would do to the catalogue as it is now. */
 
 export interface FilaDelPlan extends FilaPlaneada {
   datos: DatosFila;
+  /** The article of the shop that it changes. */
   productoId?: number;
-  /** Of a product that exists, only when they are to change. */
-  nuevaUnidad?: Unidad;
-  nuevoStock?: number;
+  /** Of a new one, the row that names it first: the others bring its sizes. */
+  nuevoDe?: number;
+  /** All that is known of a new article, and only what changes of one that exists. */
+  valores?: Valores;
+  /** Those to create. */
+  variantes?: VarianteNueva[];
+  /** Those that a variant gets which is there already. */
+  codigos?: { varianteId: number; nuevos: Codigo[] }[];
+  stock?: { varianteId: number; real: number };
+  /** Somebody still has to enter something. */
+  faltan?: boolean;
 }
 
-type Decision = Omit<FilaDelPlan, 'fila' | 'datos'>;
+export type Valores = Pick<
+  DatosFila,
+  'precio' | 'costo' | 'minimo' | 'marca' | 'categoria' | 'proveedor' | 'unidad'
+>;
 
-interface Opciones {
-  actualizarStock: boolean;
-  funciones: ReadonlySet<Funcion>;
+export interface VarianteNueva extends Medida {
+  stock: number;
+  codigos: Codigo[];
 }
 
+type Decision = Omit<FilaDelPlan, 'fila' | 'datos' | 'aviso'>;
+
+/** `opciones` is {actualizarStock, decimales}. */
 export function* planificar(
   db: Base,
   analisis: Analisis<CampoProducto>,
   mapeo: Mapeo<CampoProducto>,
-  actualizarStock: boolean,
-): Trabajo<FilaDelPlan[]> {
-  const opciones = { actualizarStock, funciones: funcionesActivas(db) };
-  const { porCodigo, porNombre } = yield* leerActuales(db);
-  const codigosVistos = new Map<string | undefined, number>();
-  const nombresVistos = new Map<string, number>();
-
-  function decidir(fila: number, datos: DatosFila): Decision {
-    const { codigo } = datos;
-    const conEseCodigo = codigosVistos.get(codigo);
-    if (conEseCodigo) return conError(`El código ${codigo} ya aparece en la fila ${conEseCodigo}.`);
-    if (codigo) codigosVistos.set(codigo, fila);
-
-    const nombre = normalizarBusqueda(datos.nombre);
-    const actual = porCodigo.get(codigo) ?? porNombre.get(nombre);
-    if (actual) return cambiosDe(actual, datos, opciones);
-    if (!datos.nombre) return conError('Falta el nombre (no hay ningún producto con ese código).');
-    const conEseNombre = nombresVistos.get(nombre);
-    if (conEseNombre && !codigo) return conError(`"${datos.nombre}" ya aparece en la fila ${conEseNombre}.`);
-    nombresVistos.set(nombre, fila);
-    return comoNuevo(datos, opciones);
-  }
-
+  { actualizarStock, decimales }: Campos,
+): Trabajo<Plan<FilaDelPlan>> {
+  const { ofrecidos } = camposDe(db);
   const columnas = columnasDe(mapeo);
-  const plan: FilaDelPlan[] = [];
+  const desde = analisis.filaEncabezado + 1;
+  const cifras = yield* leerCifras(analisis.filas, desde, cifrasDe(columnas), decimales);
+  const leer = (celdas: Fila) => leerFilaDatos(celdas, columnas, cifras, ofrecidos);
+  const planificador = new Planificador(yield* leerActuales(db), yield* repetidosDe(analisis, mapeo, leer), {
+    actualizarStock: Boolean(actualizarStock),
+    funciones: funcionesActivas(db),
+    vocabulario: vocabularioDe(db),
+  });
+  const filas: FilaDelPlan[] = [];
   for (const [fila, celdas] of filasConDatos(analisis)) {
-    const { datos, error } = leerFilaDatos(celdas, columnas);
-    plan.push({ fila, datos, ...(error ? conError(error) : decidir(fila, datos)) });
+    const { datos, error, avisos = [] } = leer(celdas);
+    const decision = error ? conError(error) : planificador.decidir(fila, datos, avisos);
+    filas.push({ fila, datos, ...decision, aviso: avisos.join(' ') || undefined });
     yield;
   }
-  return plan;
+  return { filas, dudas: cifras.dudas };
 }
 
 const conError = (mensaje: string): Decision => ({ estado: 'error', cambios: [], mensaje });
@@ -72,105 +94,385 @@ const conError = (mensaje: string): Decision => ({ estado: 'error', cambios: [],
 const losQueHay = (cambios: readonly (string | false | undefined)[]) =>
   cambios.filter((cambio) => typeof cambio === 'string');
 
-function comoNuevo(datos: DatosFila, { actualizarStock, funciones }: Opciones): Decision {
-  const { precio, costo, stock, talles = [], colores = [] } = datos;
-  if (actualizarStock && stock !== undefined) {
-    const real = comoStock(stock, limpiarUnidad(datos.unidad, funciones));
-    if (typeof real === 'string') return conError(real);
-  }
-  const conVariantes = funciones.has('variantes');
-  const cambios = losQueHay([
-    precio !== undefined && `precio ${formatearDinero(precio)}`,
-    costo !== undefined && `costo ${formatearDinero(costo)}`,
-    stock !== undefined && `stock ${formatearNumero(stock)}`,
-    conVariantes && talles.length > 0 && `talles ${talles.join(', ')}`,
-    conVariantes && colores.length > 0 && `colores ${colores.join(', ')}`,
-    precio === undefined && 'sin precio: completalo después',
-  ]);
-  return { estado: 'nuevo', cambios };
+interface Opciones {
+  actualizarStock: boolean;
+  funciones: ReadonlySet<Funcion>;
+  vocabulario: Vocabulario;
 }
 
-function cambiosDe(actual: Actual, datos: DatosFila, { actualizarStock, funciones }: Opciones): Decision {
-  const stock = redondear(actual.stock);
-  // Without a feature for loose sale the catalogue wouldn't take the unit.
-  const puedeCambiar = stock === 0 && limpiarUnidad(datos.unidad, funciones) === datos.unidad;
-  const nuevaUnidad = puedeCambiar && datos.unidad !== actual.unidad ? datos.unidad : undefined;
+/** An article as the rows before this one left it: no two rows change the same thing of it. */
+interface EnLaPlanilla {
+  fila: number;
+  datos: DatosFila;
+  /** Which row brought each of its sizes; nothing while one row speaks of all of it. */
+  medidas?: { clave: string; fila: number }[];
+}
 
-  let nuevoStock: number | undefined;
-  // The stock of a pack or a kit is that of what it holds.
-  const tieneStock = !actual.esKit && !actual.esPack && actual.variantes > 0;
-  if (actualizarStock && tieneStock && datos.stock !== undefined && datos.stock !== stock) {
-    if (actual.variantes > 1) return conError('Tiene talles y colores: el stock se corrige desde la ficha.');
-    const real = comoStock(datos.stock, nuevaUnidad ?? unidadDe(actual.unidad));
-    if (typeof real === 'string') return conError(real);
-    if (real !== stock) nuevoStock = real;
+class Planificador {
+  private readonly actuales: Actuales;
+  private readonly repetidos: Repetidos;
+  private readonly opciones: Opciones;
+  private readonly filaDeCodigo = new Map<string, number>();
+  private readonly cambiados = new Map<number, EnLaPlanilla>();
+  private readonly nuevosPorCodigo = new Map<string | undefined, EnLaPlanilla>();
+  private readonly nuevosPorNombre = new Map<string, EnLaPlanilla[]>();
+
+  constructor(actuales: Actuales, repetidos: Repetidos, opciones: Opciones) {
+    this.actuales = actuales;
+    this.repetidos = repetidos;
+    this.opciones = opciones;
   }
 
-  const pasa = (que: string, de: number, a: number | undefined, escribir: (cifra: number) => string) =>
-    a !== undefined && a !== de && `${que} ${escribir(de)} → ${escribir(a)}`;
-  const otro = (que: string, de: string | null, a: string | undefined) =>
-    a !== undefined && normalizarBusqueda(a) !== normalizarBusqueda(de) && `${que} ${a}`;
-  const cambios = losQueHay([
-    pasa('precio', actual.precio, datos.precio, formatearDinero),
+  /** Adds to `avisos` what of the row doesn't come in. */
+  decidir(fila: number, datos: DatosFila, avisos: string[]): Decision {
+    const { codigo } = datos;
+    if (codigo !== undefined && !this.repetidos.codigos.has(codigo)) {
+      const conEseCodigo = this.filaDeCodigo.get(codigo);
+      if (conEseCodigo) return conError(`El código ${codigo} ya aparece en la fila ${conEseCodigo}.`);
+      this.filaDeCodigo.set(codigo, fila);
+    }
+    if (datos.marca) datos.marca = this.comoSeEscribe(datos.marca);
+    const medidas = this.opciones.funciones.has('variantes') ? medidasDe(datos, this.repetidos) : [];
+
+    const porCodigo = this.actuales.porCodigo.get(codigo);
+    if (porCodigo) return this.cambiar(porCodigo, fila, datos, medidas, avisos);
+    const clave = normalizarBusqueda(datos.nombre);
+    const actual = this.elQueSeLlama(clave, datos, medidas);
+    if (typeof actual === 'string') return conError(actual);
+    if (actual) return this.cambiar(actual, fila, datos, medidas, avisos);
+    const { producto } = this.opciones.vocabulario;
+    if (!clave) return conError(`Falta el nombre (no hay ningún ${producto} con ese código).`);
+    return this.crear(fila, datos, clave, medidas, avisos);
+  }
+
+  /** A brand is what its articles say: the shop's way to write it stands. */
+  private comoSeEscribe(marca: string): string {
+    const clave = normalizarBusqueda(marca);
+    const suya = this.actuales.marcas.get(clave);
+    if (suya === undefined) this.actuales.marcas.set(clave, marca);
+    return suya ?? marca;
+  }
+
+  // --- Which article it is -----------------------------------------------------------------------
+
+  /** The article of the shop that a row with an unknown code speaks of, or why nobody can tell. */
+  private elQueSeLlama(
+    clave: string,
+    datos: DatosFila,
+    medidas: readonly Medida[],
+  ): Actual | string | undefined {
+    const { codigo, otroCodigo, nombre } = datos;
+    const porElOtro = otroCodigo && this.actuales.porCodigo.get(otroCodigo);
+    // Two shops' own numbers may be the same: then the name has to be too, or nothing may speak against it.
+    if (porElOtro && (normalizarBusqueda(porElOtro.nombre) === clave || !esOtro(porElOtro, datos, [])))
+      return porElOtro;
+
+    const homonimos = this.actuales.porNombre.get(clave);
+    if (!homonimos) return undefined;
+    const compartido = this.repetidos.codigos.has(codigo ?? '');
+    const posibles = homonimos.filter((h) => !esOtro(h, compartido ? {} : datos, medidas));
+    if (codigo !== undefined) return posibles.find((h) => medidas.length > 0 || !this.cambiados.has(h.id));
+    if (posibles.length < 2) return posibles[0];
+    const [sinCodigo, otroSinCodigo] = posibles.filter((h) => !h.deFabrica && !h.propio);
+    if (sinCodigo && !otroSinCodigo) return sinCodigo;
+    return `Hay ${posibles.length} que se llaman "${nombre}": poné el código para saber cuál es.`;
+  }
+
+  // --- One that the shop has ---------------------------------------------------------------------
+
+  private cambiar(
+    actual: Actual,
+    fila: number,
+    datos: DatosFila,
+    medidas: readonly Medida[],
+    avisos: string[],
+  ): Decision {
+    const { destino, aCrear } = this.queVariantes(actual, datos, medidas);
+    const antes = this.cambiados.get(actual.id);
+    // The only one there is stands for all of it.
+    const deUna = destino && (medidas.length > 0 || actual.cuantas > 1);
+    const claves = deUna ? [String(destino.id)] : aCrear.map(claveDe);
+    const repetida = antes && (claves.length > 0 ? filaDe(antes, claves) : antes.fila);
+    if (repetida) return conError(`"${datos.nombre ?? actual.nombre}" ya aparece en la fila ${repetida}.`);
+    this.cambiados.set(actual.id, anotar(antes ?? { fila, datos }, claves, fila));
+
+    const unidad = this.unidadNueva(actual, datos.unidad);
+    const deTodos = antes ? undefined : this.valoresQueCambian(actual, { ...datos, unidad }, avisos);
+    if (antes) avisarSiDifiere(antes, datos, avisos);
+
+    const variantes: VarianteNueva[] = aCrear.map((medida) => ({ ...medida, stock: 0, codigos: [] }));
+    const unica = medidas.length === 1 ? variantes[0] : undefined;
+    if (variantes.length > 0 && !unica) avisos.push(FALTA_CADA_UNO);
+    const { suyos, comunes } = this.codigosLibres(datos, actual, Boolean(destino || unica), avisos);
+    if (unica) unica.codigos = suyos;
+    const entero = comunes.length > 0 && variantesDe(actual).find((v) => !v.talle && !v.color);
+    if (!entero && comunes.length > 0) variantes.push({ ...SIN_MEDIDA, stock: 0, codigos: comunes });
+    const codigos: NonNullable<FilaDelPlan['codigos']> = [];
+    if (destino && suyos.length > 0) codigos.push({ varianteId: destino.id, nuevos: suyos });
+    if (entero) codigos.push({ varianteId: entero.id, nuevos: comunes });
+
+    const pideStock = this.opciones.actualizarStock || unica !== undefined;
+    const suUnidad = unidad ?? unidadDe(actual.unidad);
+    const real = pideStock ? aceptar(datos.stock, suUnidad, 'el stock', avisos) : undefined;
+    if (unica) unica.stock = real ?? 0;
+    const stock = unica ? undefined : stockNuevo(actual, destino, real, avisos);
+    const cambios = deTodos?.cambios ?? [];
+    for (const medida of aCrear) cambios.push(`agrega ${decirMedida(medida)}`);
+    for (const { codigo } of suyos) cambios.push(`código ${codigo}`);
+    for (const { codigo } of comunes) cambios.push(`código ${codigo}`);
+    if (unica?.stock) cambios.push(`stock ${formatearNumero(unica.stock)}`);
+    if (stock) cambios.push(`stock ${formatearNumero(stock.antes)} → ${formatearNumero(stock.real)}`);
+    return {
+      estado: estadoSegun(cambios),
+      cambios,
+      productoId: actual.id,
+      valores: deTodos?.valores,
+      variantes: variantes.length > 0 ? variantes : undefined,
+      codigos: codigos.length > 0 ? codigos : undefined,
+      stock,
+      faltan: medidas.length > 1 && aCrear.length > 0,
+    };
+  }
+
+  /** Which of its sizes the row means, and which it brings. */
+  private queVariantes(
+    actual: Actual,
+    { codigo }: DatosFila,
+    medidas: readonly Medida[],
+  ): { destino?: Variante | undefined; aCrear: readonly Medida[] } {
+    const variantes = variantesDe(actual);
+    const [medida, otra] = medidas;
+    const { porCodigo, varianteDelCodigo } = this.actuales;
+    const esSuyo = porCodigo.get(codigo) === actual && !this.repetidos.codigos.has(codigo ?? '');
+    const unica = variantes.length === 1 ? variantes[0] : undefined;
+    const delCodigo = esSuyo
+      ? (unica ?? variantes.find((v) => v.id === varianteDelCodigo.get(codigo)))
+      : undefined;
+    if (!medida) {
+      return { destino: delCodigo ?? unica, aCrear: [] };
+    }
+    const sinMedidas = unica && !unica.talle && !unica.color;
+    if (!otra && delCodigo && (sinMedidas || mismaMedida(delCodigo, medida)))
+      return { destino: delCodigo, aCrear: [] };
+    const faltan = medidas.filter((m) => !variantes.some((v) => mismaMedida(v, m)));
+    if (otra || faltan.length > 0) return { aCrear: faltan };
+    const coinciden = variantes.filter((v) => mismaMedida(v, medida));
+    return { destino: coinciden.length === 1 ? coinciden[0] : undefined, aCrear: [] };
+  }
+
+  private unidadNueva(actual: Actual, unidad: Unidad | undefined): Unidad | undefined {
+    const sinStock = redondear(actual.stock) === 0;
+    // Without a feature for loose sale the catalogue wouldn't take the unit.
+    const puedeCambiar = sinStock && limpiarUnidad(unidad, this.opciones.funciones) === unidad;
+    return puedeCambiar && unidad !== actual.unidad ? unidad : undefined;
+  }
+
+  private valoresQueCambian(actual: Actual, datos: DatosFila, avisos: string[]) {
+    const minimo = aceptar(datos.minimo, datos.unidad ?? unidadDe(actual.unidad), 'el stock mínimo', avisos);
+    const valores: Valores = {};
+    const cambios: string[] = [];
+    const tomar = <C extends keyof Valores>(campo: C, valor: Valores[C], decir: () => string) => {
+      valores[campo] = valor;
+      cambios.push(decir());
+    };
+    const cifra = (
+      campo: 'precio' | 'costo' | 'minimo',
+      valor: number | undefined,
+      escribir: (cifra: number) => string,
+    ) => {
+      const de = actual[campo];
+      if (valor === undefined || valor === de) return;
+      const que = campo === 'minimo' ? 'mínimo' : campo;
+      tomar(campo, valor, () => `${que} ${escribir(de)} → ${escribir(valor)}`);
+    };
+    const palabra = (campo: 'marca' | 'categoria' | 'proveedor', que: string = campo) => {
+      const valor = datos[campo];
+      if (valor === undefined || normalizarBusqueda(valor) === normalizarBusqueda(actual[campo])) return;
+      tomar(campo, valor, () => `${que} ${valor}`);
+    };
+    cifra('precio', datos.precio, formatearDinero);
     // A kit costs what its parts cost.
-    !actual.esKit && pasa('costo', actual.costo, datos.costo, formatearDinero),
-    pasa('mínimo', actual.minimo, datos.minimo, formatearNumero),
-    datos.marca !== undefined && datos.marca !== actual.marca && `marca ${datos.marca}`,
-    otro('categoría', actual.categoria, datos.categoria),
-    otro('proveedor', actual.proveedor, datos.proveedor),
-    nuevaUnidad && `se vende por ${nuevaUnidad}`,
-    pasa('stock', stock, nuevoStock, formatearNumero),
-  ]);
-  return { estado: estadoSegun(cambios), cambios, productoId: actual.id, nuevaUnidad, nuevoStock };
-}
+    if (!actual.esKit) cifra('costo', datos.costo, formatearDinero);
+    cifra('minimo', minimo, formatearNumero);
+    palabra('marca');
+    palabra('categoria', this.opciones.vocabulario.categoria);
+    palabra('proveedor');
+    if (datos.unidad) tomar('unidad', datos.unidad, () => `se vende por ${datos.unidad}`);
+    return { valores, cambios };
+  }
 
-/** As a correction by hand would take it, or what that would answer. */
-function comoStock(escrito: number, unidad: Unidad): number | string {
-  try {
-    return cantidad(escrito, unidad, 'el stock');
-  } catch (error) {
-    if (error instanceof ErrorUsuario) return error.message;
-    throw error;
+  // --- A new one ---------------------------------------------------------------------------------
+
+  private crear(
+    fila: number,
+    datos: DatosFila,
+    nombre: string,
+    medidas: readonly Medida[],
+    avisos: string[],
+  ): Decision {
+    const compartido = this.repetidos.codigos.has(datos.codigo ?? '');
+    const homonimos = this.nuevosPorNombre.get(nombre) ?? [];
+    const delCodigo = compartido ? this.nuevosPorCodigo.get(datos.codigo) : undefined;
+    const claves = medidas.map(claveDe);
+    const repetida = delCodigo && filaDe(delCodigo, claves);
+    if (repetida) return conError(`El código ${datos.codigo} ya aparece en la fila ${repetida}.`);
+    const enOtrosTalles = (otro: EnLaPlanilla) => otro.medidas && !filaDe(otro, claves);
+    const antes = delCodigo ?? (medidas.length > 0 ? homonimos.find(enOtrosTalles) : undefined);
+    const [homonimo] = homonimos;
+    if (!antes && homonimo && datos.codigo === undefined) {
+      const otra = filaDe(homonimo, claves) ?? homonimo.fila;
+      return conError(`"${datos.nombre}" ya aparece en la fila ${otra}.`);
+    }
+
+    const suyo = anotar(antes ?? { fila, datos }, claves, fila);
+    if (compartido) this.nuevosPorCodigo.set(datos.codigo, suyo);
+    if (antes) avisarSiDifiere(antes, datos, avisos);
+    else if (homonimo) homonimos.push(suyo);
+    else this.nuevosPorNombre.set(nombre, [suyo]);
+
+    const unidad = limpiarUnidad(datos.unidad, this.opciones.funciones);
+    const stock = aceptar(datos.stock, unidad, 'el stock', avisos);
+    datos.minimo = aceptar(datos.minimo, unidad, 'el stock mínimo', avisos);
+    const { suyos, comunes } = this.codigosLibres(datos, suyo, medidas.length < 2, avisos);
+    const variantes: VarianteNueva[] = (medidas.length > 0 ? medidas : [SIN_MEDIDA]).map((medida) => ({
+      ...medida,
+      stock: medidas.length > 1 ? 0 : (stock ?? 0),
+      codigos: medidas.length === 0 ? [...suyos, ...comunes] : suyos,
+    }));
+    if (medidas.length > 0 && comunes.length > 0)
+      variantes.push({ ...SIN_MEDIDA, stock: 0, codigos: comunes });
+    if (medidas.length > 1) avisos.push(FALTA_CADA_UNO);
+
+    const { precio, costo } = datos;
+    const sinPrecio = !precio && !antes?.datos.precio;
+    const cambios = losQueHay([
+      antes && `se suma a la fila ${antes.fila}`,
+      !!precio && `precio ${formatearDinero(precio)}`,
+      costo !== undefined && `costo ${formatearDinero(costo)}`,
+      stock !== undefined && medidas.length < 2 && `stock ${formatearNumero(stock)}`,
+      ...decirMedidas(medidas),
+      sinPrecio && 'sin precio: completalo después',
+    ]);
+    return {
+      estado: 'nuevo',
+      cambios,
+      nuevoDe: suyo.fila,
+      valores: datos,
+      variantes,
+      faltan: sinPrecio || medidas.length > 1,
+    };
+  }
+
+  // --- Both --------------------------------------------------------------------------------------
+
+  /**
+   * Those of the row that nobody in use has: `suyos` of its one size, and `comunes` of the article. What says which
+   * article it is, and not which size, stays with the article as it is without any, and the till asks for the size.
+   */
+  private codigosLibres(
+    { codigo, otroCodigo }: DatosFila,
+    deQuien: Actual | EnLaPlanilla,
+    esDeUna: boolean,
+    avisos: string[],
+  ): { suyos: Codigo[]; comunes: Codigo[] } {
+    const { codigos, deFamilia, deVarios, dados } = this.repetidos;
+    const suyos: Codigo[] = [];
+    const comunes: Codigo[] = [];
+    if (codigo !== undefined && this.estaLibre(codigo, deQuien, avisos)) {
+      const compartido = codigos.has(codigo);
+      if (compartido) dados.add(codigo);
+      (esDeUna && !compartido ? suyos : comunes).push({ codigo, tipo: 'barras' });
+    }
+    // A number that different articles share is no code of theirs.
+    const esCodigo =
+      otroCodigo !== undefined && !deVarios.has(otroCodigo) && !this.filaDeCodigo.has(otroCodigo);
+    if (esCodigo && this.estaLibre(otroCodigo, deQuien, avisos)) {
+      dados.add(otroCodigo);
+      (esDeUna && !deFamilia.has(otroCodigo) ? suyos : comunes).push({ codigo: otroCodigo, tipo: 'interno' });
+    }
+    return { suyos, comunes };
+  }
+
+  private estaLibre(codigo: string, deQuien: Actual | EnLaPlanilla, avisos: string[]): boolean {
+    const portador = this.actuales.porCodigo.get(codigo);
+    if (portador && portador !== deQuien)
+      avisos.push(`El código ${codigo} ya lo tiene "${portador.nombre}".`);
+    return !portador && !this.repetidos.dados.has(codigo);
   }
 }
 
-interface Actual {
-  id: number;
-  nombre: string;
-  precio: number;
-  costo: number;
-  minimo: number;
-  marca: string | null;
-  unidad: string;
-  categoria: string | null;
-  proveedor: string | null;
-  esKit: 0 | 1;
-  esPack: 0 | 1;
-  stock: number;
-  variantes: number;
+const filaDe = ({ medidas }: EnLaPlanilla, claves: readonly string[]): number | undefined =>
+  medidas?.find(({ clave }) => claves.includes(clave))?.fila;
+
+function anotar(articulo: EnLaPlanilla, claves: readonly string[], fila: number): EnLaPlanilla {
+  for (const clave of claves) (articulo.medidas ??= []).push({ clave, fila });
+  return articulo;
 }
 
-function* leerActuales(db: Base) {
-  const porId = new Map<number, Actual>();
-  const porNombre = new Map<string, Actual>();
-  yield* recorrer(
-    (ultimo, cuantas) =>
-      filas<Actual>(
-        db,
-        sql`SELECT p.id, p.nombre, p.precio_centavos AS precio, p.costo_centavos AS costo, p.stock_minimo AS minimo,
-                   p.marca, p.unidad, c.nombre AS categoria, pr.nombre AS proveedor, p.es_kit AS esKit,
-                   p.pack_variante_id IS NOT NULL AS esPack, TOTAL(v.stock) AS stock, COUNT(v.id) AS variantes
-            FROM productos p
-            LEFT JOIN categorias c ON c.id = p.categoria_id LEFT JOIN proveedores pr ON pr.id = p.proveedor_id
-            LEFT JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
-            WHERE p.id > ${ultimo} AND +p.activo = 1 GROUP BY p.id ORDER BY p.id LIMIT ${cuantas}`,
-      ),
-    (producto) => {
-      porId.set(producto.id, producto);
-      porNombre.set(normalizarBusqueda(producto.nombre), producto);
-    },
+/** `real` is missing where nobody asked for it. */
+function stockNuevo(
+  { esKit, esPack, cuantas, stock }: Actual,
+  destino: Variante | undefined,
+  real: number | undefined,
+  avisos: string[],
+): (NonNullable<FilaDelPlan['stock']> & { antes: number }) | undefined {
+  // The stock of a pack or a kit is that of what it holds.
+  if (real === undefined || esKit || esPack) return undefined;
+  const antes = redondear(destino ? destino.stock : stock);
+  if (real === antes) return undefined;
+  if (destino) return { varianteId: destino.id, real, antes };
+  if (cuantas > 1) avisos.push('Tiene talles y colores: el stock se corrige desde la ficha.');
+  return undefined;
+}
+
+/** One row says what there is of all, and one code can't tell them apart. */
+const FALTA_CADA_UNO =
+  'Falta cargar cuánto hay de cada talle, en su ficha. Si cada uno tiene su código de barras, poné una fila por talle.';
+
+const SIN_MEDIDA: Medida = { talle: null, color: null };
+
+const claveDe = ({ talle, color }: Medida) => normalizarBusqueda(`${talle ?? ''}|${color ?? ''}`);
+
+const decirMedida = ({ talle, color }: Medida) => [talle, color].filter(Boolean).join(' ');
+
+function decirMedidas(medidas: readonly Medida[]): string[] {
+  const distintos = (cuales: readonly (string | null)[]) => [...new Set(cuales.filter((c) => c !== null))];
+  const talles = distintos(medidas.map((m) => m.talle));
+  const colores = distintos(medidas.map((m) => m.color));
+  return losQueHay([
+    talles.length > 0 && `talles ${talles.join(', ')}`,
+    colores.length > 0 && `colores ${colores.join(', ')}`,
+  ]);
+}
+
+/** A namesake that goes by another code of the same kind, unless the row brings another size of it. */
+function esOtro(actual: Actual, { codigo }: DatosFila, [medida, otra]: readonly Medida[]): boolean {
+  if (codigo === undefined || otra) return false;
+  const suyas = medida ? variantesDe(actual).filter((v) => mismaMedida(v, medida)) : [actual];
+  return suyas.some((v) => (esDeFabrica(codigo) ? v.deFabrica : v.propio));
+}
+
+/** All its sizes have the price that its first row brought. */
+function avisarSiDifiere({ fila, datos }: EnLaPlanilla, otros: DatosFila, avisos: string[]): void {
+  const difiere = (['precio', 'costo'] as const).some(
+    (campo) => otros[campo] !== undefined && otros[campo] !== datos[campo],
   );
-  const porCodigo = new Map<string | undefined, Actual | undefined>();
-  yield* recorrerCodigos(db, ({ codigo, productoId }) => porCodigo.set(codigo, porId.get(productoId)));
-  return { porCodigo, porNombre };
+  if (difiere) avisos.push(`Todos los talles llevan el precio y el costo de la fila ${fila}.`);
+}
+
+/** As a correction by hand would take it; nothing when it would be refused. */
+function aceptar(
+  escrito: number | undefined,
+  unidad: Unidad,
+  que: string,
+  avisos: string[],
+): number | undefined {
+  if (escrito === undefined) return undefined;
+  try {
+    return cantidad(escrito, unidad, que);
+  } catch (error) {
+    if (!(error instanceof ErrorUsuario)) throw error;
+    avisos.push(error.message);
+    return undefined;
+  }
 }

@@ -1,14 +1,19 @@
 import { CAMPOS_COMPRA_IMPORTADA, type CampoCompraImportada } from '#shared/compras.ts';
-import { texto } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, fila, sql } from '../../../db/sql.ts';
-import { crearXlsx, type Fila, leerPlanilla } from '../../archivos/planilla/index.ts';
+import {
+  abrirPlanilla,
+  crearXlsx,
+  type Fila,
+  type Hoja as HojaDelLibro,
+} from '../../archivos/planilla/index.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
-import { campos, redondeadoDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, redondeadoDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { type Encabezado, encabezadosDe, type Mapeo, validarMapeo } from '../planillas/columnas.ts';
 import { Retenidos } from '../planillas/retenidos.ts';
+import { abrirHoja, type DeLaHoja } from '../planillas/revision.ts';
 import { type Proveedor, proveedorActivo } from '../proveedores.ts';
 import { detectarEncabezado, formaDeTitulo, SINONIMOS } from './encabezado.ts';
 import { guardarEquivalencias, leerEquivalencias } from './equivalencias.ts';
@@ -19,7 +24,7 @@ import { type Resolucion, resolverRenglones } from './resolver.ts';
 
 export type RenglonResuelto = RenglonLeido & Resolucion;
 
-export interface AnalisisCompra {
+export interface AnalisisCompra extends Omit<DeLaHoja, 'noSeUsan'> {
   id: string;
   archivo: string;
   proveedorId: number;
@@ -35,12 +40,15 @@ interface Analisis extends Hoja {
   archivo: string;
   proveedorId: number;
   titulos: string[];
+  hojas: readonly HojaDelLibro[];
 }
 
 /** How a sheet is read. */
 interface Formato {
   mapeo: Mapeo<CampoCompraImportada>;
   sumarIva: boolean;
+  /** What the person answered about each column's decimals. */
+  decimales?: unknown;
 }
 
 const ANALISIS = new Retenidos<Analisis>(
@@ -56,19 +64,31 @@ export async function analizarPlanillaCompra(
   { lista = false } = {},
 ): Promise<AnalisisCompra> {
   const { id: proveedorId } = proveedorDe(db, proveedor);
-  const filas = await leerPlanilla(bytes, archivo);
-  return enTurnos(db, analizarFilasCompra(db, { filas, archivo, proveedorId, lista }));
+  const { filas, hojas } = await abrirPlanilla(bytes, archivo, contarTitulos);
+  return enTurnos(db, analizarFilasCompra(db, { filas, hojas, archivo, proveedorId, lista }));
+}
+
+/** One title alone may be any word. */
+function contarTitulos(primeras: readonly Fila[]): number {
+  const { aciertos } = detectarEncabezado(primeras);
+  return aciertos >= 2 ? aciertos : 0;
+}
+
+/** Another sheet of the same file. */
+export async function analizarOtraHojaCompra(db: Base, id: unknown, hoja: unknown): Promise<AnalisisCompra> {
+  const { proveedorId, lista, ...anterior } = ANALISIS.obtener(id);
+  const [filas, archivo, hojas] = await abrirHoja(anterior, hoja);
+  return enTurnos(db, analizarFilasCompra(db, { filas, hojas, archivo, proveedorId, lista }));
 }
 
 /** When no format reads the sheet, the answer has its titles and no rows: the person says which column is what. */
 export function* analizarFilasCompra(
   db: Base,
-  hoja: Omit<Analisis, 'filaEncabezado' | 'titulos'>,
+  hoja: Omit<Analisis, 'filaEncabezado' | 'titulos' | 'hojas'> & Partial<Pick<Analisis, 'hojas'>>,
 ): Trabajo<AnalisisCompra> {
   if (hoja.filas.length === 0) throw new ErrorUsuario('La planilla está vacía.');
-  const { filaEncabezado, mapeo } = detectarEncabezado(hoja.filas);
-  const titulos = hoja.filas[filaEncabezado]?.map(texto) ?? [];
-  const analisis = ANALISIS.guardar(db, { ...hoja, filaEncabezado, titulos });
+  const { filaEncabezado, titulos, mapeo } = detectarEncabezado(hoja.filas);
+  const analisis = ANALISIS.guardar(db, { hojas: [], ...hoja, filaEncabezado, titulos });
 
   // Lists and purchases share the saved format, and a list's has no quantities.
   const guardado = formatoGuardado(db, analisis);
@@ -78,22 +98,18 @@ export function* analizarFilasCompra(
   return (yield* siSeLee(resultado(db, analisis, detectado))) ?? sinRenglones(analisis, detectado);
 }
 
-export function reanalizarPlanillaCompra(
-  db: Base,
-  id: unknown,
-  mapeo: unknown,
-  sumarIva: unknown,
-): Trabajo<AnalisisCompra> {
-  const analisis = ANALISIS.renovar(id);
-  return resultado(db, analisis, leerFormato(analisis.titulos, mapeo, sumarIva));
+/** `datos` is {id, mapeo, sumarIva, decimales}. */
+export function reanalizarPlanillaCompra(db: Base, datos: Campos): Trabajo<AnalisisCompra> {
+  const analisis = ANALISIS.renovar(datos.id);
+  return resultado(db, analisis, leerFormato(analisis.titulos, datos));
 }
 
-/** The rows for a price list, without guesses. */
-export function* renglonesDeAnalisis(db: Base, id: unknown, mapeo: unknown, sumarIva: unknown) {
-  const analisis = ANALISIS.obtener(id);
+/** The rows for a price list, without guesses. `datos` is {id, mapeo, sumarIva, decimales}. */
+export function* renglonesDeAnalisis(db: Base, datos: Campos) {
+  const analisis = ANALISIS.obtener(datos.id);
   const { proveedorId, archivo, titulos } = analisis;
-  const formato = leerFormato(titulos, mapeo, sumarIva);
-  const { renglones: leidos, omitidas } = yield* leerRenglones(analisis, formato.mapeo, formato.sumarIva);
+  const formato = leerFormato(titulos, datos);
+  const { renglones: leidos, omitidas } = yield* leerRenglones(analisis, formato);
   const renglones = yield* resolverRenglones(db, proveedorId, leidos, { sugerir: false });
   return { proveedorId, archivo, titulos, mapeo: formato.mapeo, renglones, omitidas };
 }
@@ -122,7 +138,7 @@ export function guardarFormato(
   mapeo: unknown,
   sumarIva: unknown,
 ): void {
-  const formato = leerFormato(titulos, mapeo, sumarIva);
+  const formato = leerFormato(titulos, { mapeo, sumarIva });
   ejecutar(
     db,
     sql`INSERT OR REPLACE INTO proveedor_formatos (proveedor_id, titulos, mapeo, sumar_iva, actualizado)
@@ -156,8 +172,8 @@ export function proveedorValido(db: Base, id: number, comoSeguir?: string): Prov
   return proveedor;
 }
 
-function leerFormato(titulos: readonly string[], mapeo: unknown, sumarIva: unknown): Formato {
-  return { mapeo: validarMapeo(mapeo, titulos.length, SINONIMOS), sumarIva: sumarIva === true };
+function leerFormato(titulos: readonly string[], { mapeo, sumarIva, decimales }: Campos): Formato {
+  return { mapeo: validarMapeo(mapeo, titulos.length, SINONIMOS), sumarIva: sumarIva === true, decimales };
 }
 
 function formatoGuardado(db: Base, { proveedorId, titulos }: Analisis): Formato | undefined {
@@ -168,7 +184,7 @@ function formatoGuardado(db: Base, { proveedorId, titulos }: Analisis): Formato 
   const suyos = leerJson(guardado?.titulos);
   const firma = (cuales: readonly unknown[]) => cuales.map(formaDeTitulo).join('|');
   if (!guardado || !Array.isArray(suyos) || firma(suyos) !== firma(titulos)) return undefined;
-  return leerFormato(titulos, leerJson(guardado.mapeo), guardado.sumar_iva === 1);
+  return leerFormato(titulos, { mapeo: leerJson(guardado.mapeo), sumarIva: guardado.sumar_iva === 1 });
 }
 
 function* resultado(
@@ -176,7 +192,7 @@ function* resultado(
   analisis: Analisis & { id: string },
   formato: Formato,
 ): Trabajo<AnalisisCompra> {
-  const { renglones: leidos, omitidas } = yield* leerRenglones(analisis, formato.mapeo, formato.sumarIva);
+  const { renglones: leidos, omitidas, dudas } = yield* leerRenglones(analisis, formato);
   if (leidos.length === 0 && omitidas.length === 0) {
     throw new ErrorUsuario(
       'La planilla no tiene renglones para cargar.',
@@ -184,15 +200,22 @@ function* resultado(
     );
   }
   const renglones = yield* resolverRenglones(db, analisis.proveedorId, leidos, { sugerir: !analisis.lista });
-  return { ...sinRenglones(analisis, formato), renglones, omitidas };
+  return {
+    ...sinRenglones(analisis, formato),
+    dudas: dudas.map((duda) => ({ ...duda, titulo: analisis.titulos[duda.indice] ?? '' })),
+    renglones,
+    omitidas,
+  };
 }
 
 function sinRenglones(analisis: Analisis & { id: string }, { mapeo, sumarIva }: Formato): AnalisisCompra {
-  const { id, archivo, proveedorId, titulos } = analisis;
+  const { id, archivo, proveedorId, titulos, hojas } = analisis;
   const encabezados = encabezadosDe(titulos, mapeo);
   return {
     id,
     archivo,
+    hojas: hojas.map((hoja) => hoja.nombre),
+    dudas: [],
     proveedorId,
     formatoRecordado: false,
     encabezados,

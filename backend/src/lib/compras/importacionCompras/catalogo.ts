@@ -107,9 +107,10 @@ export function recorrerVariantes(db: Base, hacer: (variante: FilaVariante) => v
   );
 }
 
-interface FilaCodigo {
+export interface FilaCodigo {
   id: number;
   codigo: string;
+  tipo: string;
   varianteId: number;
   productoId: number;
 }
@@ -120,7 +121,7 @@ export function recorrerCodigos(db: Base, hacer: (codigo: FilaCodigo) => void): 
     (ultimo, cuantas) =>
       filas<FilaCodigo>(
         db,
-        sql`SELECT c.id, c.codigo, v.id AS varianteId, v.producto_id AS productoId
+        sql`SELECT c.id, c.codigo, c.tipo, v.id AS varianteId, v.producto_id AS productoId
             FROM codigos c CROSS JOIN variantes v ON v.id = c.variante_id
             WHERE c.id > ${ultimo} AND +c.activo = 1 ORDER BY c.id LIMIT ${cuantas}`,
       ),

@@ -1,9 +1,9 @@
 import type { CampoCompraImportada } from '#shared/compras.ts';
 import type { Fila } from '../../archivos/planilla/index.ts';
 import {
+  hallarTitulos,
   limpiarEncabezado,
   type Mapeo,
-  mejorEncabezado,
   repartirTitulos,
   type Sinonimos,
 } from '../planillas/columnas.ts';
@@ -35,13 +35,10 @@ const AMBIGUOS = ['articulo', 'articulos', 'art', 'art n', 'art nro'];
 /** The percent sign stays: it is all that tells "Desc %" from "Desc.". */
 export const formaDeTitulo = (celda: unknown) => limpiarEncabezado(celda, /[^a-z0-9%]+/g);
 
-/** The titles may stand under a letterhead. */
-export function detectarEncabezado(filas: readonly Fila[]) {
-  return mejorEncabezado(filas.slice(0, 15), mapear);
-}
+export const detectarEncabezado = (filas: readonly Fila[]) => hallarTitulos(filas, mapear);
 
-function mapear(fila: Fila): Mapeo<CampoCompraImportada> {
-  const titulos = fila.map(formaDeTitulo);
+function mapear(escritos: readonly string[]): Mapeo<CampoCompraImportada> {
+  const titulos = escritos.map(formaDeTitulo);
   const mapeo = repartirTitulos(titulos, SINONIMOS);
   const libres = (['descripcion', 'codigoProveedor'] as const).filter(
     (campo) => !Object.values(mapeo).includes(campo),

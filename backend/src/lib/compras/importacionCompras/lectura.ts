@@ -85,6 +85,8 @@ export function* releerCompra(db: Base, id: unknown, conIva: unknown): Trabajo<L
     ...leida,
     origen: 'lectura',
     formatoRecordado: false,
+    hojas: [],
+    dudas: [],
     encabezados: [],
     sumarIva,
     renglones: yield* resolverRenglones(db, leida.proveedorId, renglones),

@@ -1,11 +1,13 @@
 import type { CampoCompraImportada } from '#shared/compras.ts';
-import { aCentavos, esDia, leerNumero, normalizarEspacios, redondear, texto } from '#shared/formato.ts';
+import { aCentavos, esDia, leerNumero, redondear, texto } from '#shared/formato.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import type { Celda, Fila } from '../../archivos/planilla/index.ts';
 import { MAXIMO_CENTAVOS } from '../../catalogo/productos/datos.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
-import { codigoDeCelda, columnasDe, type Mapeo } from '../planillas/columnas.ts';
+import { codigoDeCelda, esTotal, textoDeCelda } from '../planillas/celdas.ts';
+import { type Duda, leerCifras } from '../planillas/cifras.ts';
+import { columnasDe, type Mapeo } from '../planillas/columnas.ts';
 import { LARGO_DESCRIPCION, limpiarCodigoProveedor } from './equivalencias.ts';
 import type { RenglonAResolver } from './resolver.ts';
 
@@ -39,23 +41,37 @@ export interface Hoja {
   lista: boolean;
 }
 
+interface Formato {
+  mapeo: Mapeo<CampoCompraImportada>;
+  sumarIva: boolean;
+  decimales?: unknown;
+}
+
+const DE_DINERO: readonly CampoCompraImportada[] = ['costo', 'subtotal', 'sugerido'];
+const CIFRAS: readonly CampoCompraImportada[] = [...DE_DINERO, 'cantidad'];
+
 export function* leerRenglones(
   hoja: Hoja,
-  mapeo: Mapeo<CampoCompraImportada>,
-  sumarIva: boolean,
-): Trabajo<Leidos> {
+  { mapeo, sumarIva, decimales }: Formato,
+): Trabajo<Leidos & { dudas: readonly Duda[] }> {
   const faltan = columnasQueFaltan(hoja, mapeo);
   if (faltan) throw faltan;
   const columnas = new Map(columnasDe(mapeo));
+  const conCifras = columnasDe(mapeo)
+    .filter(([campo]) => CIFRAS.includes(campo))
+    .map(([campo, indice]) => ({ indice, deDinero: DE_DINERO.includes(campo) }));
+  const desde = hoja.filaEncabezado + 1;
+  const cifras = yield* leerCifras(hoja.filas, desde, conCifras, decimales);
   const leidos: Leidos = { renglones: [], omitidas: [] };
-  for (let i = hoja.filaEncabezado + 1; i < hoja.filas.length; i++) {
+  for (let i = desde; i < hoja.filas.length; i++) {
     const celda = (campo: CampoCompraImportada) => hoja.filas[i]?.[columnas.get(campo) ?? -1] ?? null;
-    const leido = leerRenglon(i + 1, celda, hoja.lista, sumarIva);
+    const cifra = (campo: CampoCompraImportada) => cifras.leer(columnas.get(campo) ?? -1, celda(campo));
+    const leido = leerRenglon(i + 1, celda, cifra, hoja.lista, sumarIva);
     if (typeof leido === 'string') leidos.omitidas.push({ fila: i + 1, motivo: leido });
     else if (leido) leidos.renglones.push(leido);
     yield;
   }
-  return leidos;
+  return { ...leidos, dudas: cifras.dudas };
 }
 
 function columnasQueFaltan({ lista }: Hoja, mapeo: Mapeo<CampoCompraImportada>): ErrorUsuario | undefined {
@@ -78,6 +94,7 @@ function columnasQueFaltan({ lista }: Hoja, mapeo: Mapeo<CampoCompraImportada>):
 function leerRenglon(
   fila: number,
   celda: (campo: CampoCompraImportada) => Celda,
+  cifra: (campo: CampoCompraImportada) => number,
   lista: boolean,
   sumarIva: boolean,
 ): RenglonLeido | string | undefined {
@@ -85,21 +102,22 @@ function leerRenglon(
   const codigoProveedor = limpiarCodigoProveedor(codigoDeCelda(celda('codigoProveedor')));
   const codigo = codigoProveedor ?? codigoBarras;
   const nombres = describir(celda('descripcion'), celda('talle'), celda('color'), codigo);
-  const cantidad = lista ? 1 : leerNumero(celda('cantidad'));
+  if (esTotal(nombres.descripcion)) return undefined;
+  const cantidad = lista ? 1 : cifra('cantidad');
   if (!hayCantidad(cantidad))
     return codigo ? `${nombres.descripcion || 'Renglón'}: no tiene cantidad.` : undefined;
   const descripcion = nombres.descripcion || codigo;
   if (!descripcion) return undefined;
 
-  const unitario = leerNumero(celda('costo'));
-  let pesos = Number.isNaN(unitario) ? leerNumero(celda('subtotal')) / cantidad : unitario;
+  const unitario = cifra('costo');
+  let pesos = Number.isNaN(unitario) ? cifra('subtotal') / cantidad : unitario;
   const descuento = leerDescuento(celda('descuento'));
   if (descuento > 0 && descuento < 100) pesos *= 1 - descuento / 100;
   const costoCentavos = precioPosible(sumarIva ? pesos * 1.21 : pesos);
   if (costoCentavos === undefined) return `${descripcion}: no tiene precio.`;
 
   const vencimiento = fechaDeCelda(celda('vencimiento'));
-  const sugeridoCentavos = precioPosible(leerNumero(celda('sugerido')));
+  const sugeridoCentavos = precioPosible(cifra('sugerido'));
   return {
     fila,
     codigoBarras,
@@ -123,9 +141,9 @@ export function describir(
   suColor: unknown,
   codigo: string | null,
 ): Pick<RenglonAResolver, 'descripcion' | 'base' | 'talle' | 'color'> {
-  const base = normalizarEspacios(nombre).slice(0, LARGO_DESCRIPCION);
-  const talle = normalizarEspacios(suTalle).slice(0, 20);
-  const color = normalizarEspacios(suColor).slice(0, 30);
+  const base = textoDeCelda(nombre, LARGO_DESCRIPCION);
+  const talle = textoDeCelda(suTalle, 20);
+  const color = textoDeCelda(suColor, 30);
   if (!talle && !color) return { descripcion: base };
   return {
     descripcion: etiquetaVariante(base, talle, color),

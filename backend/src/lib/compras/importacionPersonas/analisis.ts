@@ -2,14 +2,15 @@ import { cuitValido, texto } from '#shared/formato.ts';
 import { MAXIMO_ARCHIVOS_CUADERNO } from '#shared/listas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { pedirLectura } from '../../archivos/lectura.ts';
-import { type Fila, leerPlanilla } from '../../archivos/planilla/index.ts';
+import { abrirPlanilla, type Fila, type Hoja } from '../../archivos/planilla/index.ts';
 import { type Campos, campos, estaVacio, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import type { Usuario } from '../../nucleo/usuarios.ts';
-import { limpiarEncabezado, type Mapeo, mejorEncabezado, repartirTitulos } from '../planillas/columnas.ts';
+import { hallarTitulos, limpiarEncabezado, type Mapeo, repartirTitulos } from '../planillas/columnas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
+  abrirHoja,
   analisisEnMemoria,
   armarRevision,
   controlarFilas,
@@ -18,7 +19,7 @@ import {
   mapeoEnUso,
   type Revision,
 } from '../planillas/revision.ts';
-import { type CampoPersona, camposDe, TITULOS, type TipoPersonas } from './campos.ts';
+import { CAMPOS, type CampoPersona, camposDe, TITULOS, type TipoPersonas } from './campos.ts';
 import { type AnalisisPersonas, planificar } from './plan.ts';
 
 /** Customers or suppliers from a spreadsheet or from the pages of a notebook, held until they are applied. */
@@ -49,9 +50,26 @@ export async function analizarPersonas(
   bytes: Buffer,
   archivo: string,
   quien: Usuario,
+  opciones: Campos = {},
 ): Promise<Revision> {
-  const filas = await leerPlanilla(bytes, archivo);
-  return enTurnos(db, analizarFilasPersonas(db, tipo, filas, archivo, quien));
+  const { filas, hojas } = await abrirPlanilla(
+    bytes,
+    archivo,
+    (primeras) => titulosDe(tipo, primeras).aciertos,
+  );
+  return enTurnos(db, analizarFilasPersonas(db, tipo, filas, archivo, quien, hojas, opciones));
+}
+
+/** `datos` is {id, hoja, actualizarSaldo}: another sheet of the same file. */
+export async function analizarOtraHojaDePersonas(
+  db: Base,
+  tipo: TipoPersonas,
+  datos: Campos,
+  quien: Usuario,
+): Promise<Revision> {
+  const [filas, archivo, hojas] = await abrirHoja(ANALISIS[tipo].obtener(datos.id), datos.hoja);
+  const { actualizarSaldo } = datos;
+  return enTurnos(db, analizarFilasPersonas(db, tipo, filas, archivo, quien, hojas, { actualizarSaldo }));
 }
 
 export function analizarFilasPersonas(
@@ -60,21 +78,24 @@ export function analizarFilasPersonas(
   filas: readonly Fila[],
   archivo: string,
   quien: Usuario,
+  hojas: readonly Hoja[] = [],
+  opciones: Campos = {},
 ): Trabajo<Revision> {
   controlarFilas(filas, 50_000, PALABRAS[tipo].uno);
-  const encabezado = detectarEncabezado(db, tipo, filas, quien);
+  const encabezado = detectarEncabezado(tipo, filas);
   const analisis = {
     tipo,
     archivo,
     filas,
+    hojas,
     ...encabezado,
     apodos: new Set<number>(),
     correcciones: new Map(),
   };
-  return resultado(db, ANALISIS[tipo].guardar(db, analisis), quien);
+  return resultado(db, ANALISIS[tipo].guardar(db, analisis), quien, opciones);
 }
 
-/** `datos` is {id, mapeo, correcciones}. */
+/** `datos` is {id, mapeo, decimales, actualizarSaldo, correcciones}. */
 export function reanalizarPersonas(
   db: Base,
   tipo: TipoPersonas,
@@ -83,7 +104,7 @@ export function reanalizarPersonas(
 ): Trabajo<Revision> {
   const analisis = ANALISIS[tipo].renovar(datos.id);
   tomarCorrecciones(analisis, datos.correcciones);
-  return resultado(db, analisis, quien, datos.mapeo);
+  return resultado(db, analisis, quien, datos);
 }
 
 /**
@@ -130,7 +151,8 @@ export async function leerPersonas(
     tipo,
     archivo: archivos.length === 1 ? nombre : `${archivos.length} ${PALABRAS[tipo].hojas}`,
     filas: [...previas, ...personas.map(FILA_DE_LECTURA[tipo])],
-    ...detectarEncabezado(db, tipo, [TITULOS[tipo]], quien),
+    hojas: [],
+    ...detectarEncabezado(tipo, [TITULOS[tipo]]),
     lectura: { archivos, cupo: campos(cuerpo.cupo) },
     apodos: new Set([...(anterior?.apodos ?? []), ...conApodo]),
     correcciones: new Map(anterior?.correcciones),
@@ -139,7 +161,7 @@ export async function leerPersonas(
     anterior.sucesor = analisis;
     retenidos.soltar(anterior.id);
   }
-  return enTurnos(db, resultado(db, analisis, quien));
+  return enTurnos(db, resultado(db, analisis, quien, { actualizarSaldo: datos.actualizarSaldo }));
 }
 
 /** Whoever detected or sent it, it holds only what this person is offered. */
@@ -149,7 +171,7 @@ export function validarMapeo(
   enviado: unknown,
   quien: Usuario,
 ): Mapeo<CampoPersona> {
-  const mapeo = mapeoEnUso(analisis, enviado, camposDe(db, analisis.tipo, quien));
+  const mapeo = mapeoEnUso(analisis, enviado, camposDe(db, analisis.tipo, quien).ofrecidos);
   if (!tieneNombre(mapeo)) throw new ErrorUsuario('Elegí qué columna tiene el nombre.');
   return mapeo;
 }
@@ -169,16 +191,19 @@ export function tomarCorrecciones(analisis: AnalisisPersonas, enviadas: unknown)
 
 const tieneNombre = (mapeo: Mapeo<CampoPersona>) => Object.values(mapeo).includes('nombre');
 
-function detectarEncabezado(db: Base, tipo: TipoPersonas, filas: readonly Fila[], quien: Usuario) {
-  const ofrecidos = camposDe(db, tipo, quien);
-  const { filaEncabezado, mapeo, aciertos } = mejorEncabezado(filas.slice(0, 10), (fila) => {
+function titulosDe(tipo: TipoPersonas, filas: readonly Fila[]) {
+  return hallarTitulos(filas, (titulos) => {
     const suyo = repartirTitulos(
-      fila.map((celda) => limpiarEncabezado(celda)),
-      ofrecidos,
+      titulos.map((titulo) => limpiarEncabezado(titulo)),
+      CAMPOS[tipo],
     );
     return tieneNombre(suyo) ? suyo : {};
   });
-  if (aciertos > 0) return { filaEncabezado, mapeoDetectado: mapeo };
+}
+
+function detectarEncabezado(tipo: TipoPersonas, filas: readonly Fila[]) {
+  const { aciertos, mapeo: mapeoDetectado, ...donde } = titulosDe(tipo, filas);
+  if (aciertos > 0) return { ...donde, mapeoDetectado };
   throw new ErrorUsuario(
     'No encontramos la columna con el nombre.',
     `La primera fila tiene que decir qué hay en cada columna: por ejemplo ${PALABRAS[tipo].titulos}. Podés usar la planilla modelo.`,
@@ -189,13 +214,13 @@ function* resultado(
   db: Base,
   analisis: AnalisisPersonas & { id: string },
   quien: Usuario,
-  enviado?: unknown,
+  opciones: Campos = {},
 ): Trabajo<Revision> {
   const { tipo, lectura, apodos, correcciones } = analisis;
-  const ofrecidos = camposDe(db, tipo, quien);
-  const mapeo = validarMapeo(db, analisis, enviado, quien);
-  const plan = yield* planificar(db, analisis, mapeo);
-  const revision = yield* armarRevision(analisis, mapeo, ofrecidos, plan, ({ fila, estado, d }) => ({
+  const columnas = camposDe(db, tipo, quien);
+  const mapeo = validarMapeo(db, analisis, opciones.mapeo, quien);
+  const plan = yield* planificar(db, analisis, mapeo, opciones);
+  const revision = yield* armarRevision(analisis, mapeo, columnas, plan, ({ fila, estado, d }) => ({
     nombre: d.nombre ?? '',
     codigo: d.documento ?? d.cuit ?? null,
     ...(lectura && { saldoCentavos: d.saldo ?? null }),
@@ -203,7 +228,7 @@ function* resultado(
       !correcciones.get(fila)?.nombre &&
       estado !== 'error' && { aviso: PALABRAS[tipo].apodo }),
   }));
-  const conSaldo = ofrecidos.some(([campo]) => campo === 'saldo');
+  const conSaldo = columnas.ofrecidos.some(([campo]) => campo === 'saldo');
   return { ...revision, lectura: lectura && { ...lectura, conSaldo } };
 }
 

@@ -1,16 +1,6 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
-import {
-  columna,
-  dato,
-  ejecutar,
-  lista,
-  nombre,
-  sql,
-  transaccion,
-  unir,
-  type Valor,
-} from '../../../db/sql.ts';
+import { dato, ejecutar, lista, nombre, sql, transaccion, unir, type Valor } from '../../../db/sql.ts';
 import { limpiarCodigo, siguienteCodigo, verificarNumeroLibre } from '../../catalogo/codigos.ts';
 import { anotarMovimiento, quitarMovimiento } from '../../clientes/cuenta.ts';
 import { type Deshacedor, leerFila, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
@@ -18,7 +8,7 @@ import { type Campos, campos, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { deCorrido } from '../../nucleo/trabajo.ts';
 import type { Usuario } from '../../nucleo/usuarios.ts';
-import { type Importado, seAplica } from '../planillas/revision.ts';
+import { type Importado, quedaronAfuera, seAplica } from '../planillas/revision.ts';
 import { ANALISIS, tomarCorrecciones, validarMapeo } from './analisis.ts';
 import type { DatosPersona, TipoPersonas } from './campos.ts';
 import { type AnalisisPersonas, type FilaDelPlan, planificar } from './plan.ts';
@@ -39,13 +29,15 @@ const TABLAS = {
   },
 } as const;
 
-/** `datos` is {id, mapeo, excluir, correcciones}. All of it or nothing, planned afresh. */
+/** `datos` is {id, mapeo, decimales, actualizarSaldo, excluir, correcciones}. All of it or nothing, planned afresh. */
 export function aplicarPersonas(db: Base, tipo: TipoPersonas, datos: Campos, quien: Usuario): Importado {
   const analisis = ANALISIS[tipo].obtener(datos.id);
   tomarCorrecciones(analisis, datos.correcciones);
-  const plan = deCorrido(planificar(db, analisis, validarMapeo(db, analisis, datos.mapeo, quien)));
+  const mapeo = validarMapeo(db, analisis, datos.mapeo, quien);
+  const { filas: plan } = deCorrido(planificar(db, analisis, mapeo, datos));
   const excluidas = new Set(idsDe(datos.excluir));
   const elegidas = plan.filter((fila) => seAplica(fila, excluidas));
+  const quedaron = quedaronAfuera(plan, elegidas, (fila) => fila.d.nombre);
 
   const importado = transaccion(db, () => {
     const { creados, antes, despues, movimientos } = escribirFilas(db, analisis, elegidas, quien.id);
@@ -59,7 +51,7 @@ export function aplicarPersonas(db: Base, tipo: TipoPersonas, datos: Campos, qui
       antes: { tipo, creados, actualizados: antes, movimientos },
       despues: { actualizados: despues },
     });
-    return { creados: creados.length, actualizados, omitidos: plan.length - creados.length - actualizados };
+    return { creados: creados.length, actualizados, ...quedaron, aCompletar: 0 };
   });
   ANALISIS[tipo].soltar(analisis.id);
   return importado;
@@ -107,7 +99,6 @@ function escribirFilas(
   const { entidad, columnas } = TABLAS[tipo];
   const detalle = (lectura ? 'Saldo del cuaderno' : `Saldo importado de ${archivo}`).slice(0, 120);
   const traidos = new Set(elegidas.map(({ id, d }) => (id === undefined ? d.codigo : undefined)));
-  const tomarNombre = nombresLibres(db, tipo);
   const ahora = new Date().toISOString();
   const creados: number[] = [];
   const movimientos: number[] = [];
@@ -115,7 +106,6 @@ function escribirFilas(
   const despues: typeof antes = {};
 
   for (const { id: existente, d, saldoActual = 0 } of elegidas) {
-    if (existente === undefined && !tomarNombre(d.nombre)) continue;
     const valores = Object.fromEntries(columnas.flatMap((c) => (d[c] === undefined ? [] : [[c, d[c]]])));
     const id = existente ?? crear(db, tipo, d, { ...valores, creado: ahora, actualizado: ahora }, traidos);
     if (existente === undefined) creados.push(id);
@@ -129,19 +119,6 @@ function escribirFilas(
       movimientos.push(anotarMovimiento(db, { clienteId: id, tipo: 'ajuste', importe, detalle, usuarioId }));
   }
   return { creados, antes, despues, movimientos };
-}
-
-/** Gives the way to take a name, which says whether it was free. Customers may share one. */
-function nombresLibres(db: Base, tipo: TipoPersonas): (nombre?: string) => boolean {
-  if (tipo === 'clientes') return () => true;
-  // As the database compares them: only the letters from A to Z have no case.
-  const tomados = new Set(columna<string>(db, sql`SELECT lower(nombre) FROM proveedores WHERE activo = 1`));
-  return (suNombre = '') => {
-    const clave = suNombre.replace(/[A-Z]/g, (letra) => letra.toLowerCase());
-    if (tomados.has(clave)) return false;
-    tomados.add(clave);
-    return true;
-  };
 }
 
 type Columnas = Readonly<Record<string, Valor>>;

@@ -1,19 +1,13 @@
-import {
-  aCentavos,
-  cuitValido,
-  formatearCuit,
-  leerNumero,
-  nombrePersona,
-  normalizarEspacios,
-  texto,
-} from '#shared/formato.ts';
+import { aCentavos, cuitValido, formatearCuit, nombrePersona, texto } from '#shared/formato.ts';
 import { CON_CUENTA } from '#shared/funciones.ts';
 import { alcanza, moduloDeCuenta } from '#shared/permisos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { type Celda, crearXlsx, type Fila } from '../../archivos/planilla/index.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import type { Usuario } from '../../nucleo/usuarios.ts';
-import { celdaVacia, type Ofrecidos } from '../planillas/revision.ts';
+import { celdaVacia, citar, diceNada, esTotal, textoDeCelda } from '../planillas/celdas.ts';
+import type { Cifras } from '../planillas/cifras.ts';
+import { type Columnas, columnasOfrecidas, type Ofrecidos } from '../planillas/revision.ts';
 
 /** The columns of a sheet of customers or of suppliers. */
 
@@ -53,7 +47,7 @@ const SINONIMOS_TELEFONO = [
 const SINONIMOS_NOTAS = ['notas', 'observaciones', 'obs', 'comentario', 'comentarios', 'nota'];
 
 // biome-ignore format: one field to a line
-const CAMPOS: Readonly<Record<TipoPersonas, Ofrecidos<CampoPersona>>> = {
+export const CAMPOS: Readonly<Record<TipoPersonas, Ofrecidos<CampoPersona>>> = {
   clientes: [
     ['nombre', ['nombre', 'cliente', 'nombre y apellido', 'apellido y nombre', 'razon social', 'denominacion', 'nombre completo'], 'Nombre y apellido'],
     ['codigo', SINONIMOS_CODIGO, 'Número de cliente'],
@@ -79,15 +73,16 @@ export const TITULOS = {
   proveedores: ['Nombre', 'CUIT', 'Teléfono', 'Contacto', 'Notas'],
 } as const;
 
-export function camposDe(db: Base, tipo: TipoPersonas, quien: Usuario): Ofrecidos<CampoPersona> {
-  return CAMPOS[tipo].filter(([campo]) => campo !== 'saldo' || ajustaCuentas(db, quien));
+export function camposDe(db: Base, tipo: TipoPersonas, quien: Usuario): Columnas<CampoPersona> {
+  return columnasOfrecidas(CAMPOS[tipo], (campo) => campo === 'saldo' && porQueSinCuentas(db, quien));
 }
 
 /** An imported debt is an adjustment of an account. */
-function ajustaCuentas(db: Base, { permisos }: Usuario): boolean {
+function porQueSinCuentas(db: Base, { permisos }: Usuario): string | false {
   const funciones = funcionesActivas(db);
   const activa = funciones.has.bind(funciones);
-  return CON_CUENTA.some(activa) && alcanza(permisos[moduloDeCuenta(activa)], 'editar');
+  if (!CON_CUENTA.some(activa)) return 'tu comercio no lleva la cuenta de lo que debe cada cliente';
+  return !alcanza(permisos[moduloDeCuenta(activa)], 'editar') && 'no tenés permiso para cambiar lo que deben';
 }
 
 export function planillaPersonas(db: Base, tipo: TipoPersonas, quien: Usuario): Promise<Buffer> {
@@ -99,7 +94,7 @@ export function planillaPersonas(db: Base, tipo: TipoPersonas, quien: Usuario): 
     ];
     return crearXlsx(filas, 'Proveedores', [30, 18, 18, 24, 30]);
   }
-  const sobra = ajustaCuentas(db, quien) ? -1 : TITULOS.clientes.indexOf('Debe');
+  const sobra = porQueSinCuentas(db, quien) === false ? -1 : TITULOS.clientes.indexOf('Debe');
   const ofrecidas = <T>(columnas: readonly T[]) => columnas.filter((_, i) => i !== sobra);
   const filas: Fila[] = [
     TITULOS.clientes,
@@ -109,41 +104,63 @@ export function planillaPersonas(db: Base, tipo: TipoPersonas, quien: Usuario): 
   return crearXlsx(filas.map(ofrecidas), 'Clientes', ofrecidas([30, 18, 14, 26, 12, 30]));
 }
 
-/** A row with an error keeps what was read before it. */
+export interface PersonaLeida {
+  d: DatosPersona;
+  /** Why the row stays out. */
+  error?: string;
+  /** What of it can't be read, and so doesn't come in. */
+  avisos: string[];
+}
+
+/** One bad cell keeps only itself out. */
 export function leerDatos(
   tipo: TipoPersonas,
   celdaDe: (campo: CampoPersona, indice: number) => Celda,
   columnas: readonly (readonly [CampoPersona, number])[],
-): { d: DatosPersona; error?: string } {
+  cifras: Cifras,
+): PersonaLeida {
   const d: DatosPersona = {};
+  const avisos: string[] = [];
   for (const [campo, indice] of columnas) {
     const celda = celdaDe(campo, indice);
-    const error = celdaVacia(celda) ? undefined : leerCelda(d, tipo, campo, celda);
-    if (error) return { d, error };
+    const aviso = celdaVacia(celda)
+      ? undefined
+      : campo === 'saldo'
+        ? leerSaldo(d, celda, cifras.leer(indice, celda))
+        : leerCelda(d, tipo, campo, celda);
+    if (aviso) avisos.push(aviso);
   }
-  return d.nombre ? { d } : { d, error: 'Falta el nombre.' };
+  if (!d.nombre) return { d, avisos, error: 'Falta el nombre.' };
+  return esTotal(d.nombre) ? { d, avisos, error: 'Es el total de la planilla.' } : { d, avisos };
 }
 
 /** Into `d`; gives what is wrong with it, if anything. */
+function leerSaldo(d: DatosPersona, celda: Celda, pesos: number): string | undefined {
+  if (Number.isNaN(pesos))
+    return diceNada(texto(celda)) ? undefined : `Lo que debe: ${citar(celda)} no es un número.`;
+  if (Math.abs(pesos) > 1e9) return 'Lo que debe es demasiado grande. Revisá que no esté en centavos.';
+  d.saldo = aCentavos(pesos);
+  return undefined;
+}
+
+/** The same for the words. */
 function leerCelda(
   d: DatosPersona,
   tipo: TipoPersonas,
-  campo: CampoPersona,
+  campo: Exclude<CampoPersona, 'saldo'>,
   celda: Celda,
 ): string | undefined {
-  if (campo === 'saldo') {
-    const pesos = leerNumero(celda);
-    if (Number.isNaN(pesos)) return `Lo que debe: "${normalizarEspacios(celda)}" no es un número.`;
-    if (Math.abs(pesos) > 1e9) return 'Lo que debe es demasiado grande. Revisá que no esté en centavos.';
-    d.saldo = aCentavos(pesos);
+  if (campo === 'notas') {
+    d.notas = LIMPIAR.notas(texto(celda).slice(0, 1000).trim(), tipo) || undefined;
     return undefined;
   }
   // A spreadsheet turns phones and documents into numbers.
-  const escrito = normalizarEspacios(typeof celda === 'number' ? Math.round(celda) : celda);
+  const escrito = textoDeCelda(typeof celda === 'number' ? Math.round(celda) : celda, 200);
+  if (campo !== 'nombre' && diceNada(escrito)) return undefined;
   if (campo === 'cuit' && !cuitValido(escrito)) {
-    return `El CUIT "${escrito}" no es válido. Son 11 números, por ejemplo 30-71234567-1.`;
+    return `El CUIT ${citar(celda)} no es válido. Son 11 números, por ejemplo 30-71234567-1.`;
   }
-  d[campo] = LIMPIAR[campo](campo === 'notas' ? texto(celda).trim() : escrito, tipo) || undefined;
+  d[campo] = LIMPIAR[campo](escrito, tipo) || undefined;
   return undefined;
 }
 

@@ -3,9 +3,17 @@ import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
 import type { Celda } from '../../archivos/planilla/index.ts';
 import { SALDO } from '../../clientes/ficha.ts';
+import type { Campos } from '../../nucleo/entrada.ts';
 import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
+import { type Cifras, leerCifras } from '../planillas/cifras.ts';
 import { columnasDe, type Mapeo } from '../planillas/columnas.ts';
-import { type Analisis, estadoSegun, type FilaPlaneada, filasConDatos } from '../planillas/revision.ts';
+import {
+  type Analisis,
+  estadoSegun,
+  type FilaPlaneada,
+  filasConDatos,
+  type Plan,
+} from '../planillas/revision.ts';
 import { type CampoPersona, type DatosPersona, leerDatos, type TipoPersonas } from './campos.ts';
 
 /** Who each row of a sheet is among those that the shop has, and what it would change of them. */
@@ -26,40 +34,66 @@ export interface FilaDelPlan extends FilaPlaneada {
   saldoActual?: number;
 }
 
+/** `opciones` is {decimales, actualizarSaldo}: false leaves the debts of those that the shop has as they are. */
 export function* planificar(
   db: Base,
   analisis: AnalisisPersonas,
   mapeo: Mapeo<CampoPersona>,
-): Trabajo<FilaDelPlan[]> {
-  const plan = yield* leerFilas(analisis, mapeo);
-  yield* marcarRepetidas(plan, analisis.lectura !== undefined);
-  const buscar = yield* actuales(db, analisis.tipo);
+  { decimales, actualizarSaldo }: Campos,
+): Trabajo<Plan<FilaDelPlan>> {
+  const columnas = columnasDe(mapeo);
+  const deDinero = columnas.flatMap(([campo, indice]) =>
+    campo === 'saldo' ? [{ indice, deDinero: true }] : [],
+  );
+  const cifras = yield* leerCifras(analisis.filas, analisis.filaEncabezado + 1, deDinero, decimales);
+  const filas = yield* leerFilas(analisis, columnas, cifras);
+  yield* marcarRepetidas(filas, analisis.lectura !== undefined);
+  const { buscar, numeros, nombres } = yield* actuales(db, analisis.tipo);
   const tomados = new Set<number>();
-  for (const fila of plan) {
+  for (const fila of filas) {
     yield;
     if (fila.estado === 'error') continue;
-    const actual = buscar(fila.d);
+    const { d } = fila;
+    const actual = buscar(d);
     // Two people never share a record, nor its debt.
     if (actual && !tomados.has(actual.id)) {
       tomados.add(actual.id);
-      Object.assign(fila, cambiosDe(actual, fila.d));
-    } else if (fila.d.saldo) {
-      fila.cambios.push(`${fila.d.saldo > 0 ? 'debe' : 'a favor'} ${formatearImporte(fila.d.saldo)}`);
+      Object.assign(fila, cambiosDe(actual, actualizarSaldo === false ? { ...d, saldo: undefined } : d));
+      continue;
     }
+    const nombre = normalizarBusqueda(d.nombre);
+    // Customers may share a name, suppliers may not.
+    if (analisis.tipo === 'proveedores' && nombres.has(nombre)) {
+      Object.assign(fila, {
+        estado: 'error',
+        mensaje: `Ya hay un proveedor llamado ${nombres.get(nombre)}.`,
+      });
+      continue;
+    }
+    nombres.set(nombre, d.nombre ?? '');
+    const otro = numeros.get(d.codigo);
+    if (otro)
+      fila.aviso = `${fila.aviso ?? ''} El número ${d.codigo} ya es de ${otro}: lleva uno nuevo.`.trim();
+    else if (d.codigo) numeros.set(d.codigo, d.nombre ?? '');
+    if (d.saldo) fila.cambios.push(`${d.saldo > 0 ? 'debe' : 'a favor'} ${formatearImporte(d.saldo)}`);
   }
-  return plan;
+  return { filas, dudas: cifras.dudas };
 }
 
 /** Every row that can be read starts as a new person. */
-function* leerFilas(analisis: AnalisisPersonas, mapeo: Mapeo<CampoPersona>): Trabajo<FilaDelPlan[]> {
-  const columnas = columnasDe(mapeo);
+function* leerFilas(
+  analisis: AnalisisPersonas,
+  columnas: readonly (readonly [CampoPersona, number])[],
+  cifras: Cifras,
+): Trabajo<FilaDelPlan[]> {
   const plan: FilaDelPlan[] = [];
   for (const [fila, celdas] of filasConDatos(analisis)) {
     const corregido = analisis.correcciones.get(fila) ?? {};
     const celdaDe = (campo: CampoPersona, indice: number) =>
       (campo in corregido ? corregido[campo] : celdas[indice]) ?? null;
-    const { d, error } = leerDatos(analisis.tipo, celdaDe, columnas);
-    plan.push({ fila, d, estado: error ? 'error' : 'nuevo', cambios: [], mensaje: error });
+    const { d, error, avisos } = leerDatos(analisis.tipo, celdaDe, columnas, cifras);
+    const aviso = avisos.join(' ') || undefined;
+    plan.push({ fila, d, estado: error ? 'error' : 'nuevo', cambios: [], mensaje: error, aviso });
     yield;
   }
   return plan;
@@ -120,30 +154,43 @@ const COLUMNAS = {
   proveedores: sql`cuit, contacto, 0 AS saldo FROM proveedores`,
 };
 
-/** Gives the way to find a row's record: by its document, or else by its name. */
-function* actuales(db: Base, tipo: TipoPersonas): Trabajo<(d: DatosPersona) => Actual | undefined> {
+interface Actuales {
+  /** Finds a row's record: by its document, or else by its name. */
+  buscar(d: DatosPersona): Actual | undefined;
+  /** Whose each number and each name is. */
+  numeros: Map<string | null | undefined, string>;
+  nombres: Map<string, string>;
+}
+
+function* actuales(db: Base, tipo: TipoPersonas): Trabajo<Actuales> {
+  const numeros = new Map<string | null | undefined, string>();
+  const nombres = new Map<string, string>();
   const porDocumento = new Padron<Actual>();
   const porNombre = new Map<string, Actual>();
   yield* recorrer(
     (ultimo, cuantas) =>
       filas<Actual>(
         db,
-        sql`SELECT id, nombre, telefono, notas, ${COLUMNAS[tipo]}
+        sql`SELECT id, codigo, nombre, telefono, notas, ${COLUMNAS[tipo]}
             WHERE id > ${ultimo} AND +activo = 1 ORDER BY id LIMIT ${cuantas}`,
       ),
     (actual) => {
       const clave = claveDe(actual);
       if (clave) porDocumento.set(clave, actual);
-      porNombre.set(normalizarBusqueda(actual.nombre), actual);
+      const nombre = normalizarBusqueda(actual.nombre);
+      porNombre.set(nombre, actual);
+      nombres.set(nombre, actual.nombre ?? '');
+      if (actual.codigo) numeros.set(actual.codigo, actual.nombre ?? '');
     },
   );
-  return (d) => {
+  const buscar = (d: DatosPersona) => {
     const clave = claveDe(d);
     const homonimo = porNombre.get(normalizarBusqueda(d.nombre));
     if (!clave) return homonimo;
     // A namesake with another document is somebody else.
     return porDocumento.get(clave) ?? (homonimo && !claveDe(homonimo) ? homonimo : undefined);
   };
+  return { buscar, numeros, nombres };
 }
 
 /** The digits of a document, when they are enough to tell people apart; otherwise nothing. */

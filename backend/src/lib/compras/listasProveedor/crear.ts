@@ -5,9 +5,11 @@ import { MAXIMO_A_CREAR, multiplicadorSugerido } from '#shared/listas.ts';
 import { limpiarColor, limpiarTalle, type Unidad } from '#shared/productos.ts';
 import { type Redondeo, redondearPrecio } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, dato, filas, sql, transaccion } from '../../../db/sql.ts';
+import { conjunto, dato, filas, sql, transaccion } from '../../../db/sql.ts';
+import { conArticulo } from '../../catalogo/catalogos.ts';
 import type { DatosProducto } from '../../catalogo/productos/datos.ts';
-import { crearProducto, retirarProducto } from '../../catalogo/productos/guardar.ts';
+import { crearProducto } from '../../catalogo/productos/guardar.ts';
+import { retirarSinUso } from '../../catalogo/productos/historia.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { claveVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
@@ -132,23 +134,15 @@ export function* crearDesdeLista(
 export const deshacerCargaMasiva: Deshacedor = (db, { despues }) => {
   const { productos, items, deExistentes } = campos(despues);
   const creados = idsDe(productos);
-  const sinUso = columna<number>(
-    db,
-    sql`SELECT p.id FROM productos p
-        WHERE p.id IN ${conjunto(creados)}
-          AND NOT EXISTS (SELECT 1 FROM venta_items WHERE producto_id = p.id)
-          AND NOT EXISTS (SELECT 1 FROM variantes v JOIN movimientos_stock m ON m.variante_id = v.id
-                          WHERE v.producto_id = p.id AND m.tipo <> 'inicial')`,
-  );
+  const usados = retirarSinUso(db, creados);
   const aSeparar = filas<Item>(
     db,
     sql`${ITEMS} WHERE i.id IN ${conjunto(idsDe(deExistentes))}
-          OR (i.id IN ${conjunto(idsDe(items))}
-              AND i.variante_id IN (SELECT id FROM variantes WHERE producto_id IN ${conjunto(sinUso)}))`,
+          OR (i.id IN ${conjunto(idsDe(items))} AND i.variante_id IN (
+                SELECT v.id FROM productos p JOIN variantes v ON v.producto_id = p.id
+                WHERE p.id IN ${conjunto(creados)} AND p.activo = 0))`,
   );
   for (const item of aSeparar) separar(db, item);
-  for (const id of sinUso) retirarProducto(db, id);
-  const usados = creados.length - sinUso.length;
   if (usados === 0) return undefined;
   return `${usados} ${usados === 1 ? 'quedó porque ya se usó' : 'quedaron porque ya se usaron'}`;
 };
@@ -229,7 +223,7 @@ function leerCategoria(db: Base, valor: unknown): number | null {
     db,
     sql`SELECT id FROM categorias WHERE id = ${redondeadoDe(valor)} AND activo = 1`,
   );
-  if (id === undefined) throw new ErrorUsuario('Elegí la categoría.');
+  if (id === undefined) throw new ErrorUsuario(`Elegí ${conArticulo(db, 'categorias')}.`);
   return id;
 }
 

@@ -1,5 +1,5 @@
 import { normalizarBusqueda, texto } from '#shared/formato.ts';
-import type { Celda, Fila } from '../../archivos/planilla/index.ts';
+import { type Celda, FILAS_DE_TITULOS, type Fila } from '../../archivos/planilla/index.ts';
 import { campos } from '../../nucleo/entrada.ts';
 
 /** Which column of somebody else's sheet holds what. */
@@ -41,19 +41,53 @@ export function repartirTitulos<Campo extends string>(
   return mapeo;
 }
 
-/** The row that names the most fields; among equals, the upper one. With none, the first row and no fields. */
-export function mejorEncabezado<Campo extends string>(
-  candidatas: readonly Fila[],
-  mapear: (fila: Fila) => Mapeo<Campo>,
-): { filaEncabezado: number; mapeo: Mapeo<Campo>; aciertos: number } {
-  let mejor = { filaEncabezado: 0, mapeo: {}, aciertos: 0 };
-  candidatas.forEach((fila, filaEncabezado) => {
-    const mapeo = mapear(fila);
-    const aciertos = columnasDe(mapeo).length;
-    if (aciertos > mejor.aciertos) mejor = { filaEncabezado, mapeo, aciertos };
-  });
-  return mejor;
+export interface TitulosHallados<Campo extends string> {
+  /** The last row of the titles. */
+  filaEncabezado: number;
+  titulos: string[];
+  mapeo: Mapeo<Campo>;
+  /** How many fields they name. */
+  aciertos: number;
 }
+
+/**
+ * Among the first rows, the one that names the most fields; among equals, the upper one. With none, the first row and
+ * no fields.
+ */
+export function hallarTitulos<Campo extends string>(
+  filas: readonly Fila[],
+  mapear: (titulos: readonly string[]) => Mapeo<Campo>,
+): TitulosHallados<Campo> {
+  let mejor: TitulosHallados<Campo> | undefined;
+  filas.slice(0, FILAS_DE_TITULOS).forEach((fila, i) => {
+    const arriba = filas[i - 1];
+    const candidatos = [
+      fila.map(tituloDe),
+      ...(arriba && sonPalabras(fila) ? [enDosFilas(arriba, fila)] : []),
+    ];
+    for (const titulos of candidatos) {
+      const mapeo = mapear(titulos);
+      const aciertos = columnasDe(mapeo).length;
+      if (!mejor || aciertos > mejor.aciertos) mejor = { filaEncabezado: i, titulos, mapeo, aciertos };
+    }
+  });
+  return mejor ?? { filaEncabezado: 0, titulos: [], mapeo: {}, aciertos: 0 };
+}
+
+const tituloDe = (celda: Celda | undefined) => texto(celda).slice(0, 100).trim();
+
+/** Under a merged "Precio" stand "Compra" and "Venta". */
+function enDosFilas(arriba: Fila, abajo: Fila): string[] {
+  let grupo = '';
+  return Array.from({ length: Math.max(arriba.length, abajo.length) }, (_, i) => {
+    const [alto, bajo] = [tituloDe(arriba[i]), tituloDe(abajo[i])];
+    grupo = alto || (bajo && grupo);
+    return `${grupo} ${bajo}`.trim();
+  });
+}
+
+/** Goods under the titles have figures. */
+const sonPalabras = (fila: Fila) => !fila.some((celda) => /^[$\s]*-?\d/.test(texto(celda).slice(0, 20)));
 
 /** A mapping from outside: a column keeps a field that is offered and that no earlier column took. */
 export function validarMapeo<Campo extends string>(
@@ -84,9 +118,4 @@ export function encabezadosDe<Campo extends string>(
   mapeo: Mapeo<Campo>,
 ): Encabezado<Campo>[] {
   return titulos.map((titulo, indice) => ({ indice, titulo, campo: mapeo[indice] ?? null }));
-}
-
-/** A spreadsheet turns a barcode into a number; people write it with blanks. */
-export function codigoDeCelda(celda: Celda | undefined): string {
-  return typeof celda === 'number' ? String(Math.round(celda)) : texto(celda).replace(/\s/g, '');
 }

@@ -1,8 +1,10 @@
 import { formatearNumero, texto } from '#shared/formato.ts';
-import type { Fila } from '../../archivos/planilla/index.ts';
+import type { Fila, Hoja } from '../../archivos/planilla/index.ts';
 import { type Campos, campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
+import { celdaVacia } from './celdas.ts';
+import type { Duda } from './cifras.ts';
 import { type Encabezado, encabezadosDe, type Mapeo, type Sinonimos, validarMapeo } from './columnas.ts';
 import { Retenidos } from './retenidos.ts';
 
@@ -19,7 +21,11 @@ export interface Analisis<Campo extends string> {
   /** Its title. */
   archivo: string;
   filas: readonly Fila[];
+  /** Of a workbook with more than one that holds rows, this one first. */
+  hojas: readonly Hoja[];
   filaEncabezado: number;
+  titulos: readonly string[];
+  /** Also of fields that this shop isn't offered. */
   mapeoDetectado: Mapeo<Campo>;
   /** Only of what was read from photos. */
   lectura?: { archivos: readonly string[]; cupo: Campos };
@@ -33,8 +39,10 @@ export interface FilaPlaneada {
   estado: EstadoFila;
   /** What will be written, in words. */
   cambios: string[];
-  /** Why it is an error. */
+  /** Why it is an error, and stays out. */
   mensaje?: string;
+  /** What of it doesn't come in, or is still to be entered. */
+  aviso?: string;
 }
 
 export interface FilaRevisada extends FilaPlaneada {
@@ -44,10 +52,19 @@ export interface FilaRevisada extends FilaPlaneada {
   precioCentavos?: number | null;
   costoCentavos?: number | null;
   saldoCentavos?: number | null;
-  aviso?: string;
 }
 
-export interface Revision {
+/** What the review says of the sheet as a whole. */
+export interface DeLaHoja {
+  /** The names of the sheets to choose from, this one first; none when there is nothing to choose. */
+  hojas: string[];
+  /** Columns whose amounts may be read in two ways. */
+  dudas: (Duda & { titulo: string })[];
+  /** Columns that this shop has no use for. */
+  noSeUsan: { titulo: string; motivo: string }[];
+}
+
+export interface Revision extends DeLaHoja {
   lectura?: { archivos: readonly string[]; cupo: Campos; conSaldo?: boolean };
   id: string;
   archivo: string;
@@ -60,7 +77,12 @@ export interface Revision {
 export interface Importado {
   creados: number;
   actualizados: number;
+  /** Of the rows that wrote nothing, all; `iguales` and `afuera` tell them apart. */
   omitidos: number;
+  iguales: number;
+  afuera: { fila: number; nombre: string; motivo: string }[];
+  /** New ones that lack something. */
+  aCompletar: number;
 }
 
 export const analisisEnMemoria = <Cosa>() => new Retenidos<Cosa>(30, analisisPerdido);
@@ -71,6 +93,16 @@ const analisisPerdido = () =>
     'Volvé a elegirlo para revisar los datos actualizados.',
     410,
   );
+
+/** Another sheet of the same workbook, as the person chose it: its name, and the sheets with that one first. */
+export async function abrirHoja(
+  { archivo, hojas }: Pick<Analisis<string>, 'archivo' | 'hojas'>,
+  nombre: unknown,
+): Promise<[filas: readonly Fila[], archivo: string, hojas: readonly Hoja[]]> {
+  const elegida = hojas.find((hoja) => hoja.nombre === nombre);
+  if (!elegida) throw new ErrorUsuario('No encontramos esa hoja.', 'Elegí una de la lista.');
+  return [await elegida.leer(), archivo, [elegida, ...hojas.filter((hoja) => hoja !== elegida)]];
+}
 
 /** `que` is what one row is: "producto". */
 export function controlarFilas(filas: readonly Fila[], maximo: number, que: string): void {
@@ -103,24 +135,24 @@ export function controlarOtraHoja(
 
 /** A reading's columns are the system's own, so nobody maps them. */
 export function mapeoEnUso<Campo extends string>(
-  { lectura, mapeoDetectado, filas, filaEncabezado }: Analisis<Campo>,
+  { lectura, mapeoDetectado, titulos }: Analisis<Campo>,
   enviado: unknown,
   ofrecidos: Sinonimos<Campo>,
 ): Mapeo<Campo> {
   const elegido = !lectura && campos(enviado) === enviado ? enviado : mapeoDetectado;
-  return validarMapeo(elegido, filas[filaEncabezado]?.length ?? 0, ofrecidos);
+  return validarMapeo(elegido, titulos.length, ofrecidos);
 }
 
-export const celdaVacia = (celda: unknown) => texto(celda).trim() === '';
-
-/** The rows under the titles that say anything, each with its number. */
+/** The rows under the titles that say anything, each with its number. A report has its titles again on every page. */
 export function* filasConDatos({
   filas,
   filaEncabezado,
+  titulos,
 }: Analisis<string>): Generator<readonly [number, Fila]> {
+  const repite = (celda: unknown, i: number) => celdaVacia(celda) || texto(celda).trim() === titulos[i];
   for (let i = filaEncabezado + 1; i < filas.length; i++) {
     const celdas = filas[i];
-    if (celdas && !celdas.every(celdaVacia)) yield [i + 1, celdas];
+    if (celdas && !celdas.every(repite)) yield [i + 1, celdas];
   }
 }
 
@@ -138,6 +170,49 @@ export const seAplica = ({ fila, estado }: FilaPlaneada, excluidas: ReadonlySet<
 export const estadoSegun = (cambios: readonly string[]): EstadoFila =>
   cambios.length > 0 ? 'actualiza' : 'igual';
 
+/** The columns that this shop and this person are offered, and why not the others. */
+export interface Columnas<Campo extends string> {
+  ofrecidos: Ofrecidos<Campo>;
+  motivos: Readonly<Record<string, string>>;
+}
+
+/** `motivos` says of a field why it isn't offered, or nothing. */
+export function columnasOfrecidas<Campo extends string>(
+  todas: Ofrecidos<Campo>,
+  porQueNo: (campo: Campo) => string | false,
+): Columnas<Campo> {
+  const motivos = Object.fromEntries(
+    todas.flatMap(([campo]) => {
+      const motivo = porQueNo(campo);
+      return motivo ? [[campo, motivo]] : [];
+    }),
+  );
+  return { ofrecidos: todas.filter(([campo]) => !motivos[campo]), motivos };
+}
+
+export interface Plan<Planeada extends FilaPlaneada> {
+  filas: Planeada[];
+  dudas: readonly Duda[];
+}
+
+/** What is told of the rows that wrote nothing. */
+export function quedaronAfuera<Planeada extends FilaPlaneada>(
+  plan: readonly Planeada[],
+  elegidas: readonly Planeada[],
+  nombreDe: (planeada: Planeada) => string | undefined,
+): Pick<Importado, 'omitidos' | 'iguales' | 'afuera'> {
+  const importadas = new Set(elegidas);
+  const omitidas = plan.filter((planeada) => !importadas.has(planeada));
+  const afuera = omitidas
+    .filter(({ estado }) => estado !== 'igual')
+    .map((planeada) => ({
+      fila: planeada.fila,
+      nombre: nombreDe(planeada) ?? '',
+      motivo: planeada.mensaje ?? 'La dejaste afuera.',
+    }));
+  return { omitidos: omitidas.length, iguales: omitidas.length - afuera.length, afuera };
+}
+
 const EN_EL_RESUMEN = {
   nuevo: 'nuevos',
   actualiza: 'actualiza',
@@ -148,24 +223,29 @@ const EN_EL_RESUMEN = {
 export function* armarRevision<Campo extends string, Planeada extends FilaPlaneada>(
   analisis: Analisis<Campo> & { id: string },
   mapeo: Mapeo<Campo>,
-  ofrecidos: Ofrecidos<Campo>,
-  plan: readonly Planeada[],
-  mostrar: (planeada: Planeada) => Omit<FilaRevisada, keyof FilaPlaneada>,
+  { ofrecidos, motivos }: Columnas<Campo>,
+  { filas: plan, dudas }: Plan<Planeada>,
+  mostrar: (planeada: Planeada) => Omit<FilaRevisada, 'fila' | 'estado' | 'cambios' | 'mensaje'>,
 ): Trabajo<Revision> {
-  const { id, archivo, lectura } = analisis;
-  const titulos = analisis.filas[analisis.filaEncabezado]?.map((celda) => texto(celda).trim()) ?? [];
+  const { id, archivo, lectura, titulos, hojas, mapeoDetectado } = analisis;
   const resumen = { nuevos: 0, actualiza: 0, iguales: 0, errores: 0 };
   const filas: FilaRevisada[] = [];
   for (const planeada of plan) {
-    const { fila, estado, cambios, mensaje } = planeada;
+    const { fila, estado, cambios, mensaje, aviso } = planeada;
     resumen[EN_EL_RESUMEN[estado]]++;
-    filas.push({ fila, estado, cambios, mensaje, ...mostrar(planeada) });
+    filas.push({ fila, estado, cambios, mensaje, aviso, ...mostrar(planeada) });
     yield;
   }
   return {
     lectura,
     id,
     archivo,
+    hojas: hojas.map((hoja) => hoja.nombre),
+    dudas: dudas.map((duda) => ({ ...duda, titulo: titulos[duda.indice] ?? '' })),
+    noSeUsan: titulos.flatMap((titulo, indice) => {
+      const motivo = motivos[mapeoDetectado[indice] ?? ''];
+      return motivo && !mapeo[indice] ? [{ titulo, motivo }] : [];
+    }),
     encabezados: encabezadosDe(titulos, mapeo),
     campos: ofrecidos.map(([campo, , nombre]) => ({ id: campo, nombre })),
     resumen,

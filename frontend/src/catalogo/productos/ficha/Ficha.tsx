@@ -33,9 +33,7 @@ export function Ficha({ producto }: { producto: FichaProducto }) {
           {decir('Este {producto} está borrado: no aparece en la lista ni en la caja.')}
         </Alert>
       )}
-      {activo && paraCompletar && (
-        <Alert p="xs">Se cargó al paso en la caja y falta revisar sus datos.</Alert>
-      )}
+      {activo && paraCompletar && <Alert p="xs">Se cargó al paso, y falta completar sus datos.</Alert>}
       <Solapas
         primera="Ficha"
         solapas={{

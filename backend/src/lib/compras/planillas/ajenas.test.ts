@@ -1,0 +1,353 @@
+import { expect, test } from 'vitest';
+import { AUTOR, baseConDueno, causa, producto, TODAS, ultimoCambio } from '#pruebas/catalogo.ts';
+import type { Rubro } from '#shared/rubros.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { columna, filas, sql } from '../../../db/sql.ts';
+import { crearLibro, crearXlsx, type Fila } from '../../archivos/planilla/index.ts';
+import { leerCatalogos, obtenerOCrearCategoria, obtenerOCrearProveedor } from '../../catalogo/catalogos.ts';
+import { cambiarActivo, modificarProducto } from '../../catalogo/productos/guardar.ts';
+import { moverStock } from '../../catalogo/stock.ts';
+import { primeraVariante } from '../../catalogo/variantes.ts';
+import { guardarAjuste } from '../../nucleo/ajustes.ts';
+import { deshacer } from '../../nucleo/auditoria.ts';
+import { deCorrido } from '../../nucleo/trabajo.ts';
+import { obtenerUsuario } from '../../nucleo/usuarios.ts';
+import { analizarArchivo, reanalizar } from '../importacion/analisis.ts';
+import { aplicarImportacion } from '../importacion/aplicar.ts';
+import { analizarPlanillaCompra, reanalizarPlanillaCompra } from '../importacionCompras/analisis.ts';
+import { analizarPersonas } from '../importacionPersonas/analisis.ts';
+import { aplicarPersonas } from '../importacionPersonas/aplicar.ts';
+import type { Revision } from './revision.ts';
+
+/** Spreadsheets as other programs and people write them: the file, what is said of it, and what comes in. */
+
+type Archivo = readonly [nombre: string, bytes: Buffer | Promise<Buffer>];
+
+const csv = (texto: string, codificacion: BufferEncoding = 'utf8'): Archivo => [
+  'lista.csv',
+  Buffer.from(texto, codificacion),
+];
+const xlsx = (...hojas: Fila[][]): Archivo => [
+  'lista.xlsx',
+  hojas.length === 1
+    ? crearXlsx(hojas[0] ?? [])
+    : crearLibro(hojas.map((suyas, i) => ({ nombre: `Hoja ${i + 1}`, filas: suyas }))),
+];
+
+function comercio(rubro: Rubro): Base {
+  const db = baseConDueno();
+  guardarAjuste(db, 'rubro', rubro);
+  return db;
+}
+
+function duenoDe(db: Base) {
+  const dueno = obtenerUsuario(db, AUTOR);
+  if (!dueno) throw new Error('El comercio no tiene dueño');
+  return dueno;
+}
+
+const dicho = ({ filas: revisadas }: Revision) =>
+  revisadas.map((f) =>
+    [`${f.fila} ${f.estado}: ${f.mensaje ?? f.cambios.join('; ')}`, f.aviso].filter(Boolean).join(' | '),
+  );
+
+/** What the shop has: the name, size and colour, the price in pesos, the stock and the codes. */
+const productos = (db: Base) =>
+  filas<object>(
+    db,
+    sql`SELECT p.nombre, v.talle, v.color, p.precio_centavos / 100.0 AS precio, v.stock, c.nombre AS categoria,
+               (SELECT GROUP_CONCAT(codigo, ' ') FROM (
+                  SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1 ORDER BY id)) AS codigos
+        FROM productos p JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
+        LEFT JOIN categorias c ON c.id = p.categoria_id WHERE p.activo = 1 ORDER BY v.id`,
+  ).map((p) => Object.values(p).join('|'));
+
+interface Caso {
+  archivo: Archivo;
+  rubro?: Rubro;
+  antes?(db: Base): unknown;
+  dice: string[];
+  hojas?: string[];
+  dudas?: string[];
+  noSeUsan?: string[];
+  /** When it differs from what is said, or to see it whole. */
+  entra: string[];
+}
+
+const CASOS: { [que: string]: Caso } = {
+  'titles below a letterhead, in Latin-1, with a total at the end': {
+    archivo: csv(
+      'Ferretería Ñandú, Av. Mitre 1234, Lanús\r\n\r\n;;\r\nCódigo;Descripción;Precio\r\n1;Caño 1/2";1.234,50\r\n2;"Llave\r\nfrancesa";900\r\nTOTAL;;2.134,50\r\n;Total general;2.134,50\r\n;;\r\n;;\r\n',
+      'latin1',
+    ),
+    dice: [
+      '5 nuevo: precio $ 1.234,50',
+      '6 nuevo: precio $ 900,00',
+      '7 error: Falta el nombre (no hay ningún artículo con ese código).',
+      '8 error: Es el total de la planilla.',
+    ],
+    entra: ['Caño 1/2"|||1234.5|0||1', 'Llave francesa|||900|0||2'],
+  },
+  'commas between columns and in thousands, under a title': {
+    archivo: csv('Lista de precios\n\nEAN,Producto,PVP\n7790001000017,Yerba,"1,234.56"\n,Mate,"2,500"\n'),
+    dice: ['4 nuevo: precio $ 1.234,56', '5 nuevo: precio $ 2.500,00'],
+    entra: ['Yerba|||1234.56|0||7790001000017', 'Mate|||2500|0||'],
+  },
+  'a column that writes its decimals in two ways': {
+    archivo: csv('Nombre\tPrecio\tStock\nYerba\t1.234\t2,5\nMate\t850.50\t1.000\nBombilla\t99,9\t5\n'),
+    rubro: 'supermercado',
+    dudas: ['Precio: 1.234 con ,'],
+    dice: [
+      '2 nuevo: precio $ 1.234,00 | El stock va sin decimales porque se vende por unidad.',
+      '3 nuevo: precio $ 850,50; stock 1.000',
+      '4 nuevo: precio $ 99,90; stock 5',
+    ],
+    entra: ['Yerba|||1234|0||', 'Mate|||850.5|1000||', 'Bombilla|||99.9|5||'],
+  },
+  'cells that say nothing, or nothing that can be read': {
+    archivo: xlsx([
+      ['Nombre', 'Código', 'Precio', 'Stock', 'Mínimo', 'Unidad', 'Rubro', 'Proveedor'],
+      ['Clavo', '-', 'consultar', -3, 2.5, 'UNI', '-', 'S/D'],
+      ['Soga', 'N#4', 100, 2.5, 1.5, 'Mts.', 1, 'N/A'],
+      ['Arena', 'S/C', 50, 10, null, 'docena', 'PLOMERIA', '-'],
+      ['A', null, 10],
+    ]),
+    antes: (db) => obtenerOCrearCategoria(db, 'Plomería', AUTOR),
+    dice: [
+      '2 nuevo: sin precio: completalo después | Precio de venta: "consultar" no es un número. Stock: "-3" no es un número. El stock mínimo va sin decimales porque se vende por unidad.',
+      '3 nuevo: precio $ 100,00; stock 2,5 | El código "N#4" tiene caracteres raros. Rubro: "1" es muy corto.',
+      '4 nuevo: precio $ 50,00; stock 10 | No entendemos la unidad "docena". Usá unidad, metro, kilo o litro.',
+      '5 error: El nombre "A" es muy corto.',
+    ],
+    entra: ['Clavo|||0|0||', 'Soga|||100|2.5||', 'Arena|||50|10|Plomería|'],
+  },
+  'one row for each size, under one code or each with its own': {
+    rubro: 'ropa',
+    archivo: xlsx([
+      ['Código', 'Artículo', 'Talle', 'Color', 'Precio', 'Cant'],
+      ['R100', 'Remera lisa', 'S', 'Rojo', 9000, 3],
+      ['R100', 'Remera lisa', 'M', 'Rojo', 9000, 5],
+      ['7790001000017', 'Media', '35-38', null, 2000, 10],
+      ['7790001000024', 'MEDIA', '39-42', null, 2500, 12],
+      ['R100', 'Remera lisa', 'm', 'ROJO', 9000, 5],
+    ]),
+    dice: [
+      '2 nuevo: precio $ 9.000,00; stock 3; talles S; colores Rojo',
+      '3 nuevo: se suma a la fila 2; precio $ 9.000,00; stock 5; talles M; colores Rojo',
+      '4 nuevo: precio $ 2.000,00; stock 10; talles 35-38',
+      '5 nuevo: se suma a la fila 4; precio $ 2.500,00; stock 12; talles 39-42 | Todos los talles llevan el precio y el costo de la fila 4.',
+      '6 error: El código R100 ya aparece en la fila 3.',
+    ],
+    entra: [
+      'Remera lisa|S|Rojo|9000|3||',
+      'Remera lisa|||9000|0||R100',
+      'Remera lisa|M|Rojo|9000|5||',
+      'Media|35-38||2000|10||7790001000017',
+      'Media|39-42||2000|12||7790001000024',
+    ],
+  },
+  'one row for all the sizes, and new sizes of what the shop has': {
+    rubro: 'ropa',
+    antes: (db) =>
+      producto(db, 'Buzo', {
+        precioCentavos: 100,
+        variantes: [{ talle: 'S', stock: 1, codigos: [{ codigo: 'B-S' }] }],
+      }),
+    archivo: xlsx([
+      ['Código', 'Nombre', 'Talles', 'Stock', 'Precio'],
+      ['P7', 'Pantalón', '38 al 40, 42 y 44', 9, 100],
+      ['B-M', 'BUZO', 'M', 4, 1],
+      ['B-S', 'Buzo', 'S', 1, 1],
+    ]),
+    dice: [
+      '2 nuevo: precio $ 100,00; talles 38 al 40, 42, 44 | Falta cargar cuánto hay de cada talle, en su ficha. Si cada uno tiene su código de barras, poné una fila por talle.',
+      '3 actualiza: agrega M; código B-M; stock 4',
+      '4 igual: ',
+    ],
+    entra: [
+      'Buzo|S||1|1||B-S',
+      'Pantalón|38 al 40||100|0||',
+      'Pantalón|42||100|0||',
+      'Pantalón|44||100|0||',
+      'Pantalón|||100|0||P7',
+      'Buzo|M||1|4||B-M',
+    ],
+  },
+  'new barcodes beside namesakes': {
+    rubro: 'kiosco',
+    antes(db) {
+      producto(db, 'Yerba Monte', { precioCentavos: 150_000, codigos: [{ codigo: '7790001000111' }] });
+      producto(db, 'Mate', { precioCentavos: 1000 });
+    },
+    archivo: xlsx([
+      ['Código', 'Nombre', 'Precio'],
+      [7790001000222, 'YERBA MONTE', 3000],
+      [7790001000333, 'Yerba Monte', 900],
+      [7790001000444, 'Mate', 20],
+      [7790001000555, 'Mate', 30],
+      [null, 'Mate', 40],
+    ]),
+    dice: [
+      '2 nuevo: precio $ 3.000,00',
+      '3 nuevo: precio $ 900,00',
+      '4 actualiza: precio $ 10,00 → $ 20,00; código 7790001000444',
+      '5 nuevo: precio $ 30,00',
+      '6 error: "Mate" ya aparece en la fila 4.',
+    ],
+    entra: [
+      'Yerba Monte|||1500|0||7790001000111',
+      'Mate|||20|0||7790001000444',
+      'YERBA MONTE|||3000|0||7790001000222',
+      'Yerba Monte|||900|0||7790001000333',
+      'Mate|||30|0||7790001000555',
+    ],
+  },
+  'two columns of codes, and titles in two rows': {
+    archivo: xlsx([
+      ['Código', 'Código de barras', 'Artículo', 'Precio', null, 'Rubro'],
+      [null, null, null, 'Compra', 'Venta'],
+      [101, '7790001000017', 'Clavo', 10, 25, 'Bulonería'],
+      [102, null, 'Tuerca', 20, 45, 'BULONERIA'],
+    ]),
+    dice: ['3 nuevo: precio $ 25,00; costo $ 10,00', '4 nuevo: precio $ 45,00; costo $ 20,00'],
+    entra: ['Clavo|||25|0|Bulonería|7790001000017 101', 'Tuerca|||45|0|Bulonería|102'],
+  },
+  'a cover before the sheet of articles, and another one after it': {
+    rubro: 'kiosco',
+    archivo: xlsx(
+      [['Lista del mayorista'], ['Vale hasta agotar stock']],
+      [
+        ['Nombre', 'Precio', 'Talle'],
+        ['Yerba', 100],
+      ],
+      [
+        ['Nombre', 'Precio'],
+        ['Azúcar', 50],
+      ],
+      [],
+    ),
+    hojas: ['Hoja 2', 'Hoja 3', 'Hoja 1'],
+    noSeUsan: ['Talle: tu comercio no usa talles ni colores'],
+    dice: ['2 nuevo: precio $ 100,00'],
+    entra: ['Yerba|||100|0||'],
+  },
+};
+
+test.each(Object.entries(CASOS))('%s', async (_, caso) => {
+  const db = comercio(caso.rubro ?? 'ferreteria');
+  caso.antes?.(db);
+  const [nombre, bytes] = caso.archivo;
+  const revision = await analizarArchivo(db, await bytes, nombre);
+  expect(dicho(revision)).toEqual(caso.dice);
+  expect(revision.hojas).toEqual(caso.hojas ?? []);
+  expect(revision.dudas.map((d) => `${d.titulo}: ${d.ejemplo} con ${d.decimal}`)).toEqual(caso.dudas ?? []);
+  expect(revision.noSeUsan.map((c) => `${c.titulo}: ${c.motivo}`)).toEqual(caso.noSeUsan ?? []);
+
+  // What the review promised is applied, and the same file changes nothing afterwards.
+  const { creados, actualizados, afuera } = aplicarImportacion(db, { id: revision.id }, AUTOR);
+  const { resumen } = revision;
+  expect([creados > 0, actualizados, afuera.length]).toEqual([true, resumen.actualiza, resumen.errores]);
+  expect(productos(db)).toEqual(caso.entra);
+  const { id } = await analizarArchivo(db, await bytes, nombre);
+  const otraVez = deCorrido(reanalizar(db, { id, actualizarStock: true }));
+  expect(dicho(otraVez).filter((d) => /nuevo|actualiza/.test(d))).toEqual([]);
+});
+
+test('people: debts in both notations, a total, and a column that this shop has no use for', async () => {
+  const hoja = csv(
+    'Mi negocio\nCliente,Saldo,CUIT\nJuan Paz,"1,234.50",-\nEva Luna,$ 900,\nTito,algo,\nTOTAL,"2,134.50",\nJuan Paz,5,\n',
+  );
+  const [nombre, bytes] = hoja;
+  const sinCuentas = comercio('ropa');
+  const conCuentas = comercio('kiosco');
+  const revisar = async (db: Base) => analizarPersonas(db, 'clientes', await bytes, nombre, duenoDe(db));
+  expect((await revisar(sinCuentas)).noSeUsan).toEqual([
+    { titulo: 'Saldo', motivo: 'tu comercio no lleva la cuenta de lo que debe cada cliente' },
+  ]);
+  const revision = await revisar(conCuentas);
+  expect(dicho(revision)).toEqual([
+    '3 nuevo: debe $ 1.234,50',
+    '4 nuevo: debe $ 900,00',
+    '5 nuevo:  | Lo que debe: "algo" no es un número.',
+    '6 error: Es el total de la planilla.',
+    '7 error: Ya aparece en la fila 3.',
+  ]);
+  expect(aplicarPersonas(conCuentas, 'clientes', { id: revision.id }, duenoDe(conCuentas)).creados).toBe(3);
+  expect((await revisar(conCuentas)).resumen).toEqual({ nuevos: 0, actualiza: 0, iguales: 3, errores: 2 });
+});
+
+test("a supplier's list: its sheet among others, an expiry as a serial, a doubt that the person decides", async () => {
+  const db = comercio('kiosco');
+  const sur = obtenerOCrearProveedor(db, 'Bulonera Pacífico', AUTOR);
+  expect(obtenerOCrearProveedor(db, 'BULONERA  PACIFICO', AUTOR)).toBe(sur);
+  const [nombre, bytes] = xlsx(
+    [['Bulonera Pacífico'], ['Condiciones de venta']],
+    [
+      ['Cód', 'Descripción', 'Cant', 'Precio', 'Vto'],
+      ['A7', 'ALFAJOR', '2', '1.500', 46_500],
+      [null, 'Totales', 2, '3.000'],
+    ],
+  );
+  const leido = await analizarPlanillaCompra(db, await bytes, nombre, sur);
+  expect([leido.hojas, leido.dudas]).toMatchObject([
+    ['Hoja 2', 'Hoja 1'],
+    [{ titulo: 'Precio', ejemplo: '1.500', decimal: ',' }],
+  ]);
+  expect(leido.renglones).toMatchObject([{ costoCentavos: 150_000, vencimiento: '2027-04-23' }]);
+  const mapeo = Object.fromEntries(leido.encabezados.map(({ indice, campo }) => [indice, campo]));
+  const otra = deCorrido(reanalizarPlanillaCompra(db, { id: leido.id, mapeo, decimales: { 3: '.' } }));
+  expect(otra.renglones).toMatchObject([{ costoCentavos: 150 }]);
+});
+
+test('a file that brings nothing, or something else, is told as such; empty rows are no rows', async () => {
+  const db = comercio('kiosco');
+  const libro = await crearXlsx([['Nombre']]);
+  for (const [nombre, bytes, dice] of [
+    ['lista.csv', Buffer.alloc(0), 'Ese archivo está vacío.'],
+    ['lista.xlsx', Buffer.from('\r\n'), 'Ese archivo está vacío.'],
+    ['lista.csv', libro, 'Ese archivo no es de texto, aunque se llame así.'],
+    ['lista.xlsx', Buffer.from('Nombre;Precio'), 'No pudimos abrir ese archivo de Excel.'],
+    ['lista.csv', Buffer.from(';;\n'.repeat(10)), 'La planilla está vacía.'],
+  ] as const) {
+    await expect(analizarArchivo(db, bytes, nombre), dice).rejects.toThrow(dice);
+  }
+  const larga = Buffer.from(`Nombre;Precio;\nYerba;1;\n${';;\n'.repeat(120_000)}`);
+  expect((await analizarArchivo(db, larga, 'lista.csv')).resumen.nuevos).toBe(1);
+});
+
+test('an import is taken back some days later without what the shop did since, and what comes back scans', async () => {
+  const db = comercio('ferreteria');
+  const hoja = async () =>
+    crearXlsx([
+      ['Código', 'Nombre', 'Precio', 'Stock', 'Rubro', 'Proveedor'],
+      ['V', 'Vendido', 10, 5, 'Tornillos', 'Sur'],
+      ['R', 'Remarcado', 10, 5, 'Clavos', 'Sur'],
+      ['Q', 'Quieto', 10, 5, 'Llaves', 'Norte'],
+      ['O', 'Otro quieto', 10, 5, 'Tornillos', 'Norte'],
+    ]);
+  const importar = async () =>
+    aplicarImportacion(db, { id: (await analizarArchivo(db, await hoja(), 'lista.xlsx')).id }, AUTOR);
+  const codigos = () => productos(db).map((p) => p.split('|').at(-1));
+  await importar();
+  const cambio = ultimoCambio(db);
+  const [vendido = 0, remarcado = 0, quieto = 0] = columna<number>(
+    db,
+    sql`SELECT id FROM productos ORDER BY id`,
+  );
+  moverStock(db, primeraVariante(db, vendido) ?? 0, -1, causa('venta'));
+  modificarProducto(db, remarcado, { precioCentavos: 2000 }, AUTOR, TODAS);
+  expect(deshacer(db, cambio, AUTOR).descripcion).toMatch(
+    '(2 no se tocaron porque se usaron o cambiaron después)',
+  );
+  expect(codigos()).toEqual(['V', 'R']);
+  const { categorias, proveedores } = leerCatalogos(db);
+  expect([categorias, proveedores].map((c) => c.map(({ nombre }) => nombre))).toEqual([
+    ['Clavos', 'Tornillos'],
+    ['Sur'],
+  ]);
+
+  cambiarActivo(db, quieto, true, AUTOR);
+  expect(codigos()).toEqual(['V', 'R', 'Q']);
+  expect(await importar()).toMatchObject({ creados: 1, actualizados: 1 });
+  expect(codigos()).toEqual(['V', 'R', 'Q', 'O']);
+});

@@ -1,0 +1,32 @@
+import { normalizarBusqueda, normalizarEspacios, texto } from '#shared/formato.ts';
+import type { Celda } from '../../archivos/planilla/index.ts';
+
+/** What people and old programs write into a cell. */
+
+export const celdaVacia = (celda: unknown) => texto(celda).trim() === '';
+
+/** Cut before anything is made of it: thousands of cells may share one very long text. */
+export const textoDeCelda = (celda: unknown, largo: number): string =>
+  normalizarEspacios(texto(celda).slice(0, 4 * largo)).slice(0, largo);
+
+/** As a message quotes it. */
+export const citar = (celda: unknown) => `"${textoDeCelda(celda, 40)}"`;
+
+/** A spreadsheet turns a barcode into a number; people write it with blanks, and some programs as 7790070012345.0. */
+export function codigoDeCelda(celda: Celda | undefined): string {
+  if (typeof celda === 'number') return String(Math.round(celda));
+  return texto(celda)
+    .slice(0, 200)
+    .replace(/\s/g, '')
+    .replace(/^(\d{8,})[.,]0+$/, '$1');
+}
+
+const NADA =
+  /^([-–—_.*?/\s]+|[sn]\/[a-z]|ningun[oa]?|no aplica|null|#.*|sin (datos?|definir|asignar|especificar))$/;
+
+/** "-", "S/D", "N/A": whoever wrote it meant none. */
+export const diceNada = (escrito: string) => NADA.test(normalizarBusqueda(escrito.slice(0, 60)));
+
+/** A report ends in its totals, which are nobody's name. */
+export const esTotal = (escrito: string) =>
+  /^(sub ?)?total(es)?( general(es)?)?\W*$/.test(normalizarBusqueda(escrito.slice(0, 60)));
