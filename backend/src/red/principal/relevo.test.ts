@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { cpSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
@@ -107,6 +109,43 @@ test('every bad envelope gets the same 401', async () => {
 
   await expect(caja.mandar({ ...usado, bytes: Buffer.alloc(MAXIMO_PEDIDO + 1) })).rejects.toThrow();
   expect((await caja.mandar(caja.sellar(ping))).estado).toBe(200);
+});
+
+/** Announces a body of 40 MB and sends none of it. */
+async function anunciar(puerto: number, ruta: string, headers: Record<string, string>) {
+  const largo = { 'content-length': String(40 * 1024 * 1024) };
+  const metodo = ruta === RUTAS.hola ? 'GET' : 'POST';
+  const peticion = request({ port: puerto, path: ruta, method: metodo, headers: { ...largo, ...headers } });
+  peticion.on('error', () => {}).flushHeaders();
+  const [respuesta] = await once(peticion, 'response');
+  peticion.destroy();
+  return respuesta.statusCode;
+}
+
+test('a stranger is refused before their body is read, and what comes under a register’s id stops no sale', async () => {
+  const { caja, venta } = await local();
+  const hora = String(Date.now());
+  expect(await anunciar(caja.puerto, RUTAS.hola, {})).toBe(426);
+  expect(await anunciar(caja.puerto, RUTAS.emparejar, { 'content-type': 'application/json' })).toBe(426);
+  for (const headers of [
+    {},
+    { 'tvl-puesto': '99', 'tvl-hora': hora },
+    { 'tvl-puesto': '1', 'tvl-hora': '1' },
+  ])
+    expect(await anunciar(caja.puerto, RUTA_CIFRADA, headers)).toBe(401);
+
+  const headers = {
+    'tvl-puesto': String(caja.id),
+    'tvl-hora': hora,
+    'content-length': String(MAXIMO_PEDIDO),
+  };
+  const cortadas = [58, 57, 56].map(async (megas) => {
+    const peticion = request({ port: caja.puerto, path: RUTA_CIFRADA, method: 'POST', headers });
+    peticion.write(Buffer.alloc(megas * 1024 * 1024));
+    return await once(peticion, 'response').catch(() => peticion.destroy() && megas);
+  });
+  expect(await Promise.race(cortadas)).toEqual(expect.any(Number));
+  expect((await caja.pedir('POST', '/api/ventas', venta)).estado).toBe(201);
 });
 
 test('no other program of the PC gets in by the loopback hop', async () => {

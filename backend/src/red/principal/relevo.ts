@@ -55,6 +55,10 @@ const ENCABEZADO_INTERNO_PUESTO = 'tvl-interno-puesto';
 const ESPERA_INTERNA_MS = 150_000;
 const ANOTAR_CADA_MS = 30_000;
 const SE_OYE_MS = 90_000;
+/** What a stranger may send: a code, a name and a key. */
+const MAXIMO_EN_CLARO = 1024;
+/** Of all the bodies that are arriving at one moment. */
+const MAXIMO_JUNTOS = 2 * MAXIMO_PEDIDO;
 
 export const noExiste = () => new ErrorUsuario('No existe.', undefined, 404);
 
@@ -90,6 +94,9 @@ export class Relevo {
   readonly #tokenInterno = randomBytes(32).toString('hex');
   /** When each register was last noted. */
   readonly #contactos = new Map<number, number>();
+  /** The bodies that are being read, and how much of each has come. */
+  readonly #llegando = new Map<IncomingMessage, number>();
+  #juntos = 0;
   readonly #agente = new Agent({ keepAlive: true });
   #vistos: SobresServidos | undefined;
   #app: RequestListener | undefined;
@@ -127,7 +134,8 @@ export class Relevo {
     try {
       if (!this.#app || !p.url?.startsWith('/api/')) throw noExiste();
       const es = (metodo: string, ruta: string) => p.method === metodo && p.url === ruta;
-      if (es('GET', RUTAS.hola) || es('POST', RUTAS.emparejar)) this.#app(marcar(p), res);
+      const enClaro = es('GET', RUTAS.hola) || es('POST', RUTAS.emparejar);
+      if (enClaro && largoAnunciado(p) <= MAXIMO_EN_CLARO) this.#app(marcar(p), res);
       else if (es('POST', RUTA_CIFRADA)) await this.#atenderCifrado(p, res);
       else throw cajaAnterior();
     } catch (error) {
@@ -142,7 +150,10 @@ export class Relevo {
   async #atenderCifrado(p: IncomingMessage, res: ServerResponse): Promise<void> {
     const puesto = idDe(p.headers[ENCABEZADO_PUESTO]);
     const hora = Number(p.headers[ENCABEZADO_HORA]);
-    const { clave, confirmado, pedido } = await this.#abrirSobre(puesto, hora, await leerSobre(p));
+    // Of a stranger nothing is read. While a body arrives its register may be removed, and its hour pass.
+    this.#reconocer(puesto, hora);
+    const sobre = await this.#leerSobre(p);
+    const { clave, confirmado, pedido } = await this.#abrirSobre(puesto, hora, sobre);
     if (confirmado) this.#anotarContacto(puesto, p.socket.remoteAddress);
     const respuesta = confirmado ? this.#pedirInterno(puesto, pedido) : [SIN_CONFIRMAR];
     const partes = await cifrarDeAPartes(clave, respuesta, extraDeRespuesta(puesto, hora));
@@ -150,13 +161,43 @@ export class Relevo {
     await pipeline(partes, res);
   }
 
-  async #abrirSobre(puesto: number, hora: number, sobre: Buffer) {
+  #reconocer(puesto: number, hora: number): { clave: string; confirmado: 0 | 1 } {
     if (!(puesto > 0 && Math.abs(Date.now() - hora) <= MARGEN_HORA_MS)) throw desconocida();
     const caja = fila<{ clave: string; confirmado: 0 | 1 }>(
       this.#db,
       sql`SELECT clave, confirmado FROM puestos WHERE id = ${puesto} AND activo = 1`,
     );
     if (!caja) throw desconocida();
+    return caja;
+  }
+
+  async #leerSobre(p: IncomingMessage): Promise<Buffer> {
+    const partes: Buffer[] = [];
+    let largo = 0;
+    try {
+      for await (const parte of p) {
+        partes.push(parte);
+        largo += parte.length;
+        this.#juntos += parte.length;
+        this.#llegando.set(p, largo);
+        if (largo > MAXIMO_PEDIDO) p.destroy();
+        else if (this.#juntos > MAXIMO_JUNTOS) this.#cortarElMayor();
+      }
+    } finally {
+      this.#juntos -= largo;
+      this.#llegando.delete(p);
+    }
+    return Buffer.concat(partes);
+  }
+
+  /** Whoever fills the memory under a register's id stops no sale, which is small. */
+  #cortarElMayor(): void {
+    const [mayor] = [...this.#llegando].sort(([, a], [, b]) => b - a);
+    mayor?.[0].destroy();
+  }
+
+  async #abrirSobre(puesto: number, hora: number, sobre: Buffer) {
+    const caja = this.#reconocer(puesto, hora);
     const clave = claveDeCifrado(caja.clave);
     const contenido = await descifrarDeAPartes(clave, sobre, extraDePeticion(puesto, hora)).catch(() => null);
     const pedido = contenido && leerPedido(leerJson(contenido.toString()));
@@ -224,18 +265,9 @@ function marcar(p: IncomingMessage): IncomingMessage {
   return Object.assign(p, { [DESDE_LA_RED]: true });
 }
 
-async function leerSobre(p: IncomingMessage): Promise<Buffer> {
-  const partes: Buffer[] = [];
-  let largo = 0;
-  for await (const parte of p) {
-    largo += parte.length;
-    if (largo > MAXIMO_PEDIDO) {
-      p.socket.destroy();
-      throw new Error('El pedido es demasiado grande');
-    }
-    partes.push(parte);
-  }
-  return Buffer.concat(partes);
+/** Infinite when it isn't told. */
+function largoAnunciado({ headers }: IncomingMessage): number {
+  return headers['transfer-encoding'] ? Infinity : Number(headers['content-length'] ?? 0);
 }
 
 /** Nothing for what can't be put as an HTTP request to the API. */
@@ -250,7 +282,8 @@ function leerPedido(valor: unknown): PedidoDeCaja | undefined {
 }
 
 function responderEnClaro(res: ServerResponse, { estado, message: mensaje, comoSeguir }: ErrorUsuario): void {
+  // Kept open: whoever is still sending wouldn't hear it through a connection that was cut.
   res
-    .writeHead(estado, { 'content-type': TIPO_JSON })
+    .writeHead(estado, { 'content-type': TIPO_JSON, connection: 'keep-alive' })
     .end(JSON.stringify({ error: { mensaje, comoSeguir } }));
 }
