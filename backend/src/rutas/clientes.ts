@@ -23,7 +23,7 @@ import {
   recordatoriosPendientes,
 } from '../lib/clientes/recordatorios.ts';
 import { marcarResumenEnviado, resumenMesClientes } from '../lib/clientes/resumenMes.ts';
-import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { campos, estaVacio, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { sinPermiso } from '../lib/nucleo/errores.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { algunaFuncion, permisoCuenta, requiere, usuarioDe } from '../middleware/guardias.ts';
@@ -55,7 +55,9 @@ export function rutasClientes(db: Base): Router {
     const hojas = await exportarClientes(db, leerFiltro(p.query), conIva, conPuntos, p.query.solo);
     return enviarXlsx('Clientes', await crearLibro(hojas));
   });
-  r.post('/', vender('agregar clientes'), (p) => creado(guardarCliente(db, null, campos(p.body), autor(p))));
+  r.post('/', vender('agregar clientes'), conCondiciones(db), (p) =>
+    creado(guardarCliente(db, null, campos(p.body), autor(p))),
+  );
 
   r.get('/frecuentes/config', frecuentes, vender('ver los beneficios'), () => configFrecuentes(db));
   r.put(
@@ -117,6 +119,15 @@ function buscar(db: Base): Guardia {
     const { permisos } = usuarioDe(p);
     const modulos = ['ventas', 'clientes', moduloDeCuenta((f) => activas.has(f))] as const;
     if (!modulos.some((modulo) => alcanza(permisos[modulo], 'ver'))) throw sinPermiso('buscar clientes');
+  };
+}
+
+/** Whoever may not change what a customer pays doesn't decide it for a new one either. */
+function conCondiciones(db: Base): Guardia {
+  const decidir = permisoCuenta(db, 'editar', 'ponerle descuento, lista de precios ni tope a un cliente');
+  return (p) => {
+    const { descuentoPorcentaje, listaId, topeCentavos } = campos(p.body);
+    if ([descuentoPorcentaje, listaId, topeCentavos].some((valor) => !estaVacio(valor))) return decidir(p);
   };
 }
 

@@ -45,6 +45,31 @@ test('the benefits of regular customers, as the screens use them', async () => {
   expect((await dueno.get('/clientes/frecuentes/config')).estado).toBe(404);
 });
 
+test('a new customer costs the shop nothing that its cashier may not give', async () => {
+  const { dueno, empleado } = await comercioDePrueba('kiosco');
+  const activo = { activo: true };
+  await dueno.put('/clientes/frecuentes/config', { cumpleanos: activo, descuentoFijo: activo });
+  const cajero = await empleado({ ventas: 'ver' });
+  for (const dado of [{ descuentoPorcentaje: 50 }, { listaId: 1 }, { topeCentavos: 9_000_000 }]) {
+    expect((await cajero.post('/clientes', { nombre: 'Un amigo', ...dado })).cuerpo.error.mensaje).toBe(
+      'No tenés permiso para ponerle descuento, lista de precios ni tope a un cliente.',
+    );
+  }
+  const nada = { descuentoPorcentaje: null, topeCentavos: '', listaId: null };
+  const { cuerpo: amigo } = await cajero.post('/clientes', {
+    nombre: 'Un amigo',
+    nacimiento: hoy(),
+    ...nada,
+  });
+  const beneficios = async () => (await cajero.get(`/clientes/${amigo.id}/beneficios`)).cuerpo;
+  expect(await beneficios()).toMatchObject({ cumpleanos: null, descuentoFijo: null });
+  await dueno.put(`/clientes/${amigo.id}`, { nombre: 'Un amigo', descuentoPorcentaje: 5 });
+  expect(await beneficios()).toMatchObject({
+    cumpleanos: { porcentaje: 10 },
+    descuentoFijo: { porcentaje: 5 },
+  });
+});
+
 test('reminders and statements, as the screens use them', async () => {
   const { db, dueno, empleado } = await comercioDePrueba('kiosco');
   const { cuerpo: carla } = await dueno.post('/clientes', { nombre: 'Carla Paz' });

@@ -1,4 +1,4 @@
-import { dentroDe, haceDias, texto } from '#shared/formato.ts';
+import { dentroDe, fechaLocalISO, haceDias, inicioDiaLocal, texto } from '#shared/formato.ts';
 import {
   type Beneficios,
   type ConfigFrecuentes,
@@ -11,7 +11,8 @@ import {
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { type Accion, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { llevaCuentas } from '../nucleo/derechos.ts';
 import {
   type Campos,
   campos,
@@ -23,6 +24,7 @@ import {
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { obtenerUsuario } from '../nucleo/usuarios.ts';
 
 /**
  * Points, the birthday discount and the fixed discount of regular customers. A customer's points are the sum of its
@@ -98,7 +100,8 @@ export function beneficiosCliente(db: Base, clienteId: number): Beneficios {
   const cumple =
     cumpleanos.activo &&
     cercaDelCumpleanos(nacimiento, new Date(), cumpleanos.dias) &&
-    !usoElCumpleanos(db, clienteId);
+    !usoElCumpleanos(db, clienteId) &&
+    !cumpleDesdeHoy(db, clienteId);
   return {
     puntos: tiene,
     canjesPosibles: Math.floor(Math.max(0, tiene) / puntos.puntosParaCanje),
@@ -287,6 +290,18 @@ function usoElCumpleanos(db: Base, clienteId: number): boolean {
           AND beneficio LIKE '%"cumpleanos"%' LIMIT 1`,
   );
   return usado !== undefined;
+}
+
+/** Whoever may add a customer at the till, but not change one, could give anybody the discount of the year. */
+function cumpleDesdeHoy(db: Base, clienteId: number): boolean {
+  const hoy = inicioDiaLocal(fechaLocalISO(new Date()));
+  const ultimo = fila<{ id: number; accion: Accion; entidadId: number; autor: number }>(
+    db,
+    sql`SELECT id, accion, entidad_id AS entidadId, usuario_id AS autor FROM auditoria
+        WHERE entidad = 'cliente' AND entidad_id = ${clienteId} AND fecha >= ${hoy} ORDER BY id DESC LIMIT 1`,
+  );
+  const autor = obtenerUsuario(db, ultimo?.autor ?? 0);
+  return ultimo !== undefined && autor !== undefined && !llevaCuentas(autor, ultimo, db);
 }
 
 /** From, to, and what the refusal calls it. */

@@ -20,7 +20,7 @@ import { cambiadoDespues, ErrorUsuario, noEncontrado } from './errores.ts';
 import { anotarCambio } from './peticion.ts';
 import type { Usuario } from './usuarios.ts';
 
-type Accion = 'crear' | 'modificar' | 'borrar' | 'restaurar' | 'ingresar' | 'deshacer';
+export type Accion = 'crear' | 'modificar' | 'borrar' | 'restaurar' | 'ingresar' | 'deshacer';
 
 interface Cambio {
   /** null: the system did it by itself, and nobody can undo it. */

@@ -127,12 +127,12 @@ test('a stranger is refused before their body is read, and what comes under a re
   const hora = String(Date.now());
   expect(await anunciar(caja.puerto, RUTAS.hola, {})).toBe(426);
   expect(await anunciar(caja.puerto, RUTAS.emparejar, { 'content-type': 'application/json' })).toBe(426);
-  for (const headers of [
+  const ajenas: Record<string, string>[] = [
     {},
     { 'tvl-puesto': '99', 'tvl-hora': hora },
     { 'tvl-puesto': '1', 'tvl-hora': '1' },
-  ])
-    expect(await anunciar(caja.puerto, RUTA_CIFRADA, headers)).toBe(401);
+  ];
+  for (const headers of ajenas) expect(await anunciar(caja.puerto, RUTA_CIFRADA, headers)).toBe(401);
 
   const headers = {
     'tvl-puesto': String(caja.id),
