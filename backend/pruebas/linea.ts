@@ -25,6 +25,7 @@ export const SIN_APURO = {
   reenvio: NUNCA,
   sesion: NUNCA,
   ventaPendiente: NUNCA,
+  alRevisar: NUNCA,
 };
 
 interface Contestacion {

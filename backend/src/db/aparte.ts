@@ -3,22 +3,23 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 
 /** Writes an image of `origen`, which may be in use, as the one file `destino`. Says whether it passes the check. */
-export const copiarAparte = (origen: string, destino: string) => encargar('copiar', origen, destino);
+export const copiarAparte = (origen: string, destino: string) => encargar('copiar', [origen, destino]);
 
-/**
- * Writes what `origen` holds at one moment into the empty file `destino`, and runs `retoque` on it. Nothing that was
- * deleted, before or by `retoque`, is left in the file.
- */
-export async function extraerAparte(origen: string, destino: string, retoque: string): Promise<void> {
-  await encargar('extraer', origen, destino, retoque);
+/** Runs statements, one after another, on a file that nobody else uses. Once `senal` says so, no more of them. */
+export async function ejecutarAparte(
+  archivo: string,
+  sentencias: readonly string[],
+  senal: AbortSignal,
+): Promise<void> {
+  await encargar('ejecutar', [archivo, ...sentencias], senal);
 }
 
 /** Whether the file, which may be in use, is a sound database of this system. */
-export const revisar = (archivo: string) => encargar('revisar', archivo);
+export const revisar = (archivo: string) => encargar('revisar', [archivo]);
 
 /** Puts `origen` in place of all that `destino` holds, in one transaction. Its connections stay open and follow. */
 export async function reemplazarAparte(origen: string, destino: string): Promise<void> {
-  await encargar('reemplazar', origen, destino);
+  await encargar('reemplazar', [origen, destino]);
 }
 
 // The installed program has it beside its archive, with SQLite's binary.
@@ -27,15 +28,19 @@ const HILO = join(import.meta.dirname.replace(/\.asar$/, '.asar.unpacked'), 'hil
 type Contestacion = { resultado: boolean } | { falla: { message: string; code?: string } };
 
 function encargar(
-  ...orden: ['copiar' | 'extraer' | 'revisar' | 'reemplazar', ...string[]]
+  orden: 'copiar' | 'ejecutar' | 'revisar' | 'reemplazar',
+  datos: readonly string[],
+  senal?: AbortSignal,
 ): Promise<boolean> {
   return new Promise((listo, fallo) => {
-    new Worker(HILO, { workerData: orden, execArgv: [] })
+    const hilo = new Worker(HILO, { workerData: [orden, ...datos], execArgv: [] });
+    senal?.addEventListener('abort', () => hilo.terminate());
+    hilo
       .once('message', (contestacion: Contestacion) => {
         if ('resultado' in contestacion) listo(contestacion.resultado);
         else fallo(Object.assign(new Error(contestacion.falla.message), { code: contestacion.falla.code }));
       })
       .once('error', fallo)
-      .once('exit', () => fallo(new Error(`El hilo terminó sin ${orden[0]}`)));
+      .once('exit', () => fallo(new Error(`El hilo terminó sin ${orden}`)));
   });
 }

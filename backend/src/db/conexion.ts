@@ -11,6 +11,8 @@ export function abrirBase(archivo: string): Base {
   // What was answered survives a power cut too: the customer is gone with the ticket.
   db.pragma('synchronous = FULL');
   db.pragma('temp_store = MEMORY');
+  // A row that another one replaces counts as deleted for whoever follows the changes.
+  db.pragma('recursive_triggers = ON');
   registrarFunciones(db);
   return db;
 }

@@ -20,18 +20,11 @@ const ORDENES = {
     });
   },
 
-  async extraer(origen, destino, retoque) {
-    // Row by row: an image of the pages would take the free ones along.
-    await conBase(origen, { readonly: true }, (viva) => {
-      viva.exec('PRAGMA secure_delete = ON; PRAGMA synchronous = OFF');
-      viva.prepare('VACUUM INTO ?').run(destino);
-    });
-    await conBase(destino, {}, (copia) =>
-      copia.exec(`PRAGMA secure_delete = ON; PRAGMA synchronous = OFF; PRAGMA foreign_keys = OFF;
-                  PRAGMA journal_mode = MEMORY; PRAGMA temp_store = MEMORY; ${retoque}`),
-    );
-    return true;
-  },
+  ejecutar: (archivo, ...sentencias) =>
+    conBase(archivo, {}, (db) => {
+      for (const sentencia of sentencias) db.exec(sentencia);
+      return true;
+    }),
 
   revisar: (archivo) => conBase(archivo, { readonly: true }, estaSana).catch(() => false),
 

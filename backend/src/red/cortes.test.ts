@@ -71,6 +71,14 @@ test('whichever PC is killed, selling, sending or swapping the copy, every sale 
       await cuando(caja);
     };
 
+  const copiandoTodo =
+    (cuando: (caja: Caja) => Promise<void>): Momento =>
+    async (caja, hacer) => {
+      // Whoever goes on from before has to begin anew.
+      for (const activa of [false, true]) await principal.pedir((dueno) => dueno.put('/red', { activa }));
+      await copiando(cuando)(caja, hacer);
+    };
+
   const cortes: [string, 'principal' | 'caja', Momento][] = [
     ['selling', 'principal', vendiendo],
     ['selling', 'caja', vendiendo],
@@ -78,8 +86,9 @@ test('whichever PC is killed, selling, sending or swapping the copy, every sale 
     ['sending', 'principal', mandando],
     ['sending', 'caja', mandando],
     ['making the copy', 'principal', copiando((caja) => alPasar(caja, RUTAS.copia))],
-    ['writing the download', 'caja', copiando((caja) => alEscribir(caja, 'bajando-'))],
-    ['swapping the copy', 'caja', copiando((caja) => alEscribir(caja, 'tvl.db'))],
+    ['bringing the copy up to date', 'caja', copiando((caja) => alEscribir(caja, 'tvl.db'))],
+    ['making a new copy', 'caja', copiandoTodo((caja) => alEscribir(caja, 'nueva.db'))],
+    ['swapping the copy', 'caja', copiandoTodo((caja) => alEscribir(caja, 'copia.json'))],
   ];
   for (const [momento, quien, llegar] of cortes) {
     const caja = uno(cajas);

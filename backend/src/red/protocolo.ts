@@ -16,7 +16,7 @@ export const ENCABEZADO_PUESTO = 'tvl-puesto';
 export const ENCABEZADO_HORA = 'tvl-hora';
 export const TIPO_CIFRADO = 'application/octet-stream';
 
-/** With a copy: the version of the database when it was started. */
+/** With a check: the `version` that the register's copy has. */
 export const ENCABEZADO_VERSION = 'tvl-version';
 
 /** Inside the envelope, on the way to the API. */
@@ -25,6 +25,7 @@ export const ENCABEZADOS_PEDIDO = [
   'content-type',
   'tvl-id-venta',
   'tvl-restaurada',
+  ENCABEZADO_VERSION,
 ] as const;
 
 /** Of an answer, those that go on to the register's screen. */
@@ -39,11 +40,7 @@ export const ENCABEZADOS_PANTALLA = [
   'tvl-restaurada',
 ] as const;
 
-export const ENCABEZADOS_RESPUESTA = [
-  ...ENCABEZADOS_PANTALLA,
-  ENCABEZADO_VERSION,
-  'tvl-restaurando',
-] as const;
+export const ENCABEZADOS_RESPUESTA = [...ENCABEZADOS_PANTALLA, 'tvl-restaurando'] as const;
 
 /** The largest sealed request that the main PC reads. */
 export const MAXIMO_PEDIDO = 60 * 1024 * 1024;
@@ -78,6 +75,37 @@ export interface Ping {
   nombre: string;
   comercio: string;
 }
+
+/** How far a copy has come. */
+export interface PosicionDeCopia {
+  /** The main PC's list of changes that it follows. */
+  serie: string;
+  /** The last of them that it has. */
+  cambio: number;
+  /** While a new copy is being made: the row after which it goes on. */
+  tras?: { tabla: string; fila: number } | undefined;
+}
+
+/** Without a position, or with one that the main PC can't go on from, the answer begins a new copy. */
+export interface PedidoDeCopia {
+  posicion?: PosicionDeCopia | undefined;
+  /** Rows that the register changed by itself, and needs again as they are at the main PC. */
+  propias?: FilaDeCopia[];
+}
+
+/** A few rows, as they were when the main PC answered. Applied in their order, they bring a copy to `posicion`. */
+export interface TramoDeCopia {
+  /** Begins a new copy: what its tables, indexes and triggers are made with. */
+  esquema?: { tipo: string; nombre: string; sql: string }[];
+  columnas: Record<string, string[]>;
+  filas: FilaDeCopia[];
+  posicion: PosicionDeCopia;
+  /** The main PC's, when the copy now lacks nothing. */
+  version: string | null;
+}
+
+/** The table, the `rowid`, and the values of the table's columns: none for a row that is gone. */
+export type FilaDeCopia = [tabla: string, fila: number, valores?: (string | number | null)[]];
 
 /**
  * Asks for a new token, without the PIN. Every sign-in made for a register, at the main PC or in a copy, answers

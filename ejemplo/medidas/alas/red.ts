@@ -4,6 +4,7 @@ import { statSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { dirname, join } from 'node:path';
 import { copiarAparte } from '#servidor/db/aparte.ts';
+import { dejarDeSeguir } from '#servidor/db/cambios.ts';
 import type { Base } from '#servidor/db/conexion.ts';
 import { dato, sql } from '#servidor/db/sql.ts';
 import { type Campos, campos } from '#servidor/lib/nucleo/entrada.ts';
@@ -29,6 +30,7 @@ async function tiempos(db: Base): Promise<Medida[]> {
   for (let i = 0; i < 100; i++) await caja.vender();
   const copiar = copiarVenta(db, dato<number>(db, sql`SELECT MAX(id) FROM ventas`) ?? 0);
   const vacia = await contestarNada();
+  const megas = Math.round(statSync(db.name).size / 2 ** 20);
   return [
     {
       que: 'Vender por HTTP',
@@ -57,12 +59,19 @@ async function tiempos(db: Base): Promise<Medida[]> {
       },
     },
     {
-      que: `Renovar la copia de una caja (${Math.round(statSync(db.name).size / 2 ** 20)} MB)`,
-      veces: 3,
-      conMemoria: true,
+      que: `Renovar tras una venta la copia de una caja (${megas} MB)`,
+      veces: 100,
       preparar: enLaPrincipal,
       hacer: caja.renovarLaCopia,
-      piso: (vez) => copiarAparte(db.name, join(dirname(db.name), `piso-${vez}.db`)),
+      piso: enLaPrincipal,
+    },
+    {
+      que: `Hacer de nuevo la copia de una caja (${megas} MB)`,
+      veces: 1,
+      conMemoria: true,
+      preparar: caja.olvidarLaCopia,
+      hacer: caja.renovarLaCopia,
+      piso: () => copiarAparte(db.name, join(dirname(db.name), 'piso.db')),
     },
   ];
 }
@@ -77,6 +86,11 @@ async function tareas(_db: Base, _dueno: Dueno, principal: EnMarcha): Promise<Ta
     ...enLasDos({
       que: 'Renovar la copia de una caja',
       preparar: () => caja.vender(principal.acceso),
+      hacer: caja.renovarLaCopia,
+    }),
+    ...enLasDos({
+      que: 'Hacer de nuevo la copia de una caja',
+      preparar: caja.olvidarLaCopia,
       hacer: caja.renovarLaCopia,
     }),
     ...enLasDos({
@@ -101,7 +115,8 @@ async function apagarTodo(): Promise<void> {
   for (const apagar of encendidos.splice(0).reverse()) await apagar();
 }
 
-async function conectarCaja({ db, red, config }: EnMarcha) {
+async function conectarCaja(principal: EnMarcha) {
+  const { db, red, config } = principal;
   const proceso = fork(
     new URL('../banco/cajaAparte.ts', import.meta.url),
     [join(config.carpetaDatos, 'caja')],
@@ -154,6 +169,11 @@ async function conectarCaja({ db, red, config }: EnMarcha) {
       await revisar();
       if (recibidas() - antes !== EN_COLA) throw new Error('No llegaron todas las ventas');
       return () => EN_COLA;
+    },
+    /** After this, the register's can't follow. */
+    async olvidarLaCopia() {
+      dejarDeSeguir(db);
+      await vender(principal.acceso);
     },
     async renovarLaCopia() {
       const antes = (await enLaCaja('/caja-conectada')).ultimaCopia;

@@ -7,7 +7,7 @@ console.log = () => {};
 const { url } = await crearServidor({
   ...AISLADO,
   carpetaDatos: process.argv[2],
-  terminal: { sinReloj: true, plazos: { entreCopias: 0 } },
+  terminal: { sinReloj: true, plazos: { entreCopias: 0, alRevisar: 600_000 } },
 }).iniciar();
 process.on('disconnect', () => process.exit());
 process.send?.(url);

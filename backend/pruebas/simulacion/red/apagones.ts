@@ -22,7 +22,7 @@ import {
   sinRespuesta,
   vender,
 } from './local.ts';
-import { cerrarElDia, exigirOrden, leer, ventasPerdidas } from './siempre.ts';
+import { cerrarElDia, copiaInfiel, exigirOrden, leer, ventasPerdidas } from './siempre.ts';
 
 interface Momento extends Local {
   uno: Uno;
@@ -109,6 +109,7 @@ export async function simularApagones(semilla: number, cuantos: number): Promise
     const { libro } = agencia.produccion;
     exigirOrden(leer(join(principal.carpeta, 'tvl.db'), (db) => descuadres(db, 'produccion', libro)));
     exigirOrden(sinSuFactura(local));
+    for (const caja of cajas) exigirOrden(await copiaInfiel(local, caja));
     return undefined;
   } catch (error) {
     return [

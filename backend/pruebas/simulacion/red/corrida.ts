@@ -21,7 +21,7 @@ import {
   revisar,
   vender,
 } from './local.ts';
-import { cerrarElDia, exigirOrden, ventasPerdidas } from './siempre.ts';
+import { cerrarElDia, copiaInfiel, exigirOrden, ventasPerdidas } from './siempre.ts';
 
 const MINUTO = 60_000;
 
@@ -86,6 +86,14 @@ const PASOS: readonly Paso[] = [
     },
   },
   { nombre: 'arreglar la línea y el reloj', peso: 10, hacer: ({ caja, averias }) => arreglar(caja, averias) },
+  {
+    nombre: 'comparar su copia con la principal',
+    peso: 3,
+    async hacer(m) {
+      await arreglar(m.caja, m.averias);
+      if (m.principal.encendida) exigirOrden(await copiaInfiel(m, m.caja));
+    },
+  },
   {
     nombre: 'reiniciar una caja',
     peso: 1,
@@ -187,6 +195,7 @@ export async function simularRed(semilla: number, pasos: number): Promise<string
     await local.principal.encender();
     for (const { caja, averias } of puestos) await arreglar(caja, averias);
     exigirOrden(await cerrarElDia(local));
+    for (const { caja } of puestos) exigirOrden(await copiaInfiel(local, caja));
     return undefined;
   } catch (error) {
     return [

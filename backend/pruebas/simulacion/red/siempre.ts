@@ -1,5 +1,6 @@
 /** What must hold of a shop's network, whatever failed. It is read from the files, as a PC that starts would find them. */
 
+import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { unirAlas } from '#servidor/alas.ts';
@@ -7,6 +8,7 @@ import { type Base, registrarFunciones } from '#servidor/db/conexion.ts';
 import { filas, sql } from '#servidor/db/sql.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import { sumarPor } from '#shared/tablas.ts';
+import { diferenciasConLaCopia } from '../../copiaFiel.ts';
 import { desordenes } from '../orden.ts';
 import {
   ARTICULOS,
@@ -90,6 +92,21 @@ export async function cerrarElDia(local: Local): Promise<string[]> {
     faltas.push(...desordenes(db).map(({ invariante }) => `No se cumple: ${invariante}`));
   });
   return [...faltas, ...ventasPerdidas(local)];
+}
+
+/**
+ * What a register's copy has otherwise than the main PC once it is up to date. With a refused sale in it, it stays. What
+ * the main PC wrote by itself in between, such as the date of a backup, must be there the next time.
+ */
+export async function copiaInfiel(local: Local, caja: Caja, veces = 3): Promise<string[]> {
+  const { principal } = local;
+  exigir(await principal.pedir((dueno) => dueno.post('/clientes', { nombre: `Alguien ${randomUUID()}` })));
+  const { conectado, pendientes } = await revisar(caja);
+  if (!conectado || pendientes > 0) return [];
+  const diferencias = leer(join(principal.carpeta, 'tvl.db'), (db) =>
+    diferenciasConLaCopia(db, caja.pc.carpeta),
+  );
+  return diferencias.length === 0 || veces === 1 ? diferencias : copiaInfiel(local, caja, veces - 1);
 }
 
 /** By the note that the till gave each, which owes nothing to the record of received ids. */

@@ -55,6 +55,7 @@ import { m053 } from './m053-menu-persona.ts';
 import { m054 } from './m054-sugerencias.ts';
 import { m055 } from './m055-indices.ts';
 import { m056 } from './m056-perdidas.ts';
+import { m057 } from './m057-copias-de-cajas.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -114,4 +115,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m054,
   m055,
   m056,
+  m057,
 ];

@@ -1,4 +1,5 @@
 import { normalizarBusqueda, texto } from '#shared/formato.ts';
+import { notarCambio } from '../../db/cambios.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql } from '../../db/sql.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
@@ -36,6 +37,7 @@ export function buscarProductos(
 /** Rebuilds what a product is found by. Called inside the transaction of every change to it. */
 export function indexarProducto(db: Base, productoId: number): void {
   ejecutar(db, sql`DELETE FROM productos_busqueda WHERE rowid = ${productoId}`);
+  notarCambio(db, 'productos_busqueda', productoId);
   vocabularios.get(db)?.cambiados.add(productoId);
   const producto = fila<{
     nombre: string;

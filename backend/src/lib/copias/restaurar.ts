@@ -3,6 +3,7 @@ import { chmod, copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Config } from '../../config.ts';
 import { reemplazarAparte, revisar } from '../../db/aparte.ts';
+import { dejarDeSeguir } from '../../db/cambios.ts';
 import { abrirBase, type Base } from '../../db/conexion.ts';
 import { borrarBases, rutaParcial } from '../../db/copias.ts';
 import { correrMigraciones } from '../../db/migraciones.ts';
@@ -90,6 +91,7 @@ export async function ponerEnUso(db: Base, enObra: string, ajustar: (copia: Base
       retenerPendientes(copia);
       olvidarPaginas(copia);
       olvidarLoMandado(copia);
+      dejarDeSeguir(copia);
       marcarRestaurada(copia);
     });
     copia.pragma('journal_mode = DELETE');

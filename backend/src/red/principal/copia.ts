@@ -1,68 +1,161 @@
-/** The copy of the database on which a register sells while it has no connection. */
-import { randomBytes } from 'node:crypto';
-import { createReadStream } from 'node:fs';
-import { readdir, stat, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
-import { extraerAparte } from '../../db/aparte.ts';
+/** What a register's copy of the database is made of, a few rows at a time. */
+import type { Statement } from 'better-sqlite3';
+import { texto } from '#shared/formato.ts';
+import {
+  type Cambio,
+  cambiosDesde,
+  olvidarCambiosViejos,
+  seguirCambios,
+  tablasQueViajan,
+  ultimoCambio,
+} from '../../db/cambios.ts';
 import type { Base } from '../../db/conexion.ts';
-import { borrarBases } from '../../db/copias.ts';
-import { dato, nombre, sql } from '../../db/sql.ts';
-import { Respuesta } from '../../rutas/router.ts';
-import { ENCABEZADO_VERSION, TIPO_CIFRADO } from '../protocolo.ts';
+import { columna, filas, sql, type Valor } from '../../db/sql.ts';
+import { type Campos, idDe } from '../../lib/nucleo/entrada.ts';
+import { leerPosicion, versionBase } from '../posicion.ts';
+import type { FilaDeCopia, PedidoDeCopia, PosicionDeCopia, TramoDeCopia } from '../protocolo.ts';
 
-const CAMBIAN = ['auditoria', 'ventas', 'movimientos_stock', 'caja_movimientos', 'cobros', 'cajas'];
+/** Whole rows that selling doesn't need: keys, and the mark of the last restore, which a register knows better. */
+const NO_VIAJAN: Readonly<Record<string, string>> = {
+  ajustes: `clave IN ('copias_nube', 'celular', 'calcos_vehiculos', 'preventa', 'arca_acceso', 'desbloqueo',
+                      'restaurada')`,
+};
 
-/** Another one after every change that matters to a register: each of those adds a row to one of these tables. */
-export function versionBase(db: Base): string {
-  return CAMBIAN.map((tabla) => dato<number>(db, sql`SELECT MAX(id) FROM ${nombre(tabla)}`) ?? 0).join('.');
-}
+/** What stands for the keys inside the other rows. */
+const SIN_SECRETOS: Readonly<Record<string, string>> = {
+  'ajustes.valor': `CASE WHEN clave NOT IN ('rescate', 'arca') THEN valor
+                         WHEN json_valid(valor) THEN json_remove(valor, '$.huella', '$.clavePem')
+                         ELSE 'null' END`,
+  'puestos.clave': `''`,
+};
 
-/**
- * Takes out the keys that selling doesn't need, and the mark of the last restore, which a register knows better. The
- * two tables are emptied and filled again, because a page that is only changed may keep old bytes between its rows.
- */
-const SIN_SECRETOS = `
-  CREATE TEMP TABLE ajustes_limpios AS SELECT * FROM ajustes
-    WHERE clave NOT IN ('copias_nube', 'celular', 'calcos_vehiculos', 'preventa', 'arca_acceso', 'desbloqueo',
-                        'restaurada');
-  UPDATE ajustes_limpios SET valor = IIF(json_valid(valor), json_remove(valor, '$.huella', '$.clavePem'), 'null')
-    WHERE clave IN ('rescate', 'arca');
-  CREATE TEMP TABLE puestos_limpios AS SELECT * FROM puestos;
-  UPDATE puestos_limpios SET clave = '';
-  DELETE FROM ajustes;
-  DELETE FROM puestos;
-  DELETE FROM sesiones;
-  INSERT INTO ajustes SELECT * FROM ajustes_limpios;
-  INSERT INTO puestos SELECT * FROM puestos_limpios;`;
+/** What is read in one turn, in characters more or less, and how many changes at most. */
+const LARGO = 256 * 1024;
+const CAMBIOS = 5000;
 
-const PREFIJO = 'tvl-copia-caja-';
-
-export function enviarCopia(db: Base): Respuesta {
-  return new Respuesta(async (res) => {
-    const archivo = join(tmpdir(), `${PREFIJO}${randomBytes(6).toString('hex')}.db`);
-    const version = versionBase(db);
-    await writeFile(archivo, '', { flag: 'wx', mode: 0o600 });
-    try {
-      await extraerAparte(db.name, archivo, SIN_SECRETOS);
-      res.type(TIPO_CIFRADO).set(ENCABEZADO_VERSION, version);
-      await pipeline(createReadStream(archivo), res, { end: false });
-    } finally {
-      await borrarBases(archivo);
-    }
-    res.end();
-  });
-}
-
-/** The folder is everybody's: a file that was written to since a minute before this start may be another service's. */
-const OLVIDADA_ANTES_DE = performance.timeOrigin - 60_000;
-
-/** Those that a power cut left behind. It never fails: what can't be read is somebody else's. */
-export async function borrarCopiasOlvidadas(): Promise<void> {
-  const nombres = await readdir(tmpdir()).catch(() => []);
-  for (const archivo of nombres.filter((n) => n.startsWith(PREFIJO)).map((n) => join(tmpdir(), n))) {
-    const datos = await stat(archivo).catch(() => undefined);
-    if (datos && datos.mtimeMs < OLVIDADA_ANTES_DE) await borrarBases(archivo);
+/** It keeps nothing between one call and the next: a register may go on whenever it comes back. */
+export function siguienteTramo(db: Base, { posicion, propias = [] }: PedidoDeCopia): TramoDeCopia {
+  const serie = seguirCambios(db);
+  const cambios = posicion?.serie === serie ? cambiosDesde(db, posicion.cambio, CAMBIOS) : undefined;
+  if (!posicion || !cambios) {
+    const comienzo = { serie, cambio: ultimoCambio(db) };
+    return { esquema: leerEsquema(db), ...copiarTablas(db, comienzo, { tabla: '', fila: 0 }) };
   }
+  if (posicion.tras) return copiarTablas(db, posicion, posicion.tras);
+  return ponerAlDia(db, posicion, cambios, propias);
+}
+
+/** Table after table. What changes behind the place that the copy has reached is in the list of changes. */
+function copiarTablas(
+  db: Base,
+  { serie, cambio }: PosicionDeCopia,
+  tras: { tabla: string; fila: number },
+): TramoDeCopia {
+  const tramo = new Tramo(db);
+  for (const tabla of tramo.tablas) {
+    if (tabla < tras.tabla) continue;
+    const desde = tabla === tras.tabla ? tras.fila : Number.MIN_SAFE_INTEGER;
+    for (const fila of tramo.agregarTras(tabla, desde)) {
+      if (tramo.lleno) return tramo.hasta({ serie, cambio, tras: { tabla, fila } });
+    }
+  }
+  return tramo.hasta({ serie, cambio });
+}
+
+function ponerAlDia(
+  db: Base,
+  { serie, cambio }: PosicionDeCopia,
+  cambios: readonly Cambio[],
+  propias: readonly FilaDeCopia[],
+): TramoDeCopia {
+  const tramo = new Tramo(db);
+  for (const [tabla, fila] of propias) tramo.agregar(tabla, fila);
+  let hasta = cambio;
+  for (const { id, tabla, fila } of cambios) {
+    if (tramo.lleno) break;
+    tramo.agregar(tabla, fila);
+    hasta = id;
+  }
+  if (hasta < ultimoCambio(db)) return tramo.hasta({ serie, cambio: hasta });
+  olvidarCambiosViejos(db);
+  return { ...tramo.hasta({ serie, cambio: hasta }), version: versionBase(db) };
+}
+
+/** A piece that is being filled. */
+class Tramo {
+  readonly #db: Base;
+  readonly tablas: ReadonlySet<string>;
+  readonly #columnas: Record<string, string[]> = {};
+  readonly #filas: FilaDeCopia[] = [];
+  readonly #porFila = new Map<string, Statement<[number], Leida>>();
+  readonly #agregadas = new Set<string>();
+  #largo = 0;
+
+  constructor(db: Base) {
+    this.#db = db;
+    this.tablas = new Set(tablasQueViajan(db));
+  }
+
+  get lleno(): boolean {
+    return this.#largo >= LARGO;
+  }
+
+  hasta(posicion: PosicionDeCopia): TramoDeCopia {
+    return { columnas: this.#columnas, filas: this.#filas, posicion, version: null };
+  }
+
+  /** Adds the rows of a table after that one, and says after each how far it is. */
+  *agregarTras(tabla: string, tras: number): Generator<number> {
+    const siguientes = this.#preparar(tabla, 'rowid > ? ORDER BY rowid');
+    for (const [fila, ...valores] of siguientes.iterate(tras)) {
+      this.#sumar([tabla, fila, valores]);
+      yield fila;
+    }
+  }
+
+  /** Adds a row as it is now, also if it is gone. */
+  agregar(tabla: string, fila: number): void {
+    const cual = `${tabla} ${fila}`;
+    if (this.#agregadas.has(cual) || !this.tablas.has(tabla)) return;
+    this.#agregadas.add(cual);
+    let suya = this.#porFila.get(tabla);
+    if (!suya) this.#porFila.set(tabla, (suya = this.#preparar(tabla, 'rowid = ?')));
+    const [, ...valores] = suya.get(fila) ?? [];
+    this.#sumar(valores.length > 0 ? [tabla, fila, valores] : [tabla, fila]);
+  }
+
+  #sumar(fila: FilaDeCopia): void {
+    this.#filas.push(fila);
+    for (const valor of fila[2] ?? []) this.#largo += typeof valor === 'string' ? valor.length : 8;
+  }
+
+  #preparar(tabla: string, cuales: string): Statement<[number], Leida> {
+    const columnas = columna<string>(this.#db, sql`SELECT name FROM pragma_table_info(${tabla})`);
+    this.#columnas[tabla] = columnas;
+    const valores = columnas.map((c) => SIN_SECRETOS[`${tabla}.${c}`] ?? c);
+    const viaja = `NOT (${NO_VIAJAN[tabla] ?? 'FALSE'})`;
+    return this.#db
+      .prepare<[number], Leida>(`SELECT rowid, ${valores} FROM ${tabla} WHERE ${viaja} AND ${cuales}`)
+      .raw();
+  }
+}
+
+type Leida = [fila: number, ...valores: Valor[]];
+
+/** What a copy of this database is made with: its search index makes its own tables, and nobody follows a copy. */
+function leerEsquema(db: Base): TramoDeCopia['esquema'] {
+  return filas(
+    db,
+    sql`SELECT type AS tipo, name AS nombre, sql FROM sqlite_master
+        WHERE sql IS NOT NULL AND name NOT GLOB 'cambia_*'
+          AND name NOT IN (SELECT name FROM pragma_table_list WHERE type = 'shadow')`,
+  );
+}
+
+export function leerPedidoDeCopia({ posicion, propias }: Campos): PedidoDeCopia {
+  const filas = Array.isArray(propias) ? propias.filter(Array.isArray) : [];
+  return {
+    posicion: leerPosicion(posicion),
+    propias: filas.map(([tabla, fila]) => [texto(tabla), idDe(fila)]),
+  };
 }

@@ -6,6 +6,7 @@ import type { RequestListener, Server } from 'node:http';
 import { hostname, networkInterfaces } from 'node:os';
 import { soloDigitos, texto } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
+import { dejarDeSeguir, olvidarCambiosViejos } from '../../db/cambios.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dejarDeEscuchar, escuchar, puertoDe } from '../../escuchar.ts';
 import { guardarAjuste, leerAjuste } from '../../lib/nucleo/ajustes.ts';
@@ -17,7 +18,6 @@ import { funcionesActivas } from '../../lib/nucleo/funciones.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
 import { seisCifras } from '../cifrado.ts';
 import { type Anuncio, type Emparejada, MENSAJE_BUSCAR, type Saludo } from '../protocolo.ts';
-import { borrarCopiasOlvidadas } from './copia.ts';
 import { altaDePuesto, listarPuestos, type Puesto, type PuestoPorConfirmar } from './puestos.ts';
 import { cajaAnterior, Relevo } from './relevo.ts';
 
@@ -98,6 +98,7 @@ export class RedPrincipal {
   async arrancarSiCorresponde(): Promise<void> {
     try {
       if (this.guardada() && this.disponible()) await this.activar();
+      else dejarDeSeguir(this.#db);
     } catch (error) {
       registro.error('No se pudo abrir la red del local', error);
     }
@@ -112,6 +113,7 @@ export class RedPrincipal {
   async desactivar(guardar = true): Promise<void> {
     if (guardar) guardarAjuste(this.#db, AJUSTE, { activa: false });
     await this.#fila.pedir(this, () => this.#cerrar());
+    if (guardar) dejarDeSeguir(this.#db);
   }
 
   async #abrir(): Promise<void> {
@@ -132,7 +134,7 @@ export class RedPrincipal {
     }
     this.#puertoOcupado = false;
     if (puertoBusqueda) await this.#escucharBusqueda(puertoBusqueda, hostRed);
-    void borrarCopiasOlvidadas();
+    olvidarCambiosViejos(this.#db);
     registro.info(`Red del local abierta en el puerto ${this.puerto()}`);
   }
 

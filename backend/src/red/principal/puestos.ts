@@ -5,6 +5,7 @@ import { actualizar, dato, ejecutar, filas, insertar, sql, transaccion } from '.
 import { registrar } from '../../lib/nucleo/auditoria.ts';
 import { textoOpcional } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
+import { registro } from '../../lib/nucleo/registro.ts';
 import { cifrar, claveDeEmparejar, codigoVerificacion, EXTRA_DE_EMPAREJAR, nuevoPar } from '../cifrado.ts';
 import type { Emparejada } from '../protocolo.ts';
 
@@ -17,6 +18,8 @@ export interface Puesto {
   creado: string;
   ultimoContacto: string | null;
   direccion: string | null;
+  /** The last time that its copy was known to lack nothing. */
+  copiaAl: string | null;
 }
 
 export interface PuestoPorConfirmar {
@@ -32,7 +35,8 @@ export function listarPuestos(db: Base): { puestos: Puesto[]; porConfirmar: Pues
   return {
     puestos: filas(
       db,
-      sql`SELECT id, nombre, creado, ultimo_contacto AS ultimoContacto, direccion FROM puestos
+      sql`SELECT id, nombre, creado, ultimo_contacto AS ultimoContacto, direccion, copia_al AS copiaAl
+          FROM puestos
           WHERE activo = 1 AND confirmado = 1 ORDER BY id`,
     ),
     porConfirmar: filas(
@@ -109,6 +113,19 @@ export function guardarContacto(db: Base, id: number, direccion: string | undefi
     ultimo_contacto: new Date().toISOString(),
     direccion: direccion?.replace(/^::ffff:/, '') ?? null,
   });
+}
+
+/** It comes with every check, and is written once a minute. */
+export function guardarCopiaAlDia(db: Base, id: number): void {
+  const ahora = new Date().toISOString();
+  const haceUnRato = new Date(Date.now() - 60_000).toISOString();
+  const yaEsta = sql`COALESCE(copia_al, '') BETWEEN ${haceUnRato} AND ${ahora}`;
+  try {
+    ejecutar(db, sql`UPDATE puestos SET copia_al = ${ahora} WHERE id = ${id} AND NOT ${yaEsta}`);
+  } catch (error) {
+    // With a full disk the register may still read.
+    registro.aviso('No se pudo anotar la copia de una caja', error);
+  }
 }
 
 export function renombrarPuesto(db: Base, id: number, escrito: unknown): void {

@@ -216,17 +216,17 @@ test('each route is for whom it is', async () => {
     [nadie.get('/red'), '401 Tu sesión terminó.'],
     [beto.post('/red/codigo'), '403 Sólo el dueño puede manejar las cajas conectadas.'],
     [dueno.get('/puestos/hola'), noExiste],
-    [dueno.get('/puestos/copia'), noExiste],
+    [dueno.post('/puestos/copia'), noExiste],
     [dueno.post('/puestos/sesion', { usuarioId: dueno.id }), noExiste],
     [enClaro(puertoRed, '/'), noExiste],
     [enClaro(puertoRed, `${RUTAS.hola}?a=1`), anterior],
     [enClaro(puertoRed, RUTAS.copia), anterior],
     [enClaro(puertoRed, '/api/ventas', {}), anterior],
     // What a register's screen might slip past its own service.
-    [caja.pedir('GET', '/api/PUESTOS/copia'), noExiste],
-    [caja.pedir('GET', '/api/puestos/copia/'), noExiste],
+    [caja.pedir('POST', '/api/PUESTOS/copia'), noExiste],
+    [caja.pedir('POST', '/api/puestos/copia/'), noExiste],
     [caja.pedir('POST', '/api/Puestos/sesion', { usuarioId: dueno.id }), noExiste],
-    [caja.pedir('GET', '/api/ventas/../puestos/copia'), '401 Tu sesión terminó.'],
+    [caja.pedir('POST', '/api/ventas/../puestos/copia'), '401 Tu sesión terminó.'],
   ] as const;
   for (const [respuesta, esperado] of casos) expect(negativa(await respuesta)).toBe(esperado);
 });

@@ -1,17 +1,13 @@
 import { once } from 'node:events';
-import { cpSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { cpSync } from 'node:fs';
 import { request } from 'node:http';
-import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { adjuntarFoto, compuerta, copiaManual, leerDe, negativa } from '#pruebas/copias.ts';
+import { adjuntarFoto, compuerta, copiaManual, negativa } from '#pruebas/copias.ts';
 import { cajaAMano, principalDePrueba } from '#pruebas/red.ts';
 import { servidorDePrueba } from '#pruebas/servidor.ts';
-import * as aparte from '../../db/aparte.ts';
 import { columna, sql } from '../../db/sql.ts';
 import * as servidores from '../../escuchar.ts';
-import { guardarAjuste } from '../../lib/nucleo/ajustes.ts';
-import { huellaDelCodigo } from '../../lib/nucleo/rescate.ts';
 import { conModoRestaurando } from '../../lib/nucleo/restaurando.ts';
 import { MARGEN_HORA_MS, RUTA_CIFRADA } from '../cifrado.ts';
 import { MAXIMO_PEDIDO, RUTAS } from '../protocolo.ts';
@@ -227,54 +223,4 @@ test('through a restore a register is told to wait, stays paired, and its screen
   const deAntes = await nueva.pedir('POST', '/api/ventas', venta, { 'tvl-restaurada': 'otra' });
   expect(negativa(deAntes)).toBe('409 Se restauró una copia de seguridad.');
   expect(deAntes.encabezados.get('tvl-restaurada')).toEqual(expect.any(String));
-});
-
-test('the copy has all that selling needs, and no key: not even one that was deleted long ago', async () => {
-  const { dueno, db, caja, venta } = await local();
-  const secretos = [caja.clave, huellaDelCodigo(db) ?? ''];
-  for (const ajuste of ['copias_nube', 'celular', 'calcos_vehiculos', 'preventa', 'arca_acceso']) {
-    secretos.push(`llave-de-${ajuste}`);
-    // So long that it leaves whole pages behind.
-    guardarAjuste(db, ajuste, { clave: `llave-de-${ajuste} `.repeat(5000) });
-    guardarAjuste(db, ajuste, { clave: `llave-de-${ajuste}` });
-  }
-  guardarAjuste(db, 'arca', { puntoVenta: 4, clavePem: 'llave-fiscal' });
-  const antes = (await caja.pedir('GET', RUTAS.ping)).cuerpo.version;
-  await dueno.post('/ventas', venta);
-  const temporal = carpetaDePrueba();
-  vi.stubEnv('TMPDIR', temporal);
-
-  const { cuerpo: bytes, encabezados } = await caja.pedir('GET', RUTAS.copia);
-  expect(encabezados.get('tvl-version')).toBe((await caja.pedir('GET', RUTAS.ping)).cuerpo.version);
-  expect(encabezados.get('tvl-version')).not.toBe(antes);
-  expect([...secretos, 'llave-fiscal'].filter((secreto) => bytes.includes(secreto))).toEqual([]);
-  expect(readdirSync(temporal)).toEqual([]);
-
-  const archivo = join(temporal, 'copia.db');
-  writeFileSync(archivo, bytes);
-  expect(leerDe(archivo, 'PRAGMA integrity_check')).toEqual(['ok']);
-  expect(leerDe(archivo, 'SELECT nombre FROM puestos UNION ALL SELECT numero FROM ventas')).toEqual([
-    'Caja 2',
-    1,
-  ]);
-  expect(
-    leerDe(archivo, "SELECT valor FROM ajustes WHERE clave IN ('arca', 'rubro') ORDER BY clave"),
-  ).toEqual(['{"puntoVenta":4}', '"supermercado"']);
-  db.pragma('wal_checkpoint(TRUNCATE)');
-  expect(readFileSync(db.name).includes(caja.clave)).toBe(true);
-});
-
-test('while it is made the copy is its owner’s alone, and a failure leaves none of it', async () => {
-  const { caja } = await local();
-  const temporal = carpetaDePrueba();
-  vi.stubEnv('TMPDIR', temporal);
-  const { extraerAparte } = aparte;
-  let modo = 0;
-  vi.spyOn(aparte, 'extraerAparte').mockImplementation(async (origen, destino) => {
-    await extraerAparte(origen, destino, '');
-    modo = statSync(destino).mode & 0o777;
-    throw Object.assign(new Error('lleno'), { code: 'SQLITE_FULL' });
-  });
-  expect(await caja.pedir('GET', RUTAS.copia)).toMatchObject({ estado: 507, sellada: true });
-  expect([modo, readdirSync(temporal)]).toEqual([0o600, []]);
 });

@@ -10,10 +10,11 @@ import { recibirVentaSinConexion } from '../../lib/ventas/deCaja.ts';
 import { lazosAjenos } from '../../lib/ventas/lazos.ts';
 import { requiereDueno, usuarioDe } from '../../middleware/guardias.ts';
 import { creado, type Peticion, Respuesta, Router } from '../../rutas/router.ts';
-import { type Ping, RUTAS, type VentaRecibida } from '../protocolo.ts';
-import { enviarCopia, versionBase } from './copia.ts';
+import { versionBase } from '../posicion.ts';
+import { ENCABEZADO_VERSION, type Ping, RUTAS, type VentaRecibida } from '../protocolo.ts';
+import { leerPedidoDeCopia, siguienteTramo } from './copia.ts';
 import type { RedPrincipal } from './index.ts';
-import { confirmarPuesto, nombreDePuesto, quitarPuesto, renombrarPuesto } from './puestos.ts';
+import { confirmarPuesto, guardarCopiaAlDia, nombreDePuesto, quitarPuesto, renombrarPuesto } from './puestos.ts';
 import { noExiste } from './relevo.ts';
 
 /** The owner's. Every one answers how the network stands. */
@@ -56,11 +57,13 @@ export function rutasPuestos(db: Base, sesiones: Sesiones, red: RedPrincipal): R
     return red.emparejar(codigo, nombre, publica);
   });
   r.get('/ping', (p): Ping => {
-    const nombre = nombreDePuesto(db, deUnaCaja(p));
-    return { ok: true, version: versionBase(db), nombre, comercio: red.saludo().comercio };
+    const puesto = deUnaCaja(p);
+    const version = versionBase(db);
+    if (p.get(ENCABEZADO_VERSION) === version) guardarCopiaAlDia(db, puesto);
+    return { ok: true, version, nombre: nombreDePuesto(db, puesto), comercio: red.saludo().comercio };
   });
   r.post('/sesion', deUnaCaja, (p) => ({ token: sesiones.crear(quienSigue(db, campos(p.body))) }));
-  r.get('/copia', deUnaCaja, () => enviarCopia(db));
+  r.post('/copia', deUnaCaja, (p) => siguienteTramo(db, leerPedidoDeCopia(campos(p.body))));
   r.post('/venta-sin-conexion', deUnaCaja, (p) => recibirVenta(db, campos(p.body)));
   return r;
 }

@@ -1,45 +1,139 @@
-import { readdirSync, readFileSync, watch, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { localConCaja, type PcEnLaRed } from '#pruebas/cajaConectada.ts';
-import { compuerta } from '#pruebas/copias.ts';
-import type { Linea } from '#pruebas/linea.ts';
+import { diferenciasConLaCopia } from '#pruebas/copiaFiel.ts';
+import { compuerta, contenidosEn, copiaManual, leerDe, romperTabla } from '#pruebas/copias.ts';
+import { calla, type Linea, pierde } from '#pruebas/linea.ts';
 import type { Persona } from '#pruebas/servidor.ts';
+import { abrirBase, type Base } from '../../db/conexion.ts';
+import { ejecutar, sql } from '../../db/sql.ts';
+import { guardarAjuste, leerAjuste } from '../../lib/nucleo/ajustes.ts';
+import { campos } from '../../lib/nucleo/entrada.ts';
 import { RUTAS } from '../protocolo.ts';
 
-const carpetaDe = ({ carpeta }: PcEnLaRed) => join(carpeta, 'copia-de-la-principal');
-const restos = (caja: PcEnLaRed) => readdirSync(carpetaDe(caja)).filter((n) => n.startsWith('bajando-'));
-const descargas = ({ pedidos }: Linea) => pedidos.filter(({ r }) => r === RUTAS.copia).length;
+const enLaCopia = ({ carpeta }: PcEnLaRed, archivo = '') => join(carpeta, 'copia-de-la-principal', archivo);
+const tramos = ({ pedidos }: Linea) => pedidos.filter(({ r }) => r === RUTAS.copia).length;
 const cuantasVe = async (quien: Persona) => (await quien.get('/ventas')).cuerpo.length;
 
-test('a copy is fetched when the main PC has changed and after a start', async () => {
-  const { caja, linea, vender } = await localConCaja();
+/** Some two megabytes: a copy of them takes several requests. */
+function llenarDeClientes(db: Base): void {
+  ejecutar(
+    db,
+    sql`INSERT INTO clientes (nombre, notas, creado, actualizado)
+        WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 2000)
+        SELECT 'CLIENTE ' || i, hex(randomblob(500)), '', '' FROM n`,
+  );
+}
+
+/** The main PC forgets what its registers had. */
+async function otraSerie(dueno: Persona): Promise<void> {
+  for (const activa of [false, true]) await dueno.put('/red', { activa });
+}
+
+test('a copy follows whatever changes, and only that travels', async () => {
+  const { comercio, caja, linea, alfajor, vender } = await localConCaja('supermercado');
+  const { db, dueno } = comercio;
+  llenarDeClientes(db);
   await caja.revisar();
-  const antes = descargas(linea);
-  await caja.revisar();
-  expect(descargas(linea)).toBe(antes);
+  expect(diferenciasConLaCopia(db, caja.carpeta)).toEqual([]);
+
   await vender('a');
+  await dueno.patch('/productos/1', { nombre: 'Alfajor triple' });
+  await dueno.delete('/clientes/7');
+  const { id } = (await dueno.post('/recuentos', { nombre: 'De todo' })).cuerpo;
+  // The second takes the place of the first, which is gone without being deleted.
+  for (const contado of [5, 7]) await dueno.post(`/recuentos/${id}/contar`, { varianteId: alfajor, contado });
+  await dueno.post(`/recuentos/${id}/quitar`, { varianteId: alfajor });
+  const antes = tramos(linea);
   await caja.revisar();
-  writeFileSync(join(carpetaDe(caja), 'bajando-0a1b2c3d.db'), 'a medias');
+  await caja.revisar();
+  expect([tramos(linea) - antes, diferenciasConLaCopia(db, caja.carpeta)]).toEqual([1, []]);
+  await linea.cortar();
+  expect((await caja.dueno.get('/productos?q=triple')).cuerpo.total).toBe(1);
+});
+
+test('what a register did by itself is as at the main PC once its sales are there', async () => {
+  const { comercio, caja, linea, vender } = await localConCaja();
+  const { db, dueno } = comercio;
+  await linea.cortar();
+  for (const id of ['a', 'b', 'c']) await vender(id);
+  // Meanwhile the main PC gives the same ids out to others.
+  await dueno.post('/ventas', { items: [{ varianteId: 1, cantidad: 9 }] });
   await (await caja.reiniciar()).revisar();
-  expect([descargas(linea), restos(caja)]).toEqual([antes + 2, []]);
+  expect(await cuantasVe(dueno)).toBe(1);
+  await linea.reponer();
+  const pendientes = async () => (await caja.revisar()).pendientes;
+  await expect.poll(pendientes).toBe(0);
+  expect([await cuantasVe(dueno), diferenciasConLaCopia(db, caja.carpeta)]).toEqual([4, []]);
 });
 
-test('copies are not fetched one right after another', async () => {
-  const tranquila = await localConCaja('kiosco', { terminal: { plazos: { entreCopias: 600_000 } } });
-  await tranquila.vender('a');
-  await tranquila.caja.revisar();
-  expect(descargas(tranquila.linea)).toBe(1);
-});
-
-test('a download that is damaged, refused or cut leaves the old copy', async () => {
+test('a new copy goes on where a cut left it, and the old one serves until it is whole', async () => {
   const { comercio, caja, linea, vender } = await localConCaja();
   await vender('a');
-  const meta = () => readFileSync(join(carpetaDe(caja), 'copia.json'), 'utf8');
+  await caja.revisar();
+  llenarDeClientes(comercio.db);
+  await otraSerie(comercio.dueno);
+  linea.pedidos.length = 0;
+  let pasan = 3;
+  linea.fallar(({ pasar }) => (pasan-- > 0 ? pasar() : Promise.reject(new Error('Se cortó'))), {
+    ruta: RUTAS.copia,
+  });
+  await caja.revisar();
+  await linea.cortar();
+  expect([await cuantasVe(caja.dueno), existsSync(enLaCopia(caja, 'nueva.db'))]).toEqual([1, true]);
+
+  // What changes behind the place that it has reached isn't lost.
+  await comercio.dueno.patch('/clientes/1', { nombre: 'Eva Paz' });
+  await linea.reponer();
+  await (await caja.reiniciar()).revisar();
+  const lugares = linea.pedidos.filter(({ r }) => r === RUTAS.copia).map(({ c }) => c);
+  expect([lugares.length > 6, lugares.length - new Set(lugares).size]).toEqual([true, 1]);
+  expect([diferenciasConLaCopia(comercio.db, caja.carpeta), existsSync(enLaCopia(caja, 'nueva.db'))]).toEqual(
+    [[], false],
+  );
+});
+
+test('a copy that can’t follow any more is made anew', async () => {
+  const { comercio, caja, vender } = await localConCaja();
+  const { db, dueno } = comercio;
+  const respaldo = await copiaManual(dueno);
+  await vender('a');
+  await caja.revisar();
+  const casos: Record<string, () => unknown> = {
+    'the main PC went back to a backup': () => dueno.post('/copias/restaurar', respaldo),
+    'its tables changed': () => db.exec('ALTER TABLE clientes ADD COLUMN apodo TEXT'),
+    'it has forgotten the changes': () =>
+      db.exec('DELETE FROM cambios WHERE id < (SELECT MAX(id) FROM cambios)'),
+    'the copy is damaged': () => {
+      const copia = abrirBase(enLaCopia(caja, 'tvl.db'));
+      romperTabla(copia, 'clientes');
+      copia.close();
+    },
+  };
+  for (const [caso, hacer] of Object.entries(casos)) {
+    await hacer();
+    await dueno.post('/clientes', { nombre: caso });
+    await caja.revisar();
+    expect(diferenciasConLaCopia(db, caja.carpeta), caso).toEqual([]);
+  }
+});
+
+test('copies are not renewed one right after another', async () => {
+  const tranquila = await localConCaja('kiosco', { terminal: { plazos: { entreCopias: 600_000 } } });
+  const antes = tramos(tranquila.linea);
+  await tranquila.vender('a');
+  await tranquila.caja.revisar();
+  expect(tramos(tranquila.linea)).toBe(antes);
+});
+
+test('an answer that is damaged, refused or cut leaves the copy as it was', async () => {
+  const { caja, linea, vender } = await localConCaja();
+  await vender('a');
+  const meta = () => readFileSync(enLaCopia(caja, 'copia.json'), 'utf8');
   const antes = meta();
-  const rota = comercio.db.serialize().fill(0xa5, 20_000, 60_000);
   for (const [estado, cuerpo] of [
-    [200, rota],
+    [200, Buffer.alloc(5000, 0xa5)],
     [200, Buffer.alloc(0)],
     [500, {}],
   ] as const) {
@@ -50,27 +144,32 @@ test('a download that is damaged, refused or cut leaves the old copy', async () 
     async ({ pasar }) => {
       const entera = await pasar();
       const encabezados = { ...entera.encabezados, connection: 'close' };
-      return { ...entera, encabezados, cuerpo: entera.cuerpo.subarray(0, 5000) };
+      return { ...entera, encabezados, cuerpo: entera.cuerpo.subarray(0, 500) };
     },
     { ruta: RUTAS.copia },
   );
   await caja.revisar();
   await linea.cortar();
-  expect([meta(), restos(caja), await cuantasVe(caja.dueno)]).toEqual([antes, [], 0]);
+  expect([meta(), await cuantasVe(caja.dueno)]).toEqual([antes, 0]);
 });
 
-test('the copy that holds a waiting sale stays, also if it was made while a new one was being checked', async () => {
+test('who sells in the copy goes first: what was arriving is undone, and comes later', async () => {
   const { comercio, caja, linea, vender, esperan } = await localConCaja();
-  await comercio.dueno.post('/clientes', { nombre: 'Eva Paz' });
-  const bajada = compuerta();
-  const vigia = watch(carpetaDe(caja), (_, nombre) => nombre?.startsWith('bajando-') && bajada.abrir());
+  llenarDeClientes(comercio.db);
+  const { abierta, abrir } = compuerta();
+  let pasan = 2;
+  linea.fallar((paso) => (pasan-- > 0 ? paso.pasar() : Promise.resolve(abrir()).then(() => calla(paso))), {
+    ruta: RUTAS.copia,
+  });
   const revision = caja.revisar();
-  await bajada.abierta;
-  vigia.close();
-  await linea.cortar();
+  await abierta;
+  linea.fallar(pierde, { ruta: '/api/ventas' });
   await vender('a');
   await revision;
-  expect([await cuantasVe(caja.dueno), await esperan(), restos(caja)]).toEqual([1, ['a'], []]);
+  expect([await cuantasVe(caja.dueno), await esperan()]).toEqual([1, ['a']]);
+  await linea.reponer();
+  await expect.poll(async () => (await caja.revisar()).pendientes).toBe(0);
+  expect(diferenciasConLaCopia(comercio.db, caja.carpeta)).toEqual([]);
 });
 
 test('the screens go on reading and selling while one copy takes the place of another', async () => {
@@ -84,6 +183,7 @@ test('the screens go on reading and selling while one copy takes the place of an
   })();
   const copias = new Set<string | null>();
   for (let i = 0; i < 5; i++) {
+    await otraSerie(comercio.dueno);
     await comercio.dueno.post('/clientes', { nombre: `Eva Paz ${i}` });
     copias.add((await caja.revisar()).ultimaCopia);
   }
@@ -96,4 +196,32 @@ test('the screens go on reading and selling while one copy takes the place of an
   await linea.reponer();
   await caja.revisar();
   expect(recibidas()).toHaveLength(1);
+});
+
+test('no key gets to a register, whether its copy is new or follows', async () => {
+  const { comercio, caja } = await localConCaja();
+  const { db, dueno } = comercio;
+  const guardarLlaves = (vez: string) => {
+    for (const ajuste of ['copias_nube', 'celular', 'calcos_vehiculos', 'preventa', 'arca_acceso']) {
+      guardarAjuste(db, ajuste, { clave: `llave-${vez}` });
+    }
+    guardarAjuste(db, 'arca', { puntoVenta: 4, clavePem: `llave-${vez}` });
+    const huella = { ...campos(leerAjuste(db, 'rescate')), huella: `llave-${vez}` };
+    guardarAjuste(db, 'rescate', huella);
+    ejecutar(db, sql`UPDATE puestos SET clave = ${`llave-${vez}`} WHERE activo = 0`);
+  };
+  ejecutar(db, sql`INSERT INTO puestos (nombre, clave, creado, activo) VALUES ('Vieja', 'llave-', '', 0)`);
+  for (const vez of ['que-sigue', 'de-una-copia-nueva']) {
+    guardarLlaves(vez);
+    await dueno.post('/clientes', { nombre: vez });
+    await caja.revisar();
+    const archivos = contenidosEn(enLaCopia(caja));
+    expect(archivos.some((a) => a.includes(vez.toUpperCase()))).toBe(true);
+    expect(archivos.filter((a) => a.includes('llave-'))).toEqual([]);
+    await otraSerie(dueno);
+  }
+  expect(leerDe(enLaCopia(caja, 'tvl.db'), 'PRAGMA integrity_check')).toEqual(['ok']);
+  expect(leerDe(enLaCopia(caja, 'tvl.db'), "SELECT valor FROM ajustes WHERE clave = 'arca'")).toEqual([
+    '{"puntoVenta":4}',
+  ]);
 });

@@ -1,25 +1,35 @@
-import { randomBytes } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { rename, rm, writeFile } from 'node:fs/promises';
+import { existsSync, readFileSync } from 'node:fs';
+import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setImmediate, setTimeout } from 'node:timers/promises';
+import { setTimeout } from 'node:timers/promises';
 import type { Express } from 'express';
 import { unirAlas } from '../../alas.ts';
 import { armarApi } from '../../api.ts';
 import type { Config } from '../../config.ts';
-import { revisar } from '../../db/aparte.ts';
+import { seguirCambios } from '../../db/cambios.ts';
 import { abrirBase, type Base } from '../../db/conexion.ts';
-import { borrarBases } from '../../db/copias.ts';
 import { cerrarLectoresDe } from '../../db/lectores.ts';
 import { correrMigraciones } from '../../db/migraciones.ts';
-import { dato, sql } from '../../db/sql.ts';
+import { antesDeEscribir } from '../../db/sql.ts';
 import { registrarFacturacion } from '../../lib/arca/configuracion.ts';
 import { programarBusqueda } from '../../lib/catalogo/busqueda.ts';
-import { guardarAjuste, leerAjuste, leerJson } from '../../lib/nucleo/ajustes.ts';
+import { leerJson } from '../../lib/nucleo/ajustes.ts';
 import { campos, textoONulo } from '../../lib/nucleo/entrada.ts';
+import { esDiscoLleno } from '../../lib/nucleo/errores.ts';
 import { escribirEntero } from '../../lib/nucleo/escribirEntero.ts';
 import { completarPermisosSumados } from '../../lib/nucleo/permisosSumados.ts';
+import { registro } from '../../lib/nucleo/registro.ts';
 import { Sesiones } from '../../lib/nucleo/sesiones.ts';
+import type { TramoDeCopia } from '../protocolo.ts';
+import {
+  type AlDia,
+  abrirObra,
+  esDeLaBase,
+  hacerCopia,
+  type Pedir,
+  ponerAlDia,
+  ultimaVarianteDe,
+} from './obra.ts';
 
 export interface CopiaAbierta {
   db: Base;
@@ -39,27 +49,22 @@ interface Meta {
   restaurada?: string | undefined;
 }
 
-export interface Descarga {
-  contenido: Buffer;
-  version: string | null;
-  pedida: number;
-}
-
 /** The main PC's database as it was a moment ago, with the whole API over it. */
 export class Copia {
   readonly #config: Config;
   readonly #archivo: string;
+  /** One that is being made to take its place, which may take several days. */
+  readonly #nueva: string;
   #meta: Meta;
   #abierta: CopiaAbierta | undefined;
-  #pedida = 0;
-  /** The main PC's version, while the copy is that and nothing else. Nobody knows that of one found at the start. */
-  #igualA: string | null = null;
+  #version: string | null = null;
   #enUso = 0;
   #cambio: Promise<void> | undefined;
   #cerrada = false;
 
   constructor(config: Config, carpeta: string) {
     this.#archivo = join(carpeta, 'tvl.db');
+    this.#nueva = join(carpeta, 'nueva.db');
     this.#config = {
       ...config,
       archivoBase: this.#archivo,
@@ -67,10 +72,7 @@ export class Copia {
       urlServicio: null,
       urlsServicioRespaldo: [],
     };
-    this.#meta = leerMeta(this.#en('copia.json'));
-    for (const nombre of readdirSync(carpeta)) {
-      if (nombre.startsWith('bajando-')) rmSync(this.#en(nombre), { force: true });
-    }
+    this.#meta = leerMeta(join(carpeta, 'copia.json'));
   }
 
   get meta(): Readonly<Meta> {
@@ -81,18 +83,19 @@ export class Copia {
     return existsSync(this.#archivo);
   }
 
-  estaAlDia(version: string): boolean {
-    return this.#igualA === version;
+  /** The main PC's, while the copy is that and nothing else. Nobody knows that of one found at the start. */
+  get version(): string | null {
+    return this.#version;
   }
 
   /** Whatever its version says: it holds a sale that the main PC may never get, or the main PC has been restored. */
   marcarVencida(): void {
-    this.#igualA = null;
+    this.#version = null;
   }
 
   anotarMeta(cambios: Partial<Meta>): void {
     this.#meta = { ...this.#meta, ...cambios };
-    escribirEntero(this.#en('copia.json'), JSON.stringify(this.#meta));
+    escribirEntero(join(this.#config.carpetaCopias, 'copia.json'), JSON.stringify(this.#meta));
   }
 
   /** Runs `f` on the copy, if there is one. It waits for a swap in progress, and the next one waits for it. */
@@ -106,21 +109,49 @@ export class Copia {
     }
   }
 
-  /** Checks a download and swaps it in, unless `todaviaSirve` says no at the last moment. */
-  async reemplazar(descarga: Descarga, todaviaSirve: () => boolean): Promise<void> {
-    const bajada = this.#en(`bajando-${randomBytes(4).toString('hex')}.db`);
-    try {
-      await writeFile(bajada, descarga.contenido, { mode: 0o600, flush: true });
-      if (!(await revisar(bajada))) throw new Error('La copia llegó dañada');
-      // Not for ever: sales may be waiting for the next check.
-      for (let vueltas = 0; this.#enUso > 0 && vueltas < 250; vueltas++) await setTimeout(20);
-      if (this.#enUso > 0 || !todaviaSirve()) return;
-      this.#cambio = this.#cambiarPor(bajada, descarga);
-      await this.#cambio;
-    } finally {
+  /**
+   * Brings it to what the main PC has now. A copy that can't follow serves on until a new one is whole; `todaviaSirve`
+   * says at the last moment whether that may take its place.
+   */
+  async renovar(pedir: Pedir, todaviaSirve: () => boolean, senal: AbortSignal): Promise<void> {
+    const comienzo = existsSync(this.#nueva) ? undefined : await this.#seguir(pedir);
+    if (!comienzo && !existsSync(this.#nueva)) return;
+    const alDia = await hacerCopia(this.#nueva, comienzo, pedir, senal);
+    // Not for ever: sales may be waiting for the next check.
+    for (let vueltas = 0; this.#enUso > 0 && vueltas < 250; vueltas++) await setTimeout(20);
+    if (!alDia || this.#enUso > 0 || !todaviaSirve()) return;
+    this.#cambio = this.#cambiar(alDia);
+    await this.#cambio.finally(() => {
       this.#cambio = undefined;
-      await borrarBases(bajada);
+    });
+  }
+
+  /** Gives the beginning of a new copy if there is none, or if it can't follow the main PC any more. */
+  async #seguir(pedir: Pedir): Promise<TramoDeCopia | undefined> {
+    let obra: Base | undefined;
+    try {
+      const copia = this.#abrirCopia();
+      if (!copia) return await pedir({});
+      obra = abrirObra(this.#archivo);
+      // Whoever sells in the copy goes first: then the main PC is out of reach anyway.
+      antesDeEscribir(copia.db, () => obra?.close());
+      const hecha = await ponerAlDia(obra, pedir);
+      if (!hecha || !('pedida' in hecha)) return hecha;
+      this.#notarAlDia(copia, hecha);
+    } catch (error) {
+      if (!esDeLaBase(error) || esDiscoLleno(error)) throw error;
+      registro.aviso('La copia de la PC principal se hace de nuevo', error);
+      return pedir({});
+    } finally {
+      obra?.close();
     }
+    return undefined;
+  }
+
+  #notarAlDia(copia: CopiaAbierta, { version, pedida }: AlDia): void {
+    Object.assign(copia, { pedida, ultimaVariante: ultimaVarianteDe(copia.db) });
+    this.#version = version;
+    this.anotarMeta({ version, fecha: new Date().toISOString() });
   }
 
   /** For good: from now on there is no copy. */
@@ -137,17 +168,13 @@ export class Copia {
   }
 
   /** Off the thread, since freeing a large file takes its time. Killed at any point, it leaves one copy or the other. */
-  async #cambiarPor(bajada: string, { version, pedida }: Descarga): Promise<void> {
+  async #cambiar(alDia: AlDia): Promise<void> {
     this.#soltar();
     this.#vaciarElDiario();
     for (const fin of ['-wal', '-shm']) await rm(this.#archivo + fin, { force: true });
-    await rename(bajada, this.#archivo);
-    this.#pedida = pedida;
-    this.anotarMeta({ version, fecha: new Date().toISOString() });
-    // Both wait for the disk, and a scan shouldn't wait for both.
-    await setImmediate();
-    this.#abrirCopia();
-    this.#igualA = version;
+    await rename(this.#nueva, this.#archivo);
+    const copia = this.#abrirCopia();
+    if (copia) this.#notarAlDia(copia, alDia);
   }
 
   /** A log that a power cut left is part of the old copy, which must stay whole until the new one has its name. */
@@ -170,12 +197,13 @@ export class Copia {
       completarPermisosSumados(db);
       registrarFacturacion(db, { desarrollo: config.modo === 'desarrollo' });
       programarBusqueda(db);
+      seguirCambios(db);
       const sesiones = new Sesiones(db, config.secreto);
       this.#abierta = {
         db,
         sesiones,
         app: armarApi(db, config, sesiones),
-        pedida: this.#pedida,
+        pedida: 0,
         ultimaVariante: ultimaVarianteDe(db),
       };
       return this.#abierta;
@@ -184,19 +212,6 @@ export class Copia {
       throw error;
     }
   }
-
-  #en(nombre: string): string {
-    return join(this.#config.carpetaCopias, nombre);
-  }
-}
-
-/** As it was when the copy was first opened. */
-function ultimaVarianteDe(db: Base): number {
-  const anotada = leerAjuste(db, 'ultima_variante_de_la_principal');
-  if (typeof anotada === 'number') return anotada;
-  const ultima = dato<number>(db, sql`SELECT MAX(id) FROM variantes`) ?? 0;
-  guardarAjuste(db, 'ultima_variante_de_la_principal', ultima);
-  return ultima;
 }
 
 function leerMeta(archivo: string): Meta {

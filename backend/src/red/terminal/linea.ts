@@ -20,7 +20,7 @@ import {
   type RespuestaDeLaPrincipal,
   RUTA_CIFRADA,
 } from '../cifrado.ts';
-import { ENCABEZADO_HORA, ENCABEZADO_PUESTO, TIPO_CIFRADO } from '../protocolo.ts';
+import { ENCABEZADO_HORA, ENCABEZADO_PUESTO, ENCABEZADO_VERSION, TIPO_CIFRADO } from '../protocolo.ts';
 import type { Destino, Enlace } from './enlace.ts';
 
 /** The main PC is out of reach. */
@@ -51,6 +51,8 @@ export interface Consulta {
   idVenta?: string | undefined;
   /** The last restore that the screen knows of. */
   restaurada?: string | undefined;
+  /** Of the copy, when checking. */
+  version?: string | null;
   espera: number;
   senal?: AbortSignal;
 }
@@ -68,7 +70,7 @@ export async function pedirCifrado(
   enlace: Enlace,
   metodo: string,
   ruta: string,
-  { cuerpo, token, idVenta, restaurada, espera, senal }: Consulta,
+  { cuerpo, token, idVenta, restaurada, version, espera, senal }: Consulta,
 ): Promise<RespuestaDeLaPrincipal> {
   const hora = horaUnica();
   const clave = claveDeCifrado(enlace.clave);
@@ -77,6 +79,7 @@ export async function pedirCifrado(
     authorization: token ? `Bearer ${token}` : undefined,
     'tvl-id-venta': idVenta,
     [ENCABEZADO_RESTAURADA]: restaurada,
+    [ENCABEZADO_VERSION]: version,
   });
   const pedido: PedidoDeCaja = { m: metodo, r: ruta, h, c: cuerpo ?? null };
   const { res, bytes } = await llamar(enlace, RUTA_CIFRADA, {
@@ -162,7 +165,7 @@ function enClaro({ statusCode, headers }: IncomingMessage, hora: number): Error 
 interface Llamada {
   encabezados: OutgoingHttpHeaders;
   cuerpo: Buffer | undefined;
-  /** For the whole answer. */
+  /** From the last byte that came. */
   espera: number;
   senal?: AbortSignal | undefined;
 }
@@ -197,7 +200,7 @@ function llamar(
     peticion.on('socket', (socket) => socket.once('connect', () => (abierta = true)));
     peticion.on('error', cortar);
     peticion.on('response', (res) => {
-      juntar(res).then((bytes) => {
+      juntar(res, () => reloj.refresh()).then((bytes) => {
         clearTimeout(reloj);
         listo({ res, bytes });
       }, cortar);
@@ -209,14 +212,15 @@ function llamar(
 /** Anybody may announce any length: beyond this, room is made only for what does come. */
 const LARGO_CREIBLE = 2 ** 30;
 
-/** It may be a whole database: it is held once, and read in turns. */
-async function juntar(res: IncomingMessage): Promise<Buffer> {
+/** It may be a large file: it is held once, and read in turns. */
+async function juntar(res: IncomingMessage, alLlegar: () => void): Promise<Buffer> {
   const respirar = crearRespiro();
   let todo = Buffer.allocUnsafe(Math.min(Number(res.headers['content-length'] ?? 0), LARGO_CREIBLE));
   let largo = 0;
   for await (const parte of res) {
     if (largo + parte.length > todo.length) todo = Buffer.concat([todo], 2 * (largo + parte.length));
     largo += parte.copy(todo, largo);
+    alLlegar();
     await respirar();
   }
   return todo.subarray(0, largo);

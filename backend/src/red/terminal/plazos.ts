@@ -1,4 +1,4 @@
-/** How long a register waits, in milliseconds. */
+/** How long a register waits, in milliseconds. For an answer, they count from the last byte that came. */
 export const PLAZOS = {
   primeraRevision: 200,
   entreRevisiones: 5000,
@@ -10,8 +10,11 @@ export const PLAZOS = {
   reenvioDeCobro: 30_000,
   sesion: 5000,
   ventaPendiente: 15_000,
-  copia: 120_000,
+  /** For each piece of a copy. */
+  copia: 30_000,
   entreCopias: 20_000,
+  /** How long a person who asks for a check waits for the copy too. */
+  alRevisar: 3000,
   /** After a screen's request found no connection, the next ones don't even try. */
   trasUnCorte: 3000,
 };

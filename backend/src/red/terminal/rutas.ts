@@ -81,6 +81,7 @@ export function rutasConectarCaja(
       caja().guardarDatos(exigirDestino(direccion, caja().datos.puerto));
     }
     await caja().revisar(true);
+    await caja().esperarLaCopia();
   }
 
   async function desconectar(p: Peticion): Promise<void> {

@@ -1,16 +1,17 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pasar } from 'node:timers/promises';
 import { texto } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
-import { type Campos, campos, textoONulo } from '../../lib/nucleo/entrada.ts';
+import { type Campos, campos } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
 import { obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
 import { altasDe } from '../../lib/ventas/lazos.ts';
 import { ENCABEZADO_RESTAURADA } from '../../middleware/restaurando.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
-import { ENCABEZADO_VERSION, RUTAS } from '../protocolo.ts';
+import { type PedidoDeCopia, RUTAS } from '../protocolo.ts';
 import {
   abrirCola,
   avisoDeRechazo,
@@ -33,6 +34,7 @@ import {
   pedirCifrado,
   salioBien,
 } from './linea.ts';
+import { leerTramo } from './obra.ts';
 import { PLAZOS, type Plazos } from './plazos.ts';
 import { enDuda, sigueAdentro } from './sinConexion.ts';
 import { contarSinConfirmar, dejarSinConfirmar } from './sinConfirmar.ts';
@@ -40,6 +42,12 @@ import type { EstadoPuesto, VentaParaCargar, VentaPendiente } from './tipos.ts';
 import { UltimasVentas } from './ultimasVentas.ts';
 
 const SIN_CONFIRMAR = 423;
+
+/** Something that goes on by itself. It never fails. */
+interface Tarea {
+  fin: Promise<void>;
+  corte: AbortController;
+}
 
 /**
  * A connected register's link to its main PC: what it knows of the line, and the check that sends its waiting sales and
@@ -56,7 +64,8 @@ export class Terminal {
   readonly #relojes: NodeJS.Timeout[];
   #cerrada = false;
   #datos: Enlace;
-  #revision: { fin: Promise<void>; corte: AbortController } | undefined;
+  #revision: Tarea | undefined;
+  #renovacion: Tarea | undefined;
 
   #conectado = false;
   #quitada = false;
@@ -64,7 +73,7 @@ export class Terminal {
   #problema: string | null;
   /** Instants of `performance.now()`, which nobody sets back. Until the first, screens go straight to the copy. */
   #sinProbarHasta = 0;
-  #sinBajarHasta = 0;
+  #sinRenovarHasta = 0;
 
   constructor(config: Config) {
     this.#config = config;
@@ -136,7 +145,7 @@ export class Terminal {
   /** A screen's request found no connection. A check that hangs on the same line would keep the next from telling. */
   notarCorte(): void {
     this.#sinProbarHasta = Math.max(this.#sinProbarHasta, performance.now() + this.plazos.trasUnCorte);
-    this.#revision?.corte.abort();
+    for (const tarea of [this.#revision, this.#renovacion]) tarea?.corte.abort();
   }
 
   #notarRespuesta({ estado, encabezados }: RespuestaDeLaPrincipal): void {
@@ -173,23 +182,30 @@ export class Terminal {
   async revisar(esperar = false): Promise<void> {
     while (esperar && this.#revision) await this.#revision.fin;
     if (this.#revision || this.cerrada) return;
+    this.#revision = this.#empezar((senal) => this.#ponerseAlDia(senal));
+    await this.#revision.fin;
+    this.#revision = undefined;
+  }
+
+  /** For whoever has asked for a check, and sees its result: the copy, which a check only starts, may take hours. */
+  async esperarLaCopia(): Promise<void> {
+    await Promise.race([this.#renovacion?.fin, pasar(this.plazos.alRevisar, undefined, { ref: false })]);
+  }
+
+  #empezar(hacer: (senal: AbortSignal) => Promise<void>): Tarea {
     const corte = new AbortController();
-    const fin = this.#ponerseAlDia(corte.signal)
-      .catch((error) => {
-        if (error instanceof ErrorDeRed) this.#sinProbarHasta = Number.POSITIVE_INFINITY;
-        else if (!(error instanceof Negativa)) {
-          registro.aviso('Problema al revisar la conexión con la PC principal', error);
-        }
-      })
-      .finally(() => {
-        this.#revision = undefined;
-      });
-    this.#revision = { fin, corte };
-    await fin;
+    const fin = hacer(corte.signal).catch((error) => {
+      if (error instanceof ErrorDeRed) this.#sinProbarHasta = Number.POSITIVE_INFINITY;
+      else if (!(error instanceof Negativa)) {
+        registro.aviso('Problema al revisar la conexión con la PC principal', error);
+      }
+    });
+    return { fin, corte };
   }
 
   async #ponerseAlDia(senal: AbortSignal): Promise<void> {
-    const ping = await this.pedir('GET', RUTAS.ping, { espera: this.plazos.ping, senal });
+    const consulta = { espera: this.plazos.ping, version: this.copia.version, senal };
+    const ping = await this.pedir('GET', RUTAS.ping, consulta);
     if (ping.estado === SIN_CONFIRMAR) return;
     const datos = datosDe(ping);
     const nombre = texto(datos.nombre);
@@ -199,20 +215,27 @@ export class Terminal {
       const consulta = { cuerpo: JSON.stringify(venta), espera: this.plazos.ventaPendiente, senal };
       return this.pedir('POST', RUTAS.ventaSinConexion, consulta);
     });
-    const hayNovedades = !this.copia.estaAlDia(texto(datos.version));
-    if (hayNovedades && this.#nadaEspera() && performance.now() >= this.#sinBajarHasta) {
-      await this.#bajarCopia(senal);
-    }
+    if (texto(datos.version) !== this.copia.version) this.#renovarLaCopia();
   }
 
-  async #bajarCopia(senal: AbortSignal): Promise<void> {
-    const pedida = performance.now();
-    this.#sinBajarHasta = pedida + this.plazos.entreCopias;
-    const respuesta = await this.pedir('GET', RUTAS.copia, { espera: this.plazos.copia, senal });
-    if (!salioBien(respuesta)) throw new Error('La principal no mandó la copia');
-    const version = textoONulo(respuesta.encabezados[ENCABEZADO_VERSION]);
-    // The copy that holds a waiting sale stays.
-    await this.copia.reemplazar({ contenido: respuesta.cuerpo, version, pedida }, () => this.#nadaEspera());
+  /** Apart from the check, since the queue and the news of the line can't wait for it. */
+  #renovarLaCopia(): void {
+    const ahora = performance.now();
+    if (this.#renovacion || !this.#nadaEspera() || ahora < this.#sinRenovarHasta) return;
+    this.#sinRenovarHasta = ahora + this.plazos.entreCopias;
+    this.#renovacion = this.#empezar(async (senal) => {
+      const pedir = async (pedido: PedidoDeCopia) => {
+        const consulta = { cuerpo: JSON.stringify(pedido), espera: this.plazos.copia, senal };
+        const respuesta = await this.pedir('POST', RUTAS.copia, consulta);
+        if (!salioBien(respuesta)) throw new Error('La principal no mandó la copia');
+        return leerTramo(datosDe(respuesta));
+      };
+      // The copy that holds a waiting sale stays.
+      await this.copia.renovar(pedir, () => this.#nadaEspera(), senal);
+    });
+    void this.#renovacion.fin.then(() => {
+      this.#renovacion = undefined;
+    });
   }
 
   #nadaEspera(): boolean {
@@ -277,8 +300,10 @@ export class Terminal {
   async cerrar(): Promise<void> {
     this.#cerrada = true;
     for (const reloj of this.#relojes) clearInterval(reloj);
-    this.#revision?.corte.abort();
-    await this.#revision?.fin;
+    for (const tarea of [this.#revision, this.#renovacion]) {
+      tarea?.corte.abort();
+      await tarea?.fin;
+    }
     this.copia.cerrar();
     this.cola.close();
   }

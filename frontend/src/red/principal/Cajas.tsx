@@ -41,7 +41,7 @@ export function Cajas({ activa, codigo, puestos }: EstadoRed) {
   );
 }
 
-function Caja({ id, nombre, conectado, ultimoContacto, direccion }: EstadoRed['puestos'][number]) {
+function Caja({ id, nombre, conectado, ultimoContacto, direccion, copiaAl }: EstadoRed['puestos'][number]) {
   const [nombrando, setNombrando] = useState(false);
   const quitar = useAccion((api) => api.delete(`/red/puestos/${id}`), {
     aviso: `Quitaste ${nombre}`,
@@ -57,7 +57,7 @@ function Caja({ id, nombre, conectado, ultimoContacto, direccion }: EstadoRed['p
   return (
     <Group role="group" aria-label={nombre} gap="xs" wrap="nowrap">
       <Text component="div" size="sm" flex={1} miw={0}>
-        <Doble detalle={juntar(contacto, direccion)}>
+        <Doble detalle={juntar(contacto, direccion, edadDeLaCopia(copiaAl))}>
           <b>{nombre}</b>
         </Doble>
       </Text>
@@ -79,4 +79,13 @@ function Caja({ id, nombre, conectado, ultimoContacto, direccion }: EstadoRed['p
       )}
     </Group>
   );
+}
+
+/** A register says with every check whether its copy lacks anything, and that is noted once a minute. */
+const AL_DIA_MS = 2 * 60_000;
+
+function edadDeLaCopia(copiaAl: string | null): string {
+  if (!copiaAl) return 'Todavía no tiene copia para vender sin conexión';
+  const alDia = Date.now() - Date.parse(copiaAl) < AL_DIA_MS;
+  return alDia ? 'Copia al día' : `Copia: ${cuando(copiaAl)}`;
 }

@@ -1,0 +1,182 @@
+/**
+ * Writing a copy of the main PC's database, on a connection of its own: meanwhile the register reads from it as it was.
+ * `copia_de`, with one row, is the only table that the main PC doesn't have.
+ */
+import { writeFileSync } from 'node:fs';
+import Database from 'better-sqlite3';
+import { texto } from '#shared/formato.ts';
+import { ejecutarAparte } from '../../db/aparte.ts';
+import type { Cambio } from '../../db/cambios.ts';
+import { abrirBase, type Base } from '../../db/conexion.ts';
+import { borrarBases } from '../../db/copias.ts';
+import {
+  columna,
+  dato,
+  ejecutar,
+  filas,
+  insertar,
+  lista,
+  nombre,
+  sql,
+  transaccion,
+  unir,
+} from '../../db/sql.ts';
+import { leerJson } from '../../lib/nucleo/ajustes.ts';
+import { type Campos, campos, textoONulo } from '../../lib/nucleo/entrada.ts';
+import { leerPosicion, versionBase } from '../posicion.ts';
+import type { PedidoDeCopia, TramoDeCopia } from '../protocolo.ts';
+
+/** Asks the main PC for the next rows. */
+export type Pedir = (pedido: PedidoDeCopia) => Promise<TramoDeCopia>;
+
+export function leerTramo({ esquema, columnas, filas, posicion, version }: Campos): TramoDeCopia {
+  const hasta = leerPosicion(posicion);
+  if (!hasta || !Array.isArray(filas)) throw new Error('La principal no mandó la copia');
+  const tablas = Object.entries(campos(columnas)).map(([tabla, suyas]) => [
+    tabla,
+    Array.isArray(suyas) ? suyas.map(texto) : [],
+  ]);
+  return {
+    ...(Array.isArray(esquema) && { esquema }),
+    columnas: Object.fromEntries(tablas),
+    filas,
+    posicion: hasta,
+    version: textoONulo(version),
+  };
+}
+
+/** A copy that lacks nothing. */
+export interface AlDia {
+  /** The main PC's. */
+  version: string;
+  /** When it was asked for, by `performance.now()`. It knows whatever the main PC did before. */
+  pedida: number;
+}
+
+const PROPIAS_POR_PEDIDO = 1000;
+
+/** Closing it undoes what wasn't committed. */
+export function abrirObra(archivo: string): Base {
+  const db = abrirBase(archivo);
+  // Rows may come before those that they name. And a copy that loses its last seconds only gets them again.
+  db.pragma('foreign_keys = OFF');
+  db.pragma('synchronous = NORMAL');
+  return db;
+}
+
+/**
+ * Takes all that the main PC changed since the last time, and takes back what the register changed by itself: `enPartes`
+ * if nobody reads the copy yet, or else as one change. Gives the beginning of another copy if this one can't go on, and
+ * nothing if `db` was closed meanwhile.
+ */
+export async function ponerAlDia(
+  db: Base,
+  pedir: Pedir,
+  enPartes = false,
+): Promise<AlDia | TramoDeCopia | undefined> {
+  const propias = filas<Cambio>(db, sql`SELECT DISTINCT tabla, fila FROM cambios`);
+  let posicion = leerPosicion(leerJson(dato<string>(db, sql`SELECT posicion FROM copia_de`)));
+  for (;;) {
+    const estas = propias.splice(0, PROPIAS_POR_PEDIDO);
+    const pedida = performance.now();
+    const tramo = await pedir({ posicion, propias: estas.map(({ tabla, fila }) => [tabla, fila]) });
+    if (!db.open) return undefined;
+    if (tramo.esquema) return tramo;
+    if (!db.inTransaction) db.exec('BEGIN IMMEDIATE');
+    escribir(db, tramo);
+    posicion = tramo.posicion;
+    const version = propias.length === 0 ? tramo.version : null;
+    if (version !== null) terminar(db, version);
+    if (version !== null || enPartes) db.exec('COMMIT');
+    if (version !== null) return { version, pedida };
+  }
+}
+
+/**
+ * Makes a new copy in `archivo`, or goes on with the one that a cut left there. Its indexes come last, each in one go:
+ * kept up row by row, they would be written many times over.
+ */
+export async function hacerCopia(
+  archivo: string,
+  comienzo: TramoDeCopia | undefined,
+  pedir: Pedir,
+  senal: AbortSignal,
+): Promise<AlDia | undefined> {
+  try {
+    if (comienzo) await empezar(archivo, comienzo);
+    const { hecha, falta } = await completar(archivo, pedir);
+    if (hecha && !('pedida' in hecha)) return await hacerCopia(archivo, hecha, pedir, senal);
+    if (falta.length > 0) await ejecutarAparte(archivo, falta, senal);
+    return hecha;
+  } catch (error) {
+    // It is of no use, or has filled the disk. Whatever else went wrong, the next time it goes on.
+    if (esDeLaBase(error)) await borrarBases(archivo);
+    throw error;
+  }
+}
+
+async function completar(archivo: string, pedir: Pedir) {
+  const db = abrirObra(archivo);
+  try {
+    const hecha = await ponerAlDia(db, pedir, true);
+    return { hecha, falta: loQueFalta(db) };
+  } finally {
+    db.close();
+  }
+}
+
+export const esDeLaBase = (error: unknown) => String(campos(error).code).startsWith('SQLITE_');
+
+async function empezar(archivo: string, tramo: TramoDeCopia): Promise<void> {
+  await borrarBases(archivo);
+  writeFileSync(archivo, '', { mode: 0o600 });
+  const db = abrirObra(archivo);
+  try {
+    transaccion(db, () => {
+      const esquema = tramo.esquema ?? [];
+      for (const { tipo, sql: hacer } of esquema) if (tipo === 'table') db.exec(hacer);
+      db.exec('CREATE TABLE copia_de (posicion TEXT, esquema TEXT NOT NULL, ultima_variante INTEGER)');
+      insertar(db, 'copia_de', { esquema: JSON.stringify(esquema) });
+      escribir(db, tramo);
+    });
+  } finally {
+    db.close();
+  }
+}
+
+function escribir(db: Base, { columnas, filas: llegadas, posicion }: TramoDeCopia): void {
+  const poner = porTabla(columnas, (tabla, suyas) => {
+    const todas = ['rowid', ...suyas];
+    const cuales = unir(todas.map(nombre), ', ').texto;
+    return db.prepare(`INSERT OR REPLACE INTO ${tabla} (${cuales}) VALUES (${lista(todas).texto})`);
+  });
+  const borrar = porTabla(columnas, (tabla) => db.prepare(`DELETE FROM ${tabla} WHERE rowid = ?`));
+  for (const [tabla, fila, valores] of llegadas) {
+    if (valores) poner.get(tabla)?.run(fila, ...valores);
+    else borrar.get(tabla)?.run(fila);
+  }
+  ejecutar(db, sql`UPDATE copia_de SET posicion = ${JSON.stringify(posicion)}`);
+}
+
+const porTabla = <T>(columnas: TramoDeCopia['columnas'], preparar: (tabla: string, suyas: string[]) => T) =>
+  new Map(Object.entries(columnas).map(([tabla, suyas]) => [tabla, preparar(nombre(tabla).texto, suyas)]));
+
+function terminar(db: Base, version: string): void {
+  if (versionBase(db) !== version) {
+    throw new Database.SqliteError('La copia no quedó como la PC principal', 'SQLITE_CORRUPT');
+  }
+  ejecutar(db, sql`DELETE FROM cambios`);
+  ejecutar(db, sql`UPDATE copia_de SET ultima_variante = (SELECT MAX(id) FROM variantes)`);
+}
+
+function loQueFalta(db: Base): string[] {
+  return columna<string>(
+    db,
+    sql`SELECT value ->> 'sql' FROM copia_de, json_each(esquema)
+        WHERE value ->> 'nombre' NOT IN (SELECT name FROM sqlite_master)`,
+  );
+}
+
+/** As it was when the copy was last the main PC's. */
+export const ultimaVarianteDe = (db: Base) =>
+  dato<number>(db, sql`SELECT ultima_variante FROM copia_de`) ?? 0;
