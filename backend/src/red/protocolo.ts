@@ -90,22 +90,27 @@ export interface PosicionDeCopia {
 export interface PedidoDeCopia {
   posicion?: PosicionDeCopia | undefined;
   /** Rows that the register changed by itself, and needs again as they are at the main PC. */
-  propias?: FilaDeCopia[];
+  propias?: [tabla: string, fila: number][];
 }
 
-/** A few rows, as they were when the main PC answered. Applied in their order, they bring a copy to `posicion`. */
+/** A few rows, all of them as they were when the main PC answered. They bring a copy to `posicion`. */
 export interface TramoDeCopia {
   /** Begins a new copy: what its tables, indexes and triggers are made with. */
   esquema?: { tipo: string; nombre: string; sql: string }[];
-  columnas: Record<string, string[]>;
-  filas: FilaDeCopia[];
+  tablas: TrozoDeTabla[];
   posicion: PosicionDeCopia;
   /** The main PC's, when the copy now lacks nothing. */
   version: string | null;
 }
 
-/** The table, the `rowid`, and the values of the table's columns: none for a row that is gone. */
-export type FilaDeCopia = [tabla: string, fila: number, valores?: (string | number | null)[]];
+export interface TrozoDeTabla {
+  tabla: string;
+  /** The first is `rowid`. */
+  columnas: string[];
+  filas: (string | number | null)[][];
+  /** By their `rowid`. */
+  borradas: number[];
+}
 
 /**
  * Asks for a new token, without the PIN. Every sign-in made for a register, at the main PC or in a copy, answers

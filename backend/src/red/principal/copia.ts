@@ -13,7 +13,7 @@ import type { Base } from '../../db/conexion.ts';
 import { columna, filas, sql, type Valor } from '../../db/sql.ts';
 import { type Campos, idDe } from '../../lib/nucleo/entrada.ts';
 import { leerPosicion, versionBase } from '../posicion.ts';
-import type { FilaDeCopia, PedidoDeCopia, PosicionDeCopia, TramoDeCopia } from '../protocolo.ts';
+import type { PedidoDeCopia, PosicionDeCopia, TramoDeCopia, TrozoDeTabla } from '../protocolo.ts';
 
 /** Whole rows that selling doesn't need: keys, and the mark of the last restore, which a register knows better. */
 const NO_VIAJAN: Readonly<Record<string, string>> = {
@@ -29,9 +29,9 @@ const SIN_SECRETOS: Readonly<Record<string, string>> = {
   'puestos.clave': `''`,
 };
 
-/** What is read in one turn, in characters more or less, and how many changes at most. */
-const LARGO = 256 * 1024;
-const CAMBIOS = 5000;
+/** What is read in one turn, in characters more or less. A change costs the register more than a row of a new copy. */
+const LARGO = 512 * 1024;
+const CAMBIOS = 1000;
 
 /** It keeps nothing between one call and the next: a register may go on whenever it comes back. */
 export function siguienteTramo(db: Base, { posicion, propias = [] }: PedidoDeCopia): TramoDeCopia {
@@ -66,7 +66,7 @@ function ponerAlDia(
   db: Base,
   { serie, cambio }: PosicionDeCopia,
   cambios: readonly Cambio[],
-  propias: readonly FilaDeCopia[],
+  propias: readonly [string, number][],
 ): TramoDeCopia {
   const tramo = new Tramo(db);
   for (const [tabla, fila] of propias) tramo.agregar(tabla, fila);
@@ -83,11 +83,9 @@ function ponerAlDia(
 
 /** A piece that is being filled. */
 class Tramo {
-  readonly #db: Base;
   readonly tablas: ReadonlySet<string>;
-  readonly #columnas: Record<string, string[]> = {};
-  readonly #filas: FilaDeCopia[] = [];
-  readonly #porFila = new Map<string, Statement<[number], Leida>>();
+  readonly #db: Base;
+  readonly #trozos = new Map<string, TrozoDeTabla & { una: Statement<[number], Leida> }>();
   readonly #agregadas = new Set<string>();
   #largo = 0;
 
@@ -101,41 +99,51 @@ class Tramo {
   }
 
   hasta(posicion: PosicionDeCopia): TramoDeCopia {
-    return { columnas: this.#columnas, filas: this.#filas, posicion, version: null };
+    const tablas = [...this.#trozos.values()].map(({ una: _, ...trozo }) => trozo);
+    return { tablas, posicion, version: null };
   }
 
   /** Adds the rows of a table after that one, and says after each how far it is. */
   *agregarTras(tabla: string, tras: number): Generator<number> {
-    const siguientes = this.#preparar(tabla, 'rowid > ? ORDER BY rowid');
-    for (const [fila, ...valores] of siguientes.iterate(tras)) {
-      this.#sumar([tabla, fila, valores]);
-      yield fila;
+    const trozo = this.#trozoDe(tabla);
+    for (const fila of this.#leer(tabla, trozo.columnas, 'rowid > ? ORDER BY rowid').iterate(tras)) {
+      this.#sumar(trozo, fila);
+      yield fila[0];
     }
   }
 
   /** Adds a row as it is now, also if it is gone. */
-  agregar(tabla: string, fila: number): void {
-    const cual = `${tabla} ${fila}`;
-    if (this.#agregadas.has(cual) || !this.tablas.has(tabla)) return;
-    this.#agregadas.add(cual);
-    let suya = this.#porFila.get(tabla);
-    if (!suya) this.#porFila.set(tabla, (suya = this.#preparar(tabla, 'rowid = ?')));
-    const [, ...valores] = suya.get(fila) ?? [];
-    this.#sumar(valores.length > 0 ? [tabla, fila, valores] : [tabla, fila]);
+  agregar(tabla: string, cual: number): void {
+    const clave = `${tabla} ${cual}`;
+    if (this.#agregadas.has(clave) || !this.tablas.has(tabla)) return;
+    this.#agregadas.add(clave);
+    const trozo = this.#trozoDe(tabla);
+    const fila = trozo.una.get(cual);
+    if (fila) this.#sumar(trozo, fila);
+    else trozo.borradas.push(cual);
   }
 
-  #sumar(fila: FilaDeCopia): void {
-    this.#filas.push(fila);
-    for (const valor of fila[2] ?? []) this.#largo += typeof valor === 'string' ? valor.length : 8;
+  #sumar(trozo: TrozoDeTabla, fila: Leida): void {
+    trozo.filas.push(fila);
+    for (const valor of fila) this.#largo += typeof valor === 'string' ? valor.length : 8;
   }
 
-  #preparar(tabla: string, cuales: string): Statement<[number], Leida> {
-    const columnas = columna<string>(this.#db, sql`SELECT name FROM pragma_table_info(${tabla})`);
-    this.#columnas[tabla] = columnas;
+  #trozoDe(tabla: string) {
+    let trozo = this.#trozos.get(tabla);
+    if (!trozo) {
+      const suyas = columna<string>(this.#db, sql`SELECT name FROM pragma_table_info(${tabla})`);
+      const columnas = ['rowid', ...suyas];
+      const una = this.#leer(tabla, columnas, 'rowid = ?');
+      this.#trozos.set(tabla, (trozo = { tabla, columnas, filas: [], borradas: [], una }));
+    }
+    return trozo;
+  }
+
+  #leer(tabla: string, columnas: readonly string[], cuales: string): Statement<[number], Leida> {
     const valores = columnas.map((c) => SIN_SECRETOS[`${tabla}.${c}`] ?? c);
     const viaja = `NOT (${NO_VIAJAN[tabla] ?? 'FALSE'})`;
     return this.#db
-      .prepare<[number], Leida>(`SELECT rowid, ${valores} FROM ${tabla} WHERE ${viaja} AND ${cuales}`)
+      .prepare<[number], Leida>(`SELECT ${valores} FROM ${tabla} WHERE ${viaja} AND ${cuales}`)
       .raw();
   }
 }

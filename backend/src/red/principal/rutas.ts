@@ -14,7 +14,13 @@ import { versionBase } from '../posicion.ts';
 import { ENCABEZADO_VERSION, type Ping, RUTAS, type VentaRecibida } from '../protocolo.ts';
 import { leerPedidoDeCopia, siguienteTramo } from './copia.ts';
 import type { RedPrincipal } from './index.ts';
-import { confirmarPuesto, guardarCopiaAlDia, nombreDePuesto, quitarPuesto, renombrarPuesto } from './puestos.ts';
+import {
+  confirmarPuesto,
+  guardarCopiaAlDia,
+  nombreDePuesto,
+  quitarPuesto,
+  renombrarPuesto,
+} from './puestos.ts';
 import { noExiste } from './relevo.ts';
 
 /** The owner's. Every one answers how the network stands. */

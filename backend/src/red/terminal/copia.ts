@@ -15,7 +15,6 @@ import { registrarFacturacion } from '../../lib/arca/configuracion.ts';
 import { programarBusqueda } from '../../lib/catalogo/busqueda.ts';
 import { leerJson } from '../../lib/nucleo/ajustes.ts';
 import { campos, textoONulo } from '../../lib/nucleo/entrada.ts';
-import { esDiscoLleno } from '../../lib/nucleo/errores.ts';
 import { escribirEntero } from '../../lib/nucleo/escribirEntero.ts';
 import { completarPermisosSumados } from '../../lib/nucleo/permisosSumados.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
@@ -24,7 +23,7 @@ import type { TramoDeCopia } from '../protocolo.ts';
 import {
   type AlDia,
   abrirObra,
-  esDeLaBase,
+  estaRota,
   hacerCopia,
   type Pedir,
   ponerAlDia,
@@ -139,7 +138,7 @@ export class Copia {
       if (!hecha || !('pedida' in hecha)) return hecha;
       this.#notarAlDia(copia, hecha);
     } catch (error) {
-      if (!esDeLaBase(error) || esDiscoLleno(error)) throw error;
+      if (!estaRota(error)) throw error;
       registro.aviso('La copia de la PC principal se hace de nuevo', error);
       return pedir({});
     } finally {

@@ -4,7 +4,6 @@
  */
 import { writeFileSync } from 'node:fs';
 import Database from 'better-sqlite3';
-import { texto } from '#shared/formato.ts';
 import { ejecutarAparte } from '../../db/aparte.ts';
 import type { Cambio } from '../../db/cambios.ts';
 import { abrirBase, type Base } from '../../db/conexion.ts';
@@ -23,23 +22,19 @@ import {
 } from '../../db/sql.ts';
 import { leerJson } from '../../lib/nucleo/ajustes.ts';
 import { type Campos, campos, textoONulo } from '../../lib/nucleo/entrada.ts';
+import { esDiscoLleno } from '../../lib/nucleo/errores.ts';
 import { leerPosicion, versionBase } from '../posicion.ts';
 import type { PedidoDeCopia, TramoDeCopia } from '../protocolo.ts';
 
 /** Asks the main PC for the next rows. */
 export type Pedir = (pedido: PedidoDeCopia) => Promise<TramoDeCopia>;
 
-export function leerTramo({ esquema, columnas, filas, posicion, version }: Campos): TramoDeCopia {
+export function leerTramo({ esquema, tablas, posicion, version }: Campos): TramoDeCopia {
   const hasta = leerPosicion(posicion);
-  if (!hasta || !Array.isArray(filas)) throw new Error('La principal no mandó la copia');
-  const tablas = Object.entries(campos(columnas)).map(([tabla, suyas]) => [
-    tabla,
-    Array.isArray(suyas) ? suyas.map(texto) : [],
-  ]);
+  if (!hasta || !Array.isArray(tablas)) throw new Error('La principal no mandó la copia');
   return {
     ...(Array.isArray(esquema) && { esquema }),
-    columnas: Object.fromEntries(tablas),
-    filas,
+    tablas,
     posicion: hasta,
     version: textoONulo(version),
   };
@@ -109,8 +104,8 @@ export async function hacerCopia(
     if (falta.length > 0) await ejecutarAparte(archivo, falta, senal);
     return hecha;
   } catch (error) {
-    // It is of no use, or has filled the disk. Whatever else went wrong, the next time it goes on.
-    if (esDeLaBase(error)) await borrarBases(archivo);
+    // Whatever else went wrong, the next time it goes on.
+    if (estaRota(error) || esDiscoLleno(error)) await borrarBases(archivo);
     throw error;
   }
 }
@@ -125,7 +120,8 @@ async function completar(archivo: string, pedir: Pedir) {
   }
 }
 
-export const esDeLaBase = (error: unknown) => String(campos(error).code).startsWith('SQLITE_');
+/** The copy itself is at fault: it can't take what the main PC sends. */
+export const estaRota = (error: unknown) => /^SQLITE_(?!BUSY|FULL)/.test(String(campos(error).code));
 
 async function empezar(archivo: string, tramo: TramoDeCopia): Promise<void> {
   await borrarBases(archivo);
@@ -144,22 +140,18 @@ async function empezar(archivo: string, tramo: TramoDeCopia): Promise<void> {
   }
 }
 
-function escribir(db: Base, { columnas, filas: llegadas, posicion }: TramoDeCopia): void {
-  const poner = porTabla(columnas, (tabla, suyas) => {
-    const todas = ['rowid', ...suyas];
-    const cuales = unir(todas.map(nombre), ', ').texto;
-    return db.prepare(`INSERT OR REPLACE INTO ${tabla} (${cuales}) VALUES (${lista(todas).texto})`);
-  });
-  const borrar = porTabla(columnas, (tabla) => db.prepare(`DELETE FROM ${tabla} WHERE rowid = ?`));
-  for (const [tabla, fila, valores] of llegadas) {
-    if (valores) poner.get(tabla)?.run(fila, ...valores);
-    else borrar.get(tabla)?.run(fila);
+function escribir(db: Base, { tablas, posicion }: TramoDeCopia): void {
+  for (const { tabla, columnas, filas: llegadas, borradas } of tablas) {
+    const cual = nombre(tabla).texto;
+    const borrar = db.prepare(`DELETE FROM ${cual} WHERE rowid = ?`);
+    for (const fila of borradas) borrar.run(fila);
+    const poner = db.prepare(
+      `INSERT OR REPLACE INTO ${cual} (${unir(columnas.map(nombre), ', ').texto}) VALUES (${lista(columnas).texto})`,
+    );
+    for (const fila of llegadas) poner.run(fila);
   }
   ejecutar(db, sql`UPDATE copia_de SET posicion = ${JSON.stringify(posicion)}`);
 }
-
-const porTabla = <T>(columnas: TramoDeCopia['columnas'], preparar: (tabla: string, suyas: string[]) => T) =>
-  new Map(Object.entries(columnas).map(([tabla, suyas]) => [tabla, preparar(nombre(tabla).texto, suyas)]));
 
 function terminar(db: Base, version: string): void {
   if (versionBase(db) !== version) {
