@@ -23,11 +23,13 @@ import type { TramoDeCopia } from '../protocolo.ts';
 import {
   type AlDia,
   abrirObra,
+  dejarElDiario,
   estaRota,
   hacerCopia,
   type Pedir,
   ponerAlDia,
   ultimaVarianteDe,
+  vaciarElDiario,
 } from './obra.ts';
 
 export interface CopiaAbierta {
@@ -113,7 +115,7 @@ export class Copia {
    * says at the last moment whether that may take its place.
    */
   async renovar(pedir: Pedir, todaviaSirve: () => boolean, senal: AbortSignal): Promise<void> {
-    const comienzo = existsSync(this.#nueva) ? undefined : await this.#seguir(pedir);
+    const comienzo = existsSync(this.#nueva) ? undefined : await this.#seguir(pedir, senal);
     if (!comienzo && !existsSync(this.#nueva)) return;
     const alDia = await hacerCopia(this.#nueva, comienzo, pedir, senal);
     // Not for ever: sales may be waiting for the next check.
@@ -126,7 +128,7 @@ export class Copia {
   }
 
   /** Gives the beginning of a new copy if there is none, or if it can't follow the main PC any more. */
-  async #seguir(pedir: Pedir): Promise<TramoDeCopia | undefined> {
+  async #seguir(pedir: Pedir, senal: AbortSignal): Promise<TramoDeCopia | undefined> {
     let obra: Base | undefined;
     try {
       const copia = this.#abrirCopia();
@@ -134,9 +136,10 @@ export class Copia {
       obra = abrirObra(this.#archivo);
       // Whoever sells in the copy goes first: then the main PC is out of reach anyway.
       antesDeEscribir(copia.db, () => obra?.close());
-      const hecha = await ponerAlDia(obra, pedir);
+      const hecha = await ponerAlDia(obra, pedir, senal);
       if (!hecha || !('pedida' in hecha)) return hecha;
       this.#notarAlDia(copia, hecha);
+      await vaciarElDiario(obra, senal);
     } catch (error) {
       if (!estaRota(error)) throw error;
       registro.aviso('La copia de la PC principal se hace de nuevo', error);
@@ -169,7 +172,7 @@ export class Copia {
   /** Off the thread, since freeing a large file takes its time. Killed at any point, it leaves one copy or the other. */
   async #cambiar(alDia: AlDia): Promise<void> {
     this.#soltar();
-    this.#vaciarElDiario();
+    this.#juntarElDiario();
     for (const fin of ['-wal', '-shm']) await rm(this.#archivo + fin, { force: true });
     await rename(this.#nueva, this.#archivo);
     const copia = this.#abrirCopia();
@@ -177,7 +180,7 @@ export class Copia {
   }
 
   /** A log that a power cut left is part of the old copy, which must stay whole until the new one has its name. */
-  #vaciarElDiario(): void {
+  #juntarElDiario(): void {
     try {
       if (existsSync(`${this.#archivo}-wal`)) abrirBase(this.#archivo).close();
     } catch {
@@ -190,6 +193,7 @@ export class Copia {
     if (this.#abierta || this.#cerrada || !this.existe()) return this.#abierta;
     const config = this.#config;
     const db = abrirBase(this.#archivo);
+    dejarElDiario(db);
     try {
       correrMigraciones(db);
       unirAlas(db);

@@ -3,6 +3,7 @@
  * `copia_de`, with one row, is the only table that the main PC doesn't have.
  */
 import { writeFileSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import Database from 'better-sqlite3';
 import { ejecutarAparte } from '../../db/aparte.ts';
 import type { Cambio } from '../../db/cambios.ts';
@@ -56,8 +57,24 @@ export function abrirObra(archivo: string): Base {
   // Rows may come before those that they name. And a copy that loses its last seconds only gets them again.
   db.pragma('foreign_keys = OFF');
   db.pragma('synchronous = NORMAL');
+  dejarElDiario(db);
   return db;
 }
+
+/** From now on its log goes into the file only in `vaciarElDiario`: no sale and no scan waits for that. */
+export function dejarElDiario(db: Base): void {
+  db.pragma('wal_autocheckpoint = 0');
+  db.pragma('journal_size_limit = 0');
+}
+
+const LARGO_DEL_DIARIO = 16 * 2 ** 20;
+
+export async function vaciarElDiario(db: Base, senal: AbortSignal): Promise<void> {
+  const { size } = await stat(`${db.name}-wal`);
+  if (size > LARGO_DEL_DIARIO) await ejecutarAparte(db.name, [VACIAR], senal);
+}
+
+const VACIAR = 'PRAGMA wal_checkpoint';
 
 /**
  * Takes all that the main PC changed since the last time, and takes back what the register changed by itself: `enPartes`
@@ -67,6 +84,7 @@ export function abrirObra(archivo: string): Base {
 export async function ponerAlDia(
   db: Base,
   pedir: Pedir,
+  senal: AbortSignal,
   enPartes = false,
 ): Promise<AlDia | TramoDeCopia | undefined> {
   const propias = filas<Cambio>(db, sql`SELECT DISTINCT tabla, fila FROM cambios`);
@@ -84,6 +102,7 @@ export async function ponerAlDia(
     if (version !== null) terminar(db, version);
     if (version !== null || enPartes) db.exec('COMMIT');
     if (version !== null) return { version, pedida };
+    if (enPartes) await vaciarElDiario(db, senal);
   }
 }
 
@@ -99,24 +118,19 @@ export async function hacerCopia(
 ): Promise<AlDia | undefined> {
   try {
     if (comienzo) await empezar(archivo, comienzo);
-    const { hecha, falta } = await completar(archivo, pedir);
-    if (hecha && !('pedida' in hecha)) return await hacerCopia(archivo, hecha, pedir, senal);
-    if (falta.length > 0) await ejecutarAparte(archivo, falta, senal);
-    return hecha;
+    const db = abrirObra(archivo);
+    let hecha: AlDia | TramoDeCopia | undefined;
+    try {
+      hecha = await ponerAlDia(db, pedir, senal, true);
+      if (hecha && 'pedida' in hecha) await ejecutarAparte(archivo, [...loQueFalta(db), VACIAR], senal);
+    } finally {
+      db.close();
+    }
+    return hecha && !('pedida' in hecha) ? await hacerCopia(archivo, hecha, pedir, senal) : hecha;
   } catch (error) {
     // Whatever else went wrong, the next time it goes on.
     if (estaRota(error) || esDiscoLleno(error)) await borrarBases(archivo);
     throw error;
-  }
-}
-
-async function completar(archivo: string, pedir: Pedir) {
-  const db = abrirObra(archivo);
-  try {
-    const hecha = await ponerAlDia(db, pedir, true);
-    return { hecha, falta: loQueFalta(db) };
-  } finally {
-    db.close();
   }
 }
 

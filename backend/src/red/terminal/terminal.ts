@@ -196,7 +196,7 @@ export class Terminal {
     const corte = new AbortController();
     const fin = hacer(corte.signal).catch((error) => {
       if (error instanceof ErrorDeRed) this.#sinProbarHasta = Number.POSITIVE_INFINITY;
-      else if (!(error instanceof Negativa)) {
+      else if (!(error instanceof Negativa || corte.signal.aborted)) {
         registro.aviso('Problema al revisar la conexión con la PC principal', error);
       }
     });
