@@ -1,5 +1,5 @@
 import { Menu, Text, Tooltip, UnstyledButton, VisuallyHidden } from '@mantine/core';
-import { useViewportSize } from '@mantine/hooks';
+import { useClickOutside, useViewportSize } from '@mantine/hooks';
 import {
   type Icon,
   IconAdjustments,
@@ -12,12 +12,13 @@ import {
   IconLayoutSidebarLeftCollapse,
   IconLayoutSidebarLeftExpand,
   IconLink,
+  IconListDetails,
   IconLock,
   IconPassword,
   IconSearch,
   IconSpeakerphone,
 } from '@tabler/icons-react';
-import { Fragment, type ReactNode } from 'react';
+import { Fragment, type ReactNode, useState } from 'react';
 import { Link } from 'wouter';
 import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -29,6 +30,7 @@ import { escritorio } from '@/nucleo/escritorio.ts';
 import { letra } from '@/nucleo/preferencias.ts';
 import { detalleAbierto, puesto } from '@/nucleo/puesto/estado.ts';
 import { salir, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { useActualizacion, useNovedades } from './actualizacion.ts';
 import { iconoDe } from './iconos.ts';
 import clases from './MenuLateral.module.css';
@@ -55,11 +57,32 @@ export function MenuLateral({ pantallas, actual, abrir }: Props) {
   const caja = useCelda(puesto)?.nombre;
   const aumento = useCelda(letra);
   const sinLugar = (useViewportSize().width || innerWidth) / (escritorio ? 1 : aumento) < LUGAR_PARA_EL_ANCHO;
-  const angosto = usuario.menu.angosto || sinLugar;
+  // Opened over that screen, and gone with it.
+  const [sobre, abrirSobre] = useState<PantallaDelMenu>();
+  const encima = sinLugar && sobre !== undefined && sobre.id === actual?.id;
+  const angosto = (usuario.menu.angosto || sinLugar) && !encima;
+  const plegar = () => abrirSobre(undefined);
+  const lugar = useClickOutside(plegar);
+  useAtajos(encima ? { Escape: plegar } : {});
   const linea = (icono: Icon, titulo: string, tecla?: string) => ({ icono, titulo, tecla, angosto });
+  const lineaDe = (p: PantallaDelMenu) => (
+    <Linea
+      key={p.id}
+      {...linea(iconoDe(p), p.tituloVisible, p.tecla)}
+      hacer={`/${p.id}`}
+      actual={p.id === actual?.id}
+    />
+  );
+  const lineas = (grupo: PantallaDelMenu['grupo']) => pantallas.filter((p) => p.grupo === grupo).map(lineaDe);
 
   return (
-    <nav className={clases.menu} aria-label="Menú" data-angosto={angosto || undefined}>
+    <nav
+      ref={lugar}
+      className={clases.menu}
+      aria-label="Menú"
+      data-angosto={angosto || undefined}
+      data-encima={encima || undefined}
+    >
       <div className={clases.comercio}>
         <Logo delComercio={logo} lado="2rem" />
         {!angosto && (
@@ -68,26 +91,33 @@ export function MenuLateral({ pantallas, actual, abrir }: Props) {
           </Text>
         )}
       </div>
+      {sinLugar && (
+        <Linea
+          {...linea(encima ? IconLayoutSidebarLeftCollapse : IconLayoutSidebarLeftExpand, 'Menú')}
+          hacer={() => abrirSobre(encima ? undefined : actual)}
+        />
+      )}
       <div data-recorrido="buscar">
         <Linea {...linea(IconSearch, 'Buscar', 'Ctrl+K')} hacer={() => abrir('buscar')} />
       </div>
 
       <div className={clases.pantallas} data-recorrido="menu">
-        {pantallas.map((p, i) => (
-          <Fragment key={p.id}>
-            {i > 0 && p.grupo !== pantallas[i - 1]?.grupo && (
-              <div className={clases.grupo}>{!angosto && GRUPOS[p.grupo]}</div>
-            )}
-            <Linea
-              {...linea(iconoDe(p), p.tituloVisible, p.tecla)}
-              hacer={`/${p.id}`}
-              actual={p.id === actual?.id}
-            />
-          </Fragment>
-        ))}
-        {usuario.vista === 'simple' && (
-          <Linea {...linea(IconChevronDown, 'Ver todo')} hacer={() => cambiarVista('completa')} />
-        )}
+        <div className={clases.deTodosLosDias}>{lineas('principal')}</div>
+        <div className={clases.resto}>
+          {(['gestion', 'sistema'] as const).map(
+            (grupo) =>
+              pantallas.some((p) => p.grupo === grupo) && (
+                <Fragment key={grupo}>
+                  <div className={clases.grupo}>{!angosto && GRUPOS[grupo]}</div>
+                  {lineas(grupo)}
+                </Fragment>
+              ),
+          )}
+          {usuario.vista === 'simple' && (
+            <Linea {...linea(IconListDetails, 'Ver todo')} hacer={() => cambiarVista('completa')} />
+          )}
+          <IconChevronDown className={clases.hayMas} size="1.125rem" aria-hidden />
+        </div>
       </div>
 
       <div className={clases.pie}>

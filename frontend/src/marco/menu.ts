@@ -20,9 +20,10 @@ export function armarMenu<P extends Pick<PantallaDelMenu, 'id' | 'grupo' | 'esen
   pantallas: readonly P[],
   { menu, vista }: Pick<Contexto['usuario'], 'menu' | 'vista'>,
 ): P[] {
-  const visibles = pantallas.filter(
-    (p) => !menu.ocultas.includes(p.id) && (vista === 'completa' || p.esencial),
-  );
+  const elegidas = pantallas.filter((p) => !menu.ocultas.includes(p.id));
+  const cortas = elegidas.filter((p) => p.esencial);
+  // The short menu leaves nobody without one.
+  const visibles = vista === 'completa' || cortas.length === 0 ? elegidas : cortas;
   const digitos = [...'123456789'].map((digito) => `Alt+${digito}`);
   return ordenarMenu(visibles, menu.orden).map((p) => ({ ...p, tecla: p.tecla ?? digitos.shift() }));
 }
