@@ -1,4 +1,4 @@
-import { alpha, type CSSVariablesResolver, createTheme } from '@mantine/core';
+import { type CSSVariablesResolver, createTheme } from '@mantine/core';
 
 /** Shades 5 and 6 carry white letters, 4 is read on the dark ground and 6 on the light one: all at 4.5 : 1. */
 // biome-ignore format: one scale to a line
@@ -40,11 +40,13 @@ export const tema = createTheme({
   },
 });
 
-/** A state's chip keeps its colour on the dark ground, as on the light one: coloured letters on a veil of the same. */
-const VELOS = Object.fromEntries(
+const DE_NOCHE = '#151829';
+
+/** A state's chip keeps its colour on the dark ground, as on the light one: coloured letters on a shade of the same. */
+const ESTADOS_DE_NOCHE = Object.fromEntries(
   Object.entries(COLORES).flatMap(([color, tonos]) => [
-    [`--mantine-color-${color}-light`, alpha(tonos[4], 0.18)],
-    [`--mantine-color-${color}-light-hover`, alpha(tonos[4], 0.28)],
+    [`--mantine-color-${color}-light`, `color-mix(in srgb, ${tonos[4]} 18%, ${DE_NOCHE})`],
+    [`--mantine-color-${color}-light-hover`, `color-mix(in srgb, ${tonos[4]} 28%, ${DE_NOCHE})`],
     [`--mantine-color-${color}-light-color`, tonos[color === 'gray' ? 2 : 3]],
   ]),
 );
@@ -61,9 +63,9 @@ export const variables: CSSVariablesResolver = () => ({
     '--mantine-color-default-border': '#D0D3E3',
   },
   dark: {
-    ...VELOS,
+    ...ESTADOS_DE_NOCHE,
     '--fondo': '#0D0F1E',
-    '--superficie': '#151829',
+    '--superficie': DE_NOCHE,
     '--linea': '#262A46',
     '--resalte': '#22244A',
     '--mantine-color-dimmed': '#A3A7C4',
