@@ -24,6 +24,7 @@ import { CHEQUES_Y_REPARTO, ENVASES, OBRAS, PEDIDOS } from './lib/distribucion/v
 import { programarCalcos } from './lib/enLinea/calcos/enviar.ts';
 import { programarCelular } from './lib/enLinea/celular/enviar.ts';
 import { presentarResumenSemanal } from './lib/enLinea/celular/resumen.ts';
+import { programarCobrosAbiertos } from './lib/enLinea/mercadoPago/abiertos.ts';
 import { configCobroMp } from './lib/enLinea/mercadoPago/ajuste.ts';
 import { apartarCobroMp, atarCobroMp, validarPagoMp } from './lib/enLinea/mercadoPago/cobros.ts';
 import { devolucionEnCamino } from './lib/enLinea/mercadoPago/devolver.ts';
@@ -107,6 +108,7 @@ const TRABAJOS: readonly ((db: Base, config: Config) => Detener)[] = [
   programarPreventa,
   programarCalcos,
   programarTiendas,
+  programarCobrosAbiertos,
   programarFacturacion,
 ];
 

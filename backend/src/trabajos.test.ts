@@ -75,6 +75,7 @@ const EN_LINEA = {
   'el envío de los calcos': [60, 600],
   'la búsqueda de ventas online': [60, 120],
   'la puesta al día de las tiendas': [50, 120],
+  'la revisión de los cobros abiertos': [5, 60],
 };
 
 test.each<[string, Parameters<typeof encender>, Record<string, number[]>]>([

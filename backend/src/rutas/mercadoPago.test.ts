@@ -10,6 +10,7 @@ import { MP_SIN_CUENTA } from '#shared/mercadoPago.ts';
 import type { Base } from '../db/conexion.ts';
 import { columna, ejecutar, filas, nombre, sql } from '../db/sql.ts';
 import { enviarSobre, sobreSellado } from '../lib/copias/nube/sobre.ts';
+import { revisarCobrosAbiertos } from '../lib/enLinea/mercadoPago/abiertos.ts';
 import { configCobroMp, leerMp } from '../lib/enLinea/mercadoPago/ajuste.ts';
 import { cobrarMp, cobrosSueltosMp, consultarCobroMp } from '../lib/enLinea/mercadoPago/cobros.ts';
 import { cartelMp, elegirPointMp, guardarModoMp } from '../lib/enLinea/mercadoPago/cuenta.ts';
@@ -375,6 +376,29 @@ describe('a charge', () => {
     const antes = servicio.llamadas.length;
     expect((await seguir(id)).cuerpo.estado).toBe(estado);
     expect(servicio.llamadas).toHaveLength(antes + llamadas);
+  });
+
+  test('that is paid during a power cut is offered afterwards, however long the cut', async () => {
+    const { cobrar, pagar, cerrar, carpeta, servicio } = await conMercadoPago();
+    const [pagado, abierto] = [await cobrar(), await cobrar()];
+    await cerrar();
+    await pagar(pagado);
+    onTestFinished(cambiarReloj((real) => real + 12 * 3_600_000));
+    const { db } = await servidorDePrueba({
+      carpetaDatos: carpeta,
+      urlServicio: servicio.url,
+      sinServicioAutomatico: true,
+    });
+    servicio.intervenir = () => 'corte';
+    await revisarCobrosAbiertos(db);
+    expect(cobrosSueltosMp(db)).toEqual([]);
+    servicio.intervenir = () => undefined;
+    await revisarCobrosAbiertos(db);
+    expect(cobrosSueltosMp(db)).toMatchObject([{ id: pagado }]);
+    const antes = servicio.llamadas.length;
+    expect(columna(db, sql`SELECT estado FROM mp_cobros WHERE id = ${abierto}`)).toEqual(['cancelado']);
+    await revisarCobrosAbiertos(db);
+    expect(servicio.llamadas).toHaveLength(antes);
   });
 
   test("isn't paid by an answer about another one", async () => {

@@ -72,13 +72,13 @@ export interface CobroSuelto extends Pick<CobroMp, 'id' | 'tipo' | 'importeCenta
 
 const HORAS_SUELTO = 3;
 
-/** Paid at this till, and no sale used them. */
+/** Paid at this till, and no sale used them. After a cut the shop may learn of one long after it was started. */
 export function cobrosSueltosMp(db: Base): CobroSuelto[] {
   const desde = new Date(Date.now() - HORAS_SUELTO * 3_600_000).toISOString();
   return filas(
     db,
     sql`SELECT id, tipo, importe_centavos AS importeCentavos, creado FROM mp_cobros
-        WHERE venta_id IS NULL AND estado = 'pagado' AND puesto_id IS ${puestoActual()} AND creado >= ${desde}
+        WHERE venta_id IS NULL AND estado = 'pagado' AND puesto_id IS ${puestoActual()} AND actualizado >= ${desde}
           AND id NOT IN ${conjunto(apartados(db))}
         ORDER BY id DESC LIMIT 10`,
   );
