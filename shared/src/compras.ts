@@ -103,6 +103,12 @@ export function precioSugeridoPorCosto(
   return redondearPrecio(Math.round((precioActual * costoNuevo) / costoAnterior), redondeo);
 }
 
+/** In percent; 0 for what had no cost. */
+export function subaDelCosto(p: { costoAnteriorCentavos: number; costoNuevoCentavos: number }): number {
+  const { costoAnteriorCentavos: antes, costoNuevoCentavos: ahora } = p;
+  return antes > 0 ? ((ahora - antes) * 100) / antes : 0;
+}
+
 /** Enough to sell as much again and stay at the minimum; of what didn't sell, up to twice the minimum. */
 export function cantidadSugerida(stock: number, minimo: number, vendido: number): number {
   const objetivo = vendido > 0 ? vendido + minimo : 2 * minimo;

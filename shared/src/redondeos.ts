@@ -33,3 +33,11 @@ export function precioConPorcentaje(
 ): number {
   return redondearPrecio(Math.round((centavos * (100 + porcentaje)) / 100), redondeo);
 }
+
+/** By how many points of percentage a price changes more, or less, than was asked: what the rounding adds. */
+export const desvio = (antes: number, despues: number, porcentaje: number) =>
+  antes > 0 ? Math.abs(((despues - antes) * 100) / antes - porcentaje) : 0;
+
+/** The rounding weighs more than the change itself: a screw of $ 25 goes to $ 50 for 3 %. */
+export const cambiaDeMas = (antes: number, despues: number, porcentaje: number) =>
+  desvio(antes, despues, porcentaje) > Math.abs(porcentaje);

@@ -5,13 +5,16 @@ import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
 import { abrirBolsa } from '#servidor/lib/catalogo/productos/bolsas.ts';
 import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
 import { cambiarActivo, crearProducto, modificarProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
+import { PRECIO_NORMAL } from '#servidor/lib/catalogo/productos/precios.ts';
 import { pasarARetazo } from '#servidor/lib/catalogo/productos/retazos.ts';
 import { crearPrueba, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento, contar, crearRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { agregarLote, ajustarStock } from '#servidor/lib/catalogo/stock.ts';
+import { COSTO } from '#servidor/lib/catalogo/variantes.ts';
 import { leerAjuste } from '#servidor/lib/nucleo/ajustes.ts';
+import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
-import type { Ala } from '../ala.ts';
+import type { Ala, Tienda } from '../ala.ts';
 import {
   type Anteriores,
   cantidad,
@@ -21,6 +24,7 @@ import {
   productos,
   renglonQueSigue,
   type Uno,
+  ultimoId,
   ultimos,
   unaDeCada,
   variantes,
@@ -77,22 +81,28 @@ export const CATALOGO: Ala = {
       hacer: ({ db, uno }) =>
         pasarARetazo(db, uno(rollos(db)), { destino: uno(['baja', 'retazos']) }, AUTOR, TODAS),
     },
+    { nombre: 'cambiar todos los precios', peso: 1, hacer: aumentar },
+    { nombre: 'empezar una liquidación', peso: 1, hacer: liquidar },
     {
-      nombre: 'cambiar todos los precios',
+      nombre: 'empezar una liquidación, cambiar los precios y volver atrás',
       peso: 1,
-      hacer({ db, uno }) {
-        const aumento = {
-          porcentaje: uno([10, -10, 7.5]),
-          redondeo: uno(['nada', 'diez']),
-          incluirCosto: uno([true, false]),
-        };
-        aumentoMasivo(db, aumento, AUTOR, true);
+      hacer(t) {
+        let id = 0;
+        const vueltas = [
+          () => terminarLiquidacion(t.db, id, AUTOR),
+          () => deshacer(t.db, ultimoId(t.db, sql`auditoria WHERE entidad = 'aumento_precios'`), AUTOR),
+        ];
+        const enOrden = t.uno([vueltas, vueltas.toReversed()]);
+        t.idaYVuelta(
+          () => {
+            ({ id } = liquidar(t));
+            aumentar(t);
+          },
+          () => {
+            for (const volver of enOrden) volver();
+          },
+        );
       },
-    },
-    {
-      nombre: 'empezar una liquidación',
-      peso: 1,
-      hacer: ({ db }) => aplicarLiquidacion(db, { tramos: [{ dias: 0, porcentaje: 20 }] }, AUTOR),
     },
     {
       nombre: 'terminar la liquidación',
@@ -140,6 +150,9 @@ export const CATALOGO: Ala = {
 
   hay: {
     stock: sql`SELECT id, stock AS cuanto FROM variantes`,
+    // On its label, and once no clearance lowers it.
+    precio: sql`SELECT id, precio_centavos AS cuanto FROM productos WHERE activo = 1`,
+    'precio normal': sql`SELECT p.id, ${PRECIO_NORMAL} AS cuanto FROM productos p WHERE p.activo = 1`,
     'a prueba': sql`SELECT id, estado, cantidad AS cuanto FROM prueba_items`,
   },
 
@@ -151,7 +164,7 @@ export const CATALOGO: Ala = {
         OR v.stock <> COALESCE((SELECT stock_resultante FROM movimientos_stock
                                 WHERE variante_id = v.id ORDER BY id DESC LIMIT 1), 0)`,
     'un kit cuesta lo que cuestan sus partes': sql`
-      SELECT kit.id, kit.costo_centavos, SUM(k.cantidad * p.costo_centavos) AS suma
+      SELECT kit.id, kit.costo_centavos, SUM(k.cantidad * ${COSTO}) AS suma
       FROM productos kit JOIN kit_componentes k ON k.kit_id = kit.id
       JOIN variantes v ON v.id = k.variante_id JOIN productos p ON p.id = v.producto_id
       WHERE kit.es_kit = 1 GROUP BY kit.id HAVING kit.costo_centavos <> ROUND(suma)`,
@@ -186,6 +199,19 @@ export const CATALOGO: Ala = {
       GROUP BY p.id HAVING ABS(p.afuera + SUM(m.cantidad)) > 0.0005 OR p.abierta <> (p.cerrada IS NULL)`,
   },
 };
+
+function aumentar({ db, uno }: Tienda): void {
+  const aumento = {
+    porcentaje: uno([10, -10, 7.5]),
+    redondeo: uno(['nada', 'diez']),
+    incluirCosto: uno([true, false]),
+  };
+  aumentoMasivo(db, aumento, AUTOR, true);
+}
+
+function liquidar({ db }: Tienda) {
+  return aplicarLiquidacion(db, { tramos: [{ dias: 0, porcentaje: 20 }] }, AUTOR);
+}
 
 /** Most requests name a few fields. */
 function algunosDatos(db: Base, uno: Uno): DatosProducto {

@@ -7,6 +7,14 @@ import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 /** What a variant `v` of the product `p` is sold at: its own price, if it has one. */
 export const PRECIO = sql`COALESCE(v.precio_centavos, p.precio_centavos)`;
 
+/** What the product `p` costs: a pack that nobody gave a cost, what it contains. */
+export const COSTO = sql`
+  IIF(p.costo_centavos = 0 AND p.pack_variante_id IS NOT NULL,
+    COALESCE((SELECT CAST(ROUND(p.pack_cantidad * adentro.costo_centavos) AS INTEGER)
+              FROM variantes unidad JOIN productos adentro ON adentro.id = unidad.producto_id
+              WHERE unidad.id = p.pack_variante_id), 0),
+    p.costo_centavos)`;
+
 /** The code that a variant `v` is shown with. */
 export const CODIGO = sql`
   (SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1 ORDER BY id LIMIT 1)`;

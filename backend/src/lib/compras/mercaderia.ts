@@ -1,8 +1,7 @@
 import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql } from '../../db/sql.ts';
-import { actualizarCostoKits } from '../catalogo/productos/kit.ts';
-import { leerPrecios, type Precios } from '../catalogo/productos/precios.ts';
+import { type CambioDePrecios, cambiarPrecios, conSueltos } from '../catalogo/productos/precios.ts';
 import { anotarLote, controlarStockMaximo, moverStock } from '../catalogo/stock.ts';
 import { type Salida, salidasDeStock } from '../ventas/salidas.ts';
 import type { RenglonValido } from './renglones.ts';
@@ -56,55 +55,32 @@ export function retirarMercaderia(db: Base, por: PorLaCompra): void {
   );
 }
 
-interface CambioDePrecios {
-  /** Only of the products that changed. */
-  antes: Precios;
-  despues: Precios;
-  preciosDeVenta: number;
-}
-
-/** A product costs what its latest purchase did, and goods that came free say nothing. `precios` is by product. */
+/** `precios` is by product. */
 export function actualizarPrecios(
   db: Base,
   renglones: readonly RenglonValido[],
   precios: ReadonlyMap<number, number>,
 ): CambioDePrecios {
   const costos = costosNuevos(db, renglones);
-  const ids = [...new Set([...costos.keys(), ...precios.keys()])];
-  const antes = leerPrecios(db, ids);
-  const ahora = new Date().toISOString();
-  for (const [id, costo] of costos) {
-    ejecutar(
-      db,
-      sql`UPDATE productos SET costo_centavos = ${costo}, actualizado = ${ahora}
-          WHERE id = ${id} AND costo_centavos <> ${costo}`,
-    );
-  }
-  let preciosDeVenta = 0;
-  for (const [id, precio] of precios) {
-    preciosDeVenta += ejecutar(
-      db,
-      sql`UPDATE productos SET precio_centavos = ${precio}, precio_actualizado = ${ahora}, actualizado = ${ahora}
-          WHERE id = ${id} AND precio_centavos <> ${precio}`,
-    ).cambios;
-  }
-  actualizarCostoKits(db);
-
-  const despues = leerPrecios(db, ids);
-  const cambiados = ids.filter((id) => String(antes[id]) !== String(despues[id]));
-  const soloEsos = (todos: Precios) => Object.fromEntries(cambiados.map((id) => [id, todos[id]]));
-  return { antes: soloEsos(antes), despues: soloEsos(despues), preciosDeVenta };
+  const ids = new Set([...costos.keys(), ...precios.keys()]);
+  return cambiarPrecios(
+    db,
+    new Map(Array.from(ids, (id) => [id, { costo: costos.get(id), precio: precios.get(id) }])),
+  );
 }
 
-/** By product; of two lines the later wins. A pack also tells what each of its units costs. */
-function costosNuevos(db: Base, renglones: readonly RenglonValido[]): Map<number, number> {
+/**
+ * A product costs what its latest purchase did, of two lines the later one; goods that came free say nothing. A pack
+ * also tells what each of its units costs, and a bag what is sold loose out of it.
+ */
+export function costosNuevos(db: Base, renglones: readonly RenglonValido[]): Map<number, number> {
   const costos = new Map<number, number>();
   for (const renglon of renglones.filter((r) => r.costoCentavos > 0)) {
     costos.set(renglon.productoId, renglon.costoCentavos);
     const suelto = articuloSuelto(db, renglon);
     if (suelto) costos.set(suelto.productoId, Math.round(renglon.costoCentavos / suelto.cuantos));
   }
-  return costos;
+  return conSueltos(db, costos);
 }
 
 /** The one article that a line is made of, through packs within packs, and how many of it. A kit has no such one. */

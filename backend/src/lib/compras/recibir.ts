@@ -13,7 +13,7 @@ import { importe, leerFacturaCompra } from './entrada.ts';
 import { guardarFactura, leerRemito } from './factura.ts';
 import { type CambioDeCompra, obtenerCompra, type ResumenCompra, resumenDeCompra } from './ficha.ts';
 import { recordarImportacion } from './importacionCompras/analisis.ts';
-import { actualizarPrecios, ingresarRenglon } from './mercaderia.ts';
+import { actualizarPrecios, costosNuevos, ingresarRenglon } from './mercaderia.ts';
 import { type Proveedor, proveedorElegido } from './proveedores.ts';
 import { importeDeArticulo, type RenglonValido, totalDe, validarRenglones } from './renglones.ts';
 
@@ -102,7 +102,7 @@ function leerRecepcion(db: Base, datos: Campos): Recepcion {
     factura: leerFacturaCompra(datos.factura),
     dia: diaONada(datos.fecha),
     notas: textoOpcional(datos.notas, 300),
-    precios: leerPreciosNuevos(datos.precios, llegados(renglones)),
+    precios: leerPreciosNuevos(db, datos.precios, llegados(renglones)),
   };
 }
 
@@ -130,8 +130,13 @@ function leerPago(valor: unknown, total: number, proveedor: Proveedor | null): n
   return pago;
 }
 
-function leerPreciosNuevos(valor: unknown, renglones: readonly RenglonValido[]): Map<number, number> {
-  const comprados = new Set(renglones.map((r) => r.productoId));
+/** Also of what is sold out of the goods that came: the unit of a pack, the kilo of a bag. */
+function leerPreciosNuevos(
+  db: Base,
+  valor: unknown,
+  renglones: readonly RenglonValido[],
+): Map<number, number> {
+  const comprados = new Set([...renglones.map((r) => r.productoId), ...costosNuevos(db, renglones).keys()]);
   const precios = new Map<number, number>();
   for (const { productoId, precioCentavos } of listaDe(valor)) {
     const id = idDe(productoId);

@@ -65,8 +65,8 @@ test('the price review keeps the margin of each product whose cost changes', () 
     yerba.renglon(1, 1400),
   ]);
   expect(revisados.map((p) => [p.nombre, p.costoNuevoCentavos, p.precioSugeridoCentavos])).toEqual([
+    ['Regalado', 9_000_000_000, 1500],
     ['Yerba', 1400, 3000],
     ['Nuevo', 700, 1500],
-    ['Regalado', 9_000_000_000, 1500],
   ]);
 });

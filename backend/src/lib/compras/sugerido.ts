@@ -1,14 +1,17 @@
-import { cantidadSugerida, precioSugeridoPorCosto } from '#shared/compras.ts';
+import { cantidadSugerida, precioSugeridoPorCosto, subaDelCosto } from '#shared/compras.ts';
 import { haceDias, redondear } from '#shared/formato.ts';
 import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
+import { desvio } from '#shared/redondeos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
+import { PRECIO_NORMAL } from '../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../catalogo/redondeo.ts';
 import { estaVacio, idDe } from '../nucleo/entrada.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import { type OpcionProveedor, opcionesPorVariante } from './listasProveedor/comparar.ts';
+import { costosNuevos } from './mercaderia.ts';
 import { validarRenglones } from './renglones.ts';
 
 /** What the system proposes around a purchase: what to order, and what to charge for it. It writes nothing. */
@@ -141,21 +144,35 @@ export interface PrecioARevisar {
   precioSugeridoCentavos: number;
 }
 
-/** The products that these lines would give a new cost, each with the price that keeps its margin. */
+/**
+ * The products that these lines would give a new cost, each with the price that keeps its margin. Those whose rounding
+ * adds most to it come first.
+ */
 export function preciosARevisar(db: Base, renglones: unknown): PrecioARevisar[] {
+  const llegan = validarRenglones(db, renglones, { admiteCero: true }).filter((r) => r.cantidad > 0);
+  const costos = costosNuevos(db, llegan);
   const redondeo = redondeoDelComercio(db);
-  const porProducto = new Map<number, PrecioARevisar>();
-  for (const r of validarRenglones(db, renglones, { admiteCero: true })) {
-    if (r.cantidad === 0 || r.costoCentavos === 0 || r.costoCentavos === r.costoActual) continue;
-    const sugerido = precioSugeridoPorCosto(r.costoActual, r.precioActual, r.costoCentavos, redondeo);
-    porProducto.set(r.productoId, {
-      productoId: r.productoId,
-      nombre: r.producto,
-      costoAnteriorCentavos: r.costoActual,
-      costoNuevoCentavos: r.costoCentavos,
-      precioActualCentavos: r.precioActual,
-      precioSugeridoCentavos: sugerido <= PRECIO_MAXIMO ? sugerido : r.precioActual,
-    });
-  }
-  return [...porProducto.values()];
+  return filas<{ id: number; nombre: string; costo: number; precio: number }>(
+    db,
+    // A kit costs what its parts cost.
+    sql`SELECT p.id, p.nombre, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio
+        FROM productos p WHERE p.activo = 1 AND p.es_kit = 0 AND p.id IN ${conjunto([...costos.keys()])}`,
+  )
+    .map(({ id, nombre, costo, precio }) => {
+      const nuevo = costos.get(id) ?? costo;
+      const sugerido = precioSugeridoPorCosto(costo, precio, nuevo, redondeo);
+      return {
+        productoId: id,
+        nombre,
+        costoAnteriorCentavos: costo,
+        costoNuevoCentavos: nuevo,
+        precioActualCentavos: precio,
+        precioSugeridoCentavos: sugerido <= PRECIO_MAXIMO ? sugerido : precio,
+      };
+    })
+    .filter((p) => p.costoNuevoCentavos !== p.costoAnteriorCentavos)
+    .sort((a, b) => desvioDelPrecio(b) - desvioDelPrecio(a));
 }
+
+const desvioDelPrecio = (p: PrecioARevisar) =>
+  desvio(p.precioActualCentavos, p.precioSugeridoCentavos, subaDelCosto(p));

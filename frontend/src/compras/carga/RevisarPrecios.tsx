@@ -1,7 +1,10 @@
 import { Checkbox, Table, Text } from '@mantine/core';
 import { memo, useCallback } from 'react';
 import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
+import { subaDelCosto } from '#shared/compras.ts';
 import { formatearDinero } from '#shared/formato.ts';
+import { cambiaDeMas } from '#shared/redondeos.ts';
+import { CambianDeMas } from '@/catalogo/CambianDeMas.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -42,6 +45,9 @@ export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) 
   const vistos = useYaSeVio();
   const conPrecio = precios.filter((p) => p.precioCentavos !== null);
   const todos = conPrecio.length > 0 && conPrecio.every((p) => p.cambia);
+  const cambianDeMas = precios.filter((p) =>
+    cambiaDeMas(p.precioActualCentavos, p.precioSugeridoCentavos, subaDelCosto(p)),
+  ).length;
   const marcarTodos = () =>
     alCambiar((antes) => antes.map((p) => ({ ...p, cambia: !todos && p.precioCentavos !== null })));
   const cambiarUno = useCallback<PropsFila['alCambiar']>(
@@ -61,6 +67,7 @@ export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) 
       enviar={{ ...enviar, deshabilitado: !vistos }}
       alCerrar={alCerrar}
     >
+      <CambianDeMas cuantos={cambianDeMas} que="su costo" />
       <Table layout="fixed" verticalSpacing="0.375rem" aria-label="Precios">
         <Table.Thead>
           <Table.Tr>

@@ -1,13 +1,18 @@
 import { cuantos, leerNumero } from '#shared/formato.ts';
-import { esPorcentajeDeAumento, esRedondeo, precioConPorcentaje } from '#shared/redondeos.ts';
+import {
+  cambiaDeMas,
+  desvio,
+  esPorcentajeDeAumento,
+  esRedondeo,
+  precioConPorcentaje,
+} from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { alfabetico, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
+import { alfabetico, conjunto, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { campos, idDe } from '../../nucleo/entrada.ts';
+import { campos, idDe, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { dinero } from './datos.ts';
-import { actualizarCostoKits } from './kit.ts';
-import { leerPrecios, type Precios, siguenIgual } from './precios.ts';
+import { cambiarPrecios, devolverPrecios, PRECIO_NORMAL } from './precios.ts';
 
 /** What a request for a mass price change says; nobody has checked it. */
 export interface DatosAumento {
@@ -15,13 +20,17 @@ export interface DatosAumento {
   porcentaje?: unknown;
   categoriaId?: unknown;
   proveedorId?: unknown;
+  /** The ids of some that somebody marked. */
+  productos?: unknown;
   redondeo?: unknown;
   incluirCosto?: unknown;
 }
 
 export interface Aumento {
   cantidad: number;
-  /** The first ones by name, in centavos. */
+  /** How many change by much more than was asked, since a small price is rounded. */
+  cambianDeMas: number;
+  /** In centavos, those that change most beside what was asked first. */
   ejemplos: { id: number; nombre: string; antes: number; despues: number }[];
 }
 
@@ -43,12 +52,16 @@ export function aumentoMasivo(db: Base, datos: DatosAumento, autorId: number, es
   if (escribir && cambios.length > 0) aplicar(db, cambios, porcentaje, autorId);
   return {
     cantidad: cambios.length,
-    ejemplos: cambios.slice(0, 8).map(({ producto: { id, nombre, precio }, nuevoPrecio }) => ({
-      id,
-      nombre,
-      antes: precio,
-      despues: nuevoPrecio,
-    })),
+    cambianDeMas: cambios.filter((c) => cambiaDeMas(c.producto.precio, c.nuevoPrecio, porcentaje)).length,
+    ejemplos: cambios
+      .map(({ producto: { id, nombre, precio }, nuevoPrecio }) => ({
+        id,
+        nombre,
+        antes: precio,
+        despues: nuevoPrecio,
+      }))
+      .sort((a, b) => desvio(b.antes, b.despues, porcentaje) - desvio(a.antes, a.despues, porcentaje))
+      .slice(0, 8),
   };
 }
 
@@ -68,15 +81,16 @@ interface Producto {
   precio: number;
 }
 
-function elegirProductos(db: Base, { categoriaId, proveedorId }: DatosAumento): Producto[] {
-  const condiciones: Sql[] = [sql`activo = 1`];
+function elegirProductos(db: Base, { categoriaId, proveedorId, productos }: DatosAumento): Producto[] {
+  const condiciones: Sql[] = [sql`p.activo = 1`];
   // An id that is none matches nothing: a damaged request must not change the whole catalogue.
-  if (categoriaId) condiciones.push(sql`categoria_id = ${idDe(categoriaId)}`);
-  if (proveedorId) condiciones.push(sql`proveedor_id = ${idDe(proveedorId)}`);
+  if (categoriaId) condiciones.push(sql`p.categoria_id = ${idDe(categoriaId)}`);
+  if (proveedorId) condiciones.push(sql`p.proveedor_id = ${idDe(proveedorId)}`);
+  if (productos !== undefined) condiciones.push(sql`p.id IN ${conjunto(idsDe(productos))}`);
   return filas<Producto>(
     db,
-    sql`SELECT id, nombre, costo_centavos AS costo, precio_centavos AS precio FROM productos
-        WHERE ${unir(condiciones, ' AND ')} ORDER BY ${alfabetico(sql`nombre`)}, id`,
+    sql`SELECT p.id, p.nombre, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio FROM productos p
+        WHERE ${unir(condiciones, ' AND ')} ORDER BY ${alfabetico(sql`p.nombre`)}, p.id`,
   );
 }
 
@@ -87,41 +101,23 @@ interface Cambio {
 }
 
 function aplicar(db: Base, cambios: readonly Cambio[], porcentaje: number, autorId: number): void {
-  const ids = cambios.map((c) => c.producto.id);
   transaccion(db, () => {
-    const antes = Object.fromEntries(cambios.map(({ producto: p }) => [p.id, [p.costo, p.precio]]));
-    escribirPrecios(
+    const { antes, despues } = cambiarPrecios(
       db,
-      Object.fromEntries(cambios.map((c) => [c.producto.id, [c.nuevoCosto, c.nuevoPrecio]])),
+      new Map(cambios.map((c) => [c.producto.id, { costo: c.nuevoCosto, precio: c.nuevoPrecio }])),
     );
     registrar(db, {
       usuarioId: autorId,
       accion: 'modificar',
       entidad: 'aumento_precios',
-      descripcion: `${porcentaje > 0 ? 'Aumentó' : 'Bajó'} un ${Math.abs(porcentaje)} % los precios de ${cuantos(ids.length, 'producto')}`,
+      descripcion: `${porcentaje > 0 ? 'Aumentó' : 'Bajó'} un ${Math.abs(porcentaje)} % los precios de ${cuantos(cambios.length, 'producto')}`,
       antes: { precios: antes },
-      despues: { precios: leerPrecios(db, ids) },
+      despues: { precios: despues },
     });
   });
 }
 
 export const deshacerAumento: Deshacedor = (db, { antes, despues }) => {
-  const anteriores = campos(campos(antes).precios);
-  const intactos = siguenIgual(db, campos(campos(despues).precios));
-  escribirPrecios(db, Object.fromEntries(intactos.map((id) => [id, anteriores[id]])));
-  const cambiados = Object.keys(anteriores).length - intactos.length;
+  const cambiados = devolverPrecios(db, campos(antes).precios, campos(despues).precios);
   return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
 };
-
-/** In one statement, however many they are. */
-function escribirPrecios(db: Base, precios: Precios): void {
-  const ahora = new Date().toISOString();
-  ejecutar(
-    db,
-    sql`UPDATE productos
-        SET costo_centavos = par.value ->> 0, precio_centavos = par.value ->> 1,
-            precio_actualizado = ${ahora}, actualizado = ${ahora}
-        FROM json_each(${JSON.stringify(precios)}) par WHERE productos.id = CAST(par.key AS INTEGER)`,
-  );
-  actualizarCostoKits(db);
-}

@@ -298,7 +298,7 @@ export function modificarProducto(
     ];
     guardarPreciosExtra(db, id, datos.precios);
     aplicarEspeciales(db, id, datos, funciones);
-    if (datos.costoCentavos !== undefined) actualizarCostoKits(db);
+    if (datos.costoCentavos !== undefined || datos.packVarianteId !== undefined) actualizarCostoKits(db);
     indexarProducto(db, id);
     sincronizarTecla(db, id);
 

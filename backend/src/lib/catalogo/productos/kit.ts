@@ -6,7 +6,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
 import { CANTIDAD_MINIMA, campos, leerCantidad } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { PRECIO, varianteALaVenta } from '../variantes.ts';
+import { COSTO, PRECIO, varianteALaVenta } from '../variantes.ts';
 import type { DatosProducto } from './datos.ts';
 
 export interface ComponenteKit {
@@ -57,7 +57,7 @@ export function detalleKit(db: Base, productoId: number): DetalleKit | null {
   }>(
     db,
     sql`SELECT v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, k.cantidad,
-               p.unidad, v.stock, p.costo_centavos AS costoCentavos,
+               p.unidad, v.stock, ${COSTO} AS costoCentavos,
                ${PRECIO} AS precioCentavos,
                p.controla_stock AS controlaStock
         FROM productos kit
@@ -91,7 +91,7 @@ export function detalleKit(db: Base, productoId: number): DetalleKit | null {
 export function actualizarCostoKits(db: Base): void {
   const cambiados = filas<{ id: number; nombre: string; costo: number }>(
     db,
-    sql`SELECT kit.id, kit.nombre, ROUND(SUM(k.cantidad * p.costo_centavos)) AS costo
+    sql`SELECT kit.id, kit.nombre, ROUND(SUM(k.cantidad * ${COSTO})) AS costo
         FROM kit_componentes k
         CROSS JOIN productos kit ON kit.id = k.kit_id AND kit.es_kit = 1
         JOIN variantes v ON v.id = k.variante_id JOIN productos p ON p.id = v.producto_id

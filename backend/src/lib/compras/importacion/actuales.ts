@@ -1,6 +1,7 @@
 import { normalizarBusqueda } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
+import { PRECIO_NORMAL } from '../../catalogo/productos/precios.ts';
 import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { recorrerCodigos } from '../importacionCompras/catalogo.ts';
 
@@ -60,7 +61,7 @@ export function* leerActuales(db: Base): Trabajo<Actuales> {
     (ultimo, cuantas) =>
       filas<Actual>(
         db,
-        sql`SELECT p.id, p.nombre, p.precio_centavos AS precio, p.costo_centavos AS costo, p.stock_minimo AS minimo,
+        sql`SELECT p.id, p.nombre, ${PRECIO_NORMAL} AS precio, p.costo_centavos AS costo, p.stock_minimo AS minimo,
                    p.marca, p.unidad, c.nombre AS categoria, pr.nombre AS proveedor, p.es_kit AS esKit,
                    p.pack_variante_id IS NOT NULL AS esPack, TOTAL(v.stock) AS stock, COUNT(v.id) AS cuantas,
                    MIN(v.id) AS varianteId, NULL AS variantes, 0 AS deFabrica, 0 AS propio

@@ -19,7 +19,12 @@ import {
   fotosDeProductos,
   retirarSinUso,
 } from '../../catalogo/productos/historia.ts';
-import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
+import {
+  cambiarPrecios,
+  devolverPrecios,
+  type PrecioNuevo,
+  separarPrecios,
+} from '../../catalogo/productos/precios.ts';
 import { activarPerdidas, type Causa, fijarStock, moverStock } from '../../catalogo/stock.ts';
 import { type Deshacedor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, idsDe, listaDe, numeroDe } from '../../nucleo/entrada.ts';
@@ -51,7 +56,7 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
     const antes = fotosDeProductos(db, existentes);
     const ultimos = TABLAS_CON_NOMBRE.map((tabla) => ultimoId(db, tabla));
     const escrito = escribirFilas(db, elegidas, { id, archivo, autorId });
-    actualizarCostoKits(db);
+    const precios = cambiarPrecios(db, escrito.precios);
 
     const creados = escrito.creados.length;
     const actualizados = antes.size;
@@ -70,11 +75,15 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
         creados: escrito.creados,
         actualizados: Object.fromEntries(antes),
         stock: escrito.stock,
+        precios: precios.antes,
         ...Object.fromEntries(
           TABLAS_CON_NOMBRE.map((tabla, i) => [tabla, idsDesde(db, tabla, ultimos[i] ?? 0)]),
         ),
       },
-      despues: { actualizados: Object.fromEntries(fotosDeProductos(db, existentes)) },
+      despues: {
+        actualizados: Object.fromEntries(fotosDeProductos(db, existentes)),
+        precios: precios.despues,
+      },
     });
     return { creados, actualizados, ...quedaron, aCompletar: escrito.aCompletar };
   });
@@ -91,17 +100,8 @@ const ultimoId = (db: Base, tabla: string) =>
 const idsDesde = (db: Base, tabla: string, ultimo: number) =>
   columna<number>(db, sql`SELECT id FROM ${nombre(tabla)} WHERE id > ${ultimo}`);
 
-/** All that a sheet can change of a product. */
-const COLUMNAS_IMPORTADAS = [
-  'precio_centavos',
-  'costo_centavos',
-  'stock_minimo',
-  'marca',
-  'categoria_id',
-  'proveedor_id',
-  'unidad',
-  'precio_actualizado',
-];
+/** All that a sheet can change of a product, besides its cost and price. */
+const COLUMNAS_IMPORTADAS = ['stock_minimo', 'marca', 'categoria_id', 'proveedor_id', 'unidad'];
 
 /** Those of them that a product is found by. */
 const SE_BUSCAN = ['marca', 'categoria_id', 'proveedor_id', 'codigos', 'variantes'];
@@ -110,6 +110,7 @@ const referencia = (id: number) => `importacion:${id}` as const;
 
 export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId }, quien) => {
   const { creados, actualizados, stock, ...conNombre } = campos(antes);
+  const precios = { ...preciosGuardados(antes) };
   let cambiados = retirarSinUso(db, idsDe(creados));
 
   const dejados = campos(campos(despues).actualizados);
@@ -121,13 +122,14 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId 
     const actual = actuales.get(id);
     if (!sigueComoQuedo(campos(dejados[clave]), actual) || !devolverVariantes(db, id, anterior, actual)) {
       cambiados++;
+      delete precios[clave];
       continue;
     }
     devolverColumnas(db, id, { ...anterior, actualizado }, [...COLUMNAS_IMPORTADAS, 'actualizado']);
     if (SE_BUSCAN.some((c) => JSON.stringify(anterior[c]) !== JSON.stringify(actual?.[c])))
       indexarProducto(db, id);
   }
-  actualizarCostoKits(db);
+  cambiados += devolverPrecios(db, precios, preciosGuardados(despues));
 
   for (const { varianteId, delta } of listaDe(stock)) {
     const causa = { tipo: 'ajuste', motivo: 'Deshacer importación', usuarioId: quien } as const;
@@ -138,10 +140,22 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId 
   return cambiados > 0 ? `${cambiados} no se tocaron porque se usaron o cambiaron después` : undefined;
 };
 
-/** A later change that was itself undone leaves other instants, and the cost of a kit follows its parts. */
+/** The log of earlier versions has them among the products' columns alone. */
+function preciosGuardados(lado: unknown): Campos {
+  const { precios, actualizados } = campos(lado);
+  if (precios !== undefined) return campos(precios);
+  return Object.fromEntries(
+    Object.entries(campos(actualizados)).map(([id, foto]) => {
+      const { costo_centavos, precio_centavos, precio_actualizado } = campos(foto);
+      return [id, [costo_centavos, precio_centavos, precio_actualizado]];
+    }),
+  );
+}
+
+/** A later change that was itself undone leaves other instants; costs and prices are looked at by themselves. */
 function sigueComoQuedo(dejado: Campos, actual: FotoProducto | undefined): boolean {
-  const noCuentan = [...(ENTIDAD_PRODUCTO.instantes ?? []), ...(dejado.es_kit ? ['costo_centavos'] : [])];
-  return sigueIgual(dejado, actual, noCuentan);
+  const { instantes = [] } = ENTIDAD_PRODUCTO;
+  return sigueIgual(dejado, actual, [...instantes, 'costo_centavos', 'precio_centavos']);
 }
 
 interface Importacion {
@@ -163,6 +177,7 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
   };
   const creados: number[] = [];
   const stock: { varianteId: number; delta: number }[] = [];
+  const precios = new Map<number, PrecioNuevo>();
   const aCompletar = new Set<number>();
 
   const comoDatos = ({
@@ -196,8 +211,11 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
     productoId: number,
     { valores = {}, variantes = [], codigos = [], stock: suStock }: FilaDelPlan,
   ) {
-    if (Object.keys(valores).length > 0)
-      cambiarColumnas(db, productoId, comoDatos(valores), autorId, funciones);
+    if (Object.keys(valores).length > 0) {
+      const { nuevos, resto } = separarPrecios(comoDatos(valores));
+      precios.set(productoId, { ...precios.get(productoId), ...nuevos });
+      cambiarColumnas(db, productoId, resto, autorId, funciones);
+    }
     const unidad =
       variantes.length > 0
         ? unidadDe(dato(db, sql`SELECT unidad FROM productos WHERE id = ${productoId}`))
@@ -229,7 +247,7 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
     }
   }
   ejecutar(db, sql`UPDATE productos SET para_completar = 1 WHERE id IN ${conjunto([...aCompletar])}`);
-  return { creados, stock, aCompletar: aCompletar.size };
+  return { creados, stock, precios, aCompletar: aCompletar.size };
 }
 
 const codigosNuevos = ({ variantes = [], codigos = [] }: FilaDelPlan) =>

@@ -5,8 +5,7 @@ import { esCostoDudoso } from '#shared/listas.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
-import { actualizarCostoKits } from '../../catalogo/productos/kit.ts';
-import { devolverPrecios, leerPrecios } from '../../catalogo/productos/precios.ts';
+import { cambiarPrecios, devolverPrecios, PRECIO_NORMAL } from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, enteroDe, idDe, listaDe } from '../../nucleo/entrada.ts';
@@ -68,33 +67,22 @@ export function aplicarLista(
     const nuevos = leerElegidos(elegidos, deCorrido(cotizar(db, listaId)).cambian);
     if (nuevos.length === 0) throw new ErrorUsuario('No elegiste nada para actualizar.');
 
-    const ids = nuevos.map(({ producto }) => producto.productoId);
-    const antes = leerPrecios(db, ids);
+    const { antes, despues, costos, preciosDeVenta } = cambiarPrecios(
+      db,
+      new Map(nuevos.map(({ producto, costo, precio }) => [producto.productoId, { costo, precio }])),
+    );
     const ahora = new Date().toISOString();
-    for (const { producto, costo, precio } of nuevos) {
-      ejecutar(
-        db,
-        sql`UPDATE productos
-            SET costo_centavos = ${costo}, precio_centavos = ${precio}, actualizado = ${ahora},
-                precio_actualizado = IIF(precio_centavos = ${precio}, precio_actualizado, ${ahora})
-            WHERE id = ${producto.productoId}`,
-      );
-    }
     ejecutar(db, sql`UPDATE proveedor_listas SET aplicada = ${ahora} WHERE id = ${listaId}`);
-    actualizarCostoKits(db);
-
-    const costos = nuevos.filter(({ producto, costo }) => costo !== producto.costo).length;
-    const precios = nuevos.filter(({ producto, precio }) => precio !== producto.precio).length;
     registrar(db, {
       usuarioId: autorId,
       accion: 'modificar',
       entidad: 'lista_aplicada',
       entidadId: listaId,
-      descripcion: `Aplicó la lista de ${nombre}: ${cuantos(costos, 'costo')} y ${precios} ${segunCuantos(precios, 'precio')} de venta`,
+      descripcion: `Aplicó la lista de ${nombre}: ${cuantos(costos, 'costo')} y ${preciosDeVenta} ${segunCuantos(preciosDeVenta, 'precio')} de venta`,
       antes: { precios: antes },
-      despues: { precios: leerPrecios(db, ids) },
+      despues: { precios: despues },
     });
-    return { costos, precios };
+    return { costos, precios: preciosDeVenta };
   });
 }
 
@@ -126,7 +114,7 @@ function* cotizar(db: Base, listaId: number): Trabajo<{ unidos: number; cambian:
       filas<Cotizado & { id: number; activo: 0 | 1 }>(
         db,
         sql`SELECT i.id, p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.activo,
-                   p.costo_centavos AS costo, p.precio_centavos AS precio,
+                   p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio,
                    IIF(p.es_kit, 0, ${COSTO_UNITARIO}) AS costoLista,
                    ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador) AS precioLista
             FROM proveedor_lista_items i

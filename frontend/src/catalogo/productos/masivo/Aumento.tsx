@@ -7,6 +7,7 @@ import type { Aumento as Resultado } from '#servidor/lib/catalogo/productos/aume
 import { formatearDinero } from '#shared/formato.ts';
 import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
+import { CambianDeMas } from '@/catalogo/CambianDeMas.tsx';
 import { CampoCategoria, CampoProveedor } from '@/catalogo/CamposCatalogo.tsx';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
@@ -29,7 +30,7 @@ interface Aplicado extends Resultado {
   cambioId: number;
 }
 
-const NINGUNO: Resultado = { cantidad: 0, ejemplos: [] };
+const NINGUNO: Resultado = { cantidad: 0, cambianDeMas: 0, ejemplos: [] };
 
 const precios = (cuantos: number) => formatearCuantos(cuantos, 'precio');
 
@@ -84,7 +85,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
     gcTime: 0,
   });
   const resultado = cuerpo === null ? NINGUNO : vista.error ? undefined : vista.data;
-  const { cantidad, ejemplos } = resultado ?? NINGUNO;
+  const { cantidad, cambianDeMas, ejemplos } = resultado ?? NINGUNO;
   const boton = cambio && cambio.porcentaje < 0 ? 'Bajar' : 'Aumentar';
 
   const aplicar = useAccion(
@@ -145,8 +146,11 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
           <>
             <Text span inherit fw={600} c="bright" role="status">
               {precios(cantidad)} en total
-              {cantidad > ejemplos.length && `; se ven los primeros ${ejemplos.length}`}
+              {cantidad > ejemplos.length && `; se ven los ${ejemplos.length} que más se apartan`}
             </Text>
+            {cambio && (
+              <CambianDeMas cuantos={cambianDeMas} que={`el ${formatearPorcentaje(cambio.porcentaje)}`} />
+            )}
             {listas.length > 1 && <span>Las otras listas de precios no cambian.</span>}
           </>
         }

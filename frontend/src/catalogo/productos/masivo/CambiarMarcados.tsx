@@ -1,6 +1,7 @@
 import { NativeSelect, Progress, Text, TextInput } from '@mantine/core';
 import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useState } from 'react';
+import type { Aumento } from '#servidor/lib/catalogo/productos/aumento.ts';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { enMayuscula, normalizarEspacios } from '#shared/formato.ts';
 import { esClaveDe } from '#shared/tablas.ts';
@@ -45,10 +46,17 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
 
   const { avance, recorrer } = useTanda();
   const aplicar = useAccion(
-    (api) =>
-      recorrer(cambian, ({ id, cuerpo }) =>
+    async (api) => {
+      if (cambio.aumento) {
+        const productos = cambian.map(({ id }) => id);
+        const datos = { ...cambio.aumento, productos, aplicar: true };
+        const { cantidad } = await api.post<Aumento>('/productos/aumento', datos);
+        return { hechos: cantidad, rechazo: undefined };
+      }
+      return recorrer(cambian, ({ id, cuerpo }) =>
         cuerpo === 'borrar' ? api.post(`/productos/${id}/borrar`) : api.patch(`/productos/${id}`, cuerpo),
-      ),
+      );
+    },
     {
       aviso: ({ hechos }) => `${borra ? 'Borraste' : 'Cambiaste'} ${cuantosProductos(hechos)}`,
       deshacer: true,

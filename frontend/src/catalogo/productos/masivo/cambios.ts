@@ -12,6 +12,8 @@ export interface Cambio {
   antes(p: FichaProducto): string;
   /** Nothing while the form doesn't say it yet, and for a product that it leaves as it is. */
   hacer(p: FichaProducto): { despues: string; cuerpo: DatosProducto | 'borrar' } | undefined;
+  /** In place of a change of each, the service reprices all of them at once: it knows which are in a clearance. */
+  aumento?: PorPorcentaje | null;
 }
 
 const NADA = '—';
@@ -20,14 +22,11 @@ const precio = (p: FichaProducto) => formatearDinero(p.precioCentavos);
 export function porPorcentaje(cambio: PorPorcentaje | null): Cambio {
   return {
     antes: precio,
+    aumento: cambio,
     hacer(p) {
       if (!cambio) return undefined;
-      const { porcentaje, redondeo, incluirCosto } = cambio;
-      const precioCentavos = precioConPorcentaje(p.precioCentavos, porcentaje, redondeo);
-      // A kit's cost follows its parts.
-      const costo = incluirCosto &&
-        !p.kit && { costoCentavos: precioConPorcentaje(p.costoCentavos, porcentaje) };
-      return { despues: formatearDinero(precioCentavos), cuerpo: { precioCentavos, ...costo } };
+      const precioCentavos = precioConPorcentaje(p.precioCentavos, cambio.porcentaje, cambio.redondeo);
+      return { despues: formatearDinero(precioCentavos), cuerpo: { precioCentavos } };
     },
   };
 }
