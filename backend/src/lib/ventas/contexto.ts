@@ -35,12 +35,20 @@ export interface VentaEnCurso {
   puedeAnular: boolean;
   clienteId: number | null;
   listaId: number | null;
-  presupuesto: { id: number; lista_id: number | null } | undefined;
+  presupuesto: PresupuestoAbierto | undefined;
   pedido: Pedido | undefined;
   turnoId: number | null;
   ordenId: number | null;
   /** What a sale made without connection left unpaid or unmatched. */
   diferencias: { detalle: string; importe: number }[];
+}
+
+interface PresupuestoAbierto {
+  id: number;
+  lista_id: number | null;
+  /** What it takes off the whole, and off how much. */
+  descuento: number;
+  subtotal: number;
 }
 
 interface Pedido {
@@ -107,7 +115,8 @@ function leerPresupuestoAbierto(db: Base, id: number | null): VentaEnCurso['pres
   if (id === null) return undefined;
   return fila(
     db,
-    sql`SELECT id, lista_id FROM presupuestos WHERE id = ${id} AND estado = 'abierto' AND activo = 1`,
+    sql`SELECT id, lista_id, descuento_centavos AS descuento, total_centavos + descuento_centavos AS subtotal
+        FROM presupuestos WHERE id = ${id} AND estado = 'abierto' AND activo = 1`,
   );
 }
 

@@ -1,9 +1,10 @@
 import { dentroDe, nombrePersona, normalizarEspacios } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Permisos } from '#shared/permisos.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { aplicarPromociones, type PromoAplicada, type TotalesVenta, totalBase } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
+import { columna, dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
 import { cajaParaVender } from '../caja/caja.ts';
 import { mediosPago } from '../caja/medios.ts';
 import { type Beneficio, puntosDeLaVenta, validarBeneficio } from '../clientes/frecuentes.ts';
@@ -62,8 +63,8 @@ export function registrarVenta(
   return transaccion(db, () => {
     // What goes out and what comes back, and what it costs.
     const renglones = leerRenglones(v);
-    const promos = promocionesGanadas(v, renglones);
     const descuento = centavosDe(entrada.descuentoCentavos ?? 0);
+    const promos = promocionesGanadas(v, renglones, descuento || 0);
     const { totales, beneficio } = calcularTotales(v, renglones, promos, descuento || 0);
 
     // How it is paid, or paid back.
@@ -126,13 +127,36 @@ function leerObra({ vecinos, entrada, funciones }: VentaEnCurso): Obra | undefin
   return obra;
 }
 
-function promocionesGanadas(v: VentaEnCurso, renglones: readonly Renglon[]): PromoAplicada[] {
+/** What a quote takes off and a promotion never come off the same goods: the till asks for the better of the two. */
+function promocionesGanadas(
+  v: VentaEnCurso,
+  renglones: readonly Renglon[],
+  descuento: number,
+): PromoAplicada[] {
   if (v.opciones.sinPromociones) return [];
+  const { presupuesto } = v;
+  if (presupuesto && presupuesto.descuento > 0) {
+    const suyos = columna<number>(
+      v.db,
+      sql`SELECT variante_id FROM presupuesto_items WHERE presupuesto_id = ${presupuesto.id}`,
+    );
+    const promos = promocionesDe(v, renglones, suyos);
+    const delBeneficio = beneficioDe(v, renglones, promos)?.centavos ?? 0;
+    if (descuento - delBeneficio === presupuesto.descuento) return promos;
+  }
+  return promocionesDe(v, renglones);
+}
+
+function promocionesDe(
+  v: VentaEnCurso,
+  renglones: readonly Renglon[],
+  sinEstas: readonly number[] = [],
+): PromoAplicada[] {
   const lineas = renglones.map(({ variante, cantidad, precio, sinPromo }) => ({
     productoId: variante.productoId,
     cantidad,
     precioUnitario: precio,
-    sinPromo,
+    sinPromo: sinPromo || sinEstas.includes(variante.id),
   }));
   const vigentes = promocionesVigentes(
     v.db,
@@ -144,17 +168,13 @@ function promocionesGanadas(v: VentaEnCurso, renglones: readonly Renglon[]): Pro
 
 /** The discount asked for includes that of a benefit, which is the customer's right; the rest is the seller's. */
 function calcularTotales(
-  { db, entrada, clienteId, funciones, puedeCambiarPrecios }: VentaEnCurso,
+  v: VentaEnCurso,
   renglones: readonly Renglon[],
   promos: readonly PromoAplicada[],
   descuento: number,
 ): { totales: TotalesVenta; beneficio: Beneficio | undefined } {
-  const lineas = renglones.map((r) => ({ totalCentavos: r.total }));
-  const promo = promos.reduce((total, p) => total + p.descuentoCentavos, 0);
-  const totales = totalBase(lineas, descuento, promo);
-  const beneficio = funciones.has('clientes_frecuentes')
-    ? validarBeneficio(db, clienteId, campos(entrada.beneficio), totalBase(lineas, 0, promo).total)
-    : undefined;
+  const totales = descontar(renglones, promos, descuento);
+  const beneficio = beneficioDe(v, renglones, promos);
   const delBeneficio = beneficio?.centavos ?? 0;
   if (delBeneficio > totales.descuento) {
     throw new ErrorUsuario(
@@ -162,10 +182,36 @@ function calcularTotales(
       'Volvé a elegir el beneficio en el cobro.',
     );
   }
-  if (totales.descuento > delBeneficio && !puedeCambiarPrecios) {
+  const delVendedor = totales.descuento - delBeneficio;
+  if (delVendedor > 0 && !v.puedeCambiarPrecios && !estaPresupuestado(v, delVendedor, totales.subtotal)) {
     throw new ErrorUsuario(SIN_DESCUENTOS, undefined, 403);
   }
   return { totales, beneficio };
+}
+
+/** As long as the customer takes as much as was quoted. */
+const estaPresupuestado = ({ presupuesto }: VentaEnCurso, descuento: number, subtotal: number) =>
+  presupuesto !== undefined && descuento <= presupuesto.descuento && subtotal >= presupuesto.subtotal;
+
+function descontar(
+  renglones: readonly Renglon[],
+  promos: readonly PromoAplicada[],
+  descuento: number,
+): TotalesVenta {
+  return totalBase(
+    renglones.map((r) => ({ totalCentavos: r.total })),
+    descuento,
+    sumarPor(promos, (p) => p.descuentoCentavos),
+  );
+}
+
+function beneficioDe(
+  { db, entrada, clienteId, funciones }: VentaEnCurso,
+  renglones: readonly Renglon[],
+  promos: readonly PromoAplicada[],
+): Beneficio | undefined {
+  if (!funciones.has('clientes_frecuentes')) return undefined;
+  return validarBeneficio(db, clienteId, campos(entrada.beneficio), descontar(renglones, promos, 0).total);
 }
 
 function anotarVenta(

@@ -105,7 +105,7 @@ function sale(
   }
 
   const precio = precioIndicado(v, variante, indicado, lista);
-  const descuento = descuentoIndicado(v, variante, indicado);
+  const descuento = descuentoIndicado(v, variante, indicado, cantidad);
   const total = totalRenglon(precio, cantidad, descuento);
   if (total > IMPORTE_MAXIMO) throw new ErrorUsuario(revisar);
   // What was put aside left the stock by itself, and can't be out on trial as well.
@@ -162,10 +162,31 @@ function estaAcordado(
   );
 }
 
-function descuentoIndicado(v: VentaEnCurso, { producto }: VarianteVendida, indicado: Campos): number {
+function descuentoIndicado(
+  v: VentaEnCurso,
+  { id, producto }: VarianteVendida,
+  indicado: Campos,
+  cantidad: number,
+): number {
   const descuento = leerImporteONada(indicado.descuentoCentavos, `Revisá el descuento de ${producto}.`);
-  if (descuento > 0 && !v.puedeCambiarPrecios) throw new ErrorUsuario(SIN_DESCUENTOS, PEDILE_VENTAS, 403);
+  if (descuento > 0 && !v.puedeCambiarPrecios && !estaPresupuestado(v, id, descuento, cantidad)) {
+    throw new ErrorUsuario(SIN_DESCUENTOS, PEDILE_VENTAS, 403);
+  }
   return descuento;
+}
+
+/** Whether the quote that is being charged takes that much off, for no more than what goes out. */
+function estaPresupuestado(
+  { db, presupuesto }: VentaEnCurso,
+  varianteId: number,
+  descuento: number,
+  cantidad: number,
+): boolean {
+  if (!presupuesto) return false;
+  const renglon = sql`SELECT 1 FROM presupuesto_items
+    WHERE presupuesto_id = ${presupuesto.id} AND variante_id = ${varianteId}
+      AND descuento_centavos >= ${descuento} AND cantidad <= ${cantidad}`;
+  return dato(db, renglon) !== undefined;
 }
 
 interface Reservada {

@@ -25,7 +25,7 @@ import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { type Borrador, cambiar, VACIO } from './borrador.ts';
 import { useDibujado } from './dibujado.ts';
 import clases from './Editor.module.css';
-import { conArticulo, queLeFalta, type Renglon, repetido, totalDe } from './renglones.ts';
+import { cambiado, conArticulo, queLeFalta, type Renglon, repetido, totalDe } from './renglones.ts';
 
 const NuevoProducto = diferido(async () => ({
   default: (await import('@/catalogo/productos/formulario/Formulario.tsx')).NuevoProducto,
@@ -70,9 +70,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
       agregar: (articulo: Articulo) => poner(conArticulo(borrador.leer().renglones, renglonDe(articulo))),
       repetir: (clave: number) => poner(repetido(borrador.leer().renglones, clave)),
       cambiar: (clave: number, cambios: Partial<Renglon>) =>
-        cambiar(borrador, (b) => ({
-          renglones: b.renglones.map((r) => (r.clave === clave ? { ...r, ...cambios } : r)),
-        })),
+        cambiar(borrador, (b) => ({ renglones: cambiado(b.renglones, clave, cambios) })),
       quitar(clave: number) {
         cambiar(borrador, (b) => ({ renglones: b.renglones.filter((r) => r.clave !== clave) }));
         buscador.current?.focus();
@@ -212,6 +210,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
 function renglonDe({ producto, variante, nombre }: Articulo) {
   return {
     varianteId: variante.id,
+    productoId: producto.id,
     nombre,
     unidad: producto.unidad,
     cantidad: 1,

@@ -101,8 +101,9 @@ export function recepcionDe({
     notas: notas ?? '',
     renglones: renglones
       .filter((r) => r.enUso)
-      .map(({ varianteId, nombre, unidad, cantidad, costoCentavos }) => ({
+      .map(({ varianteId, productoId, nombre, unidad, cantidad, costoCentavos }) => ({
         varianteId,
+        productoId,
         nombre,
         unidad,
         cantidad,

@@ -4,6 +4,8 @@ import type { Unidad } from '#shared/productos.ts';
 
 export interface RenglonNuevo {
   varianteId: number;
+  /** Its sizes and colours cost the same, where it is known. */
+  productoId?: number;
   nombre: string;
   unidad: Unidad;
   /** null while its field is empty; so is the cost. */
@@ -40,8 +42,28 @@ export function conArticulo(
     return { renglones: renglones.map((r) => (r === suyo ? alDia : r)), clave: suyo.clave };
   }
   const clave = claveNueva(renglones);
-  const costoCentavos = suyo ? suyo.costoCentavos : nuevo.costoCentavos;
+  const otroTalle = renglones.findLast((r) => esDelMismo(r, nuevo));
+  const costoCentavos = suyo ? suyo.costoCentavos : (otroTalle?.costoCentavos ?? nuevo.costoCentavos);
   return { renglones: [...renglones, { ...nuevo, costoCentavos, clave }], clave };
+}
+
+const esDelMismo = (a: RenglonNuevo, b: RenglonNuevo) =>
+  a.productoId !== undefined && a.productoId === b.productoId;
+
+/** What is typed as the cost of one size is also that of those further down, until one is given its own. */
+export function cambiado(
+  renglones: readonly Renglon[],
+  clave: number,
+  cambios: Partial<Renglon>,
+): readonly Renglon[] {
+  const cual = renglones.findIndex((r) => r.clave === clave);
+  const antes = renglones[cual];
+  const { costoCentavos } = cambios;
+  return renglones.map((r, i) => {
+    if (i === cual) return { ...r, ...cambios };
+    const loSigue = antes && i > cual && esDelMismo(r, antes) && r.costoCentavos === antes.costoCentavos;
+    return loSigue && costoCentavos !== undefined ? { ...r, costoCentavos } : r;
+  });
 }
 
 /** The same article once more, right under its line. */

@@ -5,7 +5,7 @@ import { leer } from '@/ventas/vender/mostrador/cola.ts';
 import { guardarComo, sePuedeGuardar } from '@/ventas/vender/mostrador/guardarComo.tsx';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
 import { NuevoPresupuesto } from './NuevoPresupuesto.tsx';
-import { dePresupuesto, presupuestoDe } from './reglas.ts';
+import { dePresupuesto, enElPresupuesto, presupuestoDe } from './reglas.ts';
 
 export const presupuestos: Pasos<'presupuesto'> = {
   papel: {
@@ -26,7 +26,7 @@ export const presupuestos: Pasos<'presupuesto'> = {
         de: presupuesto,
         poner: (b) => ({
           ...dePresupuesto(presupuesto).reduce(agregar, b),
-          presupuesto: { id, numero, listaId },
+          presupuesto: enElPresupuesto(presupuesto),
           listaId,
           rebaja: centavos > 0 ? { centavos } : b.rebaja,
         }),

@@ -132,6 +132,15 @@ test('a change touches what it names, tells it, and is undone step by step', () 
   expect(obtenerProducto(db, id).activo).toBe(false);
 });
 
+test('an emptied list price is none, and not a price of nothing', () => {
+  const db = baseConDueno();
+  const lista = crearListaPrecio(db, 'Mayorista');
+  const cola = producto(db, 'Cola', { precioCentavos: 100, precios: { [lista]: 90 } });
+  expect(modificarProducto(db, cola.id, { precios: { [lista]: null } }, AUTOR, TODAS).precios).toEqual({});
+  deshacerUltimo(db);
+  expect(obtenerProducto(db, cola.id).precios).toEqual({ [lista]: 90 });
+});
+
 test('an undo neither takes a code from whoever has it now, nor steps over a later change', () => {
   const db = baseConDueno();
   const { id } = producto(db, 'Cola', { codigos: [{ codigo: '1' }] });

@@ -17,7 +17,7 @@ import {
   type Valor,
 } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { campos, textoOpcional } from '../../nucleo/entrada.ts';
+import { campos, estaVacio, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { obtenerOCrearCategoria, obtenerOCrearProveedor } from '../catalogos.ts';
@@ -262,7 +262,10 @@ function aplicarEspeciales(db: Base, id: number, datos: DatosProducto, funciones
   );
 }
 
-/** From list id to centavos. Lists that are switched off, and the principal one, have no prices of their own. */
+/**
+ * From list id to centavos, or nothing for the article's own price. Lists that are switched off, and the principal
+ * one, have no prices.
+ */
 export function guardarPreciosExtra(db: Base, productoId: number, precios: unknown): void {
   const indicados = Object.entries(campos(precios));
   if (indicados.length === 0) return;
@@ -271,9 +274,9 @@ export function guardarPreciosExtra(db: Base, productoId: number, precios: unkno
   );
   for (const [clave, valor] of indicados) {
     const listaId = Number(clave);
-    if (listas.has(listaId)) {
-      guardarPrecioDeLista(db, productoId, listaId, dinero(valor, 'el precio de la lista'));
-    }
+    if (!listas.has(listaId)) continue;
+    const centavos = estaVacio(valor) ? null : dinero(valor, 'el precio de la lista');
+    guardarPrecioDeLista(db, productoId, listaId, centavos);
   }
 }
 

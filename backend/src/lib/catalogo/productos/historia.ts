@@ -256,7 +256,16 @@ function escribirPrecios(db: Base, id: number, precios: FotoProducto['precios'])
   for (const p of precios) guardarPrecioDeLista(db, id, p.lista_id, p.precio_centavos);
 }
 
-export function guardarPrecioDeLista(db: Base, productoId: number, listaId: number, centavos: number): void {
+export function guardarPrecioDeLista(
+  db: Base,
+  productoId: number,
+  listaId: number,
+  centavos: number | null,
+): void {
+  if (centavos === null) {
+    ejecutar(db, sql`DELETE FROM precios WHERE producto_id = ${productoId} AND lista_id = ${listaId}`);
+    return;
+  }
   ejecutar(
     db,
     sql`INSERT INTO precios (producto_id, lista_id, precio_centavos) VALUES (${productoId}, ${listaId}, ${centavos})

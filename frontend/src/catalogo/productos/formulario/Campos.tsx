@@ -57,7 +57,7 @@ export function Campos({ f, antes, producto }: Props) {
     <>
       <Nombre f={f} sugerir={!producto} />
       <Precios f={f} />
-      <PreciosDeLista f={f} antes={antes} />
+      <PreciosDeLista f={f} />
       {!sinStockPropio(b.forma) && <Stock f={f} producto={producto} />}
       <Columnas minimo={10}>
         <CampoPorNombre

@@ -1,6 +1,6 @@
 import { SimpleGrid, Text } from '@mantine/core';
 import { useState } from 'react';
-import { formatearDinero, formatearImporte } from '#shared/formato.ts';
+import { formatearImporte } from '#shared/formato.ts';
 import { precioConPorcentaje } from '#shared/redondeos.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { useRedondeo } from '@/catalogo/Redondeo.tsx';
@@ -56,8 +56,8 @@ export function Precios({ f }: { f: Formulario<Borrador> }) {
   );
 }
 
-export function PreciosDeLista({ f, antes }: { f: Formulario<Borrador>; antes: Borrador }) {
-  const { precios, precioCentavos } = f.datos;
+export function PreciosDeLista({ f }: { f: Formulario<Borrador> }) {
+  const { precios } = f.datos;
   const listas = useCatalogos().listas.filter((lista) => !lista.principal);
   if (listas.length === 0) return null;
   return (
@@ -67,9 +67,6 @@ export function PreciosDeLista({ f, antes }: { f: Formulario<Borrador>; antes: B
           key={id}
           label={nombre}
           placeholder="El de venta"
-          description={
-            id in antes.precios && precios[id] === null && `Queda en ${formatearDinero(precioCentavos ?? 0)}.`
-          }
           valor={precios[id] ?? null}
           alCambiar={(centavos) => f.cambiar({ precios: { ...precios, [id]: centavos } })}
         />

@@ -15,12 +15,7 @@ const PACK: Borrador = { ...VACIO, forma: 'pack', contenido: GASEOSA, trae: 6 };
 test.each<[string, Borrador, Partial<Borrador>, object]>([
   ['nothing', REMERA, {}, {}],
   ['the brand, and not the price beside it', REMERA, { marca: 'Sur' }, { marca: 'Sur' }],
-  [
-    'an emptied list price, which must not become 0',
-    REMERA,
-    { precios: { 2: null } },
-    { precios: { 2: 90_000 } },
-  ],
+  ['an emptied list price', REMERA, { precios: { 2: null } }, { precios: { 2: null } }],
   ['a list price that was typed and emptied again', REMERA, { precios: { 2: 80_000, 3: null } }, {}],
   [
     'a new size',

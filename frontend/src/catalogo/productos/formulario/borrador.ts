@@ -141,6 +141,7 @@ export const conLotes = (b: Borrador) => llevaStock(b) && b.controlaVencimiento 
 export function datosDeAlta(b: Borrador): DatosProducto {
   return Object.assign({}, ...grupos(b), {
     stockInicial: llevaStock(b) && !conLotes(b) ? (b.stock ?? 0) : 0,
+    precios: preciosNuevos(b, VACIO),
     variantes: variantesNuevas(b, VACIO),
     lotes: conLotes(b) ? b.lotes : [],
   });
@@ -151,7 +152,13 @@ export function datosDeCambio(b: Borrador, antes: Borrador): DatosProducto {
   const estaban = new Set(grupos(antes).map((grupo) => JSON.stringify(grupo)));
   const cambiados = grupos(b).filter((grupo) => !estaban.has(JSON.stringify(grupo)));
   const variantes = variantesNuevas(b, antes);
-  return Object.assign({}, ...cambiados, variantes.length > 0 && { variantes }, preciosQuitados(b, antes));
+  const precios = preciosNuevos(b, antes);
+  return Object.assign(
+    {},
+    ...cambiados,
+    variantes.length > 0 && { variantes },
+    Object.keys(precios).length > 0 && { precios },
+  );
 }
 
 /** The fields of a request, together where the service reads them together. */
@@ -168,7 +175,6 @@ function grupos(b: Borrador): DatosProducto[] {
     { costoCentavos: b.costoCentavos ?? 0 },
     { precioCentavos: b.precioCentavos ?? 0 },
     { ivaAlicuota: b.ivaAlicuota ?? 0 },
-    { precios: preciosEscritos(b) },
     { controlaStock: llevaStock(b) },
     { stockMinimo: b.stockMinimo ?? 0 },
     { controlaVencimiento: b.controlaVencimiento },
@@ -183,16 +189,13 @@ function grupos(b: Borrador): DatosProducto[] {
   ];
 }
 
-const preciosEscritos = (b: Borrador) =>
-  Object.fromEntries(Object.entries(b.precios).filter(([, centavos]) => centavos !== null));
-
-/** A list price can't be taken away, and an empty one would be stored as 0 and sold so: it becomes the sale price. */
-function preciosQuitados(b: Borrador, antes: Borrador): DatosProducto {
-  const quitados = Object.keys(antes.precios).filter((lista) => b.precios[Number(lista)] === null);
-  if (quitados.length === 0) return {};
-  const iguales = Object.fromEntries(quitados.map((lista) => [lista, b.precioCentavos ?? 0]));
-  return { precios: { ...preciosEscritos(b), ...iguales } };
-}
+/** An emptied list price is none: the article sells at its own there too. */
+const preciosNuevos = (b: Borrador, antes: Borrador) =>
+  Object.fromEntries(
+    Object.entries(b.precios).filter(
+      ([lista, centavos]) => centavos !== (antes.precios[Number(lista)] ?? null),
+    ),
+  );
 
 /** Every cell of a new size or colour; of the gaps in the grid as it was, those that were given a stock. */
 function variantesNuevas(b: Borrador, antes: Borrador) {

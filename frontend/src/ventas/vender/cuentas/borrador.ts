@@ -58,8 +58,13 @@ export interface Renglon {
 export type RenglonNuevo = Omit<Renglon, 'clave'>;
 
 type Origen =
-  // `precioCentavos`: the price that the paper agreed, which needs nobody's consent.
-  | { tipo: keyof typeof RENGLONES; itemId: number; precioCentavos?: number }
+  // `precioCentavos`: the price that the paper agreed, which needs nobody's consent; nor does its discount, for as much.
+  | {
+      tipo: keyof typeof RENGLONES;
+      itemId: number;
+      precioCentavos?: number;
+      descuento?: { centavos: number; desde: number };
+    }
   | { tipo: 'ticket'; itemId: number; ventaNumero: number; maximo: number; perdida?: string }
   | { tipo: 'sinTicket'; itemId?: undefined };
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { MEDIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import { anticipoDeSena } from '@/ventas/apartados/reglas.ts';
-import { dePresupuesto } from '@/ventas/presupuestos/reglas.ts';
+import { dePresupuesto, enElPresupuesto } from '@/ventas/presupuestos/reglas.ts';
 import { agregar, type Borrador, borradorNuevo, conAnticipo, type RenglonNuevo } from './borrador.ts';
 import { entradaDe, paraAutorizar } from './entrada.ts';
 import { deEtiqueta, dePrendas, deTicket } from './renglones.ts';
@@ -51,6 +51,16 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
     descuentoCentavos: 7777,
   });
   const presupuesto = await crear('/presupuestos', { items: [{ ...jean, precioUnitarioCentavos: 800_000 }] });
+  const presupuestar = async (datos: object) => {
+    const hecho = await crear('/presupuestos', { items: [{ ...media, ...datos, cantidad: 2 }], ...datos });
+    return con(dePresupuesto(hecho), {
+      presupuesto: enElPresupuesto(hecho),
+      ...(hecho.descuentoCentavos > 0 && { rebaja: { centavos: hecho.descuentoCentavos } }),
+    });
+  };
+  const precioUnitarioCentavos = media.listaCentavos;
+  const deMenos = await presupuestar({ precioUnitarioCentavos, descuentoCentavos: 5000 });
+  const deMas = await presupuestar({ precioUnitarioCentavos, descuentoCentavos: 20_000 });
   const sena = await crear('/senas', {
     cliente: 'Eva Paz',
     items: [jean, media],
@@ -87,6 +97,14 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
       967_407,
     ],
     ['a quote keeps its price', con(dePresupuesto(presupuesto), { presupuesto }), 800_000],
+    ["a promotion that is better takes the place of the quote's discount", deMenos, 49_999],
+    ["the quote's discount, that of a promotion", deMas, 46_666],
+    [
+      'fewer than were quoted have no agreed discount',
+      { ...deMas, renglones: deMas.renglones.map((r) => ({ ...r, cantidad: 1 })) },
+      13_333,
+      true,
+    ],
     [
       'a deposit goes on covering what stays',
       conAnticipo(con(dePrendas('sena', sena.items.slice(0, 1))), anticipoDeSena(sena)),

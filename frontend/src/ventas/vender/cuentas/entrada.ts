@@ -1,5 +1,6 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
+import { descuentoDelPresupuesto } from '@/ventas/presupuestos/reglas.ts';
 import {
   type Borrador,
   type Pago,
@@ -71,15 +72,16 @@ function itemDe(renglon: Renglon) {
 /** What the service will refuse to a seller who may not change prices, in words for whoever has to agree to it. */
 export function paraAutorizar(b: Borrador, sumas: Sumas): string[] {
   const deLaVenta = sumas.descuentoCentavos - (sumas.beneficio?.centavos ?? 0);
+  const presupuestado = sumas.subtotalCentavos >= (descuentoDelPresupuesto(b)?.subtotalCentavos ?? Infinity);
   const acordadas = EN_LA_VENTA.map((regla) => regla.listaAcordada?.(b));
   const listaAjena = ![null, b.cliente?.listaId, ...acordadas].includes(b.listaId);
   return [
     ...b.renglones.flatMap((r) => [
       tienePrecioPropio(r) &&
         `${r.nombre} a ${formatearDinero(precioDe(r))} en vez de ${formatearDinero(r.listaCentavos)}`,
-      descuentoDe(r) > 0 && `Descuento de ${formatearDinero(descuentoDe(r))} en ${r.nombre}`,
+      tieneDescuentoPropio(r) && `Descuento de ${formatearDinero(descuentoDe(r))} en ${r.nombre}`,
     ]),
-    deLaVenta > 0 && `Descuento de ${formatearDinero(deLaVenta)} en toda la venta`,
+    deLaVenta > 0 && !presupuestado && `Descuento de ${formatearDinero(deLaVenta)} en toda la venta`,
     listaAjena && 'Otra lista de precios',
   ].filter((motivo) => motivo !== false);
 }
@@ -87,6 +89,12 @@ export function paraAutorizar(b: Borrador, sumas: Sumas): string[] {
 function tienePrecioPropio(r: Renglon): boolean {
   const acordado = r.origen && 'precioCentavos' in r.origen ? r.origen.precioCentavos : undefined;
   return r.listaCentavos !== 0 && precioDe(r) !== r.listaCentavos && precioDe(r) !== acordado;
+}
+
+function tieneDescuentoPropio(r: Renglon): boolean {
+  const acordado = r.origen && 'descuento' in r.origen ? r.origen.descuento : undefined;
+  const alcanza = acordado && r.cantidad >= acordado.desde ? acordado.centavos : 0;
+  return descuentoDe(r) > alcanza;
 }
 
 /** Whether that sale is this one, sent and never answered: by the same person, since then, with the same goods. */

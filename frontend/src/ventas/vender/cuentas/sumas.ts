@@ -7,11 +7,13 @@ import {
   entero,
   type MedioPago,
   type PlanCuotas,
+  type PromoAplicada,
   type Promocion,
   totalBase,
   totalRenglon,
 } from '#shared/ventas.ts';
 import { beneficioSobre } from '@/ventas/beneficios/reglas.ts';
+import { descuentoDelPresupuesto } from '@/ventas/presupuestos/reglas.ts';
 import {
   type Borrador,
   type Pago,
@@ -35,7 +37,7 @@ export type Sumas = ReturnType<typeof sumasDe>;
 
 export function sumasDe(b: Borrador, tarifas: Tarifas) {
   const lineas = b.renglones.map((r) => ({ totalCentavos: totalDelRenglon(r) }));
-  const promos = aplicarPromociones(b.renglones.map(paraPromos), tarifas.promociones, dentroDe(0));
+  const { promos, rebaja } = mejorOferta(b, tarifas);
   const ahorro = sumarPor(promos, (p) => p.descuentoCentavos);
   const beneficio = beneficioSobre(b, totalBase(lineas, 0, ahorro).total);
   const delBeneficio = beneficio?.centavos ?? 0;
@@ -43,7 +45,7 @@ export function sumasDe(b: Borrador, tarifas: Tarifas) {
   const rebajable = totalBase(seLleva, delBeneficio, ahorro).total;
   const { subtotal, promo, descuento, total } = totalBase(
     lineas,
-    delBeneficio + rebajar(b.rebaja, rebajable),
+    delBeneficio + rebajar(rebaja, rebajable),
     ahorro,
   );
 
@@ -70,6 +72,24 @@ export function sumasDe(b: Borrador, tarifas: Tarifas) {
   };
 }
 
+/** The discount of a quote and a promotion never come off the same goods: the customer pays the better of the two. */
+function mejorOferta(b: Borrador, { promociones }: Tarifas): { promos: PromoAplicada[]; rebaja?: Rebaja } {
+  const aplicar = (sinEstas: readonly number[] = []) =>
+    aplicarPromociones(
+      b.renglones.map((r) => paraPromos(r, sinEstas)),
+      promociones,
+      dentroDe(0),
+    );
+  const ahorro = (promos: readonly PromoAplicada[]) => sumarPor(promos, (p) => p.descuentoCentavos);
+  const promos = aplicar();
+  const presupuestado = descuentoDelPresupuesto(b);
+  if (!presupuestado) return { promos, rebaja: b.rebaja };
+  const lasDemas = aplicar(presupuestado.variantes);
+  return ahorro(lasDemas) + presupuestado.centavos >= ahorro(promos)
+    ? { promos: lasDemas, rebaja: b.rebaja }
+    : { promos };
+}
+
 export const precioDe = (r: RenglonNuevo) => r.precioCentavos ?? r.listaCentavos;
 
 export const descuentoDe = (r: RenglonNuevo) => rebajar(r.rebaja, totalRenglon(precioDe(r), r.cantidad));
@@ -84,8 +104,12 @@ function rebajar(rebaja: Rebaja | undefined, base: number): number {
   return Math.min(base, 'centavos' in rebaja ? rebaja.centavos : entero((base * rebaja.porcentaje) / 100));
 }
 
-function paraPromos(r: RenglonNuevo) {
-  const sinPromo = !sigueLaLista(r) || precioDe(r) !== r.listaCentavos || descuentoDe(r) > 0;
+function paraPromos(r: RenglonNuevo, sinEstas: readonly number[]) {
+  const sinPromo =
+    sinEstas.includes(r.varianteId) ||
+    !sigueLaLista(r) ||
+    precioDe(r) !== r.listaCentavos ||
+    descuentoDe(r) > 0;
   return { productoId: r.productoId, cantidad: r.cantidad, precioUnitario: precioDe(r), sinPromo };
 }
 
