@@ -14,7 +14,12 @@ import {
   guardarConfigFrecuentes,
   movimientosPuntos,
 } from '../lib/clientes/frecuentes.ts';
-import { bajaCliente, guardarCliente, marcarClienteRevisado } from '../lib/clientes/guardar.ts';
+import {
+  bajaCliente,
+  cambiarCliente,
+  guardarCliente,
+  marcarClienteRevisado,
+} from '../lib/clientes/guardar.ts';
 import { historialCliente } from '../lib/clientes/historialCliente.ts';
 import {
   configRecordatorios,
@@ -102,6 +107,7 @@ export function rutasClientes(db: Base): Router {
   }));
   r.post('/:id/revisado', cambiarCuenta, (p) => marcarClienteRevisado(db, id(p), autor(p)));
   r.put('/:id', cambiarCuenta, (p) => guardarCliente(db, id(p), campos(p.body), autor(p)));
+  r.patch('/:id', cambiarCuenta, (p) => cambiarCliente(db, id(p), campos(p.body), autor(p)));
   r.delete('/:id', cambiarCuenta, (p) => bajaCliente(db, id(p), autor(p)), hecho);
   r.post(
     '/:id/pago',

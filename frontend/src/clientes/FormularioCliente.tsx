@@ -32,18 +32,10 @@ export function FormularioCliente({ cliente, nombre = '', enElTope, alGuardar, a
   const sesion = useSesion();
   const f = useFormulario(() => ({ ...datosDe(cliente), nombre: cliente?.nombre ?? nombre }));
   const guardar = useAccion(
-    (api) => {
-      // A price list or a preseller that is gone would be refused, also if nobody touched it.
-      const { listaId, preventistaId } = datosDe(cliente);
-      const cuerpo = {
-        ...f.datos,
-        listaId: f.datos.listaId === listaId ? undefined : f.datos.listaId,
-        preventistaId: f.datos.preventistaId === preventistaId ? undefined : f.datos.preventistaId,
-      };
-      return cliente
-        ? api.put<Cliente>(`/clientes/${cliente.id}`, cuerpo)
-        : api.post<Cliente>('/clientes', cuerpo);
-    },
+    (api) =>
+      cliente
+        ? api.patch<Cliente>(`/clientes/${cliente.id}`, f.cambios)
+        : api.post<Cliente>('/clientes', f.datos),
     {
       aviso: (guardado) => (cliente ? 'Datos guardados' : `${guardado.nombre} ya está en tus clientes`),
       deshacer: true,
@@ -164,7 +156,6 @@ function Visitas({ f }: { f: Formulario<Datos> }) {
   );
 }
 
-/** Also what this business or this person isn't shown: a save that left it out would clear it. */
 function datosDe(cliente: Cliente | undefined) {
   return {
     nombre: cliente?.nombre ?? '',

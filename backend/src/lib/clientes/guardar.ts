@@ -30,6 +30,18 @@ export function guardarCliente(db: Base, id: number | null, datos: Campos, autor
   );
 }
 
+/** Writes only what comes: the rest may have been changed by somebody else meanwhile. */
+export function cambiarCliente(db: Base, id: number, datos: Campos, autorId: number): Cliente {
+  const { nombre, telefono, documento, direccion, topeCentavos, notas, condicionIva } = obtenerCliente(
+    db,
+    id,
+  );
+  const deSiempre = { nombre, telefono, documento, direccion, topeCentavos, notas };
+  // Another document has to suit the VAT condition that stays.
+  const suyo = datos.documento === undefined ? deSiempre : { ...deSiempre, condicionIva };
+  return guardarCliente(db, id, { ...suyo, ...datos }, autorId);
+}
+
 /** Gives the id of the change. */
 export function bajaCliente(db: Base, id: number, autorId: number): number {
   return transaccion(db, () => {

@@ -6,12 +6,19 @@ type Con<Datos, Valor> = { [Clave in keyof Datos]: Datos[Clave] extends Valor ? 
 export function useFormulario<Datos extends object>(inicial: Datos | (() => Datos)) {
   const [alAbrir] = useState(inicial);
   const [datos, setDatos] = useState(alAbrir);
-  return { ...atarCampos(datos, setDatos), escrito: difieren(alAbrir, datos) };
+  const cambios = cambiosDe(alAbrir, datos);
+  return { ...atarCampos(datos, setDatos), escrito: Object.keys(cambios).length > 0, cambios };
 }
+
+/** For a request that leaves alone what somebody else changed while the form was open. */
+const cambiosDe = <Datos extends object>(antes: Datos, ahora: Datos) =>
+  Object.fromEntries(
+    Object.entries(ahora).filter(([clave, valor]) => valor !== antes[clave as keyof Datos]),
+  ) as Partial<Datos>;
 
 /** Whether anything in it was changed. */
 export const difieren = <Datos extends object>(antes: Datos, ahora: Datos) =>
-  Object.entries(ahora).some(([clave, valor]) => valor !== antes[clave as keyof Datos]);
+  Object.keys(cambiosDe(antes, ahora)).length > 0;
 
 /** The same for values that are kept elsewhere. */
 export function atarCampos<Datos extends object>(

@@ -51,7 +51,6 @@ export function Entrada(props: Props) {
 }
 
 const ANCHO = 54;
-const TECLA_TAMANO: Readonly<Record<Tamano, string>> = { chico: 'C', mediano: 'M', grande: 'G', moto: 'O' };
 
 type Despues = 'cobrar' | 'imprimir' | 'nada';
 
@@ -157,11 +156,11 @@ function Formulario(
               aria-label="Tamaño"
               onMouseDown={(evento) => evento.preventDefault()}
             >
-              {TAMANOS.map(({ valor, titulo }) => (
+              {TAMANOS.map(({ valor, titulo, tecla }) => (
                 <Boton
                   key={valor}
                   px="0.25rem"
-                  tecla={TECLA_TAMANO[valor]}
+                  tecla={tecla}
                   variant={valor === tamano ? 'filled' : 'default'}
                   aria-pressed={valor === tamano}
                   onClick={() => f.cambiar({ tamano: valor })}

@@ -11,6 +11,7 @@ import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { comoCliente } from '@/oficios/vehiculos/dueno.ts';
 import { ElegirVehiculo, etiquetaDe } from '@/oficios/vehiculos/ElegirVehiculo.tsx';
+import { PedirTamano, useFaltaTamano } from '@/oficios/vehiculos/PedirTamano.tsx';
 import { CamposCliente, NADIE } from '@/ventas/papeles/CamposCliente.tsx';
 import { type Borrador, VACIO } from './formulario/borrador.ts';
 import { FormularioOrden } from './formulario/Formulario.tsx';
@@ -27,7 +28,11 @@ interface Props {
 export function NuevaOrden(props: Props) {
   const { tiene } = useSesion();
   const { alCerrar } = props;
+  const faltaTamano = useFaltaTamano();
   const [vehiculo, elegir] = useState(props.vehiculo);
+  if (vehiculo && faltaTamano(vehiculo)) {
+    return <PedirTamano vehiculo={vehiculo} alResponder={elegir} alCerrar={alCerrar} />;
+  }
   if (vehiculo) return <OrdenPara {...props} vehiculo={vehiculo} />;
   return tiene('taller_bicis') ? (
     <QueBici alElegir={elegir} alCerrar={alCerrar} />

@@ -15,6 +15,7 @@ import { type Formulario, useFormulario } from '@/nucleo/componentes/formulario.
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { ElegirMascota } from '@/oficios/mascotas/ElegirMascota.tsx';
 import { ElegirVehiculo, etiquetaDe } from '@/oficios/vehiculos/ElegirVehiculo.tsx';
+import { PedirTamano, useFaltaTamano } from '@/oficios/vehiculos/PedirTamano.tsx';
 import { CamposCliente, NADIE, type Persona } from '@/ventas/papeles/CamposCliente.tsx';
 import { NuevoServicio } from './Servicios.tsx';
 import { decirDia, esPeluqueria, leerHora } from './textos.ts';
@@ -173,17 +174,27 @@ function ConMascota({ f }: Parte) {
 
 function ConVehiculo({ f }: Parte) {
   const { puede } = useSesion();
+  const faltaTamano = useFaltaTamano();
+  const [sinTamano, setSinTamano] = useState<Vehiculo>();
+  const elegir = (vehiculo: Vehiculo) => {
+    const falta = faltaTamano(vehiculo);
+    setSinTamano(falta ? vehiculo : undefined);
+    if (!falta) f.cambiar(conVehiculo(vehiculo));
+  };
   return (
     <SimpleGrid cols={3} spacing="sm">
       {puede('clientes') && (
         <ElegirVehiculo
           elegido={f.datos.mascota ?? undefined}
-          alElegir={(vehiculo) => f.cambiar(conVehiculo(vehiculo))}
+          alElegir={elegir}
           alQuitar={() => f.cambiar(NADA_QUE_TRAER)}
           rightSection={null}
         />
       )}
       <Cliente f={f} />
+      {sinTamano && (
+        <PedirTamano vehiculo={sinTamano} alResponder={elegir} alCerrar={() => setSinTamano(undefined)} />
+      )}
     </SimpleGrid>
   );
 }

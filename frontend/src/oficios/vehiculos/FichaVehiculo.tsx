@@ -33,6 +33,7 @@ import { Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
 import { Calco } from './Calco.tsx';
 import { etiquetaDe } from './ElegirVehiculo.tsx';
 import { FormularioVehiculo } from './FormularioVehiculo.tsx';
+import { PedirTamano, useFaltaTamano } from './PedirTamano.tsx';
 import { decirGarantia, decirService, NOMBRE_TAMANO } from './textos.ts';
 
 export function FichaVehiculo({ id, alCerrar }: { id: number; alCerrar(): void }) {
@@ -136,6 +137,10 @@ function Acciones({ vehiculo, alCerrar }: { vehiculo: Vehiculo; alCerrar(): void
   const [, ir] = useLocation();
   const [abierto, abrir] = useState<'cambio' | 'turno' | 'orden' | 'lavado'>();
   const cerrar = () => abrir(undefined);
+  const faltaTamano = useFaltaTamano();
+  // Answered a moment ago, while the record is still being read again.
+  const [respondido, setMedido] = useState<Vehiculo>();
+  const medido = vehiculo.tamano === null && respondido ? respondido : vehiculo;
   const baja = useAccion((api) => api.post(`/vehiculos/${vehiculo.id}/baja`), {
     aviso: `Diste de baja el ${etiquetaDe(vehiculo)}`,
     deshacer: true,
@@ -177,7 +182,12 @@ function Acciones({ vehiculo, alCerrar }: { vehiculo: Vehiculo; alCerrar(): void
         </Boton>
       )}
       {abierto === 'cambio' && <FormularioVehiculo vehiculo={vehiculo} alCerrar={cerrar} />}
-      {abierto === 'turno' && <FormularioTurno vehiculo={vehiculo} alCerrar={cerrar} />}
+      {abierto === 'turno' &&
+        (faltaTamano(medido) ? (
+          <PedirTamano vehiculo={vehiculo} alResponder={setMedido} alCerrar={cerrar} />
+        ) : (
+          <FormularioTurno vehiculo={medido} alCerrar={cerrar} />
+        ))}
       {abierto === 'orden' && <NuevaOrden vehiculo={vehiculo} alCerrar={cerrar} />}
       {abierto === 'lavado' && patente && (
         <Entrada patente={patente} alEntrar={() => ir('/lavadero')} alCerrar={cerrar} />

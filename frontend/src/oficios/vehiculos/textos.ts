@@ -9,7 +9,13 @@ export const NOMBRE_TAMANO: Readonly<Record<Tamano, string>> = {
   moto: 'Moto',
 };
 
-export const TAMANOS = TAMANOS_VEHICULO.map((valor) => ({ valor, titulo: NOMBRE_TAMANO[valor] }));
+const TECLA_TAMANO: Readonly<Record<Tamano, string>> = { chico: 'C', mediano: 'M', grande: 'G', moto: 'O' };
+
+export const TAMANOS = TAMANOS_VEHICULO.map((valor) => ({
+  valor,
+  titulo: NOMBRE_TAMANO[valor],
+  tecla: TECLA_TAMANO[valor],
+}));
 
 /** "Fiat Cronos 2020 · AB 123 CD", or as much of it as is known. */
 export function conSuPatente({ vehiculo, patente }: { vehiculo: string; patente: string | null }): string {

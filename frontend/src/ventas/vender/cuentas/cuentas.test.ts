@@ -51,16 +51,15 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
     descuentoCentavos: 7777,
   });
   const presupuesto = await crear('/presupuestos', { items: [{ ...jean, precioUnitarioCentavos: 800_000 }] });
-  const presupuestar = async (datos: object) => {
-    const hecho = await crear('/presupuestos', { items: [{ ...media, ...datos, cantidad: 2 }], ...datos });
+  const presupuestar = async (descuentoCentavos: number, delRenglon = 0) => {
+    const medias = { ...media, precioUnitarioCentavos: media.listaCentavos, descuentoCentavos: delRenglon };
+    const hecho = await crear('/presupuestos', { items: [{ ...medias, cantidad: 2 }], descuentoCentavos });
     return con(dePresupuesto(hecho), {
       presupuesto: enElPresupuesto(hecho),
       ...(hecho.descuentoCentavos > 0 && { rebaja: { centavos: hecho.descuentoCentavos } }),
     });
   };
-  const precioUnitarioCentavos = media.listaCentavos;
-  const deMenos = await presupuestar({ precioUnitarioCentavos, descuentoCentavos: 5000 });
-  const deMas = await presupuestar({ precioUnitarioCentavos, descuentoCentavos: 20_000 });
+  const deMas = await presupuestar(20_000);
   const sena = await crear('/senas', {
     cliente: 'Eva Paz',
     items: [jean, media],
@@ -97,7 +96,8 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
       967_407,
     ],
     ['a quote keeps its price', con(dePresupuesto(presupuesto), { presupuesto }), 800_000],
-    ["a promotion that is better takes the place of the quote's discount", deMenos, 49_999],
+    ["a promotion that is better takes the place of the quote's discount", await presupuestar(5000), 49_999],
+    ['anybody charges what a quote takes off a line', await presupuestar(0, 20_000), 46_666],
     ["the quote's discount, that of a promotion", deMas, 46_666],
     [
       'fewer than were quoted have no agreed discount',
