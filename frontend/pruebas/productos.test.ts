@@ -29,7 +29,7 @@ test('a supplier raises its prices, its notice is kept, and the increase is undo
 
   // A kiosk rounds up to the peso: 999 and 12.5 % are 1,123.875.
   const vista = pagina.getByRole('grid', { name: 'Cómo quedan' });
-  await dice(vista).toMatch(/Alfajor\s+\$ 999,00\s+\$ 1\.124,00\s+Caramelo\s+\$ 50,00\s+\$ 57,00$/);
+  await dice(vista).toMatch(/Caramelo\s+\$ 50,00\s+\$ 57,00\s+Alfajor\s+\$ 999,00\s+\$ 1\.124,00$/);
   expect(await precios()).toEqual(antes);
   expect(await barreras()).toEqual([]);
 

@@ -73,7 +73,14 @@ function Cifras({ reporte }: Props) {
       >
         {formatearDinero(reporte.totalCentavos)}
       </Cifra>
-      <Cifra titulo="Ganancia estimada" detalle="Sin recargos, menos el costo">
+      <Cifra
+        titulo="Ganancia estimada"
+        detalle={
+          reporte.sinCostoCentavos > 0
+            ? `De ${formatearDinero(reporte.sinCostoCentavos)} vendidos no se sabe el costo`
+            : 'Sin recargos, menos el costo'
+        }
+      >
         {formatearDinero(reporte.gananciaCentavos)}
       </Cifra>
       <Cifra titulo="Ticket promedio" detalle="Por cada venta">

@@ -70,3 +70,33 @@ test('the price review keeps the margin of each product whose cost changes', () 
     ['Nuevo', 700, 1500],
   ]);
 });
+
+test('what is sold out of a bag or a pack costs its part from the purchase on, and is reviewed with it', () => {
+  const { db, articulo, recibir, deshacer } = tiendaQueCompra();
+  const bolsa = articulo('Bolsa', { costoCentavos: 15_000 });
+  const suelto = articulo('Suelto', {
+    unidad: 'kg',
+    sueltoDeVarianteId: bolsa.varianteId,
+    sueltoCantidad: 15,
+  });
+  const lata = articulo('Lata');
+  const pack = articulo('Pack', { costoCentavos: 6000, packVarianteId: lata.varianteId, packCantidad: 6 });
+  const todos = [bolsa, suelto, lata, pack];
+  const antes = todos.map((a) => a.precios());
+  const renglones = [bolsa.renglon(1, 30_000), pack.renglon(1, 9000)];
+
+  const revisados = preciosARevisar(db, renglones);
+  expect(new Map(revisados.map((p) => [p.nombre, p.costoNuevoCentavos]))).toEqual(
+    new Map([
+      ['Bolsa', 30_000],
+      ['Suelto', 2000],
+      ['Lata', 1500],
+      ['Pack', 9000],
+    ]),
+  );
+  const precios = revisados.map((p) => ({ ...p, precioCentavos: 50_000 }));
+  const { cambioId } = recibir(renglones, { precios });
+  expect(todos.map((a) => a.precios())).toEqual([30_000, 2000, 1500, 9000].map((costo) => [costo, 50_000]));
+  deshacer(cambioId);
+  expect(todos.map((a) => a.precios())).toEqual(antes);
+});

@@ -38,6 +38,8 @@ export interface Reporte extends Periodo, Vendido {
   cobradoUsdCentavos: number | null;
   peluqueriaCentavos: number | null;
   gananciaCentavos: number;
+  /** What was sold of articles without a cost, and so counts as profit whole. */
+  sinCostoCentavos: number;
   ticketPromedioCentavos: number;
   anuladas: number;
   /** What came in apart from the sales. */
@@ -95,12 +97,14 @@ export async function cifrasDeVentas(
   variantes: boolean,
 ): Promise<CifrasDeVentas> {
   const totales = await totalesVendidos(db, periodo);
+  const costo = await costoVendido(db, periodo);
   const horas = await horasVendidas(db, periodo);
   return {
     ...periodo,
     ventas: totales.ventas,
     totalCentavos: totales.totalCentavos,
-    gananciaCentavos: gananciaDe(totales, await costoVendido(db, periodo)),
+    gananciaCentavos: gananciaDe(totales, costo),
+    sinCostoCentavos: Math.max(0, entero(costo.renglonesCentavos - costo.conCostoCentavos)),
     ticketPromedioCentavos: totales.promedioCentavos,
     anuladas: (await anuladasDelPeriodo(db, periodo)).cantidad,
     cobrosCentavos: await cobrado(db, periodo, sql`importe_centavos`),

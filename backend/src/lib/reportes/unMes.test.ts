@@ -117,6 +117,7 @@ test('the report', async () => {
     ventas: 4,
     totalCentavos: 719_000,
     gananciaCentavos: 349_998,
+    sinCostoCentavos: 0,
     ticketPromedioCentavos: 179_750,
     anuladas: 1,
     cobrosCentavos: 50_000,
@@ -151,6 +152,12 @@ test('the report', async () => {
     ],
     noSeVende: { total: 1, articulos: [{ nombre: 'Vela', unidad: 'u', stock: 15, costoCentavos: 15_000 }] },
   });
+});
+
+test('what was sold without a cost stands beside the profit', async () => {
+  const { db } = await marzo();
+  ejecutar(db, sql`UPDATE venta_items SET costo_unitario_centavos = 0 WHERE nombre LIKE 'Queso%'`);
+  expect((await reporte(db, ...MARZO, false)).sinCostoCentavos).toBe(400_000);
 });
 
 test('its workbook', async () => {

@@ -53,6 +53,19 @@ test('a kit costs what its components cost, after every change and every undo', 
   expect(modificarProducto(db, canasta.id, { controlaStock: true }, AUTOR, TODAS).controlaStock).toBe(false);
 });
 
+test('a pack that nobody gave a cost costs what it contains, also inside a kit', () => {
+  const db = baseConDueno();
+  const lata = producto(db, 'Lata', { costoCentavos: 500 });
+  const pack = producto(db, 'Pack', { packVarianteId: unica(lata), packCantidad: 6 });
+  const kit = producto(db, 'Picada', { kit: [{ varianteId: unica(pack), cantidad: 2 }] });
+  const costos = () => [pack, kit].map(({ id }) => obtenerProducto(db, id).costoCentavos);
+  expect(costos()).toEqual([3000, 6000]);
+  modificarProducto(db, lata.id, { costoCentavos: 600 }, AUTOR, TODAS);
+  expect(costos()).toEqual([3600, 7200]);
+  modificarProducto(db, pack.id, { costoCentavos: 3300 }, AUTOR, TODAS);
+  expect(costos()).toEqual([3300, 6600]);
+});
+
 test('the special kinds refuse what can never work', () => {
   const db = baseConDueno();
   const a = unica(producto(db, 'Arroz'));
