@@ -36,6 +36,7 @@ import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
 import { abonosAlAnular, crearAbonosDeVenta } from './lib/oficios/abonos.ts';
 import { tomarBiciUsada, usadasAlAnular, validarUsada } from './lib/oficios/bicis/usadas.ts';
 import { bicisAlAnular, bicisDeVenta } from './lib/oficios/bicis/vendidas.ts';
+import { debeCuotasPropias } from './lib/oficios/cuotasPropias/planes.ts';
 import { crearPlanVenta, planesAlAnular, validarPlanVenta } from './lib/oficios/cuotasPropias/venta.ts';
 import { registrarDeshacerOficios } from './lib/oficios/deshacer.ts';
 import {
@@ -49,6 +50,7 @@ import {
 import { desmarcarTurnoCobrado, marcarTurnoCobrado } from './lib/oficios/turnos.ts';
 import { resumenSemanal } from './lib/reportes/semanal.ts';
 import { registrarDeshacerRodados } from './lib/rodados/deshacer.ts';
+import { debeDeUnidades } from './lib/rodados/operaciones/lista.ts';
 import { registrarDeshacerVentas } from './lib/ventas/deshacer.ts';
 import { senaDisponible } from './lib/ventas/senas.ts';
 import { presentarVecinos, type Vecinos } from './lib/ventas/vecinos.ts';
@@ -78,7 +80,7 @@ const VECINOS: Vecinos = {
 /** Makes a database ready for the business: the service's, an example's, the simulation's or a test's. */
 export function unirAlas(db: Base): void {
   presentarVecinos(db, VECINOS);
-  presentarVecinosDeCuenta(db, CHEQUES_Y_REPARTO);
+  presentarVecinosDeCuenta(db, { ...CHEQUES_Y_REPARTO, deudasAparte: [debeCuotasPropias, debeDeUnidades] });
   presentarResumenSemanal(resumenSemanal);
   mostrarCuando('ventas-online', tiendasEnUso);
   registrarDeshacerNucleo();

@@ -44,7 +44,7 @@ export function rutasFinanciacion(db: Base): Router {
   );
   r.post('/planes', armar, (p) => creado(crearPlan(db, campos(p.body), autor(p))));
   r.get('/planes/:id', verPlan, (p) => obtenerPlan(db, id(p)));
-  r.post('/planes/:id/anular', armar, (p) => anularPlan(db, id(p), autor(p)));
+  r.post('/planes/:id/anular', armar, (p) => anularPlan(db, id(p), autor(p), usuarioDe(p).esDueno));
   r.put('/planes/:id/garantia', cobrar, (p) => guardarGarantia(db, id(p), campos(p.body), autor(p)));
   r.post('/planes/:id/cobrar', cobrar, (p) =>
     creado(cobrarCuotas(db, id(p), campos(p.body), autor(p), funcionesActivas(db))),

@@ -121,7 +121,9 @@ export function rutasOperaciones(db: Base): Router {
   r.post('/:id/entrega', hacer, (p) =>
     entregarUnidad(db, id(p), datos(p), autor(p), costos(p), usuarioDe(p).esDueno),
   );
-  r.post('/:id/anular', hacer, (p) => anularOperacion(db, id(p), datos(p), autor(p), costos(p)));
+  r.post('/:id/anular', hacer, (p) =>
+    anularOperacion(db, id(p), datos(p), autor(p), costos(p), usuarioDe(p).esDueno),
+  );
   return r;
 }
 

@@ -12,7 +12,7 @@ import {
   recibirUnidad,
   sacarDelLocal,
 } from './unidades.ts';
-import { cobrarPlanes, reservar, seguirOperaciones, seguirTramites } from './ventas.ts';
+import { cobrarCreditos, cobrarPlanes, reservar, seguirOperaciones, seguirTramites } from './ventas.ts';
 
 const EN_EL_LOCAL = 24;
 
@@ -34,6 +34,7 @@ export const RODADOS: Ala = {
     { hacer: sacarDelLocal, porDia: 0.3, si: 'consignaciones' },
     { hacer: (t) => reservar(t), porDia: 0.6, si: 'operaciones_unidades' },
     { hacer: seguirOperaciones, porDia: 1, si: 'operaciones_unidades' },
+    { hacer: cobrarCreditos, porDia: 0.3, si: 'operaciones_unidades' },
     { hacer: cobrarPlanes, porDia: 1, si: 'financiacion_propia' },
     { hacer: pagarleAlDueno, porDia: 0.4, si: 'consignaciones' },
     { hacer: seguirTramites, porDia: 1, si: 'gestoria' },

@@ -7,6 +7,7 @@ import { crearPlan, guardarGarantia } from '#servidor/lib/rodados/financiacion/p
 import { anularOperacion } from '#servidor/lib/rodados/operaciones/anular.ts';
 import { entregarUnidad, firmarBoleto } from '#servidor/lib/rodados/operaciones/avance.ts';
 import { type Operacion, obtenerOperacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
+import { ENTREGADA_SIN_COBRAR } from '#servidor/lib/rodados/operaciones/lista.ts';
 import { registrarPagoOperacion } from '#servidor/lib/rodados/operaciones/pagos.ts';
 import { crearOperacion } from '#servidor/lib/rodados/operaciones/reservar.ts';
 import { guardarTramite, iniciarTramite, listarTramites } from '#servidor/lib/rodados/tramites.ts';
@@ -66,6 +67,18 @@ export function seguirOperaciones(t: Tienda): void {
   }
 }
 
+/** The bank takes its time, and always owes the last one. */
+export function cobrarCreditos(t: Tienda): void {
+  const { db, funciones } = t;
+  const sinCobrar = sql`operaciones o WHERE ${ENTREGADA_SIN_COBRAR} ORDER BY id`;
+  for (const id of todos(t, sinCobrar).slice(0, -1)) {
+    const { moneda, creditoPendienteCentavos } = obtenerOperacion(db, id);
+    const datos = { ...pago(t, moneda, creditoPendienteCentavos), medio: 'transferencia', tipo: 'credito' };
+    if (creditoPendienteCentavos > 0)
+      registrarPagoOperacion(db, id, datos, quienPuede(t, 'operaciones').id, funciones, true);
+  }
+}
+
 export function firmar(
   t: Tienda,
   { id, clienteId, moneda, faltaCentavos }: Operacion,
@@ -119,7 +132,7 @@ function anular(t: Tienda, { id, tomas, pagos }: Operacion): void {
     pagos: pagos.every((p) => p.medio !== 'efectivo') && 'devolver',
     tomas: tomas.every(({ unidadId }) => estaLibre(obtenerUnidad(db, unidadId, true).estado)) && 'devolver',
   };
-  anularOperacion(db, id, datos, dueno.id, true);
+  anularOperacion(db, id, datos, dueno.id, true, true);
 }
 
 export function cobrarPlanes(t: Tienda): void {

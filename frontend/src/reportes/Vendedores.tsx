@@ -13,7 +13,7 @@ import { Avance } from '@/nucleo/componentes/graficos/Barras.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos, formatearPorcentaje, formatearPrecio } from '@/nucleo/formato.ts';
-import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { columnaDeDinero, SinVentas } from './partes.tsx';
 import { type Dias, instantesDe } from './periodo.ts';
 
@@ -76,7 +76,7 @@ function Resultados({ dias }: { dias: Dias }) {
   const huboVentas = vendedores?.some((v) => v.ventas > 0 || v.devolucionesCentavos !== 0);
   return (
     <Tarjeta
-      titulo="Lo que vendió cada uno"
+      titulo={`Lo que vendió cada uno${tiene('operaciones_unidades') ? ' en la caja, sin las unidades' : ''}`}
       ayuda="Sin recargos. Una devolución le resta a quien había vendido. El objetivo es el de un mes entero, sea cual sea el período."
     >
       <Lista

@@ -9,6 +9,7 @@ export function asuntosDeLaAgencia({ rodados: r }: ParaRevisar, { tiene, puede, 
   return [
     urgente(r.reservasVencidas, '/operaciones?ver=vencida', 'reserva vencida de una unidad', 'reservas vencidas de unidades'),
     urgente(r.cuotasAtrasadas, '/cobranza', 'cuota atrasada de un plan', 'cuotas atrasadas de los planes'),
+    urgente(r.entregadasSinCobrar, '/operaciones?ver=sinCobrar', 'unidad entregada que no terminaron de pagarte', 'unidades entregadas que no terminaron de pagarte'),
     urgente(r.tramitesVencidos, '/tramites?solo=vencidos', 'trámite fuera de plazo', 'trámites fuera de plazo'),
     urgente(r.interesadosHoy, '/interesados?ver=hoy', 'interesado para llamar hoy', 'interesados para llamar hoy'),
     pendiente(r.porEntregar, '/operaciones?ver=boleto', 'unidad vendida para entregar', 'unidades vendidas para entregar'),

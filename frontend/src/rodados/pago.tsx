@@ -15,18 +15,23 @@ import { CampoCotizacion, CampoMoneda, deCuando, pesosPorDolar, useCotizacion } 
 
 /** What is absent wasn't touched, and follows the debt, the proposal or the day's quote. */
 interface Escrito {
-  medio: MedioCobro;
+  medio?: MedioCobro;
   moneda?: Moneda;
   importeCentavos?: number | null;
   cotizacion?: number | null;
 }
 
 /** `propuesto` is in the debt's currency, and so is `debe`: all that is owed, where that is more. */
-export function usePago(deuda: Moneda, propuesto: number | null = null, debe = propuesto ?? 0) {
+export function usePago(
+  deuda: Moneda,
+  propuesto: number | null = null,
+  debe = propuesto ?? 0,
+  medioHabitual: MedioCobro = 'efectivo',
+) {
   const delDia = useCotizacion();
-  const { datos: escrito, cambiar } = useFormulario<Escrito>({ medio: 'efectivo' });
+  const { datos: escrito, cambiar } = useFormulario<Escrito>({});
   const {
-    medio,
+    medio = medioHabitual,
     moneda = tiene('moneda_dolar') ? deuda : 'ARS',
     cotizacion = delDia?.valor ?? null,
   } = escrito;

@@ -172,9 +172,10 @@ export const RODADOS: Ala = {
         crearOperacion(db, datos, AUTOR, TODAS, conCostos(uno));
       },
     },
-    conVuelta('cobrar una operación', 2, (t) =>
-      registrarPagoOperacion(t.db, operacion(t), pago(t.uno), AUTOR, TODAS, true),
-    ),
+    conVuelta('cobrar una operación', 2, (t) => {
+      const datos = { ...pago(t.uno), tipo: t.uno(['pago', 'credito']) };
+      registrarPagoOperacion(t.db, operacion(t), datos, AUTOR, TODAS, true);
+    }),
     conVuelta('tomar un usado', 1, (t) =>
       agregarToma(t.db, operacion(t), usado(t.uno), AUTOR, conCostos(t.uno)),
     ),
@@ -206,9 +207,11 @@ export const RODADOS: Ala = {
         const datos = {
           motivo: 'Desistió',
           pagos: t.uno(['devolver', 'no']),
+          cuotas: t.uno(['devolver', 'no']),
           tomas: t.uno(['devolver', 'no']),
+          liquidacion: t.uno(['devolver', 'no']),
         };
-        anularOperacion(t.db, operacion(t), datos, AUTOR, true);
+        anularOperacion(t.db, operacion(t), datos, AUTOR, true, t.uno([true, true, false]));
       },
     },
     conVuelta('financiar una operación', 2, (t) => {
@@ -230,7 +233,7 @@ export const RODADOS: Ala = {
       peso: 1,
       hacer(t) {
         const { id, operacion_id } = filaPlan(t.db, plan(t));
-        const anular = () => anularPlan(t.db, id, AUTOR);
+        const anular = () => anularPlan(t.db, id, AUTOR, t.uno([true, false]));
         // Where a little too much was paid, what is missing afterwards is less than the plan, which can't come back.
         return excesoDe(obtenerOperacion(t.db, operacion_id)) > 0 ? anular() : aVecesConVuelta(t, anular);
       },
@@ -324,7 +327,11 @@ export const RODADOS: Ala = {
                    IIF(tipo = 'devolucion', -importe_centavos, importe_centavos) AS importe
             FROM operacion_pagos
             UNION ALL
-            SELECT id, cobro_id, activo, medio, moneda, cotizacion, plan_id, 'cuota', importe_centavos FROM plan_pagos) p
+            SELECT r.id, cobro_id, activo, medio, r.moneda, cotizacion,
+                   IIF(tipo = 'devolucion', operacion_id, plan_id),
+                   IIF(tipo = 'devolucion', 'unidad_devolucion', 'cuota'),
+                   IIF(tipo = 'devolucion', -importe_centavos, importe_centavos)
+            FROM plan_pagos r JOIN planes_financiacion p ON p.id = r.plan_id) p
       LEFT JOIN cobros c ON c.id = p.cobro_id
       WHERE (c.activo, c.tipo, c.ref_id, c.medio, c.moneda, COALESCE(c.importe_moneda_centavos, c.importe_centavos))
               IS NOT (p.activo, p.tipo, p.ref_id, p.medio, p.moneda, p.importe)
@@ -336,12 +343,17 @@ export const RODADOS: Ala = {
         UNION SELECT cobro_id FROM cuotas_pagos WHERE cobro_id IS NOT NULL)`,
     'de una operación nunca se devuelve más de lo que se pagó': sql`
       SELECT operacion_id, SUM(IIF(tipo = 'devolucion', -equivalente_centavos, equivalente_centavos)) AS pagado
-      FROM operacion_pagos WHERE activo = 1 GROUP BY operacion_id HAVING pagado < 0`,
-    'lo financiado de una operación es el capital de su único plan sin anular': sql`
+      FROM operacion_pagos WHERE activo = 1 GROUP BY operacion_id HAVING pagado < 0
+      UNION ALL
+      SELECT plan_id, SUM(IIF(tipo = 'devolucion', -equivalente_centavos, equivalente_centavos)) AS pagado
+      FROM plan_pagos WHERE activo = 1 GROUP BY plan_id HAVING pagado < 0`,
+    'lo financiado de una operación es el capital de su plan, y de los que se anularon lo que se pagó': sql`
       SELECT o.id, o.financiado_centavos
-      FROM operaciones o LEFT JOIN planes_financiacion p ON p.operacion_id = o.id AND p.estado <> 'anulado'
+      FROM operaciones o JOIN planes_financiacion p ON p.operacion_id = o.id
       GROUP BY o.id
-      HAVING COUNT(p.id) > (o.estado <> 'anulada') OR o.financiado_centavos <> TOTAL(p.capital_centavos)`,
+      HAVING SUM(p.estado <> 'anulado') > (o.estado <> 'anulada')
+          OR o.financiado_centavos <> IIF(o.estado = 'anulada', 0, TOTAL(IIF(p.estado <> 'anulado', p.capital_centavos,
+               (SELECT SUM(MAX(0, pagado_centavos - interes_centavos)) FROM plan_cuotas WHERE plan_id = p.id))))`,
     'una cuota tiene lo que le aplicaron y le quitaron los recibos, y nunca más que su importe': sql`
       SELECT q.id, q.pagado_centavos, q.quita_centavos FROM plan_cuotas q
       WHERE q.pagado_centavos + q.quita_centavos > q.importe_centavos
@@ -351,9 +363,13 @@ export const RODADOS: Ala = {
            WHERE r.plan_id = q.plan_id AND r.activo = 1 AND a.value ->> 'cuota' = q.numero)`,
     'un plan está pagado cuando no le queda saldo, y sólo entonces': sql`
       SELECT p.id, p.estado FROM planes_financiacion p JOIN plan_cuotas q ON q.plan_id = p.id
-      GROUP BY p.id
+      WHERE p.estado <> 'anulado' GROUP BY p.id
       HAVING (p.estado IN ('terminado', 'cancelado')) <> (SUM(importe_centavos - pagado_centavos - quita_centavos) = 0)`,
-    'una unidad se liquida una sola vez': sql`
-      SELECT unidad_id FROM consignacion_liquidaciones WHERE activo = 1 GROUP BY unidad_id HAVING COUNT(*) > 1`,
+    'cada venta de una unidad se liquida una sola vez': sql`
+      SELECT operacion_id FROM consignacion_liquidaciones WHERE activo = 1 GROUP BY operacion_id HAVING COUNT(*) > 1`,
+    'lo que cobró el dueño de una unidad es lo que le tocaba de la mejor de sus ventas': sql`
+      SELECT unidad_id FROM consignacion_liquidaciones WHERE activo = 1 GROUP BY unidad_id
+      HAVING COUNT(DISTINCT moneda) = 1
+         AND SUM(neto_centavos) <> MAX(0, MAX(precio_centavos - comision_centavos - gastos_centavos))`,
   },
 };

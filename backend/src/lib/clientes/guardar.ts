@@ -16,6 +16,7 @@ import {
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { type Cliente, obtenerCliente } from './ficha.ts';
+import { vecinosDeCuenta } from './vecinos.ts';
 
 /**
  * Creates a customer when `id` is null. An edit that leaves out the name, phone, document, address, credit limit or
@@ -46,7 +47,7 @@ export function cambiarCliente(db: Base, id: number, datos: Campos, autorId: num
 export function bajaCliente(db: Base, id: number, autorId: number): number {
   return transaccion(db, () => {
     const cliente = obtenerCliente(db, id);
-    verificarSinDeuda(cliente);
+    verificarSinDeuda(db, cliente);
     const antes = leerFila(db, 'cliente', id);
     escribir(db, id, { activo: 0, actualizado: new Date().toISOString() });
     return registrar(db, {
@@ -149,12 +150,17 @@ function escribir(db: Base, id: number, columnas: Columnas): void {
   actualizar(db, 'clientes', id, columnas);
 }
 
-function verificarSinDeuda({ nombre, saldoCentavos }: Cliente): void {
-  if (saldoCentavos <= 0) return;
-  throw new ErrorUsuario(
-    `${nombre} todavía debe ${formatearImporte(saldoCentavos)}.`,
-    'Registrá el pago o hacé un ajuste antes de darlo de baja.',
-  );
+function verificarSinDeuda(db: Base, { id, nombre, saldoCentavos }: Cliente): void {
+  if (saldoCentavos > 0) {
+    throw new ErrorUsuario(
+      `${nombre} todavía debe ${formatearImporte(saldoCentavos)}.`,
+      'Registrá el pago o hacé un ajuste antes de darlo de baja.',
+    );
+  }
+  for (const deudaAparte of vecinosDeCuenta(db).deudasAparte) {
+    const deuda = deudaAparte(db, id);
+    if (deuda) throw new ErrorUsuario(`${nombre} todavía debe ${deuda}.`, 'Cobralo antes de darlo de baja.');
+  }
 }
 
 // --- What a request says -------------------------------------------------------------------------
@@ -299,7 +305,7 @@ export const ENTIDAD_CLIENTE: EspecificacionTabla = {
   columnaActivo: 'activo',
   validarDeshacer(db, resultado, actual, id) {
     if (resultado.activo === 0) {
-      if (actual?.activo === 1) verificarSinDeuda(obtenerCliente(db, id));
+      if (actual?.activo === 1) verificarSinDeuda(db, obtenerCliente(db, id));
       return;
     }
     const codigo = texto(resultado.codigo);

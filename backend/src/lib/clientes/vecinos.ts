@@ -2,7 +2,7 @@ import type { DatosCheque } from '#shared/distribuidora.ts';
 import type { Base } from '../../db/conexion.ts';
 import { baseViva } from '../../db/lectores.ts';
 
-/** What a customer's payment needs of the wings above. `alas.ts` hands it over; it runs in the payment's transaction. */
+/** What a customer's account needs of the wings above. `alas.ts` hands it over. */
 export interface VecinosDeCuenta {
   validarCheque(datos: unknown): DatosCheque;
   anotarCheque(
@@ -15,6 +15,8 @@ export interface VecinosDeCuenta {
   quitarChequeDeCobro(db: Base, cobroId: number): void;
   /** Refuses to let the payment of that audit row be undone without the stop at which it was collected. */
   controlarPagoDelReparto(db: Base, cambioId: number): void;
+  /** What a customer owes that isn't in the account, to be read after "todavía debe". */
+  deudasAparte: readonly ((db: Base, clienteId: number) => string | undefined)[];
 }
 
 const presentados = new WeakMap<Base, VecinosDeCuenta>();

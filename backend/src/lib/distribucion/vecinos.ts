@@ -33,7 +33,7 @@ export const PEDIDOS: Vecinos['pedidos'] = {
   controlarVentaDelReparto,
 };
 
-export const CHEQUES_Y_REPARTO: VecinosDeCuenta = {
+export const CHEQUES_Y_REPARTO: Omit<VecinosDeCuenta, 'deudasAparte'> = {
   validarCheque,
   anotarCheque,
   quitarChequeDeCobro,

@@ -74,6 +74,41 @@ test('the owner is paid once, out of the till, and that becomes the cost', async
   );
 });
 
+test('an owner who was paid for a sale that was annulled gives it back, or gets the rest of the next one', async () => {
+  const { dueno, unidad, operacion, firmar, leer, cerrarCaja } = await agenciaDePrueba();
+  await unidad(CONSIGNADA);
+  await dueno.put('/unidades/1/consignacion', { comisionValor: 10 });
+  const vender = async (precioCentavos: number) => {
+    const id = await operacion({ unidadId: 1, precioCentavos, sena: { importeCentavos: precioCentavos } });
+    await firmar(id);
+    return id;
+  };
+  const anular = (id: number, liquidacion?: string) =>
+    dueno.post(`/operaciones/${id}/anular`, { motivo: 'No', liquidacion });
+  const primera = await vender(100_000);
+  await dueno.post(LIQUIDACION);
+  await cerrarCaja();
+
+  await anular(primera);
+  const segunda = await vender(120_000);
+  expect((await leer('/rodados/resumen')).liquidacionesPendientes).toBe(1);
+  expect(await leer(LIQUIDACION)).toMatchObject({
+    yaCobradoCentavos: 90_000,
+    netoCentavos: 18_000,
+    pagada: null,
+  });
+  expect(bien(await dueno.post(LIQUIDACION))).toMatchObject({ yaCobradoCentavos: 90_000, pagada: {} });
+  expect((await leer('/unidades/1')).costoCentavos).toBe(108_000);
+
+  await anular(segunda, 'devolver');
+  expect((await leer('/caja')).movimientos).toMatchObject([
+    { tipo: 'ingreso', importeCentavos: 18_000 },
+    { tipo: 'retiro' },
+  ]);
+  await vender(50_000);
+  expect(await leer(LIQUIDACION)).toMatchObject({ yaCobradoCentavos: 90_000, netoCentavos: 0 });
+});
+
 test('an unpaid settlement waits for the quote; a paid one stays in the currency it was paid in', async () => {
   const { dueno, unidad, operacion, firmar, leer, cotizar } = await agenciaDePrueba();
   await unidad(CONSIGNADA);

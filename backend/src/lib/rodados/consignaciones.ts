@@ -4,7 +4,7 @@ import { IMPORTE_MAXIMO_RODADOS } from '#shared/limites.ts';
 import { convertirSiSePuede, formatearMoneda, type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { actualizar, dato, fila, insertar, sql, transaccion } from '../../db/sql.ts';
+import { actualizar, dato, fila, filas, insertar, sql, transaccion } from '../../db/sql.ts';
 import { movimientoCaja } from '../caja/caja.ts';
 import { devolverALaCaja } from '../caja/salidas.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
@@ -33,6 +33,8 @@ export interface Liquidacion {
   gastosCentavos: number;
   /** Today's, also once it is paid. */
   gastos: { detalle: string; importeCentavos: number }[];
+  /** What the owner kept of an earlier sale that was annulled. It comes off this one's. */
+  yaCobradoCentavos: number;
   netoCentavos: number;
   faltaCobrarCentavos: number;
   /** Sold, and the buyer owes nothing. */
@@ -81,9 +83,11 @@ export function guardarContrato(db: Base, id: number, datos: Campos, autorId: nu
 
 export function liquidacion(db: Base, id: number): Liquidacion {
   const unidad = unidadConsignada(db, id);
-  const pagada = filaPagada(db, id);
+  const pagadas = filasPagadas(db, id);
   const operacionId =
-    dato<number>(db, sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.id = ${id}`) ?? pagada?.operacion_id;
+    dato<number>(db, sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.id = ${id}`) ??
+    pagadas[0]?.operacion_id;
+  const pagada = pagadas.find((p) => p.operacion_id === operacionId);
   const operacion = operacionId ? obtenerOperacion(db, operacionId) : null;
   return {
     unidadId: id,
@@ -91,7 +95,7 @@ export function liquidacion(db: Base, id: number): Liquidacion {
     dueno: unidad.origen_nombre,
     operacionId: operacion?.id ?? null,
     operacionNumero: operacion?.numero ?? null,
-    ...(pagada ? cuentaPagada(db, pagada) : cuentaAlDia(db, unidad, operacion)),
+    ...(pagada ? cuentaPagada(db, pagada) : cuentaAlDia(db, unidad, operacion, pagadas)),
     faltaCobrarCentavos: operacion ? deudaDelComprador(operacion) : 0,
     lista: operacion !== null && estaLista(operacion),
   };
@@ -110,7 +114,7 @@ export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: n
     const cuenta = liquidacion(db, id);
     verificarPagable(db, cuenta, datos.aunqueFalte === true);
 
-    const { unidad, dueno, moneda, netoCentavos } = cuenta;
+    const { unidad, dueno, moneda, netoCentavos, yaCobradoCentavos } = cuenta;
     const deCaja = datos.medio !== 'transferencia';
     const motivo = `Liquidación al dueño de ${unidad}${dueno ? ` (${dueno})` : ''}`;
     const retiro = { tipo: 'retiro', importeCentavos: netoCentavos, moneda, motivo };
@@ -129,7 +133,10 @@ export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: n
       notas: textoOpcional(datos.notas, 200),
       usuario_id: autorId,
     });
-    actualizar(db, 'unidades', id, { costo_centavos: netoCentavos, actualizado: ahora() });
+    actualizar(db, 'unidades', id, {
+      costo_centavos: yaCobradoCentavos + netoCentavos,
+      actualizado: ahora(),
+    });
     const como = `${formatearMoneda(netoCentavos, moneda)} (${deCaja ? 'de la caja' : 'por transferencia'})`;
     registrar(db, {
       usuarioId: autorId,
@@ -141,6 +148,28 @@ export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: n
     });
     return liquidacion(db, id);
   });
+}
+
+/**
+ * Of a sale that is being annulled. The owner gives back what it brought, or keeps it on account of the next one. Says
+ * which. Inside the caller's transaction, which audits it.
+ */
+export function resolverLiquidacion(
+  db: Base,
+  { id, unidadId, unidad, numero }: Operacion,
+  devolver: boolean,
+  autorId: number,
+): string | null {
+  const pagada = filasPagadas(db, unidadId).find((p) => p.operacion_id === id);
+  if (!pagada) return null;
+  if (!devolver) return 'lo que cobró el dueño queda a cuenta de la próxima venta';
+  const { neto_centavos: importeCentavos, moneda, caja_movimiento_id: retiroId } = pagada;
+  if (retiroId !== null) {
+    const motivo = `Devolución del dueño de ${unidad} (operación N.º ${numero})`;
+    movimientoCaja(db, { tipo: 'ingreso', importeCentavos, moneda, motivo }, autorId);
+  }
+  quitarLiquidacion(db, pagada);
+  return `el dueño devolvió ${formatearMoneda(importeCentavos, moneda)}`;
 }
 
 export function liquidacionesPendientes(db: Base): number {
@@ -177,7 +206,12 @@ const gastosDelDueno = (db: Base, unidadId: number) =>
   listarGastos(db, unidadId).filter((g) => g.descuentaDueno);
 
 /** Refused while it takes a quote that is missing: an expense counted as 0 would be paid to the owner. */
-function cuentaAlDia(db: Base, unidad: FilaUnidad, operacion: Operacion | null) {
+function cuentaAlDia(
+  db: Base,
+  unidad: FilaUnidad,
+  operacion: Operacion | null,
+  anteriores: readonly FilaPagada[],
+) {
   const { moneda } = unidad;
   const gastos = gastosDelDueno(db, unidad.id).map((g) => ({
     detalle: g.detalle,
@@ -185,6 +219,7 @@ function cuentaAlDia(db: Base, unidad: FilaUnidad, operacion: Operacion | null) 
   }));
   const gastosCentavos = sumarPor(gastos, (g) => g.importeCentavos);
   const precio = operacion ? convertirAlDia(db, operacion.precioCentavos, operacion.moneda, moneda) : 0;
+  const yaCobrado = sumarPor(anteriores, (p) => convertirAlDia(db, p.neto_centavos, p.moneda, moneda));
   const contrato = contratoDe(unidad);
   const comision = contrato ? comisionConsignacion(contrato, precio) : 0;
   return {
@@ -193,7 +228,8 @@ function cuentaAlDia(db: Base, unidad: FilaUnidad, operacion: Operacion | null) 
     comisionCentavos: comision,
     gastosCentavos,
     gastos,
-    netoCentavos: Math.max(0, precio - comision - gastosCentavos),
+    yaCobradoCentavos: yaCobrado,
+    netoCentavos: Math.max(0, precio - comision - gastosCentavos - yaCobrado),
     pagada: null,
   };
 }
@@ -211,11 +247,13 @@ interface FilaPagada {
   medio: MedioAlDueno;
   caja_movimiento_id: number | null;
   costo_anterior_centavos: number | null;
+  activo: 0 | 1;
   usuario: string;
 }
 
-function filaPagada(db: Base, unidadId: number): FilaPagada | undefined {
-  return fila<FilaPagada>(
+/** One for each sale, newest first. */
+function filasPagadas(db: Base, unidadId: number): FilaPagada[] {
+  return filas<FilaPagada>(
     db,
     sql`SELECT l.*, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario
         FROM consignacion_liquidaciones l LEFT JOIN usuarios u ON u.id = l.usuario_id
@@ -225,6 +263,7 @@ function filaPagada(db: Base, unidadId: number): FilaPagada | undefined {
 
 function cuentaPagada(db: Base, pagada: FilaPagada) {
   const { id, fecha, moneda, medio, usuario, neto_centavos: netoCentavos } = pagada;
+  const leTocaba = pagada.precio_centavos - pagada.comision_centavos - pagada.gastos_centavos;
   const cotizacion = cotizacionDolar(db)?.valor;
   return {
     moneda,
@@ -235,6 +274,7 @@ function cuentaPagada(db: Base, pagada: FilaPagada) {
       const importeCentavos = convertirSiSePuede(g.importeCentavos, g.moneda, moneda, cotizacion);
       return importeCentavos === null ? [] : { detalle: g.detalle, importeCentavos };
     }),
+    yaCobradoCentavos: Math.max(0, leTocaba - netoCentavos),
     netoCentavos,
     pagada: { id, fecha, medio, usuario, netoCentavos },
   };
@@ -276,11 +316,19 @@ export const deshacerLiquidacion: Deshacedor = (db, { antes }) => {
     db,
     sql`SELECT * FROM consignacion_liquidaciones WHERE id = ${idDe(campos(antes).id)}`,
   );
-  if (!pagada) return;
-  const { id, unidad_id, caja_movimiento_id: retiroId, costo_anterior_centavos: costo } = pagada;
-  devolverALaCaja(db, retiroId, 'Si hace falta, anotá un ingreso en la caja.');
+  if (!pagada?.activo) return;
+  if (filasPagadas(db, pagada.unidad_id)[0]?.id !== pagada.id) {
+    throw new ErrorUsuario('Después se le pagó al dueño otra venta.', 'Deshacé primero ese pago.');
+  }
+  devolverALaCaja(db, pagada.caja_movimiento_id, 'Si hace falta, anotá un ingreso en la caja.');
+  return quitarLiquidacion(db, pagada);
+};
+
+/** As if it had never been paid. Says what is left to look at. */
+function quitarLiquidacion(db: Base, pagada: FilaPagada): string | undefined {
+  const { id, unidad_id, costo_anterior_centavos: costo } = pagada;
   actualizar(db, 'consignacion_liquidaciones', id, { activo: 0 });
   if (filaUnidad(db, unidad_id)?.moneda !== pagada.moneda)
     return 'la unidad cambió de moneda: revisá su costo';
   if (costo !== null) actualizar(db, 'unidades', unidad_id, { costo_centavos: costo });
-};
+}

@@ -41,6 +41,18 @@ export function validarPago(db: Base, funciones: ReadonlySet<Funcion>, datos: Ca
   return { medio, moneda: recibida, importe, cotizacion, equivalente, enPesos };
 }
 
+/** What gives a stored payment back: exactly what it brought in, at its own quote. */
+export function pagoDevuelto(
+  pago: Pick<Pago, 'medio' | 'moneda' | 'cotizacion'> & {
+    importeCentavos: number;
+    equivalenteCentavos: number;
+  },
+): Pago {
+  const { medio, moneda: recibida, cotizacion, importeCentavos: importe, equivalenteCentavos } = pago;
+  const enPesos = convertir(importe, recibida, 'ARS', cotizacion);
+  return { medio, moneda: recibida, importe, cotizacion, equivalente: equivalenteCentavos, enPesos };
+}
+
 function tomarCotizacion(db: Base, escrita: unknown): number {
   const cotizacion = numeroDe(escrita);
   if (!(Number.isFinite(cotizacion) && cotizacion > 0)) {

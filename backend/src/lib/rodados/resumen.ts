@@ -6,7 +6,7 @@ import { cotizacionDolar, diasAvisoStock } from './config.ts';
 import { liquidacionesPendientes, unidadesParaPagar } from './consignaciones.ts';
 import { resumenCobranza } from './financiacion/cobranza.ts';
 import { resumenInteresados, unidadesBuscadas } from './interesados.ts';
-import { reservasConAviso } from './operaciones/lista.ts';
+import { ENTREGADA_SIN_COBRAR, reservasConAviso } from './operaciones/lista.ts';
 import { resumenTramites } from './tramites.ts';
 import { unidadesConAviso } from './unidades/lista.ts';
 
@@ -22,6 +22,7 @@ export async function resumenRodados(db: Base) {
     enPreparacion: unidades(sql`u.estado = 'preparacion'`),
     reservadas: operaciones(sql`o.estado = 'reservada'`),
     porEntregar: operaciones(sql`o.estado = 'boleto'`),
+    entregadasSinCobrar: operaciones(ENTREGADA_SIN_COBRAR),
     reservasVencidas: operaciones(vencida),
     sinVenderHaceMucho: unidades(sinVender),
     diasAviso: diasAvisoStock(db),

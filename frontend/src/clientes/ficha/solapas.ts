@@ -29,6 +29,7 @@ export const SOLAPAS: readonly Solapa[] = [
   { titulo: 'Mascotas', Contenido: diferido(() => import('@/oficios/mascotas/Solapa.tsx')), seOfrece: ({ abre }) => abre('mascotas') },
   { titulo: 'Bicis', Contenido: diferido(() => import('@/oficios/bicis/Solapa.tsx')), seOfrece: ({ abre }) => abre('bicis') },
   { titulo: 'Cuotas', Contenido: diferido(() => import('@/oficios/cuotas/Solapa.tsx')), seOfrece: ({ abre }) => abre('cuotas') },
+  { titulo: 'Unidades', Contenido: diferido(() => import('@/rodados/operaciones/Solapa.tsx')), seOfrece: ({ abre }) => abre('operaciones') },
   { titulo: 'Envases', Contenido: Envases, seOfrece: ({ puede, tiene }) => tiene('envases') && puede('clientes') },
   { titulo: 'Local', Contenido: Local, seOfrece: ({ puede, tiene }) => tiene('reparto', 'preventistas') && puede('clientes') },
   { titulo: 'Archivos', Contenido: Archivos, seOfrece: ({ puede }) => puede('clientes') },

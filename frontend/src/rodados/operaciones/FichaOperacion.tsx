@@ -16,14 +16,15 @@ import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { cuando, formatearCuantos, formatearKm } from '@/nucleo/formato.ts';
-import { puede, tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
-import { ComoEsta, conDominio, diaONada, EnRojo, hoy, Nota, Parte, veCostos } from '@/rodados/comun.tsx';
+import { puede, type Sesion, tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { ComoEsta, conDominio, diaONada, EnRojo, Nota, Parte, veCostos } from '@/rodados/comun.tsx';
 import { FaltaCotizacion } from '@/rodados/dolar.tsx';
 import { comoPago } from '@/rodados/pago.tsx';
 import { ArmarPlan } from '@/rodados/plan/ArmarPlan.tsx';
 import { FichaPlan } from '@/rodados/plan/FichaPlan.tsx';
 import { EmpezarTramite } from '@/rodados/tramites/EmpezarTramite.tsx';
 import { Fila, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { HastaCuando } from './columnas.tsx';
 import { type CualPapel, NOMBRE_PAGO, PapelDeOperacion, papelesDe } from './papel.tsx';
 import {
   Anular,
@@ -51,27 +52,21 @@ export function FichaOperacion({ id, papel = null, alCerrar }: Props) {
   );
 }
 
-export function HastaCuando({ reservaHasta }: Operacion) {
-  if (!reservaHasta) return null;
-  const vencida = reservaHasta < hoy();
-  return (
-    <EnRojo si={vencida}>
-      {vencida ? 'Venció' : 'Hasta'} el {formatearDia(reservaHasta)}
-    </EnRojo>
-  );
-}
-
 interface Paso {
   texto: string;
   tecla: string;
   Dialogo(props: PropsPaso): ReactNode;
-  sePuede(operacion: Operacion): boolean;
+  sePuede(operacion: Operacion, sesion: Sesion): boolean;
   /** It takes the sale forward, and stands at the foot. */
   avanza?: true;
 }
 
 const sinEntregar = (o: Operacion) => o.estado === 'reservada' || o.estado === 'boleto';
 const debe = (o: Operacion) => o.estado !== 'anulada' && o.faltaCentavos > 0;
+const seCobra = (o: Operacion) => debe(o) || (o.estado !== 'anulada' && o.creditoPendienteCentavos > 0);
+/** Only the owner ends one that was delivered. */
+const seAnula = (o: Operacion, { usuario }: Sesion) =>
+  sinEntregar(o) || (o.estado === 'entregada' && usuario.esDueno);
 const seFinancia = (o: Operacion) => debe(o) && !o.plan && tiene('financiacion_propia');
 
 // biome-ignore format: one to a line
@@ -79,9 +74,9 @@ const PASOS: readonly Paso[] = [
   { texto: 'Tomar un usado', tecla: 'U', Dialogo: TomarUsado, sePuede: (o) => sinEntregar(o) && debe(o) },
   { texto: 'Condiciones', tecla: 'C', Dialogo: CambiarCondiciones, sePuede: sinEntregar },
   { texto: 'Extender la reserva', tecla: 'X', Dialogo: ExtenderReserva, sePuede: (o) => o.estado === 'reservada' },
-  { texto: 'Anular', tecla: 'Delete', Dialogo: Anular, sePuede: sinEntregar },
+  { texto: 'Anular', tecla: 'Delete', Dialogo: Anular, sePuede: seAnula },
   { texto: 'Financiar', tecla: 'F6', Dialogo: ArmarPlan, sePuede: seFinancia, avanza: true },
-  { texto: 'Cobrar', tecla: 'F4', Dialogo: Cobrar, sePuede: debe, avanza: true },
+  { texto: 'Cobrar', tecla: 'F4', Dialogo: Cobrar, sePuede: seCobra, avanza: true },
   { texto: 'Firmar el boleto', tecla: 'F8', Dialogo: FirmarBoleto, sePuede: (o) => o.estado === 'reservada', avanza: true },
   { texto: 'Entregar', tecla: 'F9', Dialogo: EntregarUnidad, sePuede: (o) => o.estado === 'boleto', avanza: true },
 ];
@@ -96,12 +91,13 @@ function Detalle({
   alCerrar(): void;
 }) {
   const { id, numero, cliente, estado, unidadId } = operacion;
-  const { abre } = useSesion();
+  const sesion = useSesion();
+  const { abre } = sesion;
   const unidad = useConsulta<Unidad>(puede('unidades') ? `/unidades/${unidadId}` : null).data;
   const [paso, setPaso] = useState<Paso | null>(null);
   const [papel, setPapel] = useState(conPapel);
 
-  const posibles = puede('operaciones', 'editar') ? PASOS.filter((p) => p.sePuede(operacion)) : [];
+  const posibles = puede('operaciones', 'editar') ? PASOS.filter((p) => p.sePuede(operacion, sesion)) : [];
   const adelante = posibles.filter((p) => p.avanza);
   const siguiente = (estado === 'boleto' && adelante.find((p) => p.Dialogo === Cobrar)) || adelante.at(-1);
   const boton = (p: Paso) => (
@@ -204,7 +200,7 @@ function LoQueFalta({ operacion, unidad }: Omit<PropsPaso, 'alCerrar'>) {
 }
 
 function ComoLaPaga({ operacion }: { operacion: Operacion }) {
-  const { moneda, tomas, pagos, plan, creditoTerceroCentavos: credito } = operacion;
+  const { moneda, tomas, pagos, plan, creditoPendienteCentavos: credito } = operacion;
   const { abre } = useSesion();
   const [viendoPlan, verPlan] = useState(false);
   const filas = [
@@ -238,8 +234,30 @@ function ComoLaPaga({ operacion }: { operacion: Operacion }) {
       <Fila
         key="credito"
         titulo="Crédito"
-        detalle={operacion.creditoTerceroEntidad}
+        detalle={
+          <EnRojo si={operacion.estado === 'entregada'}>
+            {operacion.creditoTerceroEntidad} todavía no lo pagó
+          </EnRojo>
+        }
         centavos={credito}
+        moneda={moneda}
+      />
+    ),
+    operacion.estado === 'anulada' && operacion.enCuotasCentavos > 0 && (
+      <Fila
+        key="cuotas cobradas"
+        titulo="Cuotas que pagó"
+        detalle="Quedaron para la agencia"
+        centavos={operacion.enCuotasCentavos}
+        moneda={moneda}
+      />
+    ),
+    operacion.deOtrosPlanesCentavos > 0 && (
+      <Fila
+        key="otros planes"
+        titulo="Cuotas de un plan anulado"
+        detalle="Sin los intereses"
+        centavos={operacion.deOtrosPlanesCentavos}
         moneda={moneda}
       />
     ),
@@ -256,7 +274,7 @@ function ComoLaPaga({ operacion }: { operacion: Operacion }) {
             )}
           </EnRojo>
         }
-        centavos={operacion.financiadoCentavos}
+        centavos={plan.capitalCentavos}
         moneda={moneda}
       >
         {tiene('financiacion_propia') && (

@@ -2,14 +2,13 @@ import { IconFileDescription } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
-import { LIMITE, NOMBRE_ESTADO_OPERACION } from '#shared/rodados.ts';
+import { LIMITE } from '#shared/rodados.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, Exportar } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/nucleo/componentes/Boton.tsx';
 import { CampoPeriodo } from '@/nucleo/componentes/CampoPeriodo.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
-import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { diasDe, type Periodo } from '@/nucleo/componentes/periodo.ts';
@@ -18,7 +17,8 @@ import { formatearFecha } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Cuantas, conDominio, ElegirVista, NoEncontramos } from '@/rodados/comun.tsx';
 import { Dolar } from '@/rodados/dolar.tsx';
-import { FichaOperacion, HastaCuando } from './FichaOperacion.tsx';
+import { COMO_ESTA } from './columnas.tsx';
+import { FichaOperacion } from './FichaOperacion.tsx';
 import { Reservar } from './Reservar.tsx';
 
 const VISTAS = {
@@ -28,6 +28,7 @@ const VISTAS = {
   vencida: 'Reservas vencidas',
   boleto: 'Para entregar',
   entregada: 'Entregadas',
+  sinCobrar: 'Entregadas sin cobrar del todo',
   anulada: 'Anuladas',
   todas: 'Todas',
 };
@@ -134,21 +135,5 @@ const COLUMNAS: Columna<Operacion>[] = [
     prescindible: true,
     celda: (o) => <Dinero centavos={o.precioCentavos} moneda={o.moneda} />,
   },
-  {
-    titulo: 'Falta',
-    ancho: 10,
-    numero: true,
-    celda: (o) =>
-      o.estado !== 'anulada' &&
-      (o.faltaCentavos ? <Dinero centavos={o.faltaCentavos} moneda={o.moneda} fw={600} /> : 'Nada'),
-  },
-  {
-    titulo: 'Estado',
-    ancho: 10.5,
-    celda: (o) => (
-      <Doble detalle={o.estado === 'reservada' && <HastaCuando {...o} />}>
-        <Insignia estado={o.estado === 'boleto' ? 'Falta entregar' : NOMBRE_ESTADO_OPERACION[o.estado]} />
-      </Doble>
-    ),
-  },
+  ...COMO_ESTA,
 ];

@@ -28,7 +28,12 @@ import estilo from './papel.css?inline';
 
 export type CualPapel = keyof TextosRodados;
 
-export const NOMBRE_PAGO = { sena: 'Seña', pago: 'Pago', devolucion: 'Devolución' } as const;
+export const NOMBRE_PAGO = {
+  sena: 'Seña',
+  pago: 'Pago',
+  credito: 'Crédito',
+  devolucion: 'Devolución',
+} as const;
 
 const esSena = (p: PagoOperacion) => p.activo && p.tipo === 'sena';
 
@@ -197,11 +202,12 @@ function PrecioYPagos({ operacion, soloSenas }: { operacion: Operacion; soloSena
         {operacion.tomas.map((t) => importe(`En parte de pago: ${conDominio(t)}`, t.valorCentavos))}
         {!soloSenas && (
           <>
-            {importe(`Crédito de ${creditoTerceroEntidad}`, operacion.creditoTerceroCentavos)}
+            {importe(`Crédito de ${creditoTerceroEntidad}`, operacion.creditoPendienteCentavos)}
+            {importe('Pagado en cuotas de un plan anterior', operacion.deOtrosPlanesCentavos)}
             {plan &&
               importe(
                 `Financiado por la agencia en ${formatearCuantos(plan.cuotas, 'cuota')}`,
-                operacion.financiadoCentavos,
+                plan.capitalCentavos,
               )}
             {operacion.estado !== 'anulada' && (
               <b>{importe(`Saldo a pagar al ${formatearDia(hoy())}`, operacion.faltaCentavos)}</b>

@@ -1,17 +1,19 @@
 import { Alert, Checkbox, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import type { Liquidacion } from '#servidor/lib/rodados/consignaciones.ts';
 import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
 import { DIAS_DE_RESERVA, formatearMoneda, sumarDiasHabiles } from '#shared/rodados.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoDinero, CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { conDominio, hoy, Nota } from '@/rodados/comun.tsx';
+import { conDominio, hoy, Nota, veCostos } from '@/rodados/comun.tsx';
 import { Equivalente } from '@/rodados/dolar.tsx';
 import { CamposPago, usePago } from '@/rodados/pago.tsx';
 import { CampoNotas } from '@/ventas/papeles/Campos.tsx';
@@ -36,31 +38,43 @@ export interface PropsPaso {
 }
 
 export function Cobrar({ operacion, alCerrar }: PropsPaso) {
-  const { id, moneda, faltaCentavos, estado, pagos } = operacion;
-  const [esSena, setEsSena] = useState(estado === 'reservada' && !pagos.some((p) => p.activo));
-  const pago = usePago(moneda, esSena ? null : faltaCentavos);
-  const cobrar = useAccion(
-    (api) => api.post(`/operaciones/${id}/pagos`, { ...pago.datos, tipo: esSena ? 'sena' : 'pago' }),
-    {
-      aviso: `Cobraste ${formatearMoneda(pago.datos.importeCentavos ?? 0, pago.datos.moneda)}`,
-      deshacer: true,
-      enFormulario: true,
-      alTerminar() {
-        abrirCajonTras([pago.datos.medio]);
-        alCerrar(esSena ? 'sena' : undefined);
-      },
+  const { id, cliente, moneda, faltaCentavos, creditoPendienteCentavos, estado, pagos } = operacion;
+  const [delCredito, setDelCredito] = useState(faltaCentavos === 0);
+  const [marcaSena, setEsSena] = useState(estado === 'reservada' && !pagos.some((p) => p.activo));
+  const esSena = marcaSena && !delCredito;
+  const falta = delCredito ? creditoPendienteCentavos : faltaCentavos;
+  const pago = usePago(moneda, esSena ? null : falta, falta, delCredito ? 'transferencia' : 'efectivo');
+  const tipo = delCredito ? 'credito' : esSena ? 'sena' : 'pago';
+  const cobrar = useAccion((api) => api.post(`/operaciones/${id}/pagos`, { ...pago.datos, tipo }), {
+    aviso: `Cobraste ${formatearMoneda(pago.datos.importeCentavos ?? 0, pago.datos.moneda)}`,
+    deshacer: true,
+    enFormulario: true,
+    alTerminar() {
+      abrirCajonTras([pago.datos.medio]);
+      alCerrar(esSena ? 'sena' : undefined);
     },
-  );
+  });
   return (
     <Dialogo
       titulo="Cobrar"
-      subtitulo={`Faltan ${formatearMoneda(faltaCentavos, moneda)}`}
+      subtitulo={`Faltan ${formatearMoneda(falta, moneda)}`}
       ancho={40}
       alCerrar={() => alCerrar()}
       enviar={{ texto: 'Cobrar', ...cobrar }}
     >
+      {creditoPendienteCentavos > 0 && (
+        <Eleccion
+          titulo="Quién paga"
+          opciones={[
+            ...(faltaCentavos > 0 ? [{ valor: false, titulo: cliente }] : []),
+            { valor: true, titulo: `${operacion.creditoTerceroEntidad}, el crédito` },
+          ]}
+          valor={delCredito}
+          alCambiar={setDelCredito}
+        />
+      )}
       <CamposPago pago={pago} titulo="Cuánto paga" />
-      {estado === 'reservada' && (
+      {estado === 'reservada' && !delCredito && (
         <Checkbox
           label="Es una seña"
           checked={esSena}
@@ -232,24 +246,35 @@ export function EntregarUnidad({ operacion, unidad, alCerrar }: PropsPaso) {
 
 type Destino = 'devolver' | 'quedan' | null;
 
-export function Anular({ operacion, alCerrar }: PropsPaso) {
-  const { id, numero, moneda, pagadoCentavos, tomas, plan } = operacion;
-  const f = useFormulario<{ motivo: string; pagos: Destino; tomas: Destino }>({
-    motivo: '',
-    pagos: null,
-    tomas: null,
-  });
+export function Anular({ operacion, unidad, alCerrar }: PropsPaso) {
+  const { id, numero, moneda, pagadoCentavos, enCuotasCentavos, tomas, plan } = operacion;
+  const consignada = veCostos() && unidad?.origen === 'consignacion';
+  const liquidacion = useConsulta<Liquidacion>(consignada ? `/unidades/${unidad.id}/liquidacion` : null).data;
+  const f = useFormulario<{ motivo: string } & Record<'pagos' | 'cuotas' | 'tomas' | 'liquidacion', Destino>>(
+    {
+      motivo: '',
+      pagos: null,
+      cuotas: null,
+      tomas: null,
+      liquidacion: null,
+    },
+  );
   const pagos = operacion.pagos.filter((p) => p.activo);
   const anular = useAccion((api) => api.post(`/operaciones/${id}/anular`, f.datos), {
     aviso: `Operación N.º ${numero} anulada`,
     enFormulario: true,
     alTerminar() {
-      if (f.datos.pagos === 'devolver') abrirCajonTras(pagos.map((p) => p.medio));
+      const devueltos = f.datos.pagos === 'devolver' ? pagos.map((p) => p.medio) : [];
+      abrirCajonTras(f.datos.cuotas === 'devolver' ? ['efectivo', ...devueltos] : devueltos);
       alCerrar();
     },
   });
   // Neither answer is taken for granted: there is no way back from this.
-  const sinDecidir = (pagos.length > 0 && !f.datos.pagos) || (tomas.length > 0 && !f.datos.tomas);
+  const sinDecidir =
+    (pagos.length > 0 && !f.datos.pagos) ||
+    (enCuotasCentavos > 0 && !f.datos.cuotas) ||
+    (tomas.length > 0 && !f.datos.tomas) ||
+    (liquidacion?.pagada && !f.datos.liquidacion);
   const comoVino = pagos.map((p) => formatearMoneda(p.importeCentavos, p.moneda)).join(' y ');
   return (
     <Dialogo
@@ -257,7 +282,7 @@ export function Anular({ operacion, alCerrar }: PropsPaso) {
       subtitulo={conDominio(operacion)}
       ancho={38}
       alCerrar={() => alCerrar()}
-      enviar={{ texto: 'Anular', peligro: true, deshabilitado: sinDecidir, ...anular }}
+      enviar={{ texto: 'Anular', peligro: true, deshabilitado: Boolean(sinDecidir), ...anular }}
     >
       <TextInput
         label="Por qué se anula"
@@ -279,6 +304,16 @@ export function Anular({ operacion, alCerrar }: PropsPaso) {
           {...f.campo('pagos')}
         />
       )}
+      {enCuotasCentavos > 0 && (
+        <Eleccion
+          titulo={`Lo que pagó en cuotas (${formatearMoneda(enCuotasCentavos, moneda)})`}
+          opciones={[
+            { valor: 'devolver', titulo: 'Se le devuelve', detalle: 'Sale de la caja de hoy' },
+            { valor: 'quedan', titulo: 'Queda para la agencia' },
+          ]}
+          {...f.campo('cuotas')}
+        />
+      )}
       {tomas.length > 0 && (
         <Eleccion
           titulo={`Lo que entregó (${tomas.map((t) => t.unidad).join(' y ')})`}
@@ -287,6 +322,16 @@ export function Anular({ operacion, alCerrar }: PropsPaso) {
             { valor: 'quedan', titulo: 'Queda en el local, como compra' },
           ]}
           {...f.campo('tomas')}
+        />
+      )}
+      {liquidacion?.pagada && (
+        <Eleccion
+          titulo={`Lo que ya cobró ${liquidacion.dueno ?? 'el dueño'} (${formatearMoneda(liquidacion.netoCentavos, liquidacion.moneda)})`}
+          opciones={[
+            { valor: 'devolver', titulo: 'Lo devuelve' },
+            { valor: 'quedan', titulo: 'Le queda a cuenta de la próxima venta' },
+          ]}
+          {...f.campo('liquidacion')}
         />
       )}
       <Alert color="red" p="xs">

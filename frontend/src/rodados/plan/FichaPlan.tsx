@@ -40,12 +40,15 @@ export function FichaPlan({ id, alCerrar }: { id: number; alCerrar(): void }) {
 
 function Detalle({ plan, alCerrar }: { plan: Plan; alCerrar(): void }) {
   const { estado, operacionId, operacionNumero, garantiaPorLiberar } = plan;
-  const { abre } = useSesion();
+  const { abre, usuario } = useSesion();
   const [abierto, abrir] = useState<'cobrar' | 'cancelar' | 'garantia' | null>(null);
   const [reciboId, verRecibo] = useState<number | null>(null);
   const recibo = plan.pagos.find((p) => p.id === reciboId);
   const cobra = puede('cobranza', 'editar') && estado !== 'anulado';
-  const seAnula = puede('operaciones', 'editar') && estado === 'vigente' && !plan.pagos.some((p) => p.activo);
+  const seAnula =
+    puede('operaciones', 'editar') &&
+    estado === 'vigente' &&
+    (usuario.esDueno || !plan.pagos.some((p) => p.activo));
   const cobro = {
     plan,
     alCerrar: () => abrir(null),
@@ -118,7 +121,9 @@ function Anular({ plan, alAnular }: { plan: Plan; alAnular(): void }) {
     deshacer: true,
     pregunta: {
       titulo: '¿Anular el plan?',
-      texto: 'Lo financiado vuelve a faltar en la operación.',
+      texto: plan.pagos.some((p) => p.activo)
+        ? 'Lo que ya pagó queda pagado, sin los intereses. El resto de lo financiado vuelve a faltar en la operación.'
+        : 'Lo financiado vuelve a faltar en la operación.',
       boton: 'Anular',
       peligro: true,
     },

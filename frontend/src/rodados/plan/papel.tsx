@@ -9,6 +9,7 @@ import { pesosPorDolar } from '@/rodados/dolar.tsx';
 
 export function conceptoDe({ tipo, aplicado }: PagoPlan, { cuotas }: Plan): string {
   if (tipo === 'cancelacion') return 'Cancelación del plan';
+  if (tipo === 'devolucion') return 'Devolución de lo pagado';
   return enMayuscula(
     textoCuotas(
       aplicado.map((a) => a.cuota),
@@ -21,6 +22,7 @@ export function conceptoDe({ tipo, aplicado }: PagoPlan, { cuotas }: Plan): stri
 export function reciboDe(pago: PagoPlan, plan: Plan): Comprobante {
   const { numero, fecha, aplicado, moraCentavos, cotizacion } = pago;
   const { moneda } = plan;
+  const devuelto = pago.tipo === 'devolucion';
   const hastaEste = plan.pagos
     .filter((p) => (p.activo && p.id < pago.id) || p.id === pago.id)
     .flatMap((p) => p.aplicado);
@@ -50,10 +52,15 @@ export function reciboDe(pago: PagoPlan, plan: Plan): Comprobante {
               moneda={moneda}
             />
           ))}
-          <Importe titulo="Interés por mora" centavos={moraCentavos} moneda={moneda} />
+          <Importe titulo="Interés por mora" centavos={devuelto ? 0 : moraCentavos} moneda={moneda} />
         </Bloque>
         <Bloque>
-          <Importe fuerte titulo="Pagó" centavos={pago.importeCentavos} moneda={pago.moneda} />
+          <Importe
+            fuerte
+            titulo={devuelto ? 'Se le devolvió' : 'Pagó'}
+            centavos={pago.importeCentavos}
+            moneda={pago.moneda}
+          />
           <Linea titulo="Medio">{nombreMedio(pago.medio)}</Linea>
           <Linea titulo="Cotización del dólar">{cotizacion !== null && pesosPorDolar(cotizacion)}</Linea>
           {pago.moneda !== moneda && (
@@ -63,7 +70,7 @@ export function reciboDe(pago: PagoPlan, plan: Plan): Comprobante {
         <Bloque>
           <Importe
             titulo="Mora perdonada"
-            centavos={pago.moraPropuestaCentavos - moraCentavos}
+            centavos={devuelto ? 0 : pago.moraPropuestaCentavos - moraCentavos}
             moneda={moneda}
           />
           <Importe
@@ -71,7 +78,7 @@ export function reciboDe(pago: PagoPlan, plan: Plan): Comprobante {
             centavos={sumarPor(aplicado, (a) => a.quitaCentavos)}
             moneda={moneda}
           />
-          {pago.activo && (
+          {pago.activo && !devuelto && (
             <Importe
               siempre
               titulo="Falta del plan"
@@ -79,7 +86,7 @@ export function reciboDe(pago: PagoPlan, plan: Plan): Comprobante {
               moneda={moneda}
             />
           )}
-          <Linea titulo="Cobró">{pago.usuario}</Linea>
+          <Linea titulo={devuelto ? 'Devolvió' : 'Cobró'}>{pago.usuario}</Linea>
         </Bloque>
       </>
     ),

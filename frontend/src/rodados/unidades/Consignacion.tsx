@@ -98,6 +98,9 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
             </Dato>
           ))
         )}
+        <Dato titulo="Ya había cobrado por una venta que se anuló">
+          {cuenta.yaCobradoCentavos > 0 && resta(cuenta.yaCobradoCentavos)}
+        </Dato>
         <Dato fuerte titulo={pagada ? 'Se le pagó' : 'Para el dueño'}>
           <Dinero centavos={cuenta.netoCentavos} moneda={moneda} />
         </Dato>
@@ -105,6 +108,7 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
       {pagada ? (
         <Nota color="green">
           {juntar('Pagada', cuando(pagada.fecha), nombreMedio(pagada.medio), pagada.usuario)}
+          {unidad.operacionId === null && '. Esa venta se anuló: le queda a cuenta de la próxima.'}
         </Nota>
       ) : (
         <>

@@ -3,7 +3,7 @@ import { type DeudaDeCuota, deudaDeCuota, type Frecuencia } from '#shared/financ
 import { dentroDe, formatearNumero, normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, filas, filasDeCada, sql, unir } from '../../../db/sql.ts';
+import { columna, conjunto, dato, filas, filasDeCada, sql, unir } from '../../../db/sql.ts';
 import type { MedioCobro } from '../../caja/cobros.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
 import { listaDe, numeroDe } from '../../nucleo/entrada.ts';
@@ -124,6 +124,15 @@ export function obtenerPlanPropio(db: Base, id: number): PlanPropio {
   const [plan] = leerPlanes(db, [id]);
   if (!plan) throw noEncontrado('ese plan de cuotas');
   return { ...plan, pagos: pagosDe(db, id) };
+}
+
+/** For a customer's record, which the account doesn't tell of them. */
+export function debeCuotasPropias(db: Base, clienteId: number): string | undefined {
+  const numero = dato<number>(
+    db,
+    sql`SELECT numero FROM cuotas_planes WHERE cliente_id = ${clienteId} AND estado = 'vigente'`,
+  );
+  return numero === undefined ? undefined : `cuotas del plan N.º ${numero}`;
 }
 
 export const COLUMNAS_CUOTA = sql`

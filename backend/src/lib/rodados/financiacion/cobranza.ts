@@ -182,6 +182,6 @@ function cobradoDesde(db: Base, desde: string): Cobranza['cobradoMes'] {
     sql`SELECT p.moneda, SUM(r.equivalente_centavos) AS importeCentavos, SUM(r.mora_centavos) AS moraCentavos,
                COUNT(*) AS cobros
         FROM plan_pagos r CROSS JOIN planes_financiacion p ON p.id = r.plan_id
-        WHERE r.activo = 1 AND r.fecha >= ${desde} GROUP BY p.moneda`,
+        WHERE r.activo = 1 AND r.tipo <> 'devolucion' AND r.fecha >= ${desde} GROUP BY p.moneda`,
   );
 }

@@ -10,14 +10,15 @@ import {
 } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, dato, fila, insertar, sql, transaccion } from '../../../db/sql.ts';
+import { actualizar, dato, fila, filas, insertar, sql, transaccion } from '../../../db/sql.ts';
 import { activarCobro } from '../../caja/cobros.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, enteroDe, estaVacio, idDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import { hoy } from '../entrada.ts';
-import { monedaPermitida, type Pago, pasarPorCaja, TOLERANCIA, validarPago } from '../pago.ts';
+import type { Operacion } from '../operaciones/ficha.ts';
+import { monedaPermitida, type Pago, pagoDevuelto, pasarPorCaja, TOLERANCIA, validarPago } from '../pago.ts';
 import {
   cancelacion,
   cuotasDe,
@@ -235,6 +236,31 @@ function anotarPagoPlan(db: Base, plan: FilaPlan, recibo: Recibo, autorId: numbe
   return { plan: obtenerPlan(db, plan.id), pagoId };
 }
 
+/**
+ * For a sale that came to nothing: what each receipt of its plans brought in leaves today's till. Inside the caller's
+ * transaction, which audits it.
+ */
+export function devolverCuotas(db: Base, { id, numero, unidad }: Operacion, autorId: number): void {
+  const recibos = filas<PagoPlan & { planId: number }>(
+    db,
+    sql`SELECT r.plan_id AS planId, r.medio, r.moneda, r.cotizacion, r.importe_centavos AS importeCentavos,
+               r.equivalente_centavos AS equivalenteCentavos, r.mora_centavos AS moraCentavos
+        FROM planes_financiacion p JOIN plan_pagos r ON r.plan_id = p.id
+        WHERE p.operacion_id = ${id} AND r.activo = 1 ORDER BY r.id`,
+  );
+  const concepto = `Devolución de cuotas de la operación N.º ${numero} (${unidad})`;
+  for (const recibo of recibos) {
+    insertar(db, 'plan_pagos', {
+      plan_id: recibo.planId,
+      numero: siguienteNumero(db, 'plan_pagos'),
+      tipo: 'devolucion',
+      ...pasarPorCaja(db, pagoDevuelto(recibo), { tipo: 'unidad_devolucion', refId: id, concepto }, autorId),
+      mora_centavos: recibo.moraCentavos,
+      aplicado: '{"aplicado":[]}',
+    });
+  }
+}
+
 /** Newest first: each receipt remembers the instalments as the one before left them. */
 export const deshacerPagoPlan: Deshacedor = (db, { antes }) => {
   const id = idDe(campos(antes).pagoId);
@@ -243,6 +269,7 @@ export const deshacerPagoPlan: Deshacedor = (db, { antes }) => {
     sql`SELECT plan_id, cobro_id, aplicado FROM plan_pagos WHERE id = ${id} AND activo = 1`,
   );
   if (!recibo) return;
+  planSinAnular(db, recibo.plan_id);
   if (
     dato(db, sql`SELECT 1 FROM plan_pagos WHERE plan_id = ${recibo.plan_id} AND activo = 1 AND id > ${id}`)
   ) {

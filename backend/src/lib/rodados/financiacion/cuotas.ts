@@ -55,6 +55,9 @@ export const moraPropuesta = (cuotas: readonly FilaCuota[], moraDiaria: number, 
 export const paraCancelar = (c: FilaCuota, dia: string) =>
   c.vencimiento > dia ? capitalPendiente(c) : saldoDeCuota(c);
 
+/** What of a plan's capital nobody has paid. */
+export const capitalSinPagar = (cuotas: readonly FilaCuota[]) => sumarPor(cuotas, capitalPendiente);
+
 /** What was paid went to the interest first. */
 function capitalPendiente(c: FilaCuota): number {
   const capital = c.capitalCentavos - Math.max(0, c.pagadoCentavos - c.interesCentavos);

@@ -61,7 +61,7 @@ export interface Aplicado {
 /** A receipt. Its `equivalenteCentavos` includes the late interest. */
 export interface PagoPlan extends Omit<PagoOperacion, 'tipo'> {
   numero: number;
-  tipo: 'cuota' | 'cancelacion';
+  tipo: 'cuota' | 'cancelacion' | 'devolucion';
   moraCentavos: number;
   moraPropuestaCentavos: number;
   aplicado: Aplicado[];
@@ -98,7 +98,10 @@ export function obtenerPlan(db: Base, id: number) {
     usuario: p.usuario,
     detalle: cuotas.map((c): Cuota => aCuota(c, p.mora_diaria, dia)),
     pagos,
-    pagadoCentavos: sumarPor(pagos, (r) => (r.activo ? r.equivalenteCentavos - r.moraCentavos : 0)),
+    pagadoCentavos: sumarPor(
+      pagos.filter((r) => r.activo),
+      (r) => (r.tipo === 'devolucion' ? -1 : 1) * (r.equivalenteCentavos - r.moraCentavos),
+    ),
     moraPropuestaCentavos: moraPropuesta(porCobrar, p.mora_diaria, dia),
     cancelacionCentavos: monto,
     quitaCancelacionCentavos: quita,

@@ -51,10 +51,10 @@ test('a plan finances what is missing, within its limits', async () => {
 });
 
 test('an annulled plan comes back only while its balance is still open', async () => {
-  const { dueno, plan, deshacer, leer } = await agenciaDePrueba();
+  const { dueno, vendedor, plan, deshacer, leer } = await agenciaDePrueba();
   await plan();
   const cobro = await dueno.post(`${PLAN}/cobrar`, { importeCentavos: 5 });
-  expect(rechazo(await dueno.post(`${PLAN}/anular`))).toBe('400 El plan ya tiene cuotas cobradas.');
+  expect(rechazo(await vendedor.post(`${PLAN}/anular`))).toBe('400 El plan ya tiene cuotas cobradas.');
   await deshacer(cobro);
   const anulado = await dueno.post(`${PLAN}/anular`);
   expect((await leer('/operaciones/1')).faltaCentavos).toBe(100_000);
@@ -86,6 +86,37 @@ test('an annulled plan comes back only while its balance is still open', async (
       consulta,
     ).toEqual(ids);
   }
+});
+
+test('what a plan brought in until the owner ended it stays paid, but for its interest', async () => {
+  const { dueno, plan, deshacer, leer, cerrarCaja } = await agenciaDePrueba();
+  await plan({ metodo: 'directo', tasa: 10, capitalCentavos: 80_000 });
+  const cobro = await dueno.post(`${PLAN}/cobrar`, { importeCentavos: 38_000 });
+  await cerrarCaja();
+  const anulado = await dueno.post(`${PLAN}/anular`);
+  const operacion = () => leer('/operaciones/1');
+  expect(await operacion()).toMatchObject({
+    deOtrosPlanesCentavos: 22_000,
+    faltaCentavos: 78_000,
+    plan: null,
+  });
+  expect(rechazo(await deshacer(cobro))).toBe('400 El plan está anulado.');
+
+  const otro = await plan({ operacionId: 1 });
+  expect(await operacion()).toMatchObject({
+    financiadoCentavos: 100_000,
+    faltaCentavos: 0,
+    plan: { id: otro },
+  });
+  await dueno.post(`/financiacion/planes/${otro}/anular`);
+  await deshacer(anulado);
+  expect(await operacion()).toMatchObject({
+    financiadoCentavos: 80_000,
+    faltaCentavos: 20_000,
+    plan: { id: 1 },
+  });
+  await dueno.post(`${PLAN}/cancelar`);
+  expect(rechazo(await dueno.post(`${PLAN}/anular`))).toBe('400 El plan ya está pagado.');
 });
 
 test('late interest is lowered or forgiven, never raised, and starts again at each collection', async () => {

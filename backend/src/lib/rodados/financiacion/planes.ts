@@ -24,9 +24,10 @@ import {
   operacionAbierta,
 } from '../operaciones/ficha.ts';
 import { configFinanciacion, validarMora } from './config.ts';
+import { capitalSinPagar, cuotasDe } from './cuotas.ts';
 import { type FilaPlan, filaPlan, type Garantia, garantiaDe, obtenerPlan, type Plan } from './ficha.ts';
 
-/** A plan's capital counts as covered in its operation for as long as the plan isn't annulled. */
+/** A plan's capital counts as covered in its operation; once the plan is annulled, only what was paid of it. */
 
 /**
  * `datos` is {operacionId, capitalCentavos, cuotas, frecuencia, primerVencimiento, metodo, tasa, moraDiaria, garantia
@@ -87,7 +88,7 @@ export function crearPlan(db: Base, datos: Campos, autorId: number): Plan {
         importe_centavos: c.importeCentavos,
       });
     }
-    escribirOperacion(db, operacion.id, { financiado_centavos: capital });
+    escribirOperacion(db, operacion.id, { financiado_centavos: operacion.financiadoCentavos + capital });
     const como = `${cuotas} cuotas ${frecuencia}es de ${formatearMoneda(plan.cuotaCentavos, moneda)}`;
     registrar(db, {
       usuarioId: autorId,
@@ -138,10 +139,13 @@ export function guardarGarantia(db: Base, id: number, cambios: Campos, autorId: 
   });
 }
 
-export function anularPlan(db: Base, id: number, autorId: number): Plan {
+/** The owner also ends one that was being paid: what it brought in stays in the sale. */
+export function anularPlan(db: Base, id: number, autorId: number, esDueno: boolean): Plan {
   return transaccion(db, () => {
     const { estado, operacion_numero, cliente } = filaPlan(db, id);
     if (estado === 'anulado') throw new ErrorUsuario('El plan ya está anulado.');
+    if (!esDueno) verificarSinCobros(db, id);
+    if (estado !== 'vigente') throw new ErrorUsuario('El plan ya está pagado.');
     anularPlanInterno(db, id);
     registrar(db, {
       usuarioId: autorId,
@@ -159,18 +163,21 @@ export function anularPlan(db: Base, id: number, autorId: number): Plan {
 export function anularPlanInterno(db: Base, id: number): void {
   const { estado, operacion_id } = filaPlan(db, id);
   if (estado === 'anulado') return;
-  if (tieneCobros(db, id)) {
-    throw new ErrorUsuario(
-      'El plan ya tiene cuotas cobradas.',
-      'Deshacé esos cobros desde Actividad, del último al primero, o seguí con el plan.',
-    );
-  }
   escribirPlan(db, id, { estado: 'anulado' });
-  escribirOperacion(db, operacion_id, { financiado_centavos: 0 });
+  sumarFinanciado(db, operacion_id, -capitalSinPagar(cuotasDe(db, id)));
 }
 
-export function tieneCobros(db: Base, planId: number): boolean {
-  return dato(db, sql`SELECT 1 FROM plan_pagos WHERE plan_id = ${planId} AND activo = 1`) !== undefined;
+function sumarFinanciado(db: Base, operacionId: number, centavos: number): void {
+  const { financiadoCentavos } = obtenerOperacion(db, operacionId);
+  escribirOperacion(db, operacionId, { financiado_centavos: financiadoCentavos + centavos });
+}
+
+function verificarSinCobros(db: Base, planId: number): void {
+  if (dato(db, sql`SELECT 1 FROM plan_pagos WHERE plan_id = ${planId} AND activo = 1`) === undefined) return;
+  throw new ErrorUsuario(
+    'El plan ya tiene cuotas cobradas.',
+    'Deshacé esos cobros desde Actividad, del último al primero, o pedile al dueño que lo anule.',
+  );
 }
 
 export function planSinAnular(db: Base, id: number): FilaPlan {
@@ -246,18 +253,20 @@ function validarGarantia(garantia: Garantia, datos: Campos): Columnas {
 // --- Undoing -------------------------------------------------------------------------------------
 
 export const deshacerPlan: Deshacedor = (db, { antes }) => {
-  anularPlanInterno(db, idDe(campos(antes).id));
+  const id = idDe(campos(antes).id);
+  verificarSinCobros(db, id);
+  anularPlanInterno(db, id);
 };
 
 export const deshacerPlanAnulado: Deshacedor = (db, { antes }) => {
-  const { id, operacion_id, capital_centavos } = filaPlan(db, idDe(campos(antes).id));
+  const { id, operacion_id } = filaPlan(db, idDe(campos(antes).id));
+  const sinPagar = capitalSinPagar(cuotasDe(db, id));
   const { plan, estado, faltaCentavos } = obtenerOperacion(db, operacion_id);
   if (plan) throw new ErrorUsuario('La operación ya tiene otro plan.');
   if (estado === 'anulada') throw new ErrorUsuario('La operación está anulada.');
-  if (capital_centavos > faltaCentavos)
-    throw new ErrorUsuario('La operación cambió después: ya no queda ese saldo.');
+  if (sinPagar > faltaCentavos) throw new ErrorUsuario('La operación cambió después: ya no queda ese saldo.');
   escribirPlan(db, id, { estado: 'vigente' });
-  escribirOperacion(db, operacion_id, { financiado_centavos: capital_centavos });
+  sumarFinanciado(db, operacion_id, sinPagar);
 };
 
 export const deshacerGarantia: Deshacedor = (db, { antes }) => {

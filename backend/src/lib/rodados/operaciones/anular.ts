@@ -1,11 +1,15 @@
-import { convertir, estaLibre, formatearMoneda } from '#shared/rodados.ts';
+import { estaLibre, formatearMoneda } from '#shared/rodados.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { resolverLiquidacion } from '../consignaciones.ts';
 import { ahora } from '../entrada.ts';
-import { anularPlanInterno, tieneCobros } from '../financiacion/planes.ts';
+import { devolverCuotas } from '../financiacion/cobrar.ts';
+import { anularPlanInterno } from '../financiacion/planes.ts';
+import { pagoDevuelto } from '../pago.ts';
+import { hayOtraConDominio } from '../unidades/datos.ts';
 import { anotarEstado } from '../unidades/estado.ts';
 import { unidadActiva } from '../unidades/fila.ts';
 import { operacionDelCambio } from './avance.ts';
@@ -13,23 +17,29 @@ import { escribirOperacion, type Operacion, obtenerOperacion, operacionAbierta }
 import { anotarPago, quitarPago } from './pagos.ts';
 import { quitarToma } from './tomas.ts';
 
-/** `datos` is {motivo, pagos, tomas}: with "devolver", the buyer gets them back. It can't be undone. */
+/**
+ * `datos` is {motivo, pagos, cuotas, tomas, liquidacion}: with "devolver", the buyer gets them back, and the dealership
+ * what it paid a consigned unit's owner. What was collected stays in the shift that collected it; what is given back
+ * leaves today's. Only the owner ends a sale that was delivered or is being paid in instalments. It can't be undone.
+ */
 export function anularOperacion(
   db: Base,
   id: number,
   datos: Campos,
   autorId: number,
   conCostos: boolean,
+  esDueno: boolean,
 ): Operacion {
   return transaccion(db, () => {
     const operacion = operacionAbierta(db, id);
-    const { numero, unidadId, unidad, cliente } = operacion;
-    if (operacion.estado === 'entregada') {
+    const { numero, unidad, cliente } = operacion;
+    if (!esDueno && operacion.estado === 'entregada') {
       throw new ErrorUsuario(
         'La unidad ya se entregó: no se puede anular.',
-        'Si el cliente la devuelve, cargala como una compra o una toma.',
+        'Si el cliente la devuelve, pedile al dueño que anule la operación.',
       );
     }
+    if (!esDueno) verificarSinCuotas(operacion);
     const motivo = textoOpcional(datos.motivo, 200);
     if (!motivo) {
       throw new ErrorUsuario(
@@ -38,15 +48,16 @@ export function anularOperacion(
       );
     }
 
-    anularSuPlan(db, operacion);
     const resuelto = [
       resolverPagos(db, operacion, datos.pagos === 'devolver', autorId),
+      resolverCuotas(db, operacion, datos.cuotas === 'devolver', autorId),
       resolverTomas(db, operacion, datos.tomas === 'devolver', autorId),
+      resolverLiquidacion(db, operacion, datos.liquidacion === 'devolver', autorId),
+      soltarUnidad(db, operacion, motivo, autorId),
     ]
       .filter(Boolean)
       .join(', ');
-    escribirOperacion(db, id, { estado: 'anulada', anulada_motivo: motivo });
-    anotarEstado(db, unidadId, 'disponible', `Se anuló la operación N.º ${numero}: ${motivo}`, autorId);
+    terminar(db, operacion, motivo);
     registrar(db, {
       usuarioId: autorId,
       accion: 'modificar',
@@ -58,31 +69,51 @@ export function anularOperacion(
   });
 }
 
-function anularSuPlan(db: Base, { plan }: Operacion): void {
-  if (!plan) return;
-  if (tieneCobros(db, plan.id)) {
-    throw new ErrorUsuario(
-      'La operación tiene cuotas cobradas.',
-      'Deshacé esos cobros en Actividad antes de anularla.',
-    );
-  }
-  anularPlanInterno(db, plan.id);
+function verificarSinCuotas({ enCuotasCentavos }: Operacion): void {
+  if (enCuotasCentavos === 0) return;
+  throw new ErrorUsuario(
+    'La operación tiene cuotas cobradas.',
+    'Deshacé esos cobros en Actividad, o pedile al dueño que anule la operación.',
+  );
+}
+
+function terminar(db: Base, { id, plan }: Operacion, motivo: string): void {
+  if (plan) anularPlanInterno(db, plan.id);
+  escribirOperacion(db, id, { estado: 'anulada', anulada_motivo: motivo, financiado_centavos: 0 });
 }
 
 /** Says what became of the money. A refund takes out of the till exactly what its payment brought in. */
 function resolverPagos(db: Base, operacion: Operacion, devolver: boolean, autorId: number): string | null {
   const pagos = operacion.pagos.filter((p) => p.activo);
   if (pagos.length === 0) return null;
-  for (const { medio, moneda, cotizacion, importeCentavos: importe, equivalenteCentavos } of devolver
-    ? pagos
-    : []) {
-    const enPesos = convertir(importe, moneda, 'ARS', cotizacion);
-    const devolucion = { medio, moneda, importe, cotizacion, equivalente: equivalenteCentavos, enPesos };
-    anotarPago(db, operacion, 'devolucion', devolucion, autorId);
+  if (devolver) {
+    for (const pago of pagos) anotarPago(db, operacion, 'devolucion', pagoDevuelto(pago), autorId);
   }
   return devolver && operacion.pagadoCentavos !== 0
     ? `se devolvieron ${formatearMoneda(operacion.pagadoCentavos, operacion.moneda)}`
     : 'la seña queda para la agencia';
+}
+
+/** Says what became of what was paid in instalments, late interest included. */
+function resolverCuotas(db: Base, operacion: Operacion, devolver: boolean, autorId: number): string | null {
+  const { enCuotasCentavos, moneda } = operacion;
+  if (enCuotasCentavos === 0) return null;
+  if (!devolver) return 'las cuotas cobradas quedan para la agencia';
+  devolverCuotas(db, operacion, autorId);
+  return `se devolvieron ${formatearMoneda(enCuotasCentavos, moneda)} de cuotas`;
+}
+
+/** One that was delivered and has come back may have been taken in again as another. */
+function soltarUnidad(
+  db: Base,
+  { unidadId, dominio, numero }: Operacion,
+  motivo: string,
+  autorId: number,
+): string | null {
+  const yaVolvio = hayOtraConDominio(db, dominio, unidadId);
+  const detalle = `Se anuló la operación N.º ${numero}: ${motivo}`;
+  anotarEstado(db, unidadId, yaVolvio ? 'baja' : 'disponible', detalle, autorId);
+  return yaVolvio ? 'la unidad ya estaba cargada de nuevo' : null;
 }
 
 /** Says what became of the trade-ins. */
@@ -111,12 +142,12 @@ function resolverTomas(
 /** Of a reservation made by mistake: its money and its trade-ins never came in. It keeps its number. */
 export const deshacerOperacion: Deshacedor = (db, { antes }, quien) => {
   const operacion = operacionDelCambio(db, antes);
-  const { id, numero, estado, unidadId, pagos, tomas } = operacion;
+  const { numero, estado, unidadId, pagos, tomas } = operacion;
   if (estado !== 'reservada')
     throw new ErrorUsuario('Esa operación ya avanzó.', 'Anulala desde Operaciones.');
-  anularSuPlan(db, operacion);
+  verificarSinCuotas(operacion);
   for (const pago of pagos) if (pago.activo) quitarPago(db, pago.id);
   for (const toma of tomas) quitarToma(db, toma.unidadId);
-  escribirOperacion(db, id, { estado: 'anulada', anulada_motivo: 'Deshecha' });
+  terminar(db, operacion, 'Deshecha');
   anotarEstado(db, unidadId, 'disponible', `Se deshizo la operación N.º ${numero}`, quien);
 };

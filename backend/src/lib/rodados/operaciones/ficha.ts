@@ -36,7 +36,14 @@ export interface Operacion {
   gastosACargo: keyof typeof NOMBRE_A_CARGO;
   creditoTerceroCentavos: number;
   creditoTerceroEntidad: string | null;
+  /** Of the outside credit, what its lender hasn't paid the dealership yet. */
+  creditoPendienteCentavos: number;
+  /** What its plans cover: a whole capital, but of one that was annulled only what was paid of it. */
   financiadoCentavos: number;
+  /** Of that, what plans that were annulled brought in. */
+  deOtrosPlanesCentavos: number;
+  /** Collected in instalments, interest included, and not given back. */
+  enCuotasCentavos: number;
   estado: EstadoOperacion;
   reservaHasta: string | null;
   boletoFecha: string | null;
@@ -77,7 +84,7 @@ interface Toma {
 export interface PagoOperacion {
   id: number;
   fecha: string;
-  tipo: 'sena' | 'pago' | 'devolucion';
+  tipo: 'sena' | 'pago' | 'credito' | 'devolucion';
   medio: MedioCobro;
   moneda: Moneda;
   importeCentavos: number;
@@ -89,6 +96,7 @@ export interface PagoOperacion {
 
 interface PlanDeOperacion {
   id: number;
+  capitalCentavos: number;
   cuotas: number;
   cuotaCentavos: number;
   estado: EstadoPlan;
@@ -132,7 +140,7 @@ export function leerOperaciones(db: Base, cuales: Sql, conCostos: boolean): Oper
   const leidas = filas<FilaOperacion>(
     db,
     sql`SELECT o.*, u.marca, u.modelo, u.version, u.anio, u.dominio, u.moneda AS moneda_unidad, u.costo_centavos,
-               ${GASTADO}, c.nombre AS cliente, c.telefono, c.documento, c.direccion,
+               ${GASTADO}, ${EN_CUOTAS} AS en_cuotas, c.nombre AS cliente, c.telefono, c.documento, c.direccion,
                COALESCE(quien.nombre, 'AUTOMÁTICO') AS usuario
         FROM operaciones o
         CROSS JOIN unidades u ON u.id = o.unidad_id
@@ -153,6 +161,11 @@ export function leerOperaciones(db: Base, cuales: Sql, conCostos: boolean): Oper
   );
 }
 
+const EN_CUOTAS = sql`(
+  SELECT TOTAL(IIF(r.tipo = 'devolucion', -r.equivalente_centavos, r.equivalente_centavos))
+  FROM planes_financiacion p JOIN plan_pagos r ON r.plan_id = p.id
+  WHERE p.operacion_id = o.id AND r.activo = 1)`;
+
 interface FilaOperacion extends Nombrable, Gastado {
   id: number;
   numero: number;
@@ -166,6 +179,7 @@ interface FilaOperacion extends Nombrable, Gastado {
   credito_tercero_centavos: number;
   credito_tercero_entidad: string | null;
   financiado_centavos: number;
+  en_cuotas: number;
   estado: EstadoOperacion;
   reserva_hasta: string | null;
   boleto_fecha: string | null;
@@ -192,11 +206,11 @@ function aOperacion(
     gastosACargo: f.gastos_a_cargo,
   };
   const total = totalDeOperacion(precio);
-  const pagado = sumarPor(
-    pagos.filter((p) => p.activo),
-    (p) => (p.tipo === 'devolucion' ? -1 : 1) * p.equivalenteCentavos,
-  );
-  const cubierto = valorDeTomas(tomas) + pagado + f.credito_tercero_centavos + f.financiado_centavos;
+  const activos = pagos.filter((p) => p.activo);
+  const pagado = sumarPor(activos, (p) => (p.tipo === 'devolucion' ? -1 : 1) * p.equivalenteCentavos);
+  const delCredito = sumarPor(activos, (p) => (p.tipo === 'credito' ? p.equivalenteCentavos : 0));
+  const creditoPendiente = Math.max(0, f.credito_tercero_centavos - delCredito);
+  const cubierto = valorDeTomas(tomas) + pagado + creditoPendiente + f.financiado_centavos;
   return {
     id: f.id,
     numero: f.numero,
@@ -212,7 +226,10 @@ function aOperacion(
     moneda: f.moneda,
     creditoTerceroCentavos: f.credito_tercero_centavos,
     creditoTerceroEntidad: f.credito_tercero_entidad,
+    creditoPendienteCentavos: creditoPendiente,
     financiadoCentavos: f.financiado_centavos,
+    deOtrosPlanesCentavos: f.financiado_centavos - (plan?.capitalCentavos ?? 0),
+    enCuotasCentavos: f.en_cuotas,
     estado: f.estado,
     reservaHasta: f.reserva_hasta,
     boletoFecha: f.boleto_fecha,
@@ -273,7 +290,8 @@ function pagosDe(db: Base, ids: Sql): (operacionId: number) => PagoOperacion[] {
 function planesDe(db: Base, ids: Sql): (operacionId: number) => PlanDeOperacion | null {
   const planes = filasDeCada<PlanDeOperacion>(
     db,
-    sql`SELECT p.operacion_id AS de, p.id, p.cuotas, p.cuota_centavos AS cuotaCentavos, p.estado,
+    sql`SELECT p.operacion_id AS de, p.id, p.capital_centavos AS capitalCentavos, p.cuotas,
+               p.cuota_centavos AS cuotaCentavos, p.estado,
                ${sumasDeCuotas(hoy())}
         FROM planes_financiacion p CROSS JOIN plan_cuotas q ON q.plan_id = p.id
         WHERE p.operacion_id IN ${ids} AND p.estado <> 'anulado' GROUP BY p.operacion_id, p.id`,

@@ -12,12 +12,24 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { type Sql, sql, unir } from '../../../db/sql.ts';
 import { type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
-import type { Campos } from '../../nucleo/entrada.ts';
+import { type Campos, idDe } from '../../nucleo/entrada.ts';
 import { esFecha, hoy } from '../entrada.ts';
 import { hojaConMonedas } from '../hoja.ts';
 import { leerOperaciones, type Operacion, valorDeTomas } from './ficha.ts';
 
-const POR_ESTADO = { abiertas: sql`o.estado IN ('reservada', 'boleto')`, todas: sql`TRUE` };
+/** Whether `o` was delivered, and its buyer or the lender still has something to pay. */
+export const ENTREGADA_SIN_COBRAR = sql`(
+  o.estado = 'entregada'
+  AND o.precio_centavos + IIF(o.gastos_a_cargo = 'comprador', o.gastos_transferencia_centavos, 0)
+      > o.financiado_centavos
+        + (SELECT TOTAL(valor_centavos) FROM operacion_tomas WHERE operacion_id = o.id AND activo = 1)
+        + (SELECT TOTAL(equivalente_centavos) FROM operacion_pagos WHERE operacion_id = o.id AND activo = 1))`;
+
+const POR_ESTADO = {
+  abiertas: sql`(o.estado IN ('reservada', 'boleto') OR ${ENTREGADA_SIN_COBRAR})`,
+  sinCobrar: ENTREGADA_SIN_COBRAR,
+  todas: sql`TRUE`,
+};
 
 /** The summary counts each kind, and the list shows it. */
 export function reservasConAviso() {
@@ -28,7 +40,7 @@ export function reservasConAviso() {
   };
 }
 
-/** `filtro` is {q, estado, aviso, desde, hasta}. Newest first. */
+/** `filtro` is {q, estado, aviso, desde, hasta, clienteId}. Newest first. */
 export function listarOperaciones(db: Base, filtro: Campos, conCostos: boolean): Operacion[] {
   const estado = texto(filtro.estado) || 'abiertas';
   const q = texto(filtro.q).trim();
@@ -39,9 +51,19 @@ export function listarOperaciones(db: Base, filtro: Campos, conCostos: boolean):
     ...(esFecha(filtro.hasta) ? [sql`o.fecha < ${finDia(filtro.hasta)}`] : []),
     ...(esClaveDe(avisos, filtro.aviso) ? [avisos[filtro.aviso]] : []),
     ...(q ? [buscandoOperacion(q, 3)] : []),
+    ...(filtro.clienteId === undefined ? [] : [sql`o.cliente_id = ${idDe(filtro.clienteId)}`]),
   ];
   const cuales = sql`WHERE ${unir(condiciones, ' AND ')} ORDER BY o.id DESC LIMIT ${LIMITE.operaciones}`;
   return leerOperaciones(db, cuales, conCostos);
+}
+
+/** For a customer's record: a unit that was handed over, or a plan that runs. */
+export function debeDeUnidades(db: Base, clienteId: number): string | undefined {
+  const suyas = sql`WHERE o.cliente_id = ${clienteId} AND o.estado <> 'anulada'`;
+  const conDeuda = leerOperaciones(db, suyas, false).find(
+    (o) => o.plan?.saldoCentavos || (o.estado === 'entregada' && o.faltaCentavos > 0),
+  );
+  return conDeuda && `una parte de la operación N.º ${conDeuda.numero} (${conDeuda.unidad})`;
 }
 
 /** By buyer `c`, unit `u` or the number of `o`; by plate from that many letters and digits on. */

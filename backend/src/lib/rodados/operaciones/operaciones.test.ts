@@ -8,7 +8,7 @@ const BAJO_EL_PISO = '400 Ese precio está por debajo de lo que autorizó el due
 const SIN_COTIZACION = '400 Falta la cotización del dólar.';
 
 test('a sale goes from its reservation to its delivery, and back step by step', async () => {
-  const { db, dueno, unidad, clienteId, leer, anotado, cobros, deshacer } = await agenciaDePrueba();
+  const { db, dueno, vendedor, unidad, clienteId, leer, anotado, cobros, deshacer } = await agenciaDePrueba();
   ejecutar(
     db,
     sql`UPDATE clientes SET tope_centavos = 500, notas = 'Vecina', direccion = 'Mitre 1', talle = 'M'`,
@@ -80,7 +80,7 @@ test('a sale goes from its reservation to its delivery, and back step by step', 
     detalle: null,
   });
   expect(await leer('/unidades/1')).toMatchObject({ estado: 'entregada', km: 900, operacionId: 1 });
-  expect(rechazo(await paso('anular', { motivo: 'x' }))).toBe(
+  expect(rechazo(await vendedor.post('/operaciones/1/anular', { motivo: 'x' }))).toBe(
     '400 La unidad ya se entregó: no se puede anular.',
   );
   expect(rechazo(await paso('tomas', USADO))).toBe('400 La operación ya se entregó.');
@@ -256,18 +256,89 @@ test('a trade-in that is being sold can stay as a purchase, but not go back', as
 });
 
 test('undoing a reservation annuls its plan, unless that was collected', async () => {
-  const { dueno, unidad, clienteId, plan, deshacer, leer } = await agenciaDePrueba();
+  const { dueno, vendedor, unidad, clienteId, plan, deshacer, leer } = await agenciaDePrueba();
   const reserva = await dueno.post('/operaciones', { unidadId: await unidad(), clienteId });
   await plan({ operacionId: 1 });
   const cobro = await dueno.post('/financiacion/planes/1/cobrar', { importeCentavos: 5 });
   expect(rechazo(await deshacer(reserva))).toBe('400 La operación tiene cuotas cobradas.');
-  expect(rechazo(await dueno.post('/operaciones/1/anular', { motivo: 'No' }))).toBe(
+  expect(rechazo(await vendedor.post('/operaciones/1/anular', { motivo: 'No' }))).toBe(
     '400 La operación tiene cuotas cobradas.',
   );
   await deshacer(cobro);
   await deshacer(reserva);
   expect((await leer('/financiacion/planes/1')).estado).toBe('anulado');
   expect((await leer('/operaciones/1')).financiadoCentavos).toBe(0);
+});
+
+test('the owner ends a delivered sale whose till has closed: what is given back leaves today’s', async () => {
+  const { dueno, vendedor, operacion, unidad, firmar, plan, leer, anotado, cobros, cerrarCaja, llega } =
+    await agenciaDePrueba();
+  await operacion({ sena: { importeCentavos: 60_000 } });
+  await firmar(1);
+  await plan({ operacionId: 1, metodo: 'directo', tasa: 10 });
+  await dueno.post('/operaciones/1/entrega');
+  await dueno.post('/financiacion/planes/1/cobrar', { importeCentavos: 14_000 });
+  await cerrarCaja();
+  await llega('2026-03-20');
+  const BAJA = `/clientes/${(await leer('/operaciones/1')).clienteId}`;
+  expect(rechazo(await dueno.delete(BAJA))).toBe(
+    '400 MARTA RÍOS todavía debe una parte de la operación N.º 1 (FIAT UNO).',
+  );
+  const datos = { motivo: 'Devolvió el auto', cuotas: 'devolver' };
+  expect((await vendedor.post('/operaciones/1/anular', datos)).cuerpo.error.comoSeguir).toContain('al dueño');
+
+  expect(bien(await dueno.post('/operaciones/1/anular', datos))).toMatchObject({
+    estado: 'anulada',
+    plan: null,
+  });
+  expect(anotado()).toMatch(/la seña queda para la agencia, se devolvieron \$ 140,00 de cuotas$/);
+  expect(cobros().map((c) => (c as { pesos: number }).pesos)).toEqual([60_000, 14_000, -14_000]);
+  expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(-14_000);
+  expect(await leer('/financiacion/planes/1')).toMatchObject({ estado: 'anulado', pagadoCentavos: 0 });
+  expect((await leer('/financiacion/cobranza')).atrasadas).toEqual([]);
+
+  // Its car can be sold again; one that was taken in again meanwhile isn't there twice.
+  await firmar(await operacion({ unidadId: 1 }));
+  await dueno.post('/operaciones/2/entrega', { conSaldo: true });
+  await unidad({ dominio: 'AAA101' });
+  bien(await dueno.post('/operaciones/2/anular', { motivo: 'Volvió' }));
+  expect(await leer('/unidades?estado=todas&orden=dias')).toMatchObject([
+    { id: 1, estado: 'baja' },
+    { estado: 'disponible' },
+  ]);
+  expect(rechazo(await dueno.delete(BAJA))).toBe('200');
+});
+
+test('the lender pays its part whenever it does, and is owed until then', async () => {
+  const { dueno, operacion, firmar, leer, anotado, deshacer } = await agenciaDePrueba();
+  await firmar(
+    await operacion({
+      sena: { importeCentavos: 70_000 },
+      creditoTerceroCentavos: 30_000,
+      creditoTerceroEntidad: 'Banco Sur',
+    }),
+  );
+  expect(bien(await dueno.post('/operaciones/1/entrega'))).toMatchObject({
+    faltaCentavos: 0,
+    creditoPendienteCentavos: 30_000,
+  });
+  const debidas = async () => [
+    (await leer('/operaciones')).length,
+    (await leer('/rodados/resumen')).entregadasSinCobrar,
+  ];
+  expect(await debidas()).toEqual([1, 1]);
+
+  const pagar = (importeCentavos: number, tipo = 'credito') =>
+    dueno.post('/operaciones/1/pagos', { tipo, medio: 'transferencia', importeCentavos });
+  expect(rechazo(await pagar(30_101))).toBe('400 Ese pago supera lo que falta ($ 300,00).');
+  expect(rechazo(await pagar(30_000, 'pago'))).toBe('400 Ese pago supera lo que falta ($ 0,00).');
+  const parte = await pagar(10_000);
+  expect(anotado()).toBe('Cobró $ 100,00 de Banco Sur (crédito de la operación N.º 1)');
+  expect(parte.cuerpo).toMatchObject({ faltaCentavos: 0, creditoPendienteCentavos: 20_000 });
+  expect(bien(await pagar(20_000)).cubiertoCentavos).toBe(100_000);
+  expect(await debidas()).toEqual([0, 0]);
+  await deshacer(parte);
+  expect(await debidas()).toEqual([1, 1]);
 });
 
 test('the list and its sheet go by state, days and search', async () => {

@@ -15,7 +15,7 @@ import {
   type PagoOperacion,
 } from './ficha.ts';
 
-/** `datos` is a payment and its `tipo`. Also after the delivery, which may leave a balance. */
+/** `datos` is a payment and its `tipo`. Also after the delivery, which may leave a balance, or a lender to pay. */
 export function registrarPagoOperacion(
   db: Base,
   id: number,
@@ -26,11 +26,14 @@ export function registrarPagoOperacion(
 ): Operacion {
   return transaccion(db, () => {
     const operacion = operacionAbierta(db, id);
-    const { numero, cliente, moneda, faltaCentavos } = operacion;
-    const tipo = datos.tipo === 'sena' && operacion.estado === 'reservada' ? 'sena' : 'pago';
+    const { numero, moneda } = operacion;
+    const tipo = tipoDe(datos.tipo, operacion);
+    const delCredito = tipo === 'credito';
+    const falta = delCredito ? operacion.creditoPendienteCentavos : operacion.faltaCentavos;
+    const quien = delCredito ? operacion.creditoTerceroEntidad : operacion.cliente;
     const pago = validarPago(db, funciones, datos, moneda);
-    if (pago.equivalente > faltaCentavos + TOLERANCIA) {
-      throw new ErrorUsuario(`Ese pago supera lo que falta (${formatearMoneda(faltaCentavos, moneda)}).`);
+    if (pago.equivalente > falta + TOLERANCIA) {
+      throw new ErrorUsuario(`Ese pago supera lo que falta (${formatearMoneda(falta, moneda)}).`);
     }
     const pagoId = anotarPago(db, operacion, tipo, pago, autorId);
     const cuanto = formatearMoneda(pago.importe, pago.moneda);
@@ -39,14 +42,19 @@ export function registrarPagoOperacion(
       accion: 'crear',
       entidad: 'operacion_pago',
       entidadId: pagoId,
-      descripcion: `Cobró ${cuanto} de ${cliente} (${CONCEPTO[tipo].toLowerCase()} de la operación N.º ${numero})`,
+      descripcion: `Cobró ${cuanto} de ${quien} (${CONCEPTO[tipo].toLowerCase()} de la operación N.º ${numero})`,
       antes: { pagoId },
     });
     return obtenerOperacion(db, id, conCostos);
   });
 }
 
-const CONCEPTO = { sena: 'Seña', pago: 'Pago', devolucion: 'Devolución' } as const;
+function tipoDe(pedido: unknown, { estado, creditoPendienteCentavos }: Operacion) {
+  if (pedido === 'credito' && creditoPendienteCentavos > 0) return 'credito';
+  return pedido === 'sena' && estado === 'reservada' ? 'sena' : 'pago';
+}
+
+const CONCEPTO = { sena: 'Seña', pago: 'Pago', credito: 'Crédito', devolucion: 'Devolución' } as const;
 
 /** In the till and in the operation, inside the caller's transaction. Gives the payment's id. */
 export function anotarPago(

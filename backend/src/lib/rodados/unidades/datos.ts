@@ -79,17 +79,22 @@ export function validarUnidad(db: Base, cambios: Campos, guardada?: FilaUnidad):
 
 /** Asked by whatever gives a unit a plate, or brings it back into stock. */
 export function verificarDominioLibre(db: Base, dominio: string | null, unidadId: number | null): void {
-  const otra = dato(
-    db,
-    sql`SELECT 1 FROM unidades INDEXED BY ix_unidades_dominio
-        WHERE dominio = ${dominio} AND activo = 1 AND estado IN (${lista(ESTADOS_EN_STOCK)}) AND id IS NOT ${unidadId}`,
-  );
-  if (otra) {
+  if (hayOtraConDominio(db, dominio, unidadId)) {
     throw new ErrorUsuario(
       `Ya hay una unidad con el dominio ${formatearDominio(dominio)} en el local.`,
       'Buscala en Unidades.',
     );
   }
+}
+
+/** Whether it is on the premises as another unit. */
+export function hayOtraConDominio(db: Base, dominio: string | null, unidadId: number | null): boolean {
+  const otra = dato(
+    db,
+    sql`SELECT 1 FROM unidades INDEXED BY ix_unidades_dominio
+        WHERE dominio = ${dominio} AND activo = 1 AND estado IN (${lista(ESTADOS_EN_STOCK)}) AND id IS NOT ${unidadId}`,
+  );
+  return otra !== undefined;
 }
 
 const leerNumeroGrabado = (valor: unknown) => mayusculasOpcional(valor, 30)?.replaceAll(' ', '') ?? null;

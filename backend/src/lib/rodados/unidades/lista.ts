@@ -18,7 +18,7 @@ import { type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/
 import { type Campos, idsDe } from '../../nucleo/entrada.ts';
 import { cotizacionDolar, diasAvisoStock } from '../config.ts';
 import { hojaConMonedas } from '../hoja.ts';
-import { leerUnidades, type Unidad } from './ficha.ts';
+import { leerUnidades, SU_OPERACION, type Unidad } from './ficha.ts';
 
 /** `filtro` is {q, tipo, estado, condicion, aviso, ids, orden, dir}. */
 export function listarUnidades(db: Base, filtro: Campos, conCostos: boolean): Unidad[] {
@@ -34,10 +34,11 @@ export function exportarUnidades(db: Base, filtro: Campos, conCostos: boolean): 
   return [hojaConMonedas('Unidades', columnas, listarUnidades(db, filtro, conCostos))];
 }
 
-/** Whether `u` is a consigned unit that was sold, and whose owner hasn't been paid. */
+/** Whether `u` is a consigned unit that was sold, and whose owner hasn't been paid for that sale. */
 export const SIN_LIQUIDAR = sql`
   u.origen = 'consignacion' AND u.estado IN ('vendida', 'entregada')
-  AND NOT EXISTS (SELECT 1 FROM consignacion_liquidaciones WHERE unidad_id = u.id AND activo = 1)`;
+  AND NOT EXISTS (
+    SELECT 1 FROM consignacion_liquidaciones WHERE unidad_id = u.id AND operacion_id = ${SU_OPERACION} AND activo = 1)`;
 
 const POR_ESTADO = {
   stock: sql`u.estado IN (${lista(ESTADOS_EN_STOCK)})`,
