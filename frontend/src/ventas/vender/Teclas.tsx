@@ -68,7 +68,7 @@ export const Teclas = memo(() => {
         {teclas?.map((tecla, i) => (
           <UnstyledButton key={tecla.varianteId} className="tarjeta" onClick={() => tocarTecla(tecla)}>
             <Imagen src={tecla.foto} alt="" />
-            <Text span size="xs" fw={600} lh={1.25} lineClamp={3}>
+            <Text span inherit fw={600} lh={1.25} lineClamp={3}>
               {tecla.nombre}
             </Text>
             <span className={clases.pie}>
