@@ -42,8 +42,12 @@ test('no scan is lost: two in a row, while a dialog opens, while the service is 
   // The charge waits for the scans before it; those after it are the next sale's.
   const contestarCodigos = await demorar(pagina, '/productos/leer-codigo*');
   const contestarVenta = await demorar(pagina, '/ventas');
+  const preguntados: string[] = [];
+  pagina.on('request', (r) => r.url().includes('leer-codigo') && preguntados.push(r.url()));
   await escanear(leche, pan);
   await pulsar('F9', 'F9');
+  // On a slow line each of them would wait for the answer to the one before.
+  await expect.poll(() => preguntados.length).toBe(2);
   await escanear(leche);
   contestarCodigos();
   await total('$ 3.620,00');

@@ -54,9 +54,10 @@ export function retomarEntradas(): void {
 }
 
 function encolar(entrada: Entrada): void {
+  let leerlo = adelantar(entrada);
   enOrden(async () => {
-    for (let seguir = true; seguir; ) {
-      seguir = await resolver(entrada).then(
+    for (let seguir = true; seguir; leerlo = () => buscar(entrada)) {
+      seguir = await resolver(entrada, leerlo).then(
         () => false,
         (error) => probarDeNuevo(entrada, error),
       );
@@ -64,6 +65,24 @@ function encolar(entrada: Entrada): void {
     pendientes.poner(pendientes.leer().slice(1));
   }, 'entrada');
 }
+
+/** On a slow line the scans would wait for each other: each is asked about at once, and sold in its turn. */
+function adelantar(entrada: Entrada): () => Promise<CodigoLeido> {
+  const { numero } = pregunta.leer();
+  const respuesta = buscar(entrada);
+  // Its turn will tell.
+  respuesta.catch(() => {});
+  return async () => {
+    const leido = await respuesta;
+    // What wasn't there may have been entered since, when the scan before it asked.
+    return leido.producto || pregunta.leer().numero === numero ? leido : buscar(entrada);
+  };
+}
+
+const buscar = async ({ productoId, codigo = '' }: Entrada): Promise<CodigoLeido> =>
+  productoId ? { producto: await leerFicha(productoId) } : leerCodigo(codigo);
+
+const leerFicha = (productoId: number) => leer<FichaProducto>(`/productos/${productoId}`);
 
 /** A notice would go unseen between two scans, and the article would leave unpaid. */
 async function probarDeNuevo({ codigo }: Entrada, error: unknown): Promise<boolean> {
@@ -80,11 +99,9 @@ async function probarDeNuevo({ codigo }: Entrada, error: unknown): Promise<boole
   return respuesta === true;
 }
 
-async function resolver(entrada: Entrada): Promise<void> {
-  const { productoId, codigo = '', buscar } = entrada;
-  if (productoId) return vender(await leer<FichaProducto>(`/productos/${productoId}`), entrada);
-
-  const { producto, balanza } = await leerCodigo(codigo);
+async function resolver(entrada: Entrada, leerlo: () => Promise<CodigoLeido>): Promise<void> {
+  const { codigo = '' } = entrada;
+  const { producto, balanza } = await leerlo();
   if (producto) return vender(producto, entrada, balanza);
 
   const ventaId = ventaDelCodigo(codigo);
@@ -92,9 +109,9 @@ async function resolver(entrada: Entrada): Promise<void> {
 
   for (const pasos of PASOS) if (await pasos.tomarCodigo?.(codigo)) return;
 
-  const hallado = buscar ? await buscarPorNombre(codigo) : 'nuevo';
+  const hallado = entrada.buscar ? await buscarPorNombre(codigo) : 'nuevo';
   if (hallado === undefined) return;
-  if (hallado !== 'nuevo') return resolver({ ...entrada, productoId: hallado });
+  if (hallado !== 'nuevo') return vender(await leerFicha(hallado), entrada);
 
   if (sinConexion.leer()) {
     throw new ErrorSinConexion(
