@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { articulo, comercioQueLee, conCodigo, proveedor } from '#pruebas/planillas.ts';
-import { crearXlsx, type Fila } from '#servidor/lib/archivos/planilla/index.ts';
+import { crearLibro, crearXlsx, type Fila } from '#servidor/lib/archivos/planilla/index.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
@@ -68,6 +68,58 @@ test('a new owner moves in from the old spreadsheets and the notebook, and takes
   await boton(pagina, 'Importar 1 fila').click();
   await boton(pagina, 'Ver la lista').click();
   await fila(pagina, /Distribuidora Sur/).waitFor();
+});
+
+test("a clothes shop's workbook comes in by sizes, and each is found at the till", async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { pagina, pulsar, escanear, barreras } = await puestoDe(
+    comercio,
+    comercio.dueno,
+    '/productos/importar',
+  );
+  const buffer = await crearLibro([
+    {
+      nombre: 'Verano',
+      filas: [
+        ['Código', 'EAN', 'Artículo', 'Talle', 'Precio', 'Unidad'],
+        ['R1', '7790001000017', 'Remera', 'S', '9.500', 'UN'],
+        ['R1', '7790001000024', 'Remera', 'M', '9.500', 'UN'],
+        ['R1', '7790001000024', 'Remera', 'M', '9.500', 'UN'],
+        [null, null, 'Pañuelo', null, 'consultar'],
+      ],
+    },
+    {
+      nombre: 'Invierno',
+      filas: [
+        ['Artículo', 'Precio'],
+        ['Campera', 1],
+      ],
+    },
+  ]);
+  await pagina
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'lista.xlsx', mimeType: 'application/zip', buffer });
+  await pagina.getByText('"Unidad" no se importa').waitFor();
+  expect(await barreras()).toEqual([]);
+  await pagina.getByLabel(/Hoja del archivo/).selectOption('Invierno');
+  await fila(pagina, /Campera/).waitFor();
+  await pagina.getByLabel(/Hoja del archivo/).selectOption('Verano');
+  await pagina.getByLabel('9,500, con decimales').check();
+  await dice(fila(pagina, /Remera/).first()).toContain('$ 9,50');
+  await pagina.getByLabel('9500').check();
+  await dice(fila(pagina, /Remera/).first()).toContain('$ 9.500,00');
+  await pulsar('F9');
+  await fila(pagina, /El código 7790001000024 ya aparece en la fila 3/).waitFor();
+  expect(await barreras()).toEqual([]);
+  await pulsar('F4');
+  await fila(pagina, /Pañuelo/).waitFor();
+
+  await pagina.goto(`${comercio.url}/vender`);
+  await pagina.getByText('Total', { exact: true }).waitFor();
+  await escanear('7790001000024');
+  await pagina.getByText('Remera · M').waitFor();
+  await escanear('R1');
+  await pagina.getByText('Elegí el talle').waitFor();
 });
 
 test("a supplier's workbook becomes a purchase, and its next one is recognised by itself", async () => {

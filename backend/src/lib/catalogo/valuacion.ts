@@ -1,4 +1,4 @@
-import { enMayuscula } from '#shared/formato.ts';
+import { enMayuscula, normalizarBusqueda } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -142,16 +142,18 @@ function leerSinFrenar(db: Base): Promise<ProductoValuado[]> {
   return leerPorTandas(porNombre, (ids) => leerProductos(db, sql`AND p.id IN ${conjunto(ids)}`));
 }
 
+/** People write a brand with and without capitals and accents: the first way names its group. */
 function agrupar(productos: readonly ProductoValuado[], grupoDe: (p: ProductoValuado) => string): Grupo[] {
-  const grupos = new Map<string, ProductoValuado[]>();
+  const grupos = new Map<string, { nombre: string; suyos: ProductoValuado[] }>();
   for (const p of productos) {
     const nombre = grupoDe(p);
-    const grupo = grupos.get(nombre);
-    if (grupo) grupo.push(p);
-    else grupos.set(nombre, [p]);
+    const clave = normalizarBusqueda(nombre);
+    const grupo = grupos.get(clave);
+    if (grupo) grupo.suyos.push(p);
+    else grupos.set(clave, { nombre, suyos: [p] });
   }
-  return [...grupos]
-    .map(([nombre, suyos]) => sumar(nombre, suyos))
+  return [...grupos.values()]
+    .map(({ nombre, suyos }) => sumar(nombre, suyos))
     .sort((a, b) => b.costoCentavos - a.costoCentavos || b.ventaCentavos - a.ventaCentavos);
 }
 

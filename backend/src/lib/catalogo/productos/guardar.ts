@@ -241,7 +241,7 @@ function leerLotes(datos: DatosProducto, unidad: Unidad, funciones: Funciones): 
 }
 
 function ingresarLotes(db: Base, productoId: number, lotes: readonly LoteNuevo[], autorId: number): void {
-  const primera = primeraVariante(db, productoId);
+  const primera = lotes.length > 0 ? primeraVariante(db, productoId) : undefined;
   if (primera === undefined) return;
   for (const { vencimiento, entra } of lotes) {
     const motivo = `Stock inicial que vence el ${formatearDia(vencimiento)}`;
@@ -254,6 +254,9 @@ function aplicarEspeciales(db: Base, id: number, datos: DatosProducto, funciones
   aplicarSuelto(db, id, datos, funciones);
   aplicarKit(db, id, datos, funciones);
   aplicarRollo(db, id, datos, funciones);
+  // Of the thousands that an import creates, none is one of those.
+  if (datos.kit === undefined && datos.packVarianteId === undefined && datos.controlaStock === undefined)
+    return;
   // What is inside a pack or a kit has the stock; they never keep one of their own.
   ejecutar(
     db,

@@ -117,17 +117,8 @@ export function* leerActuales(db: Base): Trabajo<Actuales> {
 }
 
 /** Those with a size or a colour, and the one without any that an article may have beside them. */
-export const variantesDe = ({ variantes, cuantas, varianteId, ...actual }: Actual): readonly Variante[] =>
-  variantes ??
-  (cuantas === 0
-    ? []
-    : [
-        {
-          id: varianteId,
-          talle: null,
-          color: null,
-          stock: actual.stock,
-          deFabrica: actual.deFabrica,
-          propio: actual.propio,
-        },
-      ]);
+export function variantesDe(actual: Actual): readonly Variante[] {
+  if (actual.variantes || actual.cuantas === 0) return actual.variantes ?? [];
+  const { varianteId: id, stock, deFabrica, propio } = actual;
+  return [{ id, talle: null, color: null, stock, deFabrica, propio }];
+}

@@ -117,6 +117,9 @@ export function leerFilaDatos(
   return leida;
 }
 
+const nombreDe = (campo: CampoProducto, ofrecidos: Ofrecidos<CampoProducto>) =>
+  ofrecidos.find(([id]) => id === campo)?.[2] ?? campo;
+
 /** Into `datos`; gives what is wrong with it, if anything. */
 function leerCelda(
   datos: DatosFila,
@@ -125,7 +128,6 @@ function leerCelda(
   cifra: number,
   ofrecidos: Ofrecidos<CampoProducto>,
 ): string | undefined {
-  const nombre = () => ofrecidos.find(([id]) => id === campo)?.[2] ?? campo;
   switch (campo) {
     case 'nombre':
       datos.nombre = textoDeCelda(celda, 120);
@@ -144,7 +146,8 @@ function leerCelda(
       const escrito = textoDeCelda(celda, 60);
       if (diceNada(escrito)) return undefined;
       // A brand is only a word beside the name; the others have records of their own.
-      if (escrito.length < 2 && campo !== 'marca') return `${nombre()}: ${citar(celda)} es muy corto.`;
+      if (escrito.length < 2 && campo !== 'marca')
+        return `${nombreDe(campo, ofrecidos)}: ${citar(celda)} es muy corto.`;
       datos[campo] = escrito;
       return undefined;
     }
@@ -164,13 +167,16 @@ function leerCelda(
     }
     default: {
       if (!(cifra >= 0))
-        return diceNada(texto(celda)) ? undefined : `${nombre()}: ${citar(celda)} no es un número.`;
+        return diceNada(texto(celda))
+          ? undefined
+          : `${nombreDe(campo, ofrecidos)}: ${citar(celda)} no es un número.`;
       if (campo === 'stock' || campo === 'minimo') {
         datos[campo] = cifra;
         return undefined;
       }
       const centavos = aCentavos(cifra);
-      if (centavos > MAXIMO_CENTAVOS) return `${nombre()}: ${citar(celda)} es demasiado alto.`;
+      if (centavos > MAXIMO_CENTAVOS)
+        return `${nombreDe(campo, ofrecidos)}: ${citar(celda)} es demasiado alto.`;
       datos[campo] = centavos;
       return undefined;
     }

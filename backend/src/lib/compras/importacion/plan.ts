@@ -197,7 +197,7 @@ class Planificador {
     this.cambiados.set(actual.id, anotar(antes ?? { fila, datos }, claves, fila));
 
     const unidad = this.unidadNueva(actual, datos.unidad);
-    const deTodos = antes ? undefined : this.valoresQueCambian(actual, { ...datos, unidad }, avisos);
+    const deTodos = antes ? undefined : this.valoresQueCambian(actual, datos, unidad, avisos);
     if (antes) avisarSiDifiere(antes, datos, avisos);
 
     const variantes: VarianteNueva[] = aCrear.map((medida) => ({ ...medida, stock: 0, codigos: [] }));
@@ -267,37 +267,34 @@ class Planificador {
     return puedeCambiar && unidad !== actual.unidad ? unidad : undefined;
   }
 
-  private valoresQueCambian(actual: Actual, datos: DatosFila, avisos: string[]) {
-    const minimo = aceptar(datos.minimo, datos.unidad ?? unidadDe(actual.unidad), 'el stock mínimo', avisos);
+  private valoresQueCambian(actual: Actual, datos: DatosFila, unidad: Unidad | undefined, avisos: string[]) {
+    const { precio, costo } = datos;
+    const minimo = aceptar(datos.minimo, unidad ?? unidadDe(actual.unidad), 'el stock mínimo', avisos);
     const valores: Valores = {};
     const cambios: string[] = [];
-    const tomar = <C extends keyof Valores>(campo: C, valor: Valores[C], decir: () => string) => {
-      valores[campo] = valor;
-      cambios.push(decir());
-    };
-    const cifra = (
-      campo: 'precio' | 'costo' | 'minimo',
-      valor: number | undefined,
-      escribir: (cifra: number) => string,
-    ) => {
-      const de = actual[campo];
-      if (valor === undefined || valor === de) return;
-      const que = campo === 'minimo' ? 'mínimo' : campo;
-      tomar(campo, valor, () => `${que} ${escribir(de)} → ${escribir(valor)}`);
-    };
-    const palabra = (campo: 'marca' | 'categoria' | 'proveedor', que: string = campo) => {
-      const valor = datos[campo];
-      if (valor === undefined || normalizarBusqueda(valor) === normalizarBusqueda(actual[campo])) return;
-      tomar(campo, valor, () => `${que} ${valor}`);
-    };
-    cifra('precio', datos.precio, formatearDinero);
+    if (precio !== undefined && precio !== actual.precio) {
+      valores.precio = precio;
+      cambios.push(`precio ${formatearDinero(actual.precio)} → ${formatearDinero(precio)}`);
+    }
     // A kit costs what its parts cost.
-    if (!actual.esKit) cifra('costo', datos.costo, formatearDinero);
-    cifra('minimo', minimo, formatearNumero);
-    palabra('marca');
-    palabra('categoria', this.opciones.vocabulario.categoria);
-    palabra('proveedor');
-    if (datos.unidad) tomar('unidad', datos.unidad, () => `se vende por ${datos.unidad}`);
+    if (costo !== undefined && costo !== actual.costo && !actual.esKit) {
+      valores.costo = costo;
+      cambios.push(`costo ${formatearDinero(actual.costo)} → ${formatearDinero(costo)}`);
+    }
+    if (minimo !== undefined && minimo !== actual.minimo) {
+      valores.minimo = minimo;
+      cambios.push(`mínimo ${formatearNumero(actual.minimo)} → ${formatearNumero(minimo)}`);
+    }
+    for (const campo of PALABRAS) {
+      const a = datos[campo];
+      if (a === undefined || normalizarBusqueda(a) === normalizarBusqueda(actual[campo])) continue;
+      valores[campo] = a;
+      cambios.push(`${campo === 'categoria' ? this.opciones.vocabulario.categoria : campo} ${a}`);
+    }
+    if (unidad) {
+      valores.unidad = unidad;
+      cambios.push(`se vende por ${unidad}`);
+    }
     return { valores, cambios };
   }
 
@@ -316,8 +313,9 @@ class Planificador {
     const claves = medidas.map(claveDe);
     const repetida = delCodigo && filaDe(delCodigo, claves);
     if (repetida) return conError(`El código ${datos.codigo} ya aparece en la fila ${repetida}.`);
-    const enOtrosTalles = (otro: EnLaPlanilla) => otro.medidas && !filaDe(otro, claves);
-    const antes = delCodigo ?? (medidas.length > 0 ? homonimos.find(enOtrosTalles) : undefined);
+    const enOtrosTalles =
+      medidas.length > 0 ? homonimos.find((otro) => otro.medidas && !filaDe(otro, claves)) : undefined;
+    const antes = delCodigo ?? enOtrosTalles;
     const [homonimo] = homonimos;
     if (!antes && homonimo && datos.codigo === undefined) {
       const otra = filaDe(homonimo, claves) ?? homonimo.fila;
@@ -332,15 +330,15 @@ class Planificador {
 
     const unidad = limpiarUnidad(datos.unidad, this.opciones.funciones);
     const stock = aceptar(datos.stock, unidad, 'el stock', avisos);
-    datos.minimo = aceptar(datos.minimo, unidad, 'el stock mínimo', avisos);
+    if (datos.minimo !== undefined) datos.minimo = aceptar(datos.minimo, unidad, 'el stock mínimo', avisos);
     const { suyos, comunes } = this.codigosLibres(datos, suyo, medidas.length < 2, avisos);
-    const variantes: VarianteNueva[] = (medidas.length > 0 ? medidas : [SIN_MEDIDA]).map((medida) => ({
-      ...medida,
-      stock: medidas.length > 1 ? 0 : (stock ?? 0),
-      codigos: medidas.length === 0 ? [...suyos, ...comunes] : suyos,
-    }));
-    if (medidas.length > 0 && comunes.length > 0)
-      variantes.push({ ...SIN_MEDIDA, stock: 0, codigos: comunes });
+    const variantes: VarianteNueva[] = [];
+    for (const { talle, color } of medidas)
+      variantes.push({ talle, color, stock: medidas.length > 1 ? 0 : (stock ?? 0), codigos: suyos });
+    if (medidas.length === 0) {
+      const codigos = comunes.length > 0 ? [...suyos, ...comunes] : suyos;
+      variantes.push({ talle: null, color: null, stock: stock ?? 0, codigos });
+    } else if (comunes.length > 0) variantes.push({ ...SIN_MEDIDA, stock: 0, codigos: comunes });
     if (medidas.length > 1) avisos.push(FALTA_CADA_UNO);
 
     const { precio, costo } = datos;
@@ -350,7 +348,7 @@ class Planificador {
       !!precio && `precio ${formatearDinero(precio)}`,
       costo !== undefined && `costo ${formatearDinero(costo)}`,
       stock !== undefined && medidas.length < 2 && `stock ${formatearNumero(stock)}`,
-      ...decirMedidas(medidas),
+      ...(medidas.length > 0 ? decirMedidas(medidas) : []),
       sinPrecio && 'sin precio: completalo después',
     ]);
     return {
@@ -428,6 +426,8 @@ function stockNuevo(
 /** One row says what there is of all, and one code can't tell them apart. */
 const FALTA_CADA_UNO =
   'Falta cargar cuánto hay de cada talle, en su ficha. Si cada uno tiene su código de barras, poné una fila por talle.';
+
+const PALABRAS = ['marca', 'categoria', 'proveedor'] as const;
 
 const SIN_MEDIDA: Medida = { talle: null, color: null };
 

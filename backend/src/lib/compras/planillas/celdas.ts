@@ -25,8 +25,10 @@ const NADA =
   /^([-–—_.*?/\s]+|[sn]\/[a-z]|ningun[oa]?|no aplica|null|#.*|sin (datos?|definir|asignar|especificar))$/;
 
 /** "-", "S/D", "N/A": whoever wrote it meant none. */
-export const diceNada = (escrito: string) => NADA.test(normalizarBusqueda(escrito.slice(0, 60)));
+export const diceNada = (escrito: string) =>
+  /^([ns#]|\W)/i.test(escrito) && NADA.test(normalizarBusqueda(escrito.slice(0, 60)));
 
 /** A report ends in its totals, which are nobody's name. */
 export const esTotal = (escrito: string) =>
+  /total/i.test(escrito) &&
   /^(sub ?)?total(es)?( general(es)?)?\W*$/.test(normalizarBusqueda(escrito.slice(0, 60)));
