@@ -109,10 +109,11 @@ test("a clothes shop's workbook comes in by sizes, and each is found at the till
   await pagina.getByLabel('9500').check();
   await dice(fila(pagina, /Remera/).first()).toContain('$ 9.500,00');
   await pulsar('F9');
+  await pagina.getByText('Listo, ya se importó').waitFor();
   await fila(pagina, /El código 7790001000024 ya aparece en la fila 3/).waitFor();
   expect(await barreras()).toEqual([]);
   await pulsar('F4');
-  await fila(pagina, /Pañuelo/).waitFor();
+  await fila(pagina, /Pañuelo.*Para completar/).waitFor();
 
   await pagina.goto(`${comercio.url}/vender`);
   await pagina.getByText('Total', { exact: true }).waitFor();
