@@ -26,6 +26,7 @@ import {
   separarPrecios,
 } from '../../catalogo/productos/precios.ts';
 import { activarPerdidas, type Causa, fijarStock, moverStock } from '../../catalogo/stock.ts';
+import { claveVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, idsDe, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
@@ -34,7 +35,7 @@ import { deCorrido } from '../../nucleo/trabajo.ts';
 import { type Importado, mapeoEnUso, quedaronAfuera, seAplica } from '../planillas/revision.ts';
 import { ANALISIS } from './analisis.ts';
 import { camposDe } from './campos.ts';
-import { type FilaDelPlan, planificar, type Valores } from './plan.ts';
+import { type FilaDelPlan, planificar, type Valores, type VarianteNueva } from './plan.ts';
 
 /** `datos` is {id, mapeo, decimales, actualizarStock, excluir}. All of it or nothing, planned afresh. */
 export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Importado {
@@ -200,7 +201,7 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
 
   function crear(filas: readonly FilaDelPlan[]): number {
     const { datos, valores = {} } = filas[0] ?? { datos: {} };
-    const variantes = filas.flatMap((fila) => fila.variantes ?? []);
+    const variantes = juntarIguales(filas.flatMap((fila) => fila.variantes ?? []));
     const [unica, otra] = variantes;
     const deUna = unica && !otra ? { stockInicial: unica.stock, codigos: unica.codigos } : {};
     const producto = { ...comoDatos(valores), nombre: datos.nombre, variantes, ...deUna };
@@ -248,6 +249,18 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
   }
   ejecutar(db, sql`UPDATE productos SET para_completar = 1 WHERE id IN ${conjunto([...aCompletar])}`);
   return { creados, stock, precios, aCompletar: aCompletar.size };
+}
+
+/** Several rows may bring a code of the whole article. */
+function juntarIguales(variantes: readonly VarianteNueva[]): readonly VarianteNueva[] {
+  if (variantes.length < 2) return variantes;
+  const distintas = new Map<string, VarianteNueva>();
+  for (const variante of variantes) {
+    const clave = claveVariante(variante.talle, variante.color);
+    const otra = distintas.get(clave);
+    distintas.set(clave, otra ? { ...otra, codigos: [...otra.codigos, ...variante.codigos] } : variante);
+  }
+  return [...distintas.values()];
 }
 
 const codigosNuevos = ({ variantes = [], codigos = [] }: FilaDelPlan) =>

@@ -30,7 +30,7 @@ export function* repetidosDe(
   mapeo: Mapeo<CampoProducto>,
   leer: (celdas: Fila) => { datos: DatosFila },
 ): Trabajo<Repetidos> {
-  const [nombres, codigos] = [masDeUnaVez(), masDeUnaVez()];
+  const [nombres, codigos] = [enVariasMedidas(), enVariasMedidas()];
   const deQuien = new Map<string, string>();
   const deFamilia = new Set<string>();
   const deVarios = new Set<string>();
@@ -46,8 +46,9 @@ export function* repetidosDe(
       else (otro === clave ? deFamilia : deVarios).add(otroCodigo);
     }
     if (talles !== undefined || colores !== undefined) {
-      nombres.contar(normalizarBusqueda(nombre));
-      codigos.contar(codigo);
+      const medida = normalizarBusqueda(`${talles ?? ''}|${colores ?? ''}`);
+      nombres.contar(normalizarBusqueda(nombre), medida);
+      codigos.contar(codigo, medida);
     }
     yield;
   }
@@ -60,12 +61,15 @@ export function* repetidosDe(
   };
 }
 
-function masDeUnaVez() {
-  const vistos = new Set<string>();
+/** A row that is there twice says nothing of others. */
+function enVariasMedidas() {
+  const vistos = new Map<string, string>();
   const repetidos = new Set<string>();
-  const contar = (cual: string | undefined) => {
-    if (cual && vistos.has(cual)) repetidos.add(cual);
-    else if (cual) vistos.add(cual);
+  const contar = (cual: string | undefined, medida: string) => {
+    if (!cual) return;
+    const otra = vistos.get(cual);
+    if (otra === undefined) vistos.set(cual, medida);
+    else if (otra !== medida) repetidos.add(cual);
   };
   return { repetidos, contar };
 }

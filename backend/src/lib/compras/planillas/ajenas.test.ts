@@ -173,6 +173,21 @@ const CASOS: { [que: string]: Caso } = {
       'Buzo|M||1|4||B-M',
     ],
   },
+  'sizes with a barcode each beside the number of the article, one of them twice': {
+    rubro: 'ropa',
+    archivo: xlsx([
+      ['Código', 'EAN', 'Artículo', 'Talle', 'Precio'],
+      ['R1', '7790001000017', 'Remera', 'S', 9],
+      ['R1', '7790001000024', 'Remera', 'M', 9],
+      ['R1', '7790001000024', 'Remera', 'M', 9],
+    ]),
+    dice: [
+      '2 nuevo: precio $ 9,00; talles S',
+      '3 nuevo: se suma a la fila 2; precio $ 9,00; talles M',
+      '4 error: El código 7790001000024 ya aparece en la fila 3.',
+    ],
+    entra: ['Remera|S||9|0||7790001000017', 'Remera|||9|0||R1', 'Remera|M||9|0||7790001000024'],
+  },
   'new barcodes beside namesakes': {
     rubro: 'kiosco',
     antes(db) {
