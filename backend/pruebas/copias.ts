@@ -27,12 +27,19 @@ export function leerDe(archivo: string, consulta: string): unknown[] {
 
 /** Overwrites the first page of a table, as a failing disk would. */
 export function romperTabla(db: Base, tabla: string): void {
-  const pagina = Number(db.prepare('SELECT rootpage FROM sqlite_master WHERE name = ?').pluck().get(tabla));
   db.pragma('wal_checkpoint(TRUNCATE)');
-  const archivo = openSync(db.name, 'r+');
+  romperPagina(db.name, paginaDe(db, tabla));
+  db.pragma('shrink_memory');
+}
+
+/** The first of a table or an index. */
+export const paginaDe = (db: Base, nombre: string) =>
+  Number(db.prepare('SELECT rootpage FROM sqlite_master WHERE name = ?').pluck().get(nombre));
+
+export function romperPagina(ruta: string, pagina: number): void {
+  const archivo = openSync(ruta, 'r+');
   writeSync(archivo, Buffer.alloc(4096, 0xa5), 0, 4096, (pagina - 1) * 4096);
   closeSync(archivo);
-  db.pragma('shrink_memory');
 }
 
 /** Makes the database so many megabytes larger, so that copying it takes a while. */

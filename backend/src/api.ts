@@ -4,6 +4,7 @@ import type { Base } from './db/conexion.ts';
 import { ErrorUsuario } from './lib/nucleo/errores.ts';
 import { conPuesto, PUESTO_DEL_PEDIDO } from './lib/nucleo/peticion.ts';
 import type { Sesiones } from './lib/nucleo/sesiones.ts';
+import { notarDanos } from './middleware/danos.ts';
 import { manejarErrores } from './middleware/errores.ts';
 import { autenticar } from './middleware/guardias.ts';
 import { frenarSiRestaura } from './middleware/restaurando.ts';
@@ -139,6 +140,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   app.use('/api', () => {
     throw new ErrorUsuario('Esa función no existe.', undefined, 404);
   });
+  app.use(notarDanos(db));
   app.use(manejarErrores);
   return app;
 }

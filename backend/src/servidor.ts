@@ -4,26 +4,30 @@ import express, { type Express, type RequestHandler } from 'express';
 import { programarTrabajos, unirAlas } from './alas.ts';
 import { armarApi, leerCuerpo } from './api.ts';
 import { type Config, cargarConfig, type Opciones } from './config.ts';
-import { abrirBase, type Base } from './db/conexion.ts';
+import type { Base } from './db/conexion.ts';
 import { copiarBaseSincronico } from './db/copias.ts';
 import { cerrarLectoresDe } from './db/lectores.ts';
 import { correrMigraciones } from './db/migraciones.ts';
 import { dejarDeEscuchar, escuchar, puertoDe } from './escuchar.ts';
 import { registrarFacturacion } from './lib/arca/configuracion.ts';
 import { configurarAdjuntos } from './lib/archivos/adjuntos.ts';
+import { abrirDatos } from './lib/copias/apartar.ts';
 import { borrarAjuste, guardarAjuste } from './lib/nucleo/ajustes.ts';
 import { completarPermisosSumados } from './lib/nucleo/permisosSumados.ts';
 import { registro } from './lib/nucleo/registro.ts';
+import { trasRestaurar } from './lib/nucleo/restaurando.ts';
 import { registrarServicio } from './lib/nucleo/servicioEnLinea.ts';
 import { Sesiones } from './lib/nucleo/sesiones.ts';
 import { AJUSTE_SIN_COPIA } from './lib/reportes/paraRevisar.ts';
+import { avisarDanos } from './middleware/danos.ts';
 import { manejarErrores } from './middleware/errores.ts';
 import { autenticar, soloEquipoLocal } from './middleware/guardias.ts';
 import { ponerPolitica } from './middleware/politica.ts';
 import { RedPrincipal } from './red/principal/index.ts';
 import { rutasPuestos, rutasRed } from './red/principal/rutas.ts';
 import { atender, cajaConectadaGuardada, rutasConectarCaja, Terminal } from './red/terminal/index.ts';
-import { etapa, type Router } from './rutas/router.ts';
+import { rutasDanos } from './rutas/danos.ts';
+import { etapa, Router } from './rutas/router.ts';
 
 export interface Servidor {
   config: Config;
@@ -40,10 +44,11 @@ export interface Servidor {
 /** Builds the whole local service, ready to listen. This is where its start and stop order is written. */
 export function crearServidor(opciones: Opciones = {}): Servidor {
   const config = cargarConfig(opciones);
-  const db = abrirBase(config.archivoBase);
-  actualizarBase(db, config);
-  unirAlas(db);
-  completarPermisosSumados(db);
+  const db = abrirDatos(config.archivoBase, cajaConectadaGuardada(config), (base) => {
+    actualizarBase(base, config);
+    unirAlas(base);
+    completarPermisosSumados(base);
+  });
   const sesiones = new Sesiones(db, config.secreto);
   configurarAdjuntos(config.carpetaAdjuntos, config.secreto);
   registrarFacturacion(db, {
@@ -62,14 +67,20 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
   }
 
   const red = new RedPrincipal(db, config);
+  // A PC that has just recovered the shop is the one that its registers look for.
+  trasRestaurar(db, () => void red.arrancarSiCorresponde());
   const api = armarApi(db, config, sesiones, (r) => {
     r.usar('/red', autenticar(db, sesiones), rutasRed(db, red));
     r.usar('/puestos', rutasPuestos(db, sesiones, red));
   });
   red.usarAplicacion(api);
   const conectarCaja = rutasConectarCaja(db, config, () => terminal, ponerTerminal);
+  const propia = Router();
+  propia.express.use(avisarDanos(db));
+  propia.usar('/api/danos', rutasDanos(db, config));
+  propia.express.use(api);
   const app = armarAplicacion(config, conectarCaja, (p, res, seguir) =>
-    terminal ? atender(terminal, p, res) : api(p, res, seguir),
+    terminal ? atender(terminal, p, res) : propia.express(p, res, seguir),
   );
   let http: Server | undefined;
 

@@ -2,7 +2,7 @@ import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { adjuntarFoto, contenidosEn, copiaManual } from '#pruebas/copias.ts';
+import { adjuntarFoto, contenidosEn, copiaManual, romperTabla } from '#pruebas/copias.ts';
 import { servicioEnLineaIntervenido, servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
@@ -93,6 +93,39 @@ test("a sale that was being charged during somebody else's restore isn't made", 
   await pulsar('F9', 'F9');
   await pagina.getByText('Si había una venta empezada, cargala de nuevo.').waitFor();
   expect(await vendido(dueno)).toEqual([]);
+});
+
+test('over damaged data the owner goes back to a copy, be it from the till or where nobody can sign in', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno, db } = comercio;
+  const { codigo } = await cargar(dueno, 'Pan', 100, '7790000000017');
+  await copiaManual(dueno);
+  const { pagina, escanear, pulsar, teclear, barreras } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, total } = mirarMostrador(pagina);
+  await listo();
+  romperTabla(db, 'ventas');
+  await escanear(codigo);
+  await total('$ 100,00');
+  await pulsar('F9', 'F9');
+  await pagina.getByText('Hay datos dañados en esta PC y algunas cosas no van a andar.').waitFor();
+  await pulsar('Alt+s');
+  await pagina.getByRole('heading', { name: 'Hay datos dañados en esta PC' }).waitFor();
+  await pagina.getByLabel('PIN del dueño o código de rescate').waitFor();
+  expect(await barreras()).toEqual([]);
+  await teclear('1234');
+  await pulsar('Enter');
+  await pagina.getByText('El comercio volvió a la copia').waitFor();
+
+  romperTabla(db, 'usuarios');
+  const entrada = await puestoDe(comercio, comercio.nadie);
+  const clave = entrada.pagina.getByLabel('PIN del dueño o código de rescate');
+  await clave.fill('4321');
+  await entrada.pulsar('Enter');
+  await entrada.pagina.getByText('Ese PIN o código no abre esta copia.').waitFor();
+  await clave.fill('1234');
+  await entrada.pulsar('Enter');
+  await entrada.pagina.getByText('El comercio volvió a la copia').waitFor();
+  await entrada.pagina.getByLabel('PIN de ANA GÓMEZ').waitFor();
 });
 
 test('a pendrive is chosen and pulled out, and the screen says what to do', async () => {

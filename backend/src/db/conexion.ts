@@ -5,16 +5,21 @@ export type Base = Database.Database;
 
 export function abrirBase(archivo: string): Base {
   const db = new Database(archivo);
-  db.pragma('journal_mode = WAL');
-  db.pragma('foreign_keys = ON');
-  db.pragma('busy_timeout = 5000');
-  // What was answered survives a power cut too: the customer is gone with the ticket.
-  db.pragma('synchronous = FULL');
-  db.pragma('temp_store = MEMORY');
-  // A row that another one replaces counts as deleted for whoever follows the changes.
-  db.pragma('recursive_triggers = ON');
-  registrarFunciones(db);
-  return db;
+  try {
+    db.pragma('journal_mode = WAL');
+    db.pragma('foreign_keys = ON');
+    db.pragma('busy_timeout = 5000');
+    // What was answered survives a power cut too: the customer is gone with the ticket.
+    db.pragma('synchronous = FULL');
+    db.pragma('temp_store = MEMORY');
+    // A row that another one replaces counts as deleted for whoever follows the changes.
+    db.pragma('recursive_triggers = ON');
+    registrarFunciones(db);
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
 }
 
 /** Lets queries compare and search text exactly as the service does. */

@@ -2,7 +2,7 @@ import type { ErrorRequestHandler, Request, Response } from 'express';
 import { anotarErrorInterno, limpiarRuta } from '../lib/enLinea/reportesDeError.ts';
 import { FalloDeTercero } from '../lib/enLinea/terceros.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
-import { ErrorUsuario, esDiscoLleno } from '../lib/nucleo/errores.ts';
+import { ErrorUsuario, esDano, esDiscoLleno } from '../lib/nucleo/errores.ts';
 import { registro } from '../lib/nucleo/registro.ts';
 import { ErrorRestaurando } from '../lib/nucleo/restaurando.ts';
 import { ENCABEZADO_RESTAURANDO } from './restaurando.ts';
@@ -44,6 +44,14 @@ function anotarFalla(error: unknown, p: Request): ErrorUsuario {
       'Lo anterior está a salvo. Sin cerrar Torvelo, liberá espacio (vaciá la papelera, borrá descargas o ' +
         'videos) y probá de nuevo.',
       507,
+    );
+  }
+  if (esDano(error)) {
+    registro.error('Hay datos dañados', error);
+    return new ErrorUsuario(
+      'Una parte de los datos del comercio está dañada y esto no se pudo hacer.',
+      'En la PC principal, tocá «Ver las copias» y volvé a una copia de seguridad.',
+      500,
     );
   }
   registro.error('Error inesperado', error);

@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
 import { navigate } from 'wouter/use-browser-location';
 import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
+import { FranjaDanos } from '@/copias/FranjaDanos.tsx';
 import { ElegirPin, GuardarCodigo } from '@/marco/arranque/AntesDeTrabajar.tsx';
 import { Entrada } from '@/marco/arranque/Entrada.tsx';
-import { sinConexion, token } from '@/nucleo/api/cliente.ts';
+import { datosDanados, sinConexion, token } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Avisos } from '@/nucleo/componentes/Avisos.tsx';
@@ -20,6 +21,7 @@ import { Marco } from './Marco.tsx';
 import { Reportar } from './Reportar.tsx';
 import { Restaurada } from './Restaurada.tsx';
 
+const VolverACopia = diferido(() => import('@/copias/VolverACopia.tsx'));
 const PantallaCliente = diferido(() => import('@/ventas/pantallaCliente/PantallaCliente.tsx'));
 
 export function Aplicacion() {
@@ -34,7 +36,9 @@ export function Aplicacion() {
 /** What the people of the shop see: the way in, or their work. */
 function Puesto() {
   const [codigoRescate, setCodigoRescate] = useState<string>();
+  const [buscandoCopia, buscarCopia] = useState<boolean>();
   const adentro = useCelda(token) !== null;
+  const danados = useCelda(datosDanados);
   usePantallaCliente();
 
   function alEntrar(ingreso: Ingreso): void {
@@ -51,10 +55,13 @@ function Puesto() {
       <Conexion />
       <Restaurada />
       <Vigia />
-      {adentro ? (
+      {danados && !buscandoCopia && <FranjaDanos alVer={() => buscarCopia(true)} />}
+      {danados && buscandoCopia ? (
+        <VolverACopia alVolver={() => buscarCopia(false)} />
+      ) : adentro ? (
         <Adentro codigoRescate={codigoRescate} alGuardarlo={() => setCodigoRescate(undefined)} />
       ) : (
-        <Entrada alEntrar={alEntrar} />
+        <Entrada alEntrar={alEntrar} alNoPoder={() => buscarCopia((antes) => antes ?? true)} />
       )}
       <Preguntas />
       <Avisos />

@@ -1,8 +1,8 @@
 /** Whole copies of the database, in a folder of this PC or on a pendrive. */
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { mkdir, open, readdir, rename, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { isAbsolute, join } from 'node:path';
+import { dirname, isAbsolute, join } from 'node:path';
 import { dentroDe, fechaLocalISO, normalizarEspacios } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
 import { copiarAparte, revisar } from '../../db/aparte.ts';
@@ -10,9 +10,11 @@ import type { Base } from '../../db/conexion.ts';
 import { borrarBases, type Guardada, rutaParcial, sobrantes } from '../../db/copias.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { leerComercio } from '../nucleo/comercio.ts';
+import { datosApartados, estaDanada, notarDano } from '../nucleo/danos.ts';
 import { deAUnaPor } from '../nucleo/deAUna.ts';
 import { campos, textoONulo } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
+import { escribirEntero } from '../nucleo/escribirEntero.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { registro } from '../nucleo/registro.ts';
 import { aunRestaurando } from '../nucleo/restaurando.ts';
@@ -73,7 +75,7 @@ export async function listarCopias(db: Base, config: Pick<Config, 'carpetaCopias
 }
 
 /** None in a folder that can't be read. */
-async function copiasEn(carpeta: string, cual: Copia['carpeta']): Promise<Copia[]> {
+export async function copiasEn(carpeta: string, cual: Copia['carpeta']): Promise<Copia[]> {
   const nombres = await readdir(carpeta).catch(() => []);
   const copias = await Promise.all(nombres.map((archivo) => hallarCopia(carpeta, archivo, cual)));
   return copias.filter((copia) => copia !== undefined);
@@ -104,10 +106,18 @@ export function carpetaCopias(db: Base): string {
 }
 
 export function carpetaPorDefecto(db: Base): string {
-  const documentos = process.env.TVL_DOCUMENTOS || join(homedir(), 'Documents');
+  const { anterior, actual } = deTodosLosComercios();
   const comercio = comoCarpeta(leerComercio(db)?.nombre ?? '');
-  const anterior = join(documentos, 'Tvl - Copias de seguridad', comercio);
-  return existsSync(anterior) ? anterior : join(documentos, 'Torvelo - Copias de seguridad', comercio);
+  return existsSync(join(anterior, comercio)) ? join(anterior, comercio) : join(actual, comercio);
+}
+
+/** Each business has a folder of its name in it. */
+export function deTodosLosComercios() {
+  const documentos = process.env.TVL_DOCUMENTOS || join(homedir(), 'Documents');
+  return {
+    anterior: join(documentos, 'Tvl - Copias de seguridad'),
+    actual: join(documentos, 'Torvelo - Copias de seguridad'),
+  };
 }
 
 function comoCarpeta(comercio: string): string {
@@ -175,6 +185,7 @@ async function copiar(db: Base, motivo: Motivo): Promise<Copia> {
     const copia = await escribir(db, carpeta, motivo);
     await rotar(carpeta, motivo, copia.archivo, porRestaurar.get(db));
     anotarResultado(db, { ultima: new Date().toISOString(), ultimoError: null });
+    recordarCarpeta(db, carpeta);
     return copia;
   } catch (error) {
     const ultimoError = await explicar(error, carpeta);
@@ -191,9 +202,9 @@ async function escribir(db: Base, carpeta: string, motivo: Motivo): Promise<Copi
   await borrarParciales(carpeta);
   try {
     const sana = await copiarAparte(db.name, parcial);
+    if (!sana && !(await revisar(db.name))) notarDano(db);
     // The faithful copy of a damaged database must not bar the restore that it needs.
-    const comoEsta = !sana && motivo === 'antes-de-restaurar' && !(await revisar(db.name));
-    if (!sana && !comoEsta) throw new Error(COPIA_DANADA);
+    if (!sana && !(motivo === 'antes-de-restaurar' && estaDanada(db))) throw new Error(COPIA_DANADA);
     const archivo = await nombreLibre(carpeta, motivo, inicio);
     await rename(parcial, join(carpeta, archivo));
     await asentar(carpeta);
@@ -258,11 +269,18 @@ async function explicar(error: unknown, carpeta: string): Promise<string> {
 export function programarCopias(db: Base, config: Config): () => Promise<void> {
   const horario = { nombre: 'la copia diaria', primeraMs: 20_000, cadaMs: 3_600_000 };
   const conReloj = !config.sinCopiasAutomaticas && !leerAjuste(db, 'base_de_ejemplo');
+  if (conReloj) void buscarDanos(db);
   const detener = conReloj ? programarPeriodico(db, horario, () => copiaDiariaSiFalta(db)) : undefined;
   return () => {
     detener?.();
     return terminarCopias(db);
   };
+}
+
+/** Better at the start than in the middle of a sale. */
+async function buscarDanos(db: Base): Promise<void> {
+  // Twice, since a moment's trouble with the file is no damage.
+  if (!(await revisar(db.name)) && !(await revisar(db.name)) && db.open) notarDano(db);
 }
 
 /** It goes by the files: one that was deleted, or left on another pendrive, is made again. It never fails. */
@@ -271,6 +289,8 @@ export async function copiaDiariaSiFalta(db: Base): Promise<void> {
   // Looking takes its turn too, so that a stop waits for the copy that comes of it.
   await filaDeCopias
     .pedir(db, async () => {
+      // There is nothing in it to copy.
+      if (datosApartados(db)) return;
       const carpeta = carpetaCopias(db);
       await borrarParciales(carpeta);
       const copias = await copiasEn(carpeta, 'copias');
@@ -304,5 +324,26 @@ function anotarResultado(db: Base, resultado: Partial<Notas>): void {
     aunRestaurando(() => guardarNotas(db, resultado));
   } catch (error) {
     registro.error('No se pudo anotar cómo salió la copia', error);
+  }
+}
+
+/** Beside the database, which may one day not be able to tell. */
+const notaDeCarpeta = (archivoBase: string) => join(dirname(archivoBase), 'carpeta-de-copias.txt');
+
+function recordarCarpeta(db: Base, carpeta: string): void {
+  if (carpetaRecordada(db.name) === carpeta) return;
+  try {
+    escribirEntero(notaDeCarpeta(db.name), carpeta);
+  } catch (error) {
+    registro.error('No se pudo anotar dónde están las copias', error);
+  }
+}
+
+/** Where the last copy went. undefined for a PC that never made any. */
+export function carpetaRecordada(archivoBase: string): string | undefined {
+  try {
+    return readFileSync(notaDeCarpeta(archivoBase), 'utf8') || undefined;
+  } catch {
+    return undefined;
   }
 }

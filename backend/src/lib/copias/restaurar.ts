@@ -1,10 +1,11 @@
 /** Going back to a copy: all of it is made ready in a working file, and the live database changes in one step. */
 import { chmod, copyFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
+import Database from 'better-sqlite3';
 import type { Config } from '../../config.ts';
 import { reemplazarAparte, revisar } from '../../db/aparte.ts';
 import { dejarDeSeguir } from '../../db/cambios.ts';
-import { abrirBase, type Base } from '../../db/conexion.ts';
+import { abrirBase, type Base, registrarFunciones } from '../../db/conexion.ts';
 import { borrarBases, rutaParcial } from '../../db/copias.ts';
 import { correrMigraciones } from '../../db/migraciones.ts';
 import { ejecutar, filas, lista, nombre, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
@@ -14,11 +15,13 @@ import { olvidarPaginas } from '../enLinea/calcos/estado.ts';
 import { AJUSTE_PENDIENTES } from '../enLinea/reportesDeError.ts';
 import { avisosVigentes, olvidarLoMandado, repetirAvisos } from '../enLinea/tiendas/restaurada.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { campos, textoONulo } from '../nucleo/entrada.ts';
-import { ErrorUsuario, esDiscoLleno } from '../nucleo/errores.ts';
+import { datosApartados, estaDanada, olvidarDano } from '../nucleo/danos.ts';
+import { textoONulo } from '../nucleo/entrada.ts';
+import { ErrorUsuario, esDiscoLleno, siSeLee } from '../nucleo/errores.ts';
 import { completarPermisosSumados } from '../nucleo/permisosSumados.ts';
 import { registro } from '../nucleo/registro.ts';
 import { conModoRestaurando, marcarRestaurada, releerMarca } from '../nucleo/restaurando.ts';
+import { estaVacia, rutaApartada } from './apartar.ts';
 import { AJUSTE_COPIAS, carpetaCopias, hallarCopia, turnoDeRestaurar } from './enEstaPc.ts';
 import { AJUSTE_NUBE } from './nube/estado.ts';
 import { sobreSellado } from './nube/sobre.ts';
@@ -45,10 +48,19 @@ export async function restaurarCopia(
 ): Promise<void> {
   const carpeta = cual === 'programa' ? config.carpetaCopias : carpetaCopias(db);
   const soloNombre = textoONulo(archivo)?.split(/[\\/]/).at(-1) ?? '';
-  if (!(await hallarCopia(carpeta, soloNombre, 'copias'))) {
+  await restaurarArchivo(db, config, join(carpeta, soloNombre));
+}
+
+/** `exigir` may refuse the copy once it has been found sound. */
+export async function restaurarArchivo(
+  db: Base,
+  config: Carpetas,
+  elegida: string,
+  exigir?: (copia: Base) => void,
+): Promise<void> {
+  if (!(await hallarCopia(dirname(elegida), basename(elegida), 'copias'))) {
     throw new ErrorUsuario('No encontramos esa copia.', 'Actualizá la lista y elegila de nuevo.');
   }
-  const elegida = join(carpeta, soloNombre);
   const enObra = rutaEnObra(config);
   await sobreSellado(db);
 
@@ -57,14 +69,17 @@ export async function restaurarCopia(
     turnoDeRestaurar(db, elegida, async (resguardar) => {
       try {
         await traer(elegida, enObra);
-        await resguardar();
-        await ponerEnUso(db, enObra, (copia) => conservar(db, copia));
+        if (exigir) leerOtra(enObra, exigir);
+        await guardarLoQueHay(db, resguardar);
+        await ponerEnUso(db, enObra, (copia) =>
+          conLoDeAntes(db, (antes) => antes && conservar(antes, copia, db)),
+        );
       } finally {
         await borrarBases(enObra);
       }
     }),
   );
-  registro.info(`Se restauró la copia ${soloNombre}`);
+  registro.info(`Se restauró la copia ${basename(elegida)}`);
 }
 
 export const rutaEnObra = (config: Carpetas) => rutaParcial(config.carpetaCopias, 'restauracion');
@@ -99,34 +114,52 @@ export async function ponerEnUso(db: Base, enObra: string, ajustar: (copia: Base
     copia.close();
   }
   await reemplazarAparte(enObra, db.name);
+  olvidarDano(db);
   releerMarca(db);
   programarBusqueda(db);
 }
 
-function conservar(viva: Base, copia: Base): void {
+/** Damaged data are kept as they are, and not among the copies that one may go back to. */
+async function guardarLoQueHay(db: Base, resguardar: () => Promise<unknown>): Promise<void> {
+  if (siSeLee(() => datosApartados(db))) return;
+  if (!estaDanada(db)) return void (await resguardar());
+  const apartada = rutaApartada(db.name);
+  for (const lateral of ['', '-wal']) await copyFile(db.name + lateral, apartada + lateral);
+}
+
+/** What this PC had: the live database, or the damaged one that it stands in for, if there is anything in that. */
+export function conLoDeAntes(db: Base, usar: (antes: Base | undefined) => void): void {
+  const apartada = siSeLee(() => datosApartados(db));
+  if (!apartada) usar(db);
+  else if (estaVacia(apartada)) usar(undefined);
+  else leerOtra(apartada, usar);
+}
+
+function leerOtra(archivo: string, usar: (otra: Base) => void): void {
+  const otra = new Database(archivo, { readonly: true });
+  try {
+    registrarFunciones(otra);
+    usar(otra);
+  } finally {
+    otra.close();
+  }
+}
+
+function conservar(antes: Base, copia: Base, viva: Base): void {
   for (const clave of SE_CONSERVAN) {
-    const valor = siSeLee(() => leerAjuste(viva, clave));
+    const valor = siSeLee(() => leerAjuste(antes, clave));
     if (valor !== undefined) guardarAjuste(copia, clave, valor);
   }
 
-  const puestos = siSeLee(() => filas<Record<string, Valor>>(viva, sql`SELECT * FROM puestos`)) ?? [];
+  const puestos = siSeLee(() => filas<Record<string, Valor>>(antes, sql`SELECT * FROM puestos`)) ?? [];
   // A register that only the copy knows stays for the shifts that name it, but doesn't get in. Where none is known the
-  // copy's are the shop's: this PC took the place of the main one, and they may have sales waiting for it.
-  if (puestos.length > 0) ejecutar(copia, sql`UPDATE puestos SET activo = 0`);
+  // copy's are the shop's: this PC took the place of the main one, and they may have sales waiting for it. Of damaged
+  // data, those that are missing may only be hidden.
+  if (puestos.length > 0 && !estaDanada(viva)) ejecutar(copia, sql`UPDATE puestos SET activo = 0`);
   for (const puesto of puestos) {
     const columnas = unir(Object.keys(puesto).map(nombre), ', ');
     ejecutar(copia, sql`REPLACE INTO puestos (${columnas}) VALUES (${lista(Object.values(puesto))})`);
   }
 
-  repetirAvisos(copia, siSeLee(() => avisosVigentes(viva, copia)) ?? []);
-}
-
-/** What a damaged database no longer gives can't be kept. */
-function siSeLee<T>(leer: () => T): T | undefined {
-  try {
-    return leer();
-  } catch (error) {
-    if (String(campos(error).code).startsWith('SQLITE_CORRUPT')) return undefined;
-    throw error;
-  }
+  repetirAvisos(copia, siSeLee(() => avisosVigentes(antes, copia)) ?? []);
 }

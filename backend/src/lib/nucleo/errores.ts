@@ -39,4 +39,20 @@ export function esDiscoLleno(error: unknown): boolean {
   return typeof error === 'object' && error !== null && 'code' in error && SIN_LUGAR.includes(error.code);
 }
 
+/** SQLite can't make out what a page holds. */
+export function esDano(error: unknown): boolean {
+  const codigo = typeof error === 'object' && error !== null && 'code' in error && error.code;
+  return /^SQLITE_(CORRUPT|NOTADB)/.test(String(codigo));
+}
+
+/** What `leer` finds, unless the damage hides it. */
+export function siSeLee<T>(leer: () => T): T | undefined {
+  try {
+    return leer();
+  } catch (error) {
+    if (esDano(error)) return undefined;
+    throw error;
+  }
+}
+
 export const mensajeDe = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,4 +1,5 @@
 import { verify } from 'node:crypto';
+import { texto } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
 import { transaccion } from '../../db/sql.ts';
@@ -7,11 +8,11 @@ import { guardarAjuste, leerAjuste } from './ajustes.ts';
 import { ALFABETO, codigoAlAzar, enGrupos, normalizarCodigo } from './alfabeto.ts';
 import { registrar } from './auditoria.ts';
 import { type Campos, campos, idDe, textoONulo } from './entrada.ts';
-import { ErrorUsuario } from './errores.ts';
+import { ErrorUsuario, siSeLee } from './errores.ts';
 import { hashPin, pinCorrecto, validarPin } from './pin.ts';
 import { registro } from './registro.ts';
 import { numeroInstalacion } from './servicioEnLinea.ts';
-import { pedirDueno, restablecerPinDueno, type Usuario } from './usuarios.ts';
+import { pedirDueno, pinesDeDuenos, restablecerPinDueno, type Usuario } from './usuarios.ts';
 
 // --- An owner gets back in -----------------------------------------------------------------------
 
@@ -136,6 +137,26 @@ export function verificarCodigoRescate(db: Base, escrito: unknown): void {
       db,
       'Ese código de rescate no es correcto.',
       'Revisalo letra por letra. Son 12 letras y números.',
+    );
+  }
+  bloqueos.delete(db);
+}
+
+/**
+ * For data that nobody can sign in to any more: the rescue code of today, if `viva` still tells it, or what the backup
+ * knows, its own code and the PIN of its owners.
+ */
+export function exigirDuenoDeLaCopia(db: Base, viva: Base | undefined, copia: Base, escrito: unknown): void {
+  controlarIntentos(db);
+  const codigo = normalizarCodigo(escrito);
+  const codigos = [viva && siSeLee(() => huellaDelCodigo(viva)), huellaDelCodigo(copia)];
+  const esElCodigo = codigo.length === LARGO_CODIGO && codigos.some((h) => h && pinCorrecto(codigo, h));
+  const pin = texto(escrito).trim();
+  if (!esElCodigo && !pinesDeDuenos(copia).some((huella) => pinCorrecto(pin, huella))) {
+    throw fallo(
+      db,
+      'Ese PIN o código no abre esta copia.',
+      'Usá el PIN que tenía el dueño ese día, o el código de rescate.',
     );
   }
   bloqueos.delete(db);

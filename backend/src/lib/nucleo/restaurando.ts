@@ -33,15 +33,24 @@ export async function conModoRestaurando<T>(db: Base, f: () => Promise<T>): Prom
   restaurando.add(db);
   cerrarLectoresDe(db);
   antesDeEscribir(db, () => exigirLosMismosDatos(db));
+  let resultado: T;
   try {
-    const resultado = await f();
+    resultado = await f();
     terminadas.set(db, ++ultimaTerminada);
     const quienRestaura = trabajos.getStore();
     if (quienRestaura) quienRestaura.conoceHasta = ultimaTerminada;
-    return resultado;
   } finally {
     restaurando.delete(db);
   }
+  alRestaurar.get(db)?.();
+  return resultado;
+}
+
+const alRestaurar = new WeakMap<Base, () => void>();
+
+/** For what the service decided at its start by what the data said: `f` looks again after each restore. */
+export function trasRestaurar(db: Base, f: () => void): void {
+  alRestaurar.set(db, f);
 }
 
 /**

@@ -5,6 +5,7 @@ import { transaccion } from '../../db/sql.ts';
 import { guardarAjuste } from './ajustes.ts';
 import { registrar } from './auditoria.ts';
 import { guardarComercio, leerComercio, validarNombreComercio } from './comercio.ts';
+import { empezarSinLosApartados } from './danos.ts';
 import type { Campos } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
 import { leerRubro } from './funciones.ts';
@@ -43,6 +44,7 @@ export function configurar(db: Base, datos: Campos): { dueno: Usuario; codigoRes
   const pin = validarPin(datos.pin);
 
   return transaccion(db, () => {
+    empezarSinLosApartados(db);
     guardarComercio(db, { nombre: comercio }, null);
     guardarAjuste(db, 'rubro', rubro);
     const dueno = crearUsuario(db, { nombre, pin, esDueno: true }, null);

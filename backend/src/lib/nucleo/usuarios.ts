@@ -4,7 +4,7 @@ import { TODOS_LOS_MODULOS } from '#shared/funciones.ts';
 import { limpiarMenu, type Menu } from '#shared/menu.ts';
 import type { Permisos } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { alfabetico, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { alfabetico, columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { leerJson } from './ajustes.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from './auditoria.ts';
 import { type Campos, campos } from './entrada.ts';
@@ -98,6 +98,10 @@ export function obtenerFilaUsuario(db: Base, id: number): FilaUsuario | undefine
 export function obtenerUsuario(db: Base, id: number): Usuario | undefined {
   const encontrada = obtenerFilaUsuario(db, id);
   return encontrada && aUsuario(encontrada);
+}
+
+export function pinesDeDuenos(db: Base): string[] {
+  return columna(db, sql`SELECT pin_hash FROM usuarios WHERE es_dueno = 1 AND activo = 1`);
 }
 
 /** Nobody else who works here has that name. */

@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
+import { datosDanados } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
@@ -16,9 +17,14 @@ const YaUsaba = diferido(() => import('@/copias/YaUsaba.tsx'));
 
 export type Persona = EstadoSistema['usuarios'][number];
 
-/** While nobody is signed in. */
-export function Entrada({ alEntrar }: { alEntrar(ingreso: Ingreso): void }) {
+/** While nobody is signed in. `alNoPoder`: the damage took those who could. */
+export function Entrada({ alEntrar, alNoPoder }: { alEntrar(ingreso: Ingreso): void; alNoPoder(): void }) {
   const consulta = useConsulta<EstadoSistema>('/estado');
+  const sinNadie = useCelda(datosDanados) && !consulta.isPending && !consulta.data?.configurado;
+  const avisar = useEffectEvent(alNoPoder);
+  useEffect(() => {
+    if (sinNadie) avisar();
+  }, [sinNadie]);
   const [olvidado, setOlvidado] = useState<Persona | null>(null);
   const caja = useCelda(puesto);
   if (caja && caja.ultimaCopia === null && (!caja.conectado || !consulta.data?.configurado))

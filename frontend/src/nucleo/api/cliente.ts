@@ -56,6 +56,9 @@ export const conexion = celda<'bien' | 'caida' | 'restaurando'>('bien');
 /** On a register: the latest answer came from its copy, and not from the main PC. */
 export const sinConexion = celda(false);
 
+/** Part of the shop's data, or all of them, can't be read. Never so on a register. */
+export const datosDanados = celda(false);
+
 /** The sign-in outlives a reload of the page, and not the window. */
 export const token = celda(sessionStorage.getItem('token'));
 token.escuchar(() => {
@@ -125,7 +128,10 @@ async function pedir(camino: string, peticion: RequestInit): Promise<Response> {
   conexion.poner(respuesta.headers.has('tvl-restaurando') ? 'restaurando' : 'bien');
   notarRestauracion(respuesta.headers.get('tvl-restaurada'));
   // A register answers for its own link, whichever database is behind it.
-  if (!camino.startsWith('/caja-conectada')) sinConexion.poner(respuesta.headers.has('tvl-sin-conexion'));
+  if (!camino.startsWith('/caja-conectada')) {
+    sinConexion.poner(respuesta.headers.has('tvl-sin-conexion'));
+    datosDanados.poner(respuesta.headers.has('tvl-danos'));
+  }
   if (respuesta.ok) return respuesta;
 
   const rechazo = await leerRechazo(respuesta);

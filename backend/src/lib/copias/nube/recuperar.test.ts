@@ -35,6 +35,7 @@ async function mudanza<Servicio extends { url: string }>(servicio: Servicio) {
   const fotos = await adjuntarFoto(vieja.dueno, 'del alfajor');
   dejarFacturaPendiente(vieja.db);
   await vieja.dueno.put('/copias/carpeta', { carpeta: carpetaDePrueba() });
+  await vieja.red.activar(true);
   await vieja.dueno.post('/nube/copia/ahora');
   const nueva = await servidorDePrueba({ urlServicio: servicio.url });
   const recuperar = (datos: object = {}) =>
@@ -62,6 +63,8 @@ test('a new PC gets the shop back, photos and all, from the last rescue code alo
 
   const dueno = await nueva.entrar(1, '1234');
   expect((await dueno.get('/productos')).cuerpo.total).toBe(1);
+  // Its registers find it.
+  await expect.poll(() => nueva.red.puerto()).toBeGreaterThan(0);
   expect(nueva.db.prepare('SELECT * FROM comprobantes').get()).toMatchObject(FACTURA_RETENIDA);
   await completarAdjuntos(nueva.db);
   expect(contenidosEn(nueva.config.carpetaAdjuntos)).toEqual(fotos);
