@@ -84,6 +84,7 @@ test('a new PC is paired, sells through a cut and a restart, and closes an even 
   await pulsar('F9');
   await caja.registrada(1);
   await pc.revisar();
+  await enLaPrincipal.pagina.getByText('Copia al día').waitFor();
 
   await pc.linea.cortar();
   await dice(franja).toContain('Caja del fondo · Sin conexión con la PC principal.');

@@ -34,13 +34,17 @@ function encargar(
 ): Promise<boolean> {
   return new Promise((listo, fallo) => {
     const hilo = new Worker(HILO, { workerData: [orden, ...datos], execArgv: [] });
-    senal?.addEventListener('abort', () => hilo.terminate());
+    const cortar = () => hilo.terminate();
+    senal?.addEventListener('abort', cortar);
     hilo
       .once('message', (contestacion: Contestacion) => {
         if ('resultado' in contestacion) listo(contestacion.resultado);
         else fallo(Object.assign(new Error(contestacion.falla.message), { code: contestacion.falla.code }));
       })
       .once('error', fallo)
-      .once('exit', () => fallo(new Error(`El hilo terminó sin ${orden}`)));
+      .once('exit', () => {
+        senal?.removeEventListener('abort', cortar);
+        fallo(new Error(`El hilo terminó sin ${orden}`));
+      });
   });
 }

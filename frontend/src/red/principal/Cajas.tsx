@@ -85,7 +85,7 @@ function Caja({ id, nombre, conectado, ultimoContacto, direccion, copiaAl }: Est
 const AL_DIA_MS = 2 * 60_000;
 
 function edadDeLaCopia(copiaAl: string | null): string {
-  if (!copiaAl) return 'Todavía no tiene copia para vender sin conexión';
+  if (!copiaAl) return 'Todavía sin copia';
   const alDia = Date.now() - Date.parse(copiaAl) < AL_DIA_MS;
   return alDia ? 'Copia al día' : `Copia: ${cuando(copiaAl)}`;
 }
