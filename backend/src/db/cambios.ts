@@ -70,7 +70,7 @@ export const ultimoCambio = (db: Base) => dato<number>(db, sql`SELECT MAX(id) FR
 /** The next ones after that, or nothing if some of them are forgotten. */
 export function cambiosDesde(db: Base, cambio: number, cuantos: number): Cambio[] | undefined {
   const primero = dato<number>(db, sql`SELECT MIN(id) FROM cambios`) ?? 1;
-  if (cambio < primero - 1 || cambio > ultimoCambio(db)) return undefined;
+  if (!(cambio >= primero - 1 && cambio <= ultimoCambio(db))) return undefined;
   return filas(
     db,
     sql`SELECT id, tabla, fila FROM cambios WHERE id > ${cambio} ORDER BY id LIMIT ${cuantos}`,

@@ -2,7 +2,7 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { dato, nombre, sql } from '../db/sql.ts';
-import { campos, idDe } from '../lib/nucleo/entrada.ts';
+import { campos } from '../lib/nucleo/entrada.ts';
 import type { PosicionDeCopia } from './protocolo.ts';
 
 const CAMBIAN = ['auditoria', 'ventas', 'movimientos_stock', 'caja_movimientos', 'cobros', 'cajas'];
@@ -16,5 +16,10 @@ export function leerPosicion(valor: unknown): PosicionDeCopia | undefined {
   const { serie, cambio, tras } = campos(valor);
   if (typeof serie !== 'string') return undefined;
   const { tabla, fila } = campos(tras);
-  return { serie, cambio: idDe(cambio), tras: tras ? { tabla: texto(tabla), fila: idDe(fila) } : undefined };
+  // Neither is a row's id: both may be 0.
+  return {
+    serie,
+    cambio: Number(cambio),
+    tras: tras ? { tabla: texto(tabla), fila: Number(fila) } : undefined,
+  };
 }

@@ -34,9 +34,11 @@ async function otraSerie(dueno: Persona): Promise<void> {
 test('a copy follows whatever changes, and only that travels', async () => {
   const { comercio, caja, linea, alfajor, vender } = await localConCaja('supermercado');
   const { db, dueno } = comercio;
+  linea.pedidos.length = 0;
   llenarDeClientes(db);
   await caja.revisar();
-  expect(diferenciasConLaCopia(db, caja.carpeta)).toEqual([]);
+  const desdeElComienzo = linea.pedidos.filter(({ r, c }) => r === RUTAS.copia && !c?.includes('posicion'));
+  expect([desdeElComienzo, diferenciasConLaCopia(db, caja.carpeta)]).toEqual([[], []]);
 
   await vender('a');
   await dueno.patch('/productos/1', { nombre: 'Alfajor triple' });

@@ -168,8 +168,12 @@ function escribir(db: Base, { tablas, posicion }: TramoDeCopia): void {
 }
 
 function terminar(db: Base, version: string): void {
-  if (versionBase(db) !== version) {
-    throw new Database.SqliteError('La copia no quedó como la PC principal', 'SQLITE_CORRUPT');
+  const quedo = versionBase(db);
+  if (quedo !== version) {
+    throw new Database.SqliteError(
+      `La copia quedó en ${quedo} y la principal en ${version}`,
+      'SQLITE_CORRUPT',
+    );
   }
   ejecutar(db, sql`DELETE FROM cambios`);
   ejecutar(db, sql`UPDATE copia_de SET ultima_variante = (SELECT MAX(id) FROM variantes)`);
