@@ -7,7 +7,7 @@ import { columna, ejecutar, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { clientesCelularSinRevisar, listarClientes, obtenerCliente } from './ficha.ts';
-import { bajaCliente, guardarCliente, marcarClienteRevisado } from './guardar.ts';
+import { bajaCliente, cambiarCliente, guardarCliente, marcarClienteRevisado } from './guardar.ts';
 
 const agregar = (db: Base, nombre: string, datos: Campos = {}) =>
   guardarCliente(db, null, { nombre, ...datos }, AUTOR);
@@ -251,4 +251,16 @@ test('a customer from a preseller’s phone waits until somebody reviews or save
   expect(listarActividad(db).find((a) => a.id === marca)?.sePuedeDeshacer).toBe(false);
   expect(rechazo(() => deshacer(db, marca, AUTOR))).toMatch('Ese movimiento no se puede deshacer.');
   expect(obtenerCliente(db, ana)).toEqual(revisada);
+});
+
+test('two people who save a customer at once each change only their own part', () => {
+  const db = baseConDueno();
+  const datos = { telefono: '11 5555 1234', topeCentavos: 5000, documento: '30-71234567-1', condicionIva: 1 };
+  const { id } = guardarCliente(db, null, { nombre: 'Rosa Díaz', ...datos }, AUTOR);
+  cambiarCliente(db, id, { telefono: '11 4444 0000' }, AUTOR);
+  expect(cambiarCliente(db, id, { notas: 'Paga los viernes', topeCentavos: null }, AUTOR)).toMatchObject({
+    ...{ nombre: 'ROSA DÍAZ', telefono: '11 4444 0000', notas: 'Paga los viernes', topeCentavos: null },
+    ...{ documento: '30-71234567-1', condicionIva: 1 },
+  });
+  expect(() => cambiarCliente(db, id, { documento: '12345678' }, AUTOR)).toThrow('poné el CUIT');
 });
