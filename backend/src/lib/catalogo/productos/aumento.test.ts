@@ -58,6 +58,7 @@ test('only what was chosen changes, and a preview changes nothing', () => {
   expect(cantidad({})).toBe(11);
   expect(cantidad({ categoriaId: 1 })).toBe(10);
   expect(cantidad({ categoriaId: 1, proveedorId: 1 })).toBe(9);
+  expect(cantidad({ productos: [1, 2, 99] })).toBe(2);
   expect(cantidad({ categoriaId: 'pastas' }, true)).toBe(0);
   expect(cantidad({ categoriaId: 77 }, true)).toBe(0);
   expect(aumentoMasivo(db, { porcentaje: 10 }, AUTOR).ejemplos.map((e) => e.nombre)).toEqual([
@@ -68,6 +69,20 @@ test('only what was chosen changes, and a preview changes nothing', () => {
 
   cantidad({ categoriaId: 1, proveedorId: 1 }, true);
   expect(precios(db)).toMatchObject({ 'Fideos 1': [0, 110], Ravioles: [0, 100], Aceite: [0, 100] });
+});
+
+test('the preview begins with what the rounding changes most, and counts it', () => {
+  const db = baseConDueno();
+  const precios = { Alicate: 1_000_000, Broca: 101_000, Clavo: 2_500, Tarugo: 4_000 };
+  for (const [nombre, precioCentavos] of Object.entries(precios)) producto(db, nombre, { precioCentavos });
+  const { ejemplos, cambianDeMas } = aumentoMasivo(db, { porcentaje: 3, redondeo: 'cincuenta' }, AUTOR);
+  expect(ejemplos.map((e) => [e.nombre, e.despues])).toEqual([
+    ['Clavo', 5_000],
+    ['Tarugo', 5_000],
+    ['Broca', 105_000],
+    ['Alicate', 1_030_000],
+  ]);
+  expect(cambianDeMas).toBe(2);
 });
 
 test('the undo puts everything back but what somebody priced since, kits included', () => {
