@@ -6,7 +6,7 @@ import { type ClicDerecho, type OpcionMenu, plataforma, type Ventana } from './p
 let apertura: Ventana | undefined;
 
 /** Ends when it is on the screen. */
-export async function mostrarApertura(): Promise<void> {
+export async function mostrarApertura(texto = 'Abriendo tu comercio…'): Promise<void> {
   const ventana = await plataforma.crearVentana({
     titulo: 'Torvelo',
     icono: recurso('tvl.png'),
@@ -15,7 +15,7 @@ export async function mostrarApertura(): Promise<void> {
   });
   apertura = ventana;
   ventana.alCerrar(() => (apertura = undefined));
-  await ventana.cargar(`data:text/html;charset=utf-8,${encodeURIComponent(paginaDeApertura())}`);
+  await ventana.cargar(`data:text/html;charset=utf-8,${encodeURIComponent(paginaDeApertura(texto))}`);
   ventana.mostrar();
 }
 
@@ -53,7 +53,7 @@ function menuContextual({ editable, seleccion, puede }: ClicDerecho): OpcionMenu
 const FONDO_CLARO = '#FFFFFF';
 const FONDO_OSCURO = '#151829';
 
-function paginaDeApertura(): string {
+function paginaDeApertura(texto: string): string {
   return `<!doctype html>
 <html lang="es-AR">
 <title>Torvelo</title>
@@ -73,7 +73,7 @@ function paginaDeApertura(): string {
   }
   @keyframes pasar { from { translate: -100% } to { translate: 334% } }
 </style>
-${logo()}<h1>torvelo</h1><div></div><p>Abriendo tu comercio…</p>`;
+${logo()}<h1>torvelo</h1><div></div><p>${texto}</p>`;
 }
 
 function logo(): string {

@@ -38,6 +38,18 @@ describe.runIf(process.platform === 'linux')('the program, in a real browser', (
     await hasta(() => mando.isConnected()).toBe(false);
   });
 
+  test('opened again while it is still closing, it waits and comes up', async () => {
+    const equipo = equipoDePrueba();
+    const { principal, proceso, terminado } = await equipo.abrirDelTodo();
+    await principal.close();
+    await hasta(() => existsSync(equipo.ruta('datos/cerrando'))).toBe(true);
+    proceso.kill('SIGSTOP');
+    const nueva = equipo.abrirDelTodo();
+    setTimeout(() => proceso.kill('SIGCONT'), 3000);
+    expect((await terminado).codigo).toBe(0);
+    expect(await (await nueva).puente('info')).toEqual({ desarrollo: false });
+  });
+
   test('killed, it leaves no window behind and opens again', async () => {
     const equipo = equipoDePrueba();
     const { proceso, mando } = await equipo.abrirDelTodo();
@@ -49,15 +61,15 @@ describe.runIf(process.platform === 'linux')('the program, in a real browser', (
 
   test('says so when the data will not open, and leaves it as it was', async () => {
     const equipo = equipoDePrueba();
-    const rota = 'esto no es una base de datos '.repeat(50);
-    equipo.escribir('datos/tvl.db', rota);
+    // Damaged data open, and lead to the backups. What isn't even a file doesn't.
+    equipo.escribir('datos/tvl.db/otra.txt', 'cosa');
     const { ventana, titulos, terminado } = await equipo.abrir();
     const aviso = await ventana('No se pudo abrir Torvelo');
     await aviso.getByText('Hubo un problema al abrir tus datos. No se borró nada.').waitFor();
     await hasta(titulos).toEqual(['No se pudo abrir Torvelo']);
     await aviso.close();
     expect((await terminado).codigo).toBe(1);
-    expect(equipo.leer('datos/tvl.db')).toBe(rota);
+    expect(equipo.leer('datos/tvl.db/otra.txt')).toBe('cosa');
   });
 
   test('keeps its window on its own pages, and hands only https addresses to the system', async () => {

@@ -1,5 +1,7 @@
 /** The desktop program, from its start to its end. */
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pasar } from 'node:timers/promises';
 import { ID_APLICACION } from '#servidor/fabrica.ts';
 import { numeroInstalacion } from '#servidor/lib/nucleo/servicioEnLinea.ts';
 import { crearServidor, type Servidor } from '#servidor/servidor.ts';
@@ -34,13 +36,33 @@ export async function arrancar(escritorio: Plataforma): Promise<void> {
   if (plataforma.programa.instalado) {
     plataforma.cambiarCarpetaDeUsuario(join(plataforma.carpeta('aplicaciones'), 'Tvl'));
   }
-  if (!(await plataforma.tomarInstancia(() => traerApertura() || ventana?.traerAlFrente()))) {
+  if (!(await tomarLugar())) {
     console.log('Torvelo ya está abierto.');
     return plataforma.salir(0);
   }
   plataforma.identificar(ID_APLICACION);
   await plataforma.lista();
   await abrir().catch(noSePudoAbrir);
+}
+
+/** A program that is still closing, which with a backup on a pendrive takes minutes, is waited for. */
+async function tomarLugar(): Promise<boolean> {
+  const tomar = () => plataforma.tomarInstancia(() => traerApertura() || ventana?.traerAlFrente());
+  // It outlives the close: whoever has the place is closing for as long as it is there.
+  const nota = join(carpetaDatos(), 'cerrando');
+  if (!(await tomar())) {
+    if (!existsSync(nota)) return false;
+    console.log('Torvelo se está cerrando: está terminando de guardar. Abre solo apenas termine.');
+    // A browser's windows belong to the one that is closing.
+    if (plataforma.programa.instalado) {
+      await plataforma.lista();
+      await mostrarApertura('Terminando de guardar lo anterior…').catch(() => {});
+    }
+    while (!(await tomar())) await pasar(300);
+    cerrarApertura();
+  }
+  rmSync(nota, { force: true });
+  return true;
 }
 
 async function abrir(): Promise<void> {
@@ -118,6 +140,12 @@ function crearVentanaPrincipal(): Promise<Ventana> {
 }
 
 async function terminar(): Promise<void> {
+  ventana = undefined;
+  try {
+    writeFileSync(join(carpetaDatos(), 'cerrando'), '');
+  } catch {
+    // On a full disk a start in between has to be repeated.
+  }
   antesDeCerrar();
   await cerrarServidor();
 }

@@ -45,7 +45,7 @@ export function plataformaElectron(): Plataforma {
       app.setPath('userData', carpeta);
     },
     async tomarInstancia(alRepetir) {
-      app.on('second-instance', alRepetir);
+      app.removeAllListeners('second-instance').on('second-instance', alRepetir);
       return app.requestSingleInstanceLock();
     },
     lista: () => app.whenReady(),
