@@ -25,6 +25,7 @@ export const ETIQUETA_DESBLOQUEO = 'torvelo/desbloqueo/1:';
  */
 export const ETIQUETA_BUSCADOR = 'tvl/copias/buscar/1:';
 export const AAD_SOBRE = 'tvl/copias/sobre/1';
+export const AAD_NOTA = 'tvl/copias/nota/1';
 export const ETIQUETA_ID_ADJUNTO = 'tvl/adjunto:';
 export const ETIQUETA_CLAVE_ADJUNTOS = 'tvl/archivos/1:';
 export const ETIQUETA_HUELLA_CLAVE = 'tvl/copias/huella/1';

@@ -64,6 +64,21 @@ test('a rescue code reaches what every PC of its shop left, until a new one repl
   expect((await bajar(`/adjuntos/${idFoto}`, otro)).cuerpo).toEqual(foto);
 });
 
+test('a PC that was replaced by a recovery uploads no more, until its owner says so', async () => {
+  const { url, pc, buscador, buscar } = await conComercio();
+  const subir = async (quien: Pc) => (await quien.post('/copias', randomBytes(40))).estado;
+  const nueva = pcDePrueba(url);
+  await mandarSobre(nueva, buscador);
+  expect([await subir(pc), await subir(nueva)]).toEqual([423, 200]);
+  const codigoNuevo = { buscador: hex(32), sal: hex(16), sobre: hex(60) };
+  expect((await pc.firmar('/copias/sobre', codigoNuevo)).estado).toBe(423);
+  expect((await buscar()).cuerpo.copias).toHaveLength(1);
+  await pc.firmar('/copias/retomar', {});
+  expect([await subir(pc), await subir(nueva)]).toEqual([200, 423]);
+  await nueva.firmar('/copias/sobre', { buscador, sal: hex(16), sobre: hex(60), recupera: true });
+  expect([await subir(pc), await subir(nueva)]).toEqual([423, 200]);
+});
+
 test("a shop reaches nothing of another's, whatever it names", async () => {
   const { url, pc, bajar, copias } = await conComercio();
   const [foto, idFoto] = [randomBytes(50), hex(32)];

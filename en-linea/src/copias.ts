@@ -47,6 +47,10 @@ export function guardarSobre(db: Base, quien: Instalacion, datos: Campos): void 
     const vigente = comercioConBuscador(db, buscador);
     // An old PC that repeats itself must not bring back a code that the new PC has ended.
     if (!vigente && antes?.buscador === buscador) return;
+    // A recovery takes the shop over. So does a PC's first envelope, also of one from before this was kept.
+    const toma =
+      datos.recupera === true || antes?.comercio == null || (vigente && vigente.id !== antes.comercio);
+    if (!toma && antes?.comercio) exigirACargo(db, antes.comercio, quien);
     const comercio = db.cifra`
       INSERT INTO comercios (id, buscador, sal, sobre, huella_clave, nombre)
       VALUES (${vigente?.id ?? antes?.comercio ?? null}, ${buscador}, ${sal}, ${sobre}, ${huellaClave}, ${nombre})
@@ -54,21 +58,31 @@ export function guardarSobre(db: Base, quien: Instalacion, datos: Campos): void 
       SET buscador = excluded.buscador, sal = excluded.sal, sobre = excluded.sobre, nombre = excluded.nombre
       RETURNING id`;
     db.ejecutar`UPDATE instalaciones SET comercio_id = ${comercio}, ultimo_buscador = ${buscador} WHERE id = ${quien}`;
+    if (toma) db.ejecutar`UPDATE comercios SET a_cargo = ${quien} WHERE id = ${comercio}`;
   });
+}
+
+/** The owner wants this PC to be the shop's again. */
+export function retomar(db: Base, quien: Instalacion): void {
+  db.ejecutar`UPDATE comercios SET a_cargo = ${quien} WHERE id = ${comercioDe(db, quien)}`;
 }
 
 export async function guardarCopia(
   { db, deposito, cupo }: Nube,
   quien: Instalacion,
   { contenido, bytes }: Subida,
+  indicada?: unknown,
 ) {
   const comercio = comercioDe(db, quien);
+  exigirACargo(db, comercio, quien);
+  const nota = typeof indicada === 'string' && /^[0-9a-f]{2,1000}$/.test(indicada) ? indicada : null;
   if (bytes > cupo) throw sinEspacio();
   const fecha = instante();
   const { id, sobran } = await deposito.recibir(contenido, (archivo) =>
     db.transaccion(() => {
       const { id } = db.ejecutar`
-        INSERT INTO copias (comercio_id, fecha, archivo, bytes) VALUES (${comercio}, ${fecha}, ${archivo}, ${bytes})`;
+        INSERT INTO copias (comercio_id, fecha, archivo, bytes, nota)
+        VALUES (${comercio}, ${fecha}, ${archivo}, ${bytes}, ${nota})`;
       const sobran = copiasQueSobran(copiasDe(db, comercio), cupo);
       for (const copia of sobran) db.ejecutar`DELETE FROM copias WHERE id = ${copia.id}`;
       return { id, sobran };
@@ -110,7 +124,7 @@ export function comercioConBuscador(db: Base, buscador: string): Comercio | unde
 }
 
 export function listarCopias(db: Base, { id, sal, sobre, nombre }: Comercio) {
-  const copias = copiasDe(db, id).map(({ id, fecha, bytes }) => ({ id, fecha, bytes }));
+  const copias = copiasDe(db, id).map(({ id, fecha, bytes, nota }) => ({ id, fecha, bytes, nota }));
   return { sal, sobre, comercio: nombre, copias };
 }
 
@@ -133,6 +147,7 @@ interface Copia {
   fecha: string;
   archivo: string;
   bytes: number;
+  nota: string | null;
 }
 
 const dia = ({ fecha }: Copia) => diaArgentino(new Date(fecha));
@@ -159,7 +174,7 @@ function copiasQueSobran(copias: Copia[], cupo: number): Copia[] {
 }
 
 function copiasDe(db: Base, comercio: number): Copia[] {
-  return db.filas`SELECT id, fecha, archivo, bytes FROM copias WHERE comercio_id = ${comercio} ORDER BY id DESC`;
+  return db.filas`SELECT id, fecha, archivo, bytes, nota FROM copias WHERE comercio_id = ${comercio} ORDER BY id DESC`;
 }
 
 function adjunto(db: Base, comercio: number, id: string): string | undefined {
@@ -173,6 +188,12 @@ function comercioDe(db: Base, quien: Instalacion): number {
   const comercio = db.cifra`SELECT comercio_id FROM instalaciones WHERE id = ${quien}`;
   if (!comercio) throw new Rechazo(409, 'Antes de subir copias hay que generar un código de rescate.');
   return comercio;
+}
+
+/** The copies of a PC that was replaced would pass for the shop's newest. */
+function exigirACargo(db: Base, comercio: number, quien: Instalacion): void {
+  const aCargo = db.cifra`SELECT a_cargo FROM comercios WHERE id = ${comercio}`;
+  if (aCargo && aCargo !== quien) throw new Rechazo(423, 'Otra PC recuperó este comercio y sube sus copias.');
 }
 
 const sinEspacio = () => new Rechazo(507, 'No queda espacio para este comercio.');

@@ -157,4 +157,7 @@ export const ESQUEMA = [
   `,
   // The hash of the shop's deed to its decals.
   'ALTER TABLE calcos ADD COLUMN titulo_huella TEXT',
+  // The one PC that uploads for its shop, and what it sealed about each copy: which PC made it, and up to which sale.
+  `ALTER TABLE comercios ADD COLUMN a_cargo INTEGER REFERENCES instalaciones;
+   ALTER TABLE copias ADD COLUMN nota TEXT;`,
 ];

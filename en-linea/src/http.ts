@@ -57,7 +57,9 @@ export function llamadasDePc(db: Base) {
       }),
     /** Its body is a file. */
     conArchivo: (operacion: (quien: Instalacion, subida: Subida, camino: Campos) => unknown) =>
-      contestar((p) => operacion(porEncabezados(p), leerSubida(p), p.params)),
+      contestar((p) =>
+        operacion(porEncabezados(p), leerSubida(p), { ...p.params, nota: p.get('x-tvl-nota') }),
+      ),
   };
 }
 

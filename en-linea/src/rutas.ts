@@ -15,6 +15,7 @@ import {
   guardarSobre,
   listarCopias,
   type Nube,
+  retomar,
 } from './copias.ts';
 import { idDelCamino, leerHex, noExiste, Rechazo } from './entrada.ts';
 import { CUERPO_CHICO, contestar, entregar, leerJson, llamadasDePc, type Rutas } from './http.ts';
@@ -58,7 +59,8 @@ export function rutasCopias(nube: Nube): Rutas {
       sobres.probar(p.ip ?? '', () => comercioConBuscador(db, leerHex(datos.buscador, 'buscador', 64)));
       guardarSobre(db, quien, datos);
     }),
-    'post /copias': conArchivo((quien, subida) => guardarCopia(nube, quien, subida)),
+    'post /copias': conArchivo((quien, subida, { nota }) => guardarCopia(nube, quien, subida, nota)),
+    'post /copias/retomar': firmada((quien) => retomar(db, quien)),
     'post /copias/buscar': contestar(async (p) => listarCopias(db, buscar(p, (await leerJson(p)).buscador))),
     'get /copias/:id/archivo': bajar(archivoDeCopia),
     'post /adjuntos/faltan': firmada((quien, datos) => adjuntosQueFaltan(db, quien, datos)),

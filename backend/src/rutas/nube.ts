@@ -1,9 +1,10 @@
 import type { Config } from '../config.ts';
 import type { Base } from '../db/conexion.ts';
 import { activarCopiaNube, estadoCopiaNube } from '../lib/copias/nube/estado.ts';
+import { REEMPLAZADA } from '../lib/copias/nube/llamadas.ts';
 import { buscarCopiasNube, exigirSinConfigurar, restaurarDesdeNube } from '../lib/copias/nube/recuperar.ts';
 import { sobreSellado } from '../lib/copias/nube/sobre.ts';
-import { subirCopiaNube } from '../lib/copias/nube/subir.ts';
+import { retomarCopias, subirCopiaNube } from '../lib/copias/nube/subir.ts';
 import { crearReporte, ultimoReporte } from '../lib/enLinea/reportesDeError.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
@@ -26,6 +27,8 @@ export function rutasNube(db: Base, sesiones: Sesiones, config: Config): Router 
   r.put('/copia', entrar, soloDueno('cambiar la copia en la nube'), activar, estado);
   r.post('/copia/ahora', entrar, soloDueno('subir la copia'), () => subirAhora(db), estado);
 
+  r.post('/copia/retomar', entrar, soloDueno('subir la copia'), () => retomarCopias(db), estado);
+
   r.get('/novedades', entrar, () => novedadesSinVer(db, config.version));
   r.post('/novedades/vistas', entrar, () => marcarNovedadesVistas(db, config.version), hecho);
 
@@ -45,6 +48,9 @@ export function rutasNube(db: Base, sesiones: Sesiones, config: Config): Router 
 async function subirAhora(db: Base): Promise<void> {
   await subirCopiaNube(db, true);
   if (estadoCopiaNube(db).ultimoError === null) return;
+  if (estadoCopiaNube(db).reemplazada) {
+    throw new ErrorUsuario(`${REEMPLAZADA}.`, 'Si el comercio sigue en esta PC, tocá «Seguir en esta PC».');
+  }
   throw new ErrorUsuario(
     'No se pudo subir la copia a internet.',
     'Revisá la conexión. Se vuelve a intentar sola cada hora.',

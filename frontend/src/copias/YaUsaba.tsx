@@ -1,6 +1,7 @@
 import { List, NativeSelect, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import type { CopiasEnLaNube } from '#servidor/lib/copias/nube/recuperar.ts';
+import { juntar } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { empezarDeNuevo } from '@/nucleo/api/restauracion.ts';
@@ -48,6 +49,11 @@ const SIN_COPIAS = new ErrorApi(
   'Si la otra PC anda, tocá «Subir ahora» en Configuración → Copias de seguridad.',
 );
 
+function describir({ fecha, equipo, ultimaVenta }: CopiasEnLaNube['copias'][number]): string {
+  const dia = Date.parse(fecha) ? cuando(fecha) : 'Sin fecha';
+  return juntar(dia, ultimaVenta && `hasta la venta N.º ${ultimaVenta}`, equipo && `PC ${equipo}`);
+}
+
 function ElegirCopia({
   codigo,
   comercio,
@@ -73,9 +79,9 @@ function ElegirCopia({
         label="¿Cuál traemos?"
         autoFocus
         value={copiaId}
-        data={copias.map(({ id, fecha }, i) => ({
-          value: String(id),
-          label: (Date.parse(fecha) ? cuando(fecha) : 'Sin fecha') + (i === 0 ? ' (la más nueva)' : ''),
+        data={copias.map((copia, i) => ({
+          value: String(copia.id),
+          label: describir(copia) + (i === 0 ? ' (la más nueva)' : ''),
         }))}
         onChange={(evento) => setCopiaId(Number(evento.currentTarget.value))}
         // A list, unlike a field, doesn't send its form.

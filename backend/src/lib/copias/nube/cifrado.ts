@@ -7,16 +7,19 @@ import { createReadStream, createWriteStream } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip, createGzip } from 'node:zlib';
+import { texto } from '#shared/formato.ts';
 import {
+  AAD_NOTA,
   AAD_SOBRE,
   ETIQUETA_BUSCADOR,
   ETIQUETA_CLAVE_ADJUNTOS,
   ETIQUETA_HUELLA_CLAVE,
   ETIQUETA_ID_ADJUNTO,
 } from '../../../fabrica.ts';
+import { leerJson } from '../../nucleo/ajustes.ts';
 import { normalizarCodigo } from '../../nucleo/alfabeto.ts';
 import { cifrar, descifrar, LARGO_IV } from '../../nucleo/cifrado.ts';
-import { campos } from '../../nucleo/entrada.ts';
+import { campos, numeroDe, textoONulo } from '../../nucleo/entrada.ts';
 
 const CIFRADO = 'aes-256-gcm';
 const LARGO_SELLO = 16;
@@ -124,6 +127,28 @@ async function leerExtremos(ruta: string) {
     };
   } finally {
     await archivo.close();
+  }
+}
+
+// --- What is told of a backup before it is fetched -----------------------------------------------
+
+export interface NotaDeCopia {
+  /** The PC's name. */
+  equipo: string | null;
+  /** The number of its last sale. */
+  ultimaVenta: number | null;
+}
+
+export const cifrarNota = (clave: Buffer, nota: NotaDeCopia) =>
+  cifrar(clave, Buffer.from(JSON.stringify(nota)), AAD_NOTA).toString('hex');
+
+/** Copies from before there were notes have none. */
+export function descifrarNota(clave: Buffer, nota: unknown): NotaDeCopia {
+  try {
+    const datos = campos(leerJson(descifrar(clave, Buffer.from(texto(nota), 'hex'), AAD_NOTA).toString()));
+    return { equipo: textoONulo(datos.equipo), ultimaVenta: numeroDe(datos.ultimaVenta) || null };
+  } catch {
+    return { equipo: null, ultimaVenta: null };
   }
 }
 

@@ -7,6 +7,7 @@ import { campos, textoONulo } from '../../nucleo/entrada.ts';
 import { servicioDisponible } from '../../nucleo/servicioEnLinea.ts';
 import { diasDesde } from '../enEstaPc.ts';
 import { esHexadecimal, LARGO_CLAVE, type Sobre } from './cifrado.ts';
+import { REEMPLAZADA } from './llamadas.ts';
 
 export const AJUSTE_NUBE = 'copias_nube';
 
@@ -25,6 +26,7 @@ export function estadoCopiaNube(db: Base, ahora = new Date()) {
     faltaCodigo: disponible && !conSobre,
     ultima,
     ultimoError,
+    reemplazada: ultimoError === REEMPLAZADA,
     atrasada: disponible && activa && conSobre && tarda,
     adjuntos: { ultima: nube.adjuntosUltima, error: nube.adjuntosError },
     /** Photos and documents of a recovered shop are still to come down. */

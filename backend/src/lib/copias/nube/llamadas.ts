@@ -3,11 +3,15 @@ import type { Response } from 'undici';
 import type { Config } from '../../../config.ts';
 import { descartar, encabezadosIdentidad, pedirServicio } from '../../nucleo/servicioEnLinea.ts';
 
+/** Why this PC uploads nothing: the owner recovered the shop elsewhere. */
+export const REEMPLAZADA = 'Otra PC recuperó este comercio, y ahora las copias las sube ella';
+
 const plazo = (segundos: number) => AbortSignal.timeout(segundos * 1000);
 
 interface Bytes {
   metodo: 'POST' | 'PUT';
   largo: number;
+  encabezados?: Readonly<Record<string, string>>;
   /** Called for each address that is tried. */
   leer(): Buffer | AsyncIterable<Buffer>;
 }
@@ -22,6 +26,7 @@ export function enviarBytes(
     method: bytes.metodo,
     headers: {
       ...encabezadosIdentidad(config),
+      ...bytes.encabezados,
       'content-type': 'application/octet-stream',
       'content-length': String(bytes.largo),
     },
@@ -45,5 +50,6 @@ export function bajar(config: Config, camino: string, buscador: string, segundos
 /** For an answer whose status is all that counts. `al` ends the failure's sentence. */
 export async function exigirExito(respuesta: Response, al = ''): Promise<void> {
   await descartar(respuesta);
+  if (respuesta.status === 423) throw new Error(REEMPLAZADA);
   if (!respuesta.ok) throw new Error(`El servicio respondió ${respuesta.status}${al}`);
 }

@@ -1,5 +1,6 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
@@ -36,6 +37,7 @@ async function mudanza<Servicio extends { url: string }>(servicio: Servicio) {
   dejarFacturaPendiente(vieja.db);
   await vieja.dueno.put('/copias/carpeta', { carpeta: carpetaDePrueba() });
   await vieja.red.activar(true);
+  await vieja.dueno.post('/ventas', { items: [{ varianteId: 1, cantidad: 1 }] });
   await vieja.dueno.post('/nube/copia/ahora');
   const nueva = await servidorDePrueba({ urlServicio: servicio.url });
   const recuperar = (datos: object = {}) =>
@@ -57,7 +59,12 @@ test('a new PC gets the shop back, photos and all, from the last rescue code alo
   const { cuerpo } = await nueva.nadie.post('/nube/recuperar/buscar', { codigo: codigo.toLowerCase() });
   expect(cuerpo).toEqual({
     comercio: 'Kiosco La Esquina',
-    copias: [2, 1].map((id) => ({ id, fecha: expect.any(String) })),
+    copias: [2, 1].map((id) => ({
+      id,
+      fecha: expect.any(String),
+      equipo: hostname(),
+      ultimaVenta: 1,
+    })),
   });
   expect((await recuperar({ codigo, copiaId: 1 })).cuerpo).toEqual({ comercio: 'Kiosco La Esquina' });
 
@@ -221,3 +228,17 @@ test.each([
     expect(contenidosEn(otraVez.config.carpetaAdjuntos)).toEqual(fotos);
   },
 );
+
+test('the replaced PC says why it uploads no more, and takes the shop over again on purpose', async () => {
+  const { vieja, nueva, recuperar } = await mudanza(await servicioEnLineaReal());
+  await recuperar();
+  await enviarSobre(nueva.db);
+  expect(negativa(await vieja.dueno.post('/nube/copia/ahora'))).toBe(
+    '400 Otra PC recuperó este comercio, y ahora las copias las sube ella.',
+  );
+  expect((await vieja.dueno.get('/nube/copia')).cuerpo.reemplazada).toBe(true);
+  expect((await vieja.dueno.post('/nube/copia/retomar')).cuerpo.reemplazada).toBe(false);
+  expect((await vieja.dueno.post('/nube/copia/ahora')).estado).toBe(200);
+  const dueno = await nueva.entrar(1, '1234');
+  expect((await dueno.post('/nube/copia/ahora')).estado).toBe(400);
+});

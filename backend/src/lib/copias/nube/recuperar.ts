@@ -22,7 +22,15 @@ import { AJUSTE_COPIAS } from '../enEstaPc.ts';
 import { filaDeCopias } from '../fila.ts';
 import { ponerEnUso } from '../restaurar.ts';
 import { completarAdjuntos } from './adjuntos.ts';
-import { abrirSobre, armarSobre, buscadorDe, descifrarArchivo, type Sobre } from './cifrado.ts';
+import {
+  abrirSobre,
+  armarSobre,
+  buscadorDe,
+  descifrarArchivo,
+  descifrarNota,
+  type NotaDeCopia,
+  type Sobre,
+} from './cifrado.ts';
 import { carpetaNube, guardarNube } from './estado.ts';
 import { bajar } from './llamadas.ts';
 import { intentarSobre } from './sobre.ts';
@@ -30,7 +38,7 @@ import { intentarSobre } from './sobre.ts';
 export interface CopiasEnLaNube {
   comercio: string | null;
   /** In the service's order, the newest first. */
-  copias: { id: number; fecha: string }[];
+  copias: ({ id: number; fecha: string } & NotaDeCopia)[];
 }
 
 export function exigirSinConfigurar(db: Base): void {
@@ -139,8 +147,10 @@ async function buscar(config: Config, codigo: string): Promise<CopiasEnLaNube & 
   }
   const copias = hallado.copias
     .map(campos)
-    .flatMap(({ id, fecha }) =>
-      typeof id === 'number' && Number.isSafeInteger(id) ? [{ id, fecha: textoONulo(fecha) ?? '' }] : [],
+    .flatMap(({ id, fecha, nota }) =>
+      typeof id === 'number' && Number.isSafeInteger(id)
+        ? [{ id, fecha: textoONulo(fecha) ?? '', ...descifrarNota(clave, nota) }]
+        : [],
     );
   return { comercio: textoONulo(hallado.comercio), copias, clave };
 }

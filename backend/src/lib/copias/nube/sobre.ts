@@ -62,6 +62,7 @@ async function enviarPendiente(db: Base): Promise<void> {
   const datos = {
     ...identidad(config),
     ...sobre,
+    recupera: nube.sobreAlRecuperar !== null,
     huellaClave: huellaDeClave(claveDeCopias(db)),
     // For whoever looks for these copies from a new PC.
     comercio: leerComercio(db)?.nombre,

@@ -1,22 +1,25 @@
 /** Once a day the database goes to the online service, sealed, and after it the attachments that are new. */
 import { createReadStream } from 'node:fs';
 import { mkdir, stat } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import { dentroDe, fechaLocalISO } from '#shared/formato.ts';
 import type { Config } from '../../../config.ts';
 import { copiarAparte } from '../../../db/aparte.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { borrarBases } from '../../../db/copias.ts';
+import { dato, sql } from '../../../db/sql.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
-import { esDiscoLleno, mensajeDe } from '../../nucleo/errores.ts';
+import { ErrorUsuario, esDiscoLleno, mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
-import { configServicio } from '../../nucleo/servicioEnLinea.ts';
+import { configServicio, enviarJson, identidad } from '../../nucleo/servicioEnLinea.ts';
 import { COPIA_DANADA } from '../enEstaPc.ts';
 import { completarAdjuntos, subirAdjuntos } from './adjuntos.ts';
-import { cifrarArchivo } from './cifrado.ts';
+import { cifrarArchivo, cifrarNota, type NotaDeCopia } from './cifrado.ts';
 import { carpetaNube, claveGuardada, guardarNube, leerNube } from './estado.ts';
-import { enviarBytes, exigirExito } from './llamadas.ts';
+import { enviarBytes, exigirExito, REEMPLAZADA } from './llamadas.ts';
 import { enviarSobre, intentarSobre, sobreSellado } from './sobre.ts';
 
 const DISCO_LLENO = 'El disco de esta PC está lleno: liberá espacio para preparar la copia';
@@ -28,9 +31,10 @@ export const subirCopiaNube = deAUna(async (db, forzada) => {
   try {
     await sobreSellado(db);
     const clave = claveGuardada(db);
-    const { activa, ultima } = leerNube(db);
+    const { activa, ultima, ultimoError } = leerNube(db);
     const yaSubioHoy = ultima !== null && fechaLocalISO(new Date(ultima)) === dentroDe(0);
-    if (clave && activa && (forzada || !yaSubioHoy)) await intentar(db, config, clave);
+    if (clave && activa && (forzada || !(yaSubioHoy || ultimoError === REEMPLAZADA)))
+      await intentar(db, config, clave);
     // The owner's code must open the copies that are there, also when no other is due.
     else await intentarSobre(db);
   } catch (error) {
@@ -69,19 +73,49 @@ async function subirBase(db: Base, config: Config, clave: Buffer): Promise<void>
     await borrarBases(imagen);
     if (!(await copiarAparte(db.name, imagen))) throw new Error(COPIA_DANADA);
     await cifrarArchivo(imagen, sellada, clave);
-    await enviarArchivo(config, sellada);
+    await enviarArchivo(config, sellada, cifrarNota(clave, notaDe(imagen)));
   } finally {
     await borrarBases(imagen, sellada);
   }
 }
 
-async function enviarArchivo(config: Config, ruta: string): Promise<void> {
+/** Of the image itself: sales go on meanwhile. */
+function notaDe(imagen: string): NotaDeCopia {
+  const copia = new Database(imagen, { readonly: true });
+  try {
+    return {
+      equipo: hostname(),
+      ultimaVenta: dato<number>(copia, sql`SELECT MAX(numero) FROM ventas`) ?? null,
+    };
+  } finally {
+    copia.close();
+  }
+}
+
+/** The owner wants the shop to be this PC's again. */
+export async function retomarCopias(db: Base): Promise<void> {
+  const config = configServicio(db);
+  if (!config) return;
+  await exigirExito(await enviarJson(config, '/api/v1/copias/retomar', identidad(config), 20)).catch(() => {
+    throw new ErrorUsuario('No hay conexión a internet.', 'Conectá la PC a internet y probá de nuevo.');
+  });
+  guardarNube(db, { ultimoError: null });
+}
+
+async function enviarArchivo(config: Config, ruta: string, nota: string): Promise<void> {
   // An attempt that breaks off leaves its reading open.
   const fin = new AbortController();
   const leer = () => createReadStream(ruta, { signal: fin.signal }).on('error', () => {});
   try {
     const { size: largo } = await stat(ruta);
-    await exigirExito(await enviarBytes(config, '/api/v1/copias', { metodo: 'POST', largo, leer }, 30 * 60));
+    await exigirExito(
+      await enviarBytes(
+        config,
+        '/api/v1/copias',
+        { metodo: 'POST', largo, leer, encabezados: { 'x-tvl-nota': nota } },
+        30 * 60,
+      ),
+    );
   } finally {
     fin.abort();
   }
