@@ -31,7 +31,7 @@ import { listarMovimientos } from '../lib/catalogo/productos/movimientos.ts';
 import { pasarARetazo } from '../lib/catalogo/productos/retazos.ts';
 import { agregarLote, ajustarStock } from '../lib/catalogo/stock.ts';
 import { libroValuacion, valuacionDelComercio } from '../lib/catalogo/valuacion.ts';
-import { campos, diasPedidos, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { campos, diasPedidos, idDe, idDelCamino, listaDe } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas, leerRubro } from '../lib/nucleo/funciones.ts';
 import { requiere, requiereDueno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
@@ -94,7 +94,7 @@ export function rutasProductos(db: Base): Router {
     asignados: asignarCodigosInternos(db, leerIds(campos(p.body).variantes), usuarioDe(p).id),
   }));
   r.post('/etiquetas-impresas', etiquetas, (p) => ({
-    marcados: marcarEtiquetasImpresas(db, leerIds(campos(p.body).ids)),
+    marcados: marcarEtiquetasImpresas(db, leerIds(campos(p.body).ids), listaDe(campos(p.body).impresas)),
   }));
 
   r.post('/aumento', editar, (p) => {

@@ -105,6 +105,22 @@ test('a new price waits for its labels until the product is marked as printed', 
   expect(variantesConPrecioNuevo(db)).toEqual(talles);
 });
 
+test('a new price asks for its label whatever the clock says, and a label shows the price that it was printed with', () => {
+  vi.useFakeTimers({ now: new Date('2026-03-01T12:00:00Z'), toFake: ['Date'] });
+  const db = baseConDueno();
+  const remera = producto(db, 'Remera', { precioCentavos: 100 });
+  const { id } = remera;
+  const impresa = (precioCentavos: number) =>
+    marcarEtiquetasImpresas(db, [id], [{ varianteId: unica(remera), precioCentavos }]);
+  impresa(100);
+  for (const [i, dia] of ['2020-01-01', '2035-01-01', '2026-03-02', '2026-03-02'].entries()) {
+    vi.setSystemTime(new Date(dia));
+    modificarProducto(db, id, { precioCentavos: 200 + i }, AUTOR, TODAS);
+    expect([impresa(100), variantesConPrecioNuevo(db)]).toEqual([0, [unica(remera)]]);
+    expect([impresa(200 + i), variantesConPrecioNuevo(db)]).toEqual([1, []]);
+  }
+});
+
 test('a long list of new prices ends with a whole product, since printing marks all its sizes', () => {
   const db = baseConDueno();
   ejecutar(

@@ -1,13 +1,15 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, causa, producto, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, fila, sql } from '../../db/sql.ts';
+import { dato, ejecutar, fila, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
+import { confirmarFecha } from '../nucleo/fecha.ts';
 import {
   agregarALiquidacion,
   aplicarLiquidacion,
   articulosLiquidacion,
   calcular,
+  esperaLaFecha,
   liquidacionesActivas,
   liquidacionesTerminadas,
   obtenerLiquidacion,
@@ -206,6 +208,31 @@ test('the prices are back at midnight, though nobody looks at the clearance', as
   expect(precios()).toEqual([90_000, 100_000, 100_000]);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(precios()).toEqual([100_000, 100_000, 100_000]);
+});
+
+test('a clock that jumps ends no clearance, until the owner says that the date is right', () => {
+  const { db, lino, jean, liquidar, precios } = preparar();
+  liquidar([lino], { vence: '2026-03-31' });
+  const rebajados = [90_000, 100_000, 100_000];
+  vi.setSystemTime(new Date(2030, 0, 1));
+  const enEspera = liquidacionesActivas(db);
+  expect([esperaLaFecha(db, enEspera), precios()]).toEqual([true, rebajados]);
+  // A sale made meanwhile bears the same wrong date.
+  ejecutar(
+    db,
+    sql`INSERT INTO ventas (numero, fecha, estado, subtotal_centavos, total_centavos)
+        VALUES (1, ${new Date().toISOString()}, 'cerrada', 0, 0)`,
+  );
+  expect(liquidacionesActivas(db)).toHaveLength(1);
+
+  hace(0);
+  expect(esperaLaFecha(db, liquidacionesActivas(db))).toBe(false);
+  vi.setSystemTime(new Date(2026, 3, 20));
+  expect(liquidacionesActivas(db)).toHaveLength(1);
+  confirmarFecha(db, AUTOR);
+  expect([liquidacionesActivas(db), precios()[0]]).toEqual([[], 100_000]);
+  expect(esperaLaFecha(db, [])).toBe(false);
+  liquidar([jean]);
 });
 
 test('the undo of an end after its last day leaves the clearance without one', () => {

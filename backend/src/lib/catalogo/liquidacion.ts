@@ -26,8 +26,10 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { fechaEnDuda } from '../nucleo/fecha.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
+import { trasLaEtiqueta } from './variantes.ts';
 
 /**
  * A clearance lowers the sale price of many products at once and puts the former prices back when it ends.
@@ -452,8 +454,13 @@ export function programarLiquidaciones(db: Base): () => void {
   );
 }
 
+/** Whether a clearance that has a last day waits for the owner to say that the PC's date is right. */
+export const esperaLaFecha = (db: Base, activas: readonly Liquidacion[]): boolean =>
+  activas.some((l) => l.vence !== null) && fechaEnDuda(db);
+
 /** Ends by themselves those whose last day has passed. */
 function terminarVencidas(db: Base, ahora = new Date()): void {
+  if (fechaEnDuda(db, ahora)) return;
   const vencidas = filas<Pick<Liquidacion, 'id' | 'nombre'>>(
     db,
     sql`SELECT id, nombre FROM liquidaciones WHERE fin IS NULL AND vence < ${fechaLocalISO(ahora)} ORDER BY id`,
@@ -555,7 +562,7 @@ function moverPrecios(db: Base, id: number, desde: Sql, hasta: Sql, cuales: Sql)
   const ahora = new Date().toISOString();
   return ejecutar(
     db,
-    sql`UPDATE productos SET precio_centavos = ${hasta}, precio_actualizado = ${ahora}, actualizado = ${ahora}
+    sql`UPDATE productos SET precio_centavos = ${hasta}, precio_actualizado = ${trasLaEtiqueta(ahora)}, actualizado = ${ahora}
         FROM liquidacion_precios
         WHERE liquidacion_id = ${id} AND quitado IS NULL AND ${cuales}
           AND productos.id = producto_id AND precio_centavos = ${desde}`,

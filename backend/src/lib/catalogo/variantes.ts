@@ -7,6 +7,10 @@ import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 /** What a variant `v` of the product `p` is sold at: its own price, if it has one. */
 export const PRECIO = sql`COALESCE(v.precio_centavos, p.precio_centavos)`;
 
+/** Since when a product has a new price: after its label was printed, whatever the PC's clock said at either time. */
+export const trasLaEtiqueta = (ahora: string) =>
+  sql`MAX(${ahora}, COALESCE(strftime('%Y-%m-%dT%H:%M:%fZ', etiqueta_impresa, '+0.001 seconds'), ''))`;
+
 /** What the product `p` costs: a pack that nobody gave a cost, what it contains. */
 export const COSTO = sql`
   IIF(p.costo_centavos = 0 AND p.pack_variante_id IS NOT NULL,

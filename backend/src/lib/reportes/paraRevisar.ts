@@ -3,7 +3,7 @@ import { alcanza, type Modulo, type Nivel } from '#shared/permisos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { resumenFacturas } from '../arca/libro.ts';
-import { type Liquidacion, liquidacionesActivas } from '../catalogo/liquidacion.ts';
+import { esperaLaFecha, type Liquidacion, liquidacionesActivas } from '../catalogo/liquidacion.ts';
 import { contarMargenBajo, contarParaCompletar, contarSinVentas } from '../catalogo/productos/lista.ts';
 import { rollosConRetazo } from '../catalogo/productos/rollo.ts';
 import { contarVencidas } from '../catalogo/pruebas.ts';
@@ -55,7 +55,9 @@ export async function paraRevisar(viva: Base, { esDueno, permisos }: Usuario) {
   const editaClientes = puede('clientes', 'editar') || puede('cuenta_corriente', 'editar');
   const editaVentas = puede('ventas', 'editar');
   // Reading them ends those whose day has passed, which a moment can't write.
-  const liquidacion = ve('temporadas', 'temporadas') ? comoUna(liquidacionesActivas(viva)) : undefined;
+  const activas = ve('temporadas', 'temporadas') ? liquidacionesActivas(viva) : undefined;
+  const liquidacion = activas && comoUna(activas);
+  const fechaEnDuda = (activas && esperaLaFecha(viva, activas)) || undefined;
 
   // biome-ignore format: one counter to a line
   return enUnMomento(viva, async (db) => {
@@ -69,6 +71,7 @@ export async function paraRevisar(viva: Base, { esDueno, permisos }: Usuario) {
       pruebasVencidas: await si(ve('a_prueba', 'a_prueba'), contarVencidas),
       encargos: await si(ve('encargos', 'encargos'), resumenEncargos),
       liquidacion,
+      fechaEnDuda,
       fiado: await si(veDeudas, resumenFiado),
       resumenFiado: await si(veDeudas, resumenesPendientes),
       recordatorios: await si(veDeudas, contarRecordatorios),

@@ -162,7 +162,8 @@ interface PropsSalieron {
 function Salieron({ impresas, conPrecio, alCerrar }: PropsSalieron) {
   const marcar = useAccion(
     async (api) => {
-      if (conPrecio) await api.post('/productos/etiquetas-impresas', { ids: await productosAlDia(impresas) });
+      if (conPrecio)
+        await api.post('/productos/etiquetas-impresas', { ids: await productosAlDia(impresas), impresas });
     },
     {
       aviso: 'Etiquetas impresas',

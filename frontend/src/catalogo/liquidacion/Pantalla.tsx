@@ -1,7 +1,9 @@
+import { Alert, Group, Text } from '@mantine/core';
 import { IconPlus, IconTagMinus } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
 import type { Liquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
-import { formatearNumero } from '#shared/formato.ts';
+import { fechaLarga, formatearNumero } from '#shared/formato.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -23,10 +25,16 @@ export default function Pantalla() {
   );
 }
 
+interface Liquidaciones {
+  activas: Liquidacion[];
+  terminadas: Liquidacion[];
+  fechaEnDuda: boolean;
+}
+
 function Liquidaciones() {
   const { puede, decir } = useSesion();
   const [, ir] = useLocation();
-  const consulta = useConsulta<{ activas: Liquidacion[]; terminadas: Liquidacion[] }>('/liquidacion');
+  const consulta = useConsulta<Liquidaciones>('/liquidacion');
   const arma = puede('temporadas', 'editar');
   return (
     <Pagina
@@ -42,6 +50,7 @@ function Liquidaciones() {
         </Boton>
       }
     >
+      {consulta.data?.fechaEnDuda && <FechaEnDuda />}
       <Lista
         nombre="Liquidaciones"
         conFoco
@@ -67,5 +76,26 @@ function Liquidaciones() {
         }
       />
     </Pagina>
+  );
+}
+
+/** Ended by a wrong date, a clearance wouldn't begin again when the date is put right. */
+function FechaEnDuda() {
+  const { usuario } = useSesion();
+  const confirmar = useAccion((api) => api.post('/liquidacion/fecha'), { aviso: 'La fecha está bien' });
+  return (
+    <Alert color="orange" role="note" flex="none" title={`¿Hoy es ${fechaLarga.format(new Date())}?`}>
+      <Group justify="space-between">
+        <Text size="sm" flex="1 1 20rem">
+          La fecha de esta PC cambió de golpe. Si está mal, corregila en Windows. Hasta que el dueño diga que
+          está bien, ninguna liquidación termina por su fecha.
+        </Text>
+        {usuario.esDueno && (
+          <Boton tecla="F9" loading={confirmar.ocupada} onClick={confirmar.hacer}>
+            Sí, está bien
+          </Boton>
+        )}
+      </Group>
+    </Alert>
   );
 }

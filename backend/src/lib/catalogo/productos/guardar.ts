@@ -17,13 +17,13 @@ import {
   type Valor,
 } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
-import { campos, estaVacio, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, campos, estaVacio, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { obtenerOCrearCategoria, obtenerOCrearProveedor } from '../catalogos.ts';
 import { type Codigo, liberarCodigo, limpiarCodigos } from '../codigos.ts';
 import { cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
-import { claveVariante, primeraVariante } from '../variantes.ts';
+import { claveVariante, PRECIO, primeraVariante, trasLaEtiqueta } from '../variantes.ts';
 import {
   type DatosProducto,
   dinero,
@@ -357,10 +357,10 @@ export function cambiarColumnas(
 
   const cambia = (columna: string) => nuevas[columna] !== undefined && nuevas[columna] !== actual[columna];
   const ahora = new Date().toISOString();
-  if (cambia('precio_centavos')) nuevas.precio_actualizado = ahora;
   const distintas = presentes(nuevas).filter(([columna]) => cambia(columna));
   if (distintas.length > 0) {
     const asignaciones = distintas.map(([columna, valor]) => sql`${nombre(columna)} = ${valor}`);
+    if (cambia('precio_centavos')) asignaciones.push(sql`precio_actualizado = ${trasLaEtiqueta(ahora)}`);
     ejecutar(
       db,
       sql`UPDATE productos SET ${unir(asignaciones, ', ')}, actualizado = ${ahora} WHERE id = ${id}`,
@@ -456,11 +456,18 @@ export function completar(db: Base, id: number): FichaProducto {
   return obtenerProducto(db, id);
 }
 
-export function marcarEtiquetasImpresas(db: Base, productoIds: readonly number[]): number {
-  const ahora = new Date().toISOString();
+/** `impresas` is [{varianteId, precioCentavos}]: one that was repriced meanwhile shows a price that is gone. */
+export function marcarEtiquetasImpresas(
+  db: Base,
+  productoIds: readonly number[],
+  impresas: readonly Campos[] = [],
+): number {
+  const conOtroPrecio = sql`
+    SELECT p.id FROM json_each(${JSON.stringify(impresas)}) e JOIN variantes v ON v.id = e.value ->> 'varianteId'
+    JOIN productos p ON p.id = v.producto_id WHERE ${PRECIO} <> e.value ->> 'precioCentavos'`;
   return ejecutar(
     db,
-    sql`UPDATE productos SET etiqueta_impresa = ${ahora}
-        WHERE id IN ${conjunto(productoIds)}`,
+    sql`UPDATE productos SET etiqueta_impresa = MAX(${new Date().toISOString()}, COALESCE(precio_actualizado, ''))
+        WHERE id IN ${conjunto(productoIds)} AND id NOT IN (${conOtroPrecio})`,
   ).cambios;
 }

@@ -16,6 +16,7 @@ import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { quienTieneElCodigo } from '../codigos.ts';
+import { trasLaEtiqueta } from '../variantes.ts';
 import { actualizarCostoKits, type ComponenteKit, escribirComponentes } from './kit.ts';
 import { sincronizarTecla } from './teclas.ts';
 
@@ -206,7 +207,7 @@ const valorDe = (valor: unknown) => (valor ?? null) as Valor;
 function precioActualizado(foto: Campos): Sql {
   return sql`
     CASE WHEN precio_centavos <> ${valorDe(foto.precio_centavos)} AND etiqueta_impresa > precio_actualizado
-      THEN ${new Date().toISOString()} ELSE ${valorDe(foto.precio_actualizado)} END`;
+      THEN ${trasLaEtiqueta(new Date().toISOString())} ELSE ${valorDe(foto.precio_actualizado)} END`;
 }
 
 function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariante[]): void {

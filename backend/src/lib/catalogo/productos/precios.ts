@@ -3,6 +3,7 @@ import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, ejecutar, filas, sql } from '../../../db/sql.ts';
 import { campos, numeroDe } from '../../nucleo/entrada.ts';
+import { trasLaEtiqueta } from '../variantes.ts';
 import { type DatosProducto, dinero } from './datos.ts';
 import { actualizarCostoKits } from './kit.ts';
 
@@ -163,7 +164,7 @@ function escribirPrecios(
               WHEN precio_centavos = par.value ->> 1 THEN precio_actualizado
               WHEN precio_actualizado = par.value ->> 3 AND COALESCE(etiqueta_impresa, '') <= precio_actualizado
                 THEN par.value ->> 2
-              ELSE ${ahora} END
+              ELSE ${trasLaEtiqueta(ahora)} END
         FROM json_each(${JSON.stringify(Object.fromEntries(aLaVenta))}) par
         WHERE productos.id = CAST(par.key AS INTEGER)
           AND (costo_centavos <> par.value ->> 0 OR precio_centavos <> par.value ->> 1)`,
