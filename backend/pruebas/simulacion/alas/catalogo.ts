@@ -34,6 +34,10 @@ const sueltos = (db: Base) => ids(db, sql`productos WHERE suelto_de_variante_id 
 const rollos = (db: Base) => ids(db, sql`productos WHERE rollo_largo IS NOT NULL`);
 const recuentos = (db: Base) => ids(db, sql`recuentos WHERE estado = 'abierto'`);
 
+/** The article that takes a roll's remnants is made for the first, and stays when that is undone. */
+const CON_PRECIO = sql`productos p WHERE p.activo = 1
+  AND p.id NOT IN (SELECT retazos_producto_id FROM productos WHERE retazos_producto_id IS NOT NULL)`;
+
 const A_PRUEBA: Anteriores = {
   tabla: sql`prueba_items`,
   vigentes: sql`estado = 'afuera'`,
@@ -151,8 +155,8 @@ export const CATALOGO: Ala = {
   hay: {
     stock: sql`SELECT id, stock AS cuanto FROM variantes`,
     // On its label, and once no clearance lowers it.
-    precio: sql`SELECT id, precio_centavos AS cuanto FROM productos WHERE activo = 1`,
-    'precio normal': sql`SELECT p.id, ${PRECIO_NORMAL} AS cuanto FROM productos p WHERE p.activo = 1`,
+    precio: sql`SELECT p.id, p.precio_centavos AS cuanto FROM ${CON_PRECIO}`,
+    'precio normal': sql`SELECT p.id, ${PRECIO_NORMAL} AS cuanto FROM ${CON_PRECIO}`,
     'a prueba': sql`SELECT id, estado, cantidad AS cuanto FROM prueba_items`,
   },
 
