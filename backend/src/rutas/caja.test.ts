@@ -313,7 +313,9 @@ test('who may open, count and look back', async () => {
   expect(await actual(dueno)).toMatchObject({ porMedio: { efectivo: 10_000 } });
   expect((await cajero.post('/caja/cajon')).cuerpo).toEqual({ ok: true });
   expect(await dueno.ultimaActividad()).toBe('Abrió el cajón de dinero sin una venta');
-  expect((await cajero.get('/caja/1')).estado).toBe(200);
+  const detalle = async (quien: Persona) => (await quien.get('/caja/1')).cuerpo.caja;
+  expect(await detalle(cajero)).toMatchObject({ efectivoEsperadoCentavos: 0, porMedio: {} });
+  expect(await detalle(dueno)).toMatchObject({ porMedio: { efectivo: 10_000 } });
   await cajero.post('/caja/cerrar', { contadoCentavos: 0 });
 
   const historial = 'El historial de cajas lo ve el dueño.';

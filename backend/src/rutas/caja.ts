@@ -6,6 +6,7 @@ import {
   anotarCajonAbierto,
   cerrarCaja,
   cerrarCajaQuitada,
+  comoLaVe,
   estadoCaja,
   listarMovimientos,
   movimientoCaja,
@@ -73,7 +74,7 @@ function detalleCaja(db: Base, p: Peticion) {
     throw new ErrorUsuario('El detalle de las cajas cerradas lo ve el dueño.', undefined, 403);
   }
   return {
-    caja,
+    caja: comoLaVe(db, caja, usuarioDe(p).esDueno),
     movimientos: listarMovimientos(db, caja.id),
     ventas: listarVentas(db, { cajaId: caja.id, limite: 500 }),
   };

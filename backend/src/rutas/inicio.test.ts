@@ -4,7 +4,7 @@ import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { agenciaDePrueba, rechazo } from '#pruebas/rodados.ts';
 import { comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { ventasEn } from '#pruebas/ventas.ts';
-import { dentroDe } from '#shared/formato.ts';
+import { dentroDe, haceDias } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { ejecutar, fila, sql } from '../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../lib/nucleo/ajustes.ts';
@@ -30,7 +30,7 @@ test.each<[Rubro, string]>([
   ['distribuidora', `${DEUDAS} ${PRESUPUESTOS} ${CATALOGO} cumpleanos pedidos ventasOnline clientesCelular cheques reparto`],
 ])('the counters of a %s', async (rubro, suyas) => {
   const { dueno, empleado } = await comercioDePrueba(rubro);
-  expect(await claves(dueno)).toBe(`${suyas} hoy diferencias sinCopiaActualizar`);
+  expect(await claves(dueno)).toBe(`${suyas} hoy cajasSinCerrar diferencias sinCopiaActualizar`);
   expect(await revisar(await empleado({}))).toEqual({});
 });
 
@@ -94,6 +94,21 @@ test('the till sells while the counters are read, and they are of the moment whe
   vender();
   const { hoy } = await enCadaRespiro(() => paraRevisar(db, usuario), vender);
   expect(hoy?.ventas).toBe(1);
+});
+
+test('a till that nobody closes for days asks for somebody', async () => {
+  const { db, dueno, empleado } = await comercioDePrueba('kiosco');
+  const cajero = await empleado({ caja: 'editar' });
+  await cajero.post('/caja/abrir', { inicialCentavos: 0 });
+  const sinCerrar = async () => [
+    (await revisar(dueno)).cajasSinCerrar,
+    (await revisar(cajero)).cajasSinCerrar,
+  ];
+  expect(await sinCerrar()).toEqual([0, 0]);
+  ejecutar(db, sql`UPDATE cajas SET abierta = ${haceDias(3)}`);
+  expect(await sinCerrar()).toEqual([1, 1]);
+  await cajero.post('/caja/cerrar', { contadoCentavos: 0 });
+  expect(await sinCerrar()).toEqual([0, 0]);
 });
 
 test('clearances count as one, and end on their day', async () => {

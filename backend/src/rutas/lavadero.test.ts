@@ -282,7 +282,7 @@ test("a subscription's washes are reserved, then used once, and count for the wa
 
 test('the customer has the money of a bundle or its washes, never both', async () => {
   const t = await lavadero();
-  const { lavado, paquete, abonos, anular, deshacer, rechazo } = t;
+  const { dueno, lavado, paquete, abonos, anular, deshacer, rechazo } = t;
   const compra = await t.venderAbonos(2);
   const ids = async () => (await abonos('todos=1')).map((a: { id: number }) => a.id);
   const devolver = () =>
@@ -294,7 +294,10 @@ test('the customer has the money of a bundle or its washes, never both', async (
       0,
     );
   await bien(t.ajustar(paquete, {}));
+  // Also while no more are sold.
+  await bien(dueno.put('/comercio/funciones', { funcion: 'abonos_lavado', usar: false }));
   const devolucion = await bien(devolver());
+  await bien(dueno.put('/comercio/funciones', { funcion: 'abonos_lavado', usar: true }));
   expect(await ids()).toEqual([2]);
 
   const anulacion = await anular(devolucion.id);

@@ -1,4 +1,4 @@
-import { formatearImporte, formatearMoneda } from '#shared/formato.ts';
+import { formatearImporte, formatearMoneda, haceDias } from '#shared/formato.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
@@ -62,8 +62,25 @@ export function dejadoAnterior(db: Base): number | null {
   );
 }
 
+/** What is open since then, nobody has counted. */
+const DIAS_SIN_CERRAR = 2;
+
+/** Of this work-station; the owner sees to all. */
+export function contarSinCerrar(db: Base, esDueno: boolean): number {
+  const suya = esDueno ? sql`TRUE` : sql`puesto_id IS ${puestoActual()}`;
+  const desde = haceDias(DIAS_SIN_CERRAR);
+  return (
+    dato<number>(
+      db,
+      sql`SELECT COUNT(*) FROM cajas WHERE cerrada IS NULL AND abierta < ${desde} AND ${suya}`,
+    ) ?? 0
+  );
+}
+
+type ResumenVisible = ResumenCaja & { esperadoOculto?: true };
+
 export interface EstadoCaja {
-  actual: (ResumenCaja & { esperadoOculto?: true }) | null;
+  actual: ResumenVisible | null;
   movimientos: MovimientoCaja[];
   anteriores: ResumenCaja[];
   /** The open shifts of the other work-stations; only the owner sees them. */
@@ -75,9 +92,8 @@ export interface EstadoCaja {
 export function estadoCaja(db: Base, esDueno: boolean): EstadoCaja {
   const abierta = cajaAbierta(db);
   const actual = abierta ? resumenCaja(db, abierta.id) : null;
-  const aCiegas = !esDueno && funcionesActivas(db).has('cierre_ciego');
   return {
-    actual: actual && aCiegas ? sinEsperado(actual) : actual,
+    actual: actual && comoLaVe(db, actual, esDueno),
     movimientos: abierta ? listarMovimientos(db, abierta.id) : [],
     anteriores: ultimasCajas(db, 15).filter((c) => c.cerrada !== null),
     otras: esDueno
@@ -87,8 +103,13 @@ export function estadoCaja(db: Base, esDueno: boolean): EstadoCaja {
   };
 }
 
-/** For whoever counts the drawer without knowing what should be in it. */
-function sinEsperado({ dolares, ...resumen }: ResumenCaja): EstadoCaja['actual'] {
+/** Whoever isn't the owner may have to count an open drawer without knowing what should be in it. */
+export function comoLaVe(db: Base, caja: ResumenCaja, esDueno: boolean): ResumenVisible {
+  const aCiegas = caja.cerrada === null && !esDueno && funcionesActivas(db).has('cierre_ciego');
+  return aCiegas ? sinEsperado(caja) : caja;
+}
+
+function sinEsperado({ dolares, ...resumen }: ResumenCaja): ResumenVisible {
   const { efectivo, efectivo_usd, ...porMedio } = resumen.porMedio;
   return {
     ...resumen,

@@ -155,8 +155,14 @@ export function devolverLavados(db: Base, ventaId: number): void {
 
 // --- In a sale -----------------------------------------------------------------------------------
 
-export function crearAbonosDeVenta(db: Base, ventaId: number, clienteId: number | null): void {
+export function crearAbonosDeVenta(
+  db: Base,
+  ventaId: number,
+  clienteId: number | null,
+  seVenden: boolean,
+): void {
   retirarDevueltos(db, ventaId);
+  if (!seVenden) return;
   const vendidos = filas<{
     cantidad: number;
     producto_id: number;

@@ -3,6 +3,7 @@ import { alcanza, type Modulo, type Nivel } from '#shared/permisos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { resumenFacturas } from '../arca/libro.ts';
+import { contarSinCerrar } from '../caja/caja.ts';
 import { esperaLaFecha, type Liquidacion, liquidacionesActivas } from '../catalogo/liquidacion.ts';
 import { contarMargenBajo, contarParaCompletar, contarSinVentas } from '../catalogo/productos/lista.ts';
 import { rollosConRetazo } from '../catalogo/productos/rollo.ts';
@@ -99,6 +100,7 @@ export async function paraRevisar(viva: Base, { esDueno, permisos }: Usuario) {
       facturas: await si(tiene('factura_electronica') && (puede('facturacion') || editaVentas), facturas),
       mascotas: await si(ve('mascotas', 'clientes'), resumenAvisosMascotas),
       hoy: await si(puede('ventas'), resumenDia),
+      cajasSinCerrar: await si(puede('caja'), () => contarSinCerrar(db, esDueno)),
       diferencias: await si(editaVentas, diferenciasSinRevisar),
       sinCopiaActualizar: await si(esDueno, () => Boolean(leerAjuste(db, AJUSTE_SIN_COPIA))),
     };

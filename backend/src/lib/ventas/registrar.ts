@@ -286,8 +286,8 @@ function cobrarTurno(v: VentaEnCurso, { id }: VentaAnotada): void {
 }
 
 function crearAbonos(v: VentaEnCurso, { id, clienteId }: VentaAnotada): void {
-  if (!v.funciones.has('abonos_lavado')) return;
-  tolerar(v, 'Abono', () => v.vecinos.abonos.crearAbonosDeVenta(v.db, id, clienteId));
+  const seVenden = v.funciones.has('abonos_lavado');
+  tolerar(v, 'Abono', () => v.vecinos.abonos.crearAbonosDeVenta(v.db, id, clienteId, seVenden));
 }
 
 function cobrarOrden(v: VentaEnCurso, { id }: VentaAnotada, renglones: readonly Renglon[]): void {

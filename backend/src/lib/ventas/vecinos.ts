@@ -53,7 +53,8 @@ interface Areas {
     desmarcarTurnoCobrado(db: Base, ventaId: number): void;
   };
   abonos: {
-    crearAbonosDeVenta(db: Base, ventaId: number, clienteId: number | null): void;
+    /** Takes back those that it returns, also while none are sold. */
+    crearAbonosDeVenta(db: Base, ventaId: number, clienteId: number | null, seVenden: boolean): void;
     abonosAlAnular(db: Base, ventaId: number, reaplicar: boolean): void;
   };
   bicis: {

@@ -7,6 +7,7 @@ import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
 import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { CON_ETIQUETAS } from '#shared/funciones.ts';
 import { asuntosDeFacturas } from '@/arca/facturas/inicio.ts';
+import { asuntosDeCaja } from '@/caja/inicio.ts';
 import { asuntosDelCatalogo } from '@/catalogo/productos/inicio.ts';
 import { asuntosDeClientes } from '@/clientes/inicio.ts';
 import { asuntosDeCompras } from '@/compras/inicio.ts';
@@ -26,6 +27,7 @@ import { asuntosDePapeles } from '@/ventas/papeles/inicio.ts';
 /** Each area says in its own words what its counters mean, and where they lead. Within a priority, this order holds. */
 const AREAS: readonly ((contadores: ParaRevisar, sesion: Sesion) => Asunto[])[] = [
   asuntosDeFacturas,
+  asuntosDeCaja,
   asuntosDeLasTiendas,
   asuntosDeLaDistribucion,
   asuntosDeLaAgencia,

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
 import { vender } from '#pruebas/ventas.ts';
@@ -40,6 +40,16 @@ test.each<[string, number[], object, { cadaDias: number | null; faltan: number }
   expect(await recompras(db)).toMatchObject(
     esperado ? [{ cadaDias: esperado.cadaDias, seTermina: sumarDias(hoy, esperado.faltan) }] : [],
   );
+});
+
+test('two purchases of one evening are one, also past midnight in Greenwich', async () => {
+  vi.stubEnv('TZ', 'America/Argentina/Buenos_Aires');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { db, clienteId, bolsa } = petshop();
+  const items = [{ varianteId: unica(bolsa), cantidad: 1 }];
+  for (const fecha of ['2026-03-01T23:30:00.000Z', '2026-03-02T00:30:00.000Z'])
+    vender(db, { clienteId, items }, { fecha });
+  expect(await recompras(db, 7, new Date('2026-03-28T15:00:00Z'))).toMatchObject([{ cadaDias: null }]);
 });
 
 test('a notice holds until the next purchase, and another food ends the old one', async () => {

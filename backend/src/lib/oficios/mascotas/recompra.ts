@@ -118,7 +118,8 @@ async function comprasPorCliente(db: Base, alimentos: number[], ahora: Date): Pr
       const porAlimento = porCliente.get(clienteId)?.porAlimento ?? new Map<number, string[]>();
       porCliente.set(clienteId, { ultima: fecha, porAlimento });
       const fechas = porAlimento.get(productoId) ?? [];
-      if (fechas.at(-1)?.startsWith(fecha.slice(0, 10))) continue;
+      const anterior = fechas.at(-1);
+      if (anterior && diaDe(anterior) === diaDe(fecha)) continue;
       porAlimento.set(productoId, [...fechas.slice(1 - COMPRAS_QUE_CUENTAN), fecha]);
     }
   }
