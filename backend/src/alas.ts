@@ -10,6 +10,7 @@ import { registrarDeshacerArca } from './lib/arca/deshacer.ts';
 import { FACTURACION } from './lib/arca/vecino.ts';
 import { registrarDeshacerArchivos } from './lib/archivos/deshacer.ts';
 import { registrarDeshacerCaja } from './lib/caja/deshacer.ts';
+import { presentarAfuera } from './lib/catalogo/afuera.ts';
 import { programarBusqueda } from './lib/catalogo/busqueda.ts';
 import { registrarDeshacerCatalogo } from './lib/catalogo/deshacer.ts';
 import { programarLiquidaciones } from './lib/catalogo/liquidacion.ts';
@@ -19,6 +20,7 @@ import { registrarDeshacerCompras } from './lib/compras/deshacer.ts';
 import { programarCopias } from './lib/copias/enEstaPc.ts';
 import { programarCopiaNube } from './lib/copias/nube/programar.ts';
 import { registrarDeshacerDistribucion } from './lib/distribucion/deshacer.ts';
+import { enLaCalle } from './lib/distribucion/pedidos/comprometido.ts';
 import { programarPreventa } from './lib/distribucion/preventa/programar.ts';
 import { CHEQUES_Y_REPARTO, ENVASES, OBRAS, PEDIDOS } from './lib/distribucion/vecinos.ts';
 import { programarCalcos } from './lib/enLinea/calcos/enviar.ts';
@@ -45,6 +47,7 @@ import {
   desmarcarOrdenCobrada,
   manoDeObraDelRenglon,
   marcarOrdenCobrada,
+  puestoEnOrdenes,
   renglonDeOrden,
 } from './lib/oficios/ordenes/cobro.ts';
 import { desmarcarTurnoCobrado, marcarTurnoCobrado } from './lib/oficios/turnos.ts';
@@ -81,6 +84,7 @@ const VECINOS: Vecinos = {
 export function unirAlas(db: Base): void {
   presentarVecinos(db, VECINOS);
   presentarVecinosDeCuenta(db, { ...CHEQUES_Y_REPARTO, deudasAparte: [debeCuotasPropias, debeDeUnidades] });
+  presentarAfuera(puestoEnOrdenes, enLaCalle);
   presentarResumenSemanal(resumenSemanal);
   mostrarCuando('ventas-online', tiendasEnUso);
   registrarDeshacerNucleo();

@@ -368,3 +368,25 @@ test('labour is added up by person with their commission, and undoing a percenta
     expect(await rechazo(() => dueno.put(`/ordenes/${que}`, datos))).toBe(mensaje);
   }
 });
+
+test('a count finds the parts that are on vehicles, as far as they are missing from the shelf', async () => {
+  const t = await tallerDePrueba('taller');
+  const { dueno } = t;
+  const [filtro, bujia] = ['Filtro', 'Bujía'].map((nombre) => t.articulo(nombre, 1500, { stockInicial: 10 }));
+  if (!filtro || !bujia) throw new Error('Faltan');
+  const renglones = [filtro, bujia].map(({ varianteId }) => ({ varianteId, cantidad: 4 }));
+  const { id } = await bien(t.abrir({ renglones }));
+  await bien(t.pasar(id, 'en_taller'));
+  const recuento = `/recuentos/${(await bien(dueno.post('/recuentos', {}))).id}`;
+  const contar = (varianteId: number, cantidad: number) =>
+    bien(dueno.post(`${recuento}/contar`, { varianteId, cantidad }));
+  expect(await contar(filtro.varianteId, 6)).toMatchObject({ sistema: 10, afuera: 4 });
+  await contar(bujia.varianteId, 10);
+  expect((await bien(dueno.get(recuento))).diferencias).toBe(0);
+
+  await bien(t.pasar(id, 'terminada'));
+  await bien(t.cobrar(id));
+  await bien(dueno.post(`${recuento}/aplicar`, { conMovido: true }));
+  const stock = ({ productoId }: { productoId: number }) => bien(dueno.get(`/productos/${productoId}`));
+  expect([(await stock(filtro)).stock, (await stock(bujia)).stock]).toEqual([6, 6]);
+});

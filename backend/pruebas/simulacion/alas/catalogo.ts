@@ -143,7 +143,12 @@ export const CATALOGO: Ala = {
       nombre: 'aplicar un recuento',
       peso: 1,
       hacer: ({ db, uno }) =>
-        aplicarRecuento(db, uno(recuentos(db)), { sinContarEnCero: unaDeCada(uno, 3) }, AUTOR),
+        aplicarRecuento(
+          db,
+          uno(recuentos(db)),
+          { sinContarEnCero: unaDeCada(uno, 3), conMovido: uno([true, false]) },
+          AUTOR,
+        ),
     },
   ],
 
@@ -167,6 +172,13 @@ export const CATALOGO: Ala = {
       GROUP BY v.id HAVING ABS(v.stock - COALESCE(SUM(m.cantidad), 0)) > 0.0005
         OR v.stock <> COALESCE((SELECT stock_resultante FROM movimientos_stock
                                 WHERE variante_id = v.id ORDER BY id DESC LIMIT 1), 0)`,
+    'nada que esté a la venta trae un artículo borrado': sql`
+      SELECT p.id, p.nombre, v.id AS variante
+      FROM productos p
+      LEFT JOIN kit_componentes k ON k.kit_id = p.id
+      JOIN variantes v ON v.id IN (p.pack_variante_id, p.suelto_de_variante_id, k.variante_id)
+      JOIN productos adentro ON adentro.id = v.producto_id AND adentro.activo = 0
+      WHERE p.activo = 1`,
     'un kit cuesta lo que cuestan sus partes': sql`
       SELECT kit.id, kit.costo_centavos, SUM(k.cantidad * ${COSTO}) AS suma
       FROM productos kit JOIN kit_componentes k ON k.kit_id = kit.id

@@ -56,6 +56,7 @@ import { m054 } from './m054-sugerencias.ts';
 import { m055 } from './m055-indices.ts';
 import { m056 } from './m056-perdidas.ts';
 import { m057 } from './m057-copias-de-cajas.ts';
+import { m058 } from './m058-orden-del-stock.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -116,4 +117,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m055,
   m056,
   m057,
+  m058,
 ];

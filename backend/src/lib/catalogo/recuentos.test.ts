@@ -48,6 +48,8 @@ test('the reader counts one by one, and applying sets the stock to what was coun
     unidad: 'u',
     sistema: 10,
     contado: 6,
+    movido: 0,
+    afuera: 0,
   });
   const detalle = await detalleRecuento(db, id);
   expect(detalle).toMatchObject({ nombre: 'Todo el local', contados: 2, diferencias: 1, sinContar: 1 });
@@ -77,6 +79,31 @@ test('the reader counts one by one, and applying sets the stock to what was coun
     { cantidad: -3, motivo: 'Recuento: Todo el local', referencia },
     { cantidad: 3, motivo: 'Deshacer recuento', referencia },
   ]);
+});
+
+test('what moved after it was counted is told, and taken into account on request', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const db = baseConDueno();
+  const yerba = unica(producto(db, 'Yerba', { stockInicial: 10 }));
+  moverStock(db, yerba, -1, causa('venta'));
+  const [id, otro, literal] = [abrir(db), abrir(db), abrir(db)];
+  for (const cual of [id, otro, literal]) contar(db, cual, { varianteId: yerba, cantidad: 8 });
+  moverStock(db, yerba, -3, causa('venta'));
+  moverStock(db, yerba, 1, causa('devolucion'));
+  expect(await detalleRecuento(db, id)).toMatchObject({
+    diferencias: 1,
+    items: [{ sistema: 7, movido: -2 }],
+  });
+  expect(listarRecuentos(db).map((r) => r.diferencias)).toEqual([1, 1, 1]);
+
+  aplicar(db, id, { conMovido: true });
+  expect(leerStock(db, yerba)).toBe(6);
+  // The correction moved no goods.
+  expect(await detalleRecuento(db, otro)).toMatchObject({ diferencias: 0, items: [{ movido: -2 }] });
+  expect(aplicar(db, otro, { conMovido: true })).toEqual({ ajustados: 0 });
+  aplicar(db, literal);
+  expect(leerStock(db, yerba)).toBe(8);
 });
 
 test('what cannot be counted is refused, an empty quantity above all', async () => {

@@ -1,5 +1,6 @@
 import { cuantos, haceDias, redondear, texto } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
+import { afueraDe, diferenciaDe, type LoContado, loQueHay } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
   alfabetico,
@@ -26,6 +27,7 @@ import {
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { crearRespiro, leerPorTandas } from '../nucleo/respiro.ts';
+import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
 import {
   activarPerdidas,
@@ -55,15 +57,12 @@ export interface ResumenRecuento extends Recuento {
   diferencias: number;
 }
 
-export interface ItemRecuento {
+export interface ItemRecuento extends LoContado {
   varianteId: number;
   productoId: number;
   nombre: string;
   codigo: string | null;
   unidad: Unidad;
-  /** The stock as the system has it. */
-  sistema: number;
-  contado: number | null;
 }
 
 export interface DetalleRecuento extends ResumenRecuento {
@@ -116,7 +115,7 @@ export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecu
   return {
     ...recuento,
     contados: contados.length,
-    diferencias: contados.filter((i) => Math.abs((i.contado ?? 0) - i.sistema) > TOLERANCIA).length,
+    diferencias: contados.filter((i) => diferenciaDe(i) !== 0).length,
     items: contados.concat(primeros),
     sinContar,
   };
@@ -124,10 +123,11 @@ export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecu
 
 function losDemas(db: Base, recuento: Recuento, contados: readonly ItemRecuento[]) {
   const faltan = sql`${delSector(recuento)} AND v.id NOT IN ${conjunto(contados.map((i) => i.varianteId))}`;
-  const primeros = filas<FilaItem>(
+  const afuera = loQueEstaAfuera(db);
+  const primeros = filas<Omit<FilaItem, 'afuera'>>(
     db,
-    sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado ${faltan} ORDER BY ${ORDEN_DE_GONDOLA} LIMIT ${FALTAN_A_LA_VISTA}`,
-  ).map(aItem);
+    sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado, 0 AS movido ${faltan} ORDER BY ${ORDEN_DE_GONDOLA} LIMIT ${FALTAN_A_LA_VISTA}`,
+  ).map((i) => aItem({ ...i, afuera: afuera.get(i.varianteId) ?? 0 }));
   const sonTodos = primeros.length < FALTAN_A_LA_VISTA;
   return {
     primeros,
@@ -158,11 +158,22 @@ function leerRecuento(db: Base, id: number): Recuento {
 
 const noExiste = () => noEncontrado('ese control de stock');
 
+/**
+ * What moved the item `i` after it was counted, by the ledger's order; the day only spares reading all of it. What
+ * another count or somebody's correction did is no movement of goods.
+ */
+const MOVIDO = sql`(
+  SELECT TOTAL(cantidad) FROM movimientos_stock
+  WHERE variante_id = i.variante_id AND fecha >= i.actualizado AND id > i.desde AND +tipo NOT IN ('recuento', 'ajuste')
+    AND (SELECT estado FROM recuentos WHERE id = i.recuento_id) = 'abierto')`;
+
 const SELECT_RESUMEN = sql`
   SELECT r.id, r.nombre, r.categoria_id AS categoriaId, r.estado, r.creado, r.cerrado,
          (SELECT COUNT(*) FROM recuento_items WHERE recuento_id = r.id) AS contados,
          (SELECT COUNT(*) FROM recuento_items i JOIN variantes v ON v.id = i.variante_id
-          WHERE i.recuento_id = r.id AND ABS(i.contado - v.stock) > ${TOLERANCIA}) AS diferencias
+          WHERE i.recuento_id = r.id
+            AND v.stock - i.contado - ${MOVIDO}
+                NOT BETWEEN -${TOLERANCIA} AND i.afuera + ${TOLERANCIA}) AS diferencias
   FROM recuentos r`;
 
 function leerResumen(db: Base, id: number): ResumenRecuento {
@@ -184,13 +195,15 @@ interface FilaItem {
   stock: number;
   codigo: string | null;
   contado: number | null;
+  movido: number;
+  afuera: number;
 }
 
 /** Those of the variants that the count has, in that order. */
 function leerItems(db: Base, id: number, varianteIds: readonly number[]): ItemRecuento[] {
   return filas<FilaItem>(
     db,
-    sql`SELECT ${COLUMNAS_ITEM}, i.contado
+    sql`SELECT ${COLUMNAS_ITEM}, i.contado, ${MOVIDO} AS movido, i.afuera
         FROM json_each(${JSON.stringify(varianteIds)}) buscada
         CROSS JOIN recuento_items i ON i.recuento_id = ${id} AND i.variante_id = buscada.value
         JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
@@ -207,6 +220,8 @@ function aItem(i: FilaItem): ItemRecuento {
     unidad: unidadDe(i.unidad),
     sistema: redondear(i.stock),
     contado: i.contado,
+    movido: redondear(i.movido),
+    afuera: i.afuera,
   };
 }
 
@@ -252,8 +267,10 @@ export function anotarContado(db: Base, id: number, varianteId: number, datos: C
   // Replaced and not updated: the new row is the newest one even within a millisecond.
   ejecutar(
     db,
-    sql`REPLACE INTO recuento_items (recuento_id, variante_id, contado, actualizado)
-        VALUES (${id}, ${varianteId}, ${contado}, ${new Date().toISOString()})`,
+    sql`REPLACE INTO recuento_items (recuento_id, variante_id, contado, actualizado, desde, afuera)
+        VALUES (${id}, ${varianteId}, ${contado}, ${new Date().toISOString()},
+                (SELECT COALESCE(MAX(id), 0) FROM movimientos_stock),
+                ${loQueEstaAfuera(db).get(varianteId) ?? 0})`,
   );
 }
 
@@ -324,19 +341,19 @@ interface Correccion {
 }
 
 /**
- * Sets the stock to what was counted, whatever was sold in between; `sinContarEnCero` also empties
- * what nobody found.
+ * Sets the stock to what was counted, whatever was sold in between unless `conMovido` takes it into account;
+ * `sinContarEnCero` also empties what nobody found.
  */
 export function aplicarRecuento(
   db: Base,
   id: number,
-  { sinContarEnCero }: Campos,
+  { sinContarEnCero, conMovido }: Campos,
   autorId: number,
 ): { ajustados: number } {
   return transaccion(db, () => {
     const recuento = recuentoAbierto(db, id);
     const correcciones = [
-      ...diferenciasContadas(db, id),
+      ...diferenciasContadas(db, id, conMovido === true),
       ...(sinContarEnCero === true ? loQueNadieEncontro(db, recuento) : []),
     ];
     if (correcciones.length === 0 && leerResumen(db, id).contados === 0) {
@@ -376,33 +393,30 @@ function resultado(ajustados: number): string {
   return `corrigió el stock de ${cuantos(ajustados, 'producto')}`;
 }
 
-function diferenciasContadas(db: Base, id: number): Correccion[] {
-  return filas<{
-    varianteId: number;
-    producto: string;
-    talle: string | null;
-    color: string | null;
-    unidad: string;
-    stock: number;
-    contado: number;
-  }>(
+function diferenciasContadas(db: Base, id: number, conMovido: boolean): Correccion[] {
+  const varianteIds = columna<number>(
     db,
-    sql`SELECT v.id AS varianteId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock, i.contado
-        FROM recuento_items i JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
-        WHERE i.recuento_id = ${id} ORDER BY v.id`,
-  ).flatMap(({ varianteId, producto, talle, color, unidad, stock, contado }) => {
-    if (redondear(contado - stock) === 0) return [];
+    sql`SELECT variante_id FROM recuento_items WHERE recuento_id = ${id} ORDER BY variante_id`,
+  );
+  return leerItems(db, id, varianteIds).flatMap((item) => {
+    const real = loQueHay(item, conMovido);
+    if (redondear(real - item.sistema) === 0) return [];
     // While counting, halves may add up; what becomes stock is sold whole.
-    cantidad(contado, unidadDe(unidad), `la cantidad de ${etiquetaVariante(producto, talle, color)}`);
-    return [{ varianteId, real: contado }];
+    cantidad(real, item.unidad, `la cantidad de ${item.nombre}`, true);
+    return [{ varianteId: item.varianteId, real }];
   });
 }
 
+/** What is in an order or on a truck nobody could find. */
 function loQueNadieEncontro(db: Base, recuento: Recuento): Correccion[] {
-  return filas<Correccion>(
+  const afuera = loQueEstaAfuera(db);
+  return filas<{ varianteId: number; stock: number }>(
     db,
-    sql`SELECT v.id AS varianteId, 0 AS real ${sinContar(recuento)} AND v.stock <> 0 ORDER BY v.id`,
-  );
+    sql`SELECT v.id AS varianteId, v.stock ${sinContar(recuento)} AND v.stock <> 0 ORDER BY v.id`,
+  ).flatMap(({ varianteId, stock }) => {
+    const real = afueraDe({ contado: 0, sistema: stock, movido: 0, afuera: afuera.get(varianteId) ?? 0 });
+    return real === stock ? [] : [{ varianteId, real }];
+  });
 }
 
 export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, causa, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { dato, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
@@ -82,4 +82,25 @@ test('goods with an expiry day come in as a lot, and an undo takes them out', ()
 
   expect(() => agregarLote(db, unica(leche), '2027-02-29', 1, AUTOR)).toThrow('Revisá la fecha');
   expect(() => agregarLote(db, unica(leche), '2027-02-28', '', AUTOR)).toThrow('Escribí cuántas');
+});
+
+test('running out ends the lots so far and no later one, all within one instant', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const db = baseConDueno();
+  const leche = producto(db, 'Leche');
+  const entra = (vencimiento: string, cuanto: number) =>
+    agregarLote(db, unica(leche), vencimiento, cuanto, AUTOR);
+  const quedan = () => obtenerProducto(db, leche.id).lotes.map((l) => [l.vencimiento, l.queda]);
+  entra('2027-01-31', 5);
+  moverStock(db, unica(leche), -5, causa('venta'));
+  entra('2027-02-28', 3);
+  expect(quedan()).toEqual([
+    ['2027-01-31', 0],
+    ['2027-02-28', 3],
+  ]);
+  moverStock(db, unica(leche), -6, causa('venta'));
+  entra('2027-03-31', 2);
+  moverStock(db, unica(leche), 4, causa('devolucion'));
+  expect(quedan().map(([, queda]) => queda)).toEqual([0, 0, 0]);
 });

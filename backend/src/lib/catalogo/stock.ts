@@ -235,12 +235,13 @@ export function ingresarLote(
   return id;
 }
 
-/** For whoever moves its stock under another cause. */
+/** For whoever moves its stock under another cause, right after: the lot ends with the next line that leaves none. */
 export function anotarLote(db: Base, varianteId: number, vencimiento: string, entra: number): number {
   return ejecutar(
     db,
-    sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado)
-        VALUES (${varianteId}, ${vencimiento}, ${entra}, ${new Date().toISOString()})`,
+    sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado, desde)
+        VALUES (${varianteId}, ${vencimiento}, ${entra}, ${new Date().toISOString()},
+                (SELECT COALESCE(MAX(id), 0) FROM movimientos_stock))`,
   ).id;
 }
 

@@ -50,10 +50,10 @@ export function vencenHasta(db: Base, dia: string): Promise<number[]> {
 const lotes = (cuales: Sql) => sql`
   WITH con_agotado AS MATERIALIZED (
     SELECT v.id, v.producto_id, v.stock, (
-      SELECT MAX(fecha) FROM movimientos_stock WHERE variante_id = v.id AND stock_resultante <= 0) AS agotado
+      SELECT MAX(id) FROM movimientos_stock WHERE variante_id = v.id AND stock_resultante <= 0) AS agotado
     FROM variantes v WHERE ${cuales})
   SELECT l.id, l.variante_id, l.vencimiento, l.cantidad, v.producto_id, v.stock,
-         IIF(l.creado >= COALESCE(v.agotado, ''), l.cantidad, 0) AS vigente
+         IIF(l.desde >= COALESCE(v.agotado, 0), l.cantidad, 0) AS vigente
   FROM con_agotado v JOIN lotes l ON l.variante_id = v.id AND l.cantidad > 0`;
 
 const conLoQueQueda = (cuales: Sql) => sql`

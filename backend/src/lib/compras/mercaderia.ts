@@ -27,15 +27,16 @@ export function ingresarRenglon(db: Base, renglon: RenglonValido, por: PorLaComp
   const { varianteId, cantidad, vencimiento, compuesto, nombre } = renglon;
   const entradas = compuesto ? salidasDeStock(db, varianteId, cantidad) : [{ varianteId, cantidad }];
   const causa = causaDe('compra', por);
-  for (const entra of entradas) {
-    controlarStockMaximo(entra.cantidad, `Revisá la cantidad de ${nombre}.`);
-    moverStock(db, entra.varianteId, entra.cantidad, causa);
-  }
   const [entra] = entradas;
   const suelto = vencimiento && entra && articuloSuelto(db, renglon);
-  if (!suelto) return null;
-  ejecutar(db, sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${suelto.productoId}`);
-  return anotarLote(db, entra.varianteId, vencimiento, entra.cantidad);
+  const loteId = suelto ? anotarLote(db, entra.varianteId, vencimiento, entra.cantidad) : null;
+  if (suelto)
+    ejecutar(db, sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${suelto.productoId}`);
+  for (const { varianteId: cual, cantidad: cuanto } of entradas) {
+    controlarStockMaximo(cuanto, `Revisá la cantidad de ${nombre}.`);
+    moverStock(db, cual, cuanto, causa);
+  }
+  return loteId;
 }
 
 /** Takes out what the ledger says that the purchase put in: its packs and kits may hold something else by now. */

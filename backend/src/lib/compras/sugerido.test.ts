@@ -39,6 +39,23 @@ test('what is at its minimum is suggested by what it sold in four weeks', async 
   expect(await ver(sur)).toHaveLength(2);
 });
 
+test('whatever a sale took off the shelf counts once, when it leaves', async () => {
+  const { db, articulo } = tiendaQueCompra();
+  const cemento = articulo('Cemento', { stockMinimo: 500, stockInicial: 400 });
+  for (const [cantidad, tipo, referencia] of [
+    [-100, 'venta', 'remito:1'],
+    [20, 'devolucion', 'remito:1'],
+    [-8, 'apartado', 'sena:1'],
+    [3, 'vuelve_apartado', 'sena:1'],
+    [-4, 'prueba', 'prueba:1'],
+    [-50, 'ajuste', undefined],
+    [-30, 'anulacion', 'compra:1'],
+  ] as const) {
+    moverStock(db, cemento.varianteId, cantidad, causa(tipo, referencia));
+  }
+  expect(await pedidoSugerido(db)).toMatchObject([{ vendido: 89 }]);
+});
+
 test.each([
   [8, []],
   [6, [{ nombre: 'Remera · S', stockMinimo: 5, sugerida: 7 }]],

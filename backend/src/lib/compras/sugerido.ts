@@ -121,15 +121,19 @@ function lasQueFaltan(variantes: readonly FilaVariante[]): readonly FilaVariante
     .filter((v) => v.stock <= v.stockMinimo);
 }
 
-/** From the stock ledger, which also knows what left inside a pack or a kit. An annulled purchase is no sale. */
+/**
+ * From the stock ledger, which also knows what left inside a pack or a kit, with a layaway or on trial, for a building
+ * site, and in a bag that was opened to be sold loose. Each counts when it leaves. An annulled purchase is no sale.
+ */
 function vendidoDesde(db: Base, varianteIds: readonly number[], desde: string): Map<number, number> {
   // The + keeps SQLite on the variants' index.
   const vendidos = filas<{ varianteId: number; cantidad: number }>(
     db,
     sql`SELECT variante_id AS varianteId, -SUM(cantidad) AS cantidad FROM movimientos_stock
         WHERE variante_id IN ${conjunto(varianteIds)} AND fecha >= ${desde}
-          AND +tipo IN ('venta', 'devolucion', 'anulacion')
-          AND (COALESCE(referencia, '') = '' OR referencia GLOB 'venta:*')
+          AND (+tipo IN ('venta', 'devolucion', 'apartado', 'vuelve_apartado', 'prueba', 'vuelve_prueba')
+               OR (+tipo = 'anulacion' AND COALESCE(referencia, '') NOT GLOB 'compra:*')
+               OR (+tipo = 'apertura' AND variante_id IN (SELECT suelto_de_variante_id FROM productos)))
         GROUP BY variante_id`,
   );
   return new Map(vendidos.map((v) => [v.varianteId, v.cantidad]));

@@ -11,6 +11,7 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
+import { diferenciaDe } from '#shared/recuentos.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -28,8 +29,7 @@ import { useLector } from '@/nucleo/teclado/lector.ts';
 import { Aplicar } from './Aplicar.tsx';
 import { Cantidad } from './Cantidad.tsx';
 import { colaDe } from './cola.ts';
-import { diferenciaDe } from './items.ts';
-import { Diferencia, EstadoRecuento, Rechazadas } from './Marcas.tsx';
+import { Afuera, Diferencia, EstadoRecuento, Movido, Rechazadas } from './Marcas.tsx';
 import { useImprimirHoja } from './papel.tsx';
 
 const VISTAS = {
@@ -126,13 +126,22 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
             titulo: abierto ? 'En el sistema' : 'Stock de hoy',
             ancho: 7,
             numero: true,
-            celda: (i) => formatearCantidad(i.sistema, i.unidad),
+            celda: (i) => (
+              <Doble detalle={i.movido !== 0 && <Movido {...i} />}>
+                {formatearCantidad(i.sistema, i.unidad)}
+              </Doble>
+            ),
           },
           {
             titulo: 'Contado',
             ancho: 7,
             numero: true,
-            celda: (i) => i.contado !== null && <b>{formatearCantidad(i.contado, i.unidad)}</b>,
+            celda: (i) =>
+              i.contado !== null && (
+                <Doble detalle={<Afuera item={i} />}>
+                  <b>{formatearCantidad(i.contado, i.unidad)}</b>
+                </Doble>
+              ),
           },
           abierto && { titulo: 'Diferencia', ancho: 9.5, celda: (i) => <Diferencia item={i} /> },
         ]}
@@ -167,6 +176,8 @@ function comoItem({ producto, variante, nombre }: Articulo): ItemRecuento {
     codigo: null,
     sistema: variante.stock,
     contado: null,
+    movido: 0,
+    afuera: 0,
   };
 }
 

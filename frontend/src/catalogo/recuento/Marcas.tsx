@@ -1,11 +1,12 @@
 import { Alert, Badge, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import type { ItemRecuento, Recuento } from '#servidor/lib/catalogo/recuentos.ts';
+import { afueraDe, diferenciaDe, type LoContado } from '#shared/recuentos.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
+import { tiene } from '@/nucleo/sesion/sesion.ts';
 import type { Cola } from './cola.ts';
-import { diferenciaDe } from './items.ts';
 
 const ESTADOS = { abierto: 'Abierto', aplicado: 'Aplicado', descartado: 'Descartado' } as const;
 
@@ -13,7 +14,7 @@ export function EstadoRecuento({ estado }: Pick<Recuento, 'estado'>) {
   return <Insignia estado={ESTADOS[estado]} />;
 }
 
-export function Diferencia({ item }: { item: Pick<ItemRecuento, 'contado' | 'sistema' | 'unidad'> }) {
+export function Diferencia({ item }: { item: LoContado & Pick<ItemRecuento, 'unidad'> }) {
   if (item.contado === null) return null;
   const diferencia = diferenciaDe(item);
   if (diferencia === 0) return <Badge color="green">Coincide</Badge>;
@@ -24,6 +25,24 @@ export function Diferencia({ item }: { item: Pick<ItemRecuento, 'contado' | 'sis
       {cuanto === 1 ? '' : 'n'} {formatearCantidad(cuanto, item.unidad)}
     </Badge>
   );
+}
+
+/** What was sold or came in after it was counted: "−2 después". */
+export function Movido({ movido, unidad }: ItemRecuento) {
+  if (movido === 0) return null;
+  return (
+    <Text span inherit c="orange" fw={600}>
+      {movido > 0 ? '+' : '−'}
+      {formatearCantidad(Math.abs(movido), unidad)} después
+    </Text>
+  );
+}
+
+/** What isn't on the shelf and counts all the same: "y 4 en órdenes". */
+export function Afuera({ item }: { item: ItemRecuento }) {
+  const afuera = afueraDe(item);
+  if (item.contado === null || afuera === 0) return null;
+  return `y ${formatearCantidad(afuera, item.unidad)} ${tiene('pedidos') ? 'en la calle' : 'en órdenes'}`;
 }
 
 /** What didn't get into the count. It stays while the next passes go well: nobody was looking when it happened. */

@@ -1,10 +1,5 @@
 import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
-import { redondear } from '#shared/formato.ts';
-
-/** Below zero something is missing; 0 also while it isn't counted. */
-export function diferenciaDe({ contado, sistema }: Pick<ItemRecuento, 'contado' | 'sistema'>): number {
-  return contado === null ? 0 : redondear(contado - sistema);
-}
+import { diferenciaDe } from '#shared/recuentos.ts';
 
 /** The count after one more answer of the service, without reading thousands of articles again. */
 export function conContado(detalle: DetalleRecuento, item: ItemRecuento): DetalleRecuento {

@@ -5,7 +5,7 @@ import { deshacer } from '../../nucleo/auditoria.ts';
 import { leerStock, moverStock } from '../stock.ts';
 import { abrirBolsa } from './bolsas.ts';
 import { obtenerProducto } from './ficha.ts';
-import { modificarProducto } from './guardar.ts';
+import { cambiarActivo, modificarProducto } from './guardar.ts';
 import { componentesKit } from './kit.ts';
 import { pasarARetazo } from './retazos.ts';
 import { rollosConRetazo } from './rollo.ts';
@@ -104,6 +104,26 @@ test('no kit ends inside another, not even by an undo', () => {
   const desarmar = ultimoCambio(db);
   armarArroz();
   expect(() => deshacer(db, desarmar, AUTOR)).toThrow('Arroz es parte de otro kit.');
+});
+
+test('what others are sold from is not deleted before them', () => {
+  const db = baseConDueno();
+  const bolsa = producto(db, 'Bolsa', { stockInicial: 2 });
+  const varianteId = unica(bolsa);
+  const creacion = ultimoCambio(db);
+  const otros = [
+    producto(db, 'Pack', { packVarianteId: varianteId, packCantidad: 6 }),
+    producto(db, 'Kit', { kit: [{ varianteId, cantidad: 1 }] }),
+    producto(db, 'Suelto', { unidad: 'kg', sueltoDeVarianteId: varianteId, sueltoCantidad: 15 }),
+  ];
+  const borrar = (id: number) => cambiarActivo(db, id, false, AUTOR);
+  expect(() => borrar(bolsa.id)).toThrow('Todavía se usa en Kit, Pack, Suelto.');
+  expect(() => deshacer(db, creacion, AUTOR)).toThrow('Todavía se usa en Kit, Pack, Suelto.');
+  for (const { id } of otros) borrar(id);
+  borrar(bolsa.id);
+  for (const { id } of otros) {
+    expect(() => cambiarActivo(db, id, true, AUTOR)).toThrow('Se vende con Bolsa, que está borrado.');
+  }
 });
 
 test('what is left of a roll goes to its remnants, and comes back with an undo', () => {

@@ -24,6 +24,7 @@ import { obtenerOCrearCategoria, obtenerOCrearProveedor } from '../catalogos.ts'
 import { type Codigo, liberarCodigo, limpiarCodigos } from '../codigos.ts';
 import { cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
 import { claveVariante, PRECIO, primeraVariante, trasLaEtiqueta } from '../variantes.ts';
+import { controlarLoDeAdentro } from './adentro.ts';
 import {
   type DatosProducto,
   dinero,
@@ -438,6 +439,7 @@ export function cambiarActivo(db: Base, id: number, activo: boolean, autorId: nu
     if (!antes) throw noEncontrado('ese producto');
     if ((antes.activo === 1) === activo) return;
     activarProducto(db, id, activo);
+    controlarLoDeAdentro(db, id, activo);
     registrar(db, {
       usuarioId: autorId,
       accion: activo ? 'restaurar' : 'borrar',

@@ -1,3 +1,4 @@
+import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import {
   columna,
@@ -17,6 +18,7 @@ import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { quienTieneElCodigo } from '../codigos.ts';
 import { trasLaEtiqueta } from '../variantes.ts';
+import { contenedores, controlarLoDeAdentro } from './adentro.ts';
 import { actualizarCostoKits, type ComponenteKit, escribirComponentes } from './kit.ts';
 import { sincronizarTecla } from './teclas.ts';
 
@@ -143,12 +145,14 @@ export function activarProducto(db: Base, id: number, activo: boolean): void {
 /** Puts a product back as the log remembers it. */
 export function escribirFoto(db: Base, id: number, estado: Campos): void {
   const foto = estado as FotoProducto;
+  const estaba = dato<0 | 1>(db, sql`SELECT activo FROM productos WHERE id = ${id}`);
   const conocidas = [...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO.filter((c) => c in foto)];
   devolverColumnas(db, id, foto, conocidas);
   escribirVariantes(db, id, foto.variantes);
   escribirCodigos(db, id, foto.codigos);
   escribirPrecios(db, id, foto.precios);
   if (foto.kit) escribirComponentes(db, id, foto.kit);
+  if (foto.activo !== estaba) controlarLoDeAdentro(db, id, foto.activo === 1);
   actualizarCostoKits(db);
   indexarProducto(db, id);
   sincronizarTecla(db, id);
@@ -178,9 +182,17 @@ export function retirarSinUso(db: Base, ids: readonly number[]): number {
     sql`${enPie} AND actualizado = creado
           AND NOT EXISTS (SELECT 1 FROM variantes v WHERE v.producto_id = p.id AND (${SE_USO}))`,
   );
-  const cuantos = columna<number>(db, enPie).length;
-  for (const id of intactos) activarProducto(db, id, false);
-  return cuantos - intactos.length;
+  let quedan = columna<number>(db, enPie).length;
+  const traenA = agruparPor(contenedores(db, sql`TRUE`), (c) => c.trae);
+  const retirados = new Set<number>();
+  // What holds another came after it.
+  for (const id of intactos.toReversed()) {
+    if (traenA.get(id)?.some((c) => !retirados.has(c.id))) continue;
+    activarProducto(db, id, false);
+    retirados.add(id);
+    quedan--;
+  }
+  return quedan;
 }
 
 /** Which sizes and codes it had. False, and nothing changes, when one that would go was used since. */

@@ -6,6 +6,7 @@ import { actualizar, columna, dato, ejecutar, fila, filas, sql, transaccion } fr
 import { COSTO, esServicio, varianteALaVenta } from '../../catalogo/variantes.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { type Salida, salidasDeStock } from '../../ventas/salidas.ts';
 import type { RenglonDeOrden } from '../../ventas/vecinos.ts';
 import { devolverLavados, usarLavados } from '../abonos.ts';
 import { leerConfigLavadero } from '../lavadero/config.ts';
@@ -75,6 +76,18 @@ export function varianteManoDeObra(db: Base, usuarioId: number, funciones: Reado
     guardarAjuste(db, 'producto_mano_obra', varianteId);
     return varianteId;
   });
+}
+
+/** On vehicles that are being worked on or wait to be charged. */
+export function puestoEnOrdenes(db: Base): Salida[] {
+  return filas<Salida>(
+    db,
+    sql`SELECT i.variante_id AS varianteId, SUM(i.cantidad) AS cantidad
+        FROM ordenes_trabajo o JOIN orden_items i ON i.orden_id = o.id
+        WHERE o.activo = 1 AND o.estado IN ('en_taller', 'esperando', 'terminada') AND o.venta_id IS NULL
+          AND ${COBRABLE} AND i.variante_id IS NOT NULL
+        GROUP BY i.variante_id`,
+  ).flatMap((i) => salidasDeStock(db, i.varianteId, i.cantidad));
 }
 
 // --- Inside the sale -----------------------------------------------------------------------------

@@ -1,0 +1,22 @@
+import { redondear } from '#shared/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+
+/** Goods that have left the shelf and not yet the stock: on a vehicle that isn't charged, on a truck. */
+
+type Leer = (db: Base) => readonly { varianteId: number; cantidad: number }[];
+
+let lugares: readonly Leer[] = [];
+
+/** The wings above know where they are: `alas.ts` hands them over. */
+export function presentarAfuera(...deCadaAla: readonly Leer[]): void {
+  lugares = deCadaAla;
+}
+
+/** By variant. */
+export function loQueEstaAfuera(db: Base): Map<number, number> {
+  const afuera = new Map<number, number>();
+  for (const { varianteId, cantidad } of lugares.flatMap((leer) => leer(db))) {
+    afuera.set(varianteId, redondear((afuera.get(varianteId) ?? 0) + cantidad));
+  }
+  return afuera;
+}
