@@ -203,6 +203,3 @@ export function notaOpcional(valor: unknown, maximo: number): string | null {
 export function textoONulo(valor: unknown): string | null {
   return typeof valor === 'string' ? valor : null;
 }
-
-/** As the import of spreadsheets still calls it. */
-export const redondeadoDe = enteroDe;

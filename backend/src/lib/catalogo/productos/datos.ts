@@ -53,9 +53,6 @@ export interface DatosProducto {
   rollo?: unknown;
 }
 
-/** As the import of spreadsheets still calls it. */
-export { PRECIO_MAXIMO as MAXIMO_CENTAVOS };
-
 /** `que` names the field: "el precio de venta". */
 export function dinero(valor: unknown, que: string): number {
   const centavos = numeroDe(valor);

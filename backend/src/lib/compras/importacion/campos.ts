@@ -1,10 +1,10 @@
 import { aCentavos, enMayuscula, normalizarBusqueda, texto } from '#shared/formato.ts';
 import { CON_FRACCIONES, type Funcion } from '#shared/funciones.ts';
+import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import type { Unidad } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import type { Celda, Fila } from '../../archivos/planilla/index.ts';
 import { ALFABETO_CODIGO } from '../../catalogo/codigos.ts';
-import { MAXIMO_CENTAVOS } from '../../catalogo/productos/datos.ts';
 import { funcionesActivas, vocabularioDe } from '../../nucleo/funciones.ts';
 import { celdaVacia, citar, codigoDeCelda, diceNada, esTotal, textoDeCelda } from '../planillas/celdas.ts';
 import type { Cifras } from '../planillas/cifras.ts';
@@ -175,7 +175,7 @@ function leerCelda(
         return undefined;
       }
       const centavos = aCentavos(cifra);
-      if (centavos > MAXIMO_CENTAVOS)
+      if (centavos > PRECIO_MAXIMO)
         return `${nombreDe(campo, ofrecidos)}: ${citar(celda)} es demasiado alto.`;
       datos[campo] = centavos;
       return undefined;

@@ -8,7 +8,7 @@ import {
   type Hoja as HojaDelLibro,
 } from '../../archivos/planilla/index.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
-import { type Campos, campos, redondeadoDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { type Encabezado, encabezadosDe, type Mapeo, validarMapeo } from '../planillas/columnas.ts';
@@ -161,7 +161,7 @@ export function planillaModeloCompra(): Promise<Buffer> {
 export function proveedorDe(db: Base, valor: unknown): Proveedor {
   return proveedorValido(
     db,
-    redondeadoDe(valor),
+    idDe(valor),
     'Así Torvelo recuerda cómo escribe cada artículo y la próxima vez lo reconoce solo.',
   );
 }

@@ -1,8 +1,8 @@
 import type { CampoCompraImportada } from '#shared/compras.ts';
 import { aCentavos, esDia, leerNumero, redondear, texto } from '#shared/formato.ts';
+import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import type { Celda, Fila } from '../../archivos/planilla/index.ts';
-import { MAXIMO_CENTAVOS } from '../../catalogo/productos/datos.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { codigoDeCelda, esTotal, textoDeCelda } from '../planillas/celdas.ts';
@@ -159,7 +159,7 @@ export const hayCantidad = (cantidad: number) =>
 /** In centavos; undefined for what no article costs, such as a barcode in the column of prices. */
 export function precioPosible(pesos: number): number | undefined {
   const centavos = aCentavos(pesos);
-  return pesos >= 0 && centavos <= MAXIMO_CENTAVOS ? centavos : undefined;
+  return pesos >= 0 && centavos <= PRECIO_MAXIMO ? centavos : undefined;
 }
 
 const DIA_MS = 86_400_000;

@@ -13,7 +13,7 @@ import { retirarSinUso } from '../../catalogo/productos/historia.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { claveVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, decimalDe, estaVacio, idsDe, redondeadoDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, decimalDe, estaVacio, idDe, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
@@ -219,10 +219,7 @@ function laMisma(variantes: readonly FilaVariante[], talle: string | null, color
 
 function leerCategoria(db: Base, valor: unknown): number | null {
   if (estaVacio(valor)) return null;
-  const id = dato<number>(
-    db,
-    sql`SELECT id FROM categorias WHERE id = ${redondeadoDe(valor)} AND activo = 1`,
-  );
+  const id = dato<number>(db, sql`SELECT id FROM categorias WHERE id = ${idDe(valor)} AND activo = 1`);
   if (id === undefined) throw new ErrorUsuario(`Elegí ${conArticulo(db, 'categorias')}.`);
   return id;
 }
