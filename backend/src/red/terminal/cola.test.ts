@@ -388,6 +388,32 @@ test('after a restore, a waiting sale is never booked to whatever took the ids o
   expect([deNuevo.renglones.length, deNuevo.faltan, deNuevo.clienteId]).toEqual([1, 1, undefined]);
 });
 
+test('every restore gets the sales back that the register made without connection, once each', async () => {
+  const { comercio, caja, linea, vender, recibidas } = await localConCaja();
+  const { dueno } = comercio;
+  const volverA = async (copia: object) => {
+    await bien(dueno.post('/copias/restaurar', copia));
+    await caja.revisar();
+    await caja.revisar();
+    return recibidas().map(({ id }) => id);
+  };
+  const vacia = await copiaManual(dueno);
+  await linea.cortar();
+  await bien(vender('a'));
+  await linea.reponer();
+  await caja.revisar();
+  const conUna = await copiaManual(dueno);
+
+  expect(await volverA(vacia)).toEqual(['a']);
+  await linea.cortar();
+  await bien(vender('b'));
+  await linea.reponer();
+  await caja.revisar();
+  expect(await volverA(conUna)).toEqual(['a', 'b']);
+  expect((await volverA(vacia)).sort()).toEqual(['a', 'b']);
+  expect((await caja.revisar()).pendientes).toBe(0);
+});
+
 test('after a restore, the invoice of a sale that may have reached the main PC before waits for a person', async () => {
   const { comercio, caja, linea, vender, recibidas } = await localConCaja();
   const { db, dueno } = comercio;

@@ -2,7 +2,7 @@ import { juntar } from '#shared/formato.ts';
 /** The sales made without connection, from the copy to the main PC. They have a database apart, which no copy replaces. */
 
 import { join } from 'node:path';
-import { texto } from '#shared/formato.ts';
+import { haceDias, texto } from '#shared/formato.ts';
 import { etiquetaVariante, unidadDe } from '#shared/productos.ts';
 import { esMedio, esMedioEspecial } from '#shared/ventas.ts';
 import { abrirBase, type Base } from '../../db/conexion.ts';
@@ -41,6 +41,7 @@ export function abrirCola(carpeta: string): Base {
   cola.exec(`
     CREATE TABLE IF NOT EXISTS pendientes (${COLUMNAS}, intentos INTEGER NOT NULL DEFAULT 0);
     CREATE TABLE IF NOT EXISTS descartadas (${COLUMNAS}, motivo TEXT, descartada TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS enviadas (${COLUMNAS}, enviada TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS en_duda (id_local TEXT PRIMARY KEY);
     ${TABLA_SIN_CONFIRMAR}`);
   return cola;
@@ -198,7 +199,7 @@ export async function mandarPendientes(
     };
     const respuesta = await mandarVenta(cola, idLocal, () => mandar({ idLocal, usuarioId, fecha, entrada }));
     if (salioBien(respuesta)) {
-      quitarPendiente(cola, idLocal);
+      guardarEnviada(cola, idLocal);
       continue;
     }
     const { ajenos = entrada.ajenos } = datosDe(respuesta);
@@ -210,6 +211,39 @@ export async function mandarPendientes(
     );
     if (respuesta.estado >= 500) return;
   }
+}
+
+/** For as long as a restore may take it away from the main PC again. */
+const DIAS_GUARDADA = 30;
+
+function guardarEnviada(cola: Base, id: string): void {
+  transaccion(cola, () => {
+    ejecutar(cola, sql`DELETE FROM enviadas WHERE enviada < ${haceDias(DIAS_GUARDADA)}`);
+    ejecutar(
+      cola,
+      sql`INSERT OR REPLACE INTO enviadas
+            (id_local, creado, usuario_id, fecha, entrada, total_centavos, error, enviada)
+          SELECT id_local, creado, usuario_id, fecha, entrada, total_centavos, NULL, ${new Date().toISOString()}
+          FROM pendientes WHERE id_local = ${id}`,
+    );
+    quitarPendiente(cola, id);
+  });
+}
+
+/**
+ * The main PC has other data, which may lack them. Those that it has are booked no second time, and an invoice that the
+ * others may have had waits for a person.
+ */
+export function ofrecerDeNuevo(cola: Base): void {
+  transaccion(cola, () => {
+    ejecutar(cola, sql`INSERT OR IGNORE INTO en_duda (id_local) SELECT id_local FROM enviadas`);
+    ejecutar(
+      cola,
+      sql`INSERT OR IGNORE INTO pendientes (id_local, creado, usuario_id, fecha, entrada, total_centavos)
+          SELECT id_local, creado, usuario_id, fecha, entrada, total_centavos FROM enviadas`,
+    );
+    ejecutar(cola, sql`DELETE FROM enviadas`);
+  });
 }
 
 export function quitarPendiente(cola: Base, id: string): void {

@@ -20,6 +20,7 @@ import {
   estaEnDuda,
   listarPendientes,
   mandarPendientes,
+  ofrecerDeNuevo,
   renglonesPendiente,
 } from './cola.ts';
 import { Copia } from './copia.ts';
@@ -157,6 +158,7 @@ export class Terminal {
     const restaurada = encabezados[ENCABEZADO_RESTAURADA];
     if (!restaurada || restaurada === this.copia.meta.restaurada) return;
     this.copia.marcarVencida();
+    ofrecerDeNuevo(this.cola);
     this.copia.anotarMeta({ restaurada });
   }
 

@@ -82,9 +82,15 @@ function Liquidaciones() {
 /** Ended by a wrong date, a clearance wouldn't begin again when the date is put right. */
 function FechaEnDuda() {
   const { usuario } = useSesion();
+  const hoy = new Date();
   const confirmar = useAccion((api) => api.post('/liquidacion/fecha'), { aviso: 'La fecha está bien' });
   return (
-    <Alert color="orange" role="note" flex="none" title={`¿Hoy es ${fechaLarga.format(new Date())}?`}>
+    <Alert
+      color="orange"
+      role="note"
+      flex="none"
+      title={`¿Hoy es ${fechaLarga.format(hoy)} de ${hoy.getFullYear()}?`}
+    >
       <Group justify="space-between">
         <Text size="sm" flex="1 1 20rem">
           La fecha de esta PC cambió de golpe. Si está mal, corregila en Windows. Hasta que el dueño diga que
