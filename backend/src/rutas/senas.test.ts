@@ -91,6 +91,7 @@ test('garments are put aside, paid bit by bit and taken home in parts', async ()
     totalCentavos: 5000,
     pagadoCentavos: 2500,
     faltaCentavos: 2500,
+    sobraCentavos: 0,
   };
   expect(cuerpo).toEqual(reservada);
   expect(await dueno.ultimaActividad()).toBe(

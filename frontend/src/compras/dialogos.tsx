@@ -1,9 +1,11 @@
 import { List, TextInput } from '@mantine/core';
 import type { Compra } from '#servidor/lib/compras/ficha.ts';
-import { formatearDinero } from '#shared/formato.ts';
+import { conIvaDiscriminado } from '#shared/compras.ts';
+import { dentroDe, fechaLocalISO, formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { formatearMes } from '@/nucleo/formato.ts';
 import { CamposFactura, type DatosFactura } from './Campos.tsx';
 
 interface Props {
@@ -57,12 +59,16 @@ export function AnularCompra({ compra, alCerrar }: Props) {
   );
 }
 
-function consecuencias({ proveedor, totalCentavos, pagadoCentavos }: Compra): string[] {
+function consecuencias({ proveedor, totalCentavos, pagadoCentavos, factura, fecha }: Compra): string[] {
+  const mes = fechaLocalISO(new Date(fecha)).slice(0, 7);
   const pagado = `Los ${formatearDinero(pagadoCentavos)} que pagaste no vuelven a la caja`;
   return [
     'Todo lo que entró con esta compra sale del stock, aunque ya se haya vendido.',
     proveedor && `Se descuentan ${formatearDinero(totalCentavos)} de la cuenta de ${proveedor}.`,
     pagadoCentavos > 0 && (proveedor ? `${pagado}: quedan a tu favor con el proveedor.` : `${pagado}.`),
     'Los costos y los precios quedan como están.',
+    mes < dentroDe(0).slice(0, 7) &&
+      conIvaDiscriminado(factura.tipo) &&
+      `Cambia el libro de IVA de ${formatearMes(mes)}: si tu contador ya lo presentó, avisale.`,
   ].flatMap((frase) => frase || []);
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { eleccion } from '#pruebas/azar.ts';
 import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, ejecutar, filas, sql } from '../../db/sql.ts';
 import { leerStock } from '../catalogo/stock.ts';
@@ -9,7 +10,16 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { anularVenta } from './anular.ts';
 import { registrarVenta } from './registrar.ts';
 import { type Salida, salidasDeStock } from './salidas.ts';
-import { cancelarSena, crearSena, pagarSena, type Sena, senaDisponible, valorQueQueda } from './senas.ts';
+import {
+  cancelarSena,
+  crearSena,
+  devolverSena,
+  obtenerSena,
+  pagarSena,
+  type Sena,
+  senaDisponible,
+  valorQueQueda,
+} from './senas.ts';
 
 const HABIA = 1000;
 
@@ -155,3 +165,28 @@ const senasQueNoCierran = (db: Base) =>
         WHERE (s.estado = 'retirada') <> (queda.prendas IS NULL)
            OR COALESCE(pagado.suma, 0) < COALESCE(usado.suma, 0)`,
   );
+
+test('a pick-up that is annulled after the rest was cancelled leaves a deposit that can be given back', () => {
+  const db = baseConDueno();
+  const item = {
+    varianteId: unica(producto(db, 'Remera', { precioCentavos: 3000, stockInicial: 9 })),
+    cantidad: 1,
+  };
+  const datos = { cliente: 'Ana Paz', items: [item, item], medio: 'efectivo', senaCentavos: 5000 };
+  const { id, items } = crearSena(db, TODAS, datos, AUTOR).sena;
+  const retiro = vender(db, {
+    items: [{ ...item, senaItemId: items[0]?.id }],
+    pagos: [
+      { medio: 'sena', refId: id, importeCentavos: 2000 },
+      { medio: 'qr', importeCentavos: 1000 },
+    ],
+  });
+  const cancelada = cancelarSena(db, TODAS, id, { devolver: true }, AUTOR).sena;
+  expect(cancelada.sobraCentavos).toBe(0);
+  anularVenta(db, retiro.id, '', AUTOR);
+  expect(obtenerSena(db, id).sobraCentavos).toBe(2000);
+  const { cambioId, sena } = devolverSena(db, TODAS, id, { medio: 'efectivo' }, AUTOR);
+  expect(sena).toMatchObject({ sobraCentavos: 0, pagos: [{}, {}, { importeCentavos: -2000 }] });
+  deshacer(db, cambioId, AUTOR);
+  expect(senaDisponible(db, id)).toBe(2000);
+});

@@ -81,6 +81,8 @@ export interface Sena {
   totalCentavos: number;
   pagadoCentavos: number;
   faltaCentavos: number;
+  /** Of a cancelled one: what the shop still has of the deposit, also since a pick-up was annulled. */
+  sobraCentavos: number;
 }
 
 interface CambioSena {
@@ -222,6 +224,33 @@ export function cancelarSena(
       entidadId: id,
       descripcion: `Canceló la reserva de ${cliente}: las prendas volvieron al stock${queda > 0 ? destino : ''}`,
       antes: { senaId: id, cobroId },
+    });
+    return { sena: obtenerSena(db, id), cambioId };
+  });
+}
+
+/** What was left of a deposit when its layaway was cancelled, or since. `datos` is {medio}. */
+export function devolverSena(
+  db: Base,
+  funciones: ReadonlySet<Funcion>,
+  id: number,
+  datos: Campos,
+  autorId: number,
+): CambioSena {
+  const { cliente, sobraCentavos } = obtenerSena(db, id);
+  if (sobraCentavos === 0) throw new ErrorUsuario('De esa seña no queda nada para devolver.');
+  const { medio, importe } = validarCobro(db, funciones, datos.medio, sobraCentavos);
+  return transaccion(db, () => {
+    const concepto = `Devolución de la seña de ${cliente}`;
+    const cobro = { tipo: 'sena_devolucion', refId: id, concepto, medio, importe: -importe } as const;
+    const cobroId = registrarCobro(db, cobro, autorId);
+    const cambioId = registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'cobro',
+      entidadId: cobroId,
+      descripcion: `Le devolvió a ${cliente} ${formatearImporte(importe)} de su seña (${textoMedio(medio)})`,
+      antes: { cobroId },
     });
     return { sena: obtenerSena(db, id), cambioId };
   });
@@ -438,7 +467,7 @@ const USADO = sql`
   (SELECT COALESCE(SUM(p.importe_centavos), 0) FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
    WHERE p.ref_id = s.id AND p.medio = 'sena' AND v.estado = 'cerrada')`;
 
-interface SenaLeida extends Omit<Sena, 'vencida' | 'totalCentavos' | 'pagadoCentavos' | 'faltaCentavos'> {
+interface SenaLeida extends Omit<Sena, 'vencida' | `${'total' | 'pagado' | 'falta' | 'sobra'}Centavos`> {
   total: number;
   pagado: number;
   usado: number;
@@ -495,6 +524,7 @@ function conTotales({ total, pagado, usado, ...sena }: SenaLeida): Sena {
     totalCentavos,
     pagadoCentavos,
     faltaCentavos: Math.max(0, totalCentavos - pagadoCentavos),
+    sobraCentavos: estado === 'cancelada' ? Math.max(0, pagado - usado) : 0,
   };
 }
 

@@ -15,7 +15,7 @@ import { DialogoCobro } from '@/ventas/papeles/DialogoCobro.tsx';
 import { EnlaceVenta, Ficha, Fila, FilaArticulo, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { comoImpreso } from '@/ventas/papeles/textos.ts';
-import { Cancelar, Extender } from './dialogos.tsx';
+import { Cancelar, DevolverSena, Extender } from './dialogos.tsx';
 import { comprobanteDe, mensajeDe, nombreDePago, recordatorioDe, usadoDe } from './papel.tsx';
 
 export function FichaApartado({ clave, alCerrar }: PropsFicha) {
@@ -60,6 +60,7 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
         )}
       </Columnas>
       {abierta && <Acciones sena={sena} />}
+      {sena.sobraCentavos > 0 && <Sobra sena={sena} />}
       <Filas titulo={abierta ? 'Reservado' : 'Volvió al stock'}>
         {items.map((prenda) => (
           <FilaArticulo key={prenda.id} renglon={comoImpreso(prenda)} />
@@ -90,6 +91,25 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
         <Dato titulo="Reservó">{cuando(sena.fecha)}</Dato>
       </div>
     </Ficha>
+  );
+}
+
+/** Cancelled, it may have kept the deposit, or got a part back when a pick-up was annulled. */
+function Sobra({ sena }: { sena: Sena }) {
+  const { puede } = useSesion();
+  const [devolviendo, setDevolviendo] = useState(false);
+  return (
+    <Group gap="xs">
+      <Cifra titulo="Quedó de la seña">
+        <Dinero centavos={sena.sobraCentavos} />
+      </Cifra>
+      {puede('ventas', 'editar') && (
+        <Boton tecla="D" onClick={() => setDevolviendo(true)}>
+          Devolverla
+        </Boton>
+      )}
+      {devolviendo && <DevolverSena sena={sena} alCerrar={() => setDevolviendo(false)} />}
+    </Group>
   );
 }
 
