@@ -1,5 +1,5 @@
 import type { Base } from '#servidor/db/conexion.ts';
-import { columna, ejecutar, filas, nombre, sql } from '#servidor/db/sql.ts';
+import { columna, ejecutar, filas, nombre, sql, transaccion } from '#servidor/db/sql.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '#servidor/lib/nucleo/errores.ts';
 import type { OpcionesVenta } from '#servidor/lib/ventas/contexto.ts';
@@ -51,6 +51,22 @@ export function vender(
 interface QuienVende {
   permisos: Permisos;
   funciones: ReadonlySet<Funcion>;
+}
+
+/** What a sale comes to without surcharges: sells it, looks and takes everything back. */
+export function cuantoSale(db: Base, entrada: Campos, opciones: OpcionesVenta = {}): number {
+  const soloProbaba = new Error();
+  let total = 0;
+  try {
+    transaccion(db, () => {
+      const { totalCentavos, recargoCentavos } = vender(db, entrada, opciones);
+      total = totalCentavos - recargoCentavos;
+      throw soloProbaba;
+    });
+  } catch (error) {
+    if (error !== soloProbaba) throw error;
+  }
+  return total;
 }
 
 /** What a refusal says and how to go on; fails when there was none. */

@@ -38,6 +38,7 @@ import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
 import { abonosAlAnular, crearAbonosDeVenta } from './lib/oficios/abonos.ts';
 import { tomarBiciUsada, usadasAlAnular, validarUsada } from './lib/oficios/bicis/usadas.ts';
 import { bicisAlAnular, bicisDeVenta } from './lib/oficios/bicis/vendidas.ts';
+import { descontarDelPlan, deudasDePlanes } from './lib/oficios/cuotasPropias/devueltas.ts';
 import { debeCuotasPropias } from './lib/oficios/cuotasPropias/planes.ts';
 import { crearPlanVenta, planesAlAnular, validarPlanVenta } from './lib/oficios/cuotasPropias/venta.ts';
 import { registrarDeshacerOficios } from './lib/oficios/deshacer.ts';
@@ -72,7 +73,7 @@ const VECINOS: Vecinos = {
   abonos: { crearAbonosDeVenta, abonosAlAnular },
   bicis: { bicisDeVenta, bicisAlAnular },
   usadas: { validarUsada, tomarBiciUsada, usadasAlAnular },
-  planes: { validarPlanVenta, crearPlanVenta, planesAlAnular },
+  planes: { validarPlanVenta, crearPlanVenta, planesAlAnular, deudasDePlanes, descontarDelPlan },
   obras: OBRAS,
   envases: ENVASES,
   pedidos: PEDIDOS,

@@ -1,12 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  calcularPagos,
-  comisionDe,
-  precioPagado,
-  precioQueVuelve,
-  totalBase,
-  totalRenglon,
-} from './ventas.ts';
+import { calcularPagos, comisionDe, precioQueVuelve, totalBase, totalRenglon } from './ventas.ts';
 
 test.each([
   ['a weight rounds to whole centavos', [999, 0.333], 333],
@@ -31,7 +24,6 @@ test.each([
 test('a unit comes back for what was really paid for it', () => {
   const renglon = { precioUnitarioCentavos: 1000, cantidad: 3, descuentoCentavos: 300 };
   const venta = { positivosCentavos: 10_000, promoCentavos: 1000, descuentoCentavos: 1000 };
-  expect(precioPagado(renglon)).toBe(900);
   expect(precioQueVuelve(renglon, venta)).toBe(720);
   expect(precioQueVuelve(renglon, { ...venta, positivosCentavos: 0 })).toBe(900);
   expect(precioQueVuelve({ ...renglon, cantidad: 0 }, venta)).toBe(0);

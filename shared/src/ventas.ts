@@ -144,11 +144,6 @@ interface RenglonVendido {
   descuentoCentavos: number;
 }
 
-/** What was paid for one unit, its line's discount counted in. */
-export function precioPagado(renglon: RenglonVendido): number {
-  return Math.max(0, entero(porUnidad(renglon)));
-}
-
 /** What one unit that comes back is worth: what was paid for it after everything that the whole sale took off. */
 export function precioQueVuelve(
   renglon: RenglonVendido,
@@ -161,6 +156,48 @@ export function precioQueVuelve(
 
 function porUnidad({ precioUnitarioCentavos, cantidad, descuentoCentavos }: RenglonVendido): number {
   return cantidad === 0 ? 0 : (precioUnitarioCentavos * cantidad - descuentoCentavos) / cantidad;
+}
+
+/** A sold line, or what is left of it: as much as can come back. */
+export interface PorVolver {
+  cantidad: number;
+  /** Of one unit. */
+  precioCentavos: number;
+  /** Of all of it, after everything that the whole sale took off. */
+  valorCentavos: number;
+  /** Of that, what was never paid: its share of the discount for the way in which the sale was paid. */
+  descuentoPagoCentavos: number;
+}
+
+export type Vuelta = Pick<PorVolver, 'valorCentavos' | 'descuentoPagoCentavos'>;
+
+/** So many units of it. The last one takes what the rounded price of the others left. */
+export function loQueVuelve(queda: PorVolver, cantidad: number): Vuelta {
+  const alPrecio = totalRenglon(queda.precioCentavos, cantidad);
+  const hasta = cantidad > queda.cantidad ? alPrecio : queda.valorCentavos;
+  const valorCentavos = cantidad === queda.cantidad ? hasta : Math.min(hasta, alPrecio);
+  const parte = queda.valorCentavos > 0 ? valorCentavos / queda.valorCentavos : 0;
+  return { valorCentavos, descuentoPagoCentavos: entero(queda.descuentoPagoCentavos * parte) };
+}
+
+/** How much less than a negative total is given back: what goes out in exchange keeps its part of the discount. */
+export function descuentoDelReintegro(total: number, vueltas: readonly Vuelta[]): number {
+  const valor = sumarPor(vueltas, (v) => v.valorCentavos);
+  const descuento = sumarPor(vueltas, (v) => v.descuentoPagoCentavos);
+  return total < 0 && valor > 0 ? entero((descuento * -total) / valor) : 0;
+}
+
+/** Whole parts that add up to the total; the centavos left over go to the largest remainders, the earlier first. */
+export function repartir(total: number, pesos: readonly number[]): number[] {
+  const suma = sumarPor(pesos, (peso) => peso);
+  if (suma === 0) return pesos.map((_, i) => (i === 0 ? total : 0));
+  const partes = pesos.map((peso) => {
+    const entera = Math.floor((peso * total) / suma);
+    return { entera, resto: peso * total - entera * suma };
+  });
+  const faltan = total - sumarPor(partes, (p) => p.entera);
+  const conUnoMas = new Set(partes.toSorted((a, b) => b.resto - a.resto).slice(0, faltan));
+  return partes.map((parte) => parte.entera + (conUnoMas.has(parte) ? 1 : 0));
 }
 
 export function recargoPago(importeCentavos: number, porcentaje: number): number {

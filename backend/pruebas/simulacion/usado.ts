@@ -2,7 +2,7 @@ import { type Sql, sql } from '#servidor/db/sql.ts';
 
 /** The payments of a kind that sales in force made with a record. */
 export const usadoEn = (medio: string, refId: Sql, cuales = sql``) =>
-  sql`(SELECT COALESCE(SUM(p.importe_centavos), 0) FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
+  sql`(SELECT COALESCE(SUM(p.importe_centavos + p.recargo_centavos), 0) FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
        WHERE p.medio = ${medio} AND p.ref_id = ${refId} AND v.estado = 'cerrada' ${cuales})`;
 
 /** The same, where somebody could look at the record: without connection more may be used than there is. */

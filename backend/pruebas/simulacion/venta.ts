@@ -1,8 +1,6 @@
-import type { Base } from '#servidor/db/conexion.ts';
-import { transaccion } from '#servidor/db/sql.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import type { OpcionesVenta } from '#servidor/lib/ventas/contexto.ts';
-import { CAJERO, DUENO, vender } from '../ventas.ts';
+import { CAJERO, cuantoSale, DUENO, vender } from '../ventas.ts';
 import type { Tienda } from './ala.ts';
 import { ALAS } from './alas/index.ts';
 import { importe, medio, segunPeso, unaDeCada } from './elegir.ts';
@@ -47,20 +45,4 @@ function elegirPagos(tienda: Tienda, entrada: Campos, opciones: OpcionesVenta): 
     cuotas: 6,
   };
   return [...elegidos, resto];
-}
-
-/** Sells it, looks at the total and takes everything back. */
-function cuantoSale(db: Base, entrada: Campos, opciones: OpcionesVenta): number {
-  const soloProbaba = new Error();
-  let total = 0;
-  try {
-    transaccion(db, () => {
-      const { totalCentavos, recargoCentavos } = vender(db, entrada, opciones);
-      total = totalCentavos - recargoCentavos;
-      throw soloProbaba;
-    });
-  } catch (error) {
-    if (error !== soloProbaba) throw error;
-  }
-  return total;
 }

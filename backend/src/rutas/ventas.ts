@@ -1,9 +1,10 @@
+import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import { guardarMediosPago } from '../lib/caja/medios.ts';
 import { refrescarMpDeFondo } from '../lib/enLinea/mercadoPago/cuenta.ts';
 import { quienesAutorizan } from '../lib/nucleo/autorizacion.ts';
-import { campos, estaVacio, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { campos, enteroDe, estaVacio, idDe, idDelCamino, idsDe } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
 import { configVentas, guardarFacturacion, quienesVendieron } from '../lib/ventas/configVentas.ts';
@@ -19,6 +20,7 @@ import {
   retomarEspera,
   teclasRapidas,
 } from '../lib/ventas/mostrador.ts';
+import { deudasQueBajan } from '../lib/ventas/reintegro.ts';
 import { precioSinTicket, preciosEnLista, sinCambioSinTicket } from '../lib/ventas/renglones.ts';
 import { guardarTicket } from '../lib/ventas/ticket.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
@@ -65,6 +67,9 @@ export function rutasVentas(db: Base): Router {
     if (!funcionesActivas(db).has('cambio_sin_ticket')) throw sinCambioSinTicket(404);
     return precioSinTicket(db, idDelCamino(p.params.varianteId));
   });
+  r.get('/deudas', vender, ({ query: { items, importe } }) =>
+    deudasQueBajan(db, idsDe(texto(items).split(',')), enteroDe(importe) || 0),
+  );
   r.post('/', vender, (p) =>
     creado(registrarVentaDeCaja(db, campos(p.body), usuarioDe(p), p.get('tvl-id-venta'))),
   );

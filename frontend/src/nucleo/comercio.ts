@@ -41,10 +41,12 @@ interface Pago {
   medio: string;
   cuotas?: number | null;
   aCuentaDe?: string | null;
+  vale?: { codigo: string } | null;
 }
 
 /** "Crédito en 3 cuotas". What an insurer owes is no debt of the customer who reads the ticket. */
-export function nombrePago({ medio, cuotas, aCuentaDe }: Pago): string {
+export function nombrePago({ medio, cuotas, aCuentaDe, vale }: Pago): string {
   if (aCuentaDe) return `A la cuenta de ${aCuentaDe}`;
+  if (vale) return `${nombreMedio(medio)} ${vale.codigo}`;
   return cuotas && cuotas > 1 ? `${nombreMedio(medio)} en ${cuotas} cuotas` : nombreMedio(medio);
 }

@@ -3,8 +3,8 @@ import { IconArrowBackUp, IconArrowsExchange, IconReceiptOff } from '@tabler/ico
 import { type ReactNode, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
-import { formatearDinero, formatearNumero, juntar, redondear } from '#shared/formato.ts';
-import { ajustesDe, pagosDe, tituloVenta, totalDe } from '@/caja/venta/cuentas.ts';
+import { formatearDia, formatearDinero, formatearNumero, juntar, redondear } from '#shared/formato.ts';
+import { ajustesDe, pagosDe, tituloVenta, totalDe, valesConSaldo } from '@/caja/venta/cuentas.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useFichaCliente } from '@/clientes/useFichaCliente.ts';
 import { direccionVender } from '@/nucleo/alMostrador.ts';
@@ -200,6 +200,15 @@ function MasDatos({ venta }: { venta: Venta }) {
       </Dato>
       <Dato titulo="Vendió">{venta.vendedor}</Dato>
       <Dato titulo="Puntos que sumó">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Dato>
+      <Dato titulo="Puntos que se le descontaron">
+        {puntosGanados < 0 && formatearNumero(-puntosGanados)}
+      </Dato>
+      {valesConSaldo(venta).map((pago) => (
+        <Dato key={pago.codigo} titulo={`Queda en el vale ${pago.codigo}`}>
+          {formatearDinero(pago.saldoCentavos)}
+          {pago.vence && `, hasta el ${formatearDia(pago.vence)}`}
+        </Dato>
+      ))}
       <Dato titulo="Vale que se llevó">
         {vale && `${vale.codigo} por ${formatearDinero(vale.importeCentavos)}`}
       </Dato>

@@ -8,6 +8,7 @@ import {
   pagosDe,
   tituloVenta,
   totalDe,
+  valesConSaldo,
 } from '@/caja/venta/cuentas.ts';
 import { formatearCantidad, formatearInstante } from '@/nucleo/formato.ts';
 import {
@@ -48,9 +49,20 @@ export function ticketDe(venta: Venta): Comprobante {
         </Bloque>
         <Bloque>
           <Linea titulo="Puntos que sumaste">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Linea>
+          <Linea titulo="Puntos que se descuentan">
+            {puntosGanados < 0 && formatearNumero(-puntosGanados)}
+          </Linea>
           {venta.notas && <p className="texto">{venta.notas}</p>}
           {suFactura && <p className="texto">{suFactura}</p>}
         </Bloque>
+        {valesConSaldo(venta).map((vale) => (
+          <Destacado
+            key={vale.codigo}
+            titulo={`Quedan ${formatearDinero(vale.saldoCentavos)} en el vale ${vale.codigo}`}
+          >
+            {vale.vence && `Podés usarlos hasta el ${formatearDia(vale.vence)}`}
+          </Destacado>
+        ))}
         {valeEmitido && (
           <Destacado titulo={`Vale por ${formatearDinero(valeEmitido.importeCentavos)}`}>
             <BarrasDeVale codigo={valeEmitido.codigo} />
@@ -88,6 +100,9 @@ export function mensajeDeVenta(venta: Venta, comercio: string): string {
     [...ajustesDe(venta).map(escribir), `*${escribir(totalDe(venta))}*`, ...pagosDe(venta).map(escribir)],
     [
       puntosGanados > 0 && `Puntos que sumaste: ${formatearNumero(puntosGanados)}`,
+      ...valesConSaldo(venta).map((usado) =>
+        escribir({ titulo: `Queda en tu vale ${usado.codigo}`, centavos: usado.saldoCentavos }),
+      ),
       vale && escribir({ titulo: `Tu vale ${vale.codigo}`, centavos: vale.importeCentavos }),
       vale?.vence && `Podés usarlo hasta el ${formatearDia(vale.vence)}`,
       facturaDemorada(venta),

@@ -94,10 +94,10 @@ export const BICIS: Ala = {
           OR (p.estado = 'anulado' AND SUM(k.pagado_centavos) > 0)`,
     'cada cobro de cuotas propias está en la caja': sql`
       SELECT p.id FROM cuotas_pagos p LEFT JOIN cobros c ON c.id = p.cobro_id
-      WHERE c.activo IS NOT p.activo OR c.importe_centavos <> p.importe_centavos + p.mora_centavos`,
+      WHERE p.venta_id IS NULL AND (c.activo IS NOT p.activo OR c.importe_centavos <> p.importe_centavos + p.mora_centavos)`,
     'un plan propio y una bici usada valen lo que pagaron de una venta que vale': sql`
       SELECT 'plan', id FROM cuotas_planes c
-      WHERE capital_centavos * (estado <> 'anulado') <> ${usadoEn('plan', sql`c.id`)}
+      WHERE capital_centavos * (estado <> 'anulado') <> ${usadoEn('plan', sql`c.id`, sql`AND p.importe_centavos > 0`)}
       UNION ALL
       SELECT 'usada', id FROM bicis_usadas u WHERE valor_centavos * activo <> ${usadoEn('usado', sql`u.id`)}`,
     'una bici figura vendida mientras vale su venta': sql`

@@ -6,6 +6,7 @@ import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { COPIAS } from './copias.ts';
+import { DEVOLUCIONES } from './devoluciones.ts';
 import { DISTRIBUCION } from './distribucion.ts';
 import { LAVADERO } from './lavadero.ts';
 import { LISTAS } from './listas.ts';
@@ -36,6 +37,7 @@ export const ALAS: readonly Ala[] = [
   PREVENTA,
   MASCOTAS,
   BICIS,
+  DEVOLUCIONES,
   RODADOS,
   TIENDAS_ONLINE,
   MERCADO_PAGO,

@@ -229,38 +229,37 @@ export const VENTAS: Ala = {
          OR subtotal_centavos <> (SELECT SUM(total_centavos) FROM venta_items WHERE venta_id = v.id)
          OR promo_centavos > (SELECT COALESCE(SUM(descuento_centavos), 0) FROM venta_promos WHERE venta_id = v.id)
          OR recargo_centavos <> (SELECT COALESCE(SUM(recargo_centavos), 0) FROM venta_pagos WHERE venta_id = v.id)
+            AND NOT EXISTS (SELECT 1 FROM vales WHERE venta_id = v.id AND tipo = 'cambio')
          OR TYPEOF(total_centavos) <> 'integer'`,
-    // What comes back from a route is worth what is left of its line.
+    // The last unit that comes back takes what the rounded price of the others left.
     'un renglón vale su precio por su cantidad, menos su descuento': sql`
       SELECT id, cantidad, precio_unitario_centavos, descuento_centavos, total_centavos FROM venta_items
-      WHERE motivo_devolucion IS NULL AND total_centavos <> CASE WHEN cantidad > 0
-        THEN MAX(0, ROUND(precio_unitario_centavos * cantidad) - descuento_centavos)
-        ELSE -ROUND(precio_unitario_centavos * -cantidad) END`,
+      WHERE CASE WHEN cantidad > 0
+        THEN total_centavos <> MAX(0, ROUND(precio_unitario_centavos * cantidad) - descuento_centavos)
+        ELSE devuelve_item_id IS NULL AND total_centavos < -ROUND(precio_unitario_centavos * -cantidad) - 1 END`,
     'el vuelto es lo que se recibió de más, y solo en efectivo': sql`
       SELECT p.* FROM venta_pagos p
       WHERE importe_centavos >= 0 AND recibido_centavos - vuelto_centavos <> importe_centavos + recargo_centavos
          OR vuelto_centavos < 0 OR vuelto_centavos > 0 AND medio <> 'efectivo'`,
-    'lo que se cobra está pagado, y lo que se debe vuelve en plata o en un vale': sql`
-      SELECT v.id, v.total_centavos, v.estado FROM ventas v
-      WHERE total_centavos <> (SELECT COALESCE(SUM(importe_centavos), 0) FROM venta_pagos WHERE venta_id = v.id)
-        AND NOT (total_centavos < 0 AND -total_centavos = (
-          SELECT importe_centavos FROM vales WHERE venta_id = v.id AND tipo = 'cambio'))`,
-    'una venta en cero no tiene pagos, y una a favor del cliente uno solo': sql`
-      SELECT v.id, v.total_centavos, COUNT(*) AS pagos
-      FROM ventas v JOIN venta_pagos p ON p.venta_id = v.id
-      WHERE v.total_centavos <= 0 GROUP BY v.id HAVING v.total_centavos = 0 OR COUNT(*) > 1`,
+    'lo que se cobra está pagado, y lo que se debe vuelve en plata, en un vale o baja una deuda': sql`
+      SELECT v.id, v.total_centavos, v.recargo_centavos, v.estado FROM ventas v
+      WHERE total_centavos + recargo_centavos <>
+        (SELECT COALESCE(SUM(importe_centavos + recargo_centavos), 0) FROM venta_pagos WHERE venta_id = v.id)
+        - (SELECT COALESCE(SUM(importe_centavos), 0) FROM vales WHERE venta_id = v.id AND tipo = 'cambio')`,
+    'una venta en cero no tiene pagos, y una a favor del cliente no le cobra nada': sql`
+      SELECT v.id, v.total_centavos FROM ventas v JOIN venta_pagos p ON p.venta_id = v.id
+      WHERE v.total_centavos <= 0 AND (v.total_centavos = 0 OR p.importe_centavos > 0)`,
     'solo se devuelve de una venta vigente, y no más de lo que se llevó': sql`
       SELECT i.id, i.cantidad FROM venta_items i JOIN ventas v ON v.id = i.venta_id
       JOIN venta_items d ON d.devuelve_item_id = i.id JOIN ventas dv ON dv.id = d.venta_id AND dv.estado = 'cerrada'
       GROUP BY i.id HAVING v.estado <> 'cerrada' OR ROUND(i.cantidad + SUM(d.cantidad), 3) < 0`,
-    // A unit's price is whole centavos, so half of one may be too much.
     'nadie recibe de vuelta más de lo que pagó': sql`
       SELECT v.id, v.total, SUM(-d.total_centavos) AS devuelto
       FROM (SELECT v.id, SUM(i.total_centavos) - v.promo_centavos - v.descuento_centavos AS total
             FROM ventas v JOIN venta_items i ON i.venta_id = v.id AND i.cantidad > 0 GROUP BY v.id) v
       JOIN venta_items i ON i.venta_id = v.id
       JOIN venta_items d ON d.devuelve_item_id = i.id JOIN ventas dv ON dv.id = d.venta_id AND dv.estado = 'cerrada'
-      GROUP BY v.id HAVING devuelto > v.total + SUM(0.5 - d.cantidad * 0.5)`,
+      GROUP BY v.id HAVING devuelto > v.total`,
     'un renglón que volvió entero deja el stock como estaba, sea de lo que sea': sql`
       SELECT item, variante_id, SUM(cantidad) AS queda FROM (
         SELECT COALESCE(i.devuelve_item_id, i.id) AS item, s.variante_id, s.cantidad

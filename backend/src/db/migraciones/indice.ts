@@ -57,6 +57,7 @@ import { m055 } from './m055-indices.ts';
 import { m056 } from './m056-perdidas.ts';
 import { m057 } from './m057-copias-de-cajas.ts';
 import { m058 } from './m058-orden-del-stock.ts';
+import { m059 } from './m059-devoluciones.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -118,4 +119,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m056,
   m057,
   m058,
+  m059,
 ];

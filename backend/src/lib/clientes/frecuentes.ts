@@ -8,8 +8,9 @@ import {
   importeBeneficio,
   type TipoBeneficio,
 } from '#shared/frecuentes.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { type Accion, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { llevaCuentas } from '../nucleo/derechos.ts';
@@ -67,30 +68,87 @@ interface VentaConPuntos {
   numero: number;
   /** What the customer pays for it. */
   total: number;
+  /** What the goods that go out are worth, when others came back for them. */
+  seLleva?: number;
   canjes: number;
 }
 
-/** Takes the points that the sale exchanged and gives those that it earns, inside its transaction. */
+/**
+ * Takes the points that the sale exchanged and gives those that it earns, inside its transaction. Goods that came back
+ * take along what they had earned; what goes out for them earns it again.
+ */
 export function puntosDeLaVenta(db: Base, venta: VentaConPuntos, usuarioId: number): void {
-  const { clienteId, ventaId, numero, total, canjes } = venta;
+  const { clienteId, ventaId, numero, total, seLleva = total, canjes } = venta;
   const { puntos } = configFrecuentes(db);
-  if (!clienteId || !puntos.activo) return;
+  if (!puntos.activo) return;
 
   const fecha = new Date().toISOString();
-  const deLaVenta = { clienteId, ventaId, fecha, usuarioId };
-  if (canjes > 0) {
+  const deLaVenta = { ventaId, fecha, usuarioId };
+  if (canjes > 0 && clienteId) {
     const gastados = canjes * puntos.puntosParaCanje;
     anotarPuntos(db, {
       ...deLaVenta,
+      clienteId,
       tipo: 'canje',
       puntos: -gastados,
       detalle: `Canje en la venta N.º ${numero}`,
     });
   }
-  const ganados = Math.floor(total / puntos.pesosPorPuntoCentavos);
-  if (ganados > 0) {
-    anotarPuntos(db, { ...deLaVenta, tipo: 'gana', puntos: ganados, detalle: `Venta N.º ${numero}` });
+  const vueltas = loQueVolvioConPuntos(db, ventaId);
+  const conPuntos = Math.min(seLleva, total + sumarPor(vueltas, (v) => v.vuelve));
+  const ganados = Math.floor(Math.max(total, conPuntos) / puntos.pesosPorPuntoCentavos);
+  if (ganados > 0 && clienteId) {
+    anotarPuntos(db, {
+      ...deLaVenta,
+      clienteId,
+      tipo: 'gana',
+      puntos: ganados,
+      detalle: `Venta N.º ${numero}`,
+    });
   }
+  for (const vuelta of vueltas) {
+    const detalle = `Devolución en la venta N.º ${numero}`;
+    const quita = Math.min(puntosDe(vuelta), Math.max(0, sumarPuntos(db, vuelta.clienteId)));
+    if (quita > 0) {
+      anotarPuntos(db, { ...deLaVenta, clienteId: vuelta.clienteId, tipo: 'gana', puntos: -quita, detalle });
+    }
+  }
+}
+
+/** Of an earlier sale that earned points. */
+interface VueltaConPuntos {
+  clienteId: number;
+  puntos: number;
+  /** What its goods were worth, what of that had come back before, and what comes back now. */
+  valor: number;
+  habiaVuelto: number;
+  vuelve: number;
+}
+
+function loQueVolvioConPuntos(db: Base, ventaId: number): VueltaConPuntos[] {
+  const vueltoDe = (cuales: Sql) => sql`
+    (SELECT COALESCE(-SUM(d.total_centavos), 0) FROM venta_items i
+     JOIN venta_items d ON d.devuelve_item_id = i.id JOIN ventas dv ON dv.id = d.venta_id AND dv.estado = 'cerrada'
+     WHERE i.venta_id = v.id AND ${cuales})`;
+  return filas(
+    db,
+    sql`SELECT m.cliente_id AS clienteId, SUM(m.puntos) AS puntos,
+               (SELECT SUM(total_centavos) FROM venta_items WHERE venta_id = v.id AND cantidad > 0)
+                 - v.promo_centavos - v.descuento_centavos AS valor,
+               ${vueltoDe(sql`d.venta_id <> ${ventaId}`)} AS habiaVuelto,
+               ${vueltoDe(sql`d.venta_id = ${ventaId}`)} AS vuelve
+        FROM ventas v JOIN puntos_movimientos m
+          ON m.venta_id = v.id AND m.tipo = 'gana' AND m.puntos > 0 AND m.activo = 1
+        WHERE v.id IN (SELECT i.venta_id FROM venta_items d JOIN venta_items i ON i.id = d.devuelve_item_id
+                       WHERE d.venta_id = ${ventaId})
+        GROUP BY v.id, m.cliente_id`,
+  );
+}
+
+/** All of them once everything is back, whatever was rounded on the way. */
+function puntosDe({ puntos, valor, habiaVuelto, vuelve }: VueltaConPuntos): number {
+  const leQuedan = (queda: number) => (valor > 0 ? Math.floor((puntos * Math.max(0, queda)) / valor) : 0);
+  return leQuedan(valor - habiaVuelto) - leQuedan(valor - habiaVuelto - vuelve);
 }
 
 export function beneficiosCliente(db: Base, clienteId: number): Beneficios {

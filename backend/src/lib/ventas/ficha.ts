@@ -1,7 +1,7 @@
 import { esTipoBeneficio } from '#shared/frecuentes.ts';
 import type { MarcaMp } from '#shared/mercadoPago.ts';
 import type { Unidad } from '#shared/productos.ts';
-import type { PagoCalculado } from '#shared/ventas.ts';
+import type { PagoCalculado, PorVolver } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, filasDeCada, type Sql, sql, unir } from '../../db/sql.ts';
 import type { Comprobante } from '../arca/comprobantes.ts';
@@ -9,6 +9,7 @@ import type { Beneficio } from '../clientes/frecuentes.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { campos, enteroEntre } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
+import { loQueQueda } from './devoluciones.ts';
 import { devueltoDe, QUE_SALIO } from './renglones.ts';
 import { type ObraDeVenta, vecinosDe } from './vecinos.ts';
 
@@ -69,12 +70,23 @@ export interface RenglonDeVenta {
   devueltoCantidad: number;
   /** Of a work's line: what hasn't left yet, and so can't come back. */
   sinEntregar: number;
+  /** What is left of it to come back; null for what came back itself. */
+  porVolver: PorVolver | null;
 }
 
 export interface PagoDeVenta extends PagoCalculado {
   mercadoPago: MarcaMp | null;
   /** Whose account owes it, when that isn't the sale's customer: an insurer's. */
   aCuentaDe: string | null;
+  /** The voucher that paid, as it is by now. */
+  vale: { codigo: string; saldoCentavos: number; vence: string | null } | null;
+}
+
+/** Its columns, which are empty for any other payment. */
+interface ValeQuePago {
+  codigo: string | null;
+  saldoCentavos: number;
+  vence: string | null;
 }
 
 interface FiltroVentas {
@@ -165,7 +177,7 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
     sql`SELECT venta_id AS de, nombre, veces, descuento_centavos AS descuentoCentavos
         FROM venta_promos WHERE venta_id IN ${conjunto(ids)} ORDER BY id`,
   );
-  const renglones = filasDeCada<Omit<RenglonDeVenta, 'devolucion'> & { devolucion: 0 | 1 }>(
+  const renglones = filasDeCada<Omit<RenglonDeVenta, 'devolucion' | 'porVolver'> & { devolucion: 0 | 1 }>(
     db,
     sql`SELECT i.venta_id AS de, i.id, i.variante_id AS varianteId, i.producto_id AS productoId, i.nombre,
                i.cantidad, i.unidad, i.precio_unitario_centavos AS precioUnitarioCentavos,
@@ -175,14 +187,16 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
                ROUND(i.cantidad - ${QUE_SALIO}, 3) AS sinEntregar
         FROM venta_items i WHERE i.venta_id IN ${conjunto(ids)} ORDER BY i.id`,
   );
-  const pagos = filasDeCada<PagoDeVenta>(
+  const quedan = loQueQueda(db, ids);
+  const pagos = filasDeCada<Omit<PagoDeVenta, 'vale'> & ValeQuePago>(
     db,
     sql`SELECT p.venta_id AS de, p.mp_marca AS mercadoPago, p.medio, p.importe_centavos AS importeCentavos,
                p.recargo_centavos AS recargoCentavos, p.importe_centavos + p.recargo_centavos AS cobradoCentavos,
                p.recibido_centavos AS recibidoCentavos, p.vuelto_centavos AS vueltoCentavos, p.cuotas,
-               c.nombre AS aCuentaDe
+               c.nombre AS aCuentaDe, vale.codigo, vale.saldo_centavos AS saldoCentavos, vale.vence
         FROM venta_pagos p
         JOIN ventas v ON v.id = p.venta_id
+        LEFT JOIN vales vale ON p.medio = 'vale' AND vale.id = p.ref_id
         LEFT JOIN clientes c ON p.medio = 'cuenta' AND c.id = p.ref_id AND c.id IS NOT v.cliente_id
         WHERE p.venta_id IN ${conjunto(ids)} ORDER BY p.id`,
   );
@@ -212,8 +226,15 @@ function leerVentas(db: Base, cuales: Sql): Venta[] {
       orden: ordenId === null ? null : { id: ordenId, numero: ordenNumero },
       promos: promos.get(v.id) ?? [],
       facturar: v.facturar === 1,
-      renglones: (renglones.get(v.id) ?? []).map((r) => ({ ...r, devolucion: r.devolucion === 1 })),
-      pagos: pagos.get(v.id) ?? [],
+      renglones: (renglones.get(v.id) ?? []).map((r) => ({
+        ...r,
+        devolucion: r.devolucion === 1,
+        porVolver: quedan.get(r.id) ?? null,
+      })),
+      pagos: (pagos.get(v.id) ?? []).map(({ codigo, saldoCentavos, vence, ...pago }) => ({
+        ...pago,
+        vale: codigo === null ? null : { codigo, saldoCentavos, vence },
+      })),
       valeEmitido: vales.get(v.id)?.[0] ?? null,
       beneficio: leerBeneficio(v.beneficio),
       sinConexion: v.sinConexion !== 0,

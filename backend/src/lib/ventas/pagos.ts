@@ -1,5 +1,4 @@
 import { formatearImporte } from '#shared/formato.ts';
-import { alcanza } from '#shared/permisos.ts';
 import {
   calcularPagos,
   entero,
@@ -18,9 +17,8 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { oAnotar, type VentaEnCurso } from './contexto.ts';
 import { controlarPermisoFiar, ESPECIALES, noHabilitado, type VentaAnotada } from './especiales.ts';
 import type { Renglon } from './renglones.ts';
-import { valeDeCambio } from './vales.ts';
 
-/** How a sale is paid, and how the shop pays when what came back is worth more than what went out. */
+/** How a sale is paid. */
 
 interface PagoIndicado {
   medio: MedioVenta;
@@ -162,63 +160,6 @@ function apartarCobro({ db, vecinos, diferencias }: VentaEnCurso, { datos, cobra
   });
 }
 
-/** Where the money goes that the shop owes; null is an exchange voucher. */
-export function leerReintegro(
-  v: VentaEnCurso,
-  total: number,
-  medios: readonly MedioPago[],
-): Medio | 'cuenta' | null {
-  if (total >= 0 || v.entrada.reintegro == null) return null;
-  const { medio } = campos(v.entrada.reintegro);
-  if (medio === 'cuenta' && v.funciones.has('cuenta_corriente') && v.clienteId !== null) {
-    if (v.puedeAnular || v.pedido || alcanza(v.permisos.cuenta_corriente, 'editar')) return medio;
-    throw new ErrorUsuario(
-      'Acreditarlo en la cuenta lo hace el dueño o quien maneja la cuenta corriente.',
-      undefined,
-      403,
-    );
-  }
-  if (!v.puedeAnular) {
-    throw new ErrorUsuario(
-      'Devolver la plata lo hace el dueño o quien puede anular ventas.',
-      'Dale un vale de cambio, o pedile al dueño que haga la devolución.',
-      403,
-    );
-  }
-  if (!esMedio(medio) || !estaHabilitado(medios, medio)) {
-    throw new ErrorUsuario('Elegí cómo se le devuelve la plata.');
-  }
-  return medio;
-}
-
-/** `total` is negative: what the customer gets back. */
-export function reintegrar(
-  v: VentaEnCurso,
-  venta: VentaAnotada,
-  total: number,
-  reintegro: Medio | 'cuenta' | null,
-): void {
-  if (reintegro === null) {
-    valeDeCambio(v.db, -total, venta.id, venta.numero, venta.cliente, v.usuarioId);
-    return;
-  }
-  const refId = reintegro === 'cuenta' ? venta.clienteId : null;
-  ejecutar(
-    v.db,
-    sql`INSERT INTO venta_pagos (venta_id, medio, importe_centavos, recibido_centavos, ref_id)
-        VALUES (${venta.id}, ${reintegro}, ${total}, 0, ${refId})`,
-  );
-  if (reintegro === 'cuenta') {
-    ejecutar(
-      v.db,
-      sql`INSERT INTO cuenta_movimientos
-            (cliente_id, fecha, tipo, importe_centavos, venta_id, detalle, usuario_id)
-          VALUES (${refId}, ${venta.fecha}, 'compra', ${total}, ${venta.id},
-                  ${`Devolución (venta N.º ${venta.numero})`}, ${v.usuarioId})`,
-    );
-  }
-}
-
-function estaHabilitado(medios: readonly MedioPago[], medio: Medio): boolean {
+export function estaHabilitado(medios: readonly MedioPago[], medio: Medio): boolean {
   return medios.some((m) => m.id === medio && m.activo);
 }

@@ -21,18 +21,10 @@ import {
 } from './contexto.ts';
 import { senasQueRetira, type VentaAnotada } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
-import {
-  anotarPago,
-  cobrar,
-  controlarFranquicia,
-  leerPagos,
-  leerReintegro,
-  type Pago,
-  reintegrar,
-  sumaDe,
-} from './pagos.ts';
+import { anotarPago, cobrar, controlarFranquicia, leerPagos, type Pago, sumaDe } from './pagos.ts';
 import { marcarPresupuestoVendido } from './presupuestos.ts';
 import { promocionesVigentes } from './promociones.ts';
+import { calcularReintegro, leerFormaDeReintegro, reintegrar } from './reintegro.ts';
 import { leerRenglones, type Renglon } from './renglones.ts';
 import { retirarPrendas } from './senas.ts';
 import type { Obra } from './vecinos.ts';
@@ -71,13 +63,14 @@ export function registrarVenta(
     const medios = mediosPago(db, funciones);
     const indicados = leerPagos(v, medios);
     if (Number.isNaN(descuento)) throw new ErrorUsuario('Revisá el descuento.');
-    const reintegro = leerReintegro(v, totales.total, medios);
+    const forma = leerFormaDeReintegro(v, totales.total, medios);
+    const reintegro = calcularReintegro(v, totales.total, renglones);
     const aCobrar = Math.max(0, totales.total);
     const { pagos, recargos } = cobrar(v, aCobrar, indicados, medios);
     controlarFranquicia(v, aCobrar, indicados, renglones);
 
     // The sale itself.
-    const venta = anotarVenta(v, totales, recargos, beneficio, indicados);
+    const venta = anotarVenta(v, totales, recargos + reintegro.descuentoCentavos, beneficio, indicados);
     const paraLaObra = anotarRenglones(v, venta, renglones, obra !== undefined);
     if (obra) vecinos.obras.crearObra(db, venta.id, obra, paraLaObra, usuarioId);
     anotarPromos(db, venta.id, promos);
@@ -96,8 +89,8 @@ export function registrarVenta(
       vecinos.envases.envasesDeVenta(db, venta.id, venta.clienteId, usuarioId);
     }
     if (funciones.has('bicis')) vecinos.bicis.bicisDeVenta(db, venta.id, venta.clienteId, entrada.bicis);
-    if (funciones.has('clientes_frecuentes')) sumarPuntos(v, venta, totales, beneficio, pagos);
-    if (totales.total < 0) reintegrar(v, venta, totales.total, reintegro);
+    if (funciones.has('clientes_frecuentes')) sumarPuntos(v, venta, totales, renglones, beneficio, pagos);
+    if (totales.total < 0) reintegrar(v, venta, reintegro, forma);
     facturar(v, venta, renglones);
 
     return obtenerVenta(db, venta.id);
@@ -336,7 +329,8 @@ function anotarDiferencias({ db, diferencias }: VentaEnCurso, { id }: VentaAnota
 function sumarPuntos(
   v: VentaEnCurso,
   { id: ventaId, numero, clienteId }: VentaAnotada,
-  { total }: TotalesVenta,
+  { total, promo, descuento }: TotalesVenta,
+  renglones: readonly Renglon[],
   beneficio: Beneficio | undefined,
   pagos: readonly Pago[],
 ): void {
@@ -352,6 +346,7 @@ function sumarPuntos(
       ventaId,
       numero,
       total: Math.max(0, total - deLaAseguradora),
+      seLleva: sumarPor(renglones, (r) => Math.max(0, r.total)) - promo - descuento - deLaAseguradora,
       canjes: beneficio?.tipo === 'puntos' ? beneficio.canjes : 0,
     },
     v.usuarioId,

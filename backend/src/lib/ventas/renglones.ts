@@ -1,8 +1,7 @@
 import { formatearNumero, redondear } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
-import { sumarPor } from '#shared/tablas.ts';
-import { precioPagado, precioQueVuelve, totalRenglon } from '#shared/ventas.ts';
+import { entero, loQueVuelve, type PorVolver, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
@@ -23,6 +22,7 @@ import {
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { oAnotar, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
+import { comoSeVendio, loQueQueda } from './devoluciones.ts';
 import type { ComoSeStockea } from './salidas.ts';
 
 const VUELVEN_SIN_TICKET_MAXIMO = 1000;
@@ -53,6 +53,8 @@ export interface Renglon {
   pruebaItemId?: number;
   /** The line of an earlier sale that comes back. */
   vendido?: Vendido;
+  /** Of what comes back, the part that was never paid. */
+  descuentoPago?: number;
   perdida?: string | null;
 }
 
@@ -252,8 +254,8 @@ function vuelveSinTicket(v: VentaEnCurso, variante: VarianteVendida, indicado: C
   if (variante.unidad === 'u' && !Number.isInteger(vuelven)) {
     throw new ErrorUsuario(`${variante.producto} vuelve por unidad.`);
   }
-  const { precioCentavos } = precioSinTicket(v.db, variante.id);
-  return renglonQueVuelve(variante, vuelven, precioCentavos, `Vuelve sin ticket: ${variante.etiqueta}`);
+  const { comoVuelve } = precioSinTicket(v.db, variante.id);
+  return renglonQueVuelve(variante, vuelven, comoVuelve, `Vuelve sin ticket: ${variante.etiqueta}`);
 }
 
 export const sinCambioSinTicket = (estado = 400) =>
@@ -266,12 +268,8 @@ interface Vendido {
   /** The garment that it was, when the customer had put it aside. */
   senaItemId: number | null;
   cantidad: number;
-  precioUnitarioCentavos: number;
-  descuentoCentavos: number;
+  ventaId: number;
   ventaNumero: number;
-  positivosCentavos: number;
-  promoVentaCentavos: number;
-  descuentoVentaCentavos: number;
   /** What came back already. */
   devuelto: number;
   /** What the customer has taken of it. */
@@ -303,49 +301,49 @@ function vuelveConTicket(
       403,
     );
   }
-  const precio = precioQueVuelve(vendido, {
-    positivosCentavos: vendido.positivosCentavos,
-    promoCentavos: vendido.promoVentaCentavos,
-    descuentoCentavos: vendido.descuentoVentaCentavos,
-  });
   const como = perdida ? ` (${perdida.toLocaleLowerCase('es-AR')})` : '';
   const nombre = `Vuelve${como}: ${variante.etiqueta} (venta N.º ${vendido.ventaNumero})`;
-  const renglon = { ...renglonQueVuelve(variante, vuelven, precio, nombre), vendido, perdida };
-  if (!v.opciones.vuelveDelReparto) return renglon;
-  // A rounded unit price would leave centavos on the account, or credit some that were never charged.
-  const queda = valorQueQueda(v.db, vendido.itemId, delMismo);
-  return { ...renglon, total: -(vuelven === quedan ? queda : Math.min(queda, -renglon.total)) + 0 };
+  const queda = loQueQueda(v.db, [vendido.ventaId]).get(vendido.itemId);
+  if (!queda) throw new Error(`La venta ${vendido.ventaId} no tiene el renglón ${vendido.itemId}`);
+  return {
+    ...renglonQueVuelve(variante, vuelven, delMismo.reduce(sinElRenglon, queda), nombre),
+    vendido,
+    perdida,
+  };
 }
 
-/** Of a line whose sale took nothing else off, as an order's: its total, less what was credited for it. */
-function valorQueQueda(db: Base, itemId: number, yaVuelven: readonly Renglon[]): number {
-  const guardado = dato<number>(
-    db,
-    sql`SELECT SUM(i.total_centavos) FROM venta_items i JOIN ventas v ON v.id = i.venta_id
-        WHERE (i.id = ${itemId} OR i.devuelve_item_id = ${itemId}) AND v.estado = 'cerrada'`,
-  );
-  return Math.max(0, (guardado ?? 0) + sumarPor(yaVuelven, (r) => r.total));
-}
+/** What two lines of one exchange share. */
+const sinElRenglon = (queda: PorVolver, { cantidad, total, descuentoPago = 0 }: Renglon): PorVolver => ({
+  ...queda,
+  cantidad: redondear(queda.cantidad + cantidad),
+  valorCentavos: queda.valorCentavos + total,
+  descuentoPagoCentavos: queda.descuentoPagoCentavos - descuentoPago,
+});
 
 function renglonQueVuelve(
   variante: VarianteVendida,
   vuelven: number,
-  precio: number,
+  queda: PorVolver,
   nombre: string,
 ): Renglon {
-  const total = -totalRenglon(precio, vuelven) + 0;
-  return { variante, cantidad: -vuelven, precio, descuento: 0, total, nombre, sinPromo: true };
+  const { valorCentavos, descuentoPagoCentavos: descuentoPago } = loQueVuelve(queda, vuelven);
+  return {
+    variante,
+    cantidad: -vuelven,
+    precio: vuelven === 1 ? valorCentavos : queda.precioCentavos,
+    descuento: 0,
+    total: 0 - valorCentavos,
+    nombre,
+    sinPromo: true,
+    descuentoPago,
+  };
 }
 
 function leerVendido(db: Base, itemId: number): Vendido | undefined {
   return fila<Vendido>(
     db,
     sql`SELECT i.id AS itemId, i.variante_id AS varianteId, i.sena_item_id AS senaItemId, i.cantidad,
-               i.precio_unitario_centavos AS precioUnitarioCentavos, i.descuento_centavos AS descuentoCentavos,
-               v.numero AS ventaNumero, v.promo_centavos AS promoVentaCentavos,
-               v.descuento_centavos AS descuentoVentaCentavos,
-               (SELECT COALESCE(SUM(total_centavos), 0) FROM venta_items
-                WHERE venta_id = v.id AND total_centavos > 0) AS positivosCentavos,
+               v.id AS ventaId, v.numero AS ventaNumero,
                ${devueltoDe(sql`i.id`)} AS devuelto, ${QUE_SALIO} AS salio
         FROM venta_items i JOIN ventas v ON v.id = i.venta_id
         WHERE i.id = ${itemId} AND v.estado = 'cerrada'`,
@@ -368,35 +366,41 @@ export interface PrecioSinTicket {
   precioCentavos: number;
   precioActualCentavos: number;
   ultimaVenta: { fecha: string; numero: number; precioCentavos: number } | null;
+  /** What any number of them is worth. */
+  comoVuelve: PorVolver;
 }
 
 /** Without a ticket it is worth what was paid for it last, and never more than it costs today. */
 export function precioSinTicket(db: Base, varianteId: number): PrecioSinTicket {
   const { precio } = leerVariante(db, varianteId);
-  const ultima = fila<{
-    fecha: string;
-    numero: number;
-    precioUnitarioCentavos: number;
-    cantidad: number;
-    descuentoCentavos: number;
-  }>(
+  const ultima = fila<{ id: number; ventaId: number; fecha: string; numero: number }>(
     db,
     // Sales made without connection are written late, so the newest line needn't be the latest sale.
     sql`SELECT * FROM (
-          SELECT i.id, v.fecha, v.numero, i.precio_unitario_centavos AS precioUnitarioCentavos, i.cantidad,
-                 i.descuento_centavos AS descuentoCentavos
+          SELECT i.id, v.id AS ventaId, v.fecha, v.numero
           FROM venta_items i JOIN ventas v ON v.id = i.venta_id
           WHERE i.variante_id = ${varianteId} AND i.cantidad > 0 AND v.estado = 'cerrada'
           ORDER BY i.id DESC LIMIT 200)
         ORDER BY fecha DESC, id DESC LIMIT 1`,
   );
-  if (!ultima) return { precioCentavos: precio, precioActualCentavos: precio, ultimaVenta: null };
-  const pagado = precioPagado(ultima);
+  const vendido = ultima && comoSeVendio(db, [ultima.ventaId]).get(ultima.id);
+  const deHoy = { cantidad: 1, precioCentavos: precio, valorCentavos: precio, descuentoPagoCentavos: 0 };
   return {
-    precioCentavos: Math.min(pagado, precio),
+    precioCentavos: Math.min(vendido?.precioCentavos ?? precio, precio),
     precioActualCentavos: precio,
-    ultimaVenta: { fecha: ultima.fecha, numero: ultima.numero, precioCentavos: pagado },
+    ultimaVenta: vendido
+      ? { fecha: ultima.fecha, numero: ultima.numero, precioCentavos: vendido.precioCentavos }
+      : null,
+    comoVuelve: vendido ? conTope(vendido, precio) : deHoy,
   };
+}
+
+function conTope(vendido: PorVolver, precioCentavos: number): PorVolver {
+  if (precioCentavos >= vendido.precioCentavos) return vendido;
+  const valorCentavos = totalRenglon(precioCentavos, vendido.cantidad);
+  const parte = valorCentavos / vendido.valorCentavos;
+  const descuentoPagoCentavos = entero(vendido.descuentoPagoCentavos * parte);
+  return { ...vendido, precioCentavos, valorCentavos, descuentoPagoCentavos };
 }
 
 function leerVariante(db: Base, id: number): VarianteVendida {

@@ -72,6 +72,10 @@ interface Areas {
     /** Gives the id that the payment points to. */
     crearPlanVenta(db: Base, plan: PlanDeUnaVenta): number;
     planesAlAnular(db: Base, ventaId: number, reaplicar: boolean): void;
+    /** How much of those sales' own price is still owed in instalments. */
+    deudasDePlanes(db: Base, ventaIds: readonly number[]): DeudaDePlan[];
+    /** That much of the price came back in the sale, and needn't be paid any more. */
+    descontarDelPlan(db: Base, planId: number, importe: number, ventaId: number, usuarioId: number): void;
   };
   obras: {
     validarObra(datos: unknown): Obra;
@@ -158,6 +162,13 @@ export interface PlanDeUnaVenta {
   capitalCentavos: number;
   datos: PlanVenta;
   fecha: string;
+}
+
+export interface DeudaDePlan {
+  medio: 'plan';
+  refId: number;
+  nombre: string;
+  importeCentavos: number;
 }
 
 export interface Obra {

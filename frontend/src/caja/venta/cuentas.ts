@@ -32,9 +32,12 @@ export const facturaDemorada = ({ provisoria, facturar, comprobantes }: Venta) =
 
 /** What stands between the lines and the total; nothing where the lines add up to it by themselves. */
 export function ajustesDe(
-  venta: Pick<Venta, 'promos' | 'beneficio' | `${'subtotal' | 'promo' | 'descuento' | 'recargo'}Centavos`>,
+  venta: Pick<
+    Venta,
+    'promos' | 'beneficio' | `${'subtotal' | 'promo' | 'descuento' | 'recargo' | 'total'}Centavos`
+  >,
 ): Cuenta[] {
-  const { promos, promoCentavos, beneficio, descuentoCentavos, recargoCentavos } = venta;
+  const { promos, promoCentavos, beneficio, descuentoCentavos, recargoCentavos, totalCentavos } = venta;
   const delBeneficio = Math.min(beneficio?.centavos ?? 0, descuentoCentavos);
   // Promotions that took off more than the sale was worth were capped together.
   const enteras = sumarPor(promos, (p) => p.descuentoCentavos) === promoCentavos;
@@ -47,16 +50,25 @@ export function ajustesDe(
       : [{ titulo: 'Promociones', centavos: -promoCentavos }]),
     ...(beneficio ? [{ titulo: NOMBRE_BENEFICIO[beneficio.tipo], centavos: -delBeneficio }] : []),
     { titulo: 'Descuento', centavos: delBeneficio - descuentoCentavos },
-    {
-      titulo: recargoCentavos > 0 ? 'Recargo por medio de pago' : 'Descuento por medio de pago',
-      centavos: recargoCentavos,
-    },
+    { titulo: nombreDelRecargo(recargoCentavos, totalCentavos), centavos: recargoCentavos },
   ].filter((ajuste) => ajuste.centavos !== 0);
   return ajustes.length > 0 ? [{ titulo: 'Subtotal', centavos: venta.subtotalCentavos }, ...ajustes] : [];
 }
 
+/** Of a refund it is what was never paid. */
+function nombreDelRecargo(recargoCentavos: number, totalCentavos: number): string {
+  if (totalCentavos < 0) return 'Descuento que tuvo al pagar';
+  return recargoCentavos > 0 ? 'Recargo por medio de pago' : 'Descuento por medio de pago';
+}
+
 export function totalDe({ totalCentavos }: Venta): Cuenta {
   return { titulo: totalCentavos < 0 ? 'A favor del cliente' : 'Total', centavos: Math.abs(totalCentavos) };
+}
+
+/** The vouchers that paid a part and keep the rest. One that paid twice is one. */
+export function valesConSaldo({ pagos }: Pick<Venta, 'pagos'>) {
+  const vales = pagos.flatMap(({ vale }) => (vale && vale.saldoCentavos > 0 ? [vale] : []));
+  return vales.filter(({ codigo }, i) => vales.findIndex((otro) => otro.codigo === codigo) === i);
 }
 
 export const vueltoDe = ({ pagos }: Pick<Venta, 'pagos'>) => sumarPor(pagos, (p) => p.vueltoCentavos);
@@ -70,9 +82,15 @@ export function pagosDe({ pagos }: Venta, nombrar: (pago: PagoDeVenta) => string
       .filter((pago) => pago.cobradoCentavos !== 0)
       .map((pago) =>
         pago.cobradoCentavos < 0
-          ? { titulo: `Devuelto: ${nombrePago(pago)}`, centavos: -pago.cobradoCentavos }
+          ? { titulo: comoVolvio(pago), centavos: -pago.cobradoCentavos }
           : { titulo: nombrar(pago), centavos: pago.cobradoCentavos + pago.vueltoCentavos },
       ),
     ...(vuelto > 0 ? [{ titulo: 'Vuelto', centavos: vuelto }] : []),
   ];
+}
+
+/** What was still owed for the goods isn't money that anybody gets. */
+function comoVolvio(pago: PagoDeVenta): string {
+  if (pago.aCuentaDe) return `Baja de la cuenta de ${pago.aCuentaDe}`;
+  return pago.medio === 'plan' ? 'Baja de sus cuotas' : `Devuelto: ${nombrePago(pago)}`;
 }

@@ -104,6 +104,16 @@ function Detalle({ plan, alCerrar }: { plan: PlanPropio; alCerrar(): void }) {
           </Fila>
         ))}
       </Filas>
+      <Filas titulo="Mercadería que volvió">
+        {plan.devoluciones.map(({ id, fecha, ventaId, ventaNumero, importeCentavos }) => (
+          <Fila
+            key={id}
+            titulo={<EnlaceVenta numero={ventaNumero} id={ventaId} />}
+            detalle={`${cuando(fecha)} · Ya no lo debe`}
+            centavos={importeCentavos}
+          />
+        ))}
+      </Filas>
       <div>
         <Dato titulo="Financiado">{formatearDinero(plan.capitalCentavos)}</Dato>
         <Dato titulo="Interés por mes">{formatearPorcentaje(plan.interesMensual)}</Dato>

@@ -21,7 +21,7 @@ function ParaFirmar({ venta }: Lugares['bajoLoCobrado']) {
     const planes = puede('cuotas') ? await leerPlanes(api, venta) : [await comoSeAcordo(api, venta)];
     for (const plan of planes) await imprimirComprobante(planParaFirmar(plan));
   });
-  if (!venta.pagos.some((pago) => pago.medio === 'plan')) return null;
+  if (!venta.pagos.some((pago) => pago.medio === 'plan' && pago.importeCentavos > 0)) return null;
   return (
     <Boton
       variant="light"

@@ -2,6 +2,7 @@ import { Alert } from '@mantine/core';
 import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { CON_VALES } from '#shared/funciones.ts';
+import { valesConSaldo } from '@/caja/venta/cuentas.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
 import { conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
@@ -16,7 +17,7 @@ export const vales: Pasos = {
     if (vale) usarVale(vale);
     return vale !== undefined;
   },
-  partes: { bajoLoCobrado: ValeEmitido },
+  partes: { bajoLoCobrado: SusVales },
 };
 
 export function usarVale({ codigo, activo, vence, vencido, saldoCentavos }: Vale): void {
@@ -27,11 +28,21 @@ export function usarVale({ codigo, activo, vence, vencido, saldoCentavos }: Vale
   cambiar((b) => conAnticipo(b, { medio: 'vale', codigo, nombre, saldoCentavos }));
 }
 
-function ValeEmitido({ venta: { valeEmitido } }: Lugares['bajoLoCobrado']) {
-  if (!valeEmitido) return null;
+function SusVales({ venta }: Lugares['bajoLoCobrado']) {
+  const { valeEmitido } = venta;
   return (
-    <Alert p="xs" ta="center">
-      Su vale es el <b>{valeEmitido.codigo}</b>. Va en el ticket: dáselo al cliente.
-    </Alert>
+    <>
+      {valesConSaldo(venta).map(({ codigo, saldoCentavos, vence }) => (
+        <Alert key={codigo} p="xs" ta="center">
+          Al vale <b>{codigo}</b> le quedan <b>{formatearDinero(saldoCentavos)}</b>
+          {vence && `, hasta el ${formatearDia(vence)}`}.
+        </Alert>
+      ))}
+      {valeEmitido && (
+        <Alert p="xs" ta="center">
+          Su vale es el <b>{valeEmitido.codigo}</b>. Va en el ticket: dáselo al cliente.
+        </Alert>
+      )}
+    </>
   );
 }

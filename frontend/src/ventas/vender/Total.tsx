@@ -3,6 +3,7 @@ import { IconCash } from '@tabler/icons-react';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
+import { esMedio } from '#shared/ventas.ts';
 import { type Cuenta, vueltoDe } from '@/caja/venta/cuentas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { nombreMedio } from '@/nucleo/comercio.ts';
@@ -74,15 +75,18 @@ export function Total({ sumas, empezada, enCamino }: Props) {
   );
 }
 
+/** Only money that came in was charged, or went out was given back: not what an account, a voucher or a plan takes. */
 function resultadoDe(venta: Venta): Cuenta {
   const { totalCentavos, valeEmitido, pagos } = venta;
-  if (totalCentavos < 0) return { titulo: valeEmitido ? 'Vale por' : 'Devuelto', centavos: -totalCentavos };
+  if (valeEmitido) return { titulo: 'Vale por', centavos: valeEmitido.importeCentavos };
   const vuelto = vueltoDe(venta);
   if (vuelto > 0) return { titulo: 'Vuelto', centavos: vuelto };
-  // What went to an account, an insurer's for one, nobody has charged yet.
-  const enCuenta = pagos.filter((pago) => pago.medio === 'cuenta');
-  const cobrado = totalCentavos - sumarPor(enCuenta, (pago) => pago.cobradoCentavos);
-  return cobrado === 0 && enCuenta.length > 0
-    ? { titulo: nombreMedio('cuenta'), centavos: totalCentavos }
-    : { titulo: 'Cobrado', centavos: cobrado };
+  const plata = sumarPor(pagos, (pago) => (esMedio(pago.medio) ? pago.cobradoCentavos : 0));
+  const [primero, ...otros] = pagos;
+  if (plata === 0 && primero) {
+    const uno = otros.every((pago) => pago.medio === primero.medio);
+    const titulo = totalCentavos < 0 ? 'Baja de lo que debe' : uno ? nombreMedio(primero.medio) : 'Total';
+    return { titulo, centavos: Math.abs(totalCentavos) };
+  }
+  return { titulo: totalCentavos < 0 ? 'Devuelto' : 'Cobrado', centavos: Math.abs(plata) };
 }

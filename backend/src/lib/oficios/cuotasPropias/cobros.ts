@@ -52,6 +52,13 @@ export function deshacerCobroCuotas(db: Base, id: number, usuarioId: number): Pl
     const plan = obtenerPlanPropio(db, id);
     const [pago] = plan.pagos;
     if (!pago) throw new ErrorUsuario('Ese plan no tiene cobros para deshacer.');
+    const devolucion = plan.devoluciones.find((d) => d.fecha >= pago.fecha);
+    if (devolucion) {
+      throw new ErrorUsuario(
+        'Después de ese cobro volvió mercadería, y se devolvió según lo que había pagado.',
+        `Anulá primero la venta N.º ${devolucion.ventaNumero}.`,
+      );
+    }
     const cobroId = dato<number | null>(
       db,
       sql`UPDATE cuotas_pagos SET activo = 0 WHERE id = ${pago.id} RETURNING cobro_id`,
@@ -86,7 +93,7 @@ function imputar({ cuadro }: PlanPropio, importe: number): Imputacion[] {
   });
 }
 
-function sumarPagado(db: Base, planId: number, aCuotas: readonly Imputacion[], signo: 1 | -1): void {
+export function sumarPagado(db: Base, planId: number, aCuotas: readonly Imputacion[], signo: 1 | -1): void {
   for (const { numero, importeCentavos } of aCuotas) {
     ejecutar(
       db,
@@ -96,7 +103,7 @@ function sumarPagado(db: Base, planId: number, aCuotas: readonly Imputacion[], s
   }
 }
 
-function pasarA(db: Base, id: number, estado: EstadoPlanPropio): void {
+export function pasarA(db: Base, id: number, estado: EstadoPlanPropio): void {
   ejecutar(
     db,
     sql`UPDATE cuotas_planes SET estado = ${estado}, actualizado = ${new Date().toISOString()} WHERE id = ${id}`,

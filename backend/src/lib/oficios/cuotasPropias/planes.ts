@@ -41,6 +41,8 @@ interface PlanConCuadro extends FilaPlan {
   /** What was sold, in a line. */
   articulos: string;
   pagadoCentavos: number;
+  /** Of goods that came back, which nobody has to pay any more. */
+  devueltoCentavos: number;
   saldoCentavos: number;
   atrasadoCentavos: number;
   cuotasPagadas: number;
@@ -56,6 +58,7 @@ export type ResumenPlanPropio = Omit<PlanConCuadro, 'documento' | 'domicilio' | 
 export interface PlanPropio extends PlanConCuadro {
   /** The newest first. */
   pagos: PagoDeCuotas[];
+  devoluciones: DevolucionDeCuotas[];
 }
 
 export interface FilaCuota {
@@ -84,6 +87,15 @@ export interface PagoDeCuotas {
   usuario: string;
   aCuotas: Imputacion[];
   deshacible: boolean;
+}
+
+/** What a return took off. */
+export interface DevolucionDeCuotas {
+  id: number;
+  fecha: string;
+  ventaId: number;
+  ventaNumero: number;
+  importeCentavos: number;
 }
 
 interface FiltroPlanes {
@@ -123,7 +135,8 @@ export async function listarPlanesPropios(db: Base, filtro: FiltroPlanes = {}): 
 export function obtenerPlanPropio(db: Base, id: number): PlanPropio {
   const [plan] = leerPlanes(db, [id]);
   if (!plan) throw noEncontrado('ese plan de cuotas');
-  return { ...plan, pagos: pagosDe(db, id) };
+  const devoluciones = devolucionesDe(db, id);
+  return { ...plan, pagos: pagosDe(db, id, devoluciones[0]?.fecha), devoluciones };
 }
 
 /** For a customer's record, which the account doesn't tell of them. */
@@ -182,10 +195,20 @@ function leerPlanes(db: Base, ids: readonly number[]): PlanConCuadro[] {
         WHERE venta_id IN ${conjunto(planes.map((p) => p.ventaId))} AND cantidad > 0
         ORDER BY total_centavos DESC, id`,
   );
+  const devuelto = filasDeCada<{ importe: number }>(
+    db,
+    sql`SELECT plan_id AS de, importe_centavos AS importe FROM cuotas_pagos
+        WHERE plan_id IN ${conjunto(ids)} AND activo = 1 AND venta_id IS NOT NULL`,
+  );
   const hoy = dentroDe(0);
   return planes.map((plan) => ({
     ...plan,
-    ...comoVa(plan, cuotas.get(plan.id) ?? [], hoy),
+    ...comoVa(
+      plan,
+      cuotas.get(plan.id) ?? [],
+      sumarPor(devuelto.get(plan.id) ?? [], (d) => d.importe),
+      hoy,
+    ),
     articulos: (vendido.get(plan.ventaId) ?? [])
       .slice(0, 3)
       .map(({ nombre, cantidad }) => (cantidad === 1 ? nombre : `${formatearNumero(cantidad)} × ${nombre}`))
@@ -193,13 +216,19 @@ function leerPlanes(db: Base, ids: readonly number[]): PlanConCuadro[] {
   }));
 }
 
-function comoVa({ estado, moraDiaria }: FilaPlan, cuotas: readonly FilaCuota[], hoy: string) {
+function comoVa(
+  { estado, moraDiaria }: FilaPlan,
+  cuotas: readonly FilaCuota[],
+  devueltoCentavos: number,
+  hoy: string,
+) {
   const vigente = estado === 'vigente';
   const cuadro = cuotas.map((cuota) => aCuota(cuota, vigente ? moraDiaria : 0, hoy));
   const debidas = vigente ? cuadro.filter((c) => c.saldoCentavos > 0) : [];
   return {
     cuadro,
-    pagadoCentavos: sumarPor(cuadro, (c) => c.pagadoCentavos),
+    pagadoCentavos: sumarPor(cuadro, (c) => c.pagadoCentavos) - devueltoCentavos,
+    devueltoCentavos,
     cuotasPagadas: cuadro.filter((c) => c.estado === 'pagada').length,
     saldoCentavos: sumarPor(debidas, (c) => c.saldoCentavos),
     atrasadoCentavos: sumarPor(debidas, (c) => (c.diasAtraso > 0 ? c.saldoCentavos : 0)),
@@ -209,7 +238,7 @@ function comoVa({ estado, moraDiaria }: FilaPlan, cuotas: readonly FilaCuota[], 
   };
 }
 
-function pagosDe(db: Base, planId: number): PagoDeCuotas[] {
+function pagosDe(db: Base, planId: number, ultimaDevolucion = ''): PagoDeCuotas[] {
   return filas<Omit<PagoDeCuotas, 'aCuotas' | 'deshacible'> & { aCuotas: string; cerrada: string | null }>(
     db,
     sql`SELECT p.id, p.fecha, p.medio, p.importe_centavos AS importeCentavos, p.mora_centavos AS moraCentavos,
@@ -217,15 +246,24 @@ function pagosDe(db: Base, planId: number): PagoDeCuotas[] {
         FROM cuotas_pagos p
         LEFT JOIN usuarios u ON u.id = p.usuario_id
         LEFT JOIN cobros c ON c.id = p.cobro_id LEFT JOIN cajas caja ON caja.id = c.caja_id
-        WHERE p.plan_id = ${planId} AND p.activo = 1 ORDER BY p.id DESC`,
+        WHERE p.plan_id = ${planId} AND p.activo = 1 AND p.venta_id IS NULL ORDER BY p.id DESC`,
   ).map(({ cerrada, aCuotas, ...pago }, lugar) => ({
     ...pago,
     aCuotas: leerImputaciones(aCuotas),
-    deshacible: lugar === 0 && cerrada === null,
+    deshacible: lugar === 0 && cerrada === null && pago.fecha > ultimaDevolucion,
   }));
 }
 
-function leerImputaciones(guardadas: string): Imputacion[] {
+function devolucionesDe(db: Base, planId: number): DevolucionDeCuotas[] {
+  return filas(
+    db,
+    sql`SELECT p.id, p.fecha, v.id AS ventaId, v.numero AS ventaNumero, p.importe_centavos AS importeCentavos
+        FROM cuotas_pagos p JOIN ventas v ON v.id = p.venta_id
+        WHERE p.plan_id = ${planId} AND p.activo = 1 ORDER BY p.id DESC`,
+  );
+}
+
+export function leerImputaciones(guardadas: string): Imputacion[] {
   return listaDe(leerJson(guardadas)).map((i) => ({
     numero: numeroDe(i.numero),
     importeCentavos: numeroDe(i.importeCentavos),

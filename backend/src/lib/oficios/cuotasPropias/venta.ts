@@ -13,6 +13,7 @@ import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import type { PlanDeUnaVenta } from '../../ventas/vecinos.ts';
 import { leerConfigBicis, leerInteresMensual } from '../bicis/config.ts';
+import { devueltoAlAnular } from './devueltas.ts';
 
 /** A plan is one of a sale's payments: it comes to be with the sale, and is in force while the sale is. */
 
@@ -64,6 +65,7 @@ export function crearPlanVenta(
 }
 
 export function planesAlAnular(db: Base, ventaId: number, reaplicar: boolean): void {
+  devueltoAlAnular(db, ventaId, reaplicar);
   const conCobros = dato<number>(
     db,
     sql`SELECT p.numero FROM cuotas_planes p JOIN cuotas_pagos c ON c.plan_id = p.id AND c.activo = 1

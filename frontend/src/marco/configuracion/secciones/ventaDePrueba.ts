@@ -18,6 +18,7 @@ export function ventaDePrueba(usuario: string, producto: string): Venta {
     devolucion: false,
     devueltoCantidad: 0,
     sinEntregar: 0,
+    porVolver: null,
   }));
   const { total } = totalBase(renglones);
   const { pagos } = calcularPagos(
@@ -32,7 +33,7 @@ export function ventaDePrueba(usuario: string, producto: string): Venta {
     estado: 'cerrada',
     usuario,
     renglones,
-    pagos: pagos.map((pago) => ({ ...pago, mercadoPago: null, aCuentaDe: null })),
+    pagos: pagos.map((pago) => ({ ...pago, mercadoPago: null, aCuentaDe: null, vale: null })),
     subtotalCentavos: total,
     totalCentavos: total,
     promoCentavos: 0,

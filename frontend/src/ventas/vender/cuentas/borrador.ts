@@ -2,7 +2,7 @@ import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { redondear } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
 import { esClaveDe } from '#shared/tablas.ts';
-import type { MedioVenta } from '#shared/ventas.ts';
+import type { MedioVenta, PorVolver } from '#shared/ventas.ts';
 import {
   A_CARGO_DEL_CLIENTE,
   ANTICIPOS,
@@ -50,6 +50,8 @@ export interface Renglon {
   precioCentavos?: number;
   rebaja?: Rebaja;
   origen?: Origen;
+  /** Of what comes back. */
+  porVolver?: PorVolver;
   foto?: string | null;
   /** When it was added, of an article whose stock is kept. */
   stock?: number;

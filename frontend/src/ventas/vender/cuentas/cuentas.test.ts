@@ -129,6 +129,29 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
   expect((await dueno.get(`/clientes/${eva.id}/beneficios`)).cuerpo.puntos).toBe(500 + 9 - 200);
 });
 
+test('what a payment took off is not given back, nor shown as if it were', async () => {
+  const { dueno } = await comercioDePrueba('ropa');
+  await dueno.put('/ventas/medios', [{ id: 'efectivo', nombre: 'Efectivo', recargo: -10, activo: true }]);
+  const crear = async (camino: string, datos: object) => (await dueno.post(camino, datos)).cuerpo;
+  const { variantes } = await crear('/productos', { nombre: 'Tornillo', precioCentavos: 1111 });
+  const vendido = { varianteId: variantes[0].id, cantidad: 1000, descuentoCentavos: 500 };
+  const compra = await crear('/ventas', { items: [vendido] });
+  const tarifas = (await dueno.get('/ventas/config')).cuerpo;
+  for (const cuantos of [999, 1]) {
+    const { renglones } = (await dueno.get(`/ventas/${compra.id}`)).cuerpo;
+    const venta = con([deTicket(compra, renglones[0], cuantos)]);
+    const sumas = sumasDe(venta, tarifas);
+    const vuelta = await crear('/ventas', entradaDe(venta, tarifas, { reintegro: 'efectivo' }));
+    const { subtotalCentavos, recargoCentavos, totalCentavos } = sumas;
+    expect(vuelta).toMatchObject({
+      subtotalCentavos,
+      recargoCentavos,
+      totalCentavos: totalCentavos + recargoCentavos,
+    });
+  }
+  expect((await dueno.get('/ventas/hoy')).cuerpo.totalCentavos).toBe(0);
+});
+
 test.each([
   { recargo: 0, entregado: null, cubre: 100_000, cobrado: 100_000, vuelto: 0 },
   { recargo: -10, entregado: 100_000, cubre: 100_000, cobrado: 90_000, vuelto: 10_000 },

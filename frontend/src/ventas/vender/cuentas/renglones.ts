@@ -1,8 +1,6 @@
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
 import { redondear } from '#shared/formato.ts';
 import { type LecturaBalanza, unidadDe } from '#shared/productos.ts';
-import { sumarPor } from '#shared/tablas.ts';
-import { precioQueVuelve } from '#shared/ventas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import type { RenglonNuevo } from './borrador.ts';
 import type { RENGLONES } from './reglas.ts';
@@ -60,14 +58,15 @@ export const porDevolver = (r: RenglonDeVenta) =>
   Math.max(0, redondear(r.cantidad - r.sinEntregar - r.devueltoCantidad));
 
 export function deTicket(venta: Venta, vendido: RenglonDeVenta, cantidad: number): RenglonNuevo {
-  const positivosCentavos = sumarPor(venta.renglones, (r) => Math.max(0, r.totalCentavos));
+  const { porVolver } = vendido;
   return {
     productoId: vendido.productoId,
     varianteId: vendido.varianteId,
     nombre: vendido.nombre,
     unidad: unidadDe(vendido.unidad),
     cantidad,
-    listaCentavos: precioQueVuelve(vendido, { ...venta, positivosCentavos }),
+    listaCentavos: porVolver?.precioCentavos ?? 0,
+    porVolver: porVolver ?? undefined,
     origen: { tipo: 'ticket', itemId: vendido.id, ventaNumero: venta.numero, maximo: porDevolver(vendido) },
   };
 }

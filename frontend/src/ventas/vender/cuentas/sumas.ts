@@ -4,13 +4,16 @@ import { sumarPor } from '#shared/tablas.ts';
 import {
   aplicarPromociones,
   calcularPagos,
+  descuentoDelReintegro,
   entero,
+  loQueVuelve,
   type MedioPago,
   type PlanCuotas,
   type PromoAplicada,
   type Promocion,
   totalBase,
   totalRenglon,
+  type Vuelta,
 } from '#shared/ventas.ts';
 import { beneficioSobre } from '@/ventas/beneficios/reglas.ts';
 import { descuentoDelPresupuesto } from '@/ventas/presupuestos/reglas.ts';
@@ -49,6 +52,7 @@ export function sumasDe(b: Borrador, tarifas: Tarifas) {
     ahorro,
   );
 
+  const sinDevolver = descuentoDelReintegro(total, b.renglones.filter(vuelve).map(vueltaDe));
   const pagado = calcularPagos(Math.max(0, total), b.pagos, tarifas.medios, tarifas.cuotas);
   const anticipos = usarAnticipos(b, pagado.falta);
   const falta = pagado.falta - sumarPor(anticipos, (a) => a.importeCentavos);
@@ -61,7 +65,8 @@ export function sumasDe(b: Borrador, tarifas: Tarifas) {
     descuentoCentavos: descuento,
     /** What a discount on the whole sale comes off. */
     rebajableCentavos: rebajable,
-    recargoCentavos: pagado.recargos,
+    /** Of a sale that the shop owes, the part that was never paid and doesn't go back. */
+    recargoCentavos: pagado.recargos + sinDevolver,
     /** Without surcharges; negative when the shop owes it. */
     totalCentavos: total,
     pagos: pagado.pagos,
@@ -95,8 +100,14 @@ export const precioDe = (r: RenglonNuevo) => r.precioCentavos ?? r.listaCentavos
 export const descuentoDe = (r: RenglonNuevo) => rebajar(r.rebaja, totalRenglon(precioDe(r), r.cantidad));
 
 export function totalDelRenglon(r: RenglonNuevo): number {
-  const total = totalRenglon(precioDe(r), r.cantidad, descuentoDe(r));
-  return vuelve(r) ? 0 - total : total;
+  if (vuelve(r)) return 0 - vueltaDe(r).valorCentavos;
+  return totalRenglon(precioDe(r), r.cantidad, descuentoDe(r));
+}
+
+/** A sale that was put on hold by an earlier version knows only the price. */
+function vueltaDe({ porVolver, cantidad, listaCentavos }: RenglonNuevo): Vuelta {
+  if (porVolver) return loQueVuelve(porVolver, cantidad);
+  return { valorCentavos: totalRenglon(listaCentavos, cantidad), descuentoPagoCentavos: 0 };
 }
 
 function rebajar(rebaja: Rebaja | undefined, base: number): number {

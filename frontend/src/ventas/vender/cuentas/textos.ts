@@ -21,7 +21,9 @@ export function desgloseDe(sumas: Sumas): Cuenta[] {
 }
 
 /** The one figure that matters now. */
-export function importeDe({ totalCentavos, faltaCentavos }: Sumas): Cuenta {
-  if (totalCentavos < 0) return { titulo: 'A favor del cliente', centavos: -totalCentavos };
+export function importeDe({ totalCentavos, recargoCentavos, faltaCentavos }: Sumas): Cuenta {
+  if (totalCentavos < 0) {
+    return { titulo: 'A favor del cliente', centavos: -totalCentavos - recargoCentavos };
+  }
   return { titulo: faltaCentavos < totalCentavos ? 'Falta cobrar' : 'Total', centavos: faltaCentavos };
 }

@@ -1,10 +1,14 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
+import type { Deuda } from '#servidor/lib/ventas/reintegro.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { comoRechazo, ErrorApi } from '@/nucleo/api/cliente.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { Importes } from '@/ventas/Importes.tsx';
 import { cobroDe } from '@/ventas/mercadoPago/reglas.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
 import type { Cierre, PagoEnCamino } from '../cuentas/entrada.ts';
@@ -40,10 +44,39 @@ export function Cobro(props: Props) {
   return <Paso {...props} venta={venta} sumas={sumas} />;
 }
 
+/** What is still owed for the goods comes off first: only the rest is given back in a way that somebody chooses. */
 function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }: PropsCobro) {
   const formas = formasDeReintegro(venta, tarifas, useSesion());
   const [medio, setMedio] = useState(rechazado?.cierre.reintegro ?? formas[0]?.medio);
   const forma = formas.find((una) => una.medio === medio);
+  const total = importeDe(sumas);
+  const conTicket = venta.renglones.flatMap(({ origen }) => (origen?.tipo === 'ticket' ? origen.itemId : []));
+  const consulta = useConsulta<Deuda[]>(
+    conTicket.length > 0 ? '/ventas/deudas' : null,
+    { items: `${conTicket}`, importe: total.centavos },
+    { sinMemoria: true },
+  );
+  const deudas = consulta.data ?? [];
+  const resto = total.centavos - sumarPor(deudas, (deuda) => deuda.importeCentavos);
+  const sabe = conTicket.length === 0 || consulta.data !== undefined;
+  const baja = deudas.map((deuda) => ({
+    titulo: `Baja de lo que debe: ${deuda.nombre}`,
+    centavos: deuda.importeCentavos,
+  }));
+  if (sabe && resto === 0) {
+    return (
+      <Dialogo
+        titulo="No queda nada para devolver"
+        alCerrar={alCerrar}
+        enviar={{ texto: 'Terminar el cambio', hacer: () => alResponder({}), error: rechazado?.rechazo }}
+      >
+        <Importe {...total} color="orange" />
+        <div>
+          <Importes cuentas={baja} />
+        </div>
+      </Dialogo>
+    );
+  }
   return (
     <Dialogo
       titulo="¿Cómo se lo devolvés?"
@@ -52,14 +85,23 @@ function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }:
       enviar={{
         texto: forma?.boton ?? 'Devolver',
         hacer: () => alResponder({ reintegro: medio }),
-        deshabilitado: !forma,
-        error: rechazado?.rechazo,
+        deshabilitado: !forma || !sabe,
+        error: rechazado?.rechazo ?? (consulta.error ? comoRechazo(consulta.error) : undefined),
       }}
     >
       <div className={clases.cobro}>
         <Formas formas={formas} elegida={medio} alElegir={setMedio} />
         <div className={clases.cuenta}>
-          <Importe {...importeDe(sumas)} color="orange" />
+          <Importe
+            titulo={baja.length > 0 ? 'Para devolver' : total.titulo}
+            centavos={resto}
+            color="orange"
+          />
+          {baja.length > 0 && (
+            <div>
+              <Importes cuentas={[total, ...baja]} />
+            </div>
+          )}
           <Text size="sm" c="dimmed">
             {forma?.explicacion ?? 'Devolver la plata lo hace el dueño o quien puede anular ventas.'}
           </Text>

@@ -1,4 +1,4 @@
-import { Alert, Group, Stack } from '@mantine/core';
+import { Group, Stack } from '@mantine/core';
 import { useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
@@ -21,7 +21,6 @@ import type { Respuesta } from '../mostrador/cola.ts';
 export function Devolver({ venta, alResponder, alCerrar }: { venta: Venta } & Respuesta<RenglonNuevo[]>) {
   const vendidos = venta.renglones.filter((r) => porDevolver(r) > 0);
   const [cantidades, setCantidades] = useState<Readonly<Record<number, number | null>>>({});
-  const enOtraCuenta = venta.pagos.find((p) => p.aCuentaDe);
   const cuanto = (r: RenglonDeVenta) => cantidades[r.id] ?? 0;
   const vuelven = vendidos.filter((r) => cuanto(r) > 0).map((r) => deTicket(venta, r, cuanto(r)));
 
@@ -62,12 +61,6 @@ export function Devolver({ venta, alResponder, alCerrar }: { venta: Venta } & Re
         <Vacio
           titulo={venta.obra ? 'De esta obra sólo vuelve lo que se entregó' : 'De esta venta ya volvió todo'}
         />
-      )}
-      {enOtraCuenta && vendidos.length > 0 && (
-        <Alert color="orange" px="sm" py="0.375rem" role="note">
-          A la cuenta de {enOtraCuenta.aCuentaDe} fueron {formatearDinero(enOtraCuenta.importeCentavos)}. Para
-          devolver ahí y no de la caja, elegí ese cliente (F3) antes de terminar el cambio.
-        </Alert>
       )}
       <Stack gap="xs">
         {vendidos.map((r) => (

@@ -23,7 +23,7 @@ import { agregarCompleto, entrar, multiplo } from './entradas.tsx';
 import { dejarEnEspera } from './espera.ts';
 import { borrador, cambiar } from './estado.ts';
 import { traerDe } from './papeles.tsx';
-import { leerPrecioSinTicket } from './tarifas.ts';
+import { leerSinTicket } from './tarifas.ts';
 
 /** What the till's keys do to the sale. Each waits for the scans before it, which decide the line it means. */
 
@@ -90,7 +90,7 @@ export function tocarTecla({ productoId, varianteId, nombre, unidad, precioCenta
 export function devolverSinTicket(articulo: Articulo): void {
   enOrden(async () => {
     const vuelve = {
-      listaCentavos: await leerPrecioSinTicket(articulo.variante.id),
+      ...(await leerSinTicket(articulo.variante.id)),
       stock: undefined,
       origen: { tipo: 'sinTicket' },
     } as const;

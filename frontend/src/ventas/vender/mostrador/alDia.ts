@@ -6,7 +6,7 @@ import { type Comprador, cambiarRenglon, conCliente, conPrecios } from '../cuent
 import { PASOS } from '../pasos.ts';
 import { leer } from './cola.ts';
 import { borrador, cambiar } from './estado.ts';
-import { leerPrecioSinTicket, leerPrecios } from './tarifas.ts';
+import { leerPrecios, leerSinTicket } from './tarifas.ts';
 
 /** What the sale copied from the service may have changed while it waited. All of this runs in its turn. */
 
@@ -17,8 +17,8 @@ export async function ponerAlDia(): Promise<void> {
   const deHoy = cliente && (await buscarCliente(cliente.id, cliente.nombre));
   await (deHoy ? ponerCliente(deHoy) : ponerPrecios());
   for (const { clave, varianteId } of renglones.filter((r) => r.origen?.tipo === 'sinTicket')) {
-    const listaCentavos = await leerPrecioSinTicket(varianteId);
-    cambiar((b) => ({ ...cambiarRenglon(b, clave, { listaCentavos }), actual: b.actual }));
+    const deHoy = await leerSinTicket(varianteId);
+    cambiar((b) => ({ ...cambiarRenglon(b, clave, deHoy), actual: b.actual }));
   }
   for (const pasos of PASOS) await pasos.ponerAlDia?.(borrador.leer());
 }

@@ -8,8 +8,11 @@ import { leer } from './cola.ts';
 
 /** What the service charges today. */
 
-export async function leerPrecioSinTicket(varianteId: number): Promise<number> {
-  return (await leer<PrecioSinTicket>(`/ventas/sin-ticket/${varianteId}`)).precioCentavos;
+export async function leerSinTicket(
+  varianteId: number,
+): Promise<Pick<Renglon, 'listaCentavos' | 'porVolver'>> {
+  const { precioCentavos, comoVuelve } = await leer<PrecioSinTicket>(`/ventas/sin-ticket/${varianteId}`);
+  return { listaCentavos: precioCentavos, porVolver: comoVuelve };
 }
 
 const PRECIOS_POR_PETICION = 300;

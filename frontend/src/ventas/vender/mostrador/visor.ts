@@ -36,7 +36,7 @@ export function useMostrarAlCliente(b: Borrador, sumas: Sumas, hecha: Venta | un
 }
 
 function enCurso({ renglones, actual }: Borrador, sumas: Sumas, recargo: Cuenta | null): Visor {
-  const { totalCentavos, faltaCentavos } = sumas;
+  const { totalCentavos, recargoCentavos, faltaCentavos } = sumas;
   return {
     renglones: renglones.map((r) => ({
       clave: r.clave,
@@ -46,7 +46,8 @@ function enCurso({ renglones, actual }: Borrador, sumas: Sumas, recargo: Cuenta 
     })),
     ultimo: actual,
     ajustes: [...desgloseDe(sumas), ...(recargo ? [recargo] : [])],
-    totalCentavos: totalCentavos < 0 ? totalCentavos : faltaCentavos + (recargo?.centavos ?? 0),
+    totalCentavos:
+      totalCentavos < 0 ? totalCentavos + recargoCentavos : faltaCentavos + (recargo?.centavos ?? 0),
   };
 }
 

@@ -1,0 +1,86 @@
+import { entero } from '#shared/ventas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { conjunto, ejecutar, filas, sql } from '../../../db/sql.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import type { DeudaDePlan } from '../../ventas/vecinos.ts';
+import { pasarA, sumarPagado } from './cobros.ts';
+import { type Imputacion, leerImputaciones, obtenerPlanPropio, type PlanPropio } from './planes.ts';
+
+/**
+ * Goods that come back are not paid any more: they lower their plan from its last instalment on, and the interest for
+ * them goes too. It stands among the plan's payments, of which it has the shape, without being money.
+ */
+
+export function deudasDePlanes(db: Base, ventaIds: readonly number[]): DeudaDePlan[] {
+  return filas<{ id: number }>(
+    db,
+    sql`SELECT id FROM cuotas_planes WHERE venta_id IN ${conjunto(ventaIds)} AND estado = 'vigente' ORDER BY id`,
+  ).map(({ id }) => {
+    const plan = obtenerPlanPropio(db, id);
+    const nombre = `Cuotas de ${plan.cliente} (plan N.º ${plan.numero})`;
+    return { medio: 'plan', refId: id, nombre, importeCentavos: precioQueDebe(plan) };
+  });
+}
+
+export function descontarDelPlan(
+  db: Base,
+  planId: number,
+  importe: number,
+  ventaId: number,
+  usuarioId: number,
+): void {
+  const plan = obtenerPlanPropio(db, planId);
+  const { saldoCentavos, totalCentavos, capitalCentavos } = plan;
+  const conInteres =
+    importe >= precioQueDebe(plan)
+      ? saldoCentavos
+      : Math.min(saldoCentavos, entero((importe * totalCentavos) / capitalCentavos));
+  const aCuotas = desdeLaUltima(plan, conInteres);
+  sumarPagado(db, planId, aCuotas, 1);
+  ejecutar(
+    db,
+    sql`INSERT INTO cuotas_pagos (plan_id, fecha, medio, importe_centavos, a_cuotas, usuario_id, venta_id)
+        VALUES (${planId}, ${new Date().toISOString()}, 'devolucion', ${conInteres}, ${JSON.stringify(aCuotas)},
+                ${usuarioId}, ${ventaId})`,
+  );
+  if (conInteres === saldoCentavos) pasarA(db, planId, 'pagado');
+}
+
+/** The return is annulled, or stands again: what it took off is owed again, or isn't. */
+export function devueltoAlAnular(db: Base, ventaId: number, reaplicar: boolean): void {
+  const rebajas = filas<{ id: number; planId: number; aCuotas: string }>(
+    db,
+    sql`SELECT id, plan_id AS planId, a_cuotas AS aCuotas FROM cuotas_pagos WHERE venta_id = ${ventaId} ORDER BY id`,
+  );
+  for (const { id, planId, aCuotas } of rebajas) {
+    const cuotas = leerImputaciones(aCuotas);
+    if (reaplicar) controlarQueSeDeben(obtenerPlanPropio(db, planId), cuotas);
+    ejecutar(db, sql`UPDATE cuotas_pagos SET activo = ${reaplicar ? 1 : 0} WHERE id = ${id}`);
+    sumarPagado(db, planId, cuotas, reaplicar ? 1 : -1);
+    const { estado, cuadro } = obtenerPlanPropio(db, planId);
+    const pagado = cuadro.every((cuota) => cuota.saldoCentavos === 0);
+    if ((estado === 'pagado') !== pagado) pasarA(db, planId, pagado ? 'pagado' : 'vigente');
+  }
+}
+
+/** Without the interest. */
+const precioQueDebe = ({ saldoCentavos, capitalCentavos, totalCentavos }: PlanPropio) =>
+  entero((saldoCentavos * capitalCentavos) / totalCentavos);
+
+function desdeLaUltima({ cuadro }: PlanPropio, importe: number): Imputacion[] {
+  let queda = importe;
+  return cuadro.toReversed().flatMap(({ numero, saldoCentavos }) => {
+    const importeCentavos = Math.min(queda, saldoCentavos);
+    queda -= importeCentavos;
+    return importeCentavos > 0 ? [{ numero, importeCentavos }] : [];
+  });
+}
+
+function controlarQueSeDeben({ numero, cuadro }: PlanPropio, cuotas: readonly Imputacion[]): void {
+  const debe = (cuota: Imputacion) =>
+    cuadro.some((c) => c.numero === cuota.numero && c.saldoCentavos >= cuota.importeCentavos);
+  if (cuotas.every(debe)) return;
+  throw new ErrorUsuario(
+    `No se puede deshacer: las cuotas del plan N.º ${numero} que bajó esa devolución ya se pagaron.`,
+  );
+}

@@ -1,0 +1,176 @@
+import { beforeEach, expect, test } from 'vitest';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { CAJERO, DUENO, vender } from '#pruebas/ventas.ts';
+import { dentroDe } from '#shared/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { obtenerCliente } from '../clientes/ficha.ts';
+import { beneficiosCliente, guardarConfigFrecuentes } from '../clientes/frecuentes.ts';
+import { guardarCliente } from '../clientes/guardar.ts';
+import { guardarAjuste } from '../nucleo/ajustes.ts';
+import { deshacer } from '../nucleo/auditoria.ts';
+import type { Campos } from '../nucleo/entrada.ts';
+import { cobrarCuotasPropias, deshacerCobroCuotas } from '../oficios/cuotasPropias/cobros.ts';
+import { obtenerPlanPropio } from '../oficios/cuotasPropias/planes.ts';
+import { anularVenta } from './anular.ts';
+import type { Venta } from './ficha.ts';
+import { guardarPromocion } from './promociones.ts';
+
+let db: Base;
+let camisa: number;
+let media: number;
+
+beforeEach(() => {
+  db = baseConDueno();
+  camisa = unica(producto(db, 'Camisa', { precioCentavos: 10_000_00, stockInicial: 50 }));
+  media = unica(producto(db, 'Media', { precioCentavos: 4000_00, stockInicial: 50 }));
+  guardarAjuste(db, 'medios_pago', [
+    { id: 'efectivo', recargo: -10 },
+    { id: 'credito', recargo: 15 },
+  ]);
+});
+
+const lleva = (varianteId: number, cantidad = 1) => ({ varianteId, cantidad });
+const vuelve = ({ renglones }: Venta, cantidad = 1, lugar = 0) => ({
+  varianteId: renglones[lugar]?.varianteId,
+  cantidad,
+  devuelveItemId: renglones[lugar]?.id,
+});
+const con = (...pagos: [medio: string, importeCentavos: number, mas?: Campos][]) =>
+  pagos.map(([medio, importeCentavos, mas]) => ({ medio, importeCentavos, ...mas }));
+const efectivo = { reintegro: { medio: 'efectivo' } };
+const devuelto = ({ pagos }: Venta) => pagos.map((p) => [p.medio, p.cobradoCentavos]);
+
+test.each<[string, Campos[], number]>([
+  ['in cash, with its discount', con(['efectivo', 10_000_00]), 9000_00],
+  ['by card, whose surcharge stays', con(['credito', 10_000_00]), 10_000_00],
+  ['half and half: only the discount counts', con(['efectivo', 5000_00], ['credito', 5000_00]), 9500_00],
+])('paid %s, a shirt brings back what was paid for it', (_, pagos, centavos) => {
+  const enPlata = () =>
+    vender(db, { items: [vuelve(vender(db, { items: [lleva(camisa)], pagos }))], ...efectivo });
+  expect(enPlata()).toMatchObject({
+    totalCentavos: -centavos,
+    renglones: [{ totalCentavos: -10_000_00 }],
+    pagos: [
+      { importeCentavos: -10_000_00, recargoCentavos: 10_000_00 - centavos, cobradoCentavos: -centavos },
+    ],
+  });
+  const compra = vender(db, { items: [lleva(camisa)], pagos });
+  expect(vender(db, { items: [vuelve(compra)] })).toMatchObject({
+    totalCentavos: -centavos,
+    valeEmitido: { importeCentavos: centavos },
+  });
+  const cliente = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
+  const otra = vender(db, { items: [lleva(camisa)], pagos });
+  vender(db, { items: [vuelve(otra)], reintegro: { medio: 'cuenta' }, clienteId: cliente });
+  expect(obtenerCliente(db, cliente).saldoCentavos).toBe(-centavos);
+});
+
+test('an exchange in between keeps the discount, however the goods come back after it', () => {
+  const compra = vender(db, { items: [lleva(camisa, 2)] });
+  const cambio = vender(db, { items: [vuelve(compra), lleva(media)], ...efectivo });
+  expect(devuelto(cambio)).toEqual([['efectivo', -5400_00]]);
+  expect(devuelto(vender(db, { items: [vuelve(cambio, 1, 1)], ...efectivo }))).toEqual([
+    ['efectivo', -3600_00],
+  ]);
+  // With something to pay, the discount of today's payment joins that of the first.
+  const mejor = vender(db, { items: [vuelve(compra), lleva(media, 5)] });
+  expect(mejor.totalCentavos).toBe(9000_00);
+  expect(devuelto(vender(db, { items: [vuelve(mejor, 5, 1)], ...efectivo }))).toEqual([
+    ['efectivo', -18_000_00],
+  ]);
+});
+
+test('many units bring no more than they cost, by parts or without a ticket', () => {
+  const tornillo = unica(producto(db, 'Tornillo', { precioCentavos: 1235, stockInicial: 5000 }));
+  const compra = () =>
+    vender(db, {
+      items: [{ ...lleva(tornillo, 1000), descuentoCentavos: 123_500 }],
+      pagos: con(['qr', 1_111_500]),
+    });
+  const total = (entrada: Campos) => vender(db, { items: [entrada] }).totalCentavos;
+  expect(total(vuelve(compra(), 1000))).toBe(-1_111_500);
+  expect(total({ ...lleva(tornillo, 1000), sinTicket: true })).toBe(-1_111_500);
+  const porPartes = compra();
+  expect(total(vuelve(porPartes, 999))).toBe(-1112 * 999);
+  expect(total(vuelve(porPartes, 1))).toBe(-1_111_500 + 1112 * 999);
+});
+
+test('without a ticket it is worth what the last sale took off it too', () => {
+  const promo = { nombre: '2x1', tipo: 'nxm', lleva: 2, paga: 1, productos: [{ productoId: 1 }] };
+  guardarPromocion(db, null, promo, AUTOR);
+  vender(db, { items: [lleva(camisa, 2)] });
+  const vuelta = vender(db, { items: [{ ...lleva(camisa), sinTicket: true }], ...efectivo });
+  expect([vuelta.renglones[0]?.totalCentavos, vuelta.totalCentavos]).toEqual([-5000_00, -4500_00]);
+});
+
+test('what an account still owes for the goods comes off it first, whoever the sale is for', () => {
+  const [ana, seguro] = ['Ana Paz', 'Sur Seguros'].map(
+    (nombre) => guardarCliente(db, null, { nombre }, AUTOR).id,
+  );
+  const compra = vender(db, {
+    clienteId: ana,
+    items: [lleva(camisa, 2)],
+    pagos: con(['cuenta', 12_000_00, { refId: seguro }], ['qr', 8000_00]),
+  });
+  expect(devuelto(vender(db, { items: [vuelve(compra)], ...efectivo }))).toEqual([['cuenta', -10_000_00]]);
+  // Not even a cashier gives a voucher for it.
+  const cambio = vender(db, { items: [vuelve(compra), lleva(media)] }, { permisos: CAJERO });
+  expect(cambio).toMatchObject({
+    pagos: [{ medio: 'cuenta', cobradoCentavos: -2000_00, aCuentaDe: 'SUR SEGUROS' }],
+    valeEmitido: { importeCentavos: 4000_00 },
+  });
+  expect(obtenerCliente(db, seguro ?? 0).saldoCentavos).toBe(0);
+  expect(devuelto(vender(db, { items: [vuelve(cambio, 1, 1)], ...efectivo }))).toEqual([
+    ['efectivo', -4000_00],
+  ]);
+});
+
+test('a plan goes down with the goods, and only what was paid of it leaves the till', () => {
+  const refId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
+  const plan = { cuotas: 4, frecuencia: 'mensual', primerVencimiento: dentroDe(30), interesMensual: 5 };
+  const compra = vender(db, { items: [lleva(camisa, 4)], pagos: con(['plan', 40_000_00, { refId, plan }]) });
+  const { cuotaCentavos, totalCentavos } = obtenerPlanPropio(db, 1);
+  cobrarCuotasPropias(db, 1, { importeCentavos: cuotaCentavos, medio: 'qr' }, AUTOR, TODAS);
+
+  const una = vender(db, { items: [vuelve(compra)], ...efectivo });
+  expect(devuelto(una)).toEqual([['plan', -10_000_00]]);
+  const conUnaMenos = obtenerPlanPropio(db, 1);
+  // The last instalments, with their interest.
+  expect(conUnaMenos).toMatchObject({
+    pagadoCentavos: cuotaCentavos,
+    devueltoCentavos: Math.round(totalCentavos / 4),
+    cuotasPagadas: 2,
+    devoluciones: [{ ventaNumero: una.numero }],
+  });
+  expect(() => deshacerCobroCuotas(db, 1, AUTOR)).toThrow('Después de ese cobro volvió mercadería');
+
+  const resto = vender(db, { items: [vuelve(compra, 3)], ...efectivo });
+  expect(devuelto(resto)).toEqual([
+    ['plan', -20_000_00],
+    ['efectivo', -10_000_00],
+  ]);
+  expect(obtenerPlanPropio(db, 1)).toMatchObject({ estado: 'pagado', saldoCentavos: 0 });
+  anularVenta(db, resto.id, '', AUTOR);
+  expect(obtenerPlanPropio(db, 1)).toEqual(conUnaMenos);
+  const anulacion = db.prepare("SELECT MAX(id) FROM auditoria WHERE entidad = 'venta_anulada'").pluck().get();
+  deshacer(db, Number(anulacion), AUTOR);
+  expect(obtenerPlanPropio(db, 1).estado).toBe('pagado');
+});
+
+test('goods that come back take their points along, and what goes out for them earns it again', () => {
+  guardarConfigFrecuentes(db, { puntos: { activo: true } }, AUTOR);
+  const clienteId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
+  const puntos = () => beneficiosCliente(db, clienteId).puntos;
+  const compra = vender(db, { clienteId, items: [lleva(camisa, 3)] });
+  expect(puntos()).toBe(30);
+  const cambio = vender(db, { clienteId, items: [vuelve(compra), lleva(camisa)] });
+  expect([cambio.puntosGanados, puntos()]).toEqual([0, 30]);
+  vender(db, { items: [vuelve(compra), vuelve(cambio, 1, 1)] });
+  expect(puntos()).toBe(10);
+  // They were exchanged meanwhile.
+  db.exec(
+    `INSERT INTO puntos_movimientos (cliente_id, fecha, tipo, puntos) VALUES (${clienteId}, '', 'canje', -7)`,
+  );
+  vender(db, { items: [vuelve(compra)] }, { permisos: DUENO });
+  expect(puntos()).toBe(0);
+});
