@@ -261,20 +261,19 @@ test('a slow invoice holds nobody up, and a sale is invoiced later, credited and
   await dialogo(/con una nota de crédito/);
   await pulsar('Enter');
   await pagina.getByText('La anula').waitFor();
-  await pulsar('Escape', 'Escape');
+  await pulsar('Escape');
 
-  await pagina.getByRole('link', { name: 'Inicio' }).click();
-  await pagina.getByRole('link', { name: /le falta la factura/ }).click();
-  await pagina.getByText('1 venta', { exact: true }).waitFor();
-  await pagina.getByRole('link', { name: 'Facturas emitidas' }).click();
-  await pagina.getByText('Falta la factura de').waitFor();
-  await pulsar('F6', 'Enter');
-  await pagina.getByText('0003-00000003').waitFor();
+  // Only of that very sale: nobody else is asked for it.
+  await pagina.getByRole('button', { name: 'Facturar' }).waitFor();
+  await pulsar('F5');
+  await dialogo('¿A quién va la factura?');
+  await pulsar('Enter');
+  await dialogo('Factura B 0003-00000003');
   expect(agencia.produccion.libro.asientos.map((a) => `${a.tipo} ${a.docNro}`)).toEqual([
     '6 0',
     '6 28111222',
     '8 28111222',
-    '6 0',
+    '6 28111222',
   ]);
 });
 

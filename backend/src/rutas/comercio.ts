@@ -1,8 +1,9 @@
 import type { Base } from '../db/conexion.ts';
+import { cambiarComercio } from '../lib/arca/facturas.ts';
 import { guardarCuotas, leerCuotas } from '../lib/caja/cuotas.ts';
 import { guardarMargenMinimo, margenMinimo } from '../lib/catalogo/margenMinimo.ts';
 import { guardarRedondeo, redondeoDelComercio } from '../lib/catalogo/redondeo.ts';
-import { CONDICIONES_IVA, guardarComercio, leerComercio } from '../lib/nucleo/comercio.ts';
+import { CONDICIONES_IVA, leerComercio } from '../lib/nucleo/comercio.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
 import { cambiarFuncion, funcionesComercio } from '../lib/nucleo/funciones.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
@@ -19,7 +20,7 @@ export function rutasComercio(db: Base): Router {
     condicionesIva: CONDICIONES_IVA,
   }));
   r.patch('/', editar('cambiar los datos del comercio'), (p) =>
-    guardarComercio(db, campos(p.body), usuarioDe(p).id),
+    cambiarComercio(db, campos(p.body), usuarioDe(p).id),
   );
 
   r.get('/redondeo', () => ({ redondeo: redondeoDelComercio(db) }));

@@ -3,8 +3,9 @@ import { avisarNuevaFactura, procesarPendientes } from '../lib/arca/cola.ts';
 import { listarComprobantes, obtenerComprobante } from '../lib/arca/comprobantes.ts';
 import { descartar } from '../lib/arca/descartar.ts';
 import { corregirReceptor, crearFactura, facturarMarcadas, reintentar } from '../lib/arca/facturas.ts';
+import { totalFacturable } from '../lib/arca/importes.ts';
 import { exportarComprobantes, resumenFacturas } from '../lib/arca/libro.ts';
-import { pedirNotaCredito } from '../lib/arca/notas.ts';
+import { abrirComprobante, pedirNotaCredito } from '../lib/arca/notas.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import { campos, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
@@ -30,7 +31,10 @@ export function rutasFacturas(db: Base): Router {
   r.get('/exportar', verTodas, async ({ query }) =>
     enviarXlsx('Facturas', await crearLibro(await exportarComprobantes(db, query))),
   );
-  r.get('/:id', verUna, (p) => obtenerComprobante(db, id(p)));
+  r.get('/importe/:venta', verUna, ({ params }) => ({
+    totalCentavos: totalFacturable(db, idDelCamino(params.venta)),
+  }));
+  r.get('/:id', verUna, (p) => abrirComprobante(db, id(p)));
   r.post('/', facturar, (p) => {
     const { ventaId, receptor } = campos(p.body);
     return yAvisar(creado(crearFactura(db, idDe(ventaId), receptor, autor(p))));

@@ -189,6 +189,16 @@ export const ARCA: Ala = {
       SELECT r.value ->> 'itemId' AS item
       FROM comprobantes c, json_each(COALESCE(c.detalle, (SELECT detalle FROM comprobantes WHERE id = c.asociado_id))) r
       WHERE c.estado <> 'descartado' GROUP BY item HAVING SUM(IIF(c.clase = 'factura', -1, 1)) NOT IN (0, 1)`,
+    // What a replacement invoices again was credited before.
+    'las notas de una factura no acreditan más que ella, y si la anulan, justo lo que quedaba': sql`
+      SELECT f.id, f.total_centavos AS factura, SUM(n.total_centavos - COALESCE((
+               SELECT SUM(r.total_centavos) FROM comprobantes r
+               WHERE r.asociado_id = n.id AND r.estado <> 'descartado'
+                 AND NOT EXISTS (SELECT 1 FROM comprobantes WHERE asociado_id = r.id AND estado <> 'descartado')), 0))
+             AS notas
+      FROM comprobantes f JOIN comprobantes n ON n.asociado_id = f.id AND n.estado <> 'descartado'
+      WHERE f.clase = 'factura' AND f.detalle IS NULL
+      GROUP BY f.id HAVING notas > factura OR (MAX(n.detalle IS NULL) AND notas <> factura)`,
     'un comprobante sale después del que corrige, y en su ambiente': sql`
       SELECT c.id FROM comprobantes c JOIN comprobantes a ON a.id = c.asociado_id
       WHERE (c.estado = 'autorizado' OR c.numero_intentado IS NOT NULL)

@@ -402,7 +402,7 @@ test('one that was rejected in a backup may have been mended since, so mending i
   expect(await pasar()).toEqual({ autorizadas: 1, pendientes: 0 });
 });
 
-test("a sale whose invoice the agency turned out to have doesn't lack one, unless a later one is taken back", async () => {
+test('a sale lacks no invoice that the agency turned out to have, nor one that somebody had credited', async () => {
   const { db, facturar, pasar } = comercioQueFactura();
   const leFalta = async () => [
     (await resumenFacturas(db)).ventasSinFactura,
@@ -415,5 +415,8 @@ test("a sale whose invoice the agency turned out to have doesn't lack one, unles
   reintentar(db, crearFactura(db, 1, null, AUTOR).id);
   await pasar();
   pedirNotaCredito(db, 2, AUTOR);
+  expect(await leFalta()).toEqual([0, false]);
+  // Whoever asks for that very sale gets another; given up, it is missing again.
+  descartar(db, crearFactura(db, 1, null, AUTOR).id, AUTOR);
   expect(await leFalta()).toEqual([1, true]);
 });

@@ -59,11 +59,13 @@ function controlarDescarte(db: Base, c: FilaComprobante): void {
   }
   // A reservation that came with a backup is on its way nowhere.
   if (c.numero_intentado !== null && !estaRetenido(c)) throw seEstaMandando();
+  controlarQueNadaCuenteConEl(db, c);
   const anulada = laQueAnula(db, c);
   if (anulada && enSuLugar(db, anulada)) throw new ErrorUsuario('Esa venta ya tiene otra factura.');
 }
 
 function controlarVuelta(db: Base, c: FilaComprobante, ventaEstaba: unknown): void {
+  controlarQueNadaCuenteConEl(db, c);
   const venta = estadoDeVenta(db, c.venta_id);
   const noSePuede = (motivo: string) => new ErrorUsuario(`No se puede deshacer: ${motivo}.`);
   if (c.clase === 'factura') {
@@ -79,6 +81,14 @@ function controlarVuelta(db: Base, c: FilaComprobante, ventaEstaba: unknown): vo
   if (buscarFila(db, c.asociado_id)?.estado === 'descartado') {
     throw noSePuede('el comprobante que corrige se descartó');
   }
+}
+
+/** An invoice that was taken back whole was so for what its exchanges' vouchers had left of it by then. */
+function controlarQueNadaCuenteConEl(db: Base, c: FilaComprobante): void {
+  let factura: FilaComprobante | undefined = c;
+  while (factura && factura.detalle !== null) factura = buscarFila(db, factura.asociado_id);
+  if (!factura || factura.id === c.id || !notaQueLaAnula(db, factura)) return;
+  throw new ErrorUsuario('Su factura ya se anuló por lo que quedaba, contando este comprobante.');
 }
 
 /** The invoice that a note cancels whole, and that would count again without it. */

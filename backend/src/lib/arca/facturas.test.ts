@@ -6,15 +6,16 @@ import { AUTOR, ultimoCambio } from '#pruebas/catalogo.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { rechazo } from '#pruebas/ventas.ts';
 import { RECEPTOR_CONSUMIDOR_FINAL } from '#shared/arca.ts';
+import { repartir } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, sql } from '../../db/sql.ts';
+import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { anularVenta } from '../ventas/anular.ts';
 import type { Venta } from '../ventas/ficha.ts';
 import { obtenerComprobante } from './comprobantes.ts';
 import { descartar } from './descartar.ts';
-import { corregirReceptor, crearFactura, facturarMarcadas, reintentar } from './facturas.ts';
-import { repartir } from './importes.ts';
+import { cambiarComercio, corregirReceptor, crearFactura, facturarMarcadas, reintentar } from './facturas.ts';
 import { pedirNotaCredito } from './notas.ts';
 
 /** Every voucher: "Factura B 121000 autorizado", and "→ 1" for the one it points to. */
@@ -280,4 +281,90 @@ test('the marked sales are invoiced in turns, each as it is by then', async () =
     },
   );
   expect(cuenta).toEqual({ creadas: 1, necesitanDatos: 1 });
+});
+
+test('an invoice is for what the customer kept, and its credit note for what is left of it', async () => {
+  const { db, facturar, yerba, pan, pasar } = comercioQueFactura();
+  const items = [
+    { varianteId: yerba, cantidad: 2 },
+    { varianteId: pan, cantidad: 1 },
+  ];
+  const efectivo = { reintegro: { medio: 'efectivo' } };
+  const facturada = facturar({ items });
+  await pasar();
+  facturar({ items: [devolver(facturada)], ...efectivo });
+  expect(pedirNotaCredito(db, 1, AUTOR)).toMatchObject({
+    totalCentavos: 231_500,
+    iva: [
+      { alicuota: 21, netoCentavos: 100_000 },
+      { alicuota: 10.5, netoCentavos: 100_000 },
+    ],
+  });
+  // Nobody asked for that sale to be invoiced again.
+  expect(await facturarMarcadas(db, AUTOR)).toEqual({ creadas: 0, necesitanDatos: 0 });
+  expect(crearFactura(db, facturada.id, null, AUTOR)).toMatchObject({ totalCentavos: 231_500 });
+
+  const tarde = facturar({ items, facturar: false });
+  const cambio = facturar({ items: [devolver(tarde)], ...efectivo });
+  expect(crearFactura(db, tarde.id, null, AUTOR)).toMatchObject({
+    totalCentavos: 231_500,
+    iva: [{ netoCentavos: 100_000 }, { netoCentavos: 100_000 }],
+  });
+  // The customer has it again, and then not: the invoice, which went out, is replaced and then credited.
+  await pasar();
+  const vuelta = anular(db, cambio);
+  await pasar();
+  vuelta();
+  expect(todos(db).slice(4)).toEqual([
+    'Factura B 231500 autorizado',
+    'Nota B 231500 autorizado → 5',
+    'Factura B 352500 autorizado',
+    'Nota B 121000 pendiente → 7',
+  ]);
+
+  const todo = facturar({ facturar: false });
+  facturar({ items: [devolver(todo)], ...efectivo });
+  expect(rechazo(() => crearFactura(db, todo.id, null, AUTOR))).toContain('no tiene importe para facturar');
+});
+
+test('what came back of a rejected invoice is not in it any more', () => {
+  const { db, facturar, yerba } = comercioQueFactura();
+  const receptor = { condicionIva: 1 };
+  const venta = facturar({ items: [{ varianteId: yerba, cantidad: 2 }], receptor });
+  const cambio = facturar({ items: [devolver(venta)], reintegro: { medio: 'efectivo' } });
+  expect(todos(db)).toEqual(['Factura A 121000 rechazado']);
+  anular(db, cambio);
+  expect(todos(db)).toEqual(['Factura A 242000 rechazado']);
+});
+
+test('a discount for the way to pay is in no credit note', () => {
+  const { db, facturar, pan } = comercioQueFactura();
+  guardarAjuste(db, 'medios_pago', [{ id: 'efectivo', recargo: -10 }]);
+  const venta = facturar();
+  // What goes out for it is invoiced at what was paid for it, then and now.
+  facturar({ items: [devolver(venta), { varianteId: pan, cantidad: 2 }], facturar: false });
+  expect(todos(db)).toEqual([
+    'Factura B 108900 pendiente',
+    'Nota B 108900 pendiente → 1',
+    'Factura B 198900 pendiente',
+  ]);
+});
+
+test('under another VAT condition the invoices that have no number yet change their letter', async () => {
+  const { db, facturar, pasar } = comercioQueFactura();
+  facturar({ receptor: EMPRESA });
+  await pasar();
+  const [b, a] = [facturar(), facturar({ receptor: EMPRESA })];
+  facturar({ items: [devolver(a)], reintegro: { medio: 'efectivo' } });
+  expect(cambiarComercio(db, { condicionIva: 'Monotributo' }, AUTOR).facturasConOtraLetra).toBe(2);
+  expect(todos(db)).toEqual([
+    'Factura A 121000 autorizado',
+    'Factura C 121000 pendiente',
+    'Factura C 121000 pendiente',
+    'Nota C 121000 pendiente → 3',
+  ]);
+  expect(obtenerComprobante(db, b.comprobantes[0]?.id ?? 0)).toMatchObject({
+    netoCentavos: 121_000,
+    iva: [],
+  });
 });

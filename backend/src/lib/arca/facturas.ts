@@ -3,6 +3,7 @@ import {
   DOC,
   type Emisor,
   type Letra,
+  letraDeTipo,
   letraPara,
   NOMBRE_DOC,
   problemaReceptor,
@@ -12,16 +13,24 @@ import { nombrePersona, soloDigitos } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, fila, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { leerComercio } from '../nucleo/comercio.ts';
-import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Comercio, guardarComercio, leerComercio } from '../nucleo/comercio.ts';
+import { type Campos, campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { crearRespiro, tramosDeVentas } from '../nucleo/respiro.ts';
 import { vigilarBase } from '../nucleo/restaurando.ts';
 import { type Comprobante, obtenerComprobante } from './comprobantes.ts';
 import { leerConfigArca } from './configuracion.ts';
-import { type Importes, importesDevueltos, importesVenta, totalFacturable } from './importes.ts';
+import {
+  type Importes,
+  importesDevueltos,
+  importesQueQuedan,
+  importesVenta,
+  repartirPorAlicuota,
+  totalFacturable,
+} from './importes.ts';
 import {
   buscarFila,
+  type Contenido,
   cambiar,
   estaRetenido,
   type FilaComprobante,
@@ -32,6 +41,7 @@ import {
   itemsDe,
   marcarDescartado,
   obtenerFila,
+  receptorDe,
   reescribir,
   retener,
   SIN_FACTURA,
@@ -141,11 +151,7 @@ export function corregirReceptor(db: Base, id: number, datos: unknown, usuarioId
     const letra = letraPara(emisor, receptor.condicionIva);
     const importes = recalcular(db, factura, letra);
     if (importes.total <= 0) throw sinImporte();
-    reescribir(db, id, { clase: 'factura', letra, receptor, importes });
-    for (const nota of filasDonde(db, sql`c.asociado_id = ${id} AND c.estado <> 'autorizado'`)) {
-      const suyos = nota.detalle === null ? importes : recalcular(db, nota, letra);
-      reescribir(db, nota.id, { clase: nota.clase, letra, receptor, importes: suyos });
-    }
+    reescribirConNotas(db, factura.id, { letra, receptor, importes });
     cambiar(db, id, sql`estado = 'pendiente', error = NULL, proximo_intento = NULL`);
     if (estaRetenido(factura)) retener(db, sql`id = ${id}`);
 
@@ -159,6 +165,28 @@ export function corregirReceptor(db: Base, id: number, datos: unknown, usuarioId
       descripcion: `Corrigió los datos del cliente de la factura${deLaVenta}`,
     });
     return corregida;
+  });
+}
+
+/**
+ * Saves the shop's data. Under another VAT condition, the invoices that the agency has heard nothing of get the letter
+ * that they need now: gives how many.
+ */
+export function cambiarComercio(
+  db: Base,
+  cambios: Campos,
+  autorId: number,
+): Comercio & { facturasConOtraLetra?: number } {
+  return transaccion(db, () => {
+    const comercio = guardarComercio(db, cambios, autorId);
+    const sinNumero = filasDonde(
+      db,
+      sql`c.clase = 'factura' AND c.estado IN ('pendiente', 'rechazado') AND c.numero_intentado IS NULL`,
+    );
+    const cambiadas = sinNumero.filter(
+      (factura) => !estaRetenido(factura) && ponerLetra(db, factura, comercio),
+    );
+    return { ...comercio, ...(cambiadas.length > 0 && { facturasConOtraLetra: cambiadas.length }) };
   });
 }
 
@@ -212,8 +240,37 @@ function controlarCorreccion({ estado, numero_intentado, clase }: FilaComprobant
   if (clase !== 'factura') throw new ErrorUsuario('La nota de crédito usa los datos de su factura.');
 }
 
+function ponerLetra(db: Base, factura: FilaComprobante, { condicionIva: emisor }: Comercio): boolean {
+  const receptor = receptorDe(factura);
+  const letra = letraPara(emisor, receptor.condicionIva);
+  if (letra === letraDeTipo(factura.tipo)) return false;
+  reescribirConNotas(db, factura.id, { letra, receptor, importes: recalcular(db, factura, letra) });
+  const problema = problemaReceptor(receptor, factura.total_centavos, emisor);
+  if (problema) cambiar(db, factura.id, sql`estado = 'rechazado', error = ${problema}`);
+  return true;
+}
+
+function reescribirConNotas(db: Base, id: number, contenido: Omit<Contenido, 'clase'>): void {
+  const { letra, receptor } = contenido;
+  reescribir(db, id, { clase: 'factura', ...contenido });
+  const notas = filasDonde(db, sql`c.asociado_id = ${id} AND c.estado <> 'autorizado'`);
+  // What is left for a whole one depends on the partial ones.
+  for (const nota of notas.toSorted((a, b) => Number(a.detalle === null) - Number(b.detalle === null))) {
+    const importes =
+      nota.detalle === null ? importesQueQuedan(db, obtenerFila(db, id)) : recalcular(db, nota, letra);
+    reescribir(db, nota.id, { clase: nota.clase, letra, receptor, importes });
+  }
+}
+
 function recalcular(db: Base, c: FilaComprobante, letra: Letra): Importes {
   const items = itemsDe(c);
-  if (items) return importesDevueltos(db, items, letra);
-  return c.venta_id === null ? importesDe(c) : importesVenta(db, c.venta_id, letra);
+  if (items) return importesDevueltos(db, items, letra, c.total_centavos);
+  if (c.venta_id === null) return importesDe(c);
+  const anulada = filasDonde(
+    db,
+    sql`c.asociado_id = ${c.id} AND c.detalle IS NULL AND c.estado <> 'descartado'`,
+  );
+  return anulada.length > 0
+    ? repartirPorAlicuota(db, c.venta_id, letra, c.total_centavos)
+    : importesVenta(db, c.venta_id, letra, c);
 }

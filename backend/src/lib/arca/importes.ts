@@ -1,7 +1,10 @@
-import { type Letra, netoDe } from '#shared/arca.ts';
+import { type Letra, letraDeTipo, netoDe } from '#shared/arca.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { repartir } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, filas, sql } from '../../db/sql.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
+import { type FilaComprobante, importesDe, NOTA_DE_CAMBIO, SE_FACTURA } from './tabla.ts';
 
 /** What a voucher is for, and how much of it is VAT. Prices have their VAT in them. */
 
@@ -21,47 +24,80 @@ export interface Alicuota {
 
 const ALICUOTA_GENERAL = 21;
 
-/** What was charged, plus what came back in it and has a credit note of its own. */
-export function importesVenta(db: Base, ventaId: number, letra: Letra): Importes {
-  const cobrado = dato<number>(
+/** What an invoice of the sale is for. Its own notes stay in what `factura` says, one that it has already. */
+export function importesVenta(
+  db: Base,
+  ventaId: number,
+  letra: Letra,
+  factura?: Pick<FilaComprobante, 'id'>,
+): Importes {
+  const aFacturar = dato<number>(db, sql`SELECT ${SE_FACTURA} FROM ventas v WHERE v.id = ${ventaId}`);
+  if (aFacturar === undefined) throw noEncontrado('esa venta');
+  return repartirPorAlicuota(db, ventaId, letra, aFacturar + (factura ? acreditado(db, factura.id) : 0));
+}
+
+/** The same amount under another letter. */
+export function repartirPorAlicuota(db: Base, ventaId: number, letra: Letra, total: number): Importes {
+  const alicuotas = filas<{ alicuota: number; quedo: number; suma: number }>(
     db,
-    sql`SELECT total_centavos + recargo_centavos FROM ventas WHERE id = ${ventaId}`,
+    sql`SELECT i.iva AS alicuota, SUM(i.total_centavos) AS suma, SUM(i.total_centavos + COALESCE((
+                 SELECT SUM(d.total_centavos) FROM venta_items d
+                 JOIN ventas otra ON otra.id = d.venta_id AND otra.estado = 'cerrada'
+                 WHERE d.devuelve_item_id = i.id), 0)) AS quedo
+        FROM venta_items i
+        WHERE i.venta_id = ${ventaId} AND i.id NOT IN ${conjunto([...itemsConNota(db, ventaId)])}
+        GROUP BY i.iva ORDER BY i.iva DESC`,
   );
-  if (cobrado === undefined) throw noEncontrado('esa venta');
-  const alicuotas = filas<{ alicuota: number; suma: number; conNota: number }>(
-    db,
-    sql`SELECT iva AS alicuota, SUM(IIF(con_nota, 0, total_centavos)) AS suma,
-               SUM(IIF(con_nota, total_centavos, 0)) AS conNota
-        FROM (SELECT iva, total_centavos, id IN ${conjunto([...itemsConNota(db, ventaId)])} AS con_nota
-              FROM venta_items WHERE venta_id = ${ventaId})
-        GROUP BY iva ORDER BY iva DESC`,
-  );
-  const total = cobrado - sumar(alicuotas.map((a) => a.conNota));
-  const vendidas = alicuotas.filter((a) => a.suma > 0);
-  const entre = vendidas.length > 0 ? vendidas : [{ alicuota: ALICUOTA_GENERAL, suma: 1 }];
-  const partes = repartir(
-    total,
-    entre.map((a) => a.suma),
-  );
-  return discriminar(
-    letra,
-    entre.map(({ alicuota }, i) => ({ alicuota, suma: partes[i] ?? 0 })),
-  );
+  const vendidas = [
+    alicuotas.map(({ alicuota, quedo }) => ({ alicuota, suma: quedo })),
+    alicuotas,
+    [{ alicuota: ALICUOTA_GENERAL, suma: 1 }],
+  ].map((cuales) => cuales.filter((a) => a.suma > 0));
+  return entreAlicuotas(letra, total, vendidas.find((cuales) => cuales.length > 0) ?? []);
 }
 
 export function totalFacturable(db: Base, ventaId: number): number {
   return importesVenta(db, ventaId, 'C').total;
 }
 
-/** Of lines that came back, as positive amounts. */
-export function importesDevueltos(db: Base, itemIds: readonly number[], letra: Letra): Importes {
-  return discriminar(
-    letra,
-    filas(
-      db,
-      sql`SELECT iva AS alicuota, -SUM(total_centavos) AS suma FROM venta_items
-          WHERE id IN ${conjunto(itemIds)} GROUP BY iva ORDER BY iva DESC`,
-    ),
+/** Of lines that came back, as positive amounts, without the discount with which they were paid. */
+export function importesDevueltos(db: Base, itemIds: readonly number[], letra: Letra, hasta = Infinity) {
+  const partes = filas<{ alicuota: number; suma: number }>(
+    db,
+    sql`SELECT iva AS alicuota, -SUM(total_centavos + descuento_pago_centavos) AS suma FROM venta_items
+        WHERE id IN ${conjunto(itemIds)} GROUP BY iva ORDER BY iva DESC`,
+  );
+  const total = sumarPor(partes, (p) => p.suma);
+  return total <= hasta ? discriminar(letra, partes) : entreAlicuotas(letra, hasta, partes);
+}
+
+/** How much the notes of exchanges took off an invoice, without what was invoiced again since. */
+export function acreditado(db: Base, facturaId: number): number {
+  return sumarPor(notasDeCambio(db, facturaId), (n) => n.total);
+}
+
+/** What a note can still credit of an invoice. */
+export function importesQueQuedan(db: Base, factura: FilaComprobante): Importes {
+  const notas = notasDeCambio(db, factura.id);
+  const suyos = importesDe(factura);
+  if (notas.length === 0) return suyos;
+  const deLaAlicuota = (detalle: readonly Alicuota[], alicuota: number) =>
+    sumarPor(detalle, (a) => (a.alicuota === alicuota ? a.netoCentavos + a.ivaCentavos : 0));
+  const quedan = suyos.detalle.map(({ alicuota }) => {
+    const volvio = sumarPor(notas, (n) => deLaAlicuota(JSON.parse(n.detalle), alicuota));
+    return { alicuota, suma: Math.max(0, deLaAlicuota(suyos.detalle, alicuota) - volvio) };
+  });
+  const total = Math.max(0, suyos.total - sumarPor(notas, (n) => n.total));
+  return entreAlicuotas(letraDeTipo(factura.tipo), total, quedan);
+}
+
+function notasDeCambio(db: Base, facturaId: number) {
+  return filas<{ total: number; detalle: string }>(
+    db,
+    sql`SELECT n.total_centavos AS total, n.iva_detalle AS detalle FROM comprobantes n
+        WHERE n.asociado_id = ${facturaId} AND ${NOTA_DE_CAMBIO} AND NOT EXISTS (
+          SELECT 1 FROM comprobantes r WHERE r.asociado_id = n.id AND r.estado <> 'descartado'
+            AND NOT EXISTS (SELECT 1 FROM comprobantes WHERE asociado_id = r.id AND estado <> 'descartado'))`,
   );
 }
 
@@ -76,21 +112,24 @@ export function itemsConNota(db: Base, ventaId: number): Set<number> {
   );
 }
 
-/** Whole parts that add up to the total; the centavos left over go to the largest remainders, the earlier first. */
-export function repartir(total: number, pesos: readonly number[]): number[] {
-  const suma = sumar(pesos);
-  if (suma === 0) return pesos.map((_, i) => (i === 0 ? total : 0));
-  const partes = pesos.map((peso) => {
-    const entera = Math.floor((peso * total) / suma);
-    return { entera, resto: peso * total - entera * suma };
-  });
-  const faltan = total - sumar(partes.map((p) => p.entera));
-  const conUnoMas = new Set(partes.toSorted((a, b) => b.resto - a.resto).slice(0, faltan));
-  return partes.map((parte) => parte.entera + (conUnoMas.has(parte) ? 1 : 0));
+function entreAlicuotas(
+  letra: Letra,
+  total: number,
+  alicuotas: readonly { alicuota: number; suma: number }[],
+): Importes {
+  const partes = repartir(
+    total,
+    alicuotas.map((a) => a.suma),
+  );
+  if (partes.length === 0) return discriminar(letra, [{ alicuota: ALICUOTA_GENERAL, suma: total }]);
+  return discriminar(
+    letra,
+    alicuotas.map(({ alicuota }, i) => ({ alicuota, suma: partes[i] ?? 0 })),
+  );
 }
 
 function discriminar(letra: Letra, partes: readonly { alicuota: number; suma: number }[]): Importes {
-  const total = sumar(partes.map((p) => p.suma));
+  const total = sumarPor(partes, (p) => p.suma);
   if (letra === 'C') return { total, neto: total, iva: 0, detalle: [] };
   // The agency refuses a rate with nothing in it.
   const detalle = partes
@@ -99,8 +138,6 @@ function discriminar(letra: Letra, partes: readonly { alicuota: number; suma: nu
       const netoCentavos = netoDe(suma, alicuota);
       return { alicuota, netoCentavos, ivaCentavos: suma - netoCentavos };
     });
-  const neto = sumar(detalle.map((a) => a.netoCentavos));
+  const neto = sumarPor(detalle, (a) => a.netoCentavos);
   return { total, neto, iva: total - neto, detalle };
 }
-
-const sumar = (valores: readonly number[]) => valores.reduce((suma, valor) => suma + valor, 0);

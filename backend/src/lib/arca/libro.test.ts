@@ -58,10 +58,10 @@ test('vouchers are listed by state, day and text, the newest first', async () =>
   expect(await resumenFacturas(db)).toEqual({
     pendientes: 1,
     rechazadas: 1,
-    ventasSinFactura: 2,
+    ventasSinFactura: 1,
     configurada: true,
   });
-  expect((await buscarVentas(db, { factura: 'falta' })).ventas.map((v) => v.numero)).toEqual([6, 2]);
+  expect((await buscarVentas(db, { factura: 'falta' })).ventas.map((v) => v.numero)).toEqual([6]);
 });
 
 test.each([{}, { q: 'pérez' }])('the list comes in pages of fifty (%j)', async (filtro) => {

@@ -1,14 +1,15 @@
 import { type Clase, letraDeTipo, numeroComprobante } from '#shared/arca.ts';
 import { LOCALE } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, filas, sql, transaccion } from '../../db/sql.ts';
+import { filas, sql, transaccion } from '../../db/sql.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { type Comprobante, obtenerComprobante } from './comprobantes.ts';
 import { crearFactura } from './facturas.ts';
-import { importesDevueltos, itemsConNota, totalFacturable } from './importes.ts';
+import { importesDevueltos, importesQueQuedan, importesVenta, totalFacturable } from './importes.ts';
 import {
   buscarFila,
+  estaRetenido,
   type FilaComprobante,
   facturaVigente,
   filasDonde,
@@ -16,7 +17,9 @@ import {
   insertar,
   marcarDescartado,
   type Nuevo,
+  obtenerFila,
   receptorDe,
+  reescribir,
   salio,
   ultimaDonde,
 } from './tabla.ts';
@@ -25,6 +28,16 @@ import {
  * What went out to the agency is never changed: a credit note takes an invoice back, and a new invoice takes a note
  * back. What hasn't gone out yet is just discarded. So a sale's vouchers follow it through exchanges and annulments.
  */
+
+export interface ComprobanteAbierto extends Comprobante {
+  /** What a credit note can still take back of it. */
+  quedaCentavos: number;
+}
+
+export function abrirComprobante(db: Base, id: number): ComprobanteAbierto {
+  const comprobante = obtenerComprobante(db, id);
+  return { ...comprobante, quedaCentavos: importesQueQuedan(db, obtenerFila(db, id)).total };
+}
 
 /** Somebody asks for it. */
 export function pedirNotaCredito(db: Base, facturaId: number, usuarioId: number): Comprobante {
@@ -35,6 +48,10 @@ export function pedirNotaCredito(db: Base, facturaId: number, usuarioId: number)
         'Sólo se hace nota de crédito de una factura autorizada.',
         'Si no se autorizó, descartala.',
       );
+    }
+    const factura = buscarFila(db, facturaId);
+    if (factura && !notaQueLaAnula(db, factura) && importesQueQuedan(db, factura).total === 0) {
+      throw new ErrorUsuario('De esa factura ya se acreditó todo, con lo que volvió.');
     }
     const nota = crearNotaCredito(db, facturaId, usuarioId);
     registrar(db, {
@@ -48,33 +65,38 @@ export function pedirNotaCredito(db: Base, facturaId: number, usuarioId: number)
   });
 }
 
-/** For the whole invoice. Asked for twice, it is one note. */
+/** For all that is left of the invoice. Asked for twice, it is one note. */
 export function crearNotaCredito(db: Base, facturaId: number, usuarioId: number): Comprobante {
   const factura = buscarFila(db, facturaId);
   if (factura?.clase !== 'factura') throw noEncontrado('esa factura');
   const id =
     notaQueLaAnula(db, factura)?.id ??
-    insertar(db, { ...igualA(factura, 'nota_credito'), detalle: null }, usuarioId);
+    insertar(
+      db,
+      { ...igualA(factura, 'nota_credito'), importes: importesQueQuedan(db, factura), detalle: null },
+      usuarioId,
+    );
   return obtenerComprobante(db, id);
 }
 
-/** One partial note for each invoiced sale that the exchange takes goods back from. Gives how many. */
+/**
+ * One partial note for each invoiced sale that the exchange takes goods back from, as far as its invoice is for more
+ * than what the customer has by now. Gives how many.
+ */
 export function notasPorCambio(db: Base, ventaId: number, usuarioId: number): number {
-  const devoluciones = filas<{ origen: number; items: string; detalle: string }>(
-    db,
-    sql`SELECT vendido.venta_id AS origen, json_group_array(d.id) AS items,
-               json_group_array(json_object('itemId', d.id, 'totalCentavos', -d.total_centavos) ORDER BY d.id) AS detalle
-        FROM venta_items d JOIN venta_items vendido ON vendido.id = d.devuelve_item_id
-        WHERE d.venta_id = ${ventaId} AND d.total_centavos < 0
-          AND d.id NOT IN ${conjunto([...itemsConNota(db, ventaId)])}
-        GROUP BY origen ORDER BY MIN(d.id)`,
-  );
   let hechas = 0;
-  for (const { origen, items, detalle } of devoluciones) {
+  for (const { origen, items, detalle } of vueltasDe(db, ventaId)) {
     const factura = facturaVigente(db, origen);
-    if (!factura || factura.estado === 'rechazado') continue;
+    // The agency has nothing of a rejected one to take back: it is put right instead.
+    if (!factura || (factura.estado === 'rechazado' && !estaRetenido(factura))) {
+      ponerAlDia(db, origen, usuarioId);
+      continue;
+    }
+    const sobra = importesQueQuedan(db, factura).total - Math.max(0, totalFacturable(db, origen));
+    if (sobra <= 0) continue;
     const nota = igualA(factura, 'nota_credito');
-    const importes = importesDevueltos(db, JSON.parse(items), nota.letra);
+    const importes = importesDevueltos(db, JSON.parse(items), nota.letra, sobra);
+    if (importes.total <= 0) continue;
     insertar(db, { ...nota, ventaId, importes, detalle }, usuarioId);
     hechas++;
   }
@@ -87,19 +109,57 @@ export function alAnularVenta(db: Base, ventaId: number, usuarioId: number): voi
     if (salio(factura)) crearNotaCredito(db, factura.id, usuarioId);
     else marcarDescartado(db, factura.id);
   }
+  for (const { origen } of vueltasDe(db, ventaId)) ponerAlDia(db, origen, usuarioId);
 }
 
 export function alReaplicarVenta(db: Base, ventaId: number, usuarioId: number): void {
   for (const nota of notasParcialesDeOrigen(db, ventaId)) {
-    const reposicion = reposicionVigente(db, nota.id);
+    const reposicion = estaAnulada(db, nota.asociado_id) ? undefined : reposicionVigente(db, nota.id);
     if (!reposicion) continue;
     // Of the replacement itself, whose buyer and letter somebody may have corrected.
     if (salio(reposicion)) copiaParcial(db, reposicion, 'nota_credito', reposicion.id, usuarioId);
     else marcarDescartado(db, reposicion.id);
   }
-  const descartadas = sql`c.venta_id = ${ventaId} AND ${NOTA_PARCIAL} AND +c.estado = 'descartado'`;
-  if (ultimaDonde(db, descartadas)) notasPorCambio(db, ventaId, usuarioId);
+  notasPorCambio(db, ventaId, usuarioId);
   volverAFacturar(db, ventaId, usuarioId);
+}
+
+/** The lines that came back in the sale, by the earlier sale that they are from. */
+function vueltasDe(db: Base, ventaId: number): { origen: number; items: string; detalle: string }[] {
+  return filas(
+    db,
+    sql`SELECT vendido.venta_id AS origen, json_group_array(d.id) AS items,
+               json_group_array(json_object('itemId', d.id, 'totalCentavos', -d.total_centavos) ORDER BY d.id) AS detalle
+        FROM venta_items d JOIN venta_items vendido ON vendido.id = d.devuelve_item_id
+        WHERE d.venta_id = ${ventaId} AND d.total_centavos < 0
+        GROUP BY origen ORDER BY MIN(d.id)`,
+  );
+}
+
+/**
+ * Goods came back while their sale had no invoice that could be credited, or are the customer's again since: its
+ * invoice is for what they have by now. One that went out is replaced when it is for less.
+ */
+function ponerAlDia(db: Base, ventaId: number, usuarioId: number): void {
+  const factura = facturaVigente(db, ventaId);
+  if (!factura) return;
+  const aFacturar = totalFacturable(db, ventaId);
+  const queda = importesQueQuedan(db, factura).total;
+  if (queda === aFacturar) return;
+  if (!salio(factura) && !estaRetenido(factura)) {
+    const letra = letraDeTipo(factura.tipo);
+    const importes = importesVenta(db, ventaId, letra, factura);
+    if (importes.total <= 0) marcarDescartado(db, factura.id);
+    else reescribir(db, factura.id, { clase: 'factura', letra, receptor: receptorDe(factura), importes });
+  } else if (aFacturar > queda) {
+    if (queda > 0) crearNotaCredito(db, factura.id, usuarioId);
+    crearFactura(db, ventaId, receptorDe(factura), usuarioId, true);
+  }
+}
+
+function estaAnulada(db: Base, facturaId: number | null): boolean {
+  const factura = buscarFila(db, facturaId);
+  return factura !== undefined && notaQueLaAnula(db, factura) !== undefined;
 }
 
 export function copiaParcial(
@@ -116,7 +176,7 @@ export function copiaParcial(
 export function notasParcialesDeOrigen(db: Base, ventaId: number): FilaComprobante[] {
   return filasDonde(
     db,
-    sql`c.venta_id = ${ventaId} AND ${NOTA_PARCIAL} AND c.estado <> 'descartado'
+    sql`c.venta_id = ${ventaId} AND c.clase = 'nota_credito' AND c.detalle IS NOT NULL AND c.estado <> 'descartado'
         AND (SELECT detalle IS NULL FROM comprobantes WHERE id = c.asociado_id)`,
   );
 }
@@ -132,8 +192,6 @@ export function notaQueLaAnula(db: Base, factura: FilaComprobante): FilaComproba
     (nota) => nota.detalle === null || factura.detalle !== null,
   );
 }
-
-const NOTA_PARCIAL = sql`c.clase = 'nota_credito' AND c.detalle IS NOT NULL`;
 
 const facturasDe = (ventaId: number) =>
   sql`c.venta_id = ${ventaId} AND c.clase = 'factura' AND c.detalle IS NULL`;
@@ -158,7 +216,8 @@ function igualA(base: FilaComprobante, clase: Clase): Nuevo {
 
 /** The exchange is off: what its note took off the earlier invoice counts again. */
 function reponer(db: Base, nota: FilaComprobante, usuarioId: number): void {
-  if (reposicionVigente(db, nota.id)) return;
+  // Annulled since, the invoice needed this note to be taken back whole.
+  if (reposicionVigente(db, nota.id) || estaAnulada(db, nota.asociado_id)) return;
   const ultima = reposicionesDe(db, nota.id).at(-1);
   const suNota = ultima && notaQueLaAnula(db, ultima);
   if (suNota && !salio(suNota)) marcarDescartado(db, suNota.id);

@@ -50,12 +50,35 @@ export const FACTURA_VIGENTE = sql`
 /** The `proximo_intento` of a voucher that waits for a person and not for the clock. */
 export const NUNCA = '9999-12-31T00:00:00.000Z';
 
-/** Of a sale `v`: it was to be invoiced, and isn't. Whoever discarded what came with a backup found it at the agency. */
+/** Of a voucher `n`: an exchange's note on the invoice of an earlier sale. */
+export const NOTA_DE_CAMBIO = sql`
+  n.clase = 'nota_credito' AND n.detalle IS NOT NULL AND n.estado <> 'descartado'
+  AND (SELECT detalle IS NULL FROM comprobantes WHERE id = n.asociado_id)`;
+
+/**
+ * Of a sale `v`: what its invoice is for. That is what was charged, with what the goods that came back in it paid and
+ * a note took off their own invoice, and without what came back of it in other sales.
+ */
+export const SE_FACTURA = sql`(
+  v.total_centavos + v.recargo_centavos
+  + (SELECT COALESCE(SUM(total), 0) FROM (
+       SELECT n.total_centavos AS total, MAX(n.id) FROM comprobantes n
+       WHERE n.venta_id = v.id AND ${NOTA_DE_CAMBIO} GROUP BY n.detalle))
+  + (SELECT COALESCE(SUM(d.total_centavos + d.descuento_pago_centavos), 0)
+     FROM venta_items i JOIN venta_items d ON d.devuelve_item_id = i.id
+     JOIN ventas otra ON otra.id = d.venta_id AND otra.estado = 'cerrada'
+     WHERE i.venta_id = v.id))`;
+
+/**
+ * Of a sale `v`: it was to be invoiced, and isn't. Whoever discarded what came with a backup found it at the agency,
+ * and whoever had an invoice credited may ask for another, of that very sale.
+ */
 export const SIN_FACTURA = sql`
   v.facturar = 1 AND v.estado = 'cerrada' AND v.total_centavos + v.recargo_centavos > 0
   AND NOT EXISTS (SELECT 1 FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE})
-  AND (SELECT estado = 'descartado' AND proximo_intento = ${NUNCA} FROM comprobantes
-       WHERE venta_id = v.id AND clase = 'factura' AND detalle IS NULL ORDER BY id DESC LIMIT 1) IS NOT 1`;
+  AND (SELECT IIF(estado = 'descartado', proximo_intento = ${NUNCA}, 1) FROM comprobantes
+       WHERE venta_id = v.id AND clase = 'factura' AND detalle IS NULL ORDER BY id DESC LIMIT 1) IS NOT 1
+  AND ${SE_FACTURA} > 0`;
 
 /** It came with a backup, and only a person can tell whether the agency has it by now. */
 export const estaRetenido = (c: FilaComprobante) => c.proximo_intento === NUNCA;

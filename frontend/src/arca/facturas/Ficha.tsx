@@ -8,6 +8,7 @@ import {
 } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
+import type { ComprobanteAbierto } from '#servidor/lib/arca/notas.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { nombreAlicuota, nombreCondicionReceptor, type Receptor } from '#shared/arca.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
@@ -36,7 +37,7 @@ export function Ficha({ comprobante: conocido, alCerrar }: { comprobante: Compro
   const { puede, tiene, abre } = useSesion();
   const factura = tiene('factura_electronica');
   const veVentas = puede('ventas');
-  const { data: c = conocido } = useConsulta<Comprobante>(
+  const { data } = useConsulta<ComprobanteAbierto>(
     veVentas && factura ? `/facturas/${conocido.id}` : null,
     undefined,
     {
@@ -44,6 +45,7 @@ export function Ficha({ comprobante: conocido, alCerrar }: { comprobante: Compro
       mientras: estaPendiente,
     },
   );
+  const c = data ?? conocido;
   const venta = useConsulta<Venta>(veVentas && c.ventaId ? `/ventas/${c.ventaId}` : null).data;
   const nota = venta && c.clase === 'factura' ? notaDe(c, venta) : undefined;
   return (
@@ -56,7 +58,9 @@ export function Ficha({ comprobante: conocido, alCerrar }: { comprobante: Compro
     >
       <EstadoComprobante comprobante={c} />
       <ComoEsta {...c} />
-      {factura && <Acciones comprobante={c} conNota={nota !== undefined} alCerrar={alCerrar} />}
+      {factura && (
+        <Acciones comprobante={c} quedaCentavos={nota ? 0 : data?.quedaCentavos} alCerrar={alCerrar} />
+      )}
       <div>
         <Dato titulo="Cliente">{c.receptor.nombre}</Dato>
         <Dato titulo="Documento">{documentoDe(c.receptor)}</Dato>
@@ -115,11 +119,12 @@ function ComoEsta(c: Comprobante) {
 
 interface PropsAcciones {
   comprobante: Comprobante;
-  conNota: boolean;
+  /** What a credit note can still take back of it. */
+  quedaCentavos: number | undefined;
   alCerrar(): void;
 }
 
-function Acciones({ comprobante: c, conNota, alCerrar }: PropsAcciones) {
+function Acciones({ comprobante: c, quedaCentavos = 0, alCerrar }: PropsAcciones) {
   const { puede } = useSesion();
   const [corrigiendo, setCorrigiendo] = useState(false);
   const camino = `/facturas/${c.id}`;
@@ -150,7 +155,7 @@ function Acciones({ comprobante: c, conNota, alCerrar }: PropsAcciones) {
     aviso: 'Se pidió la nota de crédito',
     pregunta: {
       titulo: `¿Anular la ${tituloDe(c)} con una nota de crédito?`,
-      texto: `Es por toda la factura, ${formatearDinero(c.totalCentavos)}, aunque un cambio ya haya acreditado una parte, y no se puede deshacer. La venta, el stock y la caja quedan como están, y la venta se puede facturar de nuevo.`,
+      texto: `Es por ${quedaCentavos < c.totalCentavos ? 'lo que queda de la factura después de lo que volvió' : 'toda la factura'}: ${formatearDinero(quedaCentavos)}. No se puede deshacer. La venta, el stock y la caja quedan como están, y la venta se puede facturar de nuevo.`,
       boton: 'Hacer la nota de crédito',
       peligro: true,
     },
@@ -158,7 +163,7 @@ function Acciones({ comprobante: c, conNota, alCerrar }: PropsAcciones) {
 
   const sinAutorizar = c.estado === 'pendiente' || c.estado === 'rechazado';
   const [factura, maneja] = [puede('ventas', 'editar'), puede('facturacion', 'editar')];
-  const acreditable = c.estado === 'autorizado' && c.clase === 'factura' && !conNota;
+  const acreditable = c.estado === 'autorizado' && c.clase === 'factura' && quedaCentavos > 0;
   if (!sinAutorizar && !acreditable) return null;
   return (
     <Group gap="xs">

@@ -5,6 +5,7 @@ import type { EstadoArca } from '#servidor/lib/arca/configuracion.ts';
 import type { CondicionIva } from '#servidor/lib/nucleo/comercio.ts';
 import { dentroDe, formatearDia } from '#shared/formato.ts';
 import { CamposFiscales } from '@/arca/CamposFiscales.tsx';
+import { guardarComercio } from '@/arca/guardarComercio.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { type Api, descargar } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -101,7 +102,7 @@ function DatosFiscales({ cuit, condicionIva, domicilio, razonSocial, iibb, inici
     >
       <Ajustes
         guardado={{ cuit, condicionIva, domicilio }}
-        guardar={(api, datos) => api.patch('/comercio', datos)}
+        guardar={(api, datos) => guardarComercio(api, datos)}
       >
         {(f) => (
           <>

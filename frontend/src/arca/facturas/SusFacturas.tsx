@@ -6,11 +6,12 @@ import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { RECEPTOR_CONSUMIDOR_FINAL, type Receptor, receptorDeFicha } from '#shared/arca.ts';
 import { useFichaCliente } from '@/clientes/useFichaCliente.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { EstadoComprobante } from '@/ventas/comprobantes/celdas.tsx';
-import { facturaVigente, totalFacturable } from '@/ventas/comprobantes/deVenta.ts';
+import { facturaVigente } from '@/ventas/comprobantes/deVenta.ts';
 import { tituloDe } from '@/ventas/comprobantes/textos.ts';
 import { DatosDelCliente } from './DatosDelCliente.tsx';
 import { Ficha } from './Ficha.tsx';
@@ -32,13 +33,11 @@ export default function SusFacturas({ venta }: { venta: Venta }) {
     },
   );
   const vigente = facturaVigente(venta);
-  const totalCentavos = totalFacturable(venta);
-  const sePuede =
-    tiene('factura_electronica') &&
-    puede('ventas', 'editar') &&
-    !venta.anulada &&
-    !vigente &&
-    totalCentavos > 0;
+  const factura = tiene('factura_electronica') && puede('ventas', 'editar') && !venta.anulada && !vigente;
+  const totalCentavos =
+    useConsulta<{ totalCentavos: number }>(factura ? `/facturas/importe/${venta.id}` : null).data
+      ?.totalCentavos ?? 0;
+  const sePuede = factura && totalCentavos > 0;
   const conTecla = sePuede ? undefined : (vigente ?? venta.comprobantes.at(-1));
   useAtajos({ F5: conTecla && (() => setAbierto(conTecla)) });
   const cliente = ficha.data?.cliente;

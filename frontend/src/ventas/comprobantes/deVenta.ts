@@ -18,9 +18,6 @@ export function renglonesConNota({ comprobantes, renglones }: Pick<Venta, 'compr
   return renglones.filter(({ id }) => ids.includes(id));
 }
 
-export const totalFacturable = (venta: Venta) =>
-  renglonesConNota(venta).reduce((total, r) => total - r.totalCentavos, venta.totalCentavos);
-
 export function avisoAlAnular(venta: Venta): string {
   const factura = facturaVigente(venta);
   return [

@@ -36,8 +36,15 @@ export function detalleDe(
   const suma = sumarPor(renglones, (r) => r.totalCentavos) + sumarPor(ajustes, (a) => a.centavos);
   const resto = (c.letra === 'A' ? c.netoCentavos : c.totalCentavos) - suma;
   // The voucher's VAT was rounded by rate, not by line.
-  const titulo = Math.abs(resto) <= renglones.length + ajustes.length ? 'Redondeo' : 'Ajuste';
+  const esRedondeo = Math.abs(resto) <= renglones.length + ajustes.length;
+  const titulo = esRedondeo ? 'Redondeo' : queFalta(c, venta, resto);
   return { renglones, ajustes: resto === 0 ? ajustes : [...ajustes, { titulo, centavos: resto }] };
+}
+
+/** Goods come back without the discount with which they were paid, and a whole voucher leaves out what came back. */
+function queFalta({ items }: Comprobante, venta: DeLaVenta, resto: number): string {
+  if (resto > 0) return 'Ajuste';
+  return items || renglonesConNota(venta).length > 0 ? 'Descuento por medio de pago' : 'Volvió en otra venta';
 }
 
 /** What the agency's own page checks a voucher by. */

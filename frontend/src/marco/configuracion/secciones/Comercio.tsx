@@ -3,6 +3,7 @@ import { IconTrash } from '@tabler/icons-react';
 import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
 import type { CondicionIva, Comercio as Datos } from '#servidor/lib/nucleo/comercio.ts';
 import { CamposFiscales } from '@/arca/CamposFiscales.tsx';
+import { guardarComercio } from '@/arca/guardarComercio.ts';
 import { Receptor } from '@/archivos/adjuntos/Receptor.tsx';
 import { esFoto, subir } from '@/archivos/adjuntos/subir.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -20,7 +21,7 @@ export function Comercio() {
     <Cargado consulta={consulta}>
       {({ comercio, condicionesIva }) => (
         <>
-          <Ajustes guardado={comercio} guardar={(api, datos) => api.patch('/comercio', datos)}>
+          <Ajustes guardado={comercio} guardar={(api, datos) => guardarComercio(api, datos)}>
             {(f) => (
               <Tarjeta titulo="Datos del comercio" ayuda="Salen en los tickets y en todo lo que imprimís.">
                 <TextInput label="Nombre" maxLength={80} {...f.texto('nombre')} />
