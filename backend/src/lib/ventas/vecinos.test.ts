@@ -130,7 +130,8 @@ test('nobody is asked whose feature is off', () => {
   const apagadas = ['turnos_peluqueria', 'abonos_lavado', 'envases', 'bicis', 'factura_electronica'];
   const funciones = new Set([...TODAS].filter((f) => !apagadas.includes(f)));
   vender(db, { items: sinOrden, clienteId, turnoId, facturar: true }, { funciones });
-  expect(tomarPasos()).toEqual([]);
+  // But for the subscriptions, which are refunded also when none is sold any more.
+  expect(tomarPasos()).toEqual(['crearAbonosDeVenta']);
 });
 
 test("a supervisor's consent to prices takes in no used bike", () => {
