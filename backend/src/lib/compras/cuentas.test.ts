@@ -57,7 +57,7 @@ test('a cash payment leaves the till, and comes back with its undo only while th
   );
 });
 
-test('adjustments go either way; a deleted supplier is still owed, but is paid no more', () => {
+test('adjustments go either way; a deleted supplier is still owed, and paid until nothing is', () => {
   const { db, sur, ...t } = conDeudas([]);
   const pagar = (importeCentavos: unknown, medio: unknown) =>
     pagarProveedor(db, sur, { importeCentavos, medio }, AUTOR);
@@ -76,6 +76,7 @@ test('adjustments go either way; a deleted supplier is still owed, but is paid n
   borrarProveedor(db, sur, AUTOR);
   const { cuenta, movimientos } = cuentaProveedor(db, sur);
   expect([cuenta.saldoCentavos, movimientos.length, cuentasProveedores(db)]).toEqual([3010, 300, [cuenta]]);
+  pagar(3010, 'otro');
   expect(rechazo(() => pagar(1, 'otro'))).toContain('No encontramos ese proveedor.');
 });
 

@@ -17,7 +17,7 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, leerDiferencia, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { importe } from './entrada.ts';
-import { type Proveedor, proveedorActivo } from './proveedores.ts';
+import { proveedorActivo } from './proveedores.ts';
 
 /** Each supplier's account. Its entries are never changed or deleted, only switched off. */
 
@@ -82,7 +82,7 @@ interface CambioDeCuenta {
 /** `datos` is {importeCentavos, medio, detalle}. It is tied to no purchase, and may be more than is owed. */
 export function pagarProveedor(db: Base, id: number, datos: Campos, autorId: number): CambioDeCuenta {
   return transaccion(db, () => {
-    const { nombre } = proveedorEnUso(db, id);
+    const { nombre } = proveedorConCuenta(db, id);
     const centavos = importe(datos.importeCentavos, 'el importe del pago');
     const { medio } = datos;
     if (!esMedioProveedor(medio)) throw new ErrorUsuario('Elegí cómo le pagás.');
@@ -108,7 +108,7 @@ export function pagarProveedor(db: Base, id: number, datos: Campos, autorId: num
 /** `datos` is {importeCentavos, detalle}: an opening balance, a credit note. */
 export function ajusteProveedor(db: Base, id: number, datos: Campos, autorId: number): CambioDeCuenta {
   return transaccion(db, () => {
-    const { nombre } = proveedorEnUso(db, id);
+    const { nombre } = proveedorConCuenta(db, id);
     const importeCentavos = leerDiferencia(
       datos.importeCentavos,
       IMPORTE_MAXIMO,
@@ -169,10 +169,13 @@ export const deshacerAsiento: Deshacedor = (db, { antes }) => {
   apagarAsiento(db, idDe(movimientoId));
 };
 
-function proveedorEnUso(db: Base, id: number): Proveedor {
+/** One that was deleted stays in "A pagar" until nothing is owed, and is paid from there. */
+function proveedorConCuenta(db: Base, id: number): { nombre: string } {
   const proveedor = proveedorActivo(db, id);
-  if (!proveedor) throw noEncontrado('ese proveedor');
-  return proveedor;
+  if (proveedor) return proveedor;
+  const cuenta = resumenDeCuenta(db, id);
+  if (cuenta.saldoCentavos === 0) throw noEncontrado('ese proveedor');
+  return cuenta;
 }
 
 function resumenDeCuenta(db: Base, id: number): CuentaProveedor {

@@ -73,8 +73,10 @@ test('the movement follows its expense while the shift is open, and never after'
   expect(t.salidas()).toEqual([[1, 1000, 'Gasto: Luz: Marzo']]);
 
   t.cambiar({ fecha: dentroDe(-1) });
-  t.cambiar({});
   expect(t.salidas()).toEqual([]);
+  // Put right, it is paid from today's till again.
+  t.cambiar({});
+  expect(t.salidas()).toEqual([[2, 1000, 'Gasto: Luz']]);
   t.cambiar({ medio: 'tarjeta' });
   t.cambiar({});
   t.cerrarLaCaja();
@@ -86,7 +88,7 @@ test('the movement follows its expense while the shift is open, and never after'
   expect(t.deshacer(t.ultimoCambio())).toBe(
     `Deshizo: Quitó el gasto de $ 10,00 de luz (Abril) ${CAJA_CERRADA}`,
   );
-  expect([obtenerGasto(t.db, 1).enCaja, t.salidas()]).toEqual([true, [[2, 1000, 'Gasto: Luz']]]);
+  expect([obtenerGasto(t.db, 1).enCaja, t.salidas()]).toEqual([true, [[3, 1000, 'Gasto: Luz']]]);
 });
 
 test.each([

@@ -56,7 +56,7 @@ export function cambiarGasto(db: Base, id: number, datos: Campos, autorId: numbe
 
     let salidaNuevaId: number | null = null;
     if (salida?.activo) seguirAlGasto(db, salida, anterior, gasto);
-    else if (saleDeLaCaja(gasto) && anterior.medio !== 'efectivo')
+    else if (saleDeLaCaja(gasto) && !saleDeLaCaja(anterior))
       salidaNuevaId = sacarDeLaCaja(db, gasto, autorId);
     escribir(db, id, gasto, salidaNuevaId ?? salida?.id ?? null);
 
