@@ -14,6 +14,7 @@ import { programarBusqueda } from '../catalogo/busqueda.ts';
 import { olvidarPaginas } from '../enLinea/calcos/estado.ts';
 import { AJUSTE_PENDIENTES } from '../enLinea/reportesDeError.ts';
 import { avisosVigentes, olvidarLoMandado, repetirAvisos } from '../enLinea/tiendas/restaurada.ts';
+import { AJUSTE_ADELANTADAS } from '../enLinea/tiendas/traer.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { datosApartados, estaDanada, olvidarDano } from '../nucleo/danos.ts';
 import { textoONulo } from '../nucleo/entrada.ts';
@@ -36,6 +37,7 @@ export const SE_CONSERVAN = [
   AJUSTE_NUBE,
   'red_local',
   AJUSTE_PENDIENTES,
+  AJUSTE_ADELANTADAS,
   // The agency gives no other ticket for as long as this one lasts.
   'arca_acceso',
 ];

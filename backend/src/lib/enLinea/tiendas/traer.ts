@@ -9,6 +9,7 @@ import {
 } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, ejecutar, fila, insertar, sql, transaccion } from '../../../db/sql.ts';
+import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
 import { type Campos, campos, centavosDe, decimalDe } from '../../nucleo/entrada.ts';
 import { deCorrido, enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
@@ -135,18 +136,49 @@ export function guardarVentaTienda(db: Base, venta: Campos, codigos = deCorrido(
       }
       olvidarSuStock(db, conocida.id);
     }
+    if (!conocida && estado === 'cancelada') anotarAdelantada(db, tienda, extId);
     if (estado !== 'pagada' || (conocida && !estaIncompleta(conocida))) return false;
     const items = Array.isArray(venta.items) ? venta.items.slice(0, MAXIMO_RENGLONES) : [];
     if (conocida && items.length === 0) return false;
     const datos = datosDe(venta);
+    const yaCancelada = !conocida && tomarAdelantada(db, tienda, extId);
     if (conocida) actualizar(db, 'ventas_online', conocida.id, datos);
     const id =
       conocida?.id ??
-      insertar(db, 'ventas_online', { tienda, ext_id: extId, ...datos, creado: datos.actualizado });
+      insertar(db, 'ventas_online', {
+        tienda,
+        ext_id: extId,
+        ...datos,
+        ...(yaCancelada && { estado: 'cancelada' }),
+        creado: datos.actualizado,
+      });
     for (const item of items) anotarRenglon(db, id, tienda, campos(item), codigos);
     olvidarSuStock(db, id);
-    return !conocida;
+    return !conocida && !yaCancelada;
   });
+}
+
+/** Cancellations that came before their order, which must not be despatched when it comes. The newest first. */
+export const AJUSTE_ADELANTADAS = 'tiendas_canceladas_antes';
+const ADELANTADAS = 500;
+
+function leerAdelantadas(db: Base): string[] {
+  const guardadas = leerAjuste(db, AJUSTE_ADELANTADAS);
+  return Array.isArray(guardadas) ? guardadas.map(texto) : [];
+}
+
+function anotarAdelantada(db: Base, tienda: Tienda, extId: string): void {
+  const cual = `${tienda} ${extId}`;
+  const otras = leerAdelantadas(db).filter((otra) => otra !== cual);
+  guardarAjuste(db, AJUSTE_ADELANTADAS, [cual, ...otras].slice(0, ADELANTADAS));
+}
+
+function tomarAdelantada(db: Base, tienda: Tienda, extId: string): boolean {
+  const antes = leerAdelantadas(db);
+  const quedan = antes.filter((otra) => otra !== `${tienda} ${extId}`);
+  if (quedan.length === antes.length) return false;
+  guardarAjuste(db, AJUSTE_ADELANTADAS, quedan);
+  return true;
 }
 
 /** By selling, and by taking a sale back, the store changed what it shows: the next sync sends it the shop's again. */

@@ -92,6 +92,17 @@ test('an order that came without its lines is there at once, and keeps coming un
   expect(tomados()).toEqual([1]);
 });
 
+test("a store's cancellation that comes before its order meets it, and nothing is despatched", async () => {
+  const { traer, dueno, tabla } = await comercioConTiendas();
+  await traer(cancelada('adelantada'));
+  await traer(pagada('adelantada', [{ sku: 'A' }]), pagada('otra', [{ sku: 'A' }]));
+  expect(tabla(ESTADOS)).toEqual([
+    ['adelantada', 'cancelada', 0],
+    ['otra', 'nueva', 0],
+  ]);
+  expect((await dueno.post('/tiendas/ventas/1/despachar')).estado).toBe(400);
+});
+
 test('a restore loses no order that is still to leave, nor a store’s cancellation, and sends everything again', async () => {
   const { db, config, dueno, articulo, leer, traer, respuestas, llamadas, mandado, tabla } =
     await comercioConTiendas();
