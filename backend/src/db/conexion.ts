@@ -1,9 +1,11 @@
+import { chmodSync, closeSync, openSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import { normalizarBusqueda } from '#shared/formato.ts';
 
 export type Base = Database.Database;
 
 export function abrirBase(archivo: string): Base {
+  if (archivo !== ':memory:') hacerPropio(archivo);
   const db = new Database(archivo);
   try {
     db.pragma('journal_mode = WAL');
@@ -19,6 +21,16 @@ export function abrirBase(archivo: string): Base {
   } catch (error) {
     db.close();
     throw error;
+  }
+}
+
+/** Nobody else on this PC may read it. What SQLite puts beside a database takes its permissions from it. */
+export function hacerPropio(archivo: string): void {
+  closeSync(openSync(archivo, 'a', 0o600));
+  try {
+    chmodSync(archivo, 0o600);
+  } catch {
+    // A pendrive knows no owners.
   }
 }
 

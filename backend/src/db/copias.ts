@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Base } from './conexion.ts';
+import { type Base, hacerPropio } from './conexion.ts';
 import { ejecutar, sql } from './sql.ts';
 
 /** Writes a whole, compacted copy of the database into `carpeta` and gives its path. */
@@ -12,6 +12,7 @@ export function copiarBaseSincronico(db: Base, carpeta: string, motivo: string, 
   const parcial = rutaParcial(carpeta, motivo);
   borrar(parcial);
   try {
+    hacerPropio(parcial);
     ejecutar(db, sql`VACUUM INTO ${parcial}`);
     renameSync(parcial, copia);
   } finally {

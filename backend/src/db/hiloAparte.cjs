@@ -3,12 +3,14 @@
  * without the loader that reads TypeScript.
  */
 const { parentPort, workerData } = require('node:worker_threads');
+const { closeSync, openSync } = require('node:fs');
 const Database = require('better-sqlite3');
 
 const TODAS_LAS_PAGINAS = 0x7fffffff;
 
 const ORDENES = {
   async copiar(origen, destino) {
+    hacerPropio(destino);
     await volcar(origen, destino);
     return conBase(destino, {}, (copia) => {
       // Without shared memory, which a pendrive or a network folder may not offer.
@@ -35,6 +37,9 @@ const ORDENES = {
     return true;
   },
 };
+
+/** Made before anything is written into it, for its owner alone. */
+const hacerPropio = (archivo) => closeSync(openSync(archivo, 'a', 0o600));
 
 /** In one step: it reads one moment of the source, however much is written to it meanwhile, and is one transaction. */
 async function volcar(origen, destino) {

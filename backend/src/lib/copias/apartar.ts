@@ -49,8 +49,7 @@ function abrir(archivo: string, preparar: (db: Base) => void): Base {
 /** Or missing. */
 export const estaVacia = (archivo: string) => !statSync(archivo, { throwIfNoEntry: false })?.size;
 
-function apartar(archivo: string): string {
-  const apartada = rutaApartada(archivo);
+export function apartar(archivo: string, apartada = rutaApartada(archivo)): string {
   for (const lateral of ['', '-wal']) {
     if (existsSync(archivo + lateral)) renameSync(archivo + lateral, apartada + lateral);
   }

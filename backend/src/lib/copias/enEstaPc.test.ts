@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
@@ -35,6 +35,11 @@ test('a copy is one whole file, and the next of the same second takes the one af
   const productos = archivos.map((a) => leerDe(join(carpeta, a), 'SELECT COUNT(*) FROM productos'));
   expect(productos).toEqual([[1], [2]]);
   expect(readdirSync(carpeta)).toEqual(archivos);
+  // Nobody else who uses this PC can read them. Windows has no such permissions.
+  const deOtros = [db.name, `${db.name}-wal`, ...archivos.map((a) => join(carpeta, a))].map(
+    (ruta) => statSync(ruta).mode & 0o077,
+  );
+  if (process.platform !== 'win32') expect(deOtros).toEqual([0, 0, 0, 0]);
   expect(cuerpo).toMatchObject({ carpeta, porDefecto: true, ultimoError: null, atrasada: false });
 });
 

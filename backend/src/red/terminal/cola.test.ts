@@ -1,17 +1,19 @@
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { cajaDePrueba, localConCaja, type PcEnLaRed } from '#pruebas/cajaConectada.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
-import { compuerta, copiaManual, leerDe, negativa } from '#pruebas/copias.ts';
+import { compuerta, copiaManual, leerDe, negativa, romperPagina } from '#pruebas/copias.ts';
 import { type Falla, pierde } from '#pruebas/linea.ts';
 import { desordenes } from '#pruebas/simulacion/orden.ts';
 import { bien, tallerDePrueba } from '#pruebas/talleres.ts';
 import { abrirBase } from '../../db/conexion.ts';
-import { columna, dato, fila, filas, sql } from '../../db/sql.ts';
+import { columna, dato, fila, filas, insertar, sql } from '../../db/sql.ts';
 import { leerStock } from '../../lib/catalogo/stock.ts';
 import { RUTAS } from '../protocolo.ts';
+import { abrirCola, avisoDeDano, contarPendientes } from './cola.ts';
 
 const archivo = ({ carpeta }: PcEnLaRed, nombre: string) => join(carpeta, 'copia-de-la-principal', nombre);
 const rechaza =
@@ -25,6 +27,31 @@ function alterar(ruta: string, sentencias: string): void {
   db.exec(sentencias);
   db.close();
 }
+
+test('a damaged queue is set aside, and what can be read of it goes on waiting', () => {
+  const carpeta = join(carpetaDePrueba(), 'copia-de-la-principal');
+  mkdirSync(carpeta);
+  const cola = abrirCola(carpeta);
+  for (let i = 1; i <= 200; i++) {
+    insertar(cola, 'pendientes', {
+      ...{ id_local: `venta-${i}`, creado: String(i).padStart(3, '0'), usuario_id: 1, fecha: '2026-01-01' },
+      ...{ entrada: 'x'.repeat(500), total_centavos: 100 },
+    });
+  }
+  const hojas = columna<number>(
+    cola,
+    sql`SELECT pageno FROM dbstat WHERE name = 'pendientes' AND pagetype = 'leaf' ORDER BY path`,
+  );
+  cola.close();
+  romperPagina(cola.name, hojas[10] ?? 0);
+
+  const nueva = abrirCola(carpeta);
+  onTestFinished(() => void nueva.close());
+  expect(contarPendientes(nueva)).toBeGreaterThan(185);
+  expect(contarPendientes(nueva)).toBeLessThan(200);
+  expect(avisoDeDano(nueva)).toContain('Compará los tickets');
+  expect(readdirSync(join(carpeta, '..')).filter((n) => n.startsWith('datos-danados-'))).not.toEqual([]);
+});
 
 test('a sale without connection outlives a restart, and arrives as it was charged, whatever changed meanwhile', async () => {
   const { comercio, caja, linea, alfajor, vender, recibidas } = await localConCaja();

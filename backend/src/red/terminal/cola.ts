@@ -2,11 +2,25 @@ import { juntar } from '#shared/formato.ts';
 /** The sales made without connection, from the copy to the main PC. They have a database apart, which no copy replaces. */
 
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import { haceDias, texto } from '#shared/formato.ts';
 import { etiquetaVariante, unidadDe } from '#shared/productos.ts';
 import { esMedio, esMedioEspecial } from '#shared/ventas.ts';
 import { abrirBase, type Base } from '../../db/conexion.ts';
-import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import {
+  type Columnas,
+  columna,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  lista,
+  nombre,
+  sql,
+  transaccion,
+  unir,
+} from '../../db/sql.ts';
+import { apartar, rutaApartada } from '../../lib/copias/apartar.ts';
 import { leerJson } from '../../lib/nucleo/ajustes.ts';
 import {
   type Campos,
@@ -17,7 +31,7 @@ import {
   numeroDe,
   textoONulo,
 } from '../../lib/nucleo/entrada.ts';
-import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
+import { ErrorUsuario, esDano, siSeLee } from '../../lib/nucleo/errores.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
 import { obtenerVenta, type Venta } from '../../lib/ventas/ficha.ts';
 import { lazo } from '../../lib/ventas/lazos.ts';
@@ -37,14 +51,78 @@ const COLUMNAS = `
   error TEXT`;
 
 export function abrirCola(carpeta: string): Base {
-  const cola = abrirBase(join(carpeta, 'pendientes.db'));
-  cola.exec(`
-    CREATE TABLE IF NOT EXISTS pendientes (${COLUMNAS}, intentos INTEGER NOT NULL DEFAULT 0);
-    CREATE TABLE IF NOT EXISTS descartadas (${COLUMNAS}, motivo TEXT, descartada TEXT NOT NULL);
-    CREATE TABLE IF NOT EXISTS enviadas (${COLUMNAS}, enviada TEXT NOT NULL);
-    CREATE TABLE IF NOT EXISTS en_duda (id_local TEXT PRIMARY KEY);
-    ${TABLA_SIN_CONFIRMAR}`);
+  const archivo = join(carpeta, 'pendientes.db');
+  try {
+    return abrirSana(archivo);
+  } catch (error) {
+    if (!esDano(error)) throw error;
+    registro.error('Las ventas que esperan en esta caja están dañadas', error);
+    return rehacerCola(archivo, rutaApartada(carpeta));
+  }
+}
+
+function abrirSana(archivo: string): Base {
+  const cola = abrirBase(archivo);
+  try {
+    cola.exec(`
+      CREATE TABLE IF NOT EXISTS pendientes (${COLUMNAS}, intentos INTEGER NOT NULL DEFAULT 0);
+      CREATE TABLE IF NOT EXISTS descartadas (${COLUMNAS}, motivo TEXT, descartada TEXT NOT NULL);
+      CREATE TABLE IF NOT EXISTS enviadas (${COLUMNAS}, enviada TEXT NOT NULL);
+      CREATE TABLE IF NOT EXISTS en_duda (id_local TEXT PRIMARY KEY);
+      CREATE TABLE IF NOT EXISTS danos (fecha TEXT NOT NULL, recuperadas INTEGER NOT NULL);
+      ${TABLA_SIN_CONFIRMAR}`);
+    const revision = cola.pragma('quick_check(1)', { simple: true });
+    if (revision !== 'ok') throw Object.assign(new Error(String(revision)), { code: 'SQLITE_CORRUPT' });
+    return cola;
+  } catch (error) {
+    cola.close();
+    throw error;
+  }
+}
+
+const TABLAS = ['en_duda', 'sin_confirmar', 'enviadas', 'descartadas', 'pendientes'];
+
+/** The damaged file is kept beside the folder, which goes when the register is unlinked. */
+function rehacerCola(archivo: string, apartada: string): Base {
+  apartar(archivo, apartada);
+  const cola = abrirSana(archivo);
+  const vieja = new Database(apartada, { readonly: true });
+  try {
+    const quedan = siSeLee(() => columna<string>(vieja, sql`SELECT name FROM sqlite_master`)) ?? [];
+    for (const tabla of TABLAS) if (quedan.includes(tabla)) rescatar(vieja, cola, tabla);
+  } finally {
+    vieja.close();
+  }
+  ejecutar(cola, sql`INSERT INTO danos VALUES (${new Date().toISOString()}, ${contarPendientes(cola)})`);
   return cola;
+}
+
+/** From both ends, each up to the damage. */
+function rescatar(vieja: Base, cola: Base, tabla: string): void {
+  for (const sentido of [sql`ASC`, sql`DESC`]) {
+    siSeLee(() => {
+      const { texto } = sql`SELECT * FROM ${nombre(tabla)} ORDER BY rowid ${sentido}`;
+      for (const leida of vieja.prepare<[], Columnas>(texto).iterate()) {
+        const columnas = unir(Object.keys(leida).map(nombre), ', ');
+        const valores = lista(Object.values(leida));
+        ejecutar(cola, sql`INSERT OR IGNORE INTO ${nombre(tabla)} (${columnas}) VALUES (${valores})`);
+      }
+    });
+  }
+}
+
+const DIAS_DE_AVISO = 3;
+
+/** Which sales are missing only the tickets tell. */
+export function avisoDeDano(cola: Base): string | null {
+  const desde = new Date(Date.now() - DIAS_DE_AVISO * 86_400_000).toISOString();
+  const recuperadas = dato<number>(
+    cola,
+    sql`SELECT recuperadas FROM danos WHERE fecha > ${desde} ORDER BY rowid DESC LIMIT 1`,
+  );
+  if (recuperadas === undefined) return null;
+  const cuantas = recuperadas === 1 ? 'se recuperó 1' : `se recuperaron ${recuperadas}`;
+  return `Se dañaron las ventas que esperaban en esta caja (${cuantas}). Compará los tickets con Ventas en la PC principal y cargá las que falten`;
 }
 
 interface Pendiente {

@@ -14,6 +14,7 @@ import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
 import { type PedidoDeCopia, RUTAS } from '../protocolo.ts';
 import {
   abrirCola,
+  avisoDeDano,
   avisoDeRechazo,
   contarPendientes,
   descartarPendiente,
@@ -112,7 +113,7 @@ export class Terminal {
       pendientes: contarPendientes(this.cola),
       sinConfirmar: contarSinConfirmar(this.cola),
       ultimaCopia: this.copia.meta.fecha,
-      ultimoError: this.#problema ?? avisoDeRechazo(this.cola),
+      ultimoError: this.#problema ?? avisoDeRechazo(this.cola) ?? avisoDeDano(this.cola),
       verificacion,
     };
   }
