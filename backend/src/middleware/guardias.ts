@@ -1,5 +1,15 @@
+import { texto } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { alcanza, type Modulo, moduloDeCuenta, type Nivel } from '#shared/permisos.ts';
+import {
+  alcanza,
+  type Modulo,
+  moduloDeCuenta,
+  type Nivel,
+  type QueSeElige,
+  type SegunFunciones,
+  tieneFormularioDe,
+  veLaLista,
+} from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { ErrorUsuario, noAutorizado, sinPermiso } from '../lib/nucleo/errores.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
@@ -35,6 +45,39 @@ export function requiere(modulo: Modulo, nivel: Nivel, que: string): Guardia {
   };
 }
 
+/** For what several modules have part in: the level on one of them is enough. */
+export function requiereAlguno(modulos: readonly Modulo[], nivel: Nivel, que: string): Guardia {
+  return (p) => {
+    const { permisos } = usuarioDe(p);
+    if (!modulos.some((modulo) => alcanza(permisos[modulo], nivel))) throw sinPermiso(que);
+  };
+}
+
+/**
+ * For what the forms pick from. Whoever may see the list reads all of it; whoever only fills in such a form, what they
+ * look up: by its id, or by what `busca` finds in the request.
+ */
+export function elige(
+  que: QueSeElige,
+  palabras: string,
+  busca: (p: Peticion) => boolean = conTexto,
+): Guardia {
+  return (p) => {
+    const { permisos } = usuarioDe(p);
+    if (veLaLista(que, permisos)) return;
+    if (!tieneFormularioDe(que, permisos) || !(p.params.id || busca(p))) throw sinPermiso(palabras);
+  };
+}
+
+const conTexto = ({ query }: Peticion) => texto(query.q).trim() !== '';
+
+/** For what a form adds when it isn't there to be picked. */
+export function agrega(que: QueSeElige, palabras: string): Guardia {
+  return (p) => {
+    if (!tieneFormularioDe(que, usuarioDe(p).permisos)) throw sinPermiso(palabras);
+  };
+}
+
 export function requiereDueno(mensaje: string): Guardia {
   return (p) => {
     if (!usuarioDe(p).esDueno) throw new ErrorUsuario(mensaje, undefined, 403);
@@ -57,10 +100,18 @@ export function requiereFuncion(db: Base, funcion: Funcion): Guardia {
 
 /** Whoever handles the customers' debts. */
 export function permisoCuenta(db: Base, nivel: Nivel, que: string): Guardia {
+  return permisoSegun(db, (activa) => [moduloDeCuenta(activa)], nivel, que);
+}
+
+/** For what other modules open in each kind of business. */
+export function permisoSegun(db: Base, modulos: SegunFunciones, nivel: Nivel, que: string): Guardia {
   return (p) => {
     const activas = funcionesActivas(db);
-    const modulo = moduloDeCuenta((f) => activas.has(f));
-    return requiere(modulo, nivel, que)(p);
+    requiereAlguno(
+      modulos((f) => activas.has(f)),
+      nivel,
+      que,
+    )(p);
   };
 }
 

@@ -1,6 +1,9 @@
+import { veDiferencias } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
+import { sinDiferencia } from '../lib/caja/caja.ts';
 import { controlarDerecho, deshacer, listarActividad } from '../lib/nucleo/auditoria.ts';
 import { enteroEntre, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { CAMBIO_DE_COSTOS, costosDelDueno, esCambioDeCostos, verCostos } from '../lib/rodados/costos.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { type Guardia, type Peticion, Router } from './router.ts';
@@ -19,7 +22,9 @@ export function rutasActividad(db: Base): Router {
     const quien = usuarioDe(p);
     const ocultas = verCostos(quien) ? undefined : CAMBIO_DE_COSTOS;
     const limite = enteroEntre(p.query.limite, 1, 500, 100);
-    return listarActividad(db, limite, idDe(p.query.antesDe), { quien, ocultas });
+    const cambios = listarActividad(db, limite, idDe(p.query.antesDe), { quien, ocultas });
+    const funciones = funcionesActivas(db);
+    return veDiferencias(quien, (f) => funciones.has(f)) ? cambios : cambios.map(sinDiferencia);
   });
   r.post('/:id/deshacer', editar, costosAparte, loPuedeHacer, (p) =>
     deshacer(db, cambio(p), usuarioDe(p).id),

@@ -16,6 +16,7 @@ import { resumenCaja } from '../lib/caja/resumenCaja.ts';
 import { intentarCopia } from '../lib/copias/enEstaPc.ts';
 import { campos, idDelCamino, textoOpcional } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
+import { sinCostos } from '../lib/rodados/costos.ts';
 import { listarVentas } from '../lib/ventas/ficha.ts';
 import { requiere, requiereDueno, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
@@ -31,7 +32,10 @@ export function rutasCaja(db: Base): Router {
   const cerrar = requiere('caja', 'editar', 'cerrar la caja');
   const autor = (p: Peticion) => usuarioDe(p).id;
 
-  r.get('/', ver, (p) => estadoCaja(db, usuarioDe(p).esDueno));
+  r.get('/', ver, (p) => {
+    const estado = estadoCaja(db, usuarioDe(p).esDueno);
+    return { ...estado, movimientos: sinCostos(db, estado.movimientos, usuarioDe(p)) };
+  });
   r.get('/historial', ver, verHistorial, (p) => historialCajas(db, filtro(p)));
   r.get('/historial/exportar', ver, verHistorial, async (p) =>
     enviarXlsx('Historial de cajas', await crearLibro(await exportarHistorialCajas(db, filtro(p)))),
@@ -75,7 +79,7 @@ function detalleCaja(db: Base, p: Peticion) {
   }
   return {
     caja: comoLaVe(db, caja, usuarioDe(p).esDueno),
-    movimientos: listarMovimientos(db, caja.id),
+    movimientos: sinCostos(db, listarMovimientos(db, caja.id), usuarioDe(p)),
     ventas: listarVentas(db, { cajaId: caja.id, limite: 500 }),
   };
 }

@@ -58,24 +58,42 @@ test('a customer’s day: added, charged, paid, seen, exported and switched off'
 test('who may do what with customers depends on how the business gives credit', async () => {
   const { dueno, empleado } = await comercioDePrueba('kiosco');
   const { cuerpo: ana } = await dueno.post('/clientes', { nombre: 'Ana Paz' });
-  const cajero = await empleado({ ventas: 'ver', clientes: 'editar' }, 'Beto Ruiz');
+  const suya = `/clientes/${ana.id}`;
+  await dueno.post(`${suya}/ajuste`, { importeCentavos: 500, detalle: 'Cuaderno' });
+  const cajero = await empleado({ ventas: 'ver' }, 'Beto Ruiz');
   const mira = await empleado({ fiado: 'ver' }, 'Caro Sosa');
-
-  expect((await cajero.post('/clientes', { nombre: 'Dani Gil' })).estado).toBe(201);
-  expect((await mira.get(`/clientes/${ana.id}`)).estado).toBe(200);
-  expect((await mira.get('/clientes?q=ana')).cuerpo).toMatchObject([{ id: ana.id }]);
+  const lleva = await empleado({ clientes: 'editar' }, 'Dani Gil');
+  const fia = await empleado({ fiado: 'editar' }, 'Fede Vera');
   const repone = await empleado({ productos: 'editar' }, 'Eva Luna');
+  const aPrueba = await empleado({ encargos: 'editar' }, 'Gabi Rey');
+
+  expect((await mira.get(suya)).cuerpo.movimientos).toHaveLength(1);
+  expect((await lleva.get(suya)).cuerpo).toMatchObject({ cliente: { id: ana.id }, movimientos: [] });
+  for (const [quien, nombre] of [cajero, lleva, fia, aPrueba].map((q, i) => [q, `Nuevo ${i}`] as const)) {
+    expect((await quien.post('/clientes', { nombre })).estado).toBe(201);
+  }
+  const corregido = await lleva.patch(suya, { telefono: '11 5555' });
+  expect(corregido.cuerpo.telefono).toBe('11 5555');
+  expect((await fia.post(`${suya}/pago`, { importeCentavos: 100, medio: 'efectivo' })).cuerpo).toMatchObject({
+    saldoCentavos: 400,
+  });
+
   const cambio = { importeCentavos: 1, detalle: 'x' };
+  const condiciones = 'ponerle descuento, lista de precios ni tope a un cliente';
   for (const [respuesta, que] of [
-    [await repone.get('/clientes'), 'buscar clientes'],
+    [await repone.get('/clientes?q=ana'), 'buscar clientes'],
+    [await aPrueba.get('/clientes'), 'buscar clientes'],
     [await mira.post('/clientes', {}), 'agregar clientes'],
-    [await cajero.get(`/clientes/${ana.id}`), 'ver los clientes'],
+    [await cajero.get(suya), 'ver los clientes'],
     [await cajero.get('/clientes/exportar'), 'ver los clientes'],
-    [await mira.put(`/clientes/${ana.id}`, {}), 'cambiar los clientes'],
-    [await mira.delete(`/clientes/${ana.id}`), 'cambiar los clientes'],
-    [await mira.post(`/clientes/${ana.id}/ajuste`, cambio), 'cambiar los clientes'],
-    [await mira.post(`/clientes/${ana.id}/revisado`), 'cambiar los clientes'],
-    [await cajero.post(`/clientes/${ana.id}/pago`, cambio), 'cobrar pagos de fiado'],
+    [await mira.patch(suya, {}), 'cambiar los clientes'],
+    [await lleva.put(suya, {}), 'cambiar los clientes'],
+    [await lleva.patch(suya, { topeCentavos: null }), condiciones],
+    [await lleva.post('/clientes', { nombre: 'Nadia Sol', descuentoPorcentaje: 10 }), condiciones],
+    [await mira.delete(suya), 'cambiar los clientes'],
+    [await lleva.post(`${suya}/ajuste`, cambio), 'cambiar los clientes'],
+    [await mira.post(`${suya}/revisado`), 'cambiar los clientes'],
+    [await lleva.post(`${suya}/pago`, cambio), 'cobrar pagos de fiado'],
   ] as const) {
     expect([respuesta.estado, respuesta.cuerpo.error?.mensaje]).toEqual([
       403,
@@ -85,6 +103,6 @@ test('who may do what with customers depends on how the business gives credit', 
   expect((await dueno.get('/clientes/0')).cuerpo.error).toEqual({ mensaje: 'No encontramos eso.' });
 
   await dueno.put('/comercio/funciones', { funcion: 'fiado', usar: false });
-  expect((await cajero.put(`/clientes/${ana.id}`, { nombre: 'Ana Sosa' })).cuerpo.nombre).toBe('ANA SOSA');
-  expect((await mira.get(`/clientes/${ana.id}`)).estado).toBe(403);
+  expect((await lleva.put(suya, { nombre: 'Ana Sosa' })).cuerpo.nombre).toBe('ANA SOSA');
+  expect((await mira.get(suya)).estado).toBe(403);
 });

@@ -1,11 +1,16 @@
 import { texto } from '#shared/formato.ts';
 import { CON_CLIENTES, CON_CUENTA } from '#shared/funciones.ts';
-import { alcanza, moduloDeCuenta } from '#shared/permisos.ts';
+import { alcanza, moduloDeCuenta, modulosDeCobro, modulosDeFicha, veLaLista } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import { ajusteCliente, movimientosCliente, registrarPagoCliente } from '../lib/clientes/cuenta.ts';
 import { exportarClientes } from '../lib/clientes/exportar.ts';
-import { type FiltroClientes, listarClientes, obtenerCliente } from '../lib/clientes/ficha.ts';
+import {
+  buscarParaElegir,
+  type FiltroClientes,
+  listarClientes,
+  obtenerCliente,
+} from '../lib/clientes/ficha.ts';
 import {
   ajustarPuntos,
   beneficiosCliente,
@@ -16,6 +21,7 @@ import {
 } from '../lib/clientes/frecuentes.ts';
 import {
   bajaCliente,
+  CONDICIONES,
   cambiarCliente,
   guardarCliente,
   marcarClienteRevisado,
@@ -29,9 +35,16 @@ import {
 } from '../lib/clientes/recordatorios.ts';
 import { marcarResumenEnviado, resumenMesClientes } from '../lib/clientes/resumenMes.ts';
 import { campos, estaVacio, idDelCamino } from '../lib/nucleo/entrada.ts';
-import { sinPermiso } from '../lib/nucleo/errores.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
-import { algunaFuncion, permisoCuenta, requiere, usuarioDe } from '../middleware/guardias.ts';
+import {
+  agrega,
+  algunaFuncion,
+  elige,
+  permisoCuenta,
+  permisoSegun,
+  requiere,
+  usuarioDe,
+} from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, etapa, type Guardia, hecho, type Peticion, Router } from './router.ts';
 
@@ -40,6 +53,8 @@ export function rutasClientes(db: Base): Router {
   const r = Router();
   const vender = (que: string) => requiere('ventas', 'ver', que);
   const verClientes = requiere('clientes', 'ver', 'ver los clientes');
+  const verFicha = permisoSegun(db, modulosDeFicha, 'ver', 'ver los clientes');
+  const cambiarFicha = permisoSegun(db, modulosDeFicha, 'editar', 'cambiar los clientes');
   const verCuenta = permisoCuenta(db, 'ver', 'ver los clientes');
   const cambiarCuenta = permisoCuenta(db, 'editar', 'cambiar los clientes');
   const frecuentes = algunaFuncion(db, 'clientes_frecuentes');
@@ -52,15 +67,21 @@ export function rutasClientes(db: Base): Router {
   });
 
   r.express.use(etapa(algunaFuncion(db, ...CON_CLIENTES)));
-  r.get('/', buscar(db), (p) => listarClientes(db, leerFiltro(p.query)));
-  r.get('/exportar', verCuenta, async (p) => {
+  r.get('/', elige('clientes', 'buscar clientes'), (p) => {
+    const { permisos } = usuarioDe(p);
+    const filtro = leerFiltro(p.query);
+    if (veLaLista('clientes', permisos)) return listarClientes(db, filtro);
+    // An order says what its customer owes, and how far they may go.
+    return buscarParaElegir(db, texto(filtro.q), alcanza(permisos.pedidos, 'ver'));
+  });
+  r.get('/exportar', verFicha, async (p) => {
     const funciones = funcionesActivas(db);
     const conIva = funciones.has('factura_electronica');
     const conPuntos = funciones.has('clientes_frecuentes');
     const hojas = await exportarClientes(db, leerFiltro(p.query), conIva, conPuntos, p.query.solo);
     return enviarXlsx('Clientes', await crearLibro(hojas));
   });
-  r.post('/', vender('agregar clientes'), conCondiciones(db), (p) =>
+  r.post('/', agrega('clientes', 'agregar clientes'), conCondiciones(db), (p) =>
     creado(guardarCliente(db, null, campos(p.body), autor(p))),
   );
 
@@ -100,40 +121,38 @@ export function rutasClientes(db: Base): Router {
   );
   r.post('/:id/recordado', credito, verCuenta, (p) => marcarRecordado(db, id(p)), hecho);
 
-  r.get('/:id/historial', verCuenta, (p) => historialCliente(db, id(p)));
-  r.get('/:id', verCuenta, (p) => ({
+  r.get('/:id/historial', verFicha, (p) => historialCliente(db, id(p)));
+  r.get('/:id', verFicha, (p) => ({
     cliente: obtenerCliente(db, id(p)),
-    movimientos: movimientosCliente(db, id(p)),
+    movimientos: veCuentas(db, p) ? movimientosCliente(db, id(p)) : [],
   }));
-  r.post('/:id/revisado', cambiarCuenta, (p) => marcarClienteRevisado(db, id(p), autor(p)));
+  r.post('/:id/revisado', cambiarFicha, (p) => marcarClienteRevisado(db, id(p), autor(p)));
   r.put('/:id', cambiarCuenta, (p) => guardarCliente(db, id(p), campos(p.body), autor(p)));
-  r.patch('/:id', cambiarCuenta, (p) => cambiarCliente(db, id(p), campos(p.body), autor(p)));
-  r.delete('/:id', cambiarCuenta, (p) => bajaCliente(db, id(p), autor(p)), hecho);
+  r.patch('/:id', cambiarFicha, conCondiciones(db), (p) =>
+    cambiarCliente(db, id(p), campos(p.body), autor(p)),
+  );
+  r.delete('/:id', cambiarFicha, (p) => bajaCliente(db, id(p), autor(p)), hecho);
   r.post(
     '/:id/pago',
-    requiere('caja', 'editar', 'cobrar pagos de fiado'),
+    permisoSegun(db, modulosDeCobro, 'editar', 'cobrar pagos de fiado'),
     (p) => registrarPagoCliente(db, funcionesActivas(db), id(p), campos(p.body), autor(p)).cliente,
   );
   r.post('/:id/ajuste', cambiarCuenta, (p) => ajusteCliente(db, id(p), campos(p.body), autor(p)).cliente);
   return r;
 }
 
-/** Not only for who sells: each screen that lists them opens with a permission of its own. */
-function buscar(db: Base): Guardia {
-  return (p) => {
-    const activas = funcionesActivas(db);
-    const { permisos } = usuarioDe(p);
-    const modulos = ['ventas', 'clientes', moduloDeCuenta((f) => activas.has(f))] as const;
-    if (!modulos.some((modulo) => alcanza(permisos[modulo], 'ver'))) throw sinPermiso('buscar clientes');
-  };
+function veCuentas(db: Base, p: Peticion): boolean {
+  const activas = funcionesActivas(db);
+  return alcanza(usuarioDe(p).permisos[moduloDeCuenta((f) => activas.has(f))], 'ver');
 }
 
-/** Whoever may not change what a customer pays doesn't decide it for a new one either. */
+/** Whoever may not change what a customer pays doesn't decide it for a new one either, who has none to take away. */
 function conCondiciones(db: Base): Guardia {
   const decidir = permisoCuenta(db, 'editar', 'ponerle descuento, lista de precios ni tope a un cliente');
   return (p) => {
-    const { descuentoPorcentaje, listaId, topeCentavos } = campos(p.body);
-    if ([descuentoPorcentaje, listaId, topeCentavos].some((valor) => !estaVacio(valor))) return decidir(p);
+    const datos = campos(p.body);
+    const decide = (valor: unknown) => (p.params.id ? valor !== undefined : !estaVacio(valor));
+    if (Object.keys(CONDICIONES).some((campo) => decide(datos[campo]))) return decidir(p);
   };
 }
 

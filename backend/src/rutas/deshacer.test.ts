@@ -40,7 +40,7 @@ const HECHOS: readonly (readonly [entidad: string, como: string, hecho?: Hecho])
   ['caja_movimiento', 'POST /caja/movimiento'],
   ['cobro', 'POST /cobros/recarga'],
   ['cliente', 'POST /clientes', { accion: 'crear' }],
-  ['cliente', 'PUT /clientes/1'],
+  ['cliente', 'PATCH /clientes/1'],
   ['cuenta_pago', 'POST /clientes/1/pago'],
   ['cuenta_ajuste', 'POST /clientes/1/ajuste'],
   ['puntos_ajuste', 'POST /clientes/1/puntos'],

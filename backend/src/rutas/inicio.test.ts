@@ -76,13 +76,20 @@ test('each permission brings its own counters, and opens its own routes', async 
 });
 
 test("a dealership's instalments are counted only for whoever collects them, while it finances", async () => {
-  const { dueno, vendedor, plan, llega } = await agenciaDePrueba();
+  const { dueno, vendedor, empleado, plan, llega } = await agenciaDePrueba();
   await plan();
   await llega('2026-03-20');
   const { rodados } = await revisar(dueno);
   expect(rodados).toMatchObject({ cuotasAtrasadas: 1, avisosCuotas: 1 });
   const sinCobranza = { ...rodados, cuotasAtrasadas: 0, avisosCuotas: 0 };
   expect((await revisar(vendedor)).rodados).toEqual(sinCobranza);
+  // Whoever does nothing else is told of them all the same, and of no more.
+  const cobrador = await empleado({ cobranza: 'ver' }, 'Caro Sosa');
+  expect((await revisar(cobrador)).rodados).toMatchObject({
+    cuotasAtrasadas: 1,
+    reservadas: 0,
+    disponibles: 0,
+  });
   await dueno.put('/comercio/funciones', { funcion: 'financiacion_propia', usar: false });
   expect((await revisar(dueno)).rodados).toEqual(sinCobranza);
 });

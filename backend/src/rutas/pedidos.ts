@@ -23,7 +23,7 @@ import {
 import { quienesAutorizan } from '../lib/nucleo/autorizacion.ts';
 import { campos, idDe, idDelCamino, idsEscritos } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
-import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
+import { elige, requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, etapa, type Peticion, Router } from './router.ts';
 
@@ -31,11 +31,13 @@ import { creado, etapa, type Peticion, Router } from './router.ts';
 export function rutasPedidos(db: Base): Router {
   const r = Router();
   const ver = requiere('pedidos', 'ver', 'ver los pedidos');
+  // A route sheet is made of those that are ready to go.
+  const elegir = elige('pedidos', 'ver los pedidos', ({ query }) => query.ver === 'confirmados');
   const editar = requiere('pedidos', 'editar', 'cargar pedidos');
   const id = (p: Peticion) => idDelCamino(p.params.id, 'ese pedido');
 
   r.express.use(etapa(requiereFuncion(db, 'pedidos')));
-  r.get('/', ver, (p) => listarPedidos(db, filtroPedidos(p)));
+  r.get('/', elegir, (p) => listarPedidos(db, filtroPedidos(p)));
   r.get('/exportar', ver, async (p) =>
     enviarXlsx('Pedidos', await crearLibro([exportarPedidos(db, filtroPedidos(p), p.query.solo)])),
   );

@@ -1,9 +1,10 @@
 import { texto } from '#shared/formato.ts';
+import { alcanza, type Permisos, puedeElegir, veLaLista } from '#shared/permisos.ts';
 import { buscarTipicos } from '#shared/tipicos.ts';
 import type { Base } from '../db/conexion.ts';
 import { urlAdjunto } from '../lib/archivos/adjuntos.ts';
 import { datosCatalogo, listaMostrador } from '../lib/catalogo/catalogoImpreso.ts';
-import { leerCatalogos } from '../lib/catalogo/catalogos.ts';
+import { type Catalogos, leerCatalogos } from '../lib/catalogo/catalogos.ts';
 import {
   asignarCodigosInternos,
   datosEtiquetas,
@@ -16,6 +17,7 @@ import { aumentoMasivo } from '../lib/catalogo/productos/aumento.ts';
 import { abrirBolsa } from '../lib/catalogo/productos/bolsas.ts';
 import { curvaTalles } from '../lib/catalogo/productos/curva.ts';
 import { crearDesdeCaja } from '../lib/catalogo/productos/desdeCaja.ts';
+import { buscarParaElegir, codigoParaElegir, fichaParaElegir } from '../lib/catalogo/productos/elegir.ts';
 import { libroProductos } from '../lib/catalogo/productos/exportacion.ts';
 import { obtenerProducto } from '../lib/catalogo/productos/ficha.ts';
 import {
@@ -32,8 +34,9 @@ import { pasarARetazo } from '../lib/catalogo/productos/retazos.ts';
 import { agregarLote, ajustarStock } from '../lib/catalogo/stock.ts';
 import { libroValuacion, valuacionDelComercio } from '../lib/catalogo/valuacion.ts';
 import { campos, diasPedidos, idDe, idDelCamino, listaDe } from '../lib/nucleo/entrada.ts';
+import { sinPermiso } from '../lib/nucleo/errores.ts';
 import { funcionesActivas, leerRubro } from '../lib/nucleo/funciones.ts';
-import { requiere, requiereDueno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
+import { elige, requiere, requiereDueno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, hecho, type Peticion, Router } from './router.ts';
 
@@ -41,6 +44,8 @@ import { creado, hecho, type Peticion, Router } from './router.ts';
 export function rutasProductos(db: Base): Router {
   const r = Router();
   const ver = requiere('productos', 'ver', 'ver los productos');
+  const elegir = elige('productos', 'ver los productos');
+  const conCodigo = elige('productos', 'ver los productos', ({ query }) => Boolean(query.c));
   const editar = requiere('productos', 'editar', 'cambiar productos');
   const etiquetas = requiere('productos', 'ver', 'imprimir etiquetas');
   const catalogo = requiere('productos', 'ver', 'armar el catálogo');
@@ -49,10 +54,15 @@ export function rutasProductos(db: Base): Router {
   const soloDueno = requiereDueno('Cuánto vale el stock lo ve el dueño.');
   const funcion = (cual: Parameters<typeof requiereFuncion>[1]) => requiereFuncion(db, cual);
 
-  r.get('/', ver, (p) => listarProductos(db, leerFiltro(p.query)));
+  r.get('/', elegir, (p) =>
+    veTodo(p) ? listarProductos(db, leerFiltro(p.query)) : buscarParaElegir(db, leerFiltro(p.query)),
+  );
   r.get('/borrados', ver, () => listarBorrados(db));
-  r.get('/catalogos', ver, () => leerCatalogos(db));
-  r.get('/leer-codigo', ver, (p) => leerCodigo(db, texto(p.query.c).trim(), funcionesActivas(db)));
+  r.get('/catalogos', (p) => catalogosPara(db, usuarioDe(p).permisos));
+  r.get('/leer-codigo', conCodigo, (p) => {
+    const leido = leerCodigo(db, texto(p.query.c).trim(), funcionesActivas(db));
+    return veTodo(p) ? leido : codigoParaElegir(leido);
+  });
   r.get('/exportar', ver, async () => {
     const { nombre, libro } = await libroProductos(db);
     return enviarXlsx(nombre, libro);
@@ -113,7 +123,10 @@ export function rutasProductos(db: Base): Router {
     return creado(agregarLote(db, idProducto(p.params.vid), vencimiento, cantidad, usuarioDe(p).id));
   });
 
-  r.get('/:id', ver, (p) => obtenerProducto(db, id(p)));
+  r.get('/:id', elegir, (p) => {
+    const ficha = obtenerProducto(db, id(p));
+    return veTodo(p) ? ficha : fichaParaElegir(ficha);
+  });
   r.get('/:id/movimientos', ver, (p) => listarMovimientos(db, id(p), p.query));
   r.post('/', editar, (p) =>
     creado(crearProducto(db, campos(p.body), usuarioDe(p).id, funcionesActivas(db))),
@@ -139,6 +152,20 @@ export function rutasProductos(db: Base): Router {
 
 const idProducto = (valor: unknown) => idDelCamino(valor, 'ese producto');
 const id = (p: Peticion) => idProducto(p.params.id);
+
+/** What products are grouped by, priced in and bought from, for every form that offers it. */
+function catalogosPara(db: Base, permisos: Permisos): Catalogos {
+  const conProveedores = puedeElegir('proveedores', permisos);
+  if (!conProveedores && !puedeElegir('productos', permisos)) throw sinPermiso('ver los productos');
+  const catalogos = leerCatalogos(db);
+  return conProveedores ? catalogos : { ...catalogos, proveedores: [] };
+}
+
+/** Whoever buys reads what things cost on every purchase. */
+const veTodo = (p: Peticion) => {
+  const { permisos } = usuarioDe(p);
+  return veLaLista('productos', permisos) || alcanza(permisos.proveedores, 'ver');
+};
 
 function leerFiltro(query: Peticion['query']): FiltroProductos {
   const si = (clave: string) => query[clave] === '1';

@@ -1,4 +1,5 @@
 import { texto } from '#shared/formato.ts';
+import { CON_COTIZACION } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
@@ -40,7 +41,7 @@ import { obtenerUnidad } from '../lib/rodados/unidades/ficha.ts';
 import { agregarGasto, quitarGasto } from '../lib/rodados/unidades/gastos.ts';
 import { guardarUnidad } from '../lib/rodados/unidades/guardar.ts';
 import { exportarUnidades, listarUnidades } from '../lib/rodados/unidades/lista.ts';
-import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
+import { elige, requiere, requiereAlguno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, etapa, type Guardia, type Peticion, Router } from './router.ts';
 
@@ -61,6 +62,7 @@ function requiereCostos(mensaje: string, comoSeguir?: string): Guardia {
 export function rutasUnidades(db: Base): Router {
   const r = Router();
   const cambiar = requiere('unidades', 'editar', 'cambiar las unidades');
+  const elegir = elige('unidades', 'ver las unidades');
   const pagar = requiere('operaciones', 'editar', 'pagarle al dueño');
   const pedile = 'Pedile que te dé permiso para ver reportes.';
   const anotaGastos = requiereCostos('Los gastos de las unidades los anota el dueño.', pedile);
@@ -73,12 +75,12 @@ export function rutasUnidades(db: Base): Router {
   const unidad = (p: Peticion) => obtenerUnidad(db, id(p), costos(p));
 
   r.express.use(etapa(requiereFuncion(db, 'unidades')));
-  r.get('/', verUnidades, (p) => listarUnidades(db, conSuAviso(db, p.query), costos(p)));
+  r.get('/', elegir, (p) => listarUnidades(db, conSuAviso(db, p.query), costos(p)));
   r.get('/exportar', verUnidades, async (p) =>
     enviarXlsx('Unidades', await crearLibro(exportarUnidades(db, conSuAviso(db, p.query), costos(p)))),
   );
   r.post('/', cambiar, (p) => creado(guardarUnidad(db, null, datos(p), autor(p), costos(p))));
-  r.get('/:id', verUnidades, unidad);
+  r.get('/:id', elegir, unidad);
   r.put('/:id', cambiar, (p) => guardarUnidad(db, id(p), datos(p), autor(p), costos(p)));
   r.post('/:id/estado', cambiar, (p) => cambiarEstadoUnidad(db, id(p), datos(p), autor(p)), unidad);
   r.post('/:id/gastos', cambiar, anotaGastos, (p) => {
@@ -129,12 +131,13 @@ export function rutasOperaciones(db: Base): Router {
 
 export function rutasRodados(db: Base): Router {
   const r = Router();
+  const alguno = requiereAlguno(CON_COTIZACION, 'ver', 'ver las unidades');
   const cotizar = requiere('operaciones', 'editar', 'cargar la cotización');
   const redactar = requiere('configuracion', 'editar', 'cambiar los textos del boleto');
   const avisar = requiere('configuracion', 'editar', 'cambiar el aviso');
 
   r.express.use(etapa(requiereFuncion(db, 'unidades')));
-  r.get('/config', verUnidades, () => configRodados(db));
+  r.get('/config', alguno, () => configRodados(db));
   r.get('/resumen', verUnidades, () => resumenRodados(db));
   r.put('/cotizacion', cotizar, (p) => guardarCotizacion(db, datos(p).valor));
   r.put('/textos', redactar, (p) => guardarTextosRodados(db, datos(p), autor(p)));

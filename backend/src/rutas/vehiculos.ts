@@ -1,3 +1,4 @@
+import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
 import { bajaCalco, crearCalco, estadoCalco } from '../lib/enLinea/calcos/calco.ts';
 import { campos, diasPedidos, idDelCamino, idOpcional } from '../lib/nucleo/entrada.ts';
@@ -17,14 +18,19 @@ import {
   obtenerVehiculo,
   vehiculosDe,
 } from '../lib/oficios/vehiculos.ts';
-import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
+import { agrega, elige, requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { creado, etapa, hecho, type Peticion, Router } from './router.ts';
+
+/** By what is typed, or one customer's. */
+const buscaUno = ({ query }: Peticion) => Boolean(texto(query.q).trim() || query.clienteId);
 
 /** Customers' vehicles, and what goes by them: services that fall due, size prices, wash subscriptions, decals. */
 export function rutasVehiculos(db: Base): Router {
   const r = Router();
   const ver = requiere('clientes', 'ver', 'ver los vehículos');
   const editar = requiere('clientes', 'editar', 'cambiar los vehículos');
+  const elegir = elige('vehiculos', 'ver los vehículos', buscaUno);
+  const agregar = agrega('vehiculos', 'cambiar los vehículos');
   const verArticulos = requiere('productos', 'ver', 'ver los artículos');
   const editarArticulos = requiere('productos', 'editar', 'cambiar los artículos');
   const conAbonos = requiereFuncion(db, 'abonos_lavado');
@@ -35,16 +41,16 @@ export function rutasVehiculos(db: Base): Router {
   const quien = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'vehiculos')));
-  r.get('/', ver, (p) => {
+  r.get('/', elegir, (p) => {
     const clienteId = idOpcional(p.query.clienteId);
     return clienteId === null ? listarVehiculos(db, p.query.q) : vehiculosDe(db, clienteId);
   });
-  r.post('/', editar, (p) => creado(guardarVehiculo(db, null, campos(p.body), quien(p))));
+  r.post('/', agregar, (p) => creado(guardarVehiculo(db, null, campos(p.body), quien(p))));
 
   r.get('/avisos', ver, requiereFuncion(db, 'aviso_service'), (p) =>
     avisosService(db, diasPedidos(p.query.dias, 15, 60)),
   );
-  r.get('/abonos', ver, conAbonos, (p) =>
+  r.get('/abonos', elegir, conAbonos, (p) =>
     listarAbonos(db, { clienteId: idOpcional(p.query.clienteId), todos: p.query.todos === '1' }),
   );
   r.post('/abonos/:id/avisado', ver, conAbonos, (p) => marcarAvisoAbono(db, abono(p)), hecho);
@@ -53,7 +59,7 @@ export function rutasVehiculos(db: Base): Router {
     guardarEsteticaProducto(db, articulo(p), campos(p.body), quien(p)),
   );
 
-  r.get('/:id', ver, (p) => obtenerVehiculo(db, id(p)));
+  r.get('/:id', elegir, (p) => obtenerVehiculo(db, id(p)));
   r.put('/:id', editar, (p) => guardarVehiculo(db, id(p), campos(p.body), quien(p)));
   r.post('/:id/baja', editar, (p) => bajaVehiculo(db, id(p), quien(p)), hecho);
   r.get('/:id/historial', ver, (p) => historialVehiculo(db, id(p)));
@@ -61,7 +67,7 @@ export function rutasVehiculos(db: Base): Router {
   r.get('/:id/precio/:varianteId', conOrdenes, (p) => ({
     precioCentavos: precioParaVehiculo(db, idDelCamino(p.params.varianteId, 'ese artículo'), id(p)),
   }));
-  r.get('/:id/ultima-vez', ver, conOrdenes, (p) => loDeLaUltimaVez(db, id(p)));
+  r.get('/:id/ultima-vez', elegir, conOrdenes, (p) => loDeLaUltimaVez(db, id(p)));
 
   const calco = (p: Peticion) => estadoCalco(db, id(p));
   r.get('/:id/calco', ver, calco);

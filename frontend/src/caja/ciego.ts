@@ -1,7 +1,8 @@
+import { cuentaACiegas } from '#shared/permisos.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 /** Whether this person counts the drawer without knowing what should be in it. The difference is for the owner. */
 export function useACiegas(): boolean {
   const { usuario, tiene } = useSesion();
-  return tiene('cierre_ciego') && !usuario.esDueno;
+  return cuentaACiegas(usuario, tiene);
 }

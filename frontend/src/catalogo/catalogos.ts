@@ -8,8 +8,11 @@ const NINGUNO: Catalogos = { categorias: [], proveedores: [], listas: [] };
 /** "1 artículo", "1.250 productos", in the business's own word. */
 export const cuantosProductos = (cantidad: number) => formatearCuantos(cantidad, decir('{producto}'));
 
-/** Categories, suppliers and price lists. Empty while they load, and for whoever may not see the products. */
+/** Categories, suppliers and price lists. Empty while they load, and for whoever has no form that offers them. */
 export function useCatalogos(): Catalogos {
-  const { puede } = useSesion();
-  return useConsulta<Catalogos>(puede('productos') ? '/productos/catalogos' : null).data ?? NINGUNO;
+  const { elige } = useSesion();
+  return (
+    useConsulta<Catalogos>(elige('productos') || elige('proveedores') ? '/productos/catalogos' : null).data ??
+    NINGUNO
+  );
 }

@@ -15,7 +15,7 @@ import { DIAS_DE_VISITA } from './datos.ts';
 import { puedeCuenta } from './direccion.ts';
 
 interface Props {
-  /** The one to change, which asks for `puedeCuenta(sesion, 'editar')`. Without it, a new one. */
+  /** The one to change, which asks for `puedeFicha(sesion, 'editar')`. Without it, a new one. */
   cliente?: Cliente;
   /** What was already typed of a new one's name. */
   nombre?: string;

@@ -15,7 +15,7 @@ import { formatearCuantos } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import { senasDe } from './datos.ts';
-import { puedeCuenta } from './direccion.ts';
+import { puedeFicha } from './direccion.ts';
 import { FormularioCliente } from './FormularioCliente.tsx';
 import { pasaSuTope } from './saldo.ts';
 
@@ -98,7 +98,7 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
                 ]}
               />
             )}
-            {puedeCuenta(sesion) && (
+            {puedeFicha(sesion) && (
               <Exportar
                 camino="/clientes/exportar"
                 parametros={parametros}
@@ -157,7 +157,7 @@ function Nombre({ cliente }: { cliente: Cliente }) {
 
 export function NuevoCliente({ alGuardar }: { alGuardar?(cliente: Cliente): void }) {
   const [agregando, setAgregando] = useState(false);
-  if (!useSesion().puede('ventas')) return null;
+  if (!useSesion().agrega('clientes')) return null;
   return (
     <>
       <BotonNuevo onClick={() => setAgregando(true)}>Nuevo cliente</BotonNuevo>

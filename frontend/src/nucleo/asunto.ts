@@ -1,5 +1,6 @@
 import { enPesos } from '#shared/formato.ts';
-import { contexto, puede, tiene } from '@/nucleo/sesion/sesion.ts';
+import { veDiferencias } from '#shared/permisos.ts';
+import { contexto, tiene } from '@/nucleo/sesion/sesion.ts';
 
 /** What can't wait, what is to be done, and what is only good to know. */
 type Prioridad = 'urgente' | 'pendiente' | 'dato';
@@ -31,8 +32,10 @@ export const pendiente = con('pendiente');
 export const dato = con('dato');
 
 /** Whoever counts the drawer blind is told no amounts here either. */
-export const veImportes = (): boolean =>
-  contexto.leer()?.usuario.esDueno || puede('reportes') || !tiene('cierre_ciego');
+export function veImportes(): boolean {
+  const quien = contexto.leer()?.usuario;
+  return quien !== undefined && veDiferencias(quien, tiene);
+}
 
 /** An amount for the `detalle`: "Suman $ 12.500". */
 export const importe = (antes: string, centavos = 0) => veImportes() && `${antes} ${enPesos(centavos)}`;

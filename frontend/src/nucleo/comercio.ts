@@ -1,15 +1,13 @@
-import { useQuery } from '@tanstack/react-query';
-import type { configVentas } from '#servidor/lib/ventas/configVentas.ts';
-import { TICKET_POR_DEFECTO } from '#shared/ticket.ts';
+import type { configVentas, membrete } from '#servidor/lib/ventas/configVentas.ts';
 import { NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import { api } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { contexto, diceCuentaCorriente, puede } from '@/nucleo/sesion/sesion.ts';
+import { diceCuentaCorriente, puede } from '@/nucleo/sesion/sesion.ts';
 
 export type ConfigVentas = ReturnType<typeof configVentas>;
 
 /** What a receipt needs to know of the shop and of its printer. */
-export type Membrete = Pick<ConfigVentas, 'ticket' | 'comercio' | 'logo'>;
+export type Membrete = ReturnType<typeof membrete>;
 
 /** Payment methods, promotions, price lists and the ticket. Refused to whoever may not sell. */
 export const useConfigVentas = () => useConsulta<ConfigVentas>('/ventas/config');
@@ -18,18 +16,9 @@ export const useConfigVentas = () => useConsulta<ConfigVentas>('/ventas/config')
 export const useConfigSiVende = () =>
   useConsulta<ConfigVentas>(puede('ventas') ? '/ventas/config' : null).data;
 
-/** Whoever may not sell can't read the settings, and prints a plain receipt under the shop's name. */
-export async function leerMembrete(): Promise<Membrete> {
-  if (puede('ventas')) return api.get<ConfigVentas>('/ventas/config');
-  const comercio = contexto.leer()?.comercio;
-  return {
-    ticket: TICKET_POR_DEFECTO,
-    comercio: comercio ? { ...comercio, condicionIva: null, domicilio: null, telefono: null } : null,
-    logo: null,
-  };
-}
-
-export const useMembrete = () => useQuery({ queryKey: ['membrete'], queryFn: leerMembrete });
+const MEMBRETE = '/ventas/membrete';
+export const leerMembrete = () => api.get<Membrete>(MEMBRETE);
+export const useMembrete = () => useConsulta<Membrete>(MEMBRETE);
 
 /** "Débito"; the customer's account goes by the name that this business gives it. */
 export function nombreMedio(medio: string): string {

@@ -3,6 +3,7 @@ import { IconCurrencyDollar } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ConfigRodados, Cotizacion } from '#servidor/lib/rodados/config.ts';
 import { aCentavos, aPesos, formatearDia, formatearDinero } from '#shared/formato.ts';
+import { CON_COTIZACION } from '#shared/permisos.ts';
 import { convertir, formatearMoneda, type Moneda, NOMBRE_MONEDA } from '#shared/rodados.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -17,7 +18,8 @@ export const useConfigRodados = () => useConsulta<ConfigRodados>('/rodados/confi
 
 /** null while none is stored; undefined until that is known, and for whoever may not ask. */
 export function useCotizacion(): Cotizacion | null | undefined {
-  return useConsulta<ConfigRodados>(puede('unidades') ? '/rodados/config' : null).data?.cotizacion;
+  const leToca = CON_COTIZACION.some((modulo) => puede(modulo));
+  return useConsulta<ConfigRodados>(leToca ? '/rodados/config' : null).data?.cotizacion;
 }
 
 /** "$ 1.250,00" */

@@ -75,7 +75,7 @@ interface Props {
 }
 
 export function MasFiltros({ filtro, alElegir, alCerrar }: Props) {
-  const { puede, tiene } = useSesion();
+  const { elige, tiene } = useSesion();
   const f = useFormulario(filtro);
   const { data: vendedores = [] } = useConsulta<Vendedor[]>('/ventas/vendedores');
   const medios = [
@@ -117,7 +117,7 @@ export function MasFiltros({ filtro, alElegir, alCerrar }: Props) {
             f.cambiar({ vendedor: vendedores.find((v) => v.id === Number(value)) ?? null })
           }
         />
-        {puede('ventas') && <ElegirCliente placeholder="Cualquiera" {...f.campo('cliente')} />}
+        {elige('clientes') && <ElegirCliente placeholder="Cualquiera" {...f.campo('cliente')} />}
       </Columnas>
     </Dialogo>
   );

@@ -1,8 +1,9 @@
 import { formatearImporte, formatearMoneda, haceDias } from '#shared/formato.ts';
+import { cuentaACiegas } from '#shared/permisos.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
-import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { type Actividad, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
@@ -105,7 +106,8 @@ export function estadoCaja(db: Base, esDueno: boolean): EstadoCaja {
 
 /** Whoever isn't the owner may have to count an open drawer without knowing what should be in it. */
 export function comoLaVe(db: Base, caja: ResumenCaja, esDueno: boolean): ResumenVisible {
-  const aCiegas = caja.cerrada === null && !esDueno && funcionesActivas(db).has('cierre_ciego');
+  const funciones = funcionesActivas(db);
+  const aCiegas = caja.cerrada === null && cuentaACiegas({ esDueno }, (f) => funciones.has(f));
   return aCiegas ? sinEsperado(caja) : caja;
 }
 
@@ -275,7 +277,7 @@ export function cerrarCaja(db: Base, datos: Campos, autorId: number, puesto = pu
       accion: 'modificar',
       entidad: 'caja_cierre',
       entidadId: abierta.id,
-      descripcion: `Cerró la caja: ${describirCierre(cerrada)}`,
+      descripcion: `${CERRO}: ${describirCierre(cerrada)}`,
     });
     return cerrada;
   });
@@ -301,6 +303,12 @@ function leerConteo(datos: Campos): { contado: number; detalle: Conteo | null } 
   const detalle = conteoDe(billetes);
   return { contado: importe(sumarConteo(detalle), 'lo que contaste'), detalle };
 }
+
+const CERRO = 'Cerró la caja';
+
+/** A line of the activity for whoever isn't told by how much a drawer was out. */
+export const sinDiferencia = (cambio: Actividad): Actividad =>
+  cambio.entidad === 'caja_cierre' ? { ...cambio, descripcion: CERRO } : cambio;
 
 function describirCierre({ diferenciaCentavos, dolares }: ResumenCaja): string {
   const pesos = diferenciaCentavos ?? 0;

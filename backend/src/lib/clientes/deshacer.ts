@@ -1,13 +1,14 @@
+import { modulosDeCobro } from '#shared/permisos.ts';
 import { registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
-import { alCrear, edita, llevaCuentas, ve } from '../nucleo/derechos.ts';
+import { agrega, alCrear, edita, editaSegun, llevaCuentas } from '../nucleo/derechos.ts';
 import { deshacerAjusteCliente, deshacerPagoCliente } from './cuenta.ts';
 import { deshacerAjustePuntos, deshacerConfigFrecuentes } from './frecuentes.ts';
-import { ENTIDAD_CLIENTE } from './guardar.ts';
+import { cambiaFichas, ENTIDAD_CLIENTE } from './guardar.ts';
 
 export function registrarDeshacerClientes(): void {
   registrarVueltas({
-    cliente: [alCrear(ve('ventas'), llevaCuentas), ENTIDAD_CLIENTE],
-    cuenta_pago: [edita('caja'), 'quedan', deshacerPagoCliente],
+    cliente: [alCrear(agrega('clientes'), cambiaFichas), ENTIDAD_CLIENTE],
+    cuenta_pago: [editaSegun(modulosDeCobro), 'quedan', deshacerPagoCliente],
     cuenta_ajuste: [llevaCuentas, 'quedan', deshacerAjusteCliente],
     puntos_ajuste: [edita('clientes'), 'quedan', deshacerAjustePuntos],
     config_frecuentes: [edita('configuracion'), siNoCambio('La configuración'), deshacerConfigFrecuentes],

@@ -76,6 +76,33 @@ export function listarClientes(db: Base, filtro: FiltroClientes = {}): Cliente[]
   });
 }
 
+/** More than anybody reads through while choosing, and no way to copy the list. */
+const A_ELEGIR = 50;
+
+/** For whoever only picks one for a form: who they are, and not what the shop knows of them. */
+export function buscarParaElegir(db: Base, q: string, conCuenta: boolean): Cliente[] {
+  return leerClientes(db, elegirClientes(db, { q, limite: A_ELEGIR })).map((cliente) => ({
+    ...cliente,
+    ...RESERVADO,
+    ...(!conCuenta && SIN_CUENTA),
+  }));
+}
+
+const RESERVADO = {
+  notas: null,
+  nacimiento: null,
+  puntos: 0,
+  ultimaCompra: null,
+  compras: 0,
+  ubicacion: null,
+} satisfies Partial<Cliente>;
+
+const SIN_CUENTA = {
+  saldoCentavos: 0,
+  topeCentavos: null,
+  ultimoMovimiento: null,
+} satisfies Partial<Cliente>;
+
 /** How many customers from the presellers' phones nobody has reviewed. */
 export function clientesCelularSinRevisar(db: Base): number {
   return dato<number>(db, sql`SELECT COUNT(*) FROM clientes WHERE activo = 1 AND celular_revisar = 1`) ?? 0;

@@ -1,9 +1,20 @@
 import { CONDICIONES_RECEPTOR, CONSUMIDOR_FINAL, DOC, problemaDocumento } from '#shared/arca.ts';
 import { formatearImporte, nombrePersona, soloDigitos, texto } from '#shared/formato.ts';
+import { modulosDeFicha } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { actualizar, type Columnas, dato, ejecutar, sql, transaccion, type Valor } from '../../db/sql.ts';
+import {
+  actualizar,
+  type Columnas,
+  dato,
+  ejecutar,
+  sql,
+  transaccion,
+  unir,
+  type Valor,
+} from '../../db/sql.ts';
 import { ponerCodigo, verificarNumeroLibre } from '../catalogo/codigos.ts';
-import { type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
+import { type Derecho, type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
+import { editaSegun, llevaCuentas } from '../nucleo/derechos.ts';
 import {
   type Campos,
   estaVacio,
@@ -276,7 +287,25 @@ function leerDiasVisita(valor: unknown): string | null {
   return [1, 2, 3, 4, 5, 6].filter((dia) => elegidos.includes(dia)).join(',') || null;
 }
 
+/** What a customer pays less by, or may owe: for whoever handles the accounts, and not the records alone. */
+export const CONDICIONES = {
+  topeCentavos: 'tope_centavos',
+  descuentoPorcentaje: 'descuento_porcentaje',
+  listaId: 'lista_id',
+} as const;
+
 // --- Undoing -------------------------------------------------------------------------------------
+
+/** Whoever may change what the change `cambio` did. */
+export const cambiaFichas: Derecho = (quien, cambio, db) =>
+  (cambioCondiciones(db, cambio.id) ? llevaCuentas : editaSegun(modulosDeFicha))(quien, cambio, db);
+
+function cambioCondiciones(db: Base, cambioId: number): boolean {
+  const otra = Object.values(CONDICIONES).map(
+    (columna) => sql`json_extract(antes, ${`$.${columna}`}) IS NOT json_extract(despues, ${`$.${columna}`})`,
+  );
+  return dato(db, sql`SELECT 1 FROM auditoria WHERE id = ${cambioId} AND (${unir(otra, ' OR ')})`) === 1;
+}
 
 export const ENTIDAD_CLIENTE: EspecificacionTabla = {
   nombreVisible: 'el cliente',

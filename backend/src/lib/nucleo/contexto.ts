@@ -1,5 +1,5 @@
-import { pantallasDe } from '#shared/funciones.ts';
-import { alcanza } from '#shared/permisos.ts';
+import { type Funcion, type Pantalla, pantallasDe } from '#shared/funciones.ts';
+import { alcanza, type Modulo, moduloDeCuenta, type Permisos } from '#shared/permisos.ts';
 import { conVocabulario, RUBROS } from '#shared/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, type Sql, sql } from '../../db/sql.ts';
@@ -34,7 +34,7 @@ export function armarContexto(db: Base, usuario: Usuario) {
   const pantallas = pantallasDe(funciones)
     .filter((p) => p.construida && !ocultas.has(p.id) && (EN_USO.get(p.id)?.(db) ?? true))
     .flatMap((p) => {
-      const permiso = usuario.permisos[p.modulo];
+      const permiso = permisoDePantalla(p, usuario, funciones);
       if (!permiso || !alcanza(permiso, 'ver')) return [];
       const tituloAgencia = esAgencia ? TITULOS_AGENCIA[p.id] : undefined;
       const { esencial = false } = p;
@@ -55,6 +55,17 @@ export function armarContexto(db: Base, usuario: Usuario) {
     funciones: [...funciones],
     pantallas,
   };
+}
+
+/** A business that keeps no regular customers has their records on the screen of their accounts. */
+function permisoDePantalla(
+  { modulo }: Pantalla,
+  { permisos }: Usuario,
+  funciones: ReadonlySet<Funcion>,
+): Permisos[Modulo] {
+  const conFichas =
+    modulo === moduloDeCuenta((f) => funciones.has(f)) && !funciones.has('clientes_frecuentes');
+  return permisos[modulo] ?? (conFichas ? permisos.clientes : undefined);
 }
 
 /** Screens that an agency doesn't see until it has something to show there. */

@@ -1,4 +1,11 @@
-import { alcanza, type Modulo, moduloDeCuenta } from '#shared/permisos.ts';
+import {
+  alcanza,
+  type Modulo,
+  moduloDeCuenta,
+  type QueSeElige,
+  type SegunFunciones,
+  tieneFormularioDe,
+} from '#shared/permisos.ts';
 import type { Derecho } from './auditoria.ts';
 import { funcionesActivas } from './funciones.ts';
 
@@ -16,11 +23,22 @@ export const edita =
 
 export const soloElDueno: Derecho = ({ esDueno }) => esDueno;
 
+/** One of the modules that this kind of business has for it. */
+export const editaSegun =
+  (modulos: SegunFunciones): Derecho =>
+  ({ permisos }, _cambio, db) => {
+    const activas = funcionesActivas(db);
+    return modulos((f) => activas.has(f)).some((modulo) => alcanza(permisos[modulo], 'editar'));
+  };
+
 /** Whoever handles the customers' debts. */
-export const llevaCuentas: Derecho = (quien, cambio, db) => {
-  const activas = funcionesActivas(db);
-  return edita(moduloDeCuenta((f) => activas.has(f)))(quien, cambio, db);
-};
+export const llevaCuentas = editaSegun((activa) => [moduloDeCuenta(activa)]);
+
+/** For what a form adds when it isn't there to be picked. */
+export const agrega =
+  (que: QueSeElige): Derecho =>
+  ({ permisos }) =>
+    tieneFormularioDe(que, permisos);
 
 export const ambos =
   (uno: Derecho, otro: Derecho): Derecho =>

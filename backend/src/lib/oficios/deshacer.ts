@@ -1,5 +1,5 @@
 import { registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
-import { edita, ve } from '../nucleo/derechos.ts';
+import { agrega, alCrear, edita, ve } from '../nucleo/derechos.ts';
 import { deshacerConfigBicis } from './bicis/config.ts';
 import { deshacerModoBici } from './bicis/modo.ts';
 import { deshacerCuadro } from './bicis/vendidas.ts';
@@ -14,7 +14,7 @@ import { ENTIDAD_VEHICULO } from './vehiculos.ts';
 
 export function registrarDeshacerOficios(): void {
   registrarVueltas({
-    vehiculo: [edita('clientes'), ENTIDAD_VEHICULO],
+    vehiculo: [alCrear(agrega('vehiculos'), edita('clientes')), ENTIDAD_VEHICULO],
     orden_trabajo: [edita('ordenes'), siLaOrdenSigueIgual, deshacerOrden],
     comisiones_personas: [edita('usuarios'), siNoCambio('Esa comisión', 'nombre'), deshacerComision],
     turno: [edita('turnos'), 'quedan', deshacerTurno],

@@ -1,4 +1,4 @@
-import type { Funcion } from '#shared/funciones.ts';
+import { type Funcion, TODOS_LOS_MODULOS } from '#shared/funciones.ts';
 import { alcanza, type Modulo, type Nivel } from '#shared/permisos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -51,6 +51,7 @@ export async function paraRevisar(viva: Base, { esDueno, permisos }: Usuario) {
   const tiene = (...cuales: Funcion[]) => cuales.some((funcion) => funciones.has(funcion));
   const puede = (modulo: Modulo, nivel: Nivel = 'ver') => alcanza(permisos[modulo], nivel);
   const ve = (funcion: Funcion, modulo: Modulo) => tiene(funcion) && puede(modulo);
+  const algunaDe = (contadores: object) => TODOS_LOS_MODULOS.some((m) => m in contadores && puede(m));
   const veDeudas = ve('fiado', 'fiado') || ve('cuenta_corriente', 'cuenta_corriente');
   const vePresupuestos = ve('presupuestos', 'presupuestos');
   const editaClientes = puede('clientes', 'editar') || puede('cuenta_corriente', 'editar');
@@ -86,12 +87,12 @@ export async function paraRevisar(viva: Base, { esDueno, permisos }: Usuario) {
       compras: await si(puede('proveedores'), resumenCompras),
       cumpleanos: await si(ve('clientes_frecuentes', 'clientes'), () => cumpleanosProximos(db, 3).length),
       turnosHoy: await si(tiene('turnos_peluqueria', 'turnos_taller') && puede('turnos'), turnosDeHoy),
-      taller: await si(ve('ordenes_trabajo', 'ordenes') && !tiene('fila_lavado'), () => resumenTaller(db, funciones)),
+      taller: await si(tiene('ordenes_trabajo') && !tiene('fila_lavado') && algunaDe(TALLER), () => taller(db, funciones, puede)),
       lavadero: await si(ve('fila_lavado', 'ordenes'), resumenLavadero),
       abonosPorTerminar: await si(ve('abonos_lavado', 'clientes'), abonosPorTerminar),
       bicis: await si(ve('bicis', 'ventas'), resumenBicis),
       cuotasPropias: await si(ve('cuotas_propias', 'cuotas'), resumenCuotasPropias),
-      rodados: await si(ve('unidades', 'unidades'), () => rodados(db, ve('financiacion_propia', 'cobranza'))),
+      rodados: await si(tiene('unidades') && algunaDe(AGENCIA), () => rodados(db, (m) => puede(m) && (m !== 'cobranza' || tiene('financiacion_propia')))),
       pedidos: await si(ve('pedidos', 'pedidos'), resumenPedidos),
       ventasOnline: await si(ve('tiendas_online', 'ventas_online'), resumenVentasOnline),
       clientesCelular: await si(tiene('preventistas') && editaClientes, clientesCelularSinRevisar),
@@ -120,9 +121,43 @@ function promosBajoCosto(db: Base): number {
   return promocionesVigentes(db, funcionesActivas(db)).filter((p) => p.bajoCosto.length > 0).length;
 }
 
-async function rodados(db: Base, veCobranza: boolean) {
-  const resumen = await resumenRodados(db);
-  return veCobranza ? resumen : { ...resumen, cuotasAtrasadas: 0, avisosCuotas: 0, garantiasPorLiberar: 0 };
+/** Whose work each counter is, of those that are counted together. */
+type DeQuien<Resumen> = { readonly [M in Modulo]?: readonly (keyof Resumen)[] };
+
+const TALLER: DeQuien<Awaited<ReturnType<typeof resumenTaller>>> = {
+  ordenes: ['enTaller', 'paraRetirar', 'faltaAprobar', 'esperando', 'demoradas', 'inspeccionesHoy'],
+  clientes: ['servicePorAvisar'],
+};
+
+const AGENCIA: DeQuien<Awaited<ReturnType<typeof resumenRodados>>> = {
+  unidades: [
+    'disponibles',
+    'enPreparacion',
+    'sinVenderHaceMucho',
+    'verificacionesPorVencer',
+    'coincidenciasNuevas',
+    'liquidacionesPendientes',
+    'consignacionesPorVencer',
+  ],
+  operaciones: ['reservadas', 'porEntregar', 'entregadasSinCobrar', 'reservasVencidas', 'reservasPorVencer'],
+  cobranza: ['cuotasAtrasadas', 'avisosCuotas', 'garantiasPorLiberar'],
+  interesados: ['interesadosHoy'],
+  tramites: ['tramitesVencidos', 'tramitesPorVencer'],
+};
+
+const taller = async (db: Base, funciones: ReadonlySet<Funcion>, ve: (modulo: Modulo) => boolean) =>
+  soloSuyos(await resumenTaller(db, funciones), TALLER, ve);
+
+const rodados = async (db: Base, ve: (modulo: Modulo) => boolean) =>
+  soloSuyos(await resumenRodados(db), AGENCIA, ve);
+
+function soloSuyos<Resumen extends object>(
+  resumen: Resumen,
+  deQuien: DeQuien<Resumen>,
+  ve: (modulo: Modulo) => boolean,
+): Resumen {
+  const ajenos = TODOS_LOS_MODULOS.flatMap((modulo) => (ve(modulo) ? [] : (deQuien[modulo] ?? [])));
+  return { ...resumen, ...Object.fromEntries(ajenos.map((contador) => [contador, 0])) };
 }
 
 async function facturas(db: Base) {

@@ -11,6 +11,7 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, leerDecimal, leerEntero, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { convertirAlDia, cotizacionDolar } from './config.ts';
+import { DEVOLVIO_EL_DUENO } from './costos.ts';
 import { ahora, fechaAr, fechaONada } from './entrada.ts';
 import { leerOperaciones, type Operacion, obtenerOperacion } from './operaciones/ficha.ts';
 import { SU_OPERACION } from './unidades/ficha.ts';
@@ -165,7 +166,7 @@ export function resolverLiquidacion(
   if (!devolver) return 'lo que cobró el dueño queda a cuenta de la próxima venta';
   const { neto_centavos: importeCentavos, moneda, caja_movimiento_id: retiroId } = pagada;
   if (retiroId !== null) {
-    const motivo = `Devolución del dueño de ${unidad} (operación N.º ${numero})`;
+    const motivo = `${DEVOLVIO_EL_DUENO}${unidad} (operación N.º ${numero})`;
     movimientoCaja(db, { tipo: 'ingreso', importeCentavos, moneda, motivo }, autorId);
   }
   quitarLiquidacion(db, pagada);

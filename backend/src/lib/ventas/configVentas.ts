@@ -14,19 +14,24 @@ import { promocionesVigentes } from './promociones.ts';
 import { configTicket } from './ticket.ts';
 import { vecinosDe } from './vecinos.ts';
 
+/** What the shop's papers are headed with, and how this work-station prints them. */
+export const membrete = (db: Base) => ({
+  ticket: configTicket(db),
+  comercio: leerComercio(db) ?? null,
+  logo: logoComercio(db),
+});
+
 /** All that a screen needs to sell. */
 export function configVentas(db: Base) {
   const funciones = funcionesActivas(db);
   return {
+    ...membrete(db),
     medios: mediosPago(db, funciones),
     cuotas: funciones.has('precio_cuotas') ? leerCuotas(db) : [],
-    ticket: configTicket(db),
-    comercio: leerComercio(db) ?? null,
     promociones: promocionesVigentes(db, funciones),
     facturacion: funciones.has('factura_electronica') ? modoFacturacion(db) : null,
     listas: funciones.has('listas_por_cliente') ? leerListas(db) : [],
     recargas: funciones.has('recargas_servicios') ? leerRecargas(db) : null,
-    logo: logoComercio(db),
     fiscal: funciones.has('factura_electronica') ? vecinosDe(db).facturacion.datosFiscales(db) : null,
     vendedores: filas<Vendedor>(
       db,

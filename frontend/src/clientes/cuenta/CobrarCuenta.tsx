@@ -28,7 +28,7 @@ interface Datos {
   detalle: string;
 }
 
-/** Takes a payment into the till and offers its receipt. It asks for `puede('caja', 'editar')`. */
+/** Takes a payment into the till and offers its receipt. It asks for `cobraCuentas(sesion)`. */
 export function CobrarCuenta({ cliente, alCobrar, alCerrar }: Props) {
   const { usuario } = useSesion();
   const [pago, setPago] = useState<Pago>();

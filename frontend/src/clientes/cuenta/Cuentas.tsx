@@ -3,6 +3,7 @@ import { Route, Switch, useLocation } from 'wouter';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { Importar } from '@/catalogo/importar/entrada.tsx';
+import { puedeCuenta } from '@/clientes/direccion.ts';
 import { ListaClientes, MAXIMO_CLIENTES, NuevoCliente } from '@/clientes/ListaClientes.tsx';
 import { SaldoCliente } from '@/clientes/SaldoCliente.tsx';
 import { pasaSuTope } from '@/clientes/saldo.ts';
@@ -13,6 +14,7 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import type { Columna } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos, haceCuanto } from '@/nucleo/formato.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import clases from './Cuentas.module.css';
 import type { Palabras } from './palabras.ts';
 import { Recordatorios, useRecordatorios } from './Recordatorios.tsx';
@@ -40,6 +42,7 @@ export function Cuentas({ palabras }: { palabras: Palabras }) {
 
 function Deudores({ palabras }: { palabras: Palabras }) {
   const { base } = palabras;
+  const sesion = useSesion();
   const [, ir] = useLocation();
   const recordatorios = useRecordatorios().data;
   const porRecordar = recordatorios?.config.activo ? recordatorios.lista.length : 0;
@@ -48,10 +51,14 @@ function Deudores({ palabras }: { palabras: Palabras }) {
       titulo={palabras.titulo}
       acciones={
         <>
-          <Boton onClick={() => ir(`${base}/recordatorios`)}>
-            Recordatorios{porRecordar > 0 && ` · ${porRecordar}`}
-          </Boton>
-          <Boton onClick={() => ir(`${base}/resumenes`)}>Resúmenes</Boton>
+          {puedeCuenta(sesion) && (
+            <>
+              <Boton onClick={() => ir(`${base}/recordatorios`)}>
+                Recordatorios{porRecordar > 0 && ` · ${porRecordar}`}
+              </Boton>
+              <Boton onClick={() => ir(`${base}/resumenes`)}>Resúmenes</Boton>
+            </>
+          )}
           <NuevoCliente alGuardar={({ id }) => ir(`${base}/${id}`)} />
         </>
       }

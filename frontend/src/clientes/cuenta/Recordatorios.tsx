@@ -23,7 +23,9 @@ import { useLector } from '@/nucleo/teclado/lector.ts';
 import type { Palabras } from './palabras.ts';
 
 export const useRecordatorios = () =>
-  useConsulta<{ config: ConfigRecordatorios; lista: Recordatorio[] }>('/clientes/recordatorios');
+  useConsulta<{ config: ConfigRecordatorios; lista: Recordatorio[] }>(
+    puedeCuenta(useSesion()) ? '/clientes/recordatorios' : null,
+  );
 
 export function Recordatorios({ palabras }: { palabras: Palabras }) {
   const sesion = useSesion();

@@ -5,7 +5,7 @@ import { nombreCondicionReceptor } from '#shared/arca.ts';
 import { formatearDia, formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { CON_CUENTA } from '#shared/funciones.ts';
 import { DIAS_DE_VISITA } from '@/clientes/datos.ts';
-import { puedeCuenta } from '@/clientes/direccion.ts';
+import { puedeFicha } from '@/clientes/direccion.ts';
 import { pasaSuTope, tituloSaldo } from '@/clientes/saldo.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConfigSiVende } from '@/nucleo/comercio.ts';
@@ -18,7 +18,7 @@ import { mandarMensaje } from '@/nucleo/impresion/whatsapp.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 export function Datos({ cliente, alDarDeBaja }: { cliente: Cliente; alDarDeBaja(): void }) {
-  const cambia = puedeCuenta(useSesion(), 'editar');
+  const cambia = puedeFicha(useSesion(), 'editar');
   const revisar = useAccion((api) => api.post(`/clientes/${cliente.id}/revisado`), {
     aviso: 'Cliente revisado',
   });

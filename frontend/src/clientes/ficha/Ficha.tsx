@@ -6,7 +6,7 @@ import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { CobrarCuenta } from '@/clientes/cuenta/CobrarCuenta.tsx';
 import { veSuCuenta } from '@/clientes/cuenta/Solapa.tsx';
 import { senasDe } from '@/clientes/datos.ts';
-import { puedeCuenta } from '@/clientes/direccion.ts';
+import { cobraCuentas, puedeFicha } from '@/clientes/direccion.ts';
 import { FormularioCliente } from '@/clientes/FormularioCliente.tsx';
 import { direccionVender } from '@/nucleo/alMostrador.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -22,7 +22,7 @@ const ANCHO = 48;
 
 interface Props {
   id: number;
-  /** From the list: on show at once, and all there is for whoever may not open the account. */
+  /** From the list: on show at once, and all there is for whoever may not open the record. */
   conocido?: Cliente;
   enLaCuenta?: boolean;
   alCerrar(): void;
@@ -35,7 +35,7 @@ export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
   const [, ir] = useLocation();
   const [tarea, setTarea] = useState<'editar' | 'cobrar'>();
   const consulta = useConsulta<{ cliente: Cliente }>(
-    puedeCuenta(sesion) || !conocido ? `/clientes/${id}` : null,
+    puedeFicha(sesion) || !conocido ? `/clientes/${id}` : null,
   );
   const cliente = consulta.data?.cliente ?? conocido;
   if (!cliente) {
@@ -59,7 +59,7 @@ export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
       alCerrar={alCerrar}
       pie={
         <>
-          {puedeCuenta(sesion, 'editar') && (
+          {puedeFicha(sesion, 'editar') && (
             <Boton icono={IconPencil} tecla="F3" onClick={() => setTarea('editar')}>
               Cambiar
             </Boton>
@@ -69,7 +69,7 @@ export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
               Venderle
             </Boton>
           )}
-          {(conCuenta || cliente.saldoCentavos > 0) && puede('caja', 'editar') && (
+          {(conCuenta || cliente.saldoCentavos > 0) && cobraCuentas(sesion) && (
             <Boton variant="filled" icono={IconCash} tecla="F4" onClick={() => setTarea('cobrar')}>
               Cobrar
             </Boton>

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { Cuenta, veSuCuenta } from '@/clientes/cuenta/Solapa.tsx';
-import { puedeCuenta } from '@/clientes/direccion.ts';
+import { puedeFicha } from '@/clientes/direccion.ts';
 import { Puntos, vePuntos } from '@/clientes/frecuentes/Solapa.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import type { Sesion } from '@/nucleo/sesion/sesion.ts';
@@ -22,7 +22,7 @@ interface Solapa {
 // biome-ignore format: one tab to a line
 export const SOLAPAS: readonly Solapa[] = [
   { titulo: 'Cuenta', Contenido: Cuenta, seOfrece: veSuCuenta },
-  { titulo: 'Historial', Contenido: Historial, seOfrece: (sesion) => puedeCuenta(sesion) },
+  { titulo: 'Historial', Contenido: Historial, seOfrece: (sesion) => puedeFicha(sesion) },
   { titulo: 'Puntos', Contenido: Puntos, seOfrece: vePuntos },
   { titulo: 'Vehículos', Contenido: diferido(() => import('@/oficios/vehiculos/Solapa.tsx')), seOfrece: ({ abre }) => abre('vehiculos') },
   { titulo: 'Abonos', Contenido: diferido(() => import('@/oficios/abonos/Solapa.tsx')), seOfrece: ({ abre }) => abre('abonos') },

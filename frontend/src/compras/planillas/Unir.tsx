@@ -39,7 +39,7 @@ export function Unir({
   error,
   ...inicial
 }: Props) {
-  const { decir, puede } = useSesion();
+  const { decir, elige } = useSesion();
   const [articulo, setArticulo] = useState(inicial.articulo);
   const [trae, setTrae] = useState<number | null>(inicial.multiplicador);
   const campoTrae = useRef<HTMLInputElement>(null);
@@ -75,7 +75,7 @@ export function Unir({
       <ElegirArticulo
         label={decir('Qué {producto} es')}
         conLector
-        disabled={!puede('productos')}
+        disabled={!elige('productos')}
         elegido={articulo?.nombre}
         alElegir={({ variante, producto: { id, unidad, costoCentavos, controlaVencimiento }, nombre }) =>
           elegir({

@@ -3,7 +3,7 @@ import { IconBan } from '@tabler/icons-react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Remito, ResumenRemito } from '#servidor/lib/distribucion/remitos.ts';
 import { juntar } from '#shared/formato.ts';
-import { puedeCuenta } from '@/clientes/direccion.ts';
+import { puedeFicha } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
@@ -84,7 +84,7 @@ export function VerRemito({ id, clienteId, alCerrar }: Props) {
   const sesion = useSesion();
   const consulta = useConsulta<Remito>(`/obras/remitos/${id}`);
   const cliente = useConsulta<{ cliente: Cliente }>(
-    clienteId !== null && puedeCuenta(sesion) ? `/clientes/${clienteId}` : null,
+    clienteId !== null && puedeFicha(sesion) ? `/clientes/${clienteId}` : null,
   ).data?.cliente;
   const remito = consulta.data;
   const anular = useAccion((api) => api.post(`/obras/remitos/${id}/anular`), {

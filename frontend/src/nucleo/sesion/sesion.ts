@@ -1,7 +1,14 @@
 import { useMemo } from 'react';
 import type { Contexto } from '#servidor/lib/nucleo/contexto.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { alcanza, type Modulo, type Nivel } from '#shared/permisos.ts';
+import {
+  alcanza,
+  type Modulo,
+  type Nivel,
+  puedeElegir,
+  type QueSeElige,
+  tieneFormularioDe,
+} from '#shared/permisos.ts';
 import { conVocabulario, RUBROS, VOC_PRODUCTO } from '#shared/rubros.ts';
 import { api, token } from '@/nucleo/api/cliente.ts';
 import { consultas } from '@/nucleo/api/consultas.ts';
@@ -27,6 +34,11 @@ export function entrar(ingreso: Ingreso): void {
   token.poner(ingreso.token);
 }
 
+/** After a refusal that this person's rights, as they were read, didn't foretell. */
+export async function releerContexto(): Promise<void> {
+  contexto.poner(await api.get<Contexto>('/contexto'));
+}
+
 export function salir(): void {
   api.post('/salir').catch(() => {
     // The screen locks all the same, and nobody keeps the token.
@@ -36,6 +48,16 @@ export function salir(): void {
 
 export function puede(modulo: Modulo, nivel: Nivel = 'ver'): boolean {
   return alcanza(contexto.leer()?.usuario.permisos[modulo], nivel);
+}
+
+/** Whether this person's forms may offer it. */
+export function elige(que: QueSeElige): boolean {
+  return puedeElegir(que, contexto.leer()?.usuario.permisos ?? {});
+}
+
+/** Whether one that isn't there yet may be added on the way. */
+export function agrega(que: QueSeElige): boolean {
+  return tieneFormularioDe(que, contexto.leer()?.usuario.permisos ?? {});
 }
 
 /** Whether any of these features is on. */
@@ -71,7 +93,7 @@ function tituloDePantalla(pantalla: string): string | undefined {
 export function useSesion() {
   const actual = useCelda(contexto);
   if (!actual) throw new Error('Nobody is signed in.');
-  return useMemo(() => ({ ...actual, puede, tiene, abre, decir, tituloDePantalla }), [actual]);
+  return useMemo(() => ({ ...actual, puede, elige, agrega, tiene, abre, decir, tituloDePantalla }), [actual]);
 }
 
 export type Sesion = ReturnType<typeof useSesion>;

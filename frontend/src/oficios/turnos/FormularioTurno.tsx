@@ -173,7 +173,7 @@ function ConMascota({ f }: Parte) {
 }
 
 function ConVehiculo({ f }: Parte) {
-  const { puede } = useSesion();
+  const { elige } = useSesion();
   const faltaTamano = useFaltaTamano();
   const [sinTamano, setSinTamano] = useState<Vehiculo>();
   const elegir = (vehiculo: Vehiculo) => {
@@ -183,7 +183,7 @@ function ConVehiculo({ f }: Parte) {
   };
   return (
     <SimpleGrid cols={3} spacing="sm">
-      {puede('clientes') && (
+      {elige('vehiculos') && (
         <ElegirVehiculo
           elegido={f.datos.mascota ?? undefined}
           alElegir={elegir}

@@ -27,7 +27,7 @@ export function comoPatente(buscado: string): string | null {
 
 /** By plate, model or owner. One that isn't there yet is added on the spot. */
 export function ElegirVehiculo({ alElegir, ...campo }: Props) {
-  const { puede } = useSesion();
+  const { agrega } = useSesion();
   const [nuevo, setNuevo] = useState<{ patente: string | null }>();
   const { q, hallados = [], vaciar, busqueda } = useHallados<Vehiculo[]>('/vehiculos');
   const opciones: Opcion[] = hallados.slice(0, 20).map((vehiculo) => ({
@@ -40,7 +40,7 @@ export function ElegirVehiculo({ alElegir, ...campo }: Props) {
     },
   }));
   const patente = comoPatente(q);
-  if (puede('clientes', 'editar') && !(patente && hallados.some((v) => v.patente === patente))) {
+  if (agrega('vehiculos') && !(patente && hallados.some((v) => v.patente === patente))) {
     opciones.push({
       clave: 'nuevo',
       titulo: patente ? `Agregar el ${mostrarPatente(patente)}` : 'Agregar un vehículo',

@@ -15,9 +15,9 @@ const GRUPOS = [
 ] as const;
 
 export function ParaAtender() {
-  const { asuntos, cargando, falla, reintentar } = usePendientes();
+  const { asuntos, sabeAlgo, cargando, falla, reintentar } = usePendientes();
   const hayDiferencias = Boolean(useContadores().data?.diferencias?.length);
-  if (hayDiferencias && asuntos.length === 0 && !falla) return null;
+  if ((hayDiferencias || !(sabeAlgo || cargando)) && asuntos.length === 0 && !falla) return null;
   return (
     <Tarjeta titulo="Para atender">
       {/* All at once: a line that moved as the others came would be the wrong one under the mouse. */}

@@ -85,9 +85,12 @@ export function usePendientes() {
     etiquetas,
     sinPrecio,
   ];
+  // Whoever has no part in anything that is counted can't be told that all is well.
+  const sabeAlgo = leidas.some(({ data }) => data !== undefined && Object.keys(data).length > 0);
   const fallidas = leidas.filter((consulta) => consulta.error);
   return {
     asuntos: asuntos.filter((a) => a.cantidad && (a.direccion === null || abre(pantallaDe(a.direccion)))),
+    sabeAlgo,
     cargando: leidas.some((consulta) => consulta.isLoading),
     falla: fallidas[0]?.error,
     reintentar: () => Promise.all(fallidas.map((consulta) => consulta.refetch())),

@@ -23,7 +23,7 @@ import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { cuando } from '@/nucleo/formato.ts';
-import { puede, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { elige, puede, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { ComoEsta, diaONada, Nota, Parte } from '@/rodados/comun.tsx';
 import { CampoMoneda, Equivalente } from '@/rodados/dolar.tsx';
 import { OPCIONES_DE_TIPO } from '@/rodados/vehiculo.tsx';
@@ -208,7 +208,7 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
       <Columnas minimo={13}>
         <TextInput label="Nombre" maxLength={80} {...f.texto('nombre')} />
         <CampoCelular maxLength={30} {...f.texto('telefono')} />
-        {puede('ventas') && (
+        {elige('clientes') && (
           <ElegirCliente
             label="Si ya es cliente"
             placeholder="Buscalo"

@@ -16,7 +16,7 @@ import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { cuando, formatearCuantos, formatearKm } from '@/nucleo/formato.ts';
-import { puede, type Sesion, tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { elige, puede, type Sesion, tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { ComoEsta, conDominio, diaONada, EnRojo, Nota, Parte, veCostos } from '@/rodados/comun.tsx';
 import { FaltaCotizacion } from '@/rodados/dolar.tsx';
 import { comoPago } from '@/rodados/pago.tsx';
@@ -93,7 +93,7 @@ function Detalle({
   const { id, numero, cliente, estado, unidadId } = operacion;
   const sesion = useSesion();
   const { abre } = sesion;
-  const unidad = useConsulta<Unidad>(puede('unidades') ? `/unidades/${unidadId}` : null).data;
+  const unidad = useConsulta<Unidad>(elige('unidades') ? `/unidades/${unidadId}` : null).data;
   const [paso, setPaso] = useState<Paso | null>(null);
   const [papel, setPapel] = useState(conPapel);
 

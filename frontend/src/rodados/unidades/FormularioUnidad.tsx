@@ -19,7 +19,7 @@ import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { type Formulario, opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { salir } from '@/nucleo/componentes/Preguntas.tsx';
-import { puede, tiene } from '@/nucleo/sesion/sesion.ts';
+import { elige, tiene } from '@/nucleo/sesion/sesion.ts';
 import { hoy, Nota, Parte, veCostos } from '@/rodados/comun.tsx';
 import { CampoMoneda } from '@/rodados/dolar.tsx';
 import { CamposVehiculo, vehiculoDe } from '@/rodados/vehiculo.tsx';
@@ -174,7 +174,7 @@ function ComoEntro(f: Formulario<Datos>) {
         <TextInput label={DE_QUIEN[origen]} maxLength={80} {...f.texto('origenNombre')} />
         <TextInput label="DNI o CUIT" maxLength={20} {...f.texto('origenDocumento')} />
         <CampoFecha label="Ingresó el" {...f.campo('ingreso')} />
-        {origen !== 'fabrica' && puede('ventas') && (
+        {origen !== 'fabrica' && elige('clientes') && (
           <ElegirCliente
             label="Si es un cliente"
             placeholder="Buscalo"
@@ -188,7 +188,7 @@ function ComoEntro(f: Formulario<Datos>) {
             }
           />
         )}
-        {(origen === 'fabrica' || origen === 'compra') && puede('productos') && (
+        {(origen === 'fabrica' || origen === 'compra') && elige('proveedores') && (
           <CampoProveedor ninguno="Ninguno" {...f.campo('origenProveedorId')} />
         )}
       </Columnas>

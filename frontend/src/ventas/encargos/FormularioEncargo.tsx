@@ -45,7 +45,7 @@ export function FormularioEncargo({
   alCrear,
   alCerrar,
 }: PropsNuevo<Encargo> & { encargo?: Encargo }) {
-  const { puede, decir } = useSesion();
+  const { elige, decir } = useSesion();
   const f = useFormulario<Datos>(
     encargo
       ? { ...VACIO, ...encargo, persona: { nombre: encargo.cliente, telefono: encargo.telefono } }
@@ -107,7 +107,7 @@ export function FormularioEncargo({
         <TextInput label="Cuánto" placeholder="2 cajas, 10 m" maxLength={40} {...f.texto('cantidad')} />
         <CampoFecha porVenir label="Cuándo llega" {...f.campo('llega')} />
       </Columnas>
-      {puede('productos') && (
+      {elige('productos') && (
         <Columnas>
           <ElegirArticulo
             conLector

@@ -1,6 +1,7 @@
 import { formatearDinero } from '#shared/formato.ts';
 import { CON_CUENTA } from '#shared/funciones.ts';
 import { CobrarCuenta } from '@/clientes/cuenta/CobrarCuenta.tsx';
+import { cobraCuentas } from '@/clientes/direccion.ts';
 import { decirSaldo } from '@/clientes/saldo.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
@@ -29,8 +30,8 @@ function SaldoYTope({ cliente: { saldoCentavos, topeCentavos } }: Lugares['datos
 }
 
 function CobrarDeuda({ cliente, releer }: Lugares['botonesDelCliente']) {
-  const { tiene, puede } = useSesion();
-  if (!tiene(...CON_CUENTA) || cliente.saldoCentavos <= 0 || !puede('caja', 'editar')) return null;
+  const sesion = useSesion();
+  if (!sesion.tiene(...CON_CUENTA) || cliente.saldoCentavos <= 0 || !cobraCuentas(sesion)) return null;
   const cobrar = () =>
     abrir(({ alCerrar }) => <CobrarCuenta cliente={cliente} alCobrar={releer} alCerrar={alCerrar} />);
   return (

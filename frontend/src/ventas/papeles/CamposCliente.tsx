@@ -37,8 +37,8 @@ interface Props {
 
 /** Any name will do; the shop's customers are offered as it is typed, and bring their telephone. */
 export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFicha, conFoco, ref }: Props) {
-  const { puede, tiene } = useSesion();
-  const hayClientes = puede('ventas') && tiene(...CON_CLIENTES);
+  const { elige, tiene } = useSesion();
+  const hayClientes = elige('clientes') && tiene(...CON_CLIENTES);
   const q = hayClientes && valor.id === undefined ? valor.nombre.trim() : '';
   const { data = [] } = useConsulta<Cliente[]>(q ? '/clientes' : null, { q }, { conservar: true });
   const clientes = new Map((q ? data : []).slice(0, 6).map((cliente) => [String(cliente.id), cliente]));

@@ -19,14 +19,14 @@ const PASOS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
 
 /** Where everything typed goes: a name, a code, or "3*" for the next article. While it is empty, the keys are the sale's. */
 export const Busqueda = memo(() => {
-  const { decir, puede } = useSesion();
+  const { decir } = useSesion();
   const campo = useRef<HTMLInputElement>(null);
   const veces = useCelda(multiplo);
   const [escrito, setEscrito] = useState('');
   const codigo = escrito.trim();
   // The first keys of a scan pass through here, and so does a quantity: searching them would hold up the scan.
   const [quieto] = useDebouncedValue(codigo, PAUSA_MAXIMA_MS);
-  const q = puede('productos') && codigo && !/^[\d.,]{0,3}$|^\d*[.,]\d*$/.test(quieto) ? quieto : '';
+  const q = codigo && !/^[\d.,]{0,3}$|^\d*[.,]\d*$/.test(quieto) ? quieto : '';
   const consulta = useConsulta<ListaProductos>(
     q ? '/productos' : null,
     { q, limite: 20 },
@@ -44,7 +44,7 @@ export const Busqueda = memo(() => {
     entrar({ codigo, ...entrada });
   }
 
-  const tomarSinMirar = () => tomar({ buscar: puede('productos') && !/^\d+$/.test(codigo) });
+  const tomarSinMirar = () => tomar({ buscar: !/^\d+$/.test(codigo) });
 
   function alEscribir(texto: string): void {
     const cuantos = /^[\d.,]+\*$/.test(texto) && leerMedida(texto.slice(0, -1).replace(/^[.,]/, '0,'));
@@ -74,9 +74,7 @@ export const Busqueda = memo(() => {
       elegir: () => tomar({}),
     },
   ];
-  const ayuda = puede('productos')
-    ? decir('Pasá el lector o escribí el {producto}')
-    : 'Pasá el lector o escribí el código';
+  const ayuda = decir('Pasá el lector o escribí el {producto}');
   return (
     <div onKeyDownCapture={alPulsar}>
       <Elegir

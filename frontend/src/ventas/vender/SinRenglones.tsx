@@ -38,8 +38,7 @@ export function SinRenglones() {
         titulo={decir('Pasá el primer {producto} por el lector')}
         texto={
           <>
-            O escribí su {puede('productos') ? 'nombre' : 'código'} y apretá Enter. Si lleva tres, antes
-            escribí <b>3*</b>.
+            O escribí su nombre y apretá Enter. Si lleva tres, antes escribí <b>3*</b>.
           </>
         }
       />

@@ -35,7 +35,7 @@ interface Props {
 
 /** Scan or search, say how many, Enter, and on to the next. Enter in the empty search box saves the order. */
 export function Renglones({ f, para, buscador }: Props) {
-  const { tiene, puede } = useSesion();
+  const { tiene, puede, elige } = useSesion();
   const { renglones } = f.datos;
   const [ultimo, setUltimo] = useState<number>();
   const conHoras = tiene('horas_mano_obra') && !tiene('fila_lavado');
@@ -43,7 +43,7 @@ export function Renglones({ f, para, buscador }: Props) {
   const hora = useConsulta<{ valorHoraCentavos: number }>(conHoras ? '/ordenes/valor-hora' : null).data;
   const personas =
     useConsulta<PersonaConComision[]>(puede('reportes') ? '/ordenes/comisiones' : null).data ?? [];
-  const conAbonos = tiene('abonos_lavado') && puede('clientes');
+  const conAbonos = tiene('abonos_lavado') && elige('vehiculos');
   const abonos =
     useConsulta<Abono[]>(conAbonos ? '/vehiculos/abonos' : null, { clienteId: para.clienteId }).data ?? [];
   const buscar = () => buscador.current?.focus();
@@ -135,7 +135,7 @@ export function Renglones({ f, para, buscador }: Props) {
               Repuesto del cliente
             </Boton>
           )}
-          {puede('clientes') && (
+          {elige('vehiculos') && (
             <Boton size="xs" tecla="F6" onClick={repetir.hacer}>
               Lo de la última vez
             </Boton>

@@ -33,7 +33,7 @@ export function Cambio({ alCerrar }: Cerrable) {
 
 /** Finds the sale that something comes back from: among the latest, or by its number however old. */
 function BuscarVenta({ alCerrar }: Cerrable) {
-  const { tiene, puede, decir } = useSesion();
+  const { tiene, decir } = useSesion();
   const [buscado, setBuscado] = useState('');
   const numero = /^\d+$/.test(buscado.trim()) ? Number(buscado) : null;
   const ultimas = useConsulta<Venta[]>('/ventas', { limite: 300 });
@@ -58,8 +58,7 @@ function BuscarVenta({ alCerrar }: Cerrable) {
       ancho={42}
       alCerrar={alCerrar}
       pie={
-        tiene('cambio_sin_ticket') &&
-        puede('productos') && (
+        tiene('cambio_sin_ticket') && (
           <Boton tecla="F6" onClick={() => abrir(SinTicket)}>
             No tiene el ticket
           </Boton>

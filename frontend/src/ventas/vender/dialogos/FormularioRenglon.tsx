@@ -32,7 +32,7 @@ export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder
   const { puede } = useSesion();
   // A bag may be opened right here.
   const { data: producto = leido } = useConsulta<FichaProducto>(
-    leido?.suelto && puede('productos') ? `/productos/${leido.id}` : null,
+    leido?.suelto ? `/productos/${leido.id}` : null,
   );
   const { nombre, unidad, listaCentavos, origen } = renglon;
   const f = useFormulario({

@@ -1,7 +1,6 @@
 import type { Tecla } from '#servidor/lib/ventas/mostrador.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
-import { puede } from '@/nucleo/sesion/sesion.ts';
 import { avisarSinDevolver } from '@/ventas/mercadoPago/forma.tsx';
 import {
   actualYLosSuyos,
@@ -17,9 +16,8 @@ import {
 import { deArticulo } from '../cuentas/renglones.ts';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
 import { preguntarEnOrden } from './adelantadas.ts';
-import { ponerPrecios } from './alDia.ts';
 import { editar, enOrden, preguntar } from './cola.ts';
-import { agregarCompleto, entrar, multiplo } from './entradas.tsx';
+import { entrar } from './entradas.tsx';
 import { dejarEnEspera } from './espera.ts';
 import { borrador, cambiar } from './estado.ts';
 import { traerDe } from './papeles.tsx';
@@ -74,17 +72,8 @@ export function traer(origen: string, id: number): void {
   });
 }
 
-export function tocarTecla({ productoId, varianteId, nombre, unidad, precioCentavos, foto }: Tecla): void {
-  if (puede('productos')) {
-    entrar({ productoId, varianteId });
-    return;
-  }
-  // Whoever may not see the catalogue has only what the key says of the article.
-  const veces = multiplo.leer();
-  multiplo.poner(undefined);
-  const articulo = { productoId, varianteId, nombre, unidad, foto, listaCentavos: precioCentavos };
-  enOrden(() => agregarCompleto({ ...articulo, cantidad: veces ?? 1 }, veces !== undefined));
-  enOrden(ponerPrecios);
+export function tocarTecla({ productoId, varianteId }: Tecla): void {
+  entrar({ productoId, varianteId });
 }
 
 export function devolverSinTicket(articulo: Articulo): void {

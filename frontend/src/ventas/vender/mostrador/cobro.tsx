@@ -10,7 +10,7 @@ import type { ConfigVentas } from '@/nucleo/comercio.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { imprimirComprobante } from '@/nucleo/impresion/Entregar.tsx';
 import { puesto } from '@/nucleo/puesto/estado.ts';
-import { contexto, puede } from '@/nucleo/sesion/sesion.ts';
+import { contexto, puede, releerContexto } from '@/nucleo/sesion/sesion.ts';
 import { ticketDe } from '@/ventas/ticket.tsx';
 import { borradorNuevo } from '../cuentas/borrador.ts';
 import { type Cierre, entradaDe, esLaEnviada, type PagoEnCamino, paraAutorizar } from '../cuentas/entrada.ts';
@@ -121,8 +121,18 @@ const cambioElTotal = (antes: number) =>
 async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<Desenlace | undefined> {
   const sumas = sumasDe(borrador.leer(), config);
   const cuerpo = entradaDe(borrador.leer(), config, cierre);
-  const motivos = puede('ventas', 'editar') ? [] : paraAutorizar(borrador.leer(), sumas);
+  const motivos = paraAutorizar(borrador.leer(), sumas);
   if (motivos.length === 0) return enviar(cuerpo);
+  if (puede('ventas', 'editar')) {
+    try {
+      return await enviar(cuerpo);
+    } catch (error) {
+      if (!(error instanceof ErrorApi && error.estado === 403)) throw error;
+      // The right may have been taken away since this person signed in.
+      await releerContexto();
+      if (puede('ventas', 'editar')) throw error;
+    }
+  }
 
   let anterior: { usuarioId: number; rechazo: ErrorApi } | undefined;
   for (;;) {

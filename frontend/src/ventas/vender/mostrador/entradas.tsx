@@ -6,12 +6,11 @@ import { type LecturaBalanza, leerCodigoBalanza } from '#shared/productos.ts';
 import { ventaDelCodigo } from '@/caja/venta/codigo.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
 import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
-import { api, comoRechazo, ErrorApi, ErrorSinConexion, sinConexion } from '@/nucleo/api/cliente.ts';
-import { insistir } from '@/nucleo/api/insistir.ts';
+import { comoRechazo, ErrorSinConexion, sinConexion } from '@/nucleo/api/cliente.ts';
 import { celda, celdaGuardada } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
-import { puede, tiene } from '@/nucleo/sesion/sesion.ts';
+import { tiene } from '@/nucleo/sesion/sesion.ts';
 import { agregar, type RenglonNuevo } from '../cuentas/borrador.ts';
 import { deArticulo, deEtiqueta } from '../cuentas/renglones.ts';
 import { precioDe } from '../cuentas/sumas.ts';
@@ -80,7 +79,9 @@ function adelantar(entrada: Entrada): () => Promise<CodigoLeido> {
 }
 
 const buscar = async ({ productoId, codigo = '' }: Entrada): Promise<CodigoLeido> =>
-  productoId ? { producto: await leerFicha(productoId) } : leerCodigo(codigo);
+  productoId
+    ? { producto: await leerFicha(productoId) }
+    : leer('/productos/leer-codigo', { c: codigo });
 
 const leerFicha = (productoId: number) => leer<FichaProducto>(`/productos/${productoId}`);
 
@@ -136,20 +137,6 @@ async function buscarPorNombre(escrito: string): Promise<number | 'nuevo' | unde
   if (!primero) return 'nuevo';
   if (!lista.parecidos?.includes(primero.id)) return primero.id;
   return preguntar<number | 'nuevo'>((r) => <Parecidos escrito={escrito} lista={lista} {...r} />);
-}
-
-async function leerCodigo(codigo: string): Promise<CodigoLeido> {
-  if (puede('productos')) return leer('/productos/leer-codigo', { c: codigo });
-  // For whoever may not see the catalogue: without a price this makes nothing, and it answers a code that it knows.
-  const balanza = leerEtiqueta(codigo);
-  const conocido = { codigo: balanza?.codigoArticulo ?? codigo };
-  const producto = await insistir(() => api.post<FichaProducto>('/productos/desde-caja', conocido)).catch(
-    (error) => {
-      if (error instanceof ErrorApi && error.estado === 400) return null;
-      throw error;
-    },
-  );
-  return { producto, balanza };
 }
 
 async function vender(producto: FichaProducto, entrada: Entrada, etiqueta?: LecturaBalanza): Promise<void> {
