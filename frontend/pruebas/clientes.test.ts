@@ -102,7 +102,7 @@ test('whoever keeps the points and may not see the accounts still opens a record
   await pulsar('Enter');
   await dice(dialogo).toContain('ROSA PAZ');
   expect(await pagina.getByRole('tab').allInnerTexts()).toEqual(['Datos', 'Historial', 'Puntos', 'Archivos']);
-  await pulsar('ArrowRight', 'F7', 'ArrowRight', 'Tab');
+  await pulsar('ArrowRight', 'ArrowRight', 'F7', 'ArrowRight', 'Tab');
   await teclear('30');
   await pulsar('Tab');
   await teclear('Error');

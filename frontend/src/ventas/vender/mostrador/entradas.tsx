@@ -79,9 +79,7 @@ function adelantar(entrada: Entrada): () => Promise<CodigoLeido> {
 }
 
 const buscar = async ({ productoId, codigo = '' }: Entrada): Promise<CodigoLeido> =>
-  productoId
-    ? { producto: await leerFicha(productoId) }
-    : leer('/productos/leer-codigo', { c: codigo });
+  productoId ? { producto: await leerFicha(productoId) } : leer('/productos/leer-codigo', { c: codigo });
 
 const leerFicha = (productoId: number) => leer<FichaProducto>(`/productos/${productoId}`);
 
