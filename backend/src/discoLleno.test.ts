@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { llenarDisco } from '#pruebas/disco.ts';
+import { cajaAMano, principalDePrueba } from '#pruebas/red.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { fila, sql } from './db/sql.ts';
 
@@ -19,6 +20,16 @@ test('a change that finds no room says so, leaves nothing, and goes through late
   expect((await dueno.get('/productos')).cuerpo.total).toBe(0);
   liberar();
   expect((await cargar()).cuerpo).toMatchObject({ id: 1, stock: 5 });
+});
+
+test("a register says that it is the main PC's disk", async () => {
+  const principal = await principalDePrueba();
+  const caja = await cajaAMano(principal);
+  await caja.entrar();
+  const liberar = llenarDisco(principal.db);
+  const { error } = (await caja.pedir('POST', '/api/productos', { nombre: 'Pan', stockInicial: 5 })).cuerpo;
+  liberar();
+  expect(error.mensaje).toBe('El disco de la PC principal está lleno: esta operación no se guardó.');
 });
 
 // A held sale is taken back this way. A deferred key fails where a full disk does: at the commit.

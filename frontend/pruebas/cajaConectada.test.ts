@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { cajaDePrueba, pcEnLaRed } from '#pruebas/cajaConectada.ts';
 import { copiaManual } from '#pruebas/copias.ts';
 import type { Falla } from '#pruebas/linea.ts';
@@ -8,7 +8,7 @@ import type { Rubro } from '#shared/rubros.ts';
 import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, mirarMostrador, vendido } from './mostrador.ts';
-import type { Puesto } from './navegador.ts';
+import { abrirPuesto, type Puesto } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 const CON_PANTALLAS = { carpetaPantalla: CARPETA_PANTALLA, terminal: { sinReloj: false } };
@@ -230,6 +230,31 @@ test('a sale whose answer is lost arrives once, and one in doubt holds up no oth
   await caja.registrada(5);
   await caja.enOrden();
   expect(await vendido(dueno)).toEqual(['1 Pan', '2 Pan', '1 Leche', '3 Pan', '1 Leche']);
+});
+
+test('the line that returns takes no till away in the middle of a sale', async () => {
+  const { principal, pan } = await comercio();
+  const beto = await principal.empleado({ ventas: 'editar' });
+  const pc = await cajaDePrueba(principal, CON_PANTALLAS);
+  await pc.linea.cortar();
+  const { token } = await pc.entrar(beto.id, '5678');
+  const caja = mirarCaja(await abrirPuesto(`${pc.url}/vender`, token));
+  onTestFinished(caja.cerrar);
+  await caja.listo();
+  await caja.escanear(pan.codigo);
+  await caja.total('$ 100,00');
+  await pc.linea.reponer();
+  await caja.enOrden();
+  await caja.escanear(pan.codigo);
+  await caja.total('$ 200,00');
+  await caja.pulsar('F9');
+  await caja.registrada(1);
+  expect(await caja.pagina.getByLabel('Elegí tu PIN').count()).toBe(0);
+
+  await caja.pagina.clock.install();
+  await caja.pulsar('Shift');
+  await caja.pagina.clock.fastForward(31_000);
+  await caja.pagina.getByLabel('Elegí tu PIN').waitFor();
 });
 
 test("no id of the copy is annulled or exchanged, also once it is another sale's", async () => {

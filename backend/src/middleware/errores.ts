@@ -3,6 +3,7 @@ import { anotarErrorInterno, limpiarRuta } from '../lib/enLinea/reportesDeError.
 import { FalloDeTercero } from '../lib/enLinea/terceros.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario, esDano, esDiscoLleno } from '../lib/nucleo/errores.ts';
+import { DESDE_LA_RED } from '../lib/nucleo/peticion.ts';
 import { registro } from '../lib/nucleo/registro.ts';
 import { ErrorRestaurando } from '../lib/nucleo/restaurando.ts';
 import { ENCABEZADO_RESTAURANDO } from './restaurando.ts';
@@ -39,9 +40,10 @@ function anotarFalla(error: unknown, p: Request): ErrorUsuario {
   anotarErrorInterno(error, limpiarRuta(p.method, p.originalUrl));
   if (esDiscoLleno(error)) {
     registro.error('El disco está lleno', error);
+    const [disco, donde] = DESDE_LA_RED in p ? ['de la PC principal ', 'En esa PC, sin'] : ['', 'Sin'];
     return new ErrorUsuario(
-      'El disco está lleno: esta operación no se guardó.',
-      'Lo anterior está a salvo. Sin cerrar Torvelo, liberá espacio (vaciá la papelera, borrá descargas o ' +
+      `El disco ${disco}está lleno: esta operación no se guardó.`,
+      `Lo anterior está a salvo. ${donde} cerrar Torvelo, liberá espacio (vaciá la papelera, borrá descargas o ` +
         'videos) y probá de nuevo.',
       507,
     );

@@ -4,7 +4,7 @@ import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
 import { FranjaDanos } from '@/copias/FranjaDanos.tsx';
 import { ElegirPin, GuardarCodigo } from '@/marco/arranque/AntesDeTrabajar.tsx';
 import { Entrada } from '@/marco/arranque/Entrada.tsx';
-import { datosDanados, sinConexion, token } from '@/nucleo/api/cliente.ts';
+import { datosDanados, token } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Avisos } from '@/nucleo/componentes/Avisos.tsx';
@@ -17,6 +17,7 @@ import { LectorDeReserva } from '@/nucleo/teclado/LectorDeReserva.tsx';
 import { Vigia } from '@/red/terminal/Vigia.tsx';
 import { usePantallaCliente } from '@/ventas/pantallaCliente/abrir.ts';
 import { Conexion } from './Conexion.tsx';
+import { useSinPrincipalNiCalma } from './calma.ts';
 import { Marco } from './Marco.tsx';
 import { Reportar } from './Reportar.tsx';
 import { Restaurada } from './Restaurada.tsx';
@@ -78,7 +79,7 @@ function Adentro({ codigoRescate, alGuardarlo }: { codigoRescate?: string; alGua
 
   const usuario = useCelda(contexto)?.usuario;
   // A register without connection can't take a new PIN, and sells all the same.
-  const sinPrincipal = useCelda(sinConexion);
+  const sinPrincipal = useSinPrincipalNiCalma();
   if (!usuario) return <SinDatos consulta={consulta} />;
   if (codigoRescate) return <GuardarCodigo codigo={codigoRescate} alSeguir={alGuardarlo} />;
   return usuario.debeCambiarPin && !sinPrincipal ? <ElegirPin /> : <Marco />;
