@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { readdirSync } from 'node:fs';
+import { readdirSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -130,6 +130,17 @@ test('an upload that breaks off leaves nothing', async () => {
   subida.destroy();
   await expect.poll(() => enDisco('entrando')).toEqual([]);
   expect([await copias(), enDisco()]).toEqual([[], []]);
+});
+
+test('a start clears away what a crash left, and nothing else', async () => {
+  const { pc, carpeta, cerrar, enDisco } = await conComercio();
+  await pc.post('/copias', randomBytes(40));
+  await pc.put(`/adjuntos/${hex(32)}`, randomBytes(40));
+  const suyos = enDisco();
+  writeFileSync(join(carpeta, 'archivos', 'de-nadie'), 'resto');
+  await cerrar();
+  await servicioEnLineaReal({ carpeta });
+  expect([suyos.length, enDisco()]).toEqual([2, suyos]);
 });
 
 test('space is limited, and photos never crowd out the newest copy', async () => {

@@ -117,6 +117,13 @@ export async function guardarAdjunto(nube: Nube, quien: Instalacion, indicado: u
   if (anterior) await deposito.borrar(anterior);
 }
 
+export function archivosEnUso(db: Base): Set<string> {
+  const filas = db.filas<{
+    archivo: string;
+  }>`SELECT archivo FROM copias UNION ALL SELECT archivo FROM adjuntos`;
+  return new Set(filas.map(({ archivo }) => archivo));
+}
+
 // --- What the rescue code gets back --------------------------------------------------------------
 
 export function comercioConBuscador(db: Base, buscador: string): Comercio | undefined {

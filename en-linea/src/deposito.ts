@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, rmSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { open, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -30,6 +30,13 @@ export class Deposito {
     } catch (error) {
       await Promise.all([rm(provisorio, { force: true }), this.borrar(archivo)]);
       throw error;
+    }
+  }
+
+  /** At the start: files that a power cut left without anybody who names them, or that it kept from being deleted. */
+  limpiar(enUso: ReadonlySet<string>): void {
+    for (const archivo of readdirSync(this.carpeta)) {
+      if (!enUso.has(archivo)) rmSync(join(this.carpeta, archivo), { force: true });
     }
   }
 

@@ -6,6 +6,7 @@ import express, { type Express } from 'express';
 import { Base } from './base.ts';
 import { porTurno } from './carga.ts';
 import type { Config } from './config.ts';
+import { archivosEnUso } from './copias.ts';
 import { Deposito } from './deposito.ts';
 import { noExiste } from './entrada.ts';
 import { armarRouter, contestarError, type Rutas } from './http.ts';
@@ -56,6 +57,7 @@ export async function iniciarServicio(config: Config): Promise<Servicio> {
 
 function armarAplicacion(db: Base, config: Config): Express {
   const nube = { db, deposito: new Deposito(config.carpeta), cupo: config.espacio / 2 };
+  nube.deposito.limpiar(archivosEnUso(db));
   const app = express().disable('x-powered-by').disable('etag').set('trust proxy', config.proxies);
   app.use(porTurno, (_p, res, seguir) => {
     res.set(ENCABEZADOS);
