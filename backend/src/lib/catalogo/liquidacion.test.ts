@@ -3,7 +3,7 @@ import { AUTOR, baseConDueno, causa, producto, unica } from '#pruebas/catalogo.t
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
-import { confirmarFecha } from '../nucleo/fecha.ts';
+import { confirmarFecha, seguirFecha } from '../nucleo/fecha.ts';
 import {
   agregarALiquidacion,
   aplicarLiquidacion,
@@ -214,7 +214,10 @@ test('a clock that jumps ends no clearance, until the owner says that the date i
   const { db, lino, jean, liquidar, precios } = preparar();
   liquidar([lino], { vence: '2026-03-31' });
   const rebajados = [90_000, 100_000, 100_000];
+  // As the service does every minute.
+  seguirFecha(db);
   vi.setSystemTime(new Date(2030, 0, 1));
+  seguirFecha(db);
   const enEspera = liquidacionesActivas(db);
   expect([esperaLaFecha(db, enEspera), precios()]).toEqual([true, rebajados]);
   // A sale made meanwhile bears the same wrong date.

@@ -26,7 +26,7 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { fechaEnDuda } from '../nucleo/fecha.ts';
+import { fechaEnDuda, seguirFecha } from '../nucleo/fecha.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import { trasLaEtiqueta } from './variantes.ts';
@@ -450,7 +450,10 @@ export function programarLiquidaciones(db: Base): () => void {
   return programarPeriodico(
     db,
     { nombre: 'el fin de las liquidaciones', primeraMs: 1000, cadaMs: 60_000 },
-    () => terminarVencidas(db),
+    () => {
+      seguirFecha(db);
+      terminarVencidas(db);
+    },
   );
 }
 

@@ -15,13 +15,15 @@ const HORA_MS = 3_600_000;
 const CERRADO_MS = 5 * 24 * HORA_MS;
 
 export function fechaEnDuda(db: Base, ahora = new Date()): boolean {
-  const guardada = texto(leerAjuste(db, AJUSTE));
-  const creible = guardada || ultimaVenta(db) || ahora.toISOString();
-  const lejos = Math.abs(ahora.getTime() - Date.parse(creible));
-  const enDuda = lejos > CERRADO_MS;
-  if (!enDuda && lejos > HORA_MS) guardarAjuste(db, AJUSTE, ahora.toISOString());
-  else if (!guardada) guardarAjuste(db, AJUSTE, creible);
-  return enDuda;
+  return lejosDe(creible(db), ahora) > CERRADO_MS;
+}
+
+/** Keeps up with the clock while it is believable. Called now and then, with or without sales. */
+export function seguirFecha(db: Base, ahora = new Date()): void {
+  const hasta = creible(db) ?? ahora.toISOString();
+  const lejos = lejosDe(hasta, ahora);
+  const nueva = lejos > HORA_MS && lejos <= CERRADO_MS ? ahora.toISOString() : hasta;
+  if (nueva !== leerAjuste(db, AJUSTE)) guardarAjuste(db, AJUSTE, nueva);
 }
 
 /** The owner looked at the date, and it is right. */
@@ -35,4 +37,11 @@ export function confirmarFecha(db: Base, usuarioId: number): void {
   });
 }
 
-const ultimaVenta = (db: Base) => dato<string>(db, sql`SELECT fecha FROM ventas ORDER BY id DESC LIMIT 1`);
+/** Undefined for a shop that has neither sold nor been open for a while. */
+const creible = (db: Base): string | undefined =>
+  texto(leerAjuste(db, AJUSTE)) ||
+  dato<string>(db, sql`SELECT fecha FROM ventas ORDER BY id DESC LIMIT 1`) ||
+  undefined;
+
+const lejosDe = (hasta: string | undefined, ahora: Date): number =>
+  hasta ? Math.abs(ahora.getTime() - Date.parse(hasta)) : 0;
