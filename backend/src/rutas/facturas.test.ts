@@ -32,7 +32,9 @@ test('whatever makes or mends a voucher gets it sent without waiting for the tim
     sePuedeDeshacer: false,
   });
   await seAutoriza(4);
-  expect((await dueno.post('/facturas/marcadas')).cuerpo).toEqual({ creadas: 1, necesitanDatos: 0 });
+  // Credited in full, it is invoiced again only when somebody asks for that very sale.
+  expect((await dueno.post('/facturas/marcadas')).cuerpo).toEqual({ creadas: 0, necesitanDatos: 0 });
+  expect((await dueno.post('/facturas', { ventaId: venta.id })).estado).toBe(201);
   await seAutoriza(5);
 
   await vender({ receptor: { condicionIva: 1 } });

@@ -107,6 +107,7 @@ test('a new business type brings its screens, and employees what they need for t
     ordenes: 'ver',
     turnos: 'editar',
     encargos: 'editar',
+    cuenta_corriente: 'ver',
   });
 });
 

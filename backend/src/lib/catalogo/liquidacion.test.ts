@@ -214,18 +214,20 @@ test('a clock that jumps ends no clearance, until the owner says that the date i
   const { db, lino, jean, liquidar, precios } = preparar();
   liquidar([lino], { vence: '2026-03-31' });
   const rebajados = [90_000, 100_000, 100_000];
-  // As the service does every minute.
-  seguirFecha(db);
+  const vender = (numero: number) =>
+    ejecutar(
+      db,
+      sql`INSERT INTO ventas (numero, fecha, estado, subtotal_centavos, total_centavos)
+          VALUES (${numero}, ${new Date().toISOString()}, 'cerrada', 0, 0)`,
+    );
+  vender(1);
   vi.setSystemTime(new Date(2030, 0, 1));
+  // As the service does every minute.
   seguirFecha(db);
   const enEspera = liquidacionesActivas(db);
   expect([esperaLaFecha(db, enEspera), precios()]).toEqual([true, rebajados]);
   // A sale made meanwhile bears the same wrong date.
-  ejecutar(
-    db,
-    sql`INSERT INTO ventas (numero, fecha, estado, subtotal_centavos, total_centavos)
-        VALUES (1, ${new Date().toISOString()}, 'cerrada', 0, 0)`,
-  );
+  vender(2);
   expect(liquidacionesActivas(db)).toHaveLength(1);
 
   hace(0);

@@ -20,7 +20,8 @@ export function fechaEnDuda(db: Base, ahora = new Date()): boolean {
 
 /** Keeps up with the clock while it is believable. Called now and then, with or without sales. */
 export function seguirFecha(db: Base, ahora = new Date()): void {
-  const hasta = creible(db) ?? ahora.toISOString();
+  const hasta = creible(db);
+  if (!hasta) return;
   const lejos = lejosDe(hasta, ahora);
   const nueva = lejos > HORA_MS && lejos <= CERRADO_MS ? ahora.toISOString() : hasta;
   if (nueva !== leerAjuste(db, AJUSTE)) guardarAjuste(db, AJUSTE, nueva);
@@ -37,7 +38,7 @@ export function confirmarFecha(db: Base, usuarioId: number): void {
   });
 }
 
-/** Undefined for a shop that has neither sold nor been open for a while. */
+/** Undefined for a shop that has never sold: nothing there contradicts its clock. */
 const creible = (db: Base): string | undefined =>
   texto(leerAjuste(db, AJUSTE)) ||
   dato<string>(db, sql`SELECT fecha FROM ventas ORDER BY id DESC LIMIT 1`) ||
