@@ -40,7 +40,7 @@ export function DeLaHoja({ leido, decimales, alElegirHoja, alDecidir }: Props) {
               titulo: `${ejemplo.replace('.', ',')}, con decimales`,
             },
           ]}
-          valor={decimal}
+          valor={decimales[indice] ?? decimal}
           alCambiar={(elegido) => alDecidir({ ...decimales, [indice]: elegido })}
         />
       ))}
