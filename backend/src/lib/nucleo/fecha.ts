@@ -23,7 +23,8 @@ export function seguirFecha(db: Base, ahora = new Date()): void {
   const hasta = creible(db);
   if (!hasta) return;
   const lejos = lejosDe(hasta, ahora);
-  const nueva = lejos > HORA_MS && lejos <= CERRADO_MS ? ahora.toISOString() : hasta;
+  if (lejos <= HORA_MS) return;
+  const nueva = lejos > CERRADO_MS ? hasta : ahora.toISOString();
   if (nueva !== leerAjuste(db, AJUSTE)) guardarAjuste(db, AJUSTE, nueva);
 }
 
