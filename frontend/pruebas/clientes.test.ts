@@ -132,13 +132,8 @@ test('what a customer who owes it brings back comes off the account, and not out
   await dice(dialogo).toContain('Vuelve todo');
   await pulsar('F2');
   await dice(pagina.locator('[aria-label=Cobro] output')).toContain('90.000,00');
-  // On a busy machine the till may not listen yet.
-  await expect
-    .poll(async () => {
-      if ((await pagina.getByRole('dialog').count()) === 0) await pulsar('Enter');
-      return pagina.locator('body').innerText();
-    })
-    .toContain('Se descuenta de la cuenta de RAÚL SOSA.');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Baja de lo que debe: RAÚL SOSA');
   await dialogo.locator('button[type=submit]:enabled').waitFor();
   await pulsar('Enter');
   await expect.poll(async () => (await dueno.get('/clientes')).cuerpo).toMatchObject([{ saldoCentavos: 0 }]);
