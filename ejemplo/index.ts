@@ -61,7 +61,7 @@ export interface Ejemplo {
 }
 
 /** How many days are lived through at most. */
-const DIAS = 120;
+export const DIAS = 120;
 
 /**
  * Fills a new database with a business that could be true, by living through its days with the system's own

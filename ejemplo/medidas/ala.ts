@@ -23,6 +23,8 @@ export interface Tamano {
 export interface Local {
   nombre: string;
   descripcion: string;
+  /** How long a life it has: what makes a shop older repeats it. Without it, years change nothing there. */
+  dias?: number;
   llenar(db: Base): void;
 }
 

@@ -1,7 +1,7 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { columna, sql } from '#servidor/db/sql.ts';
 import { obtenerUsuario, type Usuario } from '#servidor/lib/nucleo/usuarios.ts';
-import { llenarEjemplo } from '../index.ts';
+import { DIAS, llenarEjemplo } from '../index.ts';
 import type { Local, Tamano } from './ala.ts';
 
 /** The shop of whoever needs no other. */
@@ -9,6 +9,7 @@ export function supermercado({ productos, ventas }: Tamano): Local {
   return {
     nombre: `${productos}-${ventas}`,
     descripcion: `Un supermercado con ${productos} productos y ${ventas} ventas`,
+    dias: DIAS,
     llenar: (db) => llenarEjemplo(db, { rubro: 'supermercado', productos, ventas }),
   };
 }

@@ -7,7 +7,7 @@ import { crearRecordatorio } from '#servidor/lib/oficios/mascotas/recordatorios.
 import { dentroDe } from '#shared/formato.ts';
 import { crearAzar } from '../../azar.ts';
 import { persona } from '../../gente.ts';
-import { llenarEjemplo } from '../../index.ts';
+import { DIAS, llenarEjemplo } from '../../index.ts';
 import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';
 import { duenoDe } from '../comun.ts';
 
@@ -17,6 +17,7 @@ export const MASCOTAS: Ala = {
   local: ({ ventas }) => ({
     nombre: `petshop-${ventas}`,
     descripcion: `Un pet shop con ${ventas} ventas, todas a nombre de sus ${HOGARES} clientes`,
+    dias: DIAS,
     llenar(db) {
       llenarEjemplo(db, { rubro: 'petshop', ventas });
       transaccion(db, () => sumarHogares(db));

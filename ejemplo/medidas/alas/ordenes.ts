@@ -32,6 +32,7 @@ export const ORDENES: Ala = {
   local: () => ({
     nombre: `talleres-${VEHICULOS}`,
     descripcion: `Un lavadero con ${VEHICULOS} vehículos y ${VEHICULOS * VISITAS} órdenes`,
+    dias: 366,
     llenar(db) {
       llenarEjemplo(db, { rubro: 'lavadero', ventas: 100 });
       transaccion(db, () => sumarUnAnio(db));

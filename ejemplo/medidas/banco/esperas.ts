@@ -6,18 +6,16 @@ import { duenoPorHttp } from './dueno.ts';
 import type { Acceso } from './http.ts';
 import { encenderLector, type Lector } from './lector.ts';
 import { encenderServidor } from './servidor.ts';
-import { mediana, mostrar, ms, renglon } from './tabla.ts';
+import { type Medicion, mediana, ms } from './tabla.ts';
 
 const VECES = 3;
 const TOLERADO_MS = 100;
 
-export const TITULOS_ESPERAS = [
-  `La peor espera de un código que pasa por el lector, en cada una de ${VECES} veces`,
-  renglon('durante', 'mediana', 'peor', 'tarda'),
-].join('\n');
+export const DE_LAS_ESPERAS = `La peor espera de un código que pasa por el lector, en cada una de ${VECES} veces`;
+export const TITULOS_ESPERAS = ['durante', 'mediana', 'peor', 'tarda'] as const;
 
 /** Against the real service, which has this process's thread to itself while a job lasts. */
-export async function medirEsperas(ala: Ala, carpetaDatos: string): Promise<void> {
+export async function* medirEsperas(ala: Ala, carpetaDatos: string): AsyncGenerator<Medicion> {
   const servidor = await encenderServidor(carpetaDatos);
   const { db, acceso } = servidor;
   const lectores = new Map<Acceso, Lector>();
@@ -29,7 +27,7 @@ export async function medirEsperas(ala: Ala, carpetaDatos: string): Promise<void
       const lector = lectores.get(donde) ?? (await encenderLector(donde, codigosDe(db)));
       lectores.set(donde, lector);
       cambiarRubro(db, tarea.rubro ?? suRubro, dueno);
-      await medir(tarea, lector);
+      yield await medir(tarea, lector);
     }
   } finally {
     for (const lector of lectores.values()) lector.apagar();
@@ -38,7 +36,7 @@ export async function medirEsperas(ala: Ala, carpetaDatos: string): Promise<void
   }
 }
 
-async function medir({ que, deUnaVez, preparar, hacer }: Tarea, lector: Lector): Promise<void> {
+async function medir({ que, deUnaVez, preparar, hacer }: Tarea, lector: Lector): Promise<Medicion> {
   const esperas: number[] = [];
   const duraciones: number[] = [];
   for (let vez = 0; vez < VECES; vez++) {
@@ -51,6 +49,10 @@ async function medir({ que, deUnaVez, preparar, hacer }: Tarea, lector: Lector):
     if (!((await fruto()) > 0)) throw new Error(`${que}: no dio nada, y así no se mide`);
   }
   const peor = Math.max(...esperas);
-  const nota = deUnaVez ? '   una sola transacción' : peor >= TOLERADO_MS ? '   FRENA LA CAJA' : '';
-  mostrar(renglon(que, ms(mediana(esperas)), ms(peor), ms(mediana(duraciones))) + nota);
+  return {
+    que,
+    cifras: [ms(mediana(esperas)), ms(peor), ms(mediana(duraciones))],
+    tardo: Math.min(...duraciones),
+    nota: deUnaVez ? 'una sola transacción' : peor >= TOLERADO_MS ? 'FRENA LA CAJA' : undefined,
+  };
 }

@@ -2,30 +2,33 @@ import { join } from 'node:path';
 import { unirAlas } from '#servidor/alas.ts';
 import { abrirBase } from '#servidor/db/conexion.ts';
 import type { Ala, Medida } from '../ala.ts';
-import { mediana, mostrar, ms, renglon } from './tabla.ts';
+import { type Medicion, mediana, ms } from './tabla.ts';
 
-export const TITULOS_TIEMPOS = `${renglon('', 'mediana', 'peor', 'piso')}   veces el piso`;
+export const TITULOS_TIEMPOS = ['', 'mediana', 'peor', 'piso', 'pisos'] as const;
 
-export async function medirTiempos(ala: Ala, carpeta: string): Promise<void> {
+export async function* medirTiempos(ala: Ala, carpeta: string): AsyncGenerator<Medicion> {
   const db = abrirBase(join(carpeta, 'tvl.db'));
   try {
     unirAlas(db);
-    for (const medida of await ala.tiempos(db)) await medir(medida);
+    for (const medida of await ala.tiempos(db)) yield await medir(medida);
   } finally {
     await ala.alTerminar?.();
     db.close();
   }
 }
 
-async function medir({ que, veces, conMemoria, preparar, hacer, piso }: Medida): Promise<void> {
+async function medir({ que, veces, conMemoria, preparar, hacer, piso }: Medida): Promise<Medicion> {
   const memoria = conMemoria && vigilarMemoria();
   const tiempos = await cronometrar(veces, hacer, preparar);
-  const nota = memoria ? `   ${memoria()} MB más de memoria` : '';
+  const nota = memoria && `${memoria()} MB más de memoria`;
   const elPiso = mediana(await cronometrar(veces, piso));
   const habitual = mediana(tiempos);
-  mostrar(
-    renglon(que, ms(habitual), ms(Math.max(...tiempos)), ms(elPiso), (habitual / elPiso).toFixed(1)) + nota,
-  );
+  return {
+    que,
+    cifras: [ms(habitual), ms(Math.max(...tiempos)), ms(elPiso), (habitual / elPiso).toFixed(1)],
+    tardo: Math.min(...tiempos),
+    nota,
+  };
 }
 
 function vigilarMemoria(): () => number {
