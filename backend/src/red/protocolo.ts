@@ -9,6 +9,7 @@ export const RUTAS = {
   sesion: '/api/puestos/sesion',
   copia: '/api/puestos/copia',
   ventaSinConexion: '/api/puestos/venta-sin-conexion',
+  espera: '/api/puestos/espera',
 } as const;
 
 /** Outside the envelope: the register's id, and its clock in milliseconds. */
@@ -74,6 +75,8 @@ export interface Ping {
   /** The register's. */
   nombre: string;
   comercio: string;
+  /** The sales that the register put aside and nobody has taken back. */
+  esperas: number[];
 }
 
 /** How far a copy has come. */
@@ -140,4 +143,23 @@ export interface VentaRecibida {
   ventaId: number;
   numero: number;
   repetida?: true;
+}
+
+/** A sale on hold, of which the main PC may not know yet that it is there, or that the register took it back. */
+export interface EsperaDeCaja {
+  /** The register's name for one that it put aside, should the main PC not have it. Null for another PC's. */
+  idLocal: string | null;
+  /** The main PC's. */
+  id: number | null;
+  nombre: string;
+  datos: unknown;
+  creado: string;
+  usuarioId: number | null;
+  retomada: boolean;
+}
+
+export interface EsperaRecibida {
+  id: number;
+  /** false: somebody has taken it back. */
+  sigue: boolean;
 }

@@ -14,6 +14,7 @@ import { buscarVentas, exportarVentas, filtroDesdeQuery } from '../lib/ventas/hi
 import {
   guardarEspera,
   guardarTeclas,
+  leerEspera,
   listarEspera,
   masVendidos,
   resumenDia,
@@ -57,10 +58,9 @@ export function rutasVentas(db: Base): Router {
   r.get('/hoy', () => resumenDia(db));
 
   r.get('/espera', vender, () => listarEspera(db));
-  r.post('/espera', vender, (p) => {
-    const { nombre, datos } = campos(p.body);
-    return creado({ id: guardarEspera(db, nombre, datos, autor(p)) });
-  });
+  r.post('/espera', vender, (p) =>
+    creado({ id: guardarEspera(db, leerEspera(campos(p.body), autor(p)), p.get('tvl-id-venta')) }),
+  );
   r.post('/espera/:id/retomar', vender, (p) => ({ datos: retomarEspera(db, id(p)) }));
 
   r.get('/autorizan', vender, () => quienesAutorizan(db, 'ventas', 'editar'));

@@ -58,6 +58,7 @@ import { m056 } from './m056-perdidas.ts';
 import { m057 } from './m057-copias-de-cajas.ts';
 import { m058 } from './m058-orden-del-stock.ts';
 import { m059 } from './m059-devoluciones.ts';
+import { m060 } from './m060-esperas-de-cajas.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -120,4 +121,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m057,
   m058,
   m059,
+  m060,
 ];

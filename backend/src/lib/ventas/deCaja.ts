@@ -5,7 +5,7 @@
 import { formatearDinero, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, insertar, sql, transaccion } from '../../db/sql.ts';
-import type { VentaRecibida } from '../../red/protocolo.ts';
+import type { EsperaRecibida, VentaRecibida } from '../../red/protocolo.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { verificarAutorizacion } from '../nucleo/autorizacion.ts';
 import { type Campos, campos, centavosDe, idDe, textoONulo } from '../nucleo/entrada.ts';
@@ -16,6 +16,7 @@ import { seRestauroDesde } from '../nucleo/restaurando.ts';
 import { obtenerUsuario, type Usuario, usuarioLlamado } from '../nucleo/usuarios.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { lazosAjenos, sinLazosAjenos } from './lazos.ts';
+import { guardarEspera, leerEspera, retomarEspera } from './mostrador.ts';
 import { registrarVenta } from './registrar.ts';
 import { vecinosDe } from './vecinos.ts';
 
@@ -55,6 +56,20 @@ export function recibirVentaSinConexion(db: Base, datos: Campos): VentaRecibida 
     return cuidarSuFactura(db, nueva, entrada);
   });
   return { ventaId: venta.id, numero: venta.numero, ...(repetida && { repetida }) };
+}
+
+/** A sale that the current register put aside or took back without connection, or perhaps in the moment of the cut. */
+export function recibirEspera(db: Base, datos: Campos): EsperaRecibida {
+  return transaccion(db, () => {
+    const idLocal = textoONulo(datos.idLocal);
+    const quien = obtenerUsuario(db, idDe(datos.usuarioId))?.id ?? null;
+    const espera = () => ({ ...leerEspera(datos, quien), creado: instanteCreible(db, datos.creado) });
+    const id = idLocal === null ? idDe(datos.id) : guardarEspera(db, espera(), idLocal);
+    const sigue = () =>
+      dato(db, sql`SELECT 1 FROM ventas_espera WHERE id = ${id} AND retomada IS NULL`) === 1;
+    if (datos.retomada === true && sigue()) retomarEspera(db, id);
+    return { id, sigue: sigue() };
+  });
 }
 
 /** One that may have been here before a restore took it away may have been invoiced as well. */

@@ -2,15 +2,16 @@ import { haceDias, redondear } from '#shared/formato.ts';
 import { TECLAS_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { actualizar, columna, dato, fila, filas, insertar, sql, transaccion } from '../../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { leerTeclas, ponerTeclas } from '../catalogo/productos/teclas.ts';
 import { PRECIO } from '../catalogo/variantes.ts';
 import { vendidoPorVariante } from '../catalogo/vendido.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { campos, diasPedidos, idsDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, diasPedidos, idsDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { puestoActual } from '../nucleo/peticion.ts';
 
 /** What the till has at hand: quick keys, held sales and how the day goes. */
 
@@ -113,16 +114,42 @@ const ESPERA_MAXIMO = 200_000;
 /** Far from where writing JSON runs out of stack: a sale that barely got in would break the list of all. */
 const ESPERA_NIVELES = 500;
 
-/** Puts a sale aside as the screen has it. Any PC of the shop may take it back. */
-export function guardarEspera(db: Base, nombre: unknown, datos: unknown, usuarioId: number): number {
+/** How a sale that a screen puts aside is kept. */
+export interface EsperaParaGuardar {
+  nombre: string;
+  /** JSON. */
+  datos: string;
+  creado: string;
+  usuarioId: number | null;
+}
+
+export function leerEspera({ nombre, datos }: Campos, usuarioId: number | null): EsperaParaGuardar {
   const json = ventaComoJson(datos);
   if (!json) throw new ErrorUsuario('La venta es demasiado grande para dejarla en espera.');
-  return ejecutar(
+  const creado = new Date().toISOString();
+  return { nombre: textoOpcional(nombre, 40) ?? 'Venta en espera', datos: json, creado, usuarioId };
+}
+
+/**
+ * Any PC of the shop may take it back. A connected register names its own (`idLocal`), so that one sent twice is kept
+ * once, also if somebody took it in between.
+ */
+export function guardarEspera(db: Base, espera: EsperaParaGuardar, idLocal?: string): number {
+  const puesto = puestoActual();
+  const suya = sql`SELECT id FROM ventas_espera WHERE puesto_id = ${puesto} AND id_local = ${idLocal ?? null}`;
+  return transaccion(
     db,
-    sql`INSERT INTO ventas_espera (nombre, datos, creado, usuario_id)
-        VALUES (${textoOpcional(nombre, 40) ?? 'Venta en espera'}, ${json},
-                ${new Date().toISOString()}, ${usuarioId})`,
-  ).id;
+    () =>
+      dato<number>(db, suya) ??
+      insertar(db, 'ventas_espera', {
+        nombre: espera.nombre,
+        datos: espera.datos,
+        creado: espera.creado,
+        usuario_id: espera.usuarioId,
+        puesto_id: puesto,
+        id_local: idLocal ?? null,
+      }),
+  );
 }
 
 /** A sale as a screen has it, to be stored. Nothing if it is too big. */
@@ -141,20 +168,40 @@ export interface VentaEnEspera {
   nombre: string;
   creado: string;
   datos: unknown;
+  /** The register that put it aside, while it can't be reached: it may have taken it back. */
+  cajaSinConexion?: string;
 }
 
+/** Longer than a connected register is ever silent. */
+const CALLADA_MS = 90_000;
+
 export function listarEspera(db: Base): VentaEnEspera[] {
-  return filas<VentaEnEspera & { datos: string }>(
+  const callada = new Date(Date.now() - CALLADA_MS).toISOString();
+  return filas<VentaEnEspera & { datos: string; caja: string | null }>(
     db,
-    sql`SELECT id, nombre, creado, datos FROM ventas_espera ORDER BY id`,
-  ).map((v) => ({ ...v, datos: leerJson(v.datos) }));
+    sql`SELECT e.id, e.nombre, e.creado, e.datos, p.nombre AS caja
+        FROM ventas_espera e
+        LEFT JOIN puestos p ON p.id = e.puesto_id AND p.activo = 1 AND p.ultimo_contacto < ${callada}
+        WHERE e.retomada IS NULL ORDER BY e.id`,
+  ).map(({ caja, ...v }) => ({ ...v, datos: leerJson(v.datos), ...(caja && { cajaSinConexion: caja }) }));
 }
 
 /** Once: whoever takes it first has it. */
 export function retomarEspera(db: Base, id: number): unknown {
-  const espera = fila<{ datos: string }>(db, sql`DELETE FROM ventas_espera WHERE id = ${id} RETURNING datos`);
-  if (!espera) throw noEncontrado('esa venta en espera');
-  return leerJson(espera.datos);
+  return transaccion(db, () => {
+    const datos = dato<string>(
+      db,
+      sql`SELECT datos FROM ventas_espera WHERE id = ${id} AND retomada IS NULL`,
+    );
+    if (datos === undefined) throw noEncontrado('esa venta en espera');
+    actualizar(db, 'ventas_espera', id, { retomada: new Date().toISOString(), datos: '' });
+    return leerJson(datos);
+  });
+}
+
+/** Of those that this register put aside. */
+export function siguenEnEspera(db: Base, puestoId: number): number[] {
+  return columna(db, sql`SELECT id FROM ventas_espera WHERE puesto_id = ${puestoId} AND retomada IS NULL`);
 }
 
 // --- The day -------------------------------------------------------------------------------------

@@ -6,8 +6,9 @@ import { DESDE_LA_RED, PUESTO_DEL_PEDIDO } from '../../lib/nucleo/peticion.ts';
 import { ErrorRestaurando } from '../../lib/nucleo/restaurando.ts';
 import type { Sesiones } from '../../lib/nucleo/sesiones.ts';
 import { marcaDePin, obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
-import { recibirVentaSinConexion } from '../../lib/ventas/deCaja.ts';
+import { recibirEspera, recibirVentaSinConexion } from '../../lib/ventas/deCaja.ts';
 import { lazosAjenos } from '../../lib/ventas/lazos.ts';
+import { siguenEnEspera } from '../../lib/ventas/mostrador.ts';
 import { requiereDueno, usuarioDe } from '../../middleware/guardias.ts';
 import { creado, type Peticion, Respuesta, Router } from '../../rutas/router.ts';
 import { versionBase } from '../posicion.ts';
@@ -66,11 +67,19 @@ export function rutasPuestos(db: Base, sesiones: Sesiones, red: RedPrincipal): R
     const puesto = deUnaCaja(p);
     const version = versionBase(db);
     if (p.get(ENCABEZADO_VERSION) === version) guardarCopiaAlDia(db, puesto);
-    return { ok: true, version, nombre: nombreDePuesto(db, puesto), comercio: red.saludo().comercio };
+    const { comercio } = red.saludo();
+    return {
+      ok: true,
+      version,
+      nombre: nombreDePuesto(db, puesto),
+      comercio,
+      esperas: siguenEnEspera(db, puesto),
+    };
   });
   r.post('/sesion', deUnaCaja, (p) => ({ token: sesiones.crear(quienSigue(db, campos(p.body))) }));
   r.post('/copia', deUnaCaja, (p) => siguienteTramo(db, leerPedidoDeCopia(campos(p.body))));
   r.post('/venta-sin-conexion', deUnaCaja, (p) => recibirVenta(db, campos(p.body)));
+  r.post('/espera', deUnaCaja, (p) => recibirEspera(db, campos(p.body)));
   return r;
 }
 

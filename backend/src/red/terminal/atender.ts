@@ -2,15 +2,16 @@
 
 import { randomUUID } from 'node:crypto';
 import type { Response } from 'express';
-import { campos } from '../../lib/nucleo/entrada.ts';
+import { campos, idDe } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario, noAutorizado } from '../../lib/nucleo/errores.ts';
 import { conPuesto, PUESTO_DEL_PEDIDO } from '../../lib/nucleo/peticion.ts';
+import { leerEspera } from '../../lib/ventas/mostrador.ts';
 import { tokenDe } from '../../middleware/guardias.ts';
 import { ENCABEZADO_RESTAURADA } from '../../middleware/restaurando.ts';
 import type { Peticion } from '../../rutas/router.ts';
 import { elegirEncabezados, type RespuestaDeLaPrincipal } from '../cifrado.ts';
 import { ENCABEZADOS_PANTALLA, type PedidoDeSesion, RUTAS } from '../protocolo.ts';
-import { type Intencion, leerCamino } from './camino.ts';
+import { type Intencion, leerCamino, rutaDeRetomar } from './camino.ts';
 import {
   contarPendientes,
   estaEnDuda,
@@ -20,6 +21,14 @@ import {
   situacionEnLaCola,
 } from './cola.ts';
 import type { CopiaAbierta } from './copia.ts';
+import {
+  anotarEspera,
+  anotarRetomada,
+  idEnLaPrincipal,
+  listarEsperas,
+  quitarEspera,
+  retomarEspera,
+} from './esperas.ts';
 import type { Ingreso } from './ingresos.ts';
 import { datosDe, ErrorDeRed, esJson, motivoDe, Negativa, salioBien } from './linea.ts';
 import {
@@ -30,6 +39,7 @@ import {
   ingresarEnLaCopia,
   leerDeLaCopia,
   presentarEnLaCopia,
+  quienVende,
   sigueAdentro,
   sinCopia,
   venderSinConexion,
@@ -46,8 +56,10 @@ interface Atencion {
   ruta: string;
   cuerpo: string | undefined;
   ingreso: Ingreso | undefined;
-  /** Of a sale. It is the same at the main PC, in the copy and in the queue: that is why it arrives once. */
+  /** Of a sale, also of one put on hold. It is the same at the main PC and here: that is why it arrives once. */
   idVenta: string;
+  /** The sale on hold that is taken back. */
+  espera: number;
   /** An earlier sending of the sale got no answer, and the copy couldn't make it either. */
   veniaEnDuda: boolean;
 }
@@ -56,8 +68,8 @@ interface Atencion {
 const PARA_ENTRAR: readonly Intencion[] = ['estado', 'contexto', 'ingresar', 'salir'];
 
 export async function atender(t: Terminal, p: Peticion, res: Response): Promise<void> {
-  const { intencion, ruta } = leerCamino(p);
-  const idVenta = intencion === 'vender' ? p.get('tvl-id-venta')?.slice(0, 60).trim() || randomUUID() : '';
+  const { intencion, ruta, espera = 0 } = leerCamino(p);
+  const idVenta = idDeLaVenta(intencion, p);
   const ingreso = t.ingresos.de(tokenDe(p));
   if (t.cerrada) throw sinCopia();
   ponerMarca(t, res);
@@ -65,10 +77,13 @@ export async function atender(t: Terminal, p: Peticion, res: Response): Promise<
   // Repeated while it waits, it is the copy's sale: the main PC would price it anew.
   const yaEspera = intencion === 'vender' && situacionEnLaCola(t.cola, idVenta) === 'en camino';
   const veniaEnDuda = intencion === 'vender' && !yaEspera && estaEnDuda(t.cola, idVenta);
-  const a: Atencion = { t, p, res, intencion, ruta, cuerpo: cuerpoDe(p), ingreso, idVenta, veniaEnDuda };
+  const cuerpo = cuerpoDe(p);
+  const a: Atencion = { t, p, res, intencion, ruta, cuerpo, ingreso, idVenta, espera, veniaEnDuda };
   if (yaEspera || !t.convieneProbar()) return atenderSinConexion(a, false);
   try {
     if (intencion === 'cerrar la caja') await vaciarLaCola(t);
+    if (intencion === 'ver las esperas' || intencion === 'retomar') await antesQueNada(t.mandarEsperas());
+    if (intencion === 'retomar') a.ruta = rutaDeRetomar(idEnLaPrincipal(t.cola, espera));
     contestar(
       a,
       await (intencion === 'vender' ? mandarVenta(t.cola, idVenta, () => reenviar(a)) : reenviar(a)),
@@ -82,6 +97,11 @@ export async function atender(t: Terminal, p: Peticion, res: Response): Promise<
     if (quitada && PARA_ENTRAR.includes(intencion) && t.copia.existe()) return atenderSinConexion(a, false);
     throw error;
   }
+}
+
+function idDeLaVenta(intencion: Intencion, p: Peticion): string {
+  if (intencion === 'dejar en espera') return randomUUID();
+  return intencion === 'vender' ? p.get('tvl-id-venta')?.slice(0, 60).trim() || randomUUID() : '';
 }
 
 /**
@@ -146,16 +166,22 @@ function esperaDe({ plazos }: Terminal, pedido: string): number {
 
 async function sesionPrincipal(t: Terminal, ingreso: Ingreso): Promise<string> {
   const pedido: PedidoDeSesion = { usuarioId: ingreso.usuarioId, marcaPin: ingreso.marcaPin };
-  const respuesta = await t
-    .pedir('POST', RUTAS.sesion, { cuerpo: JSON.stringify(pedido), espera: t.plazos.sesion })
-    .catch((error) => {
-      // Whatever became of this request, the screen's own was not done.
-      throw error instanceof ErrorDeRed ? new ErrorDeRed(error.message, false, error) : error;
-    });
+  const respuesta = await antesQueNada(
+    t.pedir('POST', RUTAS.sesion, { cuerpo: JSON.stringify(pedido), espera: t.plazos.sesion }),
+  );
   const { token } = datosDe(respuesta);
   if (!salioBien(respuesta) || typeof token !== 'string') throw t.ingresos.terminar(ingreso);
   ingreso.principal = token;
   return token;
+}
+
+/** Whatever becomes of a request that goes before the screen's own, that one was not done. */
+async function antesQueNada<T>(pedido: Promise<T>): Promise<T> {
+  try {
+    return await pedido;
+  } catch (error) {
+    throw error instanceof ErrorDeRed ? new ErrorDeRed(error.message, false, error) : error;
+  }
 }
 
 function contestar(a: Atencion, respuesta: RespuestaDeLaPrincipal): void {
@@ -169,6 +195,13 @@ function contestar(a: Atencion, respuesta: RespuestaDeLaPrincipal): void {
       if (datos && situacionEnLaCola(t.cola, idVenta)) quitarPendiente(t.cola, idVenta);
       notarRespuesta(t.cola, idVenta, respuesta);
     });
+  }
+  if (datos && ingreso && intencion === 'dejar en espera') {
+    const espera = leerEspera(campos(p.body), ingreso.usuarioId);
+    siSePuede(() => anotarEspera(t.cola, idVenta, espera, idDe(datos.id)));
+  }
+  if (intencion === 'retomar' && (datos || respuesta.estado === 404)) {
+    siSePuede(() => quitarEspera(t.cola, a.espera));
   }
   if (datos && intencion === 'salir') t.ingresos.olvidar(tokenDe(p));
   const propia =
@@ -196,7 +229,7 @@ async function atenderSinConexion(a: Atencion, pudoLlegar: boolean): Promise<voi
   if (intencion === 'cambiar' || intencion === 'cerrar la caja') {
     throw pudoLlegar ? enDuda() : t.copia.existe() ? cuandoVuelva() : sinCopia();
   }
-  if (intencion !== 'vender') return enLaCopia(a);
+  if (!HACEN.includes(intencion)) return enLaCopia(a);
 
   const cobrada = ingreso && t.ultimasVentas.cobrada(idVenta);
   if (cobrada) return void res.status(201).json(cobrada);
@@ -205,9 +238,14 @@ async function atenderSinConexion(a: Atencion, pudoLlegar: boolean): Promise<voi
   try {
     await enLaCopia(a);
   } catch (error) {
-    throw pudoLlegar ? enDuda() : error;
+    if (!pudoLlegar) throw error;
+    if (intencion === 'retomar') siSePuede(() => anotarRetomada(t.cola, a.espera));
+    throw enDuda();
   }
 }
+
+/** What a register can do by itself, and the main PC may have done already. */
+const HACEN: readonly Intencion[] = ['vender', 'dejar en espera', 'retomar'];
 
 function enLaCopia(a: Atencion): Promise<void> {
   const { t, p, intencion, ingreso } = a;
@@ -241,6 +279,22 @@ async function contestarLaCopia(a: Atencion, copia: CopiaAbierta): Promise<void>
       t.copia.marcarVencida();
       quitarSinConfirmar(t.cola, a.idVenta);
       res.status(201).json(venta);
+      return;
+    }
+    case 'ver las esperas':
+      quienVende(copia, p);
+      res.json(listarEsperas(t.cola));
+      return;
+    case 'dejar en espera': {
+      const espera = leerEspera(campos(p.body), quienVende(copia, p).id);
+      res.status(201).json({ id: anotarEspera(t.cola, a.idVenta, espera) });
+      return;
+    }
+    case 'retomar': {
+      quienVende(copia, p);
+      const espera = retomarEspera(t.cola, a.espera);
+      if (!espera) throw cuandoVuelva();
+      res.json(espera);
       return;
     }
     default:

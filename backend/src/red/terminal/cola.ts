@@ -37,6 +37,7 @@ import { obtenerVenta, type Venta } from '../../lib/ventas/ficha.ts';
 import { lazo } from '../../lib/ventas/lazos.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
 import type { VentaSinConexion } from '../protocolo.ts';
+import { olvidarLosIds, TABLA_ESPERAS } from './esperas.ts';
 import { CAJA_QUITADA, datosDe, ErrorDeRed, motivoDe, salioBien } from './linea.ts';
 import { TABLA_SIN_CONFIRMAR } from './sinConfirmar.ts';
 import type { RenglonParaCargar, VentaParaCargar, VentaPendiente } from './tipos.ts';
@@ -70,7 +71,8 @@ function abrirSana(archivo: string): Base {
       CREATE TABLE IF NOT EXISTS enviadas (${COLUMNAS}, enviada TEXT NOT NULL);
       CREATE TABLE IF NOT EXISTS en_duda (id_local TEXT PRIMARY KEY);
       CREATE TABLE IF NOT EXISTS danos (fecha TEXT NOT NULL, recuperadas INTEGER NOT NULL);
-      ${TABLA_SIN_CONFIRMAR}`);
+      ${TABLA_SIN_CONFIRMAR};
+      ${TABLA_ESPERAS}`);
     const revision = cola.pragma('quick_check(1)', { simple: true });
     if (revision !== 'ok') throw Object.assign(new Error(String(revision)), { code: 'SQLITE_CORRUPT' });
     return cola;
@@ -80,7 +82,7 @@ function abrirSana(archivo: string): Base {
   }
 }
 
-const TABLAS = ['en_duda', 'sin_confirmar', 'enviadas', 'descartadas', 'pendientes'];
+const TABLAS = ['en_duda', 'sin_confirmar', 'esperas', 'enviadas', 'descartadas', 'pendientes'];
 
 /** The damaged file is kept beside the folder, which goes when the register is unlinked. */
 function rehacerCola(archivo: string, apartada: string): Base {
@@ -321,6 +323,7 @@ export function ofrecerDeNuevo(cola: Base): void {
           SELECT id_local, creado, usuario_id, fecha, entrada, total_centavos FROM enviadas`,
     );
     ejecutar(cola, sql`DELETE FROM enviadas`);
+    olvidarLosIds(cola);
   });
 }
 

@@ -10,7 +10,7 @@ import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { puestoActual } from '../../lib/nucleo/peticion.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
 import { type EstadoSistema, estadoSistema, ingresar } from '../../lib/nucleo/sistema.ts';
-import { marcaDePin, obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
+import { marcaDePin, obtenerUsuario, type Usuario } from '../../lib/nucleo/usuarios.ts';
 import { registrarVentaDeCaja } from '../../lib/ventas/deCaja.ts';
 import { PROVISORIA, type Venta } from '../../lib/ventas/ficha.ts';
 import { altasDe } from '../../lib/ventas/lazos.ts';
@@ -82,19 +82,19 @@ export function leerDeLaCopia(
   });
 }
 
+export function quienVende({ db, sesiones }: CopiaAbierta, p: Peticion): Usuario {
+  autenticar(db, sesiones)(p);
+  requiere('ventas', 'ver', 'vender')(p);
+  return usuarioDe(p);
+}
+
 /**
  * The sale is on disk in the queue before the copy commits it: whatever dies in between, no sale that a person has
  * seen is missing there. An id that the copy already has gives that same sale.
  */
-export function venderSinConexion(
-  { db, sesiones, ultimaVariante }: CopiaAbierta,
-  cola: Base,
-  id: string,
-  p: Peticion,
-): Venta {
-  autenticar(db, sesiones)(p);
-  requiere('ventas', 'ver', 'vender')(p);
-  const usuario = usuarioDe(p);
+export function venderSinConexion(copia: CopiaAbierta, cola: Base, id: string, p: Peticion): Venta {
+  const { db, ultimaVariante } = copia;
+  const usuario = quienVende(copia, p);
   const pedida = campos(p.body);
   // Entered again, it would pass for a repetition of the one that the main PC refused.
   if (situacionEnLaCola(cola, id) === 'rechazada') throw cuandoVuelva();

@@ -26,6 +26,7 @@ import {
 } from './cola.ts';
 import { Copia } from './copia.ts';
 import { borrarEnlace, type Enlace, guardarEnlace, leerEnlace } from './enlace.ts';
+import { esperasConocidas, mandarEsperas, quedanEnEspera } from './esperas.ts';
 import { Ingresos } from './ingresos.ts';
 import {
   type Consulta,
@@ -208,17 +209,27 @@ export class Terminal {
 
   async #ponerseAlDia(senal: AbortSignal): Promise<void> {
     const consulta = { espera: this.plazos.ping, version: this.copia.version, senal };
+    const enEspera = esperasConocidas(this.cola);
     const ping = await this.pedir('GET', RUTAS.ping, consulta);
     if (ping.estado === SIN_CONFIRMAR) return;
     const datos = datosDe(ping);
     const nombre = texto(datos.nombre);
     if (nombre && nombre !== this.#datos.nombre) this.guardarDatos({ nombre });
+    quedanEnEspera(this.cola, enEspera, datos.esperas);
 
     await mandarPendientes(this.cola, (venta) => {
       const consulta = { cuerpo: JSON.stringify(venta), espera: this.plazos.ventaPendiente, senal };
       return this.pedir('POST', RUTAS.ventaSinConexion, consulta);
     });
+    await this.mandarEsperas(senal);
     if (texto(datos.version) !== this.copia.version) this.#renovarLaCopia();
+  }
+
+  mandarEsperas(senal?: AbortSignal): Promise<void> {
+    return mandarEsperas(this.cola, (espera) => {
+      const consulta = { cuerpo: JSON.stringify(espera), espera: this.plazos.ventaPendiente, senal };
+      return this.pedir('POST', RUTAS.espera, consulta);
+    });
   }
 
   /** Apart from the check, since the queue and the news of the line can't wait for it. */

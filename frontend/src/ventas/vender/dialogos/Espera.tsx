@@ -40,6 +40,8 @@ export function DejarEnEspera({ alCerrar }: Cerrable) {
   );
 }
 
+const puedeEstarCobrada = (caja: string) => `${caja} está sin conexión: fijate si no la cobró allá`;
+
 export function Retomar({ alCerrar }: Cerrable) {
   const consulta = useConsulta<VentaEnEspera[]>('/ventas/espera');
   const { data: config } = useConfigVentas();
@@ -64,7 +66,14 @@ export function Retomar({ alCerrar }: Cerrable) {
         clave={(v) => v.id}
         altoMaximo={19}
         columnas={[
-          { titulo: 'Venta', celda: (v) => <Doble detalle={queLleva(v)}>{v.nombre}</Doble> },
+          {
+            titulo: 'Venta',
+            celda: (v) => (
+              <Doble detalle={v.cajaSinConexion ? puedeEstarCobrada(v.cajaSinConexion) : queLleva(v)}>
+                {v.nombre}
+              </Doble>
+            ),
+          },
           { titulo: 'Desde', ancho: 9, celda: (v) => cuando(v.creado) },
           {
             titulo: 'Total',

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { localConCaja } from '#pruebas/cajaConectada.ts';
+import { copiaManual } from '#pruebas/copias.ts';
+import { pierde } from '#pruebas/linea.ts';
+import type { Persona, Respuesta } from '#pruebas/persona.ts';
+import type { VentaEnEspera } from '../../lib/ventas/mostrador.ts';
+
+const dejar = async (quien: Persona, nombre: string): Promise<number> =>
+  (await quien.post('/ventas/espera', { nombre, datos: { de: nombre } })).cuerpo.id;
+const retomar = (quien: Persona, id: number): Promise<Respuesta> =>
+  quien.post(`/ventas/espera/${id}/retomar`);
+const enEspera = async (quien: Persona): Promise<string[]> =>
+  (await quien.get('/ventas/espera')).cuerpo.map(({ nombre }: VentaEnEspera) => nombre);
+
+test('what a register put on hold is there without the line, and is taken back once', async () => {
+  const { comercio, caja, linea } = await localConCaja();
+  const deLaPrincipal = await dejar(comercio.dueno, 'Del mostrador');
+  const ana = await dejar(caja.dueno, 'Ana');
+  await dejar(caja.dueno, 'Eva');
+  await linea.cortar();
+
+  expect(await enEspera(caja.dueno)).toEqual(['Ana', 'Eva']);
+  expect((await retomar(caja.dueno, ana)).cuerpo).toEqual({ datos: { de: 'Ana' } });
+  expect((await retomar(caja.dueno, ana)).estado).toBe(503);
+  expect((await retomar(caja.dueno, deLaPrincipal)).cuerpo.error.mensaje).toContain('cuando vuelva');
+  const luz = await dejar(caja.dueno, 'Luz');
+  expect(await enEspera(caja.dueno)).toEqual(['Eva', 'Luz']);
+  // Nobody at the main PC can know yet.
+  expect(await enEspera(comercio.dueno)).toEqual(['Del mostrador', 'Ana', 'Eva']);
+
+  await linea.reponer();
+  const quedan = ['Del mostrador', 'Eva', 'Luz'];
+  await caja.revisar();
+  expect(await enEspera(comercio.dueno)).toEqual(quedan);
+  expect(await enEspera(caja.dueno)).toEqual(quedan);
+  expect((await retomar(caja.dueno, luz)).cuerpo).toEqual({ datos: { de: 'Luz' } });
+  expect(await enEspera(comercio.dueno)).toEqual(['Del mostrador', 'Eva']);
+});
+
+test('one that another PC took back is not offered again, whatever answers got lost', async () => {
+  const { comercio, caja, linea } = await localConCaja();
+  await dejar(caja.dueno, 'Ana');
+  const bea = await dejar(comercio.dueno, 'Bea');
+  linea.fallar(pierde, { ruta: '/api/ventas/espera', veces: 1 });
+  await dejar(caja.dueno, 'Eva');
+  for (const { id } of (await comercio.dueno.get('/ventas/espera')).cuerpo) {
+    if (id !== bea) await retomar(comercio.dueno, id);
+  }
+  await caja.revisar();
+  // The screen goes on with what it had listed.
+  linea.fallar(pierde, { ruta: `/api/ventas/espera/${bea}/retomar`, veces: 1 });
+  expect((await retomar(caja.dueno, bea)).estado).toBe(504);
+
+  await caja.revisar();
+  expect(await enEspera(comercio.dueno)).toEqual([]);
+  await linea.cortar();
+  expect(await enEspera(caja.dueno)).toEqual([]);
+});
+
+test('a restore of the main PC takes nothing on hold from its registers', async () => {
+  const { comercio, caja } = await localConCaja();
+  const copia = await copiaManual(comercio.dueno);
+  await dejar(comercio.dueno, 'Bea');
+  await dejar(caja.dueno, 'Ana');
+  expect((await comercio.dueno.post('/copias/restaurar', copia)).estado).toBe(200);
+  await caja.revisar();
+  expect(await enEspera(comercio.dueno)).toEqual(['Ana']);
+});
