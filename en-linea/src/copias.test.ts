@@ -176,3 +176,41 @@ test('old copies thin out to one a week and one a month, and many in one day wip
   expect(dias.length).toBeLessThanOrEqual(18);
   expect(enDisco()).toHaveLength(dias.length);
 });
+
+test('a photo goes once no copy shows it, and never while one may that said nothing', async () => {
+  const { pc, enDisco } = await conComercio();
+  const [siempre, borrada, nueva] = [hex(32), hex(32), hex(32)];
+  const faltan = async () =>
+    (await pc.firmar('/adjuntos/faltan', { ids: [siempre, borrada, nueva] })).cuerpo.faltan;
+  async function copiar(ids?: string[]) {
+    const lista = ids && (await pc.post('/adjuntos/lista', { ids })).cuerpo.lista;
+    const encabezados = { ...encabezadosIdentidad(pc), ...(lista && { 'x-tvl-lista': String(lista) }) };
+    await llamar(`${pc.url}/api/v1/copias`, 'POST', encabezados, randomBytes(40));
+    pasarMinutos(24 * 60);
+  }
+  /** For longer than any copy of now is kept. */
+  async function unAno(ids?: string[]) {
+    for (let mes = 0; mes < 13; mes++) {
+      for (let i = 0; i < 7; i++) await copiar(ids);
+      pasarMinutos(24 * 24 * 60);
+    }
+  }
+
+  await copiar([siempre, borrada]);
+  for (const id of [siempre, borrada]) await pc.put(`/adjuntos/${id}`, randomBytes(40));
+  await copiar([siempre]);
+  await pc.put(`/adjuntos/${nueva}`, randomBytes(40));
+  for (let i = 0; i < 5; i++) await copiar([siempre, nueva]);
+  expect(await faltan()).toEqual([]);
+  await copiar();
+  for (let mes = 0; mes < 11; mes++) {
+    pasarMinutos(31 * 24 * 60);
+    await copiar([siempre, nueva]);
+  }
+  expect(await faltan()).toEqual([]);
+  await unAno([siempre, nueva]);
+  expect(await faltan()).toEqual([borrada]);
+  await unAno();
+  expect(await faltan()).toEqual([borrada]);
+  expect(enDisco().length).toBeGreaterThan(2);
+});

@@ -71,11 +71,12 @@ export async function guardarCopia(
   { db, deposito, cupo }: Nube,
   quien: Instalacion,
   { contenido, bytes }: Subida,
-  indicada?: unknown,
+  indicado: Campos = {},
 ) {
   const comercio = comercioDe(db, quien);
   exigirACargo(db, comercio, quien);
-  const nota = typeof indicada === 'string' && /^[0-9a-f]{2,1000}$/.test(indicada) ? indicada : null;
+  const nota =
+    typeof indicado.nota === 'string' && /^[0-9a-f]{2,1000}$/.test(indicado.nota) ? indicado.nota : null;
   if (bytes > cupo) throw sinEspacio();
   const fecha = instante();
   const { id, sobran } = await deposito.recibir(contenido, (archivo) =>
@@ -85,11 +86,47 @@ export async function guardarCopia(
         VALUES (${comercio}, ${fecha}, ${archivo}, ${bytes}, ${nota})`;
       const sobran = copiasQueSobran(copiasDe(db, comercio), cupo);
       for (const copia of sobran) db.ejecutar`DELETE FROM copias WHERE id = ${copia.id}`;
-      return { id, sobran };
+      anotarLista(db, comercio, id, Number(indicado.lista));
+      return { id, sobran: [...sobran, ...adjuntosQueSobran(db, comercio)] };
     }),
   );
   await Promise.all(sobran.map(({ archivo }) => deposito.borrar(archivo)));
   return { id, fecha };
+}
+
+export const ADJUNTOS_MAX = 50_000;
+
+/** The attachments of the copy that this PC is about to send. */
+export function guardarLista(db: Base, quien: Instalacion, datos: Campos) {
+  const ids = leerLista(datos.ids, 'ids', ADJUNTOS_MAX).map((id) => leerHex(id, 'ids', 64));
+  const comercio = comercioDe(db, quien);
+  exigirACargo(db, comercio, quien);
+  const { id } = db.ejecutar`
+    REPLACE INTO listas_de_adjuntos (comercio_id, ids) VALUES (${comercio}, ${JSON.stringify(ids)})`;
+  return { lista: id };
+}
+
+/** An earlier program names none. */
+function anotarLista(db: Base, comercio: number, copia: number, lista: number): void {
+  const suya = db.fila<{ ids: string }>`
+    SELECT ids FROM listas_de_adjuntos WHERE id = ${lista || 0} AND comercio_id = ${comercio}`;
+  if (!suya) return;
+  db.ejecutar`UPDATE copias SET con_lista = 1 WHERE id = ${copia}`;
+  db.ejecutar`
+    INSERT INTO adjuntos_en_copias SELECT ${comercio}, value, ${copia}, ${copia} FROM json_each(${suya.ids}) WHERE 1
+    ON CONFLICT DO UPDATE SET ultima = excluded.ultima`;
+  db.ejecutar`DELETE FROM listas_de_adjuntos WHERE id = ${lista}`;
+}
+
+/** Those that no copy shows any more. While there is one of which nobody told, it may show any of them. */
+function adjuntosQueSobran(db: Base, comercio: number): { archivo: string }[] {
+  if (db.cifra`SELECT count(*) FROM copias WHERE comercio_id = ${comercio} AND con_lista = 0`) return [];
+  db.ejecutar`
+    DELETE FROM adjuntos_en_copias WHERE comercio_id = ${comercio} AND NOT EXISTS (
+      SELECT 1 FROM copias WHERE comercio_id = ${comercio} AND id BETWEEN primera AND ultima)`;
+  return db.filas`
+    DELETE FROM adjuntos WHERE comercio_id = ${comercio}
+      AND id NOT IN (SELECT id FROM adjuntos_en_copias WHERE comercio_id = ${comercio}) RETURNING archivo`;
 }
 
 export function adjuntosQueFaltan(db: Base, quien: Instalacion, datos: Campos) {
@@ -112,6 +149,11 @@ export async function guardarAdjunto(nube: Nube, quien: Instalacion, indicado: u
     exigirLugar();
     const anterior = adjunto(db, comercio, id);
     db.ejecutar`REPLACE INTO adjuntos (comercio_id, id, archivo, bytes) VALUES (${comercio}, ${id}, ${archivo}, ${subida.bytes})`;
+    // The next copy may be the first to show it.
+    db.ejecutar`
+      INSERT OR IGNORE INTO adjuntos_en_copias
+      SELECT ${comercio}, ${id}, ultima, ultima
+      FROM (SELECT coalesce(max(id), 0) AS ultima FROM copias WHERE comercio_id = ${comercio})`;
     return anterior;
   });
   if (anterior) await deposito.borrar(anterior);

@@ -160,4 +160,19 @@ export const ESQUEMA = [
   // The one PC that uploads for its shop, and what it sealed about each copy: which PC made it, and up to which sale.
   `ALTER TABLE comercios ADD COLUMN a_cargo INTEGER REFERENCES instalaciones;
    ALTER TABLE copias ADD COLUMN nota TEXT;`,
+  // Which attachments a copy shows is sealed in it, so its PC tells just before: \`ids\` is JSON, and becomes that copy's.
+  // Of each attachment are kept the first and the last copy that showed it.
+  `ALTER TABLE copias ADD COLUMN con_lista INTEGER NOT NULL DEFAULT 0;
+   CREATE TABLE listas_de_adjuntos (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     comercio_id INTEGER NOT NULL UNIQUE REFERENCES comercios,
+     ids TEXT NOT NULL
+   );
+   CREATE TABLE adjuntos_en_copias (
+     comercio_id INTEGER NOT NULL REFERENCES comercios,
+     id TEXT NOT NULL,
+     primera INTEGER NOT NULL,
+     ultima INTEGER NOT NULL,
+     PRIMARY KEY (comercio_id, id)
+   ) WITHOUT ROWID;`,
 ];

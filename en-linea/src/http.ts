@@ -55,11 +55,12 @@ export function llamadasDePc(db: Base) {
         const datos = await leerJson(p, limite);
         return operacion(identificar(db, datos.instalacion, datos.prueba), datos, p);
       }),
-    /** Its body is a file. */
-    conArchivo: (operacion: (quien: Instalacion, subida: Subida, camino: Campos) => unknown) =>
-      contestar((p) =>
-        operacion(porEncabezados(p), leerSubida(p), { ...p.params, nota: p.get('x-tvl-nota') }),
-      ),
+    /** Its body is a file, and the headers say what there is to say about it. */
+    conArchivo: (operacion: (quien: Instalacion, subida: Subida, datos: Campos) => unknown) =>
+      contestar((p) => {
+        const datos = { ...p.params, nota: p.get('x-tvl-nota'), lista: p.get('x-tvl-lista') };
+        return operacion(porEncabezados(p), leerSubida(p), datos);
+      }),
   };
 }
 

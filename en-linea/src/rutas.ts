@@ -5,6 +5,7 @@ import type { Base } from './base.ts';
 import { guardarReporte, recibirSugerencias } from './buzon.ts';
 import { borrarCalcos, guardarCalcos, paginaDeCalco } from './calcos.ts';
 import {
+  ADJUNTOS_MAX,
   adjuntosQueFaltan,
   archivoDeAdjunto,
   archivoDeCopia,
@@ -12,6 +13,7 @@ import {
   comercioConBuscador,
   guardarAdjunto,
   guardarCopia,
+  guardarLista,
   guardarSobre,
   listarCopias,
   type Nube,
@@ -38,7 +40,7 @@ const CODIGOS_NUEVOS = 100;
 
 export function rutasCopias(nube: Nube): Rutas {
   const { db, deposito } = nube;
-  const { firmada, conArchivo } = llamadasDePc(db);
+  const { dePc, firmada, conArchivo } = llamadasDePc(db);
   const intentos = new Intentos(BUSQUEDAS_ERRADAS);
   const sobres = new Intentos(CODIGOS_NUEVOS);
   const buscar = (p: Request, indicado: unknown) => {
@@ -59,10 +61,11 @@ export function rutasCopias(nube: Nube): Rutas {
       sobres.probar(p.ip ?? '', () => comercioConBuscador(db, leerHex(datos.buscador, 'buscador', 64)));
       guardarSobre(db, quien, datos);
     }),
-    'post /copias': conArchivo((quien, subida, { nota }) => guardarCopia(nube, quien, subida, nota)),
+    'post /copias': conArchivo((quien, subida, indicado) => guardarCopia(nube, quien, subida, indicado)),
     'post /copias/retomar': firmada((quien) => retomar(db, quien)),
     'post /copias/buscar': contestar(async (p) => listarCopias(db, buscar(p, (await leerJson(p)).buscador))),
     'get /copias/:id/archivo': bajar(archivoDeCopia),
+    'post /adjuntos/lista': dePc((quien, datos) => guardarLista(db, quien, datos), ADJUNTOS_MAX * 80),
     'post /adjuntos/faltan': firmada((quien, datos) => adjuntosQueFaltan(db, quien, datos)),
     'put /adjuntos/:id': conArchivo((quien, subida, { id }) => guardarAdjunto(nube, quien, id, subida)),
     'get /adjuntos/:id': bajar(archivoDeAdjunto),

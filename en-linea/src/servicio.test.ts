@@ -80,6 +80,7 @@ test('a new PC gets a shop back from a service that was killed, and which could 
 const CON_ENCABEZADOS = [
   'POST /copias',
   `PUT /adjuntos/${hex(32)}`,
+  'POST /adjuntos/lista',
   ...['celular', 'preventa'].flatMap((de) => [
     `POST /${de}/vinculos`,
     `GET /${de}/vinculos`,

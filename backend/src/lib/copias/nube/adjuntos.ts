@@ -6,12 +6,12 @@ import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { reponerArchivo, rutasEnUso } from '../../archivos/adjuntos.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
-import { campos } from '../../nucleo/entrada.ts';
+import { campos, idDe } from '../../nucleo/entrada.ts';
 import { mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { crearRespiro } from '../../nucleo/respiro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
-import { configServicio, enviarJson, identidad } from '../../nucleo/servicioEnLinea.ts';
+import { configServicio, enviarJson, identidad, llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
 import { cifrarAdjunto, descifrarAdjunto, idDeAdjunto } from './cifrado.ts';
 import { claveGuardada, guardarNube, leerNube } from './estado.ts';
 import { bajar, enviarBytes, exigirExito } from './llamadas.ts';
@@ -36,6 +36,25 @@ export async function archivosAdjuntos(db: Base, clave: Buffer): Promise<Archivo
 }
 
 // --- Up ------------------------------------------------------------------------------------------
+
+/**
+ * What the copy in that file shows, so that the service can let go of the attachments that no copy shows any more. Gives
+ * the list's number, which goes with the copy. Without one the service keeps them all.
+ */
+export async function anunciarAdjuntos(
+  config: Config,
+  imagen: Base,
+  clave: Buffer,
+): Promise<number | undefined> {
+  const ids = (await archivosAdjuntos(imagen, clave)).map(({ id }) => id);
+  try {
+    const { ok, cuerpo } = await llamarAlServicio(config, 'POST', '/api/v1/adjuntos/lista', { ids });
+    return ok ? idDe(cuerpo.lista) : undefined;
+  } catch {
+    // If there is no connection, the copy will say so.
+    return undefined;
+  }
+}
 
 /** Sends those that the service lacks. A failure is noted, and the next pass asks again. */
 export async function subirAdjuntos(db: Base, config: Config, clave: Buffer): Promise<void> {

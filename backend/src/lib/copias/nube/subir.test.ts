@@ -24,6 +24,7 @@ afterEach(() => {
 
 const SOBRE = '/api/v1/copias/sobre';
 const COPIAS = '/api/v1/copias';
+const LISTA = '/api/v1/adjuntos/lista';
 
 /** A shop whose first envelope was accepted. */
 async function conNube() {
@@ -51,6 +52,7 @@ test('one upload a day unless the owner asks, and each file once', async () => {
   for (const { encabezados, bytes } of servicio.llamadas)
     expect(encabezados['content-length']).toBe(`${bytes.length}`);
   expect(caminos()).toEqual([
+    LISTA,
     COPIAS,
     '/api/v1/adjuntos/faltan',
     '/api/v1/adjuntos/:id',
@@ -64,7 +66,7 @@ test('one upload a day unless the owner asks, and each file once', async () => {
     ultima: expect.any(String),
     adjuntos: { ultima: expect.any(String), error: null },
   });
-  expect(caminos()).toEqual([COPIAS, '/api/v1/adjuntos/faltan']);
+  expect(caminos()).toEqual([LISTA, COPIAS, '/api/v1/adjuntos/faltan']);
   vi.useFakeTimers({ now: Date.now() + 86_400_000, toFake: ['Date'] });
   await subirCopiaNube(db);
   expect(caminos()).toContain(COPIAS);
@@ -81,7 +83,10 @@ test('a failed upload is told, leaves nothing behind, and is mended by the next'
   ];
   for (const [contestacion, ultimoError] of casos) {
     fallar(COPIAS, contestacion);
-    if (contestacion === 'silencio') vi.spyOn(AbortSignal, 'timeout').mockImplementationOnce(() => plazo(50));
+    if (contestacion === 'silencio') {
+      const espera = vi.spyOn(AbortSignal, 'timeout').mockImplementationOnce(plazo);
+      espera.mockImplementationOnce(() => plazo(50));
+    }
     expect(negativa(await dueno.post('/nube/copia/ahora'))).toBe('400 No se pudo subir la copia a internet.');
     expect(estadoCopiaNube(db)).toMatchObject({ ultima: null, ultimoError, atrasada: true });
     expect(archivosEn(config.carpetaCopias)).toEqual([]);
@@ -128,7 +133,7 @@ test('nothing goes up without a code, nor before its envelope is accepted', asyn
   expect(caminos()).toEqual([SOBRE, SOBRE]);
   fallar(SOBRE);
   await subirCopiaNube(db);
-  expect(caminos()).toEqual([SOBRE, COPIAS]);
+  expect(caminos()).toEqual([SOBRE, LISTA, COPIAS]);
 });
 
 test('with uploads off the envelope still goes, but only that of a code that was stored', async () => {
@@ -192,7 +197,7 @@ test('every hour the copy, the reports and the suggestions go up, and a stop wai
   vi.advanceTimersByTime(3 * 60_000);
   vi.useRealTimers();
   await expect.poll(() => servicio.llamadas).toHaveLength(3);
-  expect(caminos().sort()).toEqual([COPIAS, '/api/v1/reportes', '/api/v1/sugerencias']);
+  expect(caminos().sort()).toEqual([LISTA, '/api/v1/reportes', '/api/v1/sugerencias']);
 
   await cerrar();
   await servidorDePrueba({ carpetaDatos: carpeta });

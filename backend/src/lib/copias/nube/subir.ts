@@ -16,8 +16,8 @@ import { registro } from '../../nucleo/registro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { configServicio, enviarJson, identidad } from '../../nucleo/servicioEnLinea.ts';
 import { COPIA_DANADA } from '../enEstaPc.ts';
-import { completarAdjuntos, subirAdjuntos } from './adjuntos.ts';
-import { cifrarArchivo, cifrarNota, type NotaDeCopia } from './cifrado.ts';
+import { anunciarAdjuntos, completarAdjuntos, subirAdjuntos } from './adjuntos.ts';
+import { cifrarArchivo, cifrarNota } from './cifrado.ts';
 import { carpetaNube, claveGuardada, guardarNube, leerNube } from './estado.ts';
 import { enviarBytes, exigirExito, REEMPLAZADA } from './llamadas.ts';
 import { enviarSobre, intentarSobre, sobreSellado } from './sobre.ts';
@@ -73,19 +73,21 @@ async function subirBase(db: Base, config: Config, clave: Buffer): Promise<void>
     await borrarBases(imagen);
     if (!(await copiarAparte(db.name, imagen))) throw new Error(COPIA_DANADA);
     await cifrarArchivo(imagen, sellada, clave);
-    await enviarArchivo(config, sellada, cifrarNota(clave, notaDe(imagen)));
+    await enviarArchivo(config, sellada, await encabezadosDe(config, imagen, clave));
   } finally {
     await borrarBases(imagen, sellada);
   }
 }
 
 /** Of the image itself: sales go on meanwhile. */
-function notaDe(imagen: string): NotaDeCopia {
+async function encabezadosDe(config: Config, imagen: string, clave: Buffer): Promise<Record<string, string>> {
   const copia = new Database(imagen, { readonly: true });
   try {
+    const ultimaVenta = dato<number>(copia, sql`SELECT MAX(numero) FROM ventas`) ?? null;
+    const lista = await anunciarAdjuntos(config, copia, clave);
     return {
-      equipo: hostname(),
-      ultimaVenta: dato<number>(copia, sql`SELECT MAX(numero) FROM ventas`) ?? null,
+      'x-tvl-nota': cifrarNota(clave, { equipo: hostname(), ultimaVenta }),
+      ...(lista && { 'x-tvl-lista': String(lista) }),
     };
   } finally {
     copia.close();
@@ -102,19 +104,18 @@ export async function retomarCopias(db: Base): Promise<void> {
   guardarNube(db, { ultimoError: null });
 }
 
-async function enviarArchivo(config: Config, ruta: string, nota: string): Promise<void> {
+async function enviarArchivo(
+  config: Config,
+  ruta: string,
+  encabezados: Record<string, string>,
+): Promise<void> {
   // An attempt that breaks off leaves its reading open.
   const fin = new AbortController();
   const leer = () => createReadStream(ruta, { signal: fin.signal }).on('error', () => {});
   try {
     const { size: largo } = await stat(ruta);
     await exigirExito(
-      await enviarBytes(
-        config,
-        '/api/v1/copias',
-        { metodo: 'POST', largo, leer, encabezados: { 'x-tvl-nota': nota } },
-        30 * 60,
-      ),
+      await enviarBytes(config, '/api/v1/copias', { metodo: 'POST', largo, leer, encabezados }, 30 * 60),
     );
   } finally {
     fin.abort();
