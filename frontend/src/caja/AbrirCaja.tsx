@@ -8,7 +8,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { confirmar, type Pregunta } from '@/nucleo/componentes/Preguntas.tsx';
+import { confirmar, type Pregunta } from '@/nucleo/componentes/preguntar.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 const SIN_PRINCIPAL = new ErrorSinConexion(

@@ -9,7 +9,6 @@ import { CampoDinero, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { comoOpciones, type Formulario, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { DIAS_DE_VISITA } from './datos.ts';
 import { puedeCuenta } from './direccion.ts';
@@ -51,7 +50,7 @@ export function FormularioCliente({ cliente, nombre = '', enElTope, alGuardar, a
     <Panel
       titulo={cliente ? `Datos de ${cliente.nombre}` : 'Nuevo cliente'}
       subtitulo={!cliente && 'Con el nombre alcanza. Lo demás lo podés completar después.'}
-      alCerrar={() => salir(f.escrito, alCerrar)}
+      alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <TextInput label="Nombre y apellido" required {...f.texto('nombre')} />

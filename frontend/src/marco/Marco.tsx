@@ -6,6 +6,7 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Resguardo } from '@/nucleo/componentes/Resguardo.tsx';
+import { irAVender, irse } from '@/nucleo/componentes/salida.ts';
 import { pantallaDe, salir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { BuscarTodo } from './BuscarTodo.tsx';
@@ -46,7 +47,13 @@ export function Marco() {
   // F1 sells also for whoever took the till out of their menu.
   const teclas = [...suyas, ...menu].flatMap((p) => (p.tecla ? [[p.tecla, () => ir(`/${p.id}`)]] : []));
   useAtajos({ ...Object.fromEntries(teclas), 'Ctrl+K': () => abrir('buscar') });
-  useAtajos({ 'Ctrl+L': salir }, { siempre: true });
+  const vende = teclas.some(([tecla]) => tecla === 'F1');
+  const vender = () =>
+    irAVender(() => {
+      abrir(null);
+      if (id !== 'vender') ir('/vender');
+    });
+  useAtajos({ F1: vende && vender, 'Ctrl+L': () => irse(salir) }, { siempre: true });
 
   // The first F1 of the day must find the till ready.
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { MAXIMO_LECTURA_BYTES } from '#shared/lectura.ts';
 import { enBase64 } from '@/archivos/adjuntos/subir.ts';
 import { type Api, ErrorApi } from '@/nucleo/api/cliente.ts';
-import { confirmar, type Pregunta } from '@/nucleo/componentes/Preguntas.tsx';
+import { confirmar, type Pregunta } from '@/nucleo/componentes/preguntar.ts';
 import { contexto } from '@/nucleo/sesion/sesion.ts';
 
 export const QUE_SALE =

@@ -1,6 +1,6 @@
 import { api, comoRechazo, type ErrorApi, token } from '@/nucleo/api/cliente.ts';
 import { type Celda, celda } from '@/nucleo/celda.ts';
-import { confirmar } from '@/nucleo/componentes/Preguntas.tsx';
+import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import { formatearCuantos } from '@/nucleo/formato.ts';
 
 /** A file under review: what the service made of it, and how the person wants it read. */

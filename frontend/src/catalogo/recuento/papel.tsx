@@ -3,7 +3,7 @@ import { HOJA_RECUENTO_MAXIMO } from '#shared/limites.ts';
 import { sufijoUnidad } from '#shared/productos.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { confirmar } from '@/nucleo/componentes/Preguntas.tsx';
+import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import { formatearFecha } from '@/nucleo/formato.ts';
 import { Encabezado, ESTILO_LISTADO } from '@/nucleo/impresion/Listado.tsx';
 import { enPaginas } from '@/nucleo/impresion/paginas.ts';

@@ -28,7 +28,7 @@ import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
-import { confirmar } from '@/nucleo/componentes/Preguntas.tsx';
+import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { type ArchivoDeCompra, comoCompra, esDudoso, type Revisado, revisados } from './compra.ts';

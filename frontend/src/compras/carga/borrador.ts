@@ -2,7 +2,7 @@ import { useLocation } from 'wouter';
 import type { Compra } from '#servidor/lib/compras/ficha.ts';
 import { FACTURA_COMPRA_VACIA, type FacturaCompra, type MedioProveedor } from '#shared/compras.ts';
 import { type Celda, celdaGuardada } from '@/nucleo/celda.ts';
-import { confirmar } from '@/nucleo/componentes/Preguntas.tsx';
+import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import type { Renglon, RenglonNuevo } from './renglones.ts';
 
 /** A purchase or an order that is being written. It lives outside its screen, and outlives a reload of the page. */

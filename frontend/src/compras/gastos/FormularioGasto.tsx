@@ -16,7 +16,6 @@ import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { comoOpciones, type Formulario, opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useCategorias } from './Categorias.tsx';
 
@@ -74,7 +73,7 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
       ancho={38}
       enviar={anota ? { texto: 'Guardar', ...guardar } : undefined}
       pie={anota && gasto && <Quitar gasto={gasto} alQuitar={alCerrar} />}
-      alCerrar={() => salir(f.escrito, alCerrar)}
+      alCerrar={alCerrar}
     >
       {!gasto && (
         <LeerArchivo<LecturaGasto>

@@ -25,10 +25,10 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { decirDia, formatearCuantos } from '@/nucleo/formato.ts';
 import { usePersonas } from '@/nucleo/sesion/personas.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { agregarAlFormulario } from '@/nucleo/teclado/escrito.ts';
 import clases from './ArmarHoja.module.css';
 import { noPuedeSalir } from './textos.ts';
 
@@ -47,7 +47,7 @@ interface Props {
 export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
   const personas = usePersonas();
   const sugerencias = useConsulta<ReturnType<typeof sugerenciasReparto>>('/reparto/sugerencias').data;
-  const [estaban] = useState<readonly Elegido[]>(
+  const [paradas, setParadas] = useState<readonly Elegido[]>(
     () =>
       hoja?.lista.map((p) => ({
         ...p,
@@ -56,7 +56,10 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
         traba: noPuedeSalir(hoja, p),
       })) ?? [],
   );
-  const [paradas, setParadas] = useState(estaban);
+  function cambiarParadas(otras: readonly Elegido[]): void {
+    agregarAlFormulario();
+    setParadas(otras);
+  }
   const f = useFormulario({
     fecha: (hoja?.fecha ?? dentroDe(0)) as string | null,
     chofer: hoja?.chofer ?? '',
@@ -90,7 +93,7 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
     <Panel
       titulo={hoja ? `Cambiar la hoja de ruta N.º ${hoja.numero}` : 'Armar una hoja de ruta'}
       ancho={68}
-      alCerrar={() => salir(f.escrito || paradas !== estaban, alCerrar)}
+      alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
       pie={
         <Text mr="auto" fw={600} role="status">
@@ -100,8 +103,8 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
       }
     >
       <div className={clases.partes}>
-        <Preparados hojaId={hoja?.id} paradas={paradas} alCambiar={setParadas} />
-        <Recorrido paradas={paradas} alCambiar={setParadas} />
+        <Preparados hojaId={hoja?.id} paradas={paradas} alCambiar={cambiarParadas} />
+        <Recorrido paradas={paradas} alCambiar={cambiarParadas} />
       </div>
       <Columnas minimo={10}>
         <Autocomplete

@@ -6,7 +6,6 @@ import { CampoPin, pinConfirmado } from '@/nucleo/componentes/CampoPin.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CampoPermisos } from './CampoPermisos.tsx';
 import { permisosDeEmpleado } from './permisos.ts';
@@ -53,7 +52,7 @@ export function Persona({ persona, alCerrar }: Props) {
     <Panel
       titulo={persona?.nombre ?? 'Nueva persona'}
       subtitulo={persona?.activo === false && 'Está de baja: no puede entrar.'}
-      alCerrar={() => salir(f.escrito, alCerrar)}
+      alCerrar={alCerrar}
       enviar={edita ? { texto: persona ? 'Guardar' : 'Dar de alta', ...guardar } : undefined}
       pie={edita && persona && !soyYo && <AltaOBaja persona={persona} alCerrar={alCerrar} />}
     >

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { avisar, avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
-import { confirmar, type Pregunta } from '@/nucleo/componentes/Preguntas.tsx';
+import { confirmar, type Pregunta } from '@/nucleo/componentes/preguntar.ts';
 import { puede } from '@/nucleo/sesion/sesion.ts';
 import { type Api, api, comoRechazo, crearApi, type ErrorApi } from './cliente.ts';
 import { refrescar } from './consultas.ts';

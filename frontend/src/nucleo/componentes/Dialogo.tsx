@@ -1,5 +1,14 @@
 import { Drawer, Group, Modal, Stack, Text } from '@mantine/core';
-import { type MouseEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import type { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { Capa } from '@/nucleo/teclado/capas.tsx';
@@ -7,6 +16,7 @@ import { Boton, Tecla } from './Boton.tsx';
 import { todoLegible } from './Campos.tsx';
 import clases from './Dialogo.module.css';
 import { Rechazo } from './Estados.tsx';
+import { type AMedias, salirDe, useAMedias } from './salida.ts';
 
 export interface Enviar {
   texto: string;
@@ -22,11 +32,14 @@ export interface Enviar {
 interface Props {
   titulo: ReactNode;
   subtitulo?: ReactNode;
+  /** Whoever closes a form is asked first if more than one answer would be lost. */
   alCerrar(): void;
   /** In rem. */
   ancho?: number;
   /** Makes it a form: Enter in a field, or its button, sends it. An action from `useAccion` fits here, spread. */
   enviar?: Enviar;
+  /** For a form that outlives a visit to the till. Others ask. */
+  aMedias?: AMedias;
   /** Further buttons, always in sight. */
   pie?: ReactNode;
   children?: ReactNode;
@@ -49,11 +62,13 @@ export function Panel({ ancho = 36, ...props }: Props) {
 const ANCHO_CON_AVISOS = 48;
 
 function Ventana({ Tipo, ancho, ...props }: Props & { Tipo: typeof Modal | typeof Drawer; ancho: number }) {
+  const formulario = useRef<HTMLFormElement>(null);
+  const cerrar = () => salirDe(formulario.current, props.alCerrar);
   return (
     <Capa>
       <Tipo.Root
         opened
-        onClose={props.alCerrar}
+        onClose={cerrar}
         size={`${ancho}rem`}
         {...(Tipo === Drawer ? { position: 'right' } : { centered: true, yOffset: '0.75rem' })}
         transitionProps={{ duration: 0 }}
@@ -81,7 +96,7 @@ function Ventana({ Tipo, ancho, ...props }: Props & { Tipo: typeof Modal | typeo
             <Tipo.CloseButton aria-label="Cerrar" />
           </Tipo.Header>
           <Tipo.Body>
-            <Contenido {...props} />
+            <Contenido {...props} alCerrar={cerrar} formulario={formulario} />
           </Tipo.Body>
         </Tipo.Content>
       </Tipo.Root>
@@ -89,8 +104,15 @@ function Ventana({ Tipo, ancho, ...props }: Props & { Tipo: typeof Modal | typeo
   );
 }
 
-function Contenido({ alCerrar, enviar, pie, children }: Props) {
-  const formulario = useId();
+function Contenido({
+  alCerrar,
+  enviar,
+  aMedias,
+  pie,
+  children,
+  formulario,
+}: Props & { formulario: RefObject<HTMLFormElement | null> }) {
+  const id = useId();
   const marco = useFocoAdentro();
   const apurado = useRef(false);
   const mandar = () => {
@@ -102,13 +124,15 @@ function Contenido({ alCerrar, enviar, pie, children }: Props) {
   useEffect(() => {
     if (apurado.current && !enviar?.esperando) mandar();
   });
+  useAMedias(formulario, aMedias);
   useAtajos({ Escape: alCerrar, Enter: enviar && mandar, 'Ctrl+Enter': enviar && mandar });
   const adentro = <Stack className={clases.contenido}>{children}</Stack>;
   return (
     <div ref={marco} className={clases.marco} onInput={() => (apurado.current = false)}>
       {enviar ? (
         <form
-          id={formulario}
+          ref={formulario}
+          id={id}
           className={clases.marco}
           noValidate
           autoComplete="off"
@@ -136,7 +160,7 @@ function Contenido({ alCerrar, enviar, pie, children }: Props) {
                 </Boton>
                 <Boton
                   type="submit"
-                  form={formulario}
+                  form={id}
                   variant="filled"
                   color={enviar.peligro ? 'red' : undefined}
                   rightSection={<Tecla>Enter</Tecla>}

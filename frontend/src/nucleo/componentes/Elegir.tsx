@@ -20,6 +20,7 @@ import {
 } from 'react';
 import { comoRechazo, type Parametros } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { agregarAlFormulario } from '@/nucleo/teclado/escrito.ts';
 import { Doble } from './Lista.tsx';
 
 export interface Opcion {
@@ -98,6 +99,12 @@ export function Elegir({
   const adivina = primeraParecida === 0;
   const sinMarcar = () => combo.getSelectedOptionIndex() === -1;
 
+  function elegir(opcion: Opcion | undefined): void {
+    // One that doesn't stay in the field went into a list.
+    if (opcion && !alQuitar) agregarAlFormulario();
+    opcion?.elegir();
+  }
+
   // Before the next key can find the earlier text's mark on a guess.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
   useLayoutEffect(() => {
@@ -111,7 +118,7 @@ export function Elegir({
       return () => clearTimeout(reloj);
     }
     combo.selectFirstOption();
-    if (enterPendiente) opciones[0]?.elegir();
+    if (enterPendiente) elegir(opciones[0]);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
   useEffect(() => (atrasadas ? undefined : alLlegar()), [atrasadas, claves, adivina, abierto]);
@@ -120,7 +127,7 @@ export function Elegir({
     <Combobox
       store={{ ...combo, dropdownOpened: abierto }}
       width="target"
-      onOptionSubmit={(clave) => opciones.find((o) => o.clave === clave)?.elegir()}
+      onOptionSubmit={(clave) => elegir(opciones.find((o) => o.clave === clave))}
     >
       <Combobox.Target withExpandedAttribute>
         <TextInput

@@ -6,8 +6,7 @@ type Con<Datos, Valor> = { [Clave in keyof Datos]: Datos[Clave] extends Valor ? 
 export function useFormulario<Datos extends object>(inicial: Datos | (() => Datos)) {
   const [alAbrir] = useState(inicial);
   const [datos, setDatos] = useState(alAbrir);
-  const cambios = cambiosDe(alAbrir, datos);
-  return { ...atarCampos(datos, setDatos), escrito: Object.keys(cambios).length > 0, cambios };
+  return { ...atarCampos(datos, setDatos), cambios: cambiosDe(alAbrir, datos) };
 }
 
 /** For a request that leaves alone what somebody else changed while the form was open. */
@@ -15,10 +14,6 @@ const cambiosDe = <Datos extends object>(antes: Datos, ahora: Datos) =>
   Object.fromEntries(
     Object.entries(ahora).filter(([clave, valor]) => valor !== antes[clave as keyof Datos]),
   ) as Partial<Datos>;
-
-/** Whether anything in it was changed. */
-export const difieren = <Datos extends object>(antes: Datos, ahora: Datos) =>
-  Object.keys(cambiosDe(antes, ahora)).length > 0;
 
 /** The same for values that are kept elsewhere. */
 export function atarCampos<Datos extends object>(

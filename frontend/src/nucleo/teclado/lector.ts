@@ -1,4 +1,5 @@
-import { type Oyente, useOyente } from './capas.tsx';
+import { capaDeArriba, type Oyente, useOyente } from './capas.tsx';
+import { agregarAlFormulario } from './escrito.ts';
 import { crearRafaga, PAUSA_MAXIMA_MS } from './rafaga.ts';
 
 type AlLeer = (codigo: string) => void;
@@ -27,7 +28,7 @@ const NO_CORTAN = /^(Shift|F\d+)$/;
 window.addEventListener('keydown', alPulsar, { capture: true });
 
 function alPulsar(evento: KeyboardEvent): void {
-  const alLeer = oyentes.filter((o) => o.oir).sort((a, b) => b.capa - a.capa)[0]?.oir;
+  const { oir: alLeer, capa } = oyentes.filter((o) => o.oir).sort((a, b) => b.capa - a.capa)[0] ?? {};
   if (!alLeer || evento.repeat || evento.ctrlKey || evento.metaKey || NO_CORTAN.test(evento.key)) return;
 
   const veredicto = juzgar(evento.key, evento.timeStamp);
@@ -40,6 +41,7 @@ function alPulsar(evento: KeyboardEvent): void {
     retenido = '';
     for (const [campo, antes] of tocados) devolver(campo, antes.valor, antes.desde, antes.hasta);
     tocados.clear();
+    if (capa === capaDeArriba()) agregarAlFormulario();
     alLeer(veredicto.codigo);
     return;
   }

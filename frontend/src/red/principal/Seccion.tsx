@@ -7,7 +7,7 @@ import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { Cargado, Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
-import { confirmar } from '@/nucleo/componentes/Preguntas.tsx';
+import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import { puesto } from '@/nucleo/puesto/estado.ts';
 import { Cajas } from './Cajas.tsx';
 import { Codigo, PorConfirmar } from './Emparejar.tsx';

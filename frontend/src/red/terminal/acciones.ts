@@ -2,7 +2,7 @@ import type { CajaConectada } from '#servidor/red/terminal/tipos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { token } from '@/nucleo/api/cliente.ts';
 import { empezarDeNuevo } from '@/nucleo/api/restauracion.ts';
-import type { Pregunta } from '@/nucleo/componentes/Preguntas.tsx';
+import type { Pregunta } from '@/nucleo/componentes/preguntar.ts';
 import { notarPuesto } from '@/nucleo/puesto/estado.ts';
 
 /** Checks the main PC now, at another address if one is given. */

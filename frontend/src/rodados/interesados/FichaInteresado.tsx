@@ -21,7 +21,6 @@ import { Dialogo, Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { elige, puede, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { ComoEsta, diaONada, Nota, Parte } from '@/rodados/comun.tsx';
@@ -202,7 +201,7 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
     <Panel
       titulo={interesado?.nombre ?? 'Nuevo interesado'}
       ancho={46}
-      alCerrar={() => salir(f.escrito, alCerrar)}
+      alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <Columnas minimo={13}>

@@ -24,7 +24,6 @@ import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
 import { hoy, Nota } from '@/rodados/comun.tsx';
 import { CampoMoneda, Equivalente, useCotizacion } from '@/rodados/dolar.tsx';
@@ -133,7 +132,7 @@ function Reserva({ inicial, alReservar, alCerrar }: Props & { inicial: Unidad | 
     <Panel
       titulo="Nueva reserva"
       ancho={46}
-      alCerrar={() => salir(f.escrito || comprador.escrito || condiciones.escrito, alCerrar)}
+      alCerrar={alCerrar}
       enviar={{ texto: 'Reservar', ...reservar }}
       pie={
         total > 0 && (

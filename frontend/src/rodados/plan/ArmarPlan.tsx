@@ -20,7 +20,6 @@ import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { formatearPorcentaje } from '@/nucleo/formato.ts';
 import { hoy, Nota } from '@/rodados/comun.tsx';
 import { CamposGarantia, garantiaDe } from './Garantia.tsx';
@@ -69,7 +68,7 @@ export function ArmarPlan({ operacion, alCerrar }: { operacion: Operacion; alCer
       titulo="Financiar en cuotas"
       subtitulo={juntar(cliente, `faltan ${formatearMoneda(faltaCentavos, moneda)}`)}
       ancho={46}
-      alCerrar={() => salir(f.escrito || garantia.escrito, alCerrar)}
+      alCerrar={alCerrar}
       enviar={{ texto: 'Armar el plan', ...armar }}
     >
       <Columnas minimo={9.5}>

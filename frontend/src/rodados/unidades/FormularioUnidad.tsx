@@ -18,7 +18,6 @@ import { CampoDinero, CampoFecha, CampoNumero } from '@/nucleo/componentes/Campo
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { type Formulario, opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { elige, tiene } from '@/nucleo/sesion/sesion.ts';
 import { hoy, Nota, Parte, veCostos } from '@/rodados/comun.tsx';
 import { CampoMoneda } from '@/rodados/dolar.tsx';
@@ -67,7 +66,7 @@ export function FormularioUnidad({ unidad, alGuardar, alCerrar }: Props) {
       titulo={unidad ? nombreUnidad(unidad) : 'Nueva unidad'}
       subtitulo={!unidad && 'Las fotos se agregan después de guardarla.'}
       ancho={46}
-      alCerrar={() => salir(f.escrito || p.escrito, alCerrar)}
+      alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <CamposVehiculo {...f}>

@@ -9,7 +9,7 @@ import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { confirmar } from '@/nucleo/componentes/Preguntas.tsx';
+import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import { cuando, formatearCuantos } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';

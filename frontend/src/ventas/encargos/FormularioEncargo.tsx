@@ -11,7 +11,6 @@ import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CampoNotas } from '@/ventas/papeles/Campos.tsx';
 import { CamposCliente, datosDe, NADIE, type Persona } from '@/ventas/papeles/CamposCliente.tsx';
@@ -91,7 +90,7 @@ export function FormularioEncargo({
     <Panel
       titulo={encargo ? 'Cambiar el encargo' : 'Nuevo encargo'}
       ancho={46}
-      alCerrar={() => salir(f.escrito, alCerrar)}
+      alCerrar={alCerrar}
       enviar={{ texto: sena ? 'Cobrar la seña y anotar' : encargo ? 'Guardar' : 'Anotar', ...guardar }}
     >
       <Columnas>

@@ -3,7 +3,6 @@ import { type ComponentProps, type ReactNode, type RefObject, useRef, useState }
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { CamposCliente, NADIE, type Persona } from './CamposCliente.tsx';
 import { EditorRenglones, type Precios } from './EditorRenglones.tsx';
 import clases from './Redaccion.module.css';
@@ -25,10 +24,9 @@ export interface Inicial {
 }
 
 export function useBorrador(inicial: Inicial = {}) {
-  const [primeros] = useState(inicial.renglones ?? []);
-  const [renglones, cambiarRenglones] = useState(primeros);
+  const [renglones, cambiarRenglones] = useState(inicial.renglones ?? []);
   const [cliente, ponerCliente] = useState(inicial.cliente ?? NADIE);
-  return { renglones, cambiarRenglones, cliente, ponerCliente, tocado: renglones !== primeros };
+  return { renglones, cambiarRenglones, cliente, ponerCliente };
 }
 
 interface Props extends Pick<ComponentProps<typeof Panel>, 'titulo' | 'subtitulo' | 'enviar' | 'alCerrar'> {
@@ -54,18 +52,16 @@ export function Redaccion(props: Props) {
     campoCliente,
     clienteOpcional,
     alReconocer,
-    alCerrar,
     children,
     ...panel
   } = props;
-  const { renglones, cambiarRenglones, cliente, ponerCliente, tocado } = borrador;
+  const { renglones, cambiarRenglones, cliente, ponerCliente } = borrador;
   const nombre = useRef<HTMLInputElement>(null);
 
   return (
     <Panel
       {...panel}
       ancho={precios ? 72 : 56}
-      alCerrar={() => salir(tocado && renglones.length > 0, alCerrar)}
       pie={
         <Group gap="xs" mr="auto" align="baseline">
           <Text c="dimmed">Total</Text>

@@ -13,7 +13,6 @@ import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { type Formulario, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Explicacion } from './Explicacion.tsx';
 import { type Borrador, conProducto, nombreSugerido } from './promocion.ts';
@@ -59,7 +58,7 @@ export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
     <Panel
       titulo={promo ? 'Cambiar la promoción' : 'Nueva promoción'}
       ancho={40}
-      alCerrar={() => salir(f.escrito, alCerrar)}
+      alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <Eleccion

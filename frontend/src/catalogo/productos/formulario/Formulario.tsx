@@ -8,13 +8,13 @@ import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { todoLegible } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
-import { atarCampos, difieren, useFormulario } from '@/nucleo/componentes/formulario.ts';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
+import { atarCampos, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { AGREGADOS, guardarAgregados } from '../agregados.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
 import { ANCHO_FICHA } from '../Seccion.tsx';
+import { aMediasDe } from './aMedias.ts';
 import {
   type Borrador,
   borradorDe,
@@ -37,12 +37,12 @@ export function NuevoProducto({ codigo = null, desde }: Alta) {
   const { decir, tiene } = useSesion();
   const abrir = useAbrir();
   const revisar = useRevisar();
-  const [alEmpezar, empezar] = useState<Borrador>(() => ({
+  const [borrador, setBorrador] = useState<Borrador>(() => ({
     ...VACIO,
     codigos: codigo ? [codigoLeido(codigo, tiene('balanza'))] : [],
   }));
-  const [borrador, setBorrador] = useState(alEmpezar);
   const f = atarCampos(borrador, setBorrador);
+  const aMedias = aMediasDe(`nuevo ${codigo ?? ''}`, f, borrador);
   const [cargados, setCargados] = useState(0);
   const cerrar = desde?.alCerrar ?? (() => abrir());
 
@@ -55,9 +55,7 @@ export function NuevoProducto({ codigo = null, desde }: Alta) {
       if (desde) return desde.alCargar(producto);
       if (!seguir.current) return abrir();
       // In its place: as a change it would leave what other areas added, such as the prices by size.
-      const siguiente = elSiguiente(f.datos);
-      empezar(siguiente);
-      setBorrador(siguiente);
+      setBorrador(elSiguiente(f.datos));
       setCargados(cargados + 1);
     },
   });
@@ -68,6 +66,7 @@ export function NuevoProducto({ codigo = null, desde }: Alta) {
 
   return (
     <Panel
+      key={cargados}
       titulo={decir('Nuevo {producto}')}
       subtitulo={
         cargados > 0
@@ -75,7 +74,8 @@ export function NuevoProducto({ codigo = null, desde }: Alta) {
           : (desde?.aviso ?? (codigo && `El código ${codigo} todavía no está cargado.`))
       }
       ancho={ANCHO_FICHA}
-      alCerrar={() => salir(difieren(alEmpezar, borrador), cerrar)}
+      alCerrar={cerrar}
+      aMedias={aMedias}
       enviar={{ texto: 'Guardar', ...guardar, hacer: () => mandar(false) }}
       pie={
         !desde && (
@@ -85,7 +85,7 @@ export function NuevoProducto({ codigo = null, desde }: Alta) {
         )
       }
     >
-      <Campos key={cargados} f={f} antes={VACIO} />
+      <Campos f={f} antes={VACIO} />
     </Panel>
   );
 }
@@ -107,6 +107,7 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
     empieza: !producto.controlaStock,
   });
   const f = useFormulario(antes);
+  const aMedias = aMediasDe(`cambio ${producto.id}`, f, f.cambios);
   const volver = () => (completa ? abrir() : abrir(producto.id));
 
   const guardar = useAccion(
@@ -135,7 +136,8 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
       titulo={decir(completa ? 'Completar el {producto}' : 'Cambiar el {producto}')}
       subtitulo={completa && 'Se cargó al paso en la caja: revisá sus datos y decidí si lleva stock.'}
       ancho={ANCHO_FICHA}
-      alCerrar={() => salir(f.escrito, volver)}
+      alCerrar={volver}
+      aMedias={aMedias}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <Campos f={f} antes={antes} producto={producto} />

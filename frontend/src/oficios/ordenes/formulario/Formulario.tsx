@@ -9,7 +9,6 @@ import { CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
-import { salir } from '@/nucleo/componentes/Preguntas.tsx';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
 import { formatearKm } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -58,7 +57,7 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
       titulo={`${titulo} · ${conSuPatente(para)}`}
       subtitulo={para.cliente}
       ancho={62}
-      alCerrar={() => salir(f.escrito, alCerrar)}
+      alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
       pie={
         <Group gap="xs" mr="auto" align="baseline">

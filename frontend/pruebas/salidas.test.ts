@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+test('no way out of a form loses more than one answer without asking', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/ventas');
+  const formulario = pagina.getByRole('dialog', { name: 'Nuevo cliente' });
+  const pregunta = pagina.getByRole('dialog', { name: '¿Salir sin guardar?' });
+  const lugar = () => new URL(pagina.url()).pathname;
+
+  const abrir = async () => {
+    await pagina.locator('nav a[href="/ventas"]').click();
+    await pagina.locator('nav a[href="/fiado"]').click();
+    await pagina.getByRole('searchbox').waitFor();
+    await pulsar('F2');
+    await formulario.waitFor();
+  };
+  await abrir();
+  await teclear('Rosa');
+  await pulsar('Escape');
+  await expect.poll(() => pagina.getByRole('dialog').count()).toBe(0);
+
+  const salidas = {
+    Escape: () => pulsar('Escape'),
+    'the cross': () => formulario.getByRole('button', { name: 'Cerrar' }).click(),
+    Volver: () => formulario.getByRole('button', { name: 'Volver' }).click(),
+    Back: () => pagina.evaluate('history.back()'),
+    F1: () => pulsar('F1'),
+    'Ctrl+L': () => pulsar('Control+l'),
+  };
+  for (const [cual, salir] of Object.entries(salidas)) {
+    await abrir();
+    await teclear('Rosa');
+    await pulsar('Tab');
+    await teclear('2215551234');
+    const estaba = lugar();
+    await salir();
+    await pregunta.waitFor();
+    expect(lugar(), cual).toBe(estaba);
+    await pulsar('Escape');
+    await expect.poll(() => pagina.getByRole('dialog').count(), { message: cual }).toBe(1);
+    expect(await formulario.getByLabel('Nombre').inputValue()).toBe('Rosa');
+    await salir();
+    await pregunta.waitFor();
+    await pulsar('Enter');
+    await expect.poll(() => pagina.getByRole('dialog').count(), { message: cual }).toBe(0);
+    if (cual === 'Back') expect(lugar()).not.toBe(estaba);
+    if (cual === 'F1') expect(lugar()).toBe('/vender');
+  }
+  await pagina.getByText('PIN').first().waitFor();
+});
+
+test('a half-filled product and its typed prices are still there after a sale', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/productos');
+  const formulario = pagina.getByRole('dialog');
+
+  await pagina.getByRole('searchbox').waitFor();
+  await pulsar('F2');
+  await formulario.waitFor();
+  await teclear('Alfajor');
+  await formulario.getByLabel('Precio de venta').click();
+  await teclear('1200');
+  await pulsar('F1');
+  await expect.poll(() => new URL(pagina.url()).pathname).toBe('/vender');
+  expect(await pagina.getByRole('dialog').count()).toBe(0);
+  await pagina.locator('nav a[href="/productos"]').click();
+  await pagina.getByRole('searchbox').waitFor();
+  await pulsar('F2');
+  await expect.poll(() => formulario.getByLabel('Nombre').inputValue()).toBe('Alfajor');
+  await pulsar('Escape');
+  await dice(formulario.last()).toContain('Se pierde lo que cargaste');
+  await pulsar('Escape', 'Control+Enter');
+  await dice(pagina.getByRole('grid')).toContain('1.200');
+});
+
+test("Ctrl+Z in a field in which somebody typed is that field's, also when it is empty", async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/fiado');
+  await pagina.getByRole('searchbox').waitFor();
+  await pulsar('F2');
+  await teclear('Rosa Paz');
+  await pulsar('Enter');
+  await pagina.getByRole('dialog', { name: 'ROSA PAZ' }).waitFor();
+  await pulsar('Escape', 'F2');
+  await pagina.getByRole('dialog', { name: 'Nuevo cliente' }).waitFor();
+  await teclear('Ana');
+  await pulsar('Backspace', 'Backspace', 'Backspace', 'Control+z');
+  await expect.poll(() => pagina.getByRole('textbox', { name: 'Nombre' }).inputValue()).not.toBe('');
+  expect((await comercio.dueno.get('/clientes')).cuerpo).toHaveLength(1);
+});
