@@ -50,7 +50,7 @@ test('no way out of a form loses more than one answer without asking', async () 
   await pagina.getByText('PIN').first().waitFor();
 });
 
-test('a half-filled product and its typed prices are still there after a sale', async () => {
+test('a half-filled product, and prices typed in a list, are still there after a visit to the till', async () => {
   const comercio = await comercioConPantallas('kiosco');
   const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/productos');
   const formulario = pagina.getByRole('dialog');
@@ -72,6 +72,39 @@ test('a half-filled product and its typed prices are still there after a sale', 
   await dice(formulario.last()).toContain('Se pierde lo que cargaste');
   await pulsar('Escape', 'Control+Enter');
   await dice(pagina.getByRole('grid')).toContain('1.200');
+
+  await pagina.goto(`${comercio.url}/productos/tipicos`);
+  const precio = pagina.getByRole('main').getByRole('textbox').first();
+  await precio.click();
+  await teclear('950');
+  await pulsar('F1');
+  await expect.poll(() => new URL(pagina.url()).pathname).toBe('/vender');
+  await pagina.goBack();
+  await expect.poll(() => precio.inputValue()).toContain('950');
+});
+
+test('a record left open changes only what is typed in it, from what is stored by then', async () => {
+  const comercio = await comercioConPantallas('taller');
+  const { dueno } = comercio;
+  const datos = { marca: 'Fiat', modelo: 'Cronos', patente: 'AB123CD' };
+  const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Rosa Paz' })).cuerpo;
+  const { id } = (await dueno.post('/vehiculos', { ...datos, clienteId })).cuerpo;
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, `/vehiculos/${id}`);
+  const formulario = pagina.getByRole('dialog', { name: 'Cambiar el vehículo' });
+  await pagina.getByText('AB 123 CD').first().waitFor();
+
+  await dueno.put(`/vehiculos/${id}`, { ...datos, clienteId, color: 'Rojo' });
+  await pulsar('F3');
+  await expect.poll(() => formulario.getByLabel('Color').inputValue()).toBe('Rojo');
+  await dueno.put(`/vehiculos/${id}`, { ...datos, clienteId, color: 'Azul' });
+  await formulario.getByLabel('Notas').click();
+  await teclear('Pierde aceite');
+  await pulsar('Control+Enter');
+  await expect.poll(() => pagina.getByRole('dialog').count()).toBe(1);
+  expect((await dueno.get(`/vehiculos/${id}`)).cuerpo).toMatchObject({
+    color: 'Azul',
+    notas: 'Pierde aceite',
+  });
 });
 
 test("Ctrl+Z in a field in which somebody typed is that field's, also when it is empty", async () => {

@@ -60,6 +60,7 @@ export default function Pantalla() {
   return (
     <Pagina
       titulo="Catálogo"
+      porGuardar
       subtitulo={productos.length > 0 && cuantosProductos(productos.length)}
       acciones={
         <>

@@ -29,7 +29,7 @@ type Datos = ReturnType<typeof datosDe>;
 
 export function FormularioCliente({ cliente, nombre = '', enElTope, alGuardar, alCerrar }: Props) {
   const sesion = useSesion();
-  const f = useFormulario(() => ({ ...datosDe(cliente), nombre: cliente?.nombre ?? nombre }));
+  const f = useFormulario(() => ({ ...datosDe(cliente), nombre: cliente?.nombre ?? nombre }), cliente);
   const guardar = useAccion(
     (api) =>
       cliente

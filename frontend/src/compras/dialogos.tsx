@@ -14,13 +14,19 @@ interface Props {
 }
 
 export function CompletarFactura({ compra, alCerrar }: Props) {
-  const f = useFormulario<DatosFactura>({ factura: compra.factura, remito: compra.remito ?? '' });
-  const guardar = useAccion((api) => api.put(`/compras/${compra.id}/factura`, f.datos), {
-    aviso: 'Datos de la factura guardados',
-    deshacer: true,
-    enFormulario: true,
-    alTerminar: alCerrar,
-  });
+  const f = useFormulario<DatosFactura>({ factura: compra.factura, remito: compra.remito ?? '' }, compra);
+  const guardar = useAccion(
+    async (api) => {
+      const { factura } = await api.get<Compra>(`/compras/${compra.id}`);
+      return api.put(`/compras/${compra.id}/factura`, { factura, ...f.cambios });
+    },
+    {
+      aviso: 'Datos de la factura guardados',
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
   return (
     <Dialogo
       titulo={`Factura de la compra N.º ${compra.numero}`}

@@ -15,6 +15,7 @@ import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
+import { irse } from '@/nucleo/componentes/salida.ts';
 import { cuando } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
@@ -66,10 +67,12 @@ export function BuscarTodo({ alCerrar }: { alCerrar(): void }) {
               ),
             },
           ]}
-          alAbrir={({ direccion }) => {
-            alCerrar();
-            ir(direccion);
-          }}
+          alAbrir={({ direccion }) =>
+            irse(() => {
+              alCerrar();
+              ir(direccion);
+            })
+          }
           vacio={
             !buscando && (
               <Vacio icono={IconSearch} titulo="No encontramos nada" texto="Probá con otra palabra." />

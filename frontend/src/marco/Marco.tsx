@@ -45,7 +45,9 @@ export function Marco() {
   const Abierta = abierta && VENTANAS[abierta];
 
   // F1 sells also for whoever took the till out of their menu.
-  const teclas = [...suyas, ...menu].flatMap((p) => (p.tecla ? [[p.tecla, () => ir(`/${p.id}`)]] : []));
+  const teclas = [...suyas, ...menu].flatMap((p) =>
+    p.tecla ? [[p.tecla, () => irse(() => ir(`/${p.id}`))]] : [],
+  );
   useAtajos({ ...Object.fromEntries(teclas), 'Ctrl+K': () => abrir('buscar') });
   const vende = teclas.some(([tecla]) => tecla === 'F1');
   const vender = () =>

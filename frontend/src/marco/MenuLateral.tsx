@@ -20,12 +20,14 @@ import {
 } from '@tabler/icons-react';
 import { Fragment, type ReactNode, useState } from 'react';
 import { Link } from 'wouter';
+import { navigate } from 'wouter/use-browser-location';
 import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { misCelulares } from '@/nucleo/celulares/reglas.ts';
 import { Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { Iniciales, Logo } from '@/nucleo/componentes/Marca.tsx';
+import { irse } from '@/nucleo/componentes/salida.ts';
 import { escritorio } from '@/nucleo/escritorio.ts';
 import { letra } from '@/nucleo/preferencias.ts';
 import { detalleAbierto, puesto } from '@/nucleo/puesto/estado.ts';
@@ -141,7 +143,7 @@ export function MenuLateral({ pantallas, actual, abrir }: Props) {
             </UnstyledButton>
           </Menu.Target>
           <Menu.Dropdown>
-            <Opcion icono={IconLock} tecla="Ctrl+L" hacer={salir}>
+            <Opcion icono={IconLock} tecla="Ctrl+L" hacer={() => irse(salir)}>
               Cambiar de persona
             </Opcion>
             <Menu.Divider />
@@ -210,6 +212,10 @@ function Linea({ icono: Icono, titulo, tecla, angosto, hacer, actual }: PropsLin
       {typeof hacer === 'string' ? (
         <Link
           href={hacer}
+          onClick={(evento) => {
+            evento.preventDefault();
+            irse(() => navigate(hacer));
+          }}
           ref={actual ? traerALaVista : undefined}
           aria-current={actual ? 'page' : undefined}
           {...comunes}

@@ -40,3 +40,10 @@ export function celdaGuardada<T>(
 export function useCelda<T>({ escuchar, leer }: Celda<T>): T {
   return useSyncExternalStore(escuchar, leer);
 }
+
+/** As `useState`, for what is still being written and must outlive its screen. */
+export function useEnCurso<T extends object>(enCurso: Celda<T>) {
+  const poner = (cambio: T | ((antes: T) => T)) =>
+    enCurso.poner(typeof cambio === 'function' ? cambio(enCurso.leer()) : cambio);
+  return [useCelda(enCurso), poner] as const;
+}

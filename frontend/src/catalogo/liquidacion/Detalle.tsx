@@ -20,7 +20,7 @@ import { Columnas, Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearPorcentaje } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CampoDescuento } from './CampoDescuento.tsx';
-import { Elegidos, useElegidos } from './Elegidos.tsx';
+import { Elegidos, NADA_ELEGIDO, useElegidos } from './Elegidos.tsx';
 import { decirCuales, decirFin, decirTerminada } from './textos.ts';
 
 export function Detalle({ id }: { id: number }) {
@@ -176,7 +176,7 @@ function Acciones({ liquidacion: { id, nombre } }: { liquidacion: Liquidacion })
 function Sumar({ id, alCerrar }: { id: number; alCerrar(): void }) {
   const { decir } = useSesion();
   const [redondeo, setRedondeo] = useState<Redondeo>('cien');
-  const eleccion = useElegidos(redondeo);
+  const eleccion = useElegidos(redondeo, useState(NADA_ELEGIDO));
   const sumar = useAccion(
     (api) => api.post(`/liquidacion/${id}/agregar`, { productos: eleccion.productos, redondeo }),
     {

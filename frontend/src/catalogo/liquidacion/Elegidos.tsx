@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
 import { IconBarcode, IconX } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { esRebaja, precioRebajado } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
@@ -20,10 +20,21 @@ interface Elegido {
   propio?: number | null;
 }
 
+export interface AMano {
+  /** The discount of whatever has none of its own. */
+  general: number | null;
+  elegidos: readonly Elegido[];
+}
+
+export const NADA_ELEGIDO: AMano = { general: 20, elegidos: [] };
+
 /** The products picked by hand, for a new clearance or for one that runs. */
-export function useElegidos(redondeo: Redondeo) {
-  const [general, setGeneral] = useState<number | null>(20);
-  const [elegidos, setElegidos] = useState<readonly Elegido[]>([]);
+export function useElegidos(
+  redondeo: Redondeo,
+  [{ general, elegidos }, poner]: readonly [AMano, (cambio: (antes: AMano) => AMano) => void],
+) {
+  const setElegidos = (cambio: (antes: AMano['elegidos']) => AMano['elegidos']) =>
+    poner((antes) => ({ ...antes, elegidos: cambio(antes.elegidos) }));
   const filas = elegidos.map(({ producto, propio = general }) => ({
     producto,
     porcentaje: propio,
@@ -33,7 +44,10 @@ export function useElegidos(redondeo: Redondeo) {
   const sin = (todos: readonly Elegido[], id: number) => todos.filter((e) => e.producto.id !== id);
   return {
     filas,
-    general: { valor: general, alCambiar: setGeneral },
+    general: {
+      valor: general,
+      alCambiar: (otro: number | null) => poner((antes) => ({ ...antes, general: otro })),
+    },
     /** As the service takes them. */
     productos: filas.map(({ producto, porcentaje }) => ({ productoId: producto.id, porcentaje })),
     bajan: filas.filter(({ producto, despues }) => despues !== undefined && despues < producto.precioCentavos)

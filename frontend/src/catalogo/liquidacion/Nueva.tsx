@@ -4,25 +4,29 @@ import { useLocation } from 'wouter';
 import type { Liquidacion, VistaLiquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { REDONDEOS_LIQUIDACION } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
+import { esRegistro } from '#shared/tablas.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { CampoRedondeo } from '@/catalogo/Redondeo.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { api } from '@/nucleo/api/cliente.ts';
+import { celdaGuardada, useEnCurso } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoFecha, todoLegible } from '@/nucleo/componentes/Campos.tsx';
 import { ConCostado } from '@/nucleo/componentes/ConCostado.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { Rechazo, Vacio } from '@/nucleo/componentes/Estados.tsx';
-import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { atarCampos } from '@/nucleo/componentes/formulario.ts';
 import { Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
+import { confirmar } from '@/nucleo/componentes/preguntar.ts';
+import { SALIR_SIN_GUARDAR } from '@/nucleo/componentes/salida.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CampoDescuento } from './CampoDescuento.tsx';
-import { Elegidos, useElegidos } from './Elegidos.tsx';
+import { type AMano, Elegidos, NADA_ELEGIDO, useElegidos } from './Elegidos.tsx';
 import { Ejemplos, Tramos } from './PorAntiguedad.tsx';
 import { estaCompleto, TRAMOS_INICIALES, type TramoEscrito } from './tramos.ts';
 
-interface Datos {
+interface Datos extends AMano {
   tipo: Liquidacion['tipo'];
   tramos: readonly TramoEscrito[];
   categoriaId: number | null;
@@ -32,6 +36,7 @@ interface Datos {
 }
 
 const INICIAL: Datos = {
+  ...NADA_ELEGIDO,
   tipo: 'antiguedad',
   tramos: TRAMOS_INICIALES,
   categoriaId: null,
@@ -40,14 +45,24 @@ const INICIAL: Datos = {
   vence: null,
 };
 
+/** It outlives a visit to the till, until it starts or is discarded. */
+const enCurso = celdaGuardada<Datos>(
+  'liquidacion',
+  INICIAL,
+  (leido): leido is Datos => esRegistro(leido) && Object.keys(INICIAL).every((clave) => clave in leido),
+);
+
 export function Nueva() {
   const { puede } = useSesion();
   const [, ir] = useLocation();
-  const f = useFormulario(INICIAL);
+  const [datos, setDatos] = useEnCurso(enCurso);
+  const f = atarCampos(datos, setDatos);
   const { tipo, tramos, categoriaId, redondeo } = f.datos;
   const aMano = tipo === 'elegidos';
-  const eleccion = useElegidos(redondeo);
-  const conLista = eleccion.filas.length > 0;
+  const eleccion = useElegidos(redondeo, [
+    datos,
+    (cambio) => setDatos((antes) => ({ ...antes, ...cambio(antes) })),
+  ]);
   const completos = tramos.every(estaCompleto);
   const vista = useQuery({
     queryKey: ['/liquidacion/vista', tramos, categoriaId, redondeo],
@@ -57,7 +72,7 @@ export function Nueva() {
   });
   const bajan = aMano ? eleccion.bajan : completos ? (vista.data?.cantidad ?? 0) : 0;
   const empezar = useAccion(
-    (api) => api.post<Liquidacion>('/liquidacion/aplicar', { ...f.datos, productos: eleccion.productos }),
+    (api) => api.post<Liquidacion>('/liquidacion/aplicar', { ...datos, productos: eleccion.productos }),
     {
       aviso: ({ cantidad }) => `Empezó la liquidación: bajó el precio de ${cuantosProductos(cantidad)}`,
       deshacer: true,
@@ -67,18 +82,25 @@ export function Nueva() {
         boton: 'Empezar',
       },
       enFormulario: true,
-      alTerminar: ({ id }) => ir(`/liquidacion/${id}`),
+      alTerminar({ id }) {
+        setDatos(INICIAL);
+        ir(`/liquidacion/${id}`);
+      },
     },
   );
+  async function descartar(): Promise<void> {
+    if (!(await confirmar(SALIR_SIN_GUARDAR))) return;
+    setDatos(INICIAL);
+    ir('/liquidacion');
+  }
 
   return (
     <Pagina
       titulo="Nueva liquidación"
-      // Escape must not throw away a list that took long to scan.
-      volver={conLista ? undefined : '/liquidacion'}
+      volver="/liquidacion"
       acciones={
         <>
-          {conLista && <Boton onClick={() => ir('/liquidacion')}>Descartar</Boton>}
+          {datos !== INICIAL && <Boton onClick={descartar}>Descartar</Boton>}
           {puede('temporadas', 'editar') && (
             <Boton
               variant="filled"

@@ -3,10 +3,12 @@ import type { KeyboardEvent } from 'react';
 import { useState } from 'react';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { normalizarBusqueda } from '#shared/formato.ts';
+import { esRegistro } from '#shared/tablas.ts';
 import { type ArticuloTipico, articulosTipicos } from '#shared/tipicos.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { celdaGuardada, useEnCurso } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
@@ -19,13 +21,18 @@ import { useLector } from '@/nucleo/teclado/lector.ts';
 import { useTanda } from './masivo/tanda.ts';
 import clases from './Tipicos.module.css';
 
+type Precios = Readonly<Record<string, number | null>>;
+
+/** What was typed and not loaded yet outlives a visit to the till. */
+const enCurso = celdaGuardada<Precios>('precios-tipicos', {}, (leido): leido is Precios => esRegistro(leido));
+
 /** A first catalogue in minutes: of what every shop of the trade sells, whatever is given a price is loaded. */
 export default function Tipicos() {
   const { rubro, decir } = useSesion();
   const tipicos = articulosTipicos(rubro);
   const categorias = [...new Set(tipicos.map((t) => t.categoria))];
   const [categoria, setCategoria] = useState(categorias[0]);
-  const [precios, setPrecios] = useState<Readonly<Record<string, number | null>>>({});
+  const [precios, setPrecios] = useEnCurso(enCurso);
   const elegidos = tipicos.filter((t) => precios[t.nombre]);
   const ponerPrecio = (nombre: string, precio: number | null) =>
     setPrecios((antes) => ({ ...antes, [nombre]: precio }));

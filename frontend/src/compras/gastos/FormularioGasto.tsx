@@ -45,11 +45,14 @@ function datosLeidos({ gasto, categoriaId }: LecturaGasto): Partial<DatosGasto> 
 /** Without `gasto`, a new one. Whoever may only look gets the same, locked. */
 export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar(): void }) {
   const anota = useSesion().puede('gastos', 'editar');
-  const f = useFormulario<DatosGasto>(gasto ?? nuevo);
+  const f = useFormulario<DatosGasto>(gasto ?? nuevo, gasto);
   const [leido, setLeido] = useState<File | null>(null);
   const guardar = useAccion(
     async (api) => {
-      if (gasto) return api.put<Gasto>(`/gastos/${gasto.id}`, f.datos);
+      if (gasto) {
+        const camino = `/gastos/${gasto.id}`;
+        return api.put<Gasto>(camino, { ...(await api.get<Gasto>(camino)), ...f.cambios });
+      }
       const anotado = await api.post<Gasto>('/gastos', f.datos);
       // The expense stands without its file: sending the form again would write it down twice.
       if (leido) await subir(api, { entidad: 'gasto', entidadId: anotado.id }, leido).catch(avisarFalla);

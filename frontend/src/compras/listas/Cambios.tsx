@@ -5,11 +5,12 @@ import { useLocation } from 'wouter';
 import type { aplicarLista, CambioDeCosto } from '#servidor/lib/compras/listasProveedor/aplicar.ts';
 import type { ResumenLista } from '#servidor/lib/compras/listasProveedor/listas.ts';
 import { formatearDinero, formatearNumero } from '#shared/formato.ts';
-import { esClaveDe } from '#shared/tablas.ts';
+import { esClaveDe, esRegistro } from '#shared/tablas.ts';
 import { confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { celdaGuardada, useEnCurso } from '@/nucleo/celda.ts';
 import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
@@ -27,21 +28,39 @@ type Fila = CambioDeCosto & Eleccion;
 
 const seAplica = (fila: Fila) => fila.marcado && cambiaAlgo(fila, fila);
 
+interface Decision {
+  conLosPrecios: ConLosPrecios;
+  /** By product. */
+  aMano: Readonly<Record<number, Partial<Eleccion>>>;
+}
+
+const SIN_DECIDIR: Decision = { conLosPrecios: 'subir', aMano: {} };
+
+type Decisiones = Readonly<Record<string, Decision>>;
+
+/** What was decided of each list and not applied yet outlives a visit to the till. */
+const enCurso = celdaGuardada<Decisiones>('cambios-de-costo', {}, (leido): leido is Decisiones =>
+  esRegistro(leido),
+);
+
 export function Cambios({ lista }: { lista: ResumenLista }) {
   const { decir, puede } = useSesion();
   const [, ir] = useLocation();
   const camino = `/listas/${lista.proveedorId}`;
   const aplica = puede('listas_proveedor', 'editar') && puede('productos', 'editar');
   const consulta = useConsulta<CambioDeCosto[]>(`${camino}/cambios`);
-  const [conLosPrecios, setConLosPrecios] = useState<ConLosPrecios>('subir');
-  const [aMano, setAMano] = useState<ReadonlyMap<number, Partial<Eleccion>>>(new Map());
+  // Another list of the same supplier is another decision.
+  const cual = `${lista.listaId} ${lista.fecha}`;
+  const [decisiones, setDecisiones] = useEnCurso(enCurso);
+  const { conLosPrecios, aMano } = decisiones[cual] ?? SIN_DECIDIR;
+  const decidir = (cambios: Partial<Decision>) =>
+    setDecisiones((antes) => ({ ...antes, [cual]: { ...(antes[cual] ?? SIN_DECIDIR), ...cambios } }));
   const [abierta, setAbierta] = useState<Fila | null>(null);
   const [buscado, setBuscado] = useState('');
   const filtro = useDeferredValue(buscado);
 
   const todas = useMemo(
-    () =>
-      consulta.data?.map((c): Fila => ({ ...c, ...proponer(c, conLosPrecios), ...aMano.get(c.productoId) })),
+    () => consulta.data?.map((c): Fila => ({ ...c, ...proponer(c, conLosPrecios), ...aMano[c.productoId] })),
     [consulta.data, conLosPrecios, aMano],
   );
   const filas = useMemo(
@@ -51,9 +70,8 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
   const elegidas = todas?.filter(seAplica) ?? [];
 
   function elegir(cuales: readonly Fila[], cambios: Partial<Eleccion>): void {
-    const nuevas = new Map(aMano);
-    for (const { productoId } of cuales) nuevas.set(productoId, { ...aMano.get(productoId), ...cambios });
-    setAMano(nuevas);
+    const nuevas = cuales.map(({ productoId: id }) => [id, { ...aMano[id], ...cambios }]);
+    decidir({ aMano: { ...aMano, ...Object.fromEntries(nuevas) } });
   }
   const aplicar = useAccion(
     (api) =>
@@ -74,7 +92,10 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
         texto: 'Para volver atrás vas a tener que pedírselo al dueño.',
         boton: 'Actualizar',
       },
-      alTerminar: () => ir(camino),
+      alTerminar() {
+        setDecisiones(({ [cual]: _hecha, ...otras }) => otras);
+        ir(camino);
+      },
     },
   );
 
@@ -153,7 +174,7 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
               data={opcionesDe(CON_LOS_PRECIOS)}
               value={conLosPrecios}
               onChange={({ currentTarget: { value } }) =>
-                esClaveDe(CON_LOS_PRECIOS, value) && setConLosPrecios(value)
+                esClaveDe(CON_LOS_PRECIOS, value) && decidir({ conLosPrecios: value })
               }
             />
           </>

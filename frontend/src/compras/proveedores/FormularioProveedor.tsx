@@ -16,11 +16,11 @@ interface Props {
 const NUEVO = { nombre: '', codigo: null, cuit: null, telefono: null, contacto: null, notas: null };
 
 export function FormularioProveedor({ proveedor, alGuardar, alCerrar }: Props) {
-  const f = useFormulario<Omit<Proveedor, 'id'>>(proveedor ?? NUEVO);
+  const f = useFormulario<Omit<Proveedor, 'id'>>(proveedor ?? NUEVO, proveedor);
   const guardar = useAccion(
     (api) =>
       proveedor
-        ? api.patch<{ id: number }>(`/proveedores/${proveedor.id}`, f.datos)
+        ? api.patch<{ id: number }>(`/proveedores/${proveedor.id}`, f.cambios)
         : api.post<{ id: number }>('/proveedores', f.datos),
     {
       aviso: `Guardaste ${f.datos.nombre.trim()}`,

@@ -97,6 +97,7 @@ export function Sugerido() {
       titulo="Pedido sugerido"
       subtitulo="Lo que llegó a su stock mínimo, según lo vendido en los últimos 28 días."
       volver="/compras"
+      porGuardar
       acciones={
         pide && (
           <Boton

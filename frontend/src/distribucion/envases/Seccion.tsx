@@ -85,10 +85,16 @@ function FichaEnvase({ envase, alCerrar }: { envase: Envase; alCerrar(): void })
   const veClientes = sesion.puede('clientes');
   const consulta = useConsulta<Tenedor[]>(veClientes ? `/envases/${id}/clientes` : null);
   const [nombrando, setNombrando] = useState(false);
-  const usar = useAccion((api) => api.put(`/envases/${id}`, { nombre, activo: !activo }), {
-    aviso: activo ? `Dejaste de usar ${nombre}` : `Volviste a usar ${nombre}`,
-    deshacer: true,
-  });
+  const usar = useAccion(
+    async (api) => {
+      const actual = (await api.get<Envase[]>('/envases', { todos: true })).find((e) => e.id === id);
+      return api.put(`/envases/${id}`, { nombre: actual?.nombre ?? nombre, activo: !activo });
+    },
+    {
+      aviso: activo ? `Dejaste de usar ${nombre}` : `Volviste a usar ${nombre}`,
+      deshacer: true,
+    },
+  );
   return (
     <Panel titulo={nombre} subtitulo={`${formatearNumero(envase.enLaCalle)} en la calle`} alCerrar={alCerrar}>
       {sesion.puede('productos', 'editar') && (

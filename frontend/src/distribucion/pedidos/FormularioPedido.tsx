@@ -60,7 +60,8 @@ export function FormularioPedido({
   const listas = useCatalogos().listas.filter((lista) => !lista.principal);
   const personas = usePersonas();
   const borrador = useBorrador({ renglones });
-  const f = useFormulario(() => datosDe(pedido));
+  const [estaban] = useState(borrador.renglones);
+  const f = useFormulario(() => datosDe(pedido), pedido);
   const { cliente, entrega, preventistaId, notas } = f.datos;
   const listaId = Number(f.datos.listaId) || null;
   const total = subtotalDe(borrador.renglones, listaId);
@@ -76,16 +77,15 @@ export function FormularioPedido({
         precioCentavos: precioDe(r, listaId) ?? -1,
         descuentoCentavos: r.descuentoCentavos,
       }));
-      const datos = {
-        clienteId: cliente?.id ?? 0,
-        items,
-        listaId,
-        entrega,
-        preventistaId,
-        notas,
+      const datos = { clienteId: cliente?.id ?? 0, listaId, entrega, preventistaId, notas };
+      if (!pedido) return api.post<Pedido>('/pedidos', { ...datos, items, ...consentimiento });
+      const { cliente: otroCliente, ...cambios } = f.cambios;
+      return api.put<Pedido>(`/pedidos/${pedido.id}`, {
+        ...cambios,
+        ...(otroCliente !== undefined && { clienteId: datos.clienteId }),
+        ...(borrador.renglones !== estaban && { items }),
         ...consentimiento,
-      };
-      return pedido ? api.put<Pedido>(`/pedidos/${pedido.id}`, datos) : api.post<Pedido>('/pedidos', datos);
+      });
     },
     {
       aviso: ({ numero, estado }) =>

@@ -47,7 +47,7 @@ interface Props {
 export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
   const personas = usePersonas();
   const sugerencias = useConsulta<ReturnType<typeof sugerenciasReparto>>('/reparto/sugerencias').data;
-  const [paradas, setParadas] = useState<readonly Elegido[]>(
+  const [estaban] = useState<readonly Elegido[]>(
     () =>
       hoja?.lista.map((p) => ({
         ...p,
@@ -56,23 +56,30 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
         traba: noPuedeSalir(hoja, p),
       })) ?? [],
   );
+  const [paradas, setParadas] = useState(estaban);
   function cambiarParadas(otras: readonly Elegido[]): void {
     agregarAlFormulario();
     setParadas(otras);
   }
-  const f = useFormulario({
-    fecha: (hoja?.fecha ?? dentroDe(0)) as string | null,
-    chofer: hoja?.chofer ?? '',
-    vehiculo: hoja?.vehiculo ?? '',
-    notas: hoja?.notas ?? '',
-  });
+  const f = useFormulario(
+    {
+      fecha: (hoja?.fecha ?? dentroDe(0)) as string | null,
+      chofer: hoja?.chofer ?? '',
+      vehiculo: hoja?.vehiculo ?? '',
+      notas: hoja?.notas ?? '',
+    },
+    hoja,
+  );
   const guardar = useAccion(
     (api) => {
       const choferId = personas.find((p) => p.nombre === nombrePersona(f.datos.chofer))?.id ?? null;
-      const datos = { ...f.datos, choferId, pedidos: paradas.map((p) => p.id) };
-      return hoja
-        ? api.put<HojaDeRuta>(`/reparto/${hoja.id}`, datos)
-        : api.post<HojaDeRuta>('/reparto', datos);
+      const pedidos = paradas.map((p) => p.id);
+      if (!hoja) return api.post<HojaDeRuta>('/reparto', { ...f.datos, choferId, pedidos });
+      return api.put<HojaDeRuta>(`/reparto/${hoja.id}`, {
+        ...f.cambios,
+        ...('chofer' in f.cambios && { choferId }),
+        ...(paradas !== estaban && { pedidos }),
+      });
     },
     {
       aviso: ({ numero }) => `Hoja de ruta N.º ${numero} guardada`,

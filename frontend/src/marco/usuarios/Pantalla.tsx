@@ -94,7 +94,12 @@ export default function Usuarios() {
         }
       />
       {abierta && (
-        <Persona persona={abierta === 'nueva' ? undefined : abierta} alCerrar={() => setAbierta(null)} />
+        <Persona
+          persona={
+            abierta === 'nueva' ? undefined : (consulta.data?.find((u) => u.id === abierta.id) ?? abierta)
+          }
+          alCerrar={() => setAbierta(null)}
+        />
       )}
     </Pagina>
   );

@@ -20,23 +20,31 @@ export function Persona({ persona, alCerrar }: Props) {
   const { usuario: yo, funciones, puede } = useSesion();
   const soyYo = persona?.id === yo.id;
   const edita = puede('usuarios', 'editar') && (yo.esDueno || !persona?.esDueno);
-  const f = useFormulario({
-    nombre: persona?.nombre ?? '',
-    pin: '',
-    repetido: '',
-    esDueno: persona?.esDueno ?? false,
-    // An owner who stops being one must not keep every permission unnoticed.
-    permisos: persona && !persona.esDueno ? persona.permisos : permisosDeEmpleado(funciones),
-  });
+  const f = useFormulario(
+    {
+      nombre: persona?.nombre ?? '',
+      pin: '',
+      repetido: '',
+      esDueno: persona?.esDueno ?? false,
+      // An owner who stops being one must not keep every permission unnoticed.
+      permisos: persona && !persona.esDueno ? persona.permisos : permisosDeEmpleado(funciones),
+    },
+    persona,
+  );
   const { repetido, permisos, ...datos } = f.datos;
 
   const guardar = useAccion(
     async (api) => {
       pinConfirmado(datos.pin, repetido);
-      const cuerpo = datos.esDueno ? datos : { ...datos, permisos };
-      return persona
-        ? api.patch<Usuario>(`/usuarios/${persona.id}`, cuerpo)
-        : api.post<Usuario>('/usuarios', cuerpo);
+      if (!persona) return api.post<Usuario>('/usuarios', datos.esDueno ? datos : { ...datos, permisos });
+      const { nombre, pin, esDueno } = f.cambios;
+      const otrosPermisos = !datos.esDueno && (persona.esDueno || 'permisos' in f.cambios);
+      return api.patch<Usuario>(`/usuarios/${persona.id}`, {
+        nombre,
+        pin,
+        esDueno,
+        permisos: otrosPermisos ? permisos : undefined,
+      });
     },
     {
       aviso: ({ nombre }) => (persona ? `Guardaste los datos de ${nombre}` : `${nombre} ya puede entrar`),

@@ -5,6 +5,7 @@ import { useLocation } from 'wouter';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { BotonIcono } from './Boton.tsx';
 import clases from './Pagina.module.css';
+import { irse } from './salida.ts';
 
 interface Props {
   titulo: ReactNode;
@@ -12,20 +13,21 @@ interface Props {
   /** The address that Escape and the arrow go back to. */
   volver?: string;
   acciones?: ReactNode;
+  /** What is typed in it goes with it: whoever leaves is asked first. */
+  porGuardar?: boolean;
   children: ReactNode;
 }
 
 /** A screen. A `Lista` in it takes the height that is left; anything longer scrolls under the title. */
-export function Pagina({ titulo, subtitulo, volver, acciones, children }: Props) {
+export function Pagina({ titulo, subtitulo, volver, acciones, porGuardar, children }: Props) {
   const [, ir] = useLocation();
-  useAtajos({ Escape: volver !== undefined && (() => ir(volver)) });
+  const alVolver = volver === undefined ? undefined : () => irse(() => ir(volver));
+  useAtajos({ Escape: alVolver });
   return (
     <div className={clases.pagina}>
       <Group justify="space-between" gap="xs" className={clases.cabecera}>
         <Group gap="xs" wrap="nowrap" miw={0}>
-          {volver && (
-            <BotonIcono icono={IconArrowLeft} titulo="Volver" size="lg" onClick={() => ir(volver)} />
-          )}
+          {alVolver && <BotonIcono icono={IconArrowLeft} titulo="Volver" size="lg" onClick={alVolver} />}
           <div>
             <Title order={1}>{titulo}</Title>
             {subtitulo && (
@@ -37,7 +39,9 @@ export function Pagina({ titulo, subtitulo, volver, acciones, children }: Props)
         </Group>
         <Group gap="xs">{acciones}</Group>
       </Group>
-      <div className={clases.cuerpo}>{children}</div>
+      <div className={clases.cuerpo} data-por-guardar={porGuardar}>
+        {children}
+      </div>
     </div>
   );
 }

@@ -1,15 +1,27 @@
-import { type ChangeEvent, useState } from 'react';
+import { type ChangeEvent, useEffect, useState } from 'react';
+import { refrescar } from '@/nucleo/api/consultas.ts';
 
 type Con<Datos, Valor> = { [Clave in keyof Datos]: Datos[Clave] extends Valor ? Clave : never }[keyof Datos];
 
-/** The values of a form, and what ties each to its field: `<TextInput label="Nombre" {...f.texto('nombre')} />`. */
-export function useFormulario<Datos extends object>(inicial: Datos | (() => Datos)) {
+/**
+ * The values of a form, and what ties each to its field: `<TextInput label="Nombre" {...f.texto('nombre')} />`.
+ * `registro` is the one that it changes, and that `inicial` comes from: it is read again, and what nobody touches goes
+ * on following it. Only `cambios` is to be written, since somebody else may change the rest meanwhile.
+ */
+export function useFormulario<Datos extends object>(inicial: Datos | (() => Datos), registro?: object) {
   const [alAbrir] = useState(inicial);
-  const [datos, setDatos] = useState(alAbrir);
-  return { ...atarCampos(datos, setDatos), cambios: cambiosDe(alAbrir, datos) };
+  const [cambios, setCambios] = useState<Partial<Datos>>({});
+  const base = !registro ? alAbrir : typeof inicial === 'function' ? inicial() : inicial;
+  const cambia = registro !== undefined;
+  useEffect(() => {
+    if (cambia) refrescar();
+  }, [cambia]);
+  const f = atarCampos({ ...base, ...cambios }, (cambio) =>
+    setCambios((antes) => cambiosDe(base, cambio({ ...base, ...antes }))),
+  );
+  return { ...f, cambios };
 }
 
-/** For a request that leaves alone what somebody else changed while the form was open. */
 const cambiosDe = <Datos extends object>(antes: Datos, ahora: Datos) =>
   Object.fromEntries(
     Object.entries(ahora).filter(([clave, valor]) => valor !== antes[clave as keyof Datos]),

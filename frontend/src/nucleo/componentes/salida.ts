@@ -1,10 +1,10 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { agregarAlFormulario, respuestasDe } from '@/nucleo/teclado/escrito.ts';
+import { agregarAlFormulario, porGuardar, respuestasDe } from '@/nucleo/teclado/escrito.ts';
 import { confirmar, soltarPregunta } from './preguntar.ts';
 
 /** Every way out of what somebody is typing, asked in the same words. */
 
-const SALIR_SIN_GUARDAR = {
+export const SALIR_SIN_GUARDAR = {
   titulo: '¿Salir sin guardar?',
   texto: 'Se pierde lo que cargaste.',
   boton: 'Salir sin guardar',
@@ -12,7 +12,7 @@ const SALIR_SIN_GUARDAR = {
 };
 
 /** One answer is typed again sooner than a question is read. */
-const tieneLoSuyo = (formulario: HTMLFormElement) => respuestasDe(formulario) > 1;
+const tieneLoSuyo = (formulario: Element) => respuestasDe(formulario) > 1;
 
 /** What makes a form outlive a visit to the till. */
 export interface AMedias {
@@ -21,7 +21,7 @@ export interface AMedias {
   retomar(): number;
 }
 
-const conservan = new WeakMap<HTMLFormElement, AMedias>();
+const conservan = new WeakMap<Element, AMedias>();
 
 export function useAMedias(
   formulario: RefObject<HTMLFormElement | null>,
@@ -41,7 +41,7 @@ export async function salirDe(formulario: HTMLFormElement | null, alCerrar: () =
 
 /** Goes where every open form is left behind. */
 export async function irse(alSalir: () => void): Promise<void> {
-  if ([...document.forms].some(tieneLoSuyo) && !(await confirmar(SALIR_SIN_GUARDAR))) return;
+  if (porGuardar().some(tieneLoSuyo) && !(await confirmar(SALIR_SIN_GUARDAR))) return;
   soltarPregunta();
   alSalir();
 }
@@ -50,7 +50,7 @@ export async function irse(alSalir: () => void): Promise<void> {
 export async function irAVender(alSalir: () => void): Promise<void> {
   // Its end would lead away from the till again.
   if (document.querySelector('[role=dialog] [data-loading]')) return;
-  const formularios = [...document.forms];
+  const formularios = porGuardar();
   const pierde = formularios.some((formulario) => !conservan.has(formulario) && tieneLoSuyo(formulario));
   if (pierde && !(await confirmar(SALIR_SIN_GUARDAR))) return;
   for (const formulario of formularios)
@@ -71,7 +71,7 @@ for (const cambio of ['pushState', 'replaceState']) window.addEventListener(camb
 window.addEventListener(
   'popstate',
   (evento) => {
-    if (saliendo || location.href === lugar || ![...document.forms].some(tieneLoSuyo)) {
+    if (saliendo || location.href === lugar || !porGuardar().some(tieneLoSuyo)) {
       saliendo = false;
       soltarPregunta();
       return anotar();

@@ -6,7 +6,7 @@ type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 const antes = new WeakMap<EventTarget, string | null>();
 const tecleados = new WeakSet<EventTarget>();
 /** What a form was given that stays in no field: articles picked or scanned into a list. */
-const agregados = new WeakMap<HTMLFormElement, number>();
+const agregados = new WeakMap<Element, number>();
 
 const esTexto = (campo: unknown): campo is HTMLInputElement | HTMLTextAreaElement =>
   campo instanceof HTMLTextAreaElement ||
@@ -32,9 +32,12 @@ document.addEventListener('change', ({ target }) => {
 /** Also when it is empty by now. */
 export const seTecleoEn = (campo: Element) => tecleados.has(campo);
 
+/** What loses what is typed in it when somebody leaves, the uppermost last. */
+export const porGuardar = () => [...document.querySelectorAll('form, [data-por-guardar]')];
+
 /** In the form on top, if there is one. */
 export function agregarAlFormulario(cuantas = 1): void {
-  const formulario = [...document.forms].at(-1);
+  const formulario = porGuardar().at(-1);
   if (formulario) agregados.set(formulario, (agregados.get(formulario) ?? 0) + cuantas);
 }
 
@@ -42,7 +45,7 @@ export function agregarAlFormulario(cuantas = 1): void {
 const LARGO = 80;
 
 /** How many answers would be lost with it. */
-export function respuestasDe(formulario: HTMLFormElement): number {
+export function respuestasDe(formulario: Element): number {
   let cuantas = agregados.get(formulario) ?? 0;
   for (const campo of formulario.querySelectorAll<Campo>('input:not([data-buscador]), textarea, select')) {
     const dejada = campo.type === 'radio' && !campo.matches(':checked');

@@ -39,12 +39,16 @@ const NUEVA = {
 } as const;
 
 export function FormularioMascota({ mascota, de, alGuardar, alCerrar }: Props) {
-  const f = useFormulario<Datos>({ ...(mascota ?? NUEVA), dueno: de ?? null });
+  const f = useFormulario<Datos>({ ...(mascota ?? NUEVA), dueno: de ?? null }, mascota);
   const nombre = useRef<HTMLInputElement>(null);
   const guardar = useAccion(
     async (api) => {
       const { dueno, ...datos } = f.datos;
-      if (mascota) return api.put<Mascota>(`/mascotas/${mascota.id}`, datos);
+      if (mascota) {
+        const suyas = await api.get<Mascota[]>('/mascotas', { clienteId: mascota.clienteId });
+        const actual = suyas.find((m) => m.id === mascota.id) ?? mascota;
+        return api.put<Mascota>(`/mascotas/${mascota.id}`, { ...actual, ...f.cambios });
+      }
       if (!dueno) throw new ErrorApi('Elegí de quién es.');
       return api.post<Mascota>('/mascotas', { ...datos, clienteId: dueno.id });
     },

@@ -51,13 +51,15 @@ const conVehiculo = (v: Vehiculo): Partial<Datos> => ({
   persona: { id: v.clienteId, nombre: v.cliente, telefono: v.telefono },
 });
 
+const escritoDe = (turno: Turno): Datos => ({
+  ...turno,
+  persona: { id: turno.clienteId ?? undefined, nombre: turno.cliente, telefono: turno.telefono },
+});
+
 export function FormularioTurno({ turno, dia = dentroDe(0), vehiculo, alGuardar, alCerrar }: Props) {
   const f = useFormulario<Datos>(
     turno
-      ? {
-          ...turno,
-          persona: { id: turno.clienteId ?? undefined, nombre: turno.cliente, telefono: turno.telefono },
-        }
+      ? escritoDe(turno)
       : {
           fecha: dia,
           hora: '',
@@ -69,10 +71,14 @@ export function FormularioTurno({ turno, dia = dentroDe(0), vehiculo, alGuardar,
           ...SIN_SERVICIO,
           ...(vehiculo && conVehiculo(vehiculo)),
         },
+    turno,
   );
   const guardar = useAccion(
-    (api) => {
-      const { persona, hora, vehiculoId, ...datos } = f.datos;
+    async (api) => {
+      const camino = `/turnos/${turno?.id}`;
+      const { persona, hora, vehiculoId, ...datos } = turno
+        ? { ...escritoDe(await api.get<Turno>(camino)), ...f.cambios }
+        : f.datos;
       const cuerpo = {
         ...datos,
         hora: leerHora(hora),
@@ -82,7 +88,7 @@ export function FormularioTurno({ turno, dia = dentroDe(0), vehiculo, alGuardar,
         // With this field, even empty, an appointment without a service is a workshop's inspection.
         vehiculoId: esPeluqueria() ? undefined : vehiculoId,
       };
-      return turno ? api.put<Turno>(`/turnos/${turno.id}`, cuerpo) : api.post<Turno>('/turnos', cuerpo);
+      return turno ? api.put<Turno>(camino, cuerpo) : api.post<Turno>('/turnos', cuerpo);
     },
     {
       aviso: ({ fecha, hora }) => `Turno para el ${decirDia(fecha)} a las ${hora}`,

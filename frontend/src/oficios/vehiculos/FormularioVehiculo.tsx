@@ -10,6 +10,7 @@ import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { pasarDeCampo } from '@/nucleo/teclado/campos.ts';
 import { CamposCliente, NADIE, type Persona } from '@/ventas/papeles/CamposCliente.tsx';
+import { cambiarVehiculo } from './cambiar.ts';
 import { comoCliente } from './dueno.ts';
 import { TAMANOS } from './textos.ts';
 
@@ -44,18 +45,23 @@ type Datos = Pick<Vehiculo, keyof typeof SIN_DATOS> & { patente: string; dueno: 
 /** An owner who isn't a customer yet is added with it. */
 export function FormularioVehiculo({ vehiculo, patente, de = NADIE, alGuardar, alCerrar }: Props) {
   const { tiene } = useSesion();
-  const f = useFormulario<Datos>({
-    ...(vehiculo ?? SIN_DATOS),
-    patente: mostrarPatente(vehiculo?.patente ?? patente),
-    dueno: vehiculo ? { id: vehiculo.clienteId, nombre: vehiculo.cliente, telefono: vehiculo.telefono } : de,
-  });
+  const f = useFormulario<Datos>(
+    {
+      ...(vehiculo ?? SIN_DATOS),
+      patente: mostrarPatente(vehiculo?.patente ?? patente),
+      dueno: vehiculo
+        ? { id: vehiculo.clienteId, nombre: vehiculo.cliente, telefono: vehiculo.telefono }
+        : de,
+    },
+    vehiculo,
+  );
   const guardar = useAccion(
     async (api) => {
       const { dueno, ...datos } = f.datos;
-      const cuerpo = { ...datos, clienteId: await comoCliente(api, dueno, f.campo('dueno').alCambiar) };
-      return vehiculo
-        ? api.put<Vehiculo>(`/vehiculos/${vehiculo.id}`, cuerpo)
-        : api.post<Vehiculo>('/vehiculos', cuerpo);
+      const clienteId = await comoCliente(api, dueno, f.campo('dueno').alCambiar);
+      if (!vehiculo) return api.post<Vehiculo>('/vehiculos', { ...datos, clienteId });
+      const { dueno: otro, ...cambios } = f.cambios;
+      return cambiarVehiculo(api, vehiculo.id, otro ? { ...cambios, clienteId } : cambios);
     },
     {
       aviso: 'Vehículo guardado',

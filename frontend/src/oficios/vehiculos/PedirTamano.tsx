@@ -6,6 +6,7 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { cambiarVehiculo } from './cambiar.ts';
 import { etiquetaDe } from './ElegirVehiculo.tsx';
 import { TAMANOS } from './textos.ts';
 
@@ -23,10 +24,10 @@ interface Props {
 
 /** Asked before an appointment or an order takes a price. No answer is the usual one, so Enter gives none. */
 export function PedirTamano({ vehiculo, alResponder, alCerrar }: Props) {
-  const guardar = useAccion(
-    (api, tamano: Tamano) => api.put<Vehiculo>(`/vehiculos/${vehiculo.id}`, { ...vehiculo, tamano }),
-    { enFormulario: true, alTerminar: alResponder },
-  );
+  const guardar = useAccion((api, tamano: Tamano) => cambiarVehiculo(api, vehiculo.id, { tamano }), {
+    enFormulario: true,
+    alTerminar: alResponder,
+  });
   return (
     <Dialogo
       titulo="¿De qué tamaño es?"

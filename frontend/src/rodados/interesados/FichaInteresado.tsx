@@ -109,21 +109,24 @@ function Detalle({ interesado, alCerrar }: { interesado: Interesado; alCerrar():
   );
 }
 
-function ComoSigue({
-  interesado: { id, nombre, estado, notas },
-  alCerrar,
-}: {
-  interesado: Interesado;
-  alCerrar(): void;
-}) {
-  const f = useFormulario<Pick<Interesado, 'estado' | 'proximoContacto' | 'notas'>>({
-    estado: estado === 'nuevo' ? 'contacto' : estado,
-    proximoContacto: dentroDe(7),
-    notas,
-  });
+function ComoSigue({ interesado, alCerrar }: { interesado: Interesado; alCerrar(): void }) {
+  const { id, nombre, estado, notas } = interesado;
+  const f = useFormulario<Pick<Interesado, 'estado' | 'proximoContacto' | 'notas'>>(
+    {
+      estado: estado === 'nuevo' ? 'contacto' : estado,
+      proximoContacto: dentroDe(7),
+      notas,
+    },
+    interesado,
+  );
   const sigue = ESTADOS_INTERESADO_ABIERTOS.includes(f.datos.estado);
   const guardar = useAccion(
-    (api) => api.put(`/interesados/${id}`, { ...f.datos, ...(!sigue && { proximoContacto: null }) }),
+    (api) =>
+      api.put(`/interesados/${id}`, {
+        estado: f.datos.estado,
+        proximoContacto: sigue ? f.datos.proximoContacto : null,
+        notas: f.cambios.notas,
+      }),
     {
       aviso: 'Anotado',
       deshacer: true,
@@ -180,12 +183,12 @@ interface PropsFormulario {
 }
 
 export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsFormulario) {
-  const f = useFormulario<Datos>(interesado ?? nuevo);
+  const f = useFormulario<Datos>(interesado ?? nuevo, interesado);
   const { nombre, clienteId, moneda, entregaUsado } = f.datos;
   const guardar = useAccion(
     (api) =>
       interesado
-        ? api.put<Interesado>(`/interesados/${interesado.id}`, f.datos)
+        ? api.put<Interesado>(`/interesados/${interesado.id}`, f.cambios)
         : api.post<Interesado>('/interesados', f.datos),
     {
       aviso: 'Interesado guardado',

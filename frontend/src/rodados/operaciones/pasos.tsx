@@ -103,10 +103,11 @@ export function TomarUsado({ operacion: { id, moneda }, alCerrar }: PropsPaso) {
 
 export function CambiarCondiciones({ operacion, unidad, alCerrar }: PropsPaso) {
   const { id, moneda } = operacion;
-  const [precio, setPrecio] = useState<number | null>(operacion.precioCentavos);
-  const f = useFormulario(condicionesDe(operacion));
+  const [precioEscrito, setPrecio] = useState<number | null>();
+  const precio = precioEscrito === undefined ? operacion.precioCentavos : precioEscrito;
+  const f = useFormulario(condicionesDe(operacion), operacion);
   const guardar = useAccion(
-    (api) => api.put(`/operaciones/${id}/condiciones`, { ...f.datos, precioCentavos: precio }),
+    (api) => api.put(`/operaciones/${id}/condiciones`, { ...f.cambios, precioCentavos: precioEscrito }),
     {
       aviso: 'Condiciones guardadas',
       deshacer: true,

@@ -34,10 +34,11 @@ export function CamposGarantia(f: Formulario<ReturnType<typeof garantiaDe>>) {
 
 /** Of a plan that is paid, it opens ready to be released today. */
 export function CambiarGarantia({ plan, alCerrar }: { plan: Plan; alCerrar(): void }) {
-  const f = useFormulario(garantiaDe(plan));
+  const f = useFormulario(garantiaDe(plan), plan);
   const { garantia, garantiaLiberada } = f.datos;
   const libera = garantia !== 'ninguna' && garantiaLiberada !== null && plan.garantiaLiberada === null;
-  const guardar = useAccion((api) => api.put(`/financiacion/planes/${plan.id}/garantia`, f.datos), {
+  const cuerpo = { ...f.cambios, ...(libera && { garantiaLiberada }) };
+  const guardar = useAccion((api) => api.put(`/financiacion/planes/${plan.id}/garantia`, cuerpo), {
     aviso: libera ? 'Garantía liberada' : 'Garantía guardada',
     deshacer: true,
     enFormulario: true,

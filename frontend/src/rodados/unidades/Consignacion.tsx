@@ -173,14 +173,21 @@ function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string |
 function Acuerdo({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): void }) {
   const f = useFormulario<Omit<Contrato, 'comisionValor'> & { comisionValor: number | null }>(
     unidad.consignacion ?? { comisionTipo: 'porcentaje', comisionValor: null, vence: null },
+    unidad,
   );
   const { comisionTipo, comisionValor } = f.datos;
-  const guardar = useAccion((api) => api.put(`/unidades/${unidad.id}/consignacion`, f.datos), {
-    aviso: 'Acuerdo guardado',
-    deshacer: true,
-    enFormulario: true,
-    alTerminar: alCerrar,
-  });
+  const guardar = useAccion(
+    async (api) => {
+      const { consignacion } = await api.get<UnidadCompleta>(`/unidades/${unidad.id}`);
+      return api.put(`/unidades/${unidad.id}/consignacion`, { ...(consignacion ?? f.datos), ...f.cambios });
+    },
+    {
+      aviso: 'Acuerdo guardado',
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
   return (
     <Dialogo
       titulo="Acuerdo con el dueño"

@@ -42,14 +42,17 @@ interface Props {
 }
 
 export function FormularioUnidad({ unidad, alGuardar, alCerrar }: Props) {
-  const f = useFormulario(() => datosDe(unidad));
-  const p = useFormulario(() => papelesEscritos(unidad?.papeles ?? {}));
+  const f = useFormulario(() => datosDe(unidad), unidad);
+  const p = useFormulario(() => papelesEscritos(unidad?.papeles ?? {}), unidad);
   const guardar = useAccion(
     (api) => {
-      const datos = { ...f.datos, estado: f.datos.aLaVenta && 'disponible', papeles: comoPapeles(p.datos) };
-      return unidad
-        ? api.put<UnidadCompleta>(`/unidades/${unidad.id}`, datos)
-        : api.post<UnidadCompleta>('/unidades', datos);
+      const papeles = comoPapeles(p.datos);
+      if (unidad) {
+        const otrosPapeles = Object.keys(p.cambios).length > 0 && { papeles };
+        return api.put<UnidadCompleta>(`/unidades/${unidad.id}`, { ...f.cambios, ...otrosPapeles });
+      }
+      const estado = f.datos.aLaVenta && 'disponible';
+      return api.post<UnidadCompleta>('/unidades', { ...f.datos, estado, papeles });
     },
     {
       aviso: 'Unidad guardada',

@@ -38,6 +38,16 @@ const VACIO: Datos = {
   medio: 'efectivo',
 };
 
+const cuerpoDe = ({ persona, productoId, proveedorId, ...datos }: Partial<Datos>) => ({
+  ...(persona && datosDe(persona)),
+  descripcion: datos.descripcion,
+  cantidad: datos.cantidad,
+  producto_id: productoId,
+  proveedor_id: proveedorId,
+  llega: datos.llega,
+  notas: datos.notas,
+});
+
 /** A new order, or a change to `encargo`. */
 export function FormularioEncargo({
   encargo,
@@ -49,23 +59,15 @@ export function FormularioEncargo({
     encargo
       ? { ...VACIO, ...encargo, persona: { nombre: encargo.cliente, telefono: encargo.telefono } }
       : VACIO,
+    encargo,
   );
-  const { persona, descripcion, cantidad, productoId, proveedorId, llega, notas, sena, medio } = f.datos;
+  const { descripcion, proveedorId, sena, medio } = f.datos;
 
-  const cuerpo = {
-    ...datosDe(persona),
-    descripcion,
-    cantidad,
-    producto_id: productoId,
-    proveedor_id: proveedorId,
-    llega,
-    notas,
-  };
   const guardar = useAccion(
     (api) =>
       encargo
-        ? api.patch<Encargo>(`/encargos/${encargo.id}`, cuerpo)
-        : api.post<Encargo>('/encargos', { ...cuerpo, sena_centavos: sena, medio }),
+        ? api.patch<Encargo>(`/encargos/${encargo.id}`, cuerpoDe(f.cambios))
+        : api.post<Encargo>('/encargos', { ...cuerpoDe(f.datos), sena_centavos: sena, medio }),
     {
       aviso: encargo ? 'Encargo guardado' : 'Encargo anotado',
       // The service keeps an order that took money.

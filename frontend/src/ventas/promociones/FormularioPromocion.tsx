@@ -36,14 +36,18 @@ interface Props {
 
 export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
   const { decir } = useSesion();
-  const f = useFormulario<Borrador>(promo ?? NUEVA);
+  const f = useFormulario<Borrador>(promo ?? NUEVA, promo);
   const sugerido = nombreSugerido(f.datos);
   const guardar = useAccion(
-    (api) => {
-      const cuerpo = { ...f.datos, nombre: f.datos.nombre.trim() || sugerido };
-      return promo
-        ? api.put<Promocion>(`/promociones/${promo.id}`, cuerpo)
-        : api.post<Promocion>('/promociones', cuerpo);
+    async (api) => {
+      const nombre = f.datos.nombre.trim() || sugerido;
+      if (!promo) return api.post<Promocion>('/promociones', { ...f.datos, nombre });
+      const actual = (await api.get<Promocion[]>('/promociones')).find((p) => p.id === promo.id) ?? promo;
+      return api.put<Promocion>(`/promociones/${promo.id}`, {
+        ...actual,
+        ...f.cambios,
+        ...('nombre' in f.cambios && { nombre }),
+      });
     },
     {
       aviso: ({ bajoCosto }) =>

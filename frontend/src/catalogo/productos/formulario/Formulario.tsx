@@ -101,12 +101,12 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
   const { decir } = useSesion();
   const abrir = useAbrir();
   const revisar = useRevisar();
-  const [{ antes, completa, empieza }] = useState({
-    antes: borradorDe(producto),
+  const antes = borradorDe(producto);
+  const [{ completa, empieza }] = useState({
     completa: producto.paraCompletar === true,
     empieza: !producto.controlaStock,
   });
-  const f = useFormulario(antes);
+  const f = useFormulario(antes, producto);
   const aMedias = aMediasDe(`cambio ${producto.id}`, f, f.cambios);
   const volver = () => (completa ? abrir() : abrir(producto.id));
 

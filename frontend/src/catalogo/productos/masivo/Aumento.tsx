@@ -51,7 +51,7 @@ export default function Aumento() {
   }
 
   return (
-    <Pagina titulo="Aumentar precios" volver="/productos">
+    <Pagina titulo="Aumentar precios" volver="/productos" porGuardar>
       {!puede('productos', 'editar') ? (
         <Vacio
           icono={IconLock}

@@ -26,6 +26,8 @@ interface Props {
   inicial: Borrador;
   /** What the odometer read the last time. */
   kmAnteriores?: number | null;
+  /** What is stored now of one that is being changed: what nobody touched is written as it is there. */
+  releer?(api: Api): Promise<Borrador>;
   guardar(api: Api, datos: object): Promise<Orden>;
   alGuardar(orden: Orden): void;
   alCerrar(): void;
@@ -35,12 +37,15 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
   const { tiene } = useSesion();
   const f = useFormulario(props.inicial);
   const buscador = useRef<HTMLInputElement>(null);
-  const guardar = useAccion((api) => props.guardar(api, datosDe(f.datos)), {
-    aviso: (orden) => `${tituloOrden(orden)} ${enLavadero ? 'guardado' : 'guardada'}`,
-    deshacer: true,
-    enFormulario: true,
-    alTerminar: props.alGuardar,
-  });
+  const guardar = useAccion(
+    async (api) => props.guardar(api, datosDe({ ...((await props.releer?.(api)) ?? f.datos), ...f.cambios })),
+    {
+      aviso: (orden) => `${tituloOrden(orden)} ${enLavadero ? 'guardado' : 'guardada'}`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: props.alGuardar,
+    },
+  );
   const enLavadero = tiene('fila_lavado');
   const deAutos = !enLavadero && !tiene('taller_bicis');
 
@@ -122,7 +127,7 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
 
 export function CambiarOrden({ id, alCerrar }: { id: number; alCerrar(): void }) {
   const consulta = useConsulta<Orden>(`/ordenes/${id}`);
-  // The form starts from what it is first given, and a save writes all of it.
+  // The form starts from what it is first given.
   const [alDia, setAlDia] = useState(false);
   if (!alDia && !consulta.isFetching) setAlDia(true);
   return (
@@ -136,6 +141,7 @@ export function CambiarOrden({ id, alCerrar }: { id: number; alCerrar(): void })
           titulo={tituloOrden(orden)}
           para={orden}
           inicial={borradorDe(orden)}
+          releer={async (api) => borradorDe(await api.get<Orden>(`/ordenes/${id}`))}
           guardar={(api, datos) => api.put(`/ordenes/${id}`, datos)}
           alGuardar={alCerrar}
           alCerrar={alCerrar}
