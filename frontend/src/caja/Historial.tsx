@@ -56,7 +56,6 @@ export function Historial() {
     filtro: JSON.stringify(parametros),
     barra: (
       <>
-        <CampoPeriodo valor={periodo} alCambiar={(periodo) => elegido.poner({ periodo, soloDiferencias })} />
         <Filtros
           nombre="Mostrar"
           valor={porPersona}
@@ -71,8 +70,10 @@ export function Historial() {
           checked={soloDiferencias}
           onChange={({ currentTarget }) => elegido.poner({ periodo, soloDiferencias: currentTarget.checked })}
         />
+        <CampoPeriodo valor={periodo} alCambiar={(periodo) => elegido.poner({ periodo, soloDiferencias })} />
       </>
     ),
+    mas: <Exportar camino="/caja/historial/exportar" parametros={parametros} />,
     pie: data && (
       <>
         <span>
@@ -99,11 +100,7 @@ export function Historial() {
     ),
   };
   return (
-    <Pagina
-      titulo="Historial de cajas"
-      volver="/caja"
-      acciones={<Exportar camino="/caja/historial/exportar" parametros={parametros} />}
-    >
+    <Pagina titulo="Historial de cajas" volver="/caja">
       {porPersona ? (
         <Lista
           {...comun}

@@ -98,6 +98,10 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
                 ]}
               />
             )}
+          </>
+        }
+        mas={
+          <>
             {puedeFicha(sesion) && (
               <Exportar
                 camino="/clientes/exportar"

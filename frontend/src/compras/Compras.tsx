@@ -73,12 +73,7 @@ export function Compras() {
   return (
     <Pagina
       titulo="Compras"
-      acciones={
-        <>
-          <Exportar camino="/compras/exportar" parametros={parametros} />
-          {carga && <BotonNuevo onClick={() => ir('/compras/nueva')}>Cargar compra</BotonNuevo>}
-        </>
-      }
+      acciones={carga && <BotonNuevo onClick={() => ir('/compras/nueva')}>Cargar compra</BotonNuevo>}
     >
       <Group gap="xs">
         {tiene('pedido_sugerido') && (
@@ -128,6 +123,7 @@ export function Compras() {
             <CampoPeriodo valor={periodo} alCambiar={(otro) => filtrar({ periodo: otro })} />
           </>
         }
+        mas={<Exportar camino="/compras/exportar" parametros={parametros} />}
         pie={consulta.data && <Pie compras={consulta.data} />}
         alAbrir={({ id }) => ir(`/compras/${id}`)}
         vacio={vacio}

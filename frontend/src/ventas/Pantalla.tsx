@@ -44,7 +44,6 @@ const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
   },
   {
     titulo: 'Qué llevó',
-    minimo: 7,
     celda: (v) =>
       v.sinConexion ? (
         <Doble detalle={<SinConexion />}>{queLlevo(v)}</Doble>
@@ -52,7 +51,7 @@ const columnas = (conFacturas: boolean): (Columna<VentaHallada> | false)[] => [
         <DosRenglones>{queLlevo(v)}</DosRenglones>
       ),
   },
-  { titulo: 'Cliente', ancho: 9, orden: 'cliente', celda: (v) => <DosRenglones>{v.cliente}</DosRenglones> },
+  { titulo: 'Cliente', minimo: 7, orden: 'cliente', celda: (v) => <DosRenglones>{v.cliente}</DosRenglones> },
   conFacturas && {
     titulo: 'Factura',
     ancho: 8.5,
@@ -108,11 +107,7 @@ export default function Ventas() {
   );
 
   return (
-    <Pagina
-      titulo={tituloDePantalla('ventas')}
-      subtitulo={<Hoy />}
-      acciones={<Exportar camino="/ventas/exportar" parametros={parametros} />}
-    >
+    <Pagina titulo={tituloDePantalla('ventas')} subtitulo={<Hoy />}>
       <Lista
         nombre="Ventas"
         consulta={consulta}
@@ -131,7 +126,6 @@ export default function Ventas() {
               alCambiar={setQ}
               ayuda={decir('Buscar por número, cliente, {producto} o $ importe')}
             />
-            <CampoPeriodo valor={periodo} alCambiar={setPeriodo} />
             <Boton
               icono={IconFilter}
               tecla="F3"
@@ -140,13 +134,11 @@ export default function Ventas() {
             >
               Filtros
             </Boton>
-            {puestos.length > 0 && (
-              <Text size="sm" w="100%">
-                {puestos.join(' · ')}
-              </Text>
-            )}
+            <CampoPeriodo valor={periodo} alCambiar={setPeriodo} />
+            {puestos.length > 0 && <Text size="sm">{puestos.join(' · ')}</Text>}
           </>
         }
+        mas={<Exportar camino="/ventas/exportar" parametros={parametros} />}
         pie={
           data && (
             <>

@@ -91,12 +91,7 @@ export default function Facturas() {
   return (
     <Pagina
       titulo="Facturas emitidas"
-      acciones={
-        <>
-          {resumen?.configurada && resumen.pendientes > 0 && <MandarAhora />}
-          <Exportar camino="/facturas/exportar" parametros={filtro} texto="Libro de IVA" />
-        </>
-      }
+      acciones={resumen?.configurada && resumen.pendientes > 0 && <MandarAhora />}
     >
       {resumen && <Avisos {...resumen} />}
       <Lista
@@ -111,7 +106,6 @@ export default function Facturas() {
         barra={
           <>
             <Buscador valor={q} alCambiar={setQ} ayuda="Buscar por cliente, documento o número" />
-            <CampoPeriodo valor={periodo} alCambiar={setPeriodo} />
             <Filtros
               nombre="Estado"
               valor={estado}
@@ -123,8 +117,10 @@ export default function Facturas() {
                 { valor: 'rechazadas', titulo: 'Para revisar', cuantos: resumen?.rechazadas },
               ]}
             />
+            <CampoPeriodo valor={periodo} alCambiar={setPeriodo} />
           </>
         }
+        mas={<Exportar camino="/facturas/exportar" parametros={filtro} texto="Libro de IVA" />}
         pie={total !== undefined && <span>{formatearCuantos(total, 'comprobante')}</span>}
         vacio={
           buscado || periodo !== 'siempre' || estado !== 'todas' ? (

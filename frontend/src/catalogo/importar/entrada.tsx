@@ -1,6 +1,6 @@
 import { IconFileImport } from '@tabler/icons-react';
 import { useLocation } from 'wouter';
-import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { BotonDeLista } from '@/nucleo/componentes/Barra.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { IMPORTACIONES, type Que } from './que.ts';
@@ -17,8 +17,8 @@ export function BotonImportar({ que, base }: Props) {
   const [, ir] = useLocation();
   if (!IMPORTACIONES[que].puede(useSesion())) return null;
   return (
-    <Boton icono={IconFileImport} onClick={() => ir(`${base}/importar`)}>
+    <BotonDeLista icono={IconFileImport} onClick={() => ir(`${base}/importar`)}>
       Importar desde Excel
-    </Boton>
+    </BotonDeLista>
   );
 }

@@ -68,24 +68,24 @@ function Proveedores() {
         />
       </>
     ),
+    mas: (
+      <>
+        <Exportar
+          camino={ver ? '/compras/cuentas/exportar' : '/proveedores/exportar'}
+          solo={
+            ver
+              ? recorte.ids(aPagar, (c) => c.proveedorId, cuentas.data)
+              : recorte.ids(filas, (p) => p.id, consulta.data)
+          }
+        />
+        <BotonImportar que="proveedores" base="/proveedores" />
+      </>
+    ),
   };
   return (
     <Pagina
       titulo="Proveedores"
-      acciones={
-        <>
-          <BotonImportar que="proveedores" base="/proveedores" />
-          <Exportar
-            camino={ver ? '/compras/cuentas/exportar' : '/proveedores/exportar'}
-            solo={
-              ver
-                ? recorte.ids(aPagar, (c) => c.proveedorId, cuentas.data)
-                : recorte.ids(filas, (p) => p.id, consulta.data)
-            }
-          />
-          {edita && <BotonNuevo onClick={() => setCreando(true)}>Nuevo proveedor</BotonNuevo>}
-        </>
-      }
+      acciones={edita && <BotonNuevo onClick={() => setCreando(true)}>Nuevo proveedor</BotonNuevo>}
     >
       {ver ? (
         <APagar {...lista} consulta={cuentas} recorte={recorte} filas={aPagar} />
@@ -101,6 +101,7 @@ function Proveedores() {
 interface PropsLista {
   buscado: string;
   barra: ReactNode;
+  mas: ReactNode;
   abrir(id: number): void;
 }
 
@@ -115,7 +116,7 @@ interface PropsTodos extends PropsLista {
   crear: (() => void) | false;
 }
 
-function Todos({ buscado, barra, abrir, consulta, filas, crear }: PropsTodos) {
+function Todos({ buscado, barra, mas, abrir, consulta, filas, crear }: PropsTodos) {
   const { decir } = useSesion();
   const columnas: Columna<ProveedorListado>[] = [
     { titulo: 'N.º', ancho: 5.5, celda: (p) => p.codigo },
@@ -134,6 +135,7 @@ function Todos({ buscado, barra, abrir, consulta, filas, crear }: PropsTodos) {
       clave={(p) => p.id}
       columnas={columnas}
       barra={barra}
+      mas={mas}
       pie={
         filas && (
           <>
@@ -181,7 +183,7 @@ interface PropsAPagar extends PropsLista {
   filas: CuentaProveedor[] | undefined;
 }
 
-function APagar({ buscado, barra, abrir, consulta, recorte, filas }: PropsAPagar) {
+function APagar({ buscado, barra, mas, abrir, consulta, recorte, filas }: PropsAPagar) {
   const vencido = sumarPor(filas ?? [], (c) => c.vencidoCentavos);
   return (
     <Lista
@@ -193,6 +195,7 @@ function APagar({ buscado, barra, abrir, consulta, recorte, filas }: PropsAPagar
       recorte={recorte}
       columnas={COLUMNAS_A_PAGAR}
       barra={barra}
+      mas={mas}
       pie={
         <>
           <span>{vencido > 0 ? `Vencido: ${formatearDinero(vencido)}` : 'No hay nada vencido'}</span>

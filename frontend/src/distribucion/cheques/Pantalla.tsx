@@ -52,7 +52,7 @@ export default function Cheques() {
   const filas = consulta.data;
   const filtra = ver !== 'cartera' || Object.values(f.datos).some(Boolean);
   return (
-    <Pagina titulo={titulo} acciones={<Exportar camino="/cheques/exportar" parametros={parametros} />}>
+    <Pagina titulo={titulo}>
       <Resumen />
       <Lista
         nombre={titulo}
@@ -89,6 +89,7 @@ export default function Cheques() {
             />
           </>
         }
+        mas={<Exportar camino="/cheques/exportar" parametros={parametros} />}
         pie={
           filas && (
             <>

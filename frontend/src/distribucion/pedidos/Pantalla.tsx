@@ -115,11 +115,6 @@ export default function Pedidos() {
       titulo={tituloDePantalla('pedidos')}
       acciones={
         <>
-          <Exportar
-            camino="/pedidos/exportar"
-            parametros={parametros}
-            solo={recorte.ids(filas, (p) => p.id)}
-          />
           <BotonCelulares tipo="preventista" />
           {seMarcan && (
             <Boton
@@ -169,6 +164,13 @@ export default function Pedidos() {
         clave={(p) => p.id}
         columnas={COLUMNAS}
         barra={<Barra f={f} delCelular={cuantos?.delCelular ?? 0} />}
+        mas={
+          <Exportar
+            camino="/pedidos/exportar"
+            parametros={parametros}
+            solo={recorte.ids(filas, (p) => p.id)}
+          />
+        }
         seleccion={
           seMarcan
             ? {
@@ -233,7 +235,7 @@ function Barra({ f, delCelular }: { f: Formulario<typeof SIN_FILTROS>; delCelula
   const zonas = useConsulta<string[]>('/pedidos/zonas').data ?? [];
   const personas = usePersonas();
   return (
-    <Group gap="xs" flex={1}>
+    <Group gap="xs" flex={1} wrap="nowrap">
       <Buscador ayuda="Buscar por cliente o número" {...f.campo('q')} />
       <CampoFecha porVenir w="8.75rem" aria-label="Día de entrega" placeholder="Día" {...f.campo('dia')} />
       {zonas.length > 0 && (

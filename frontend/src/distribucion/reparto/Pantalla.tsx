@@ -45,11 +45,6 @@ function Hojas() {
       titulo={tituloDePantalla('reparto')}
       acciones={
         <>
-          <Exportar
-            camino="/reparto/exportar"
-            parametros={{ ver }}
-            solo={recorte.ids(filas, (h) => h.id, consulta.data)}
-          />
           <BotonCelulares tipo="chofer" />
           {puede('reparto', 'editar') && (
             <BotonNuevo onClick={() => setArmando(true)}>Armar una hoja</BotonNuevo>
@@ -81,6 +76,13 @@ function Hojas() {
               ]}
             />
           </>
+        }
+        mas={
+          <Exportar
+            camino="/reparto/exportar"
+            parametros={{ ver }}
+            solo={recorte.ids(filas, (h) => h.id, consulta.data)}
+          />
         }
         pie={
           filas &&

@@ -1,13 +1,16 @@
 import { Button, CloseButton, Group, TextInput } from '@mantine/core';
 import { IconFileSpreadsheet, IconSearch } from '@tabler/icons-react';
-import { useRef } from 'react';
+import { createContext, use, useRef } from 'react';
 import { formatearNumero, normalizarBusqueda } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { descargar, type Parametros } from '@/nucleo/api/cliente.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { Boton } from './Boton.tsx';
+import { Boton, BotonIcono, type PropsBoton } from './Boton.tsx';
 
 /** What stands over a list. */
+
+/** The row that the keys of the search box move to: whoever can't see it hears it. */
+export const FilaActual = createContext<{ 'aria-controls'?: string; 'aria-activedescendant'?: string }>({});
 
 interface PropsBuscador {
   valor: string;
@@ -19,6 +22,7 @@ interface PropsBuscador {
 /** Has the focus when its screen opens; Ctrl+F comes back to it, Escape empties it. */
 export function Buscador({ valor, alCambiar, ayuda }: PropsBuscador) {
   const campo = useRef<HTMLInputElement>(null);
+  const filaActual = use(FilaActual);
   useAtajos({ 'Ctrl+F': () => campo.current?.select() });
   return (
     <TextInput
@@ -28,9 +32,10 @@ export function Buscador({ valor, alCambiar, ayuda }: PropsBuscador) {
       autoComplete="off"
       data-autofocus
       data-buscador
-      flex="1 1 14rem"
+      flex="1 1 16rem"
       maw="38rem"
       aria-label={ayuda}
+      {...filaActual}
       placeholder={ayuda}
       leftSection={<IconSearch size="1rem" aria-hidden />}
       rightSection={
@@ -85,25 +90,50 @@ export function Filtros<const T>({ nombre, valor, alCambiar, opciones }: PropsFi
   );
 }
 
+/** Whether there is no room over the list for the words of what is seldom pressed. */
+export const ListaAngosta = createContext(false);
+
+type PropsDeLista = Required<Pick<PropsBoton, 'icono'>> &
+  Pick<PropsBoton, 'disabled' | 'loading' | 'onClick'> & { children: string };
+
+/** What is done with a whole list. Over a narrow one its words show on pointing at it. */
+export function BotonDeLista({ icono, onClick, children, ...resto }: PropsDeLista) {
+  return use(ListaAngosta) ? (
+    <BotonIcono
+      icono={icono}
+      titulo={children}
+      variant="default"
+      size="input-sm"
+      onClick={() => onClick?.()}
+      {...resto}
+    />
+  ) : (
+    <Boton icono={icono} onClick={onClick} {...resto}>
+      {children}
+    </Boton>
+  );
+}
+
 interface PropsExportar {
   camino: string;
   parametros?: Parametros;
   /** The ids of the rows on show, while they are fewer than those that `parametros` ask for. */
   solo?: readonly number[];
-  /** Where the workbook has a name of its own. */
+  /** Where the workbook has a name of its own, which is always in sight. */
   texto?: string;
 }
 
-export function Exportar({ camino, parametros, solo, texto = 'Exportar' }: PropsExportar) {
+export function Exportar({ camino, parametros, solo, texto }: PropsExportar) {
   const exportar = useAccion(() => descargar(camino, { ...parametros, solo: solo?.join(',') }));
+  const Como = texto ? Boton : BotonDeLista;
   return (
-    <Boton
+    <Como
       icono={IconFileSpreadsheet}
       disabled={solo?.length === 0}
       loading={exportar.ocupada}
       onClick={exportar.hacer}
     >
-      {texto}
-    </Boton>
+      {texto ?? 'Exportar'}
+    </Como>
   );
 }

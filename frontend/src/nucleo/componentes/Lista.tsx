@@ -4,6 +4,7 @@ import { IconArrowDown, IconArrowUp, IconCircleCheck, IconX } from '@tabler/icon
 import { useVirtualizer } from '@tanstack/react-virtual';
 import {
   type KeyboardEvent,
+  type PointerEvent,
   type ReactNode,
   useEffect,
   useEffectEvent,
@@ -13,6 +14,7 @@ import {
 } from 'react';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Consulta } from '@/nucleo/api/consultas.ts';
+import { FilaActual, ListaAngosta } from './Barra.tsx';
 import { SinDatos, Vacio } from './Estados.tsx';
 import clases from './Lista.module.css';
 import type { Recorte } from './vistas.ts';
@@ -24,6 +26,8 @@ export interface Columna<T> {
   ancho?: number;
   /** In rem, for one without a width: what it keeps before any other is given room. */
   minimo?: number;
+  /** Tells one row from another, and so gives way last: the first without a width, where none says so. */
+  nombra?: true;
   /** Aligned right, in tabular figures. */
   numero?: boolean;
   /** Its name for `orden`, if the list can be sorted by it. */
@@ -49,8 +53,10 @@ interface Props<T> {
   clave(fila: T): string | number;
   /** Shown in place of no rows: a `Vacio`. */
   vacio: ReactNode;
-  /** Over the list: a `Buscador`, `Filtros`, `Exportar`. The arrows and Enter work from the search box. */
+  /** Over the list, what narrows it: `Buscador`, `Filtros`, `CampoPeriodo`. The arrows and Enter work from the search box. */
   barra?: ReactNode;
+  /** At the end of the same line, what is done with the whole list: `Exportar`, and bringing it from a file. */
+  mas?: ReactNode;
   /** From `useRecorte`; `filas` come cut already. */
   recorte?: Pick<Recorte<T>, 'titulo' | 'quitar'>;
   /** Under it: counts and sums. */
@@ -82,7 +88,10 @@ interface Props<T> {
 
 const ALTO_FILA = 2.75;
 const ANCHO_FLEXIBLE = 12;
+const ANCHO_NOMBRE = 16;
+const ANCHO_MINIMO = 7;
 const ANCHO_MARCA = 2.5;
+const ANCHO_CON_PALABRAS = 52;
 const ANCHO_COMODO = 32;
 const MAYOR_HOLGURA = 1.5;
 const PASOS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 };
@@ -112,7 +121,8 @@ export function Lista<T>(props: Props<T>) {
   const ref = useMergedRef(ventana, medida);
   const rem = enPixeles(1);
   const lugar = width / rem - (seleccion ? ANCHO_MARCA : 0);
-  const columnas = conHolgura(lasQueEntran(props.columnas, lugar), lugar);
+  const columnas = repartir(props.columnas, lugar);
+  const nombre = laQueNombra(columnas);
   const filaEn = (i: number) => filas?.[i - desde];
 
   const virtual = useVirtualizer({
@@ -183,13 +193,16 @@ export function Lista<T>(props: Props<T>) {
   }
 
   const cuantas = columnas.length + (seleccion ? 1 : 0);
+  const idActual = enVista.some((v) => v.index === actual) ? `${id}-${actual}` : undefined;
   const hueco = (alto: number) => alto > 0 && <tr aria-hidden style={{ height: alto }} />;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the table and the search box inside.
     <div className={clases.lista} data-llena={altoMaximo === undefined || undefined} onKeyDown={alPulsar}>
-      {(props.barra || recorte?.titulo) && (
+      {(props.barra || props.mas || recorte?.titulo) && (
         <Group gap="xs">
-          {props.barra}
+          <FilaActual value={total > 0 ? { 'aria-controls': id, 'aria-activedescendant': idActual } : {}}>
+            {props.barra}
+          </FilaActual>
           {recorte?.titulo && (
             <Button
               size="xs"
@@ -200,6 +213,11 @@ export function Lista<T>(props: Props<T>) {
             >
               {recorte.titulo}
             </Button>
+          )}
+          {props.mas && (
+            <Group gap="xs" ml="auto">
+              <ListaAngosta value={lugar > 0 && lugar < ANCHO_CON_PALABRAS}>{props.mas}</ListaAngosta>
+            </Group>
           )}
         </Group>
       )}
@@ -222,13 +240,15 @@ export function Lista<T>(props: Props<T>) {
             <table
               // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: a grid is a table with a cursor.
               role="grid"
+              id={id}
               tabIndex={0}
               ref={props.conFoco ? enfocar : undefined}
               data-autofocus={props.conFoco}
               aria-label={props.nombre}
               aria-rowcount={total + 1}
-              aria-activedescendant={enVista.some((v) => v.index === actual) ? `${id}-${actual}` : undefined}
+              aria-activedescendant={idActual}
               data-abre={alAbrir ? true : undefined}
+              onPointerOver={mostrarEntero}
             >
               <Titulos {...props} columnas={columnas} />
               <tbody>
@@ -253,7 +273,13 @@ export function Lista<T>(props: Props<T>) {
                       {fila === undefined ? (
                         <td colSpan={cuantas} />
                       ) : (
-                        <Celdas fila={fila} columnas={columnas} seleccion={seleccion} />
+                        <Celdas
+                          id={`${id}-${index}`}
+                          fila={fila}
+                          columnas={columnas}
+                          nombre={nombre}
+                          seleccion={seleccion}
+                        />
                       )}
                     </tr>
                   );
@@ -316,7 +342,14 @@ function Titulos<T>({ columnas, filas = [], orden, alOrdenar, seleccion }: Props
   );
 }
 
-function Celdas<T>({ fila, columnas, seleccion }: Omit<PropsPartes<T>, 'filas'> & { fila: T }) {
+interface PropsCeldas<T> extends Omit<PropsPartes<T>, 'filas'> {
+  id: string;
+  fila: T;
+  /** The column that tells which row this is. */
+  nombre: Columna<T> | undefined;
+}
+
+function Celdas<T>({ id, fila, columnas, nombre, seleccion }: PropsCeldas<T>) {
   return (
     <>
       {seleccion && (
@@ -325,7 +358,9 @@ function Celdas<T>({ fila, columnas, seleccion }: Omit<PropsPartes<T>, 'filas'> 
             <input
               type="checkbox"
               className={clases.marca}
+              id={`${id}-marca`}
               aria-label="Marcar"
+              aria-labelledby={`${id}-marca ${id}-nombre`}
               tabIndex={-1}
               checked={seleccion.marcada(fila)}
               onChange={({ currentTarget }) => seleccion.marcar([fila], currentTarget.checked)}
@@ -333,31 +368,56 @@ function Celdas<T>({ fila, columnas, seleccion }: Omit<PropsPartes<T>, 'filas'> 
           )}
         </td>
       )}
-      {columnas.map(({ titulo, celda, numero }) => (
-        <td key={titulo} data-numero={numero || undefined}>
-          {celda(fila)}
+      {columnas.map((columna) => (
+        <td
+          key={columna.titulo}
+          id={columna === nombre ? `${id}-nombre` : undefined}
+          data-numero={columna.numero || undefined}
+        >
+          {columna.celda(fila)}
         </td>
       ))}
     </>
   );
 }
 
-function lasQueEntran<T>(todas: Props<T>['columnas'], lugar: number): Columna<T>[] {
+/** What is cut shows itself whole to whoever points at it. */
+function mostrarEntero({ target }: PointerEvent): void {
+  const celda = target instanceof Element && target.closest('td');
+  if (!celda) return;
+  const cortados = [celda, ...celda.querySelectorAll('*')].filter(
+    // Letters reach a little out of their line.
+    (t) => t.clientWidth > 0 && (t.scrollWidth > t.clientWidth || t.scrollHeight > t.clientHeight + 8),
+  );
+  celda.title = cortados.map((texto) => texto.textContent).join('\n');
+}
+
+const laQueNombra = <T,>(columnas: readonly Columna<T>[]) =>
+  columnas.find((c) => c.nombra) ?? columnas.find((c) => !c.ancho) ?? columnas[0];
+
+/** How wide each one is in that much room: what a narrow screen can do without goes first, then what names no row. */
+function repartir<T>(todas: Props<T>['columnas'], lugar: number): Columna<T>[] {
   const columnas = todas.filter((columna) => columna !== false);
-  const ancho = () => sumarPor(columnas, (c) => c.ancho ?? c.minimo ?? ANCHO_FLEXIBLE);
-  while (lugar > 0 && ancho() > lugar) {
+  const nombre = laQueNombra(columnas);
+  if (lugar <= 0 || !nombre) return columnas;
+  const pide = (c: Columna<T>) =>
+    c.ancho ?? (c === nombre ? Math.max(ANCHO_NOMBRE, c.minimo ?? 0) : (c.minimo ?? ANCHO_FLEXIBLE));
+  while (sumarPor(columnas, pide) > lugar) {
     const sobra = columnas.findLastIndex((c) => c.prescindible);
     if (sobra < 0) break;
     columnas.splice(sobra, 1);
   }
-  return columnas;
-}
 
-/** In a large window no name is cut beside an empty stretch: what the flexible columns don't need widens the others. */
-function conHolgura<T>(columnas: Columna<T>[], lugar: number): Columna<T>[] {
-  const sobra = lugar - sumarPor(columnas, (c) => (c.ancho ? 0 : ANCHO_COMODO));
-  const holgura = Math.min(sobra / sumarPor(columnas, (c) => c.ancho ?? 0), MAYOR_HOLGURA);
-  return holgura > 1 ? columnas.map((c) => ({ ...c, ancho: c.ancho && c.ancho * holgura })) : columnas;
+  const fijo = sumarPor(columnas, (c) => c.ancho ?? 0);
+  const flexibles = columnas.filter((c) => !c.ancho).length;
+  // In a large window no name is cut beside an empty stretch: what the flexible ones don't need widens the others.
+  const holgura = Math.min((lugar - ANCHO_COMODO * flexibles) / fijo, MAYOR_HOLGURA);
+  if (holgura > 1) return columnas.map((c) => ({ ...c, ancho: c.ancho && c.ancho * holgura }));
+  const cadaUna = (lugar - fijo - pide(nombre)) / (flexibles - 1);
+  if (flexibles < 2 || nombre.ancho || cadaUna > pide(nombre)) return columnas;
+  return columnas.map((c) =>
+    c === nombre || c.ancho ? c : { ...c, ancho: Math.max(cadaUna, ANCHO_MINIMO) },
+  );
 }
 
 interface PropsDoble {

@@ -39,13 +39,11 @@ export function Cartera() {
         filas={cartera?.porMes}
         clave={(m) => m.mes}
         barra={
-          <>
-            <Exportar camino="/financiacion/cartera/exportar" />
-            <Nota>
-              {cartera && `Planes en curso: ${cartera.planesVigentes}. `}Lo atrasado cuenta en este mes.
-            </Nota>
-          </>
+          <Nota>
+            {cartera && `Planes en curso: ${cartera.planesVigentes}. `}Lo atrasado cuenta en este mes.
+          </Nota>
         }
+        mas={<Exportar camino="/financiacion/cartera/exportar" />}
         columnas={[
           { titulo: 'Mes', celda: (m) => enMayuscula(formatearMes(m.mes)) },
           { titulo: 'Cuotas', ancho: 6, numero: true, celda: (m) => m.cuotas },

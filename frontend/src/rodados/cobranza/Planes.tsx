@@ -48,9 +48,9 @@ export function Planes({ alAbrir }: { alAbrir(planId: number): void }) {
         <>
           <Buscador {...f.campo('q')} ayuda="Cliente, unidad, dominio o número de operación" />
           <NativeSelect aria-label="Estado" data={opcionesDe(ESTADOS)} {...f.texto('estado')} />
-          <Exportar camino="/financiacion/planes/exportar" parametros={f.datos} />
         </>
       }
+      mas={<Exportar camino="/financiacion/planes/exportar" parametros={f.datos} />}
       columnas={[
         NUMERO,
         CLIENTE,

@@ -73,7 +73,6 @@ export default function Operaciones() {
       acciones={
         <>
           <Dolar />
-          <Exportar camino="/operaciones/exportar" parametros={parametros} />
           {reserva && <BotonNuevo onClick={nueva}>Nueva reserva</BotonNuevo>}
         </>
       }
@@ -93,6 +92,7 @@ export default function Operaciones() {
             <CampoPeriodo valor={periodo} alCambiar={setPeriodo} />
           </>
         }
+        mas={<Exportar camino="/operaciones/exportar" parametros={parametros} />}
         pie={
           <Cuantas
             cuantas={cuantas}

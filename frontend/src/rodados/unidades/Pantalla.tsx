@@ -98,7 +98,6 @@ export default function Unidades() {
       acciones={
         <>
           <Dolar />
-          <Exportar camino="/unidades/exportar" parametros={parametros} />
           {carga && <BotonNuevo onClick={() => setCargando(true)}>Nueva unidad</BotonNuevo>}
         </>
       }
@@ -133,6 +132,7 @@ export default function Unidades() {
             />
           </>
         }
+        mas={<Exportar camino="/unidades/exportar" parametros={parametros} />}
         pie={
           <>
             <Cuantas

@@ -126,13 +126,6 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
       acciones={
         <>
           {props.acciones}
-          {!props.sinExportar && (
-            <Exportar
-              camino={`${camino}/exportar`}
-              parametros={parametros}
-              solo={recorte.ids(filas, (f) => f.id, leidas)}
-            />
-          )}
           {nuevo && <BotonNuevo onClick={() => setCreando(true)}>{nuevo.texto}</BotonNuevo>}
         </>
       }
@@ -165,6 +158,15 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
               ]}
             />
           </>
+        }
+        mas={
+          !props.sinExportar && (
+            <Exportar
+              camino={`${camino}/exportar`}
+              parametros={parametros}
+              solo={recorte.ids(filas, (f) => f.id, leidas)}
+            />
+          )
         }
         pie={
           filas && (

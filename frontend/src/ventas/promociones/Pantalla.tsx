@@ -48,7 +48,6 @@ export default function Promociones() {
       acciones={
         <>
           <BotonImprimir disabled={vigentes.length === 0} onClick={() => setTarea('imprimir')} />
-          <Exportar camino="/promociones/exportar" solo={recorte.ids(filas, (p) => p.id, todas)} />
           {arma && <BotonNuevo onClick={() => setTarea('nueva')}>Nueva promoción</BotonNuevo>}
         </>
       }
@@ -79,6 +78,7 @@ export default function Promociones() {
             />
           </>
         }
+        mas={<Exportar camino="/promociones/exportar" solo={recorte.ids(filas, (p) => p.id, todas)} />}
         columnas={[
           { titulo: 'Promoción', celda: (p) => <Doble detalle={comoEs(p)}>{p.nombre}</Doble> },
           { titulo: decir('{Productos}'), celda: (p) => p.productos.map(decirProducto).join(', ') },
