@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { BotonImportar } from '@/catalogo/importar/entrada.tsx';
-import { Ficha } from '@/clientes/ficha/Ficha.tsx';
+import { FichaDeCliente } from '@/clientes/ficha/FichaDeCliente.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, Exportar, Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { BotonNuevo } from '@/nucleo/componentes/Boton.tsx';
@@ -139,7 +139,7 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
         }
       />
       {abierto?.id && (
-        <Ficha
+        <FichaDeCliente
           key={abierto.id}
           id={Number(abierto.id)}
           conocido={clientes?.find((c) => c.id === Number(abierto.id))}

@@ -1,5 +1,5 @@
-import { Group, Title } from '@mantine/core';
-import { IconBan, IconFileInvoice, IconTruckDelivery } from '@tabler/icons-react';
+import { Title } from '@mantine/core';
+import { IconFileInvoice, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Compra, RenglonCompra } from '#servidor/lib/compras/ficha.ts';
 import {
@@ -15,14 +15,11 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
-import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { BotonQuitar, Ficha, Fila, Filas, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { cuando, cuantoPorCuanto, formatearCantidad, formatearFecha } from '@/nucleo/formato.ts';
 import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { Fila, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
 import { IMPORTES } from './Campos.tsx';
 import { decirComprobante } from './columnas.tsx';
 import { AnularCompra, CompletarFactura } from './dialogos.tsx';
@@ -41,42 +38,56 @@ function Detalle({ compra, alCerrar }: { compra: Compra; alCerrar(): void }) {
   const { comercio, decir, puede, abre } = useSesion();
   const carga = puede('proveedores', 'editar');
   const cargarCompra = useCargarCompra();
-  const pie = recibida ? (
-    carga && estado === 'recibida' && <AccionesDeCompra compra={compra} />
-  ) : (
-    <>
-      <Entregar
-        comprobante={comprobanteDe(compra)}
-        mensaje={mensajeDe(compra, comercio.nombre)}
-        telefono={compra.telefonoProveedor}
-      />
-      {carga && estado === 'pedida' && (
-        <Boton
-          variant="filled"
-          icono={IconTruckDelivery}
-          tecla="F4"
-          onClick={() => cargarCompra(recepcionDe(compra))}
-        >
-          Recibir
-        </Boton>
-      )}
-    </>
-  );
+  const [tarea, setTarea] = useState<'factura' | 'anular'>();
+  const terminar = () => setTarea(undefined);
+  const [pedida, enStock] = [carga && estado === 'pedida', carga && estado === 'recibida'];
   return (
-    <Panel
+    <Ficha
       titulo={juntar(tituloDe(compra), proveedor)}
-      subtitulo={
-        <Group gap="xs" mt="0.25rem">
-          <Insignia estado={nombreEstadoCompra(compra)} />
-          {formatearFecha(compra.fecha)}
-        </Group>
-      }
-      ancho={46}
-      pie={pie}
+      estado={nombreEstadoCompra(compra)}
+      detalle={formatearFecha(compra.fecha)}
       alCerrar={alCerrar}
+      cifras={<Importes compra={compra} />}
+      acciones={
+        enStock && (
+          <Boton icono={IconFileInvoice} tecla="F3" onClick={() => setTarea('factura')}>
+            Datos de la factura
+          </Boton>
+        )
+      }
+      quitar={
+        pedida ? (
+          <Cancelar pedido={compra} />
+        ) : (
+          enStock && (
+            <BotonQuitar tecla="Delete" onClick={() => setTarea('anular')}>
+              Anular
+            </BotonQuitar>
+          )
+        )
+      }
+      papel={
+        !recibida && (
+          <Entregar
+            comprobante={comprobanteDe(compra)}
+            mensaje={mensajeDe(compra, comercio.nombre)}
+            telefono={compra.telefonoProveedor}
+          />
+        )
+      }
+      principal={
+        pedida && (
+          <Boton
+            variant="filled"
+            icono={IconTruckDelivery}
+            tecla="F4"
+            onClick={() => cargarCompra(recepcionDe(compra))}
+          >
+            Recibir
+          </Boton>
+        )
+      }
     >
-      <Importes compra={compra} />
-      {carga && estado === 'pedida' && <Cancelar pedido={compra} />}
       <Filas titulo={decir('{Productos}')}>
         {compra.renglones.map((renglon) => (
           <Fila
@@ -99,14 +110,16 @@ function Detalle({ compra, alCerrar }: { compra: Compra; alCerrar(): void }) {
       </div>
       <Title order={3}>Fotos y archivos</Title>
       <Adjuntos entidad="compra" id={id} />
-    </Panel>
+      {tarea === 'anular' && <AnularCompra compra={compra} alCerrar={terminar} />}
+      {tarea === 'factura' && <CompletarFactura compra={compra} alCerrar={terminar} />}
+    </Ficha>
   );
 }
 
 function Importes({ compra: { estado, totalCentavos, pagadoCentavos, vence } }: { compra: Compra }) {
   const quedo = totalCentavos - pagadoCentavos;
   return (
-    <Columnas>
+    <>
       <Cifra titulo={estado === 'pedida' ? 'Total estimado' : 'Total'}>
         <Dinero centavos={totalCentavos} />
       </Cifra>
@@ -123,7 +136,7 @@ function Importes({ compra: { estado, totalCentavos, pagadoCentavos, vence } }: 
           <Dinero centavos={quedo} />
         </Cifra>
       )}
-    </Columnas>
+    </>
   );
 }
 
@@ -176,27 +189,8 @@ function Cancelar({ pedido: { id, numero } }: { pedido: Compra }) {
     },
   });
   return (
-    <Group>
-      <Boton icono={IconBan} tecla="Delete" loading={cancelar.ocupada} onClick={cancelar.hacer}>
-        Cancelar el pedido
-      </Boton>
-    </Group>
-  );
-}
-
-function AccionesDeCompra({ compra }: { compra: Compra }) {
-  const [tarea, setTarea] = useState<'factura' | 'anular'>();
-  const terminar = () => setTarea(undefined);
-  return (
-    <>
-      <Boton icono={IconBan} tecla="Delete" onClick={() => setTarea('anular')}>
-        Anular
-      </Boton>
-      <Boton icono={IconFileInvoice} tecla="F3" onClick={() => setTarea('factura')}>
-        Datos de la factura
-      </Boton>
-      {tarea === 'anular' && <AnularCompra compra={compra} alCerrar={terminar} />}
-      {tarea === 'factura' && <CompletarFactura compra={compra} alCerrar={terminar} />}
-    </>
+    <BotonQuitar tecla="Delete" loading={cancelar.ocupada} onClick={cancelar.hacer}>
+      Cancelar el pedido
+    </BotonQuitar>
   );
 }

@@ -1,11 +1,10 @@
-import { Group, NativeSelect, Text, Title } from '@mantine/core';
+import { NativeSelect, Text, Title } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { dentroDe, formatearDia, formatearNumero, juntar } from '#shared/formato.ts';
 import { formatearDominio } from '#shared/rodados.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { SinHallazgos } from '@/nucleo/componentes/Estados.tsx';
 import { opcionesDe } from '@/nucleo/componentes/formulario.ts';
-import { Insignia, type NombreEstado } from '@/nucleo/componentes/Insignia.tsx';
 import { puede } from '@/nucleo/sesion/sesion.ts';
 
 /** What the dealership's screens have in common. */
@@ -66,16 +65,6 @@ export function NoEncontramos({ buscado, verTodas }: { buscado: string; verTodas
         </Boton>
       )}
     </SinHallazgos>
-  );
-}
-
-/** Under a record's title. */
-export function ComoEsta({ estado, children }: { estado: NombreEstado; children?: ReactNode }) {
-  return (
-    <Group gap="xs" mt="0.25rem">
-      <Insignia estado={estado} />
-      {children}
-    </Group>
   );
 }
 

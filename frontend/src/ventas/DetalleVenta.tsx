@@ -11,12 +11,12 @@ import { direccionVender } from '@/nucleo/alMostrador.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
+import { BotonQuitar, Ficha } from '@/nucleo/componentes/Ficha.tsx';
 import { cuando, cuantoPorCuanto, formatearCantidad } from '@/nucleo/formato.ts';
 import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
-import { tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { puede, tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { estaPendiente } from '@/ventas/comprobantes/deVenta.ts';
 import { FaltaDevolver, nombreConMarca } from '@/ventas/mercadoPago/devolucion.tsx';
 import { AnularVenta, useDeshacerAnulacion } from './AnularVenta.tsx';
@@ -36,6 +36,7 @@ interface Props {
 export default function DetalleVenta({ ventaId, alCerrar, children }: Props) {
   // Read again once the main PC is back, that id would bring another sale.
   const [provisoria, setProvisoria] = useState<Venta>();
+  const [anulando, setAnulando] = useState(false);
   const esta = provisoria?.id === ventaId ? provisoria : undefined;
   const consulta = useConsulta<Venta>(esta ? null : `/ventas/${ventaId}`, undefined, {
     cada: 1500,
@@ -45,21 +46,26 @@ export default function DetalleVenta({ ventaId, alCerrar, children }: Props) {
   if (esta) return <VentaProvisoria venta={esta} alCerrar={alCerrar} />;
   if (venta?.provisoria) setProvisoria(venta);
   return (
-    <Panel
+    <Ficha
       titulo={venta ? tituloVenta(venta) : 'Venta'}
-      subtitulo={venta && `${resumir(venta)}${venta.sinConexion ? ' · Sin conexión' : ''}`}
+      detalle={venta && `${resumir(venta)}${venta.sinConexion ? ' · Sin conexión' : ''}`}
       alCerrar={alCerrar}
-      pie={venta && <SuTicket venta={venta} />}
+      acciones={venta && !venta.anulada && <Acciones venta={venta} alIrse={alCerrar} />}
+      quitar={
+        venta &&
+        seAnula(venta) && (
+          <BotonQuitar tecla="Delete" onClick={() => setAnulando(true)}>
+            Anular
+          </BotonQuitar>
+        )
+      }
+      papel={venta && <SuTicket venta={venta} />}
     >
       {children}
       <Cargado consulta={consulta}>
         {(venta) => (
           <>
-            {venta.anulada ? (
-              <Anulada venta={venta} {...venta.anulada} />
-            ) : (
-              <Acciones venta={venta} alIrse={alCerrar} />
-            )}
+            {venta.anulada && <Anulada venta={venta} {...venta.anulada} />}
             <SusFacturas venta={venta} />
             <QueLlevo venta={venta} />
             <MasDatos venta={venta} />
@@ -67,22 +73,25 @@ export default function DetalleVenta({ ventaId, alCerrar, children }: Props) {
           </>
         )}
       </Cargado>
-    </Panel>
+      {anulando && venta && <AnularVenta venta={venta} alCerrar={() => setAnulando(false)} />}
+    </Ficha>
   );
 }
+
+const seAnula = ({ anulada, cajaCerrada }: Venta) => !anulada && !cajaCerrada && puede('ventas', 'editar');
 
 /** One that is only in this register's copy: it can be read, and its ticket given again. */
 export function VentaProvisoria({ venta, alCerrar }: { venta: Venta; alCerrar(): void }) {
   return (
-    <Panel
+    <Ficha
       titulo={tituloVenta(venta)}
-      subtitulo={resumir(venta)}
+      detalle={resumir(venta)}
       alCerrar={alCerrar}
-      pie={<SuTicket venta={venta} />}
+      papel={<SuTicket venta={venta} />}
     >
       <Provisoria venta={venta}>Para anularla o hacer un cambio, buscala entonces en Ventas.</Provisoria>
       <QueLlevo venta={venta} />
-    </Panel>
+    </Ficha>
   );
 }
 
@@ -108,39 +117,29 @@ function QueLlevo({ venta }: { venta: Venta }) {
 }
 
 function Acciones({ venta, alIrse }: { venta: Venta; alIrse(): void }) {
-  const { puede } = useSesion();
   const [, ir] = useLocation();
-  const [anulando, setAnulando] = useState(false);
   const quedaAlgo = venta.renglones.some((r) => redondear(r.cantidad - r.sinEntregar) > r.devueltoCantidad);
-  const anula = puede('ventas', 'editar');
   const cambiar = () => {
     alIrse();
     ir(direccionVender('cambio', venta.id));
   };
   return (
-    <Group gap="xs">
+    <>
       {quedaAlgo && (
         <Boton icono={IconArrowsExchange} tecla="F4" onClick={cambiar}>
           Cambio o devolución
         </Boton>
       )}
-      {anula && !venta.cajaCerrada && (
-        <Boton icono={IconReceiptOff} tecla="Delete" onClick={() => setAnulando(true)}>
-          Anular
-        </Boton>
-      )}
-      {anula && venta.cajaCerrada && (
+      {venta.cajaCerrada && puede('ventas', 'editar') && (
         <Text size="sm" c="dimmed">
           Su caja ya se cerró: no se puede anular.
         </Text>
       )}
-      {anulando && <AnularVenta venta={venta} alCerrar={() => setAnulando(false)} />}
-    </Group>
+    </>
   );
 }
 
 function Anulada({ venta, fecha, usuario, motivo }: { venta: Venta } & NonNullable<Venta['anulada']>) {
-  const { puede } = useSesion();
   const devuelta = venta.pagos.some((pago) => pago.mercadoPago === 'devuelto');
   const deshacer = useDeshacerAnulacion(venta);
   return (

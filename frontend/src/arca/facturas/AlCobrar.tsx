@@ -16,7 +16,7 @@ import { esDePrueba, tituloDe } from '@/ventas/comprobantes/textos.ts';
 import { ticketDe } from '@/ventas/ticket.tsx';
 import { type Cobrada, cobrada } from '@/ventas/vender/mostrador/estado.ts';
 import { SuTicket } from '@/ventas/vender/SuTicket.tsx';
-import { Ficha } from './Ficha.tsx';
+import { FichaComprobante } from './FichaComprobante.tsx';
 import { mensajeDe, papelDe } from './papel/papel.tsx';
 import { useResumen } from './resumen.ts';
 
@@ -178,7 +178,7 @@ function SinAutorizar({ comprobante }: { comprobante: Comprobante }) {
           Revisarla
         </Boton>
       )}
-      {revisando && <Ficha comprobante={comprobante} alCerrar={() => setRevisando(false)} />}
+      {revisando && <FichaComprobante comprobante={comprobante} alCerrar={() => setRevisando(false)} />}
     </>
   );
 }

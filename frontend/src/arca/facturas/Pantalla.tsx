@@ -26,7 +26,7 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { estadoDe } from '@/ventas/comprobantes/celdas.tsx';
 import { estaPendiente } from '@/ventas/comprobantes/deVenta.ts';
 import { CONFIGURACION, documentoDe, esDePrueba } from '@/ventas/comprobantes/textos.ts';
-import { Ficha } from './Ficha.tsx';
+import { FichaComprobante } from './FichaComprobante.tsx';
 import { VENTAS_SIN_FACTURA } from './inicio.ts';
 import { useResumen } from './resumen.ts';
 
@@ -143,7 +143,7 @@ export default function Facturas() {
           )
         }
       />
-      {abierto && <Ficha comprobante={abierto} alCerrar={() => setAbierto(undefined)} />}
+      {abierto && <FichaComprobante comprobante={abierto} alCerrar={() => setAbierto(undefined)} />}
     </Pagina>
   );
 }

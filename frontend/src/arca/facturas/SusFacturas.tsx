@@ -14,7 +14,7 @@ import { EstadoComprobante } from '@/ventas/comprobantes/celdas.tsx';
 import { facturaVigente } from '@/ventas/comprobantes/deVenta.ts';
 import { tituloDe } from '@/ventas/comprobantes/textos.ts';
 import { DatosDelCliente } from './DatosDelCliente.tsx';
-import { Ficha } from './Ficha.tsx';
+import { FichaComprobante } from './FichaComprobante.tsx';
 
 /** In a sale's detail: its vouchers, and its invoice if it still can have one. F5 is whichever of the two it has. */
 export default function SusFacturas({ venta }: { venta: Venta }) {
@@ -87,7 +87,7 @@ export default function SusFacturas({ venta }: { venta: Venta }) {
           alCerrar={() => setFacturando(false)}
         />
       )}
-      {abierto && <Ficha comprobante={abierto} alCerrar={() => setAbierto(undefined)} />}
+      {abierto && <FichaComprobante comprobante={abierto} alCerrar={() => setAbierto(undefined)} />}
     </>
   );
 }

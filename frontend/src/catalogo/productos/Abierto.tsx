@@ -1,13 +1,11 @@
 import { useRoute, useSearchParams } from 'wouter';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
-import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
+import { Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAbrir } from './direcciones.ts';
-import { Ficha } from './ficha/Ficha.tsx';
+import { FichaDeProducto } from './ficha/FichaDeProducto.tsx';
 import { EditarProducto, NuevoProducto } from './formulario/Formulario.tsx';
-import { ANCHO_FICHA } from './Seccion.tsx';
 
 /** What the address opens over the list: a product's record, its form, or the form of a new one. */
 export function Abierto() {
@@ -22,12 +20,15 @@ export function Abierto() {
 function Producto({ id, editando }: { id: number; editando: boolean }) {
   const { decir } = useSesion();
   const abrir = useAbrir();
-  const consulta = useConsulta<FichaProducto>(`/productos/${id}`);
-  const producto = consulta.data;
-  if (producto) return editando ? <EditarProducto producto={producto} /> : <Ficha producto={producto} />;
   return (
-    <Panel titulo={decir('{Producto}')} ancho={ANCHO_FICHA} alCerrar={() => abrir()}>
-      <SinDatos consulta={consulta} />
-    </Panel>
+    <Leida
+      consulta={useConsulta<FichaProducto>(`/productos/${id}`)}
+      titulo={decir('{Producto}')}
+      alCerrar={() => abrir()}
+    >
+      {(producto) =>
+        editando ? <EditarProducto producto={producto} /> : <FichaDeProducto producto={producto} />
+      }
+    </Leida>
   );
 }

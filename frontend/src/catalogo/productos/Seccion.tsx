@@ -1,9 +1,6 @@
 import { Divider, Group, Stack, Title } from '@mantine/core';
 import type { ReactNode } from 'react';
 
-/** In rem: the record and its form take each other's place. */
-export const ANCHO_FICHA = 44;
-
 /** One subject of a product's record or form. */
 export function Seccion({
   titulo,

@@ -1,5 +1,4 @@
 import { Alert, Group, SimpleGrid, Text } from '@mantine/core';
-import { IconUserOff } from '@tabler/icons-react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { nombreCondicionReceptor } from '#shared/arca.ts';
 import { formatearDia, formatearDinero, formatearNumero } from '#shared/formato.ts';
@@ -13,25 +12,12 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearFecha, formatearPorcentaje, haceCuanto } from '@/nucleo/formato.ts';
-import { BotonWhatsapp } from '@/nucleo/impresion/botones.tsx';
-import { mandarMensaje } from '@/nucleo/impresion/whatsapp.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
-export function Datos({ cliente, alDarDeBaja }: { cliente: Cliente; alDarDeBaja(): void }) {
+export function Datos({ cliente }: { cliente: Cliente }) {
   const cambia = puedeFicha(useSesion(), 'editar');
   const revisar = useAccion((api) => api.post(`/clientes/${cliente.id}/revisado`), {
     aviso: 'Cliente revisado',
-  });
-  const darDeBaja = useAccion((api) => api.delete(`/clientes/${cliente.id}`), {
-    aviso: `Diste de baja a ${cliente.nombre}`,
-    deshacer: true,
-    pregunta: {
-      titulo: `¿Dar de baja a ${cliente.nombre}?`,
-      texto: 'Deja de aparecer en las listas y al vender. Sus compras quedan guardadas.',
-      boton: 'Dar de baja',
-      peligro: true,
-    },
-    alTerminar: alDarDeBaja,
   });
   return (
     <>
@@ -49,16 +35,6 @@ export function Datos({ cliente, alDarDeBaja }: { cliente: Cliente; alDarDeBaja(
       )}
       <Cifras cliente={cliente} />
       <Anotado cliente={cliente} />
-      <Group gap="xs" mt="auto">
-        {cliente.telefono && (
-          <BotonWhatsapp onClick={() => mandarMensaje(cliente.telefono, '')}>Escribirle</BotonWhatsapp>
-        )}
-        {cambia && cliente.activo && (
-          <Boton variant="subtle" color="red" ml="auto" icono={IconUserOff} onClick={darDeBaja.hacer}>
-            Dar de baja
-          </Boton>
-        )}
-      </Group>
     </>
   );
 }

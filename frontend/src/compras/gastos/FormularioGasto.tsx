@@ -1,5 +1,4 @@
 import { Fieldset, NativeSelect, Stack, TextInput, Title } from '@mantine/core';
-import { IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { LecturaGasto } from '#servidor/lib/compras/gastos/lectura.ts';
 import type { Gasto } from '#servidor/lib/compras/gastos/lista.ts';
@@ -11,9 +10,9 @@ import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
-import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
 import { comoOpciones, type Formulario, opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -178,8 +177,8 @@ function Quitar({ gasto, alQuitar }: { gasto: Gasto; alQuitar(): void }) {
     alTerminar: alQuitar,
   });
   return (
-    <Boton mr="auto" icono={IconTrash} tecla="F8" loading={quitar.ocupada} onClick={quitar.hacer}>
+    <BotonQuitar tecla="F8" loading={quitar.ocupada} onClick={quitar.hacer}>
       Quitar
-    </Boton>
+    </BotonQuitar>
   );
 }

@@ -12,12 +12,12 @@ import { CampoPeriodo } from '@/nucleo/componentes/CampoPeriodo.tsx';
 import { Cifra, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { ConCostado } from '@/nucleo/componentes/ConCostado.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { diasDe, type Periodo } from '@/nucleo/componentes/periodo.ts';
 import { formatearCuantos } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { Leida } from '@/ventas/papeles/Ficha.tsx';
 import { Categorias } from './Categorias.tsx';
 import { FormularioGasto } from './FormularioGasto.tsx';
 

@@ -1,5 +1,5 @@
-import { Badge, Group } from '@mantine/core';
-import { IconCash, IconPencil, IconTrash, IconTruckDelivery } from '@tabler/icons-react';
+import { Badge } from '@mantine/core';
+import { IconCash, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { EstadoDeCuenta } from '#servidor/lib/compras/cuentas.ts';
 import type { ResumenCompra } from '#servidor/lib/compras/ficha.ts';
@@ -13,12 +13,11 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { BotonCambiar, BotonQuitar, Ficha, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
 import { Cuenta, Pagar } from './Cuenta.tsx';
 import { useProveedores } from './ElegirProveedor.tsx';
 import { Equivalencias } from './Equivalencias.tsx';
@@ -31,13 +30,13 @@ export function FichaProveedor({ id, alCerrar }: { id: number; alCerrar(): void 
       titulo="Proveedor"
       alCerrar={alCerrar}
     >
-      {(estado) => <Ficha estado={estado} alCerrar={alCerrar} />}
+      {(estado) => <Detalle estado={estado} alCerrar={alCerrar} />}
     </Leida>
   );
 }
 
 /** Of a deleted supplier there is still the account to look at. */
-function Ficha({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): void }) {
+function Detalle({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): void }) {
   const { proveedorId: id, nombre, telefono } = estado.cuenta;
   const proveedores = useProveedores().data;
   const proveedor = proveedores?.find((p) => p.id === id);
@@ -47,29 +46,31 @@ function Ficha({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): void 
   const [compraId, verCompra] = useState<number | null>(null);
   const terminar = () => setTarea(undefined);
   return (
-    <Panel
+    <Ficha
       titulo={nombre}
-      subtitulo={
-        <Group gap="xs">
-          {juntar(proveedor && `N.º ${proveedor.codigo}`, proveedor?.contacto, telefono)}
+      detalle={
+        <>
           {proveedores && !proveedor && <Badge color="red">Borrado</Badge>}
-        </Group>
+          {juntar(proveedor && `N.º ${proveedor.codigo}`, proveedor?.contacto, telefono)}
+        </>
       }
-      ancho={48}
       alCerrar={alCerrar}
-      pie={
+      acciones={
         edita && (
           <>
-            <Boton icono={IconPencil} tecla="F3" onClick={() => setTarea('editar')}>
-              Cambiar
-            </Boton>
+            <BotonCambiar onClick={() => setTarea('editar')} />
             <Boton icono={IconTruckDelivery} tecla="F6" onClick={() => cargarCompra({ proveedorId: id })}>
               Cargar compra
             </Boton>
-            <Boton variant="filled" icono={IconCash} tecla="F4" onClick={() => setTarea('pagar')}>
-              Pagar
-            </Boton>
           </>
+        )
+      }
+      quitar={edita && <Borrar proveedor={proveedor} alBorrar={alCerrar} />}
+      principal={
+        edita && (
+          <Boton variant="filled" icono={IconCash} tecla="F4" onClick={() => setTarea('pagar')}>
+            Pagar
+          </Boton>
         )
       }
     >
@@ -79,7 +80,7 @@ function Ficha({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): void 
         solapas={{
           Cuenta: <Cuenta estado={estado} edita={edita} verCompra={verCompra} />,
           Compras: <SusCompras proveedorId={id} verCompra={verCompra} />,
-          Datos: proveedor && <Datos proveedor={proveedor} edita={edita} alBorrar={alCerrar} />,
+          Datos: proveedor && <Datos proveedor={proveedor} />,
           Archivos: proveedor && <Adjuntos entidad="proveedor" id={id} />,
           Equivalencias: <Equivalencias proveedorId={id} />,
         }}
@@ -87,7 +88,7 @@ function Ficha({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): void 
       {tarea === 'editar' && <FormularioProveedor proveedor={proveedor} alCerrar={terminar} />}
       {tarea === 'pagar' && <Pagar cuenta={estado.cuenta} alCerrar={terminar} />}
       {compraId !== null && <FichaCompra id={compraId} alCerrar={() => verCompra(null)} />}
-    </Panel>
+    </Ficha>
   );
 }
 
@@ -108,16 +109,7 @@ function SusCompras({ proveedorId, verCompra }: { proveedorId: number; verCompra
   );
 }
 
-function Datos({
-  proveedor,
-  edita,
-  alBorrar,
-}: {
-  proveedor: ProveedorListado;
-  edita: boolean;
-  alBorrar(): void;
-}) {
-  const { decir } = useSesion();
+function Borrar({ proveedor, alBorrar }: { proveedor: ProveedorListado; alBorrar(): void }) {
   const { id, nombre } = proveedor;
   const borrar = useAccion((api) => api.post(`/proveedores/${id}/borrar`), {
     aviso: `Borraste ${nombre}${proveedor.saldoCentavos === 0 ? '' : '. Su saldo sigue en A pagar.'}`,
@@ -131,6 +123,15 @@ function Datos({
     alTerminar: alBorrar,
   });
   return (
+    <BotonQuitar loading={borrar.ocupada} onClick={borrar.hacer}>
+      Borrar el proveedor
+    </BotonQuitar>
+  );
+}
+
+function Datos({ proveedor }: { proveedor: ProveedorListado }) {
+  const { decir } = useSesion();
+  return (
     <>
       <div>
         <Dato titulo="Número">{proveedor.codigo}</Dato>
@@ -140,13 +141,6 @@ function Datos({
         <Dato titulo={decir('{Productos} que le comprás')}>{proveedor.productos}</Dato>
       </div>
       <Notas>{proveedor.notas}</Notas>
-      {edita && (
-        <Group>
-          <Boton icono={IconTrash} loading={borrar.ocupada} onClick={borrar.hacer}>
-            Borrar el proveedor
-          </Boton>
-        </Group>
-      )}
     </>
   );
 }

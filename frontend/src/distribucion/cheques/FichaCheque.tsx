@@ -1,4 +1,4 @@
-import { Alert, Checkbox, Group, NativeSelect, TextInput } from '@mantine/core';
+import { Alert, Checkbox, NativeSelect, TextInput } from '@mantine/core';
 import { IconBuildingBank, IconCash, IconCircleX, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Cheque } from '#servidor/lib/distribucion/cheques.ts';
@@ -11,14 +11,12 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Dialogo, Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { Ficha, Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { comoOpciones, useFormulario } from '@/nucleo/componentes/formulario.ts';
-import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { Leida } from '@/ventas/papeles/Ficha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { decirPlazo } from './plazo.ts';
 
@@ -53,34 +51,30 @@ function Detalle({ cheque, alCerrar }: { cheque: Cheque; alCerrar(): void }) {
   const { estado, estadoFecha, clienteId, emision, cuit } = cheque;
   const plazo = decirPlazo(cheque);
   return (
-    <Panel
+    <Ficha
       titulo={`Cheque ${cualCheque(cheque)}`}
-      subtitulo={
-        <Group gap="xs" mt="0.25rem">
-          <Insignia estado={NOMBRE_ESTADO_CHEQUE[estado]} />
-          {estadoFecha && `El ${formatearDia(estadoFecha)}`}
-        </Group>
-      }
-      ancho={46}
+      estado={NOMBRE_ESTADO_CHEQUE[estado]}
+      detalle={estadoFecha && `El ${formatearDia(estadoFecha)}`}
       alCerrar={alCerrar}
+      cifras={
+        <>
+          <Cifra titulo="Importe">
+            <Dinero centavos={cheque.importeCentavos} />
+          </Cifra>
+          <Cifra titulo="Fecha de cobro" color={plazo?.color} detalle={plazo?.texto}>
+            {formatearDia(cheque.pago)}
+          </Cifra>
+        </>
+      }
+      acciones={
+        sesion.puede('cheques', 'editar') &&
+        POSIBLES[estado].map((a) => (
+          <Boton key={a} tecla={CAMBIOS[a].tecla} icono={CAMBIOS[a].icono} onClick={() => setCambio(a)}>
+            {CAMBIOS[a].texto}
+          </Boton>
+        ))
+      }
     >
-      <Columnas>
-        <Cifra titulo="Importe">
-          <Dinero centavos={cheque.importeCentavos} />
-        </Cifra>
-        <Cifra titulo="Fecha de cobro" color={plazo?.color} detalle={plazo?.texto}>
-          {formatearDia(cheque.pago)}
-        </Cifra>
-      </Columnas>
-      {sesion.puede('cheques', 'editar') && POSIBLES[estado].length > 0 && (
-        <Group gap="xs">
-          {POSIBLES[estado].map((a) => (
-            <Boton key={a} tecla={CAMBIOS[a].tecla} icono={CAMBIOS[a].icono} onClick={() => setCambio(a)}>
-              {CAMBIOS[a].texto}
-            </Boton>
-          ))}
-        </Group>
-      )}
       {estado === 'rechazado' && <LoTeniaUnProveedor cheque={cheque} />}
       <div>
         <Dato titulo="Lo trajo">
@@ -95,7 +89,7 @@ function Detalle({ cheque, alCerrar }: { cheque: Cheque; alCerrar(): void }) {
         <Dato titulo="Motivo del rechazo">{cheque.motivo}</Dato>
       </div>
       {cambio && <Cambiar cheque={cheque} estado={cambio} alCerrar={() => setCambio(null)} />}
-    </Panel>
+    </Ficha>
   );
 }
 

@@ -1,5 +1,5 @@
-import { Group, Text } from '@mantine/core';
-import { IconBan, IconBottle, IconPencil, IconRestore } from '@tabler/icons-react';
+import { Text } from '@mantine/core';
+import { IconBottle, IconRestore } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Envase, Tenedor } from '#servidor/lib/distribucion/envases.ts';
@@ -9,8 +9,8 @@ import { direccionCliente } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, BotonNuevo } from '@/nucleo/componentes/Boton.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { BotonCambiar, BotonQuitar, Ficha } from '@/nucleo/componentes/Ficha.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Nombrar } from '@/nucleo/componentes/Nombres.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
@@ -83,6 +83,7 @@ function FichaEnvase({ envase, alCerrar }: { envase: Envase; alCerrar(): void })
   const [, ir] = useLocation();
   const { id, nombre, activo } = envase;
   const veClientes = sesion.puede('clientes');
+  const edita = sesion.puede('productos', 'editar');
   const consulta = useConsulta<Tenedor[]>(veClientes ? `/envases/${id}/clientes` : null);
   const [nombrando, setNombrando] = useState(false);
   const usar = useAccion(
@@ -96,17 +97,31 @@ function FichaEnvase({ envase, alCerrar }: { envase: Envase; alCerrar(): void })
     },
   );
   return (
-    <Panel titulo={nombre} subtitulo={`${formatearNumero(envase.enLaCalle)} en la calle`} alCerrar={alCerrar}>
-      {sesion.puede('productos', 'editar') && (
-        <Group gap="xs">
-          <Boton icono={IconPencil} tecla="F3" onClick={() => setNombrando(true)}>
-            Cambiar el nombre
-          </Boton>
-          <Boton icono={activo ? IconBan : IconRestore} loading={usar.ocupada} onClick={usar.hacer}>
-            {activo ? 'Dejar de usarlo' : 'Volver a usarlo'}
-          </Boton>
-        </Group>
-      )}
+    <Ficha
+      titulo={nombre}
+      detalle={`${formatearNumero(envase.enLaCalle)} en la calle`}
+      alCerrar={alCerrar}
+      acciones={
+        edita && (
+          <>
+            <BotonCambiar onClick={() => setNombrando(true)}>Cambiar el nombre</BotonCambiar>
+            {!activo && (
+              <Boton icono={IconRestore} loading={usar.ocupada} onClick={usar.hacer}>
+                Volver a usarlo
+              </Boton>
+            )}
+          </>
+        )
+      }
+      quitar={
+        edita &&
+        activo && (
+          <BotonQuitar loading={usar.ocupada} onClick={usar.hacer}>
+            Dejar de usarlo
+          </BotonQuitar>
+        )
+      }
+    >
       {veClientes && (
         <Lista
           nombre="Quiénes los tienen"
@@ -143,6 +158,6 @@ function FichaEnvase({ envase, alCerrar }: { envase: Envase; alCerrar(): void })
           alCerrar={() => setNombrando(false)}
         />
       )}
-    </Panel>
+    </Ficha>
   );
 }

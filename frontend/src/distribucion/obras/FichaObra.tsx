@@ -11,11 +11,11 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { ANCHO_FICHA, Ficha, Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
-import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { EnlaceVenta, Leida } from '@/ventas/papeles/Ficha.tsx';
+import { EnlaceVenta } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { type Cantidades, Partes } from '@/ventas/papeles/Partes.tsx';
 import { CamposRemito, Remitos, VerRemito } from './Remitos.tsx';
@@ -52,17 +52,12 @@ function Detalle({ obra, alCerrar }: { obra: Obra; alCerrar(): void }) {
   const [remitoId, verRemito] = useState<number | null>(null);
   const { clienteId, cliente } = obra;
   return (
-    <Panel
+    <Ficha
       titulo={obra.nombre}
-      subtitulo={
-        <Group gap="xs" mt="0.25rem">
-          <Insignia estado={NOMBRE_ESTADO_OBRA[obra.estado]} />
-          {obra.direccion}
-        </Group>
-      }
-      ancho={46}
+      estado={NOMBRE_ESTADO_OBRA[obra.estado]}
+      detalle={obra.direccion}
       alCerrar={alCerrar}
-      pie={
+      principal={
         obra.estado === 'abierta' &&
         sesion.puede('ventas', 'editar') && (
           <Boton variant="filled" icono={IconTruckDelivery} tecla="F4" onClick={() => setEntregando(true)}>
@@ -118,7 +113,7 @@ function Detalle({ obra, alCerrar }: { obra: Obra; alCerrar(): void }) {
       {remitoId !== null && (
         <VerRemito id={remitoId} clienteId={clienteId} alCerrar={() => verRemito(null)} />
       )}
-    </Panel>
+    </Ficha>
   );
 }
 
@@ -153,7 +148,7 @@ function Entrega({
     <Panel
       titulo={`Entrega de ${obra.nombre}`}
       subtitulo="Escribí cuánto se lleva de cada cosa. Sale del stock ahora."
-      ancho={46}
+      ancho={ANCHO_FICHA}
       alCerrar={alCerrar}
       enviar={{ texto: 'Entregar', ...entregar }}
       pie={

@@ -1,14 +1,13 @@
 import { Anchor, Stack, TextInput, Title } from '@mantine/core';
-import { IconBan } from '@tabler/icons-react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Remito, ResumenRemito } from '#servidor/lib/distribucion/remitos.ts';
 import { juntar } from '#shared/formato.ts';
 import { puedeFicha } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Boton } from '@/nucleo/componentes/Boton.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
+import clases from '@/nucleo/componentes/Ficha.module.css';
+import { BotonQuitar, Ficha } from '@/nucleo/componentes/Ficha.tsx';
 import type { Formulario } from '@/nucleo/componentes/formulario.ts';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
@@ -17,7 +16,6 @@ import { cuando } from '@/nucleo/formato.ts';
 import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { VistaComprobante } from '@/nucleo/impresion/VistaComprobante.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import clases from '@/ventas/papeles/Ficha.module.css';
 import { comprobanteDe, mensajeDe, tituloDe } from './papel.tsx';
 
 /** Of a work or of a plain sale; nothing while there are none. */
@@ -98,30 +96,31 @@ export function VerRemito({ id, clienteId, alCerrar }: Props) {
     alTerminar: alCerrar,
   });
   return (
-    <Panel
+    <Ficha
       titulo={remito ? tituloDe(remito) : 'Remito'}
-      ancho={46}
       alCerrar={alCerrar}
-      pie={
+      quitar={
+        remito &&
+        !remito.anulado &&
+        sesion.puede('ventas', 'editar') && (
+          <BotonQuitar tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
+            Anular
+          </BotonQuitar>
+        )
+      }
+      papel={
         remito && (
-          <>
-            {!remito.anulado && sesion.puede('ventas', 'editar') && (
-              <Boton icono={IconBan} tecla="Delete" mr="auto" loading={anular.ocupada} onClick={anular.hacer}>
-                Anular
-              </Boton>
-            )}
-            <Entregar
-              comprobante={comprobanteDe(remito)}
-              mensaje={mensajeDe(remito, sesion.comercio.nombre)}
-              telefono={cliente?.telefono}
-            />
-          </>
+          <Entregar
+            comprobante={comprobanteDe(remito)}
+            mensaje={mensajeDe(remito, sesion.comercio.nombre)}
+            telefono={cliente?.telefono}
+          />
         )
       }
     >
       <Cargado consulta={consulta}>
         {(leido) => <VistaComprobante comprobante={comprobanteDe(leido)} />}
       </Cargado>
-    </Panel>
+    </Ficha>
   );
 }

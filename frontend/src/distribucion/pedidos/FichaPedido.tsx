@@ -1,7 +1,6 @@
-import { Alert, Group, Text, TextInput } from '@mantine/core';
+import { Alert, Text, TextInput } from '@mantine/core';
 import {
   IconArrowBackUp,
-  IconBan,
   IconBuildingStore,
   IconChecks,
   IconLockOpen,
@@ -25,10 +24,11 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { BotonQuitar, Ficha, Filas, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { cuando, decirDia, formatearCantidad } from '@/nucleo/formato.ts';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { EnlaceVenta, Ficha, FilaArticulo, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { AlMostrador, EnlaceVenta, FilaArticulo } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { comoImpreso } from '@/ventas/papeles/textos.ts';
 import { EntregarPedido } from './EntregarPedido.tsx';
@@ -59,32 +59,50 @@ function Detalle({ pedido, alCerrar }: { pedido: Pedido; alCerrar(): void }) {
     hojaNumero,
     ventaNumero,
   } = pedido;
+  const [cancelando, setCancelando] = useState(false);
+  const abierto = ESTADOS_PEDIDO_ABIERTOS.includes(pedido.estado);
   return (
     <Ficha
       titulo={`${tituloDe(pedido)} · ${pedido.cliente}`}
       estado={estadoDePedido(pedido)}
       detalle={`Entrega: ${decirDia(pedido.entrega).toLowerCase()}`}
-      entrega={{
-        comprobante: comprobanteDe(pedido),
-        mensaje: mensajeDe(pedido, sesion.comercio.nombre),
-        telefono: pedido.telefono,
-      }}
-      cobro={seEntregaAparte(pedido) && { texto: 'Cobrar', llevar: () => abrirEnVender('pedido', id) }}
       alCerrar={alCerrar}
+      cifras={
+        <>
+          <Cifra titulo="Total del pedido">
+            <Dinero centavos={pedido.totalCentavos} />
+          </Cifra>
+          <Cifra
+            titulo={tituloSaldo(deuda, 'Saldo de su cuenta')}
+            color={pedido.pasaTopeCentavos > 0 ? 'red' : undefined}
+            detalle={tope === null ? 'Sin tope' : `Su tope es ${formatearDinero(tope)}`}
+          >
+            <Dinero centavos={Math.abs(deuda)} />
+          </Cifra>
+        </>
+      }
+      acciones={<Acciones pedido={pedido} />}
+      quitar={
+        abierto &&
+        sesion.puede('pedidos', 'editar') && (
+          <BotonQuitar tecla="Delete" onClick={() => setCancelando(true)}>
+            Cancelar
+          </BotonQuitar>
+        )
+      }
+      papel={
+        <Entregar
+          comprobante={comprobanteDe(pedido)}
+          mensaje={mensajeDe(pedido, sesion.comercio.nombre)}
+          telefono={pedido.telefono}
+        />
+      }
+      principal={
+        seEntregaAparte(pedido) && (
+          <AlMostrador onClick={() => abrirEnVender('pedido', id)}>Cobrar</AlMostrador>
+        )
+      }
     >
-      <Columnas>
-        <Cifra titulo="Total del pedido">
-          <Dinero centavos={pedido.totalCentavos} />
-        </Cifra>
-        <Cifra
-          titulo={tituloSaldo(deuda, 'Saldo de su cuenta')}
-          color={pedido.pasaTopeCentavos > 0 ? 'red' : undefined}
-          detalle={tope === null ? 'Sin tope' : `Su tope es ${formatearDinero(tope)}`}
-        >
-          <Dinero centavos={Math.abs(deuda)} />
-        </Cifra>
-      </Columnas>
-      <Acciones pedido={pedido} />
       {faltantes.length > 0 && (
         <Alert color="orange" p="xs" role="note">
           <b>No alcanza el stock libre.</b>{' '}
@@ -123,6 +141,7 @@ function Detalle({ pedido, alCerrar }: { pedido: Pedido; alCerrar(): void }) {
           titulo={pedido.origen === 'celular' ? 'Llegó del celular de' : 'Lo anotó'}
         >{`${pedido.usuario} · ${cuando(pedido.fecha)}`}</Dato>
       </div>
+      {cancelando && <Cancelar pedido={pedido} alCerrar={() => setCancelando(false)} />}
     </Ficha>
   );
 }
@@ -145,9 +164,7 @@ const ETAPAS = {
 function Acciones({ pedido }: { pedido: Pedido }) {
   const { id, numero, estado, hojaId } = pedido;
   const edita = useSesion().puede('pedidos', 'editar');
-  const [haciendo, setHaciendo] = useState<
-    'autorizar' | 'preparar' | 'entregar' | 'cambiar' | 'cancelar' | null
-  >(null);
+  const [haciendo, setHaciendo] = useState<'autorizar' | 'preparar' | 'entregar' | 'cambiar' | null>(null);
   const cerrar = () => setHaciendo(null);
   const autorizar = useAccion(
     (api, consentimiento: object) => api.post(`/pedidos/${id}/autorizar`, consentimiento),
@@ -167,6 +184,7 @@ function Acciones({ pedido }: { pedido: Pedido }) {
 
   const suelto = estado === 'preparado' && hojaId === null;
   const botones = [
+    edita && { texto: 'Cambiar', tecla: 'F3', icono: IconPencil, hacer: () => setHaciendo('cambiar') },
     estado === 'espera' && {
       texto: 'Autorizar',
       tecla: 'A',
@@ -205,13 +223,11 @@ function Acciones({ pedido }: { pedido: Pedido }) {
             icono: IconArrowBackUp,
             hacer: () => pasar.hacer('armar'),
           },
-          { texto: 'Cambiar', tecla: 'F3', icono: IconPencil, hacer: () => setHaciendo('cambiar') },
-          { texto: 'Cancelar', tecla: 'Delete', icono: IconBan, hacer: () => setHaciendo('cancelar') },
         ]
       : []),
   ].filter((boton) => boton !== false);
   return (
-    <Group gap="xs">
+    <>
       {botones.map(({ texto, hacer, ...boton }) => (
         <Boton key={texto} onClick={hacer} {...boton}>
           {texto}
@@ -223,8 +239,7 @@ function Acciones({ pedido }: { pedido: Pedido }) {
       {haciendo === 'preparar' && <Preparar ids={[id]} alCerrar={cerrar} />}
       {haciendo === 'entregar' && <EntregarPedido pedido={pedido} alCerrar={cerrar} />}
       {haciendo === 'cambiar' && <CambiarPedido pedido={pedido} alGuardar={cerrar} alCerrar={cerrar} />}
-      {haciendo === 'cancelar' && <Cancelar pedido={pedido} alCerrar={cerrar} />}
-    </Group>
+    </>
   );
 }
 

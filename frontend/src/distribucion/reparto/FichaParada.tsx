@@ -1,4 +1,4 @@
-import { Alert, Group, Title } from '@mantine/core';
+import { Alert, Title } from '@mantine/core';
 import { IconArrowBackUp } from '@tabler/icons-react';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { formatearNumero, juntar } from '#shared/formato.ts';
@@ -9,8 +9,10 @@ import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { Ficha, Fila, Filas, Notas } from '@/nucleo/componentes/Ficha.tsx';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { EnlaceVenta, Ficha, Fila, FilaArticulo, Filas, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { EnlaceVenta, FilaArticulo } from '@/ventas/papeles/enFicha.tsx';
 import { comprobanteDeParada, renglonesDe } from './papel.tsx';
 import { decirEnvases, decirInforme, estadoDeParada } from './textos.ts';
 
@@ -35,11 +37,11 @@ export function FichaParada({
       titulo={`Parada ${parada.orden} · ${cliente}`}
       estado={estadoDeParada(parada)}
       detalle={juntar(parada.direccion, parada.zona)}
-      entrega={{ comprobante: comprobanteDeParada(hoja, parada) }}
       alCerrar={alCerrar}
-    >
-      {rendicionId !== null && hoja.estado === 'en_calle' && deshace && (
-        <Group>
+      acciones={
+        rendicionId !== null &&
+        hoja.estado === 'en_calle' &&
+        deshace && (
           <Boton
             icono={IconArrowBackUp}
             tecla="F7"
@@ -48,8 +50,10 @@ export function FichaParada({
           >
             Deshacer su rendición
           </Boton>
-        </Group>
-      )}
+        )
+      }
+      papel={<Entregar comprobante={comprobanteDeParada(hoja, parada)} />}
+    >
       {informe && (
         <Alert p="xs" role="note">
           {informe.chofer} anotó: {decirInforme(informe, parada)}

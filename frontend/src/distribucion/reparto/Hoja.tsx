@@ -1,5 +1,5 @@
 import { Group, Text } from '@mantine/core';
-import { IconArrowBackUp, IconBan, IconCash, IconPencil, IconTruck } from '@tabler/icons-react';
+import { IconArrowBackUp, IconCash, IconPencil, IconTruck } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
@@ -12,6 +12,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
+import { BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/nucleo/componentes/Pagina.tsx';
@@ -94,9 +95,9 @@ function Acciones({ hoja }: { hoja: HojaDeRuta }) {
       {estado !== 'anulada' && <BotonImprimir onClick={() => setHaciendo('imprimir')} />}
       {edita && estado === 'armando' && (
         <>
-          <Boton icono={IconBan} tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
+          <BotonQuitar tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
             Anular
-          </Boton>
+          </BotonQuitar>
           <Boton icono={IconPencil} tecla="F3" onClick={() => setHaciendo('cambiar')}>
             Cambiar
           </Boton>

@@ -17,13 +17,13 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { CampoCantidad, CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import clases from '@/nucleo/componentes/Ficha.module.css';
 import { type Formulario, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { decirDia, formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { PASOS_ENTRE_CAMPOS, pasarDeCampo } from '@/nucleo/teclado/campos.ts';
-import clases from '@/ventas/papeles/Ficha.module.css';
 import { cobrado, entradaDe, type Rendicion, rendicionDe, seQueda, type Vuelta } from './rendicion.ts';
 import { decirInforme } from './textos.ts';
 

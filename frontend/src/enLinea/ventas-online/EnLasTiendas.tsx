@@ -11,8 +11,8 @@ import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
+import { Fila, Filas } from '@/nucleo/componentes/Ficha.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { Fila, Filas } from '@/ventas/papeles/Ficha.tsx';
 import { Vincular } from './ParaVincular.tsx';
 
 /** A product's tab. What is changed here reaches the stores a moment later, so it keeps looking. */

@@ -1,8 +1,7 @@
-import { Alert, Checkbox, Group, SimpleGrid, Text, Title } from '@mantine/core';
+import { Alert, Checkbox, SimpleGrid, Text, Title } from '@mantine/core';
 import {
   IconAlertTriangle,
   IconArrowBackUp,
-  IconBan,
   IconCheck,
   IconPackage,
   IconReceipt,
@@ -19,11 +18,10 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
-import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
-import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { BotonQuitar, Ficha, Fila, Filas, Leida } from '@/nucleo/componentes/Ficha.tsx';
+import { puede, useSesion } from '@/nucleo/sesion/sesion.ts';
 import DetalleVenta from '@/ventas/DetalleVenta.tsx';
-import { EnlaceVenta, Fila, Filas, Leida } from '@/ventas/papeles/Ficha.tsx';
+import { EnlaceVenta } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { Despachada, Despachar } from './Despachar.tsx';
 import { QueArticuloEs } from './QueArticuloEs.tsx';
@@ -35,17 +33,14 @@ export function FichaVentaOnline({ clave, alCerrar }: PropsFicha) {
   return (
     <Leida consulta={consulta} titulo="Venta online" alCerrar={alCerrar}>
       {(venta) => (
-        <Panel
+        <Ficha
           titulo={enMayuscula(nombreDe(venta))}
-          subtitulo={
-            <Group gap="xs" mt="0.25rem">
-              <Insignia estado={estadoDe(venta)} />
-              {fechaDe(venta)}
-            </Group>
-          }
-          ancho={46}
+          estado={estadoDe(venta)}
+          detalle={fechaDe(venta)}
           alCerrar={alCerrar}
-          pie={<Acciones venta={venta} />}
+          acciones={<Acciones venta={venta} />}
+          quitar={<Cancelar venta={venta} />}
+          principal={<Despacho venta={venta} />}
         >
           {venta.canceladaEnTienda && (
             <Alert
@@ -70,7 +65,7 @@ export function FichaVentaOnline({ clave, alCerrar }: PropsFicha) {
           )}
           <Renglones venta={venta} />
           <Datos venta={venta} />
-        </Panel>
+        </Ficha>
       )}
     </Leida>
   );
@@ -209,15 +204,72 @@ const PASOS = {
   revisada: 'quedó revisada',
 };
 
-function Acciones({ venta }: { venta: VentaOnline }) {
-  const { puede } = useSesion();
-  const { id, estado, ventaId } = venta;
-  const [haciendo, setHaciendo] = useState<'despachar' | 'ver' | Venta>();
-  const cerrar = () => setHaciendo(undefined);
-  const pasar = useAccion((api, paso: keyof typeof PASOS) => api.post(`/tiendas/ventas/${id}/${paso}`), {
+function usePasar(venta: VentaOnline) {
+  return useAccion((api, paso: keyof typeof PASOS) => api.post(`/tiendas/ventas/${venta.id}/${paso}`), {
     aviso: (_, paso) => `La ${nombreDe(venta)} ${PASOS[paso]}`,
   });
-  const cancelar = useAccion((api) => api.post(`/tiendas/ventas/${id}/cancelar`), {
+}
+
+const seDespacha = ({ estado }: VentaOnline) => puede('ventas_online', 'editar') && sinDespachar(estado);
+
+function Acciones({ venta }: { venta: VentaOnline }) {
+  const { estado, ventaId } = venta;
+  const [viendo, setViendo] = useState(false);
+  const pasar = usePasar(venta);
+  return (
+    <>
+      {seDespacha(venta) &&
+        (estado === 'nueva' ? (
+          <Boton icono={IconPackage} tecla="P" onClick={() => pasar.hacer('preparar')}>
+            Preparar
+          </Boton>
+        ) : (
+          <Boton icono={IconArrowBackUp} tecla="N" onClick={() => pasar.hacer('nueva')}>
+            Volver a nueva
+          </Boton>
+        ))}
+      {ventaId !== null && puede('ventas') && (
+        <Boton icono={IconReceipt} tecla="V" onClick={() => setViendo(true)}>
+          Ver su venta
+        </Boton>
+      )}
+      {viendo && ventaId !== null && <DetalleVenta ventaId={ventaId} alCerrar={() => setViendo(false)} />}
+    </>
+  );
+}
+
+function Despacho({ venta }: { venta: VentaOnline }) {
+  const [haciendo, setHaciendo] = useState<'despachar' | Venta>();
+  const cerrar = () => setHaciendo(undefined);
+  const pasar = usePasar(venta);
+  return (
+    <>
+      {seDespacha(venta) && (
+        <Boton
+          variant="filled"
+          icono={IconTruckDelivery}
+          tecla="D"
+          disabled={venta.sinVincular > 0 || venta.renglones.length === 0}
+          onClick={() => setHaciendo('despachar')}
+        >
+          Despachar
+        </Boton>
+      )}
+      {puede('ventas_online', 'editar') && venta.canceladaEnTienda && (
+        <Boton variant="filled" icono={IconCheck} tecla="R" onClick={() => pasar.hacer('revisada')}>
+          Ya la revisé
+        </Boton>
+      )}
+      {haciendo === 'despachar' && <Despachar venta={venta} alDespachar={setHaciendo} alCerrar={cerrar} />}
+      {typeof haciendo === 'object' && (
+        <Despachada venta={haciendo} telefono={venta.telefono} alCerrar={cerrar} />
+      )}
+    </>
+  );
+}
+
+function Cancelar({ venta }: { venta: VentaOnline }) {
+  const cancelar = useAccion((api) => api.post(`/tiendas/ventas/${venta.id}/cancelar`), {
     pregunta: {
       titulo: `¿Cancelar la ${nombreDe(venta)}?`,
       texto:
@@ -229,56 +281,11 @@ function Acciones({ venta }: { venta: VentaOnline }) {
     },
     aviso: `Cancelaste la ${nombreDe(venta)}`,
   });
-  const edita = puede('ventas_online', 'editar');
   return (
-    <>
-      {edita && sinDespachar(estado) && (
-        <>
-          <Boton
-            variant="subtle"
-            color="red"
-            mr="auto"
-            icono={IconBan}
-            tecla="Delete"
-            onClick={cancelar.hacer}
-          >
-            Cancelar
-          </Boton>
-          {estado === 'nueva' ? (
-            <Boton icono={IconPackage} tecla="P" onClick={() => pasar.hacer('preparar')}>
-              Preparar
-            </Boton>
-          ) : (
-            <Boton icono={IconArrowBackUp} tecla="N" onClick={() => pasar.hacer('nueva')}>
-              Volver a nueva
-            </Boton>
-          )}
-          <Boton
-            variant="filled"
-            icono={IconTruckDelivery}
-            tecla="D"
-            disabled={venta.sinVincular > 0 || venta.renglones.length === 0}
-            onClick={() => setHaciendo('despachar')}
-          >
-            Despachar
-          </Boton>
-        </>
-      )}
-      {ventaId !== null && puede('ventas') && (
-        <Boton icono={IconReceipt} tecla="V" onClick={() => setHaciendo('ver')}>
-          Ver su venta
-        </Boton>
-      )}
-      {edita && venta.canceladaEnTienda && (
-        <Boton variant="filled" icono={IconCheck} tecla="R" onClick={() => pasar.hacer('revisada')}>
-          Ya la revisé
-        </Boton>
-      )}
-      {haciendo === 'despachar' && <Despachar venta={venta} alDespachar={setHaciendo} alCerrar={cerrar} />}
-      {haciendo === 'ver' && ventaId !== null && <DetalleVenta ventaId={ventaId} alCerrar={cerrar} />}
-      {typeof haciendo === 'object' && (
-        <Despachada venta={haciendo} telefono={venta.telefono} alCerrar={cerrar} />
-      )}
-    </>
+    seDespacha(venta) && (
+      <BotonQuitar tecla="Delete" onClick={cancelar.hacer}>
+        Cancelar
+      </BotonQuitar>
+    )
   );
 }

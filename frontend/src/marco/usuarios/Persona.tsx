@@ -4,6 +4,7 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoPin, pinConfirmado } from '@/nucleo/componentes/CampoPin.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -108,9 +109,11 @@ function AltaOBaja({ persona: { id, nombre, activo }, alCerrar }: Required<Props
     deshacer: true,
     alTerminar: alCerrar,
   });
-  return (
-    <Boton mr="auto" variant="subtle" c={activo ? 'red' : undefined} onClick={cambiar.hacer}>
-      {activo ? 'Dar de baja' : 'Volver a habilitar'}
+  return activo ? (
+    <BotonQuitar onClick={cambiar.hacer}>Dar de baja</BotonQuitar>
+  ) : (
+    <Boton mr="auto" onClick={cambiar.hacer}>
+      Volver a habilitar
     </Boton>
   );
 }

@@ -5,7 +5,7 @@ interface Props {
   titulo: string;
   /** One of them is being done. */
   ocupado?: boolean;
-  opciones: readonly { texto: string; icono: Icon; hacer(): unknown }[];
+  opciones: readonly { texto: string; icono?: Icon; hacer(): unknown }[];
 }
 
 /** One button for several things that are done now and then. */
@@ -23,7 +23,11 @@ export function MenuDeAcciones({ titulo, ocupado, opciones }: Props) {
       </Menu.Target>
       <Menu.Dropdown>
         {opciones.map(({ texto, icono: Icono, hacer }) => (
-          <Menu.Item key={texto} leftSection={<Icono size="1.125rem" aria-hidden />} onClick={() => hacer()}>
+          <Menu.Item
+            key={texto}
+            leftSection={Icono && <Icono size="1.125rem" aria-hidden />}
+            onClick={() => hacer()}
+          >
             {texto}
           </Menu.Item>
         ))}

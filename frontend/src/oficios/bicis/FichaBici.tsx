@@ -6,16 +6,17 @@ import { dentroDe, formatearDia, sumarDias } from '#shared/formato.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
-import { Dato } from '@/nucleo/componentes/Cifras.tsx';
-import { Dialogo, Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Cifra, Dato } from '@/nucleo/componentes/Cifras.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { BotonCambiar, Ficha } from '@/nucleo/componentes/Ficha.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { cuando, formatearFecha, nombreAmable } from '@/nucleo/formato.ts';
 import { redactar } from '@/nucleo/impresion/mensaje.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import { Avisarle } from '@/ventas/papeles/Avisarle.tsx';
-import { EnlaceVenta } from '@/ventas/papeles/Ficha.tsx';
+import { EnlaceVenta } from '@/ventas/papeles/enFicha.tsx';
 import { Service } from './columnas.tsx';
 
 interface Props {
@@ -29,28 +30,29 @@ export function FichaBici({ bici: abierta, alCerrar }: { bici: BiciVendida; alCe
   const [bici, setBici] = useState(abierta);
   const [anotando, setAnotando] = useState(bici.conCuadro && !bici.cuadro);
   return (
-    <Panel titulo={bici.articulo} subtitulo={`Vendida el ${formatearFecha(bici.fecha)}`} alCerrar={alCerrar}>
-      <Tarjeta
-        titulo={bici.cuadro ? `Cuadro ${bici.cuadro}` : 'Sin número de cuadro'}
-        acciones={
-          <Boton tecla="F3" onClick={() => setAnotando(true)}>
-            {bici.cuadro ? 'Cambiarlo' : 'Anotarlo'}
-          </Boton>
-        }
-      >
-        <div>
-          <Dato titulo="Cliente">
-            {bici.clienteId && <Enlace a={direccionCliente(sesion, bici.clienteId)}>{bici.cliente}</Enlace>}
-          </Dato>
-          <Dato titulo="Celular">{bici.telefono}</Dato>
-          <Dato titulo="Comprobante">
-            <EnlaceVenta numero={bici.ventaNumero} id={bici.ventaId} />
-          </Dato>
-        </div>
-      </Tarjeta>
+    <Ficha
+      titulo={bici.articulo}
+      detalle={`Vendida el ${formatearFecha(bici.fecha)}`}
+      alCerrar={alCerrar}
+      cifras={<Cifra titulo="Número de cuadro">{bici.cuadro ?? 'Sin anotar'}</Cifra>}
+      acciones={
+        <BotonCambiar onClick={() => setAnotando(true)}>
+          {bici.cuadro ? 'Cambiarlo' : 'Anotarlo'}
+        </BotonCambiar>
+      }
+    >
+      <div>
+        <Dato titulo="Cliente">
+          {bici.clienteId && <Enlace a={direccionCliente(sesion, bici.clienteId)}>{bici.cliente}</Enlace>}
+        </Dato>
+        <Dato titulo="Celular">{bici.telefono}</Dato>
+        <Dato titulo="Comprobante">
+          <EnlaceVenta numero={bici.ventaNumero} id={bici.ventaId} />
+        </Dato>
+      </div>
       {bici.serviceDesde && <ServiceGratis bici={bici} desde={bici.serviceDesde} alCambiar={setBici} />}
       {anotando && <AnotarCuadro bici={bici} alCambiar={setBici} alCerrar={() => setAnotando(false)} />}
-    </Panel>
+    </Ficha>
   );
 }
 

@@ -10,13 +10,13 @@ import { nombreMedio } from '@/nucleo/comercio.ts';
 import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Ficha, Fila, Filas, Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { Insignia, type NombreEstado } from '@/nucleo/componentes/Insignia.tsx';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { cuando, formatearCuantos, formatearPorcentaje } from '@/nucleo/formato.ts';
 import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { VistaComprobante } from '@/nucleo/impresion/VistaComprobante.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { EnlaceVenta, Ficha, Fila, Filas, Leida } from '@/ventas/papeles/Ficha.tsx';
+import { EnlaceVenta } from '@/ventas/papeles/enFicha.tsx';
 import { CobrarCuotas } from './CobrarCuotas.tsx';
 import { estadoDelPlan } from './columnas.tsx';
 import { mensajeDelPlan, mensajeDelRecibo, planParaFirmar, reciboDe, tituloPlan } from './papel.tsx';
@@ -56,22 +56,25 @@ function Detalle({ plan, alCerrar }: { plan: PlanPropio; alCerrar(): void }) {
       titulo={plan.cliente}
       estado={estadoDelPlan(plan)}
       detalle={`${tituloPlan(plan)} · ${plan.articulos}`}
-      entrega={{
-        comprobante: planParaFirmar(plan),
-        mensaje: mensajeDelPlan(plan, comercio.nombre),
-        telefono: plan.telefono,
-      }}
       alCerrar={alCerrar}
-    >
-      <Cifras plan={plan} />
-      <Group gap="xs">
-        {cobra && plan.estado === 'vigente' && (
+      cifras={<Cifras plan={plan} />}
+      acciones={cobra && ultimo?.deshacible && <DeshacerCobro planId={plan.id} pago={ultimo} />}
+      papel={
+        <Entregar
+          comprobante={planParaFirmar(plan)}
+          mensaje={mensajeDelPlan(plan, comercio.nombre)}
+          telefono={plan.telefono}
+        />
+      }
+      principal={
+        cobra &&
+        plan.estado === 'vigente' && (
           <Boton variant="filled" icono={IconCash} tecla="F4" onClick={() => setCobrando(true)}>
             Cobrar
           </Boton>
-        )}
-        {cobra && ultimo?.deshacible && <DeshacerCobro planId={plan.id} pago={ultimo} />}
-      </Group>
+        )
+      }
+    >
       <Filas titulo="Cuotas">
         {plan.cuadro.map((cuota) => (
           <Fila
@@ -137,7 +140,7 @@ function Detalle({ plan, alCerrar }: { plan: PlanPropio; alCerrar(): void }) {
 
 function Cifras({ plan }: { plan: PlanPropio }) {
   return (
-    <Columnas minimo={9}>
+    <>
       <Cifra titulo="Pagó" detalle={`De ${formatearDinero(plan.totalCentavos)}`}>
         <Dinero centavos={plan.pagadoCentavos} />
       </Cifra>
@@ -155,7 +158,7 @@ function Cifras({ plan }: { plan: PlanPropio }) {
           <Dinero centavos={plan.atrasadoCentavos} />
         </Cifra>
       )}
-    </Columnas>
+    </>
   );
 }
 

@@ -10,6 +10,7 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo, type Enviar } from '@/nucleo/componentes/Dialogo.tsx';
+import { BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { Mandar } from '@/nucleo/impresion/Mandar.tsx';
@@ -86,7 +87,6 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
         hacer: () => pasar.hacer(anterior),
       },
     carga && cobrado && etapa !== 'listo' && { tecla: 'F9', texto: 'Entregar ya', hacer: entregar.hacer },
-    carga && !cobrado && { tecla: 'F8', texto: 'Cancelar el lavado', hacer: cancelar.hacer },
   ].filter((accion) => accion !== false);
 
   return (
@@ -123,6 +123,11 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
             {texto}
           </Boton>
         ))}
+        {carga && !cobrado && (
+          <BotonQuitar size="xs" mr={0} ml="auto" tecla="F8" onClick={cancelar.hacer}>
+            Cancelar el lavado
+          </BotonQuitar>
+        )}
       </Group>
       {abierto === 'cambio' && <CambiarOrden id={id} alCerrar={() => abrir(undefined)} />}
       {abierto === 'aviso' && (

@@ -7,16 +7,15 @@ import { formatearDia, juntar } from '#shared/formato.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Boton, BotonIcono, BotonNuevo, Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { BotonIcono, BotonNuevo, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { BotonCambiar, BotonQuitar, Ficha, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Plazo } from '@/nucleo/componentes/Plazo.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { Notas } from '@/ventas/papeles/Ficha.tsx';
 import { describir, useMascotasDe } from './datos.ts';
 import { AplicarDosis, AvisarDosis, NuevoRecordatorio } from './dosis.tsx';
 import { FormularioMascota } from './FormularioMascota.tsx';
@@ -33,15 +32,13 @@ export function FichaMascota({ id, clienteId, dosisId, alCerrar }: CualMascota &
   const mascota = consulta.data?.find((m) => m.id === id);
   if (mascota) return <Detalle mascota={mascota} dosisId={dosisId} alCerrar={alCerrar} />;
   return (
-    <Panel titulo="Mascota" ancho={ANCHO} alCerrar={alCerrar}>
+    <Ficha titulo="Mascota" alCerrar={alCerrar}>
       <Cargado consulta={consulta}>
         {() => !consulta.isFetching && <Vacio titulo="Esta mascota ya no está" />}
       </Cargado>
-    </Panel>
+    </Ficha>
   );
 }
-
-const ANCHO = 46;
 
 function Detalle({ mascota, dosisId, alCerrar }: { mascota: Mascota; dosisId?: number; alCerrar(): void }) {
   const sesion = useSesion();
@@ -61,29 +58,30 @@ function Detalle({ mascota, dosisId, alCerrar }: { mascota: Mascota; dosisId?: n
     alTerminar: alCerrar,
   });
   return (
-    <Panel
+    <Ficha
       titulo={mascota.nombre}
-      subtitulo={describir(mascota)}
-      ancho={ANCHO}
+      detalle={describir(mascota)}
       alCerrar={alCerrar}
-      pie={
+      acciones={
         edita && (
-          <>
-            <Boton tecla="F8" mr="auto" onClick={sacar.hacer}>
-              Sacar
-            </Boton>
-            <Boton
-              tecla="F3"
-              onClick={() => abrir(<FormularioMascota mascota={mascota} alCerrar={cerrar} />)}
-            >
-              Cambiar los datos
-            </Boton>
-            {conDosis && (
-              <BotonNuevo onClick={() => abrir(<NuevoRecordatorio mascota={mascota} alCerrar={cerrar} />)}>
-                Nuevo recordatorio
-              </BotonNuevo>
-            )}
-          </>
+          <BotonCambiar onClick={() => abrir(<FormularioMascota mascota={mascota} alCerrar={cerrar} />)}>
+            Cambiar los datos
+          </BotonCambiar>
+        )
+      }
+      quitar={
+        edita && (
+          <BotonQuitar tecla="F8" onClick={sacar.hacer}>
+            Sacar
+          </BotonQuitar>
+        )
+      }
+      principal={
+        edita &&
+        conDosis && (
+          <BotonNuevo onClick={() => abrir(<NuevoRecordatorio mascota={mascota} alCerrar={cerrar} />)}>
+            Nuevo recordatorio
+          </BotonNuevo>
         )
       }
     >
@@ -97,7 +95,7 @@ function Detalle({ mascota, dosisId, alCerrar }: { mascota: Mascota; dosisId?: n
       <Notas>{mascota.notas}</Notas>
       {conDosis && <Dosis mascotaId={mascota.id} dosisId={dosisId} edita={edita} abrir={abrir} />}
       {dialogo}
-    </Panel>
+    </Ficha>
   );
 }
 

@@ -1,4 +1,4 @@
-import { Group, TextInput } from '@mantine/core';
+import { TextInput } from '@mantine/core';
 import { useState } from 'react';
 import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import type { ServiceSugerido } from '#servidor/lib/oficios/service.ts';
@@ -9,70 +9,84 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { BotonCambiar, BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
 import { atarCampos } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CambiarOrden } from './formulario/Formulario.tsx';
 import { tituloOrden } from './textos.ts';
 
-/** What can happen to an order from where it stands. */
-export function Acciones({ orden }: { orden: Orden }) {
-  const { id, estado } = orden;
-  const { tiene } = useSesion();
-  const [abierto, abrir] = useState<'cambio' | 'aprobacion' | 'fin'>();
-  const cerrar = () => abrir(undefined);
-  const pasar = useAccion(
-    (api, nuevo: EstadoOrden, _aviso: string) => api.post(`/ordenes/${id}/estado`, { estado: nuevo }),
+function usePasar(orden: Orden) {
+  return useAccion(
+    (api, estado: EstadoOrden, _aviso: string) => api.post(`/ordenes/${orden.id}/estado`, { estado }),
     {
       aviso: (_, __, aviso) => `${tituloOrden(orden)} ${aviso}`,
       deshacer: true,
     },
   );
+}
+
+/** What can happen to an order from where it stands. */
+export function Acciones({ orden }: { orden: Orden }) {
+  const { id, estado } = orden;
+  const [cambiando, setCambiando] = useState(false);
+  const pasar = usePasar(orden);
+  return (
+    <>
+      {estaAbierta(estado) && <BotonCambiar onClick={() => setCambiando(true)} />}
+      {estado === 'en_taller' && (
+        <Boton tecla="E" onClick={() => pasar.hacer('esperando', 'a la espera de repuestos')}>
+          Esperar repuestos
+        </Boton>
+      )}
+      {(estado === 'esperando' || estado === 'terminada') && (
+        <Boton tecla="V" onClick={() => pasar.hacer('en_taller', 'de vuelta en el taller')}>
+          {estado === 'esperando' ? 'Llegaron los repuestos' : 'Vuelve al taller'}
+        </Boton>
+      )}
+      {estado === 'cancelada' && (
+        <Boton tecla="R" onClick={() => pasar.hacer('en_taller', 'reabierta')}>
+          Reabrir
+        </Boton>
+      )}
+      {cambiando && <CambiarOrden id={id} alCerrar={() => setCambiando(false)} />}
+    </>
+  );
+}
+
+/** The step that takes its work forward. */
+export function Avanzar({ orden }: { orden: Orden }) {
+  const { estado } = orden;
+  const { tiene } = useSesion();
+  const [abierto, abrir] = useState<'aprobacion' | 'fin'>();
+  const cerrar = () => abrir(undefined);
+  const pasar = usePasar(orden);
   const terminar = () =>
     tiene('aviso_service', 'garantia_trabajo') ? abrir('fin') : pasar.hacer('terminada', 'terminada');
-  const enMarcha = estado === 'en_taller' || estado === 'esperando';
-  const acciones = [
-    estado === 'presupuesto' && {
-      tecla: 'A',
-      texto: 'El cliente aprobó',
-      principal: true,
-      hacer: () => abrir('aprobacion'),
-    },
-    enMarcha && { tecla: 'T', texto: 'Terminar', principal: true, hacer: terminar },
-    estaAbierta(estado) && { tecla: 'F3', texto: 'Cambiar', hacer: () => abrir('cambio') },
-    estado === 'en_taller' && {
-      tecla: 'E',
-      texto: 'Esperar repuestos',
-      hacer: () => pasar.hacer('esperando', 'a la espera de repuestos'),
-    },
-    (estado === 'esperando' || estado === 'terminada') && {
-      tecla: 'V',
-      texto: estado === 'esperando' ? 'Llegaron los repuestos' : 'Vuelve al taller',
-      hacer: () => pasar.hacer('en_taller', 'de vuelta en el taller'),
-    },
-    estaAbierta(estado) && {
-      tecla: 'Delete',
-      texto: 'Cancelar',
-      hacer: () => pasar.hacer('cancelada', 'cancelada'),
-    },
-    estado === 'cancelada' && {
-      tecla: 'R',
-      texto: 'Reabrir',
-      hacer: () => pasar.hacer('en_taller', 'reabierta'),
-    },
-  ].filter((accion) => accion !== false);
-  if (acciones.length === 0) return null;
   return (
-    <Group gap="xs">
-      {acciones.map(({ tecla, texto, principal, hacer }) => (
-        <Boton key={tecla} tecla={tecla} variant={principal ? 'filled' : 'default'} onClick={hacer}>
-          {texto}
+    <>
+      {estado === 'presupuesto' && (
+        <Boton variant="filled" tecla="A" onClick={() => abrir('aprobacion')}>
+          El cliente aprobó
         </Boton>
-      ))}
-      {abierto === 'cambio' && <CambiarOrden id={id} alCerrar={cerrar} />}
+      )}
+      {(estado === 'en_taller' || estado === 'esperando') && (
+        <Boton variant="filled" tecla="T" onClick={terminar}>
+          Terminar
+        </Boton>
+      )}
       {abierto === 'aprobacion' && <Aprobar orden={orden} alCerrar={cerrar} />}
       {abierto === 'fin' && <Terminar orden={orden} alCerrar={cerrar} />}
-    </Group>
+    </>
+  );
+}
+
+export function Cancelar({ orden }: { orden: Orden }) {
+  const pasar = usePasar(orden);
+  return (
+    <BotonQuitar tecla="Delete" onClick={() => pasar.hacer('cancelada', 'cancelada')}>
+      Cancelar
+    </BotonQuitar>
   );
 }
 

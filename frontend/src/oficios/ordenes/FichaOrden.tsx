@@ -2,7 +2,7 @@ import { Text } from '@mantine/core';
 import { useState } from 'react';
 import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import { dentroDe, enMayuscula, formatearDia, juntar } from '#shared/formato.ts';
-import { estaDemorada } from '#shared/vehiculos.ts';
+import { estaAbierta, estaDemorada } from '#shared/vehiculos.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
@@ -11,12 +11,14 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { Ficha, Filas, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
 import { cuando, formatearKm } from '@/nucleo/formato.ts';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { conSuPatente, decirService } from '@/oficios/vehiculos/textos.ts';
-import { EnlaceVenta, Ficha, FilaArticulo, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
-import { Acciones } from './Acciones.tsx';
+import { AlMostrador, EnlaceVenta, FilaArticulo } from '@/ventas/papeles/enFicha.tsx';
+import { Acciones, Avanzar, Cancelar } from './Acciones.tsx';
 import {
   aCargoDelCliente,
   type CualPapel,
@@ -47,6 +49,7 @@ function Detalle({ orden, alCerrar }: { orden: Orden; alCerrar(): void }) {
   const papel = elegido?.estado === estado ? elegido.papel : papelDeHoy(orden);
   const marcarAviso = useAccion((api) => api.post(`/ordenes/${id}/avisado`));
   const conFotos = tiene('fotos_orden');
+  const edita = puede('ordenes', 'editar');
   const papeles: CualPapel[] = orden.terminado
     ? ['presupuesto', 'recepcion', 'trabajo']
     : ['presupuesto', 'recepcion'];
@@ -55,19 +58,25 @@ function Detalle({ orden, alCerrar }: { orden: Orden; alCerrar(): void }) {
       titulo={`${tituloOrden(orden)} · ${conSuPatente(orden)}`}
       estado={NOMBRE_ESTADO[estado]}
       detalle={orden.cliente}
-      entrega={{
-        comprobante: comprobanteDe(orden, papel),
-        mensaje: mensajeDe(orden, papel, comercio.nombre),
-        telefono: orden.telefono,
-        alMandar: () => estado === 'terminada' && papel === 'trabajo' && marcarAviso.hacer(),
-      }}
-      cobro={
-        estado === 'terminada' &&
-        orden.ventaId === null && { texto: 'Cobrar', llevar: () => abrirEnVender('orden', id) }
-      }
       alCerrar={alCerrar}
+      acciones={edita && <Acciones orden={orden} />}
+      quitar={edita && estaAbierta(estado) && <Cancelar orden={orden} />}
+      papel={
+        <Entregar
+          comprobante={comprobanteDe(orden, papel)}
+          mensaje={mensajeDe(orden, papel, comercio.nombre)}
+          telefono={orden.telefono}
+          alMandar={() => estado === 'terminada' && papel === 'trabajo' && marcarAviso.hacer()}
+        />
+      }
+      principal={
+        estado === 'terminada' && orden.ventaId === null ? (
+          <AlMostrador onClick={() => abrirEnVender('orden', id)}>Cobrar</AlMostrador>
+        ) : (
+          edita && <Avanzar orden={orden} />
+        )
+      }
     >
-      {puede('ordenes', 'editar') && <Acciones orden={orden} />}
       <Solapas
         primera="Trabajo"
         solapas={{

@@ -1,5 +1,5 @@
 import { Alert, Group, SegmentedControl, Stack, Text } from '@mantine/core';
-import { IconCloudUpload, IconQrcode, IconTrash } from '@tabler/icons-react';
+import { IconCloudUpload, IconQrcode } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import type { CalcoHecho, EstadoCalco } from '#servidor/lib/enLinea/calcos/calco.ts';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
@@ -12,6 +12,7 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { SinServicio, useSinServicio } from '@/nucleo/componentes/SinServicio.tsx';
 import { VistaPrevia } from '@/nucleo/componentes/VistaPrevia.tsx';
@@ -89,11 +90,7 @@ function VerCalco({ vehiculo, alCerrar }: { vehiculo: Vehiculo; alCerrar(): void
       pie={
         creado ? (
           <>
-            {edita && (
-              <Boton variant="subtle" color="red" mr="auto" icono={IconTrash} onClick={baja.hacer}>
-                Dar de baja
-              </Boton>
-            )}
+            {edita && <BotonQuitar onClick={baja.hacer}>Dar de baja</BotonQuitar>}
             {sube && (
               <Boton icono={IconCloudUpload} tecla="F4" loading={subir.ocupada} onClick={subir.hacer}>
                 Subir de nuevo

@@ -1,12 +1,5 @@
 import { Text } from '@mantine/core';
-import {
-  IconCalendarPlus,
-  IconHistory,
-  IconPencil,
-  IconTool,
-  IconTrash,
-  IconWash,
-} from '@tabler/icons-react';
+import { IconCalendarPlus, IconHistory, IconTool, IconWash } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { VisitaAlTaller } from '#servidor/lib/oficios/ordenes/ficha.ts';
@@ -18,9 +11,9 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { BotonCambiar, BotonQuitar, Ficha, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { cuando, formatearFecha, formatearKm } from '@/nucleo/formato.ts';
@@ -29,7 +22,6 @@ import { Entrada } from '@/oficios/lavadero/Entrada.tsx';
 import { NuevaOrden } from '@/oficios/ordenes/NuevaOrden.tsx';
 import { estadoDeVisita, tituloOrden } from '@/oficios/ordenes/textos.ts';
 import { FormularioTurno } from '@/oficios/turnos/FormularioTurno.tsx';
-import { Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
 import { Calco } from './Calco.tsx';
 import { etiquetaDe } from './ElegirVehiculo.tsx';
 import { FormularioVehiculo } from './FormularioVehiculo.tsx';
@@ -40,22 +32,23 @@ export function FichaVehiculo({ id, alCerrar }: { id: number; alCerrar(): void }
   return (
     <Leida consulta={useConsulta<Vehiculo>(`/vehiculos/${id}`)} titulo="Vehículo" alCerrar={alCerrar}>
       {(vehiculo) => (
-        <Panel
+        <Ficha
           titulo={etiquetaDe(vehiculo)}
-          subtitulo={juntar(
+          detalle={juntar(
             vehiculo.color,
             vehiculo.combustible,
             vehiculo.tamano && NOMBRE_TAMANO[vehiculo.tamano],
           )}
-          ancho={46}
           alCerrar={alCerrar}
-          pie={<Acciones vehiculo={vehiculo} alCerrar={alCerrar} />}
+          acciones={<Acciones vehiculo={vehiculo} />}
+          quitar={<DarDeBaja vehiculo={vehiculo} alDarDeBaja={alCerrar} />}
+          principal={<Recibir vehiculo={vehiculo} />}
         >
           <Datos vehiculo={vehiculo} />
           <Calco vehiculo={vehiculo} />
           <Notas>{vehiculo.notas}</Notas>
           <Historial vehiculo={vehiculo} />
-        </Panel>
+        </Ficha>
       )}
     </Leida>
   );
@@ -132,53 +125,20 @@ function SuGarantia({ visita, kmDeHoy }: { visita: VisitaAlTaller; kmDeHoy: numb
   );
 }
 
-function Acciones({ vehiculo, alCerrar }: { vehiculo: Vehiculo; alCerrar(): void }) {
+function Acciones({ vehiculo }: { vehiculo: Vehiculo }) {
   const { puede, abre } = useSesion();
-  const [, ir] = useLocation();
-  const [abierto, abrir] = useState<'cambio' | 'turno' | 'orden' | 'lavado'>();
+  const [abierto, abrir] = useState<'cambio' | 'turno'>();
   const cerrar = () => abrir(undefined);
   const faltaTamano = useFaltaTamano();
   // Answered a moment ago, while the record is still being read again.
   const [respondido, setMedido] = useState<Vehiculo>();
   const medido = vehiculo.tamano === null && respondido ? respondido : vehiculo;
-  const baja = useAccion((api) => api.post(`/vehiculos/${vehiculo.id}/baja`), {
-    aviso: `Diste de baja el ${etiquetaDe(vehiculo)}`,
-    deshacer: true,
-    pregunta: {
-      titulo: '¿Dar de baja el vehículo?',
-      texto: 'Sale de las listas, y su patente queda libre.',
-      boton: 'Dar de baja',
-      peligro: true,
-    },
-    alTerminar: alCerrar,
-  });
-  const { patente } = vehiculo;
-  const recibe = puede('ordenes', 'editar');
   return (
     <>
-      {puede('clientes', 'editar') && (
-        <>
-          <Boton variant="subtle" color="red" mr="auto" icono={IconTrash} onClick={baja.hacer}>
-            Dar de baja
-          </Boton>
-          <Boton icono={IconPencil} tecla="F3" onClick={() => abrir('cambio')}>
-            Cambiar
-          </Boton>
-        </>
-      )}
+      {puede('clientes', 'editar') && <BotonCambiar onClick={() => abrir('cambio')} />}
       {abre('agenda') && puede('turnos', 'editar') && (
         <Boton icono={IconCalendarPlus} tecla="F6" onClick={() => abrir('turno')}>
           Dar turno
-        </Boton>
-      )}
-      {recibe && abre('ordenes') && (
-        <Boton variant="filled" icono={IconTool} tecla="F2" onClick={() => abrir('orden')}>
-          Nueva orden
-        </Boton>
-      )}
-      {recibe && abre('lavadero') && patente && (
-        <Boton variant="filled" icono={IconWash} tecla="F2" onClick={() => abrir('lavado')}>
-          Entra a lavar
         </Boton>
       )}
       {abierto === 'cambio' && <FormularioVehiculo vehiculo={vehiculo} alCerrar={cerrar} />}
@@ -188,6 +148,45 @@ function Acciones({ vehiculo, alCerrar }: { vehiculo: Vehiculo; alCerrar(): void
         ) : (
           <FormularioTurno vehiculo={medido} alCerrar={cerrar} />
         ))}
+    </>
+  );
+}
+
+function DarDeBaja({ vehiculo, alDarDeBaja }: { vehiculo: Vehiculo; alDarDeBaja(): void }) {
+  const { puede } = useSesion();
+  const baja = useAccion((api) => api.post(`/vehiculos/${vehiculo.id}/baja`), {
+    aviso: `Diste de baja el ${etiquetaDe(vehiculo)}`,
+    deshacer: true,
+    pregunta: {
+      titulo: '¿Dar de baja el vehículo?',
+      texto: 'Sale de las listas, y su patente queda libre.',
+      boton: 'Dar de baja',
+      peligro: true,
+    },
+    alTerminar: alDarDeBaja,
+  });
+  return puede('clientes', 'editar') && <BotonQuitar onClick={baja.hacer}>Dar de baja</BotonQuitar>;
+}
+
+function Recibir({ vehiculo }: { vehiculo: Vehiculo }) {
+  const { puede, abre } = useSesion();
+  const [, ir] = useLocation();
+  const [abierto, abrir] = useState<'orden' | 'lavado'>();
+  const cerrar = () => abrir(undefined);
+  const { patente } = vehiculo;
+  if (!puede('ordenes', 'editar')) return null;
+  return (
+    <>
+      {abre('ordenes') && (
+        <Boton variant="filled" icono={IconTool} tecla="F2" onClick={() => abrir('orden')}>
+          Nueva orden
+        </Boton>
+      )}
+      {abre('lavadero') && patente && (
+        <Boton variant="filled" icono={IconWash} tecla="F2" onClick={() => abrir('lavado')}>
+          Entra a lavar
+        </Boton>
+      )}
       {abierto === 'orden' && <NuevaOrden vehiculo={vehiculo} alCerrar={cerrar} />}
       {abierto === 'lavado' && patente && (
         <Entrada patente={patente} alEntrar={() => ir('/lavadero')} alCerrar={cerrar} />

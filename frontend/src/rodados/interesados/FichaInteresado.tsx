@@ -1,5 +1,5 @@
 import { Checkbox, NativeSelect, TextInput } from '@mantine/core';
-import { IconPencil, IconPhone } from '@tabler/icons-react';
+import { IconPhone } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Interesado } from '#servidor/lib/rodados/interesados.ts';
 import {
@@ -19,15 +19,15 @@ import { CampoCelular, CampoDinero, CampoFecha, CampoNumero } from '@/nucleo/com
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo, Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { ANCHO_FICHA, BotonCambiar, Ficha, Fila, Filas, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { elige, puede, useSesion } from '@/nucleo/sesion/sesion.ts';
-import { ComoEsta, diaONada, Nota, Parte } from '@/rodados/comun.tsx';
+import { diaONada, Nota, Parte } from '@/rodados/comun.tsx';
 import { CampoMoneda, Equivalente } from '@/rodados/dolar.tsx';
 import { OPCIONES_DE_TIPO } from '@/rodados/vehiculo.tsx';
 import { CampoNotas } from '@/ventas/papeles/Campos.tsx';
-import { Fila, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
 
 const NOMBRE_ORIGEN: Readonly<Record<OrigenInteresado, string>> = {
   whatsapp: 'WhatsApp',
@@ -50,22 +50,19 @@ function Detalle({ interesado, alCerrar }: { interesado: Interesado; alCerrar():
   const { nombre, estado, telefono, presupuestoCentavos, moneda, coincidencias } = interesado;
   const { abre } = useSesion();
   const [abierto, abrir] = useState<'datos' | 'contacto' | null>(null);
+  const edita = puede('interesados', 'editar');
   return (
-    <Panel
+    <Ficha
       titulo={nombre}
-      subtitulo={<ComoEsta estado={NOMBRE_ESTADO_INTERESADO[estado]}>{telefono}</ComoEsta>}
-      ancho={46}
+      estado={NOMBRE_ESTADO_INTERESADO[estado]}
+      detalle={telefono}
       alCerrar={alCerrar}
-      pie={
-        puede('interesados', 'editar') && (
-          <>
-            <Boton icono={IconPencil} tecla="F3" onClick={() => abrir('datos')}>
-              Cambiar
-            </Boton>
-            <Boton variant="filled" icono={IconPhone} tecla="F4" onClick={() => abrir('contacto')}>
-              Anotar cómo sigue
-            </Boton>
-          </>
+      acciones={edita && <BotonCambiar onClick={() => abrir('datos')} />}
+      principal={
+        edita && (
+          <Boton variant="filled" icono={IconPhone} tecla="F4" onClick={() => abrir('contacto')}>
+            Anotar cómo sigue
+          </Boton>
         )
       }
     >
@@ -105,7 +102,7 @@ function Detalle({ interesado, alCerrar }: { interesado: Interesado; alCerrar():
       )}
       {abierto === 'datos' && <FormularioInteresado interesado={interesado} alCerrar={() => abrir(null)} />}
       {abierto === 'contacto' && <ComoSigue interesado={interesado} alCerrar={() => abrir(null)} />}
-    </Panel>
+    </Ficha>
   );
 }
 
@@ -203,7 +200,7 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
   return (
     <Panel
       titulo={interesado?.nombre ?? 'Nuevo interesado'}
-      ancho={46}
+      ancho={ANCHO_FICHA}
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >

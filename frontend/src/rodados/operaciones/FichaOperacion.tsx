@@ -1,4 +1,3 @@
-import { Grid, Group, Text } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useLocation } from 'wouter';
@@ -12,18 +11,17 @@ import { formatearDominio, formatearMoneda, NOMBRE_ESTADO_OPERACION } from '#sha
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
-import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Cifra, Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { BotonQuitar, Ficha, Fila, Filas, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { cuando, formatearCuantos, formatearKm } from '@/nucleo/formato.ts';
 import { elige, puede, type Sesion, tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
-import { ComoEsta, conDominio, diaONada, EnRojo, Nota, Parte, veCostos } from '@/rodados/comun.tsx';
+import { conDominio, diaONada, EnRojo, Nota, Parte, veCostos } from '@/rodados/comun.tsx';
 import { FaltaCotizacion } from '@/rodados/dolar.tsx';
 import { comoPago } from '@/rodados/pago.tsx';
 import { ArmarPlan } from '@/rodados/plan/ArmarPlan.tsx';
 import { FichaPlan } from '@/rodados/plan/FichaPlan.tsx';
 import { EmpezarTramite } from '@/rodados/tramites/EmpezarTramite.tsx';
-import { Fila, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
 import { HastaCuando } from './columnas.tsx';
 import { type CualPapel, NOMBRE_PAGO, PapelDeOperacion, papelesDe } from './papel.tsx';
 import {
@@ -103,7 +101,6 @@ function Detalle({
   const boton = (p: Paso) => (
     <Boton
       key={p.texto}
-      size={p.avanza ? 'sm' : 'xs'}
       variant={p === siguiente ? 'filled' : 'default'}
       tecla={p.tecla}
       onClick={() => setPaso(p)}
@@ -111,29 +108,40 @@ function Detalle({
       {p.texto}
     </Boton>
   );
+  const anular = posibles.find((p) => p.Dialogo === Anular);
   return (
-    <Panel
+    <Ficha
       titulo={`Operación N.º ${numero} · ${cliente}`}
-      subtitulo={
-        <ComoEsta estado={NOMBRE_ESTADO_OPERACION[estado]}>
+      estado={NOMBRE_ESTADO_OPERACION[estado]}
+      detalle={
+        <>
           <Enlace a={abre('unidades') && `/unidades/${unidadId}`}>{conDominio(operacion)}</Enlace>
           {estado === 'reservada' && <HastaCuando {...operacion} />}
-        </ComoEsta>
+        </>
       }
-      ancho={46}
       alCerrar={alCerrar}
-      pie={adelante.length > 0 && adelante.map(boton)}
+      cifras={estado !== 'anulada' && <Importes {...operacion} />}
+      acciones={
+        <>
+          {posibles.filter((p) => !p.avanza && p.Dialogo !== Anular).map(boton)}
+          {abre('tramites') && <SuTramite operacion={operacion} unidad={unidad} />}
+          {papelesDe(operacion).map(({ cual, nombre, tecla }) => (
+            <Boton key={cual} icono={IconFileText} tecla={tecla} onClick={() => setPapel(cual)}>
+              {nombre}
+            </Boton>
+          ))}
+        </>
+      }
+      quitar={
+        anular && (
+          <BotonQuitar tecla={anular.tecla} onClick={() => setPaso(anular)}>
+            {anular.texto}
+          </BotonQuitar>
+        )
+      }
+      principal={adelante.length > 0 && adelante.map(boton)}
     >
-      <LoQueFalta operacion={operacion} unidad={unidad} />
-      <Group gap="xs">
-        {papelesDe(operacion).map(({ cual, nombre, tecla }) => (
-          <Boton key={cual} size="xs" icono={IconFileText} tecla={tecla} onClick={() => setPapel(cual)}>
-            {nombre}
-          </Boton>
-        ))}
-        {abre('tramites') && <SuTramite operacion={operacion} unidad={unidad} />}
-        {posibles.filter((p) => !p.avanza).map(boton)}
-      </Group>
+      <Reparos operacion={operacion} unidad={unidad} />
       <ComoLaPaga operacion={operacion} />
       <Datos {...operacion} />
       <Notas>{operacion.notas}</Notas>
@@ -150,53 +158,43 @@ function Detalle({
         />
       )}
       {papel && <PapelDeOperacion cual={papel} operacion={operacion} alCerrar={() => setPapel(null)} />}
-    </Panel>
+    </Ficha>
   );
 }
 
-function LoQueFalta({ operacion, unidad }: Omit<PropsPaso, 'alCerrar'>) {
-  const {
-    estado,
-    moneda,
-    faltaCentavos,
-    precioCentavos,
-    gastosTransferenciaCentavos: gastos,
-    gananciaCentavos,
-  } = operacion;
-  const consignada = veCostos() && unidad?.origen === 'consignacion';
-  const liquidacion = useConsulta<Liquidacion>(consignada ? `/unidades/${unidad.id}/liquidacion` : null).data;
-  const plata = (centavos: number) => <Dinero centavos={centavos} moneda={moneda} />;
-  if (estado === 'anulada') return <Nota>Se anuló: {operacion.anuladaMotivo}</Nota>;
+function Importes(operacion: Operacion) {
+  const { moneda, faltaCentavos, gastosTransferenciaCentavos: gastos, gananciaCentavos } = operacion;
+  const plata = (centavos: number) => formatearMoneda(centavos, moneda);
   return (
     <>
-      <Grid className="tarjeta" p="md" align="center">
-        <Grid.Col span={6}>
-          <Nota>{faltaCentavos > 0 ? 'Falta cobrar' : 'No falta cobrar nada'}</Nota>
-          <Text fz="2rem" fw={700} lh={1.2} c={faltaCentavos > 0 ? undefined : 'green'}>
-            {plata(faltaCentavos)}
-          </Text>
-        </Grid.Col>
-        <Grid.Col span={6}>
-          <Dato titulo="Precio">{plata(precioCentavos)}</Dato>
-          <Dato
-            titulo={
-              operacion.gastosACargo === 'agencia' ? 'Transferencia (paga la agencia)' : 'Transferencia'
-            }
-          >
-            {gastos > 0 && plata(gastos)}
-          </Dato>
-          <Dato fuerte titulo="Total">
-            {plata(operacion.totalCentavos)}
-          </Dato>
-          <Dato titulo="Ganancia estimada">{gananciaCentavos !== null && plata(gananciaCentavos)}</Dato>
-          {consignada && gananciaCentavos !== null && !liquidacion?.pagada && (
-            <Nota color="orange">Todavía sin descontar la parte del dueño.</Nota>
-          )}
-        </Grid.Col>
-      </Grid>
-      {veCostos() && gananciaCentavos === null && <FaltaCotizacion />}
+      <Cifra
+        titulo={faltaCentavos > 0 ? 'Falta cobrar' : 'No falta cobrar nada'}
+        color={faltaCentavos > 0 ? undefined : 'green'}
+      >
+        {plata(faltaCentavos)}
+      </Cifra>
+      <Cifra
+        titulo="Total"
+        detalle={
+          gastos > 0 &&
+          `${plata(operacion.precioCentavos)} y ${plata(gastos)} de transferencia${operacion.gastosACargo === 'agencia' ? ', que paga la agencia' : ''}`
+        }
+      >
+        {plata(operacion.totalCentavos)}
+      </Cifra>
+      {gananciaCentavos !== null && <Cifra titulo="Ganancia estimada">{plata(gananciaCentavos)}</Cifra>}
     </>
   );
+}
+
+/** What its figures can't tell by themselves. */
+function Reparos({ operacion, unidad }: Omit<PropsPaso, 'alCerrar'>) {
+  const consignada = veCostos() && unidad?.origen === 'consignacion';
+  const liquidacion = useConsulta<Liquidacion>(consignada ? `/unidades/${unidad.id}/liquidacion` : null).data;
+  if (operacion.estado === 'anulada') return <Nota>Se anuló: {operacion.anuladaMotivo}</Nota>;
+  if (operacion.gananciaCentavos === null) return veCostos() && <FaltaCotizacion />;
+  if (!consignada || liquidacion?.pagada) return null;
+  return <Nota color="orange">La ganancia está todavía sin descontar la parte del dueño.</Nota>;
 }
 
 function ComoLaPaga({ operacion }: { operacion: Operacion }) {

@@ -22,6 +22,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { ANCHO_FICHA, Fila, Filas, Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
@@ -29,7 +30,6 @@ import { hoy, Nota } from '@/rodados/comun.tsx';
 import { CampoMoneda, Equivalente, useCotizacion } from '@/rodados/dolar.tsx';
 import { CamposPago, usePago } from '@/rodados/pago.tsx';
 import { CampoNotas } from '@/ventas/papeles/Campos.tsx';
-import { Fila, Filas, Leida } from '@/ventas/papeles/Ficha.tsx';
 import {
   CamposComprador,
   CamposCondiciones,
@@ -131,7 +131,7 @@ function Reserva({ inicial, alReservar, alCerrar }: Props & { inicial: Unidad | 
   return (
     <Panel
       titulo="Nueva reserva"
-      ancho={46}
+      ancho={ANCHO_FICHA}
       alCerrar={alCerrar}
       enviar={{ texto: 'Reservar', ...reservar }}
       pie={

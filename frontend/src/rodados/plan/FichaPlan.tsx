@@ -9,18 +9,16 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { BotonQuitar, Ficha, Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
 import { cuando, formatearCuantos, formatearPorcentaje } from '@/nucleo/formato.ts';
 import { puede, useSesion } from '@/nucleo/sesion/sesion.ts';
-import { ComoEsta, conDominio, diaONada } from '@/rodados/comun.tsx';
+import { conDominio, diaONada } from '@/rodados/comun.tsx';
 import { comoPago } from '@/rodados/pago.tsx';
 import { VerPapel } from '@/rodados/VerPapel.tsx';
-import { Leida } from '@/ventas/papeles/Ficha.tsx';
 import { CancelarPlan, CobrarCuotas } from './cobros.tsx';
 import { CambiarGarantia } from './Garantia.tsx';
 import { conceptoDe, reciboDe } from './papel.tsx';
@@ -58,46 +56,53 @@ function Detalle({ plan, alCerrar }: { plan: Plan; alCerrar(): void }) {
     },
   };
   return (
-    <Panel
+    <Ficha
       titulo={`Plan de ${plan.cliente}`}
-      subtitulo={
-        <ComoEsta estado={NOMBRE_ESTADO_PLAN[estado]}>
+      estado={NOMBRE_ESTADO_PLAN[estado]}
+      detalle={
+        <>
           <Enlace a={abre('operaciones') && `/operaciones/${operacionId}`}>
             Operación N.º {operacionNumero}
           </Enlace>
           {conDominio(plan)}
-        </ComoEsta>
+        </>
       }
-      ancho={46}
       alCerrar={alCerrar}
-      pie={
-        (cobra || seAnula) && (
+      cifras={<Cifras {...plan} />}
+      acciones={
+        cobra && (
           <>
-            {seAnula && <Anular plan={plan} alAnular={alCerrar} />}
-            {cobra && (
-              <Boton
-                variant={garantiaPorLiberar ? 'filled' : 'default'}
-                tecla="F6"
-                onClick={() => abrir('garantia')}
-              >
-                {garantiaPorLiberar ? 'Liberar la garantía' : 'Garantía'}
+            {!garantiaPorLiberar && (
+              <Boton tecla="F6" onClick={() => abrir('garantia')}>
+                Garantía
               </Boton>
             )}
-            {cobra && estado === 'vigente' && (
-              <>
-                <Boton tecla="F8" onClick={() => abrir('cancelar')}>
-                  Cancelar el plan
-                </Boton>
-                <Boton variant="filled" tecla="F4" onClick={() => abrir('cobrar')}>
-                  Cobrar
-                </Boton>
-              </>
+            {estado === 'vigente' && (
+              <Boton tecla="F8" onClick={() => abrir('cancelar')}>
+                Cancelar el plan
+              </Boton>
+            )}
+          </>
+        )
+      }
+      quitar={seAnula && <Anular plan={plan} alAnular={alCerrar} />}
+      principal={
+        cobra && (
+          <>
+            {garantiaPorLiberar && (
+              <Boton variant="filled" tecla="F6" onClick={() => abrir('garantia')}>
+                Liberar la garantía
+              </Boton>
+            )}
+            {estado === 'vigente' && (
+              <Boton variant="filled" tecla="F4" onClick={() => abrir('cobrar')}>
+                Cobrar
+              </Boton>
             )}
           </>
         )
       }
     >
-      <Cifras {...plan} />
       <Solapas
         conFoco
         primera="Cuotas"
@@ -111,7 +116,7 @@ function Detalle({ plan, alCerrar }: { plan: Plan; alCerrar(): void }) {
       {abierto === 'cancelar' && <CancelarPlan {...cobro} />}
       {abierto === 'garantia' && <CambiarGarantia plan={plan} alCerrar={cobro.alCerrar} />}
       {recibo && <VerPapel comprobante={reciboDe(recibo, plan)} alCerrar={() => verRecibo(null)} />}
-    </Panel>
+    </Ficha>
   );
 }
 
@@ -130,9 +135,9 @@ function Anular({ plan, alAnular }: { plan: Plan; alAnular(): void }) {
     alTerminar: alAnular,
   });
   return (
-    <Boton tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
+    <BotonQuitar tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
       Anular
-    </Boton>
+    </BotonQuitar>
   );
 }
 
@@ -145,7 +150,7 @@ function Cifras({
   ...plan
 }: Plan) {
   return (
-    <Columnas minimo={11}>
+    <>
       {atrasadoCentavos > 0 && (
         <Cifra
           titulo="Atrasado"
@@ -170,7 +175,7 @@ function Cifras({
       <Cifra titulo="Pagó" detalle={`${plan.cuotasPagadas} de ${formatearCuantos(plan.cuotas, 'cuota')}`}>
         <Dinero centavos={plan.pagadoCentavos} moneda={moneda} />
       </Cifra>
-    </Columnas>
+    </>
   );
 }
 

@@ -12,11 +12,11 @@ import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { ANCHO_FICHA, Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { conDominio, EnRojo, hoy, Nota, Parte } from '@/rodados/comun.tsx';
 import { CampoNotas } from '@/ventas/papeles/Campos.tsx';
-import { Leida } from '@/ventas/papeles/Ficha.tsx';
 import { diasUsados, NOMBRE_TIPO, pasosDe, sinFeriados, Urgencia } from './plazo.tsx';
 
 export function FichaTramite({ operacionId, alCerrar }: { operacionId: number; alCerrar(): void }) {
@@ -30,7 +30,7 @@ export function FichaTramite({ operacionId, alCerrar }: { operacionId: number; a
         tramite ? (
           <Detalle tramite={tramite} alCerrar={alCerrar} />
         ) : (
-          <Panel titulo="Trámite" ancho={46} alCerrar={alCerrar}>
+          <Panel titulo="Trámite" ancho={ANCHO_FICHA} alCerrar={alCerrar}>
             <Vacio titulo="Esa operación no tiene trámite" texto="Se empieza desde la operación." />
           </Panel>
         )
@@ -84,7 +84,7 @@ function Detalle({ tramite, alCerrar }: { tramite: Tramite; alCerrar(): void }) 
           {juntar(tramite.comprador, tramite.telefono)}
         </Group>
       }
-      ancho={46}
+      ancho={ANCHO_FICHA}
       alCerrar={alCerrar}
       enviar={edita ? { ...guardar, texto: 'Guardar', hacer: () => guardar.hacer(comoQueda) } : undefined}
       pie={

@@ -1,5 +1,5 @@
 import { SimpleGrid, TextInput } from '@mantine/core';
-import { IconArrowsExchange, IconFileDescription, IconPencil } from '@tabler/icons-react';
+import { IconArrowsExchange, IconFileDescription } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { InteresadoEnUnidad } from '#servidor/lib/rodados/interesados.ts';
@@ -27,18 +27,17 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Dialogo, Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { BotonCambiar, Ficha, Filas, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
 import { cuando, formatearCuantos, formatearKm } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { ComoEsta, EnRojo, hoy, Parte, veCostos } from '@/rodados/comun.tsx';
-import { Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { EnRojo, hoy, Parte, veCostos } from '@/rodados/comun.tsx';
 import { Consignacion } from './Consignacion.tsx';
 import { DE_QUIEN, FormularioUnidad, NOMBRE_TRANSMISION } from './FormularioUnidad.tsx';
 import { Gastos } from './Gastos.tsx';
@@ -52,23 +51,24 @@ export function FichaUnidad({ id, alCerrar }: { id: number; alCerrar(): void }) 
 }
 
 function Detalle({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): void }) {
-  const { tiene } = useSesion();
+  const { tiene, puede } = useSesion();
   const { id, estado, dominio, diasEnStock, reservaVencida, origen } = unidad;
   const consignada = origen === 'consignacion' && tiene('consignaciones') && veCostos();
   return (
-    <Panel
+    <Ficha
       titulo={juntar(nombreUnidad(unidad), formatearDominio(dominio))}
-      subtitulo={
-        <ComoEsta estado={NOMBRE_ESTADO_UNIDAD[estado]}>
+      estado={NOMBRE_ESTADO_UNIDAD[estado]}
+      detalle={
+        <>
           {formatearCuantos(diasEnStock, 'día')} en el local
           {reservaVencida && <EnRojo si>La reserva venció el {formatearDia(reservaVencida)}</EnRojo>}
-        </ComoEsta>
+        </>
       }
-      ancho={46}
       alCerrar={alCerrar}
-      pie={<Acciones unidad={unidad} />}
+      cifras={<Importes {...unidad} />}
+      acciones={puede('unidades', 'editar') && <Acciones unidad={unidad} />}
+      principal={<SuOperacion unidad={unidad} />}
     >
-      <Importes {...unidad} />
       <Solapas
         conFoco
         primera={consignada && (estado === 'vendida' || estado === 'entregada') ? 'Consignación' : 'Datos'}
@@ -81,7 +81,7 @@ function Detalle({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): voi
           Historial: <Historial {...unidad} />,
         }}
       />
-    </Panel>
+    </Ficha>
   );
 }
 
@@ -94,7 +94,7 @@ function Importes({
 }: UnidadCompleta) {
   const plata = (centavos: number) => formatearMoneda(centavos, moneda);
   return (
-    <Columnas>
+    <>
       <Cifra
         titulo="Precio"
         detalle={precioMinimoCentavos !== null && `Mínimo ${plata(precioMinimoCentavos)}`}
@@ -106,30 +106,35 @@ function Importes({
           <Dinero centavos={costoCentavos + gastosCentavos} moneda={moneda} />
         </Cifra>
       )}
-    </Columnas>
+    </>
   );
 }
 
 function Acciones({ unidad }: { unidad: UnidadCompleta }) {
-  const { id, estado, operacionId, origen } = unidad;
-  const { puede, abre } = useSesion();
-  const [, ir] = useLocation();
+  const { id, estado, origen } = unidad;
   const [abierto, abrir] = useState<'datos' | 'estado' | null>(null);
   const [destino, ...otros] = MANUALES[estado].filter((e) => e !== 'devuelta' || origen === 'consignacion');
   return (
     <>
-      {puede('unidades', 'editar') && (
-        <>
-          {destino && (
-            <Boton icono={IconArrowsExchange} tecla="F6" onClick={() => abrir('estado')}>
-              Cambiar el estado
-            </Boton>
-          )}
-          <Boton icono={IconPencil} tecla="F3" onClick={() => abrir('datos')}>
-            Cambiar
-          </Boton>
-        </>
+      <BotonCambiar onClick={() => abrir('datos')} />
+      {destino && (
+        <Boton icono={IconArrowsExchange} tecla="F6" onClick={() => abrir('estado')}>
+          Cambiar el estado
+        </Boton>
       )}
+      {abierto === 'datos' && <FormularioUnidad unidad={unidad} alCerrar={() => abrir(null)} />}
+      {abierto === 'estado' && destino && (
+        <CambiarEstado id={id} destinos={[destino, ...otros]} alCerrar={() => abrir(null)} />
+      )}
+    </>
+  );
+}
+
+function SuOperacion({ unidad: { id, estado, operacionId } }: { unidad: UnidadCompleta }) {
+  const { puede, abre } = useSesion();
+  const [, ir] = useLocation();
+  return (
+    <>
       {abre('operaciones') && operacionId !== null && (
         <Boton
           variant="filled"
@@ -144,10 +149,6 @@ function Acciones({ unidad }: { unidad: UnidadCompleta }) {
         <Boton variant="filled" tecla="F4" onClick={() => ir(`/operaciones/nueva?unidad=${id}`)}>
           Reservar
         </Boton>
-      )}
-      {abierto === 'datos' && <FormularioUnidad unidad={unidad} alCerrar={() => abrir(null)} />}
-      {abierto === 'estado' && destino && (
-        <CambiarEstado id={id} destinos={[destino, ...otros]} alCerrar={() => abrir(null)} />
       )}
     </>
   );

@@ -16,6 +16,7 @@ import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { CampoDinero, CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { ANCHO_FICHA } from '@/nucleo/componentes/Ficha.tsx';
 import { type Formulario, opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { elige, tiene } from '@/nucleo/sesion/sesion.ts';
@@ -68,7 +69,7 @@ export function FormularioUnidad({ unidad, alGuardar, alCerrar }: Props) {
     <Panel
       titulo={unidad ? nombreUnidad(unidad) : 'Nueva unidad'}
       subtitulo={!unidad && 'Las fotos se agregan después de guardarla.'}
-      ancho={46}
+      ancho={ANCHO_FICHA}
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >

@@ -11,12 +11,12 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Fila, Filas } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { hoy, Nota } from '@/rodados/comun.tsx';
 import { CampoMoneda, Equivalente } from '@/rodados/dolar.tsx';
-import { Fila, Filas } from '@/ventas/papeles/Ficha.tsx';
 
 export function Gastos({ unidad }: { unidad: UnidadCompleta }) {
   const { id, gastos, moneda } = unidad;

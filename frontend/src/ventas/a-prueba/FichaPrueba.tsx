@@ -7,14 +7,15 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { Ficha, Fila, Filas, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import { cuando, formatearCuantos } from '@/nucleo/formato.ts';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import { Avisarle } from '@/ventas/papeles/Avisarle.tsx';
-import { Ficha, Fila, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { AlMostrador } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { conCantidad, importeDe } from '@/ventas/papeles/textos.ts';
 import { comprobanteDe, DESTINOS, mensajeDe, recordatorioDe } from './papel.tsx';
@@ -50,19 +51,27 @@ function Detalle({ prueba, alCerrar }: { prueba: Prueba; alCerrar(): void }) {
       titulo={`A prueba: ${cliente}`}
       estado={estadoDe(prueba)}
       detalle={cerrada ? cuando(cerrada) : `Plazo: ${cuando(prueba.vence)}`}
-      entrega={{ comprobante: comprobanteDe(prueba), mensaje: mensajeDe(prueba, comercio.nombre), telefono }}
-      cobro={!cerrada && { texto: 'Cobrar', llevar: () => abrirEnVender('prueba', id) }}
       alCerrar={alCerrar}
+      cifras={
+        !cerrada && (
+          <>
+            <Cifra titulo="Tiene">{formatearCuantos(afuera.length, 'prenda')}</Cifra>
+            <Cifra titulo="Si se queda con todo" color="indigo">
+              <Dinero centavos={valorAfuera(prueba)} />
+            </Cifra>
+          </>
+        )
+      }
+      acciones={anota && <Acciones prueba={prueba} />}
+      papel={
+        <Entregar
+          comprobante={comprobanteDe(prueba)}
+          mensaje={mensajeDe(prueba, comercio.nombre)}
+          telefono={telefono}
+        />
+      }
+      principal={!cerrada && <AlMostrador onClick={() => abrirEnVender('prueba', id)}>Cobrar</AlMostrador>}
     >
-      {!cerrada && (
-        <Columnas>
-          <Cifra titulo="Tiene">{formatearCuantos(afuera.length, 'prenda')}</Cifra>
-          <Cifra titulo="Si se queda con todo" color="indigo">
-            <Dinero centavos={valorAfuera(prueba)} />
-          </Cifra>
-        </Columnas>
-      )}
-      {anota && <Acciones prueba={prueba} />}
       <Filas titulo="Prendas">
         {items.map((prenda) => (
           <Fila
@@ -167,7 +176,7 @@ function Acciones({ prueba }: { prueba: Prueba }) {
   });
 
   return (
-    <Group gap="xs">
+    <>
       <Boton tecla="T" loading={volvioTodo.ocupada} onClick={volvioTodo.hacer}>
         Volvió todo
       </Boton>
@@ -176,6 +185,6 @@ function Acciones({ prueba }: { prueba: Prueba }) {
       </Boton>
       <Avisarle telefono={telefono} mensaje={recordatorioDe(prueba, comercio.nombre)} />
       {extendiendo && <MasTiempo prueba={prueba} alCerrar={() => setExtendiendo(false)} />}
-    </Group>
+    </>
   );
 }

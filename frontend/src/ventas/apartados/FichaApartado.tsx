@@ -7,12 +7,13 @@ import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { BotonQuitar, Ficha, Fila, Filas, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { cuando } from '@/nucleo/formato.ts';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Avisarle } from '@/ventas/papeles/Avisarle.tsx';
 import { DialogoCobro } from '@/ventas/papeles/DialogoCobro.tsx';
-import { EnlaceVenta, Ficha, Fila, FilaArticulo, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { AlMostrador, EnlaceVenta, FilaArticulo } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { comoImpreso } from '@/ventas/papeles/textos.ts';
 import { Cancelar, DevolverSena, Extender } from './dialogos.tsx';
@@ -28,7 +29,8 @@ export function FichaApartado({ clave, alCerrar }: PropsFicha) {
 
 function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
   const { id, cliente, telefono, estado, items, retiradas, pagos, faltaCentavos } = sena;
-  const { comercio } = useSesion();
+  const { comercio, puede } = useSesion();
+  const [cancelando, setCancelando] = useState(false);
   const abierta = estado === 'apartada';
   const usado = usadoDe(sena);
   const enParte = abierta && retiradas.length > 0;
@@ -37,29 +39,45 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
       titulo={`Reserva de ${cliente}`}
       estado={estadoDeSena(sena)}
       detalle={`${abierta && !sena.vencida ? 'Hasta' : 'Era hasta'} el ${formatearDia(sena.vence)}`}
-      entrega={{ comprobante: comprobanteDe(sena), mensaje: mensajeDe(sena, comercio.nombre), telefono }}
-      cobro={abierta && { texto: 'Retirar', llevar: () => abrirEnVender('sena', id) }}
       alCerrar={alCerrar}
+      cifras={
+        <>
+          <Cifra titulo={enParte ? 'Queda reservado' : 'Total'}>
+            <Dinero centavos={sena.totalCentavos} />
+          </Cifra>
+          {estado !== 'cancelada' && (
+            <Cifra
+              titulo={enParte ? 'Le queda de seña' : 'Dejó de seña'}
+              detalle={usado > 0 && `Usó ${formatearDinero(usado)} al retirar`}
+            >
+              <Dinero centavos={sena.pagadoCentavos} />
+            </Cifra>
+          )}
+          {abierta && (
+            <Cifra titulo="Falta" color={faltaCentavos > 0 ? 'indigo' : 'green'}>
+              <Dinero centavos={faltaCentavos} />
+            </Cifra>
+          )}
+        </>
+      }
+      acciones={abierta && <Acciones sena={sena} />}
+      quitar={
+        abierta &&
+        puede('ventas', 'editar') && (
+          <BotonQuitar tecla="Delete" onClick={() => setCancelando(true)}>
+            Cancelar
+          </BotonQuitar>
+        )
+      }
+      papel={
+        <Entregar
+          comprobante={comprobanteDe(sena)}
+          mensaje={mensajeDe(sena, comercio.nombre)}
+          telefono={telefono}
+        />
+      }
+      principal={abierta && <AlMostrador onClick={() => abrirEnVender('sena', id)}>Retirar</AlMostrador>}
     >
-      <Columnas minimo={9}>
-        <Cifra titulo={enParte ? 'Queda reservado' : 'Total'}>
-          <Dinero centavos={sena.totalCentavos} />
-        </Cifra>
-        {estado !== 'cancelada' && (
-          <Cifra
-            titulo={enParte ? 'Le queda de seña' : 'Dejó de seña'}
-            detalle={usado > 0 && `Usó ${formatearDinero(usado)} al retirar`}
-          >
-            <Dinero centavos={sena.pagadoCentavos} />
-          </Cifra>
-        )}
-        {abierta && (
-          <Cifra titulo="Falta" color={faltaCentavos > 0 ? 'indigo' : 'green'}>
-            <Dinero centavos={faltaCentavos} />
-          </Cifra>
-        )}
-      </Columnas>
-      {abierta && <Acciones sena={sena} />}
       {sena.sobraCentavos > 0 && <Sobra sena={sena} />}
       <Filas titulo={abierta ? 'Reservado' : 'Volvió al stock'}>
         {items.map((prenda) => (
@@ -90,6 +108,7 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
         <Dato titulo="Celular">{telefono}</Dato>
         <Dato titulo="Reservó">{cuando(sena.fecha)}</Dato>
       </div>
+      {cancelando && <Cancelar sena={sena} alCerrar={() => setCancelando(false)} />}
     </Ficha>
   );
 }
@@ -115,11 +134,11 @@ function Sobra({ sena }: { sena: Sena }) {
 
 function Acciones({ sena }: { sena: Sena }) {
   const { id, cliente, telefono, faltaCentavos } = sena;
-  const { puede, comercio } = useSesion();
-  const [dialogo, setDialogo] = useState<'pago' | 'plazo' | 'cancelar' | null>(null);
+  const { comercio } = useSesion();
+  const [dialogo, setDialogo] = useState<'pago' | 'plazo' | null>(null);
   const cerrar = () => setDialogo(null);
   return (
-    <Group gap="xs">
+    <>
       {faltaCentavos > 0 && (
         <Boton tecla="P" onClick={() => setDialogo('pago')}>
           Paga una parte
@@ -129,11 +148,6 @@ function Acciones({ sena }: { sena: Sena }) {
         Más días
       </Boton>
       <Avisarle telefono={telefono} mensaje={recordatorioDe(sena, comercio.nombre)} />
-      {puede('ventas', 'editar') && (
-        <Boton tecla="Delete" onClick={() => setDialogo('cancelar')}>
-          Cancelar
-        </Boton>
-      )}
       {dialogo === 'pago' && (
         <DialogoCobro
           titulo={`Pago de ${cliente}`}
@@ -144,7 +158,6 @@ function Acciones({ sena }: { sena: Sena }) {
         />
       )}
       {dialogo === 'plazo' && <Extender sena={sena} alCerrar={cerrar} />}
-      {dialogo === 'cancelar' && <Cancelar sena={sena} alCerrar={cerrar} />}
-    </Group>
+    </>
   );
 }

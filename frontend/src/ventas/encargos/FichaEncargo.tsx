@@ -1,5 +1,5 @@
-import { Alert, Group, Text, Title } from '@mantine/core';
-import { IconPencil } from '@tabler/icons-react';
+import { Alert, Text, Title } from '@mantine/core';
+import { IconArrowRight } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
@@ -8,22 +8,19 @@ import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
+import { BotonCambiar, BotonQuitar, Ficha, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
+import { MenuDeAcciones } from '@/nucleo/componentes/MenuDeAcciones.tsx';
 import { cuando } from '@/nucleo/formato.ts';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Avisarle } from '@/ventas/papeles/Avisarle.tsx';
 import { DialogoCobro } from '@/ventas/papeles/DialogoCobro.tsx';
-import { Ficha, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { AlMostrador } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { FormularioEncargo } from './FormularioEncargo.tsx';
 import { avisoDeLlegada, comprobanteDe, estaAbierto, estadoDe, mensajeDe, quePidio } from './papel.tsx';
-
-interface Props {
-  encargo: Encargo;
-  alCerrar(): void;
-}
 
 export function FichaEncargo({ clave, alCerrar }: PropsFicha) {
   return (
@@ -33,27 +30,31 @@ export function FichaEncargo({ clave, alCerrar }: PropsFicha) {
   );
 }
 
-function Detalle({ encargo, alCerrar }: Props) {
+function Detalle({ encargo, alCerrar }: { encargo: Encargo; alCerrar(): void }) {
   const { id, cliente, telefono, llega, senaCentavos, senaDisponibleCentavos: disponible } = encargo;
   const { puede, comercio, decir } = useSesion();
   const abierto = estaAbierto(encargo);
+  const edita = puede('encargos', 'editar');
   return (
     <Ficha
       titulo={`Encargo de ${cliente}`}
       estado={estadoDe(encargo)}
       detalle={`Anotado: ${cuando(encargo.creado)}`}
-      entrega={{
-        comprobante: comprobanteDe(encargo),
-        mensaje: mensajeDe(encargo, comercio.nombre),
-        telefono,
-      }}
-      cobro={abierto && { texto: 'Cobrar', llevar: () => abrirEnVender('encargo', id) }}
       alCerrar={alCerrar}
+      acciones={edita && <Acciones encargo={encargo} />}
+      quitar={edita && <Borrar encargo={encargo} alBorrar={alCerrar} />}
+      papel={
+        <Entregar
+          comprobante={comprobanteDe(encargo)}
+          mensaje={mensajeDe(encargo, comercio.nombre)}
+          telefono={telefono}
+        />
+      }
+      principal={abierto && <AlMostrador onClick={() => abrirEnVender('encargo', id)}>Cobrar</AlMostrador>}
     >
       <Text className="tarjeta" p="sm" fz="lg" fw={600} style={{ overflowWrap: 'anywhere' }}>
         {quePidio(encargo)}
       </Text>
-      {puede('encargos', 'editar') && <Acciones encargo={encargo} alCerrar={alCerrar} />}
       {!abierto && disponible > 0 && (
         <Alert color="orange" p="xs">
           La seña de <Dinero centavos={disponible} fw={700} /> no se usó en ninguna venta. Si se la devolvés,
@@ -80,17 +81,25 @@ function Detalle({ encargo, alCerrar }: Props) {
   );
 }
 
-const PASOS: readonly { valor: EstadoEncargo; titulo: string }[] = [
-  { valor: 'pendiente', titulo: 'Falta pedirlo' },
-  { valor: 'pedido', titulo: 'Pedido' },
-  { valor: 'llego', titulo: 'Llegó' },
-  { valor: 'avisado', titulo: 'Avisado' },
-  { valor: 'entregado', titulo: 'Entregado' },
-  { valor: 'cancelado', titulo: 'Cancelado' },
-];
+const PASOS: Readonly<Record<EstadoEncargo, string>> = {
+  pendiente: 'Falta pedirlo',
+  pedido: 'Pedido',
+  llego: 'Llegó',
+  avisado: 'Avisado',
+  entregado: 'Entregado',
+  cancelado: 'Cancelado',
+};
 
-function Acciones({ encargo, alCerrar }: Props) {
-  const { id, cliente, telefono, senaCentavos, senaDisponibleCentavos: disponible } = encargo;
+/** What mostly comes next. */
+const SIGUIENTE: Partial<Record<EstadoEncargo, EstadoEncargo>> = {
+  pendiente: 'pedido',
+  pedido: 'llego',
+  llego: 'entregado',
+  avisado: 'entregado',
+};
+
+function Acciones({ encargo }: { encargo: Encargo }) {
+  const { id, cliente, estado, telefono, senaCentavos } = encargo;
   const { comercio } = useSesion();
   const [dialogo, setDialogo] = useState<'cambiar' | 'sena' | null>(null);
   const cerrar = () => setDialogo(null);
@@ -99,43 +108,34 @@ function Acciones({ encargo, alCerrar }: Props) {
     aviso: (_, estado) => `Encargo de ${cliente}: ${ESTADOS_ENCARGO[estado].nombre}`,
     deshacer: true,
   });
-  const laSena = disponible > 0 ? ` La seña de ${formatearDinero(disponible)} queda en la caja.` : '';
-  const borrar = useAccion((api) => api.post(`/encargos/${id}/borrar`), {
-    aviso: `Encargo borrado.${laSena}`,
-    deshacer: true,
-    pregunta: {
-      titulo: `¿Borrar el encargo de ${cliente}?`,
-      texto: `Sale de todas las listas.${laSena}`,
-      boton: 'Borrar',
-      peligro: true,
-    },
-    alTerminar: alCerrar,
-  });
+  const siguiente = SIGUIENTE[estado];
+  const otros = (Object.keys(PASOS) as EstadoEncargo[]).filter((e) => e !== estado && e !== siguiente);
 
   return (
     <>
-      <Filtros nombre="En qué está" valor={encargo.estado} alCambiar={pasarA.hacer} opciones={PASOS} />
-      <Group gap="xs">
-        {estaAbierto(encargo) && (
-          <>
-            <Avisarle
-              texto="Avisarle que llegó"
-              telefono={telefono}
-              mensaje={avisoDeLlegada(encargo, comercio.nombre)}
-              alMandar={() => pasarA.hacer('avisado')}
-            />
-            <Boton tecla="S" onClick={() => setDialogo('sena')}>
-              Deja seña
-            </Boton>
-          </>
-        )}
-        <Boton icono={IconPencil} tecla="F3" onClick={() => setDialogo('cambiar')}>
-          Cambiar
+      <BotonCambiar onClick={() => setDialogo('cambiar')} />
+      {siguiente && (
+        <Boton icono={IconArrowRight} loading={pasarA.ocupada} onClick={() => pasarA.hacer(siguiente)}>
+          {PASOS[siguiente]}
         </Boton>
-        <Boton tecla="Delete" loading={borrar.ocupada} onClick={borrar.hacer}>
-          Borrar
-        </Boton>
-      </Group>
+      )}
+      <MenuDeAcciones
+        titulo="Pasar a"
+        opciones={otros.map((otro) => ({ texto: PASOS[otro], hacer: () => pasarA.hacer(otro) }))}
+      />
+      {estaAbierto(encargo) && (
+        <>
+          <Avisarle
+            texto="Avisarle que llegó"
+            telefono={telefono}
+            mensaje={avisoDeLlegada(encargo, comercio.nombre)}
+            alMandar={() => pasarA.hacer('avisado')}
+          />
+          <Boton tecla="S" onClick={() => setDialogo('sena')}>
+            Deja seña
+          </Boton>
+        </>
+      )}
       {dialogo === 'cambiar' && <FormularioEncargo encargo={encargo} alCrear={cerrar} alCerrar={cerrar} />}
       {dialogo === 'sena' && (
         <DialogoCobro
@@ -157,5 +157,26 @@ function Acciones({ encargo, alCerrar }: Props) {
         />
       )}
     </>
+  );
+}
+
+function Borrar({ encargo, alBorrar }: { encargo: Encargo; alBorrar(): void }) {
+  const { id, cliente, senaDisponibleCentavos: disponible } = encargo;
+  const laSena = disponible > 0 ? ` La seña de ${formatearDinero(disponible)} queda en la caja.` : '';
+  const borrar = useAccion((api) => api.post(`/encargos/${id}/borrar`), {
+    aviso: `Encargo borrado.${laSena}`,
+    deshacer: true,
+    pregunta: {
+      titulo: `¿Borrar el encargo de ${cliente}?`,
+      texto: `Sale de todas las listas.${laSena}`,
+      boton: 'Borrar',
+      peligro: true,
+    },
+    alTerminar: alBorrar,
+  });
+  return (
+    <BotonQuitar tecla="Delete" loading={borrar.ocupada} onClick={borrar.hacer}>
+      Borrar
+    </BotonQuitar>
   );
 }

@@ -9,6 +9,7 @@ import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { ANCHO_FICHA } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -91,7 +92,7 @@ export function FormularioEncargo({
   return (
     <Panel
       titulo={encargo ? 'Cambiar el encargo' : 'Nuevo encargo'}
-      ancho={46}
+      ancho={ANCHO_FICHA}
       alCerrar={alCerrar}
       enviar={{ texto: sena ? 'Cobrar la seña y anotar' : encargo ? 'Guardar' : 'Anotar', ...guardar }}
     >

@@ -1,5 +1,5 @@
-import { Group, Text } from '@mantine/core';
-import { IconBan, IconCopy, IconTruckDelivery } from '@tabler/icons-react';
+import { Text } from '@mantine/core';
+import { IconCopy, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
@@ -18,11 +18,12 @@ import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { BotonQuitar, Ficha, Filas, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { cuando } from '@/nucleo/formato.ts';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { preferencia } from '@/nucleo/preferencias.ts';
 import { puede, tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
-import { EnlaceVenta, Ficha, FilaArticulo, Filas, Leida, Notas } from '@/ventas/papeles/Ficha.tsx';
+import { AlMostrador, EnlaceVenta, FilaArticulo } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import type { Inicial } from '@/ventas/papeles/Redaccion.tsx';
 import { renglonDe } from '@/ventas/papeles/renglones.ts';
@@ -50,38 +51,46 @@ function Detalle({ presupuesto, alCerrar }: { presupuesto: Presupuesto; alCerrar
   const lista = useCatalogos().listas.find((l) => l.id === presupuesto.listaId);
   const hoja = useCelda(enHoja);
   const abierto = estado === 'abierto';
+  const edita = puede('presupuestos', 'editar');
   const hoy = totalDeHoy(presupuesto);
   return (
     <Ficha
       titulo={juntar(tituloDe(presupuesto), presupuesto.cliente)}
       estado={estadoDePresupuesto(presupuesto)}
       detalle={`${vencido ? 'Valía' : 'Vale'} hasta el ${formatearDia(presupuesto.vence)}`}
-      entrega={{
-        comprobante: comprobanteDe(presupuesto, hoja),
-        mensaje: mensajeDe(presupuesto, comercio.nombre),
-        telefono: presupuesto.telefono,
-      }}
-      cobro={abierto && { texto: 'Cobrar', llevar: () => abrirEnVender('presupuesto', id) }}
       alCerrar={alCerrar}
-    >
-      <Columnas>
-        <Cifra
-          titulo="Total"
-          detalle={descuentoCentavos > 0 && `Con ${formatearDinero(descuentoCentavos)} de descuento`}
-        >
-          <Dinero centavos={totalCentavos} />
-        </Cifra>
-        {abierto && hoy !== totalCentavos && (
+      cifras={
+        <>
           <Cifra
-            titulo="Con los precios de hoy"
-            color="orange"
-            detalle="Al cobrarlo valen los del presupuesto."
+            titulo="Total"
+            detalle={descuentoCentavos > 0 && `Con ${formatearDinero(descuentoCentavos)} de descuento`}
           >
-            <Dinero centavos={hoy} />
+            <Dinero centavos={totalCentavos} />
           </Cifra>
-        )}
-      </Columnas>
-      {puede('presupuestos', 'editar') && <Acciones presupuesto={presupuesto} />}
+          {abierto && hoy !== totalCentavos && (
+            <Cifra
+              titulo="Con los precios de hoy"
+              color="orange"
+              detalle="Al cobrarlo valen los del presupuesto."
+            >
+              <Dinero centavos={hoy} />
+            </Cifra>
+          )}
+        </>
+      }
+      acciones={edita && <Acciones presupuesto={presupuesto} />}
+      quitar={edita && abierto && <Anular presupuesto={presupuesto} />}
+      papel={
+        <Entregar
+          comprobante={comprobanteDe(presupuesto, hoja)}
+          mensaje={mensajeDe(presupuesto, comercio.nombre)}
+          telefono={presupuesto.telefono}
+        />
+      }
+      principal={
+        abierto && <AlMostrador onClick={() => abrirEnVender('presupuesto', id)}>Cobrar</AlMostrador>
+      }
+    >
       <Filas titulo={decir('{Productos}')}>
         {items.map((item) => (
           <FilaArticulo
@@ -122,10 +131,32 @@ function Detalle({ presupuesto, alCerrar }: { presupuesto: Presupuesto; alCerrar
 }
 
 function Acciones({ presupuesto }: { presupuesto: Presupuesto }) {
-  const { id, numero, estado } = presupuesto;
+  const { id, estado } = presupuesto;
   const [, ir] = useLocation();
   const [copia, setCopia] = useState<Inicial | null>(null);
   const copiar = useAccion(() => copiaDe(presupuesto), { alTerminar: setCopia });
+  return (
+    <>
+      <Boton icono={IconCopy} tecla="R" loading={copiar.ocupada} onClick={copiar.hacer}>
+        Rehacer con precios de hoy
+      </Boton>
+      {estado === 'abierto' && tiene('presupuesto_obra') && puede('ventas') && (
+        <Boton icono={IconTruckDelivery} tecla="O" onClick={() => abrirEnVender('obra', id)}>
+          Cobrar como obra
+        </Boton>
+      )}
+      {copia && (
+        <NuevoPresupuesto
+          inicial={copia}
+          alCerrar={() => setCopia(null)}
+          alCrear={(nuevo) => ir(`/presupuestos/${nuevo.id}`)}
+        />
+      )}
+    </>
+  );
+}
+
+function Anular({ presupuesto: { id, numero } }: { presupuesto: Presupuesto }) {
   const anular = useAccion((api) => api.post(`/presupuestos/${id}/anular`), {
     aviso: `Presupuesto N.º ${numero} anulado`,
     deshacer: true,
@@ -137,28 +168,9 @@ function Acciones({ presupuesto }: { presupuesto: Presupuesto }) {
     },
   });
   return (
-    <Group gap="xs">
-      <Boton icono={IconCopy} tecla="R" loading={copiar.ocupada} onClick={copiar.hacer}>
-        Rehacer con precios de hoy
-      </Boton>
-      {estado === 'abierto' && tiene('presupuesto_obra') && puede('ventas') && (
-        <Boton icono={IconTruckDelivery} tecla="O" onClick={() => abrirEnVender('obra', id)}>
-          Cobrar como obra
-        </Boton>
-      )}
-      {estado === 'abierto' && (
-        <Boton icono={IconBan} tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
-          Anular
-        </Boton>
-      )}
-      {copia && (
-        <NuevoPresupuesto
-          inicial={copia}
-          alCerrar={() => setCopia(null)}
-          alCrear={(nuevo) => ir(`/presupuestos/${nuevo.id}`)}
-        />
-      )}
-    </Group>
+    <BotonQuitar tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
+      Anular
+    </BotonQuitar>
   );
 }
 

@@ -1,12 +1,12 @@
-import { Group, Text, Title } from '@mantine/core';
-import { IconPencil, IconPlayerPause, IconPlayerPlay } from '@tabler/icons-react';
+import { Text, Title } from '@mantine/core';
+import { IconPlayerPause, IconPlayerPlay } from '@tabler/icons-react';
 import { useState } from 'react';
 import { dentroDe } from '#shared/formato.ts';
 import { type Promocion, preciosEnPromo } from '#shared/promociones.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { BotonCambiar, Ficha } from '@/nucleo/componentes/Ficha.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { BotonImprimir } from '@/nucleo/impresion/botones.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -35,34 +35,26 @@ export function FichaPromocion({ promo, todas, alCerrar }: Props) {
   );
   const precios = preciosEnPromo(promo, promo.productos);
   return (
-    <Panel
+    <Ficha
       titulo={promo.nombre}
-      subtitulo={
-        <Group gap="xs">
-          <EstadoPromocion promo={promo} />
-          {decirVigencia(promo)}
-        </Group>
-      }
+      estado={estadoDe(promo, dentroDe(0))}
+      detalle={decirVigencia(promo)}
       alCerrar={alCerrar}
-      pie={
-        <>
-          <BotonImprimir onClick={() => setTarea('cartel')}>Cartel</BotonImprimir>
-          {puede('productos', 'editar') && (
-            <>
-              <Boton
-                icono={promo.activa ? IconPlayerPause : IconPlayerPlay}
-                tecla="F7"
-                onClick={alternar.hacer}
-              >
-                {promo.activa ? 'Pausar' : 'Reactivar'}
-              </Boton>
-              <Boton variant="filled" icono={IconPencil} tecla="F3" onClick={() => setTarea('cambiar')}>
-                Cambiar
-              </Boton>
-            </>
-          )}
-        </>
+      acciones={
+        puede('productos', 'editar') && (
+          <>
+            <BotonCambiar onClick={() => setTarea('cambiar')} />
+            <Boton
+              icono={promo.activa ? IconPlayerPause : IconPlayerPlay}
+              tecla="F7"
+              onClick={alternar.hacer}
+            >
+              {promo.activa ? 'Pausar' : 'Reactivar'}
+            </Boton>
+          </>
+        )
       }
+      papel={<BotonImprimir onClick={() => setTarea('cartel')}>Cartel</BotonImprimir>}
     >
       <div>
         <Title order={3}>{comoEs(promo)}</Title>
@@ -82,7 +74,7 @@ export function FichaPromocion({ promo, todas, alCerrar }: Props) {
       </div>
       {tarea === 'cambiar' && <FormularioPromocion promo={promo} todas={todas} alCerrar={terminar} />}
       {tarea === 'cartel' && <Cartel promo={promo} alCerrar={terminar} />}
-    </Panel>
+    </Ficha>
   );
 }
 

@@ -1,17 +1,16 @@
-import { Group, Text } from '@mantine/core';
-import { IconBan } from '@tabler/icons-react';
+import { Text } from '@mantine/core';
 import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { estadoDeVale, TIPOS_VALE } from '#shared/papeles.ts';
 import { llevarAVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { BotonQuitar, Ficha, Fila, Filas, Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { cuando } from '@/nucleo/formato.ts';
+import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { EnlaceVenta, Ficha, Fila, Filas, Leida } from '@/ventas/papeles/Ficha.tsx';
+import { AlMostrador, EnlaceVenta } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { comprobanteDe, mensajeDe, vigenciaDe } from './papel.tsx';
 
@@ -35,26 +34,28 @@ function Detalle({ vale, alCerrar }: { vale: Vale; alCerrar(): void }) {
       titulo={TIPOS_VALE[tipo] + (vale.cliente ? ` para ${vale.cliente}` : '')}
       estado={estado}
       detalle={vigenciaDe(vale)}
-      entrega={{ comprobante: comprobanteDe(vale), mensaje: mensajeDe(vale, comercio.nombre) }}
-      cobro={sirve && { texto: 'Usarlo', llevar: () => llevarAVender([{ codigo }]) }}
       alCerrar={alCerrar}
+      cifras={
+        <>
+          <Cifra titulo="Código">{codigo}</Cifra>
+          <Cifra
+            titulo={sirve ? 'Le queda' : 'Saldo'}
+            color={sirve ? 'indigo' : 'dimmed'}
+            detalle={saldoCentavos < importeCentavos && `Era de ${formatearDinero(importeCentavos)}`}
+          >
+            <Dinero centavos={saldoCentavos} />
+          </Cifra>
+        </>
+      }
+      quitar={sinUsar && puede('ventas', 'editar') && <Anular vale={vale} />}
+      papel={<Entregar comprobante={comprobanteDe(vale)} mensaje={mensajeDe(vale, comercio.nombre)} />}
+      principal={sirve && <AlMostrador onClick={() => llevarAVender([{ codigo }])}>Usarlo</AlMostrador>}
     >
-      <Columnas>
-        <Cifra titulo="Código">{codigo}</Cifra>
-        <Cifra
-          titulo={sirve ? 'Le queda' : 'Saldo'}
-          color={sirve ? 'indigo' : 'dimmed'}
-          detalle={saldoCentavos < importeCentavos && `Era de ${formatearDinero(importeCentavos)}`}
-        >
-          <Dinero centavos={saldoCentavos} />
-        </Cifra>
-      </Columnas>
       {sirve && (
         <Text size="sm" c="dimmed">
           También se usa directo en la caja: pasá el lector por el vale durante la venta.
         </Text>
       )}
-      {sinUsar && puede('ventas', 'editar') && <Anular vale={vale} />}
       <Filas titulo="Se usó en">
         {vale.usos.map(({ ventaNumero, fecha, importeCentavos: usado }, lugar) => (
           <Fila
@@ -91,10 +92,8 @@ function Anular({ vale }: { vale: Vale }) {
     },
   });
   return (
-    <Group>
-      <Boton icono={IconBan} tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
-        Anular
-      </Boton>
-    </Group>
+    <BotonQuitar tecla="Delete" loading={anular.ocupada} onClick={anular.hacer}>
+      Anular
+    </BotonQuitar>
   );
 }

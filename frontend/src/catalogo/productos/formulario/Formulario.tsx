@@ -8,12 +8,12 @@ import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { todoLegible } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { ANCHO_FICHA } from '@/nucleo/componentes/Ficha.tsx';
 import { atarCampos, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { AGREGADOS, guardarAgregados } from '../agregados.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
-import { ANCHO_FICHA } from '../Seccion.tsx';
 import { aMediasDe } from './aMedias.ts';
 import {
   type Borrador,

@@ -1,11 +1,5 @@
-import { Alert, Checkbox, Divider, Group, Text } from '@mantine/core';
-import {
-  IconAlertTriangle,
-  IconPencil,
-  IconReceiptRefund,
-  IconRefresh,
-  IconTrash,
-} from '@tabler/icons-react';
+import { Alert, Checkbox, Divider, Text } from '@mantine/core';
+import { IconAlertTriangle, IconPencil, IconReceiptRefund, IconRefresh } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
 import type { ComprobanteAbierto } from '#servidor/lib/arca/notas.ts';
@@ -19,8 +13,8 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useConfigVentas } from '@/nucleo/comercio.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { BotonQuitar, Ficha } from '@/nucleo/componentes/Ficha.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -33,7 +27,13 @@ import { DatosDelCliente } from './DatosDelCliente.tsx';
 import { mensajeDe, papelDe } from './papel/papel.tsx';
 
 /** A voucher, how it stands and what can be done about it. It opens with what its list knew, and follows it from there. */
-export function Ficha({ comprobante: conocido, alCerrar }: { comprobante: Comprobante; alCerrar(): void }) {
+export function FichaComprobante({
+  comprobante: conocido,
+  alCerrar,
+}: {
+  comprobante: Comprobante;
+  alCerrar(): void;
+}) {
   const { puede, tiene, abre } = useSesion();
   const factura = tiene('factura_electronica');
   const veVentas = puede('ventas');
@@ -49,18 +49,24 @@ export function Ficha({ comprobante: conocido, alCerrar }: { comprobante: Compro
   const venta = useConsulta<Venta>(veVentas && c.ventaId ? `/ventas/${c.ventaId}` : null).data;
   const nota = venta && c.clase === 'factura' ? notaDe(c, venta) : undefined;
   return (
-    <Panel
-      ancho={42}
+    <Ficha
       titulo={tituloDe(c)}
-      subtitulo={`${formatearDinero(c.totalCentavos)} · Pedida: ${cuando(c.creado)}`}
+      detalle={
+        <>
+          <EstadoComprobante comprobante={c} />
+          {formatearDinero(c.totalCentavos)} · Pedida: {cuando(c.creado)}
+        </>
+      }
       alCerrar={alCerrar}
-      pie={c.estado === 'autorizado' && venta && <SuPapel comprobante={c} venta={venta} />}
+      acciones={factura && <Acciones comprobante={c} quedaCentavos={nota ? 0 : data?.quedaCentavos} />}
+      quitar={
+        factura &&
+        sinAutorizar(c) &&
+        puede('facturacion', 'editar') && <Descartar comprobante={c} alDescartar={alCerrar} />
+      }
+      papel={c.estado === 'autorizado' && venta && <SuPapel comprobante={c} venta={venta} />}
     >
-      <EstadoComprobante comprobante={c} />
       <ComoEsta {...c} />
-      {factura && (
-        <Acciones comprobante={c} quedaCentavos={nota ? 0 : data?.quedaCentavos} alCerrar={alCerrar} />
-      )}
       <div>
         <Dato titulo="Cliente">{c.receptor.nombre}</Dato>
         <Dato titulo="Documento">{documentoDe(c.receptor)}</Dato>
@@ -84,7 +90,7 @@ export function Ficha({ comprobante: conocido, alCerrar }: { comprobante: Compro
         <Dato titulo="CAE">{c.cae}</Dato>
         <Dato titulo="Vence el CAE">{c.caeVence && formatearDia(c.caeVence)}</Dato>
       </div>
-    </Panel>
+    </Ficha>
   );
 }
 
@@ -121,10 +127,11 @@ interface PropsAcciones {
   comprobante: Comprobante;
   /** What a credit note can still take back of it. */
   quedaCentavos: number | undefined;
-  alCerrar(): void;
 }
 
-function Acciones({ comprobante: c, quedaCentavos = 0, alCerrar }: PropsAcciones) {
+const sinAutorizar = ({ estado }: Comprobante) => estado === 'pendiente' || estado === 'rechazado';
+
+function Acciones({ comprobante: c, quedaCentavos = 0 }: PropsAcciones) {
   const { puede } = useSesion();
   const [corrigiendo, setCorrigiendo] = useState(false);
   const camino = `/facturas/${c.id}`;
@@ -140,17 +147,6 @@ function Acciones({ comprobante: c, quedaCentavos = 0, alCerrar }: PropsAcciones
     },
     { aviso: 'ARCA la autorizó' },
   );
-  const descartar = useAccion((api) => api.post(`${camino}/descartar`), {
-    aviso: `Descartaste la ${c.nombre}`,
-    deshacer: true,
-    pregunta: {
-      titulo: `¿Descartar la ${c.nombre}?`,
-      texto: 'No se manda a ARCA. La venta queda como está.',
-      boton: 'Descartar',
-      peligro: true,
-    },
-    alTerminar: alCerrar,
-  });
   const acreditar = useAccion((api) => api.post(`${camino}/nota-credito`), {
     aviso: 'Se pidió la nota de crédito',
     pregunta: {
@@ -161,28 +157,21 @@ function Acciones({ comprobante: c, quedaCentavos = 0, alCerrar }: PropsAcciones
     },
   });
 
-  const sinAutorizar = c.estado === 'pendiente' || c.estado === 'rechazado';
-  const [factura, maneja] = [puede('ventas', 'editar'), puede('facturacion', 'editar')];
+  const pide = sinAutorizar(c) && puede('ventas', 'editar');
   const acreditable = c.estado === 'autorizado' && c.clase === 'factura' && quedaCentavos > 0;
-  if (!sinAutorizar && !acreditable) return null;
   return (
-    <Group gap="xs">
-      {sinAutorizar && factura && c.clase === 'factura' && (
+    <>
+      {pide && c.clase === 'factura' && (
         <Boton icono={IconPencil} tecla="F2" onClick={() => setCorrigiendo(true)}>
           Corregir el cliente
         </Boton>
       )}
-      {sinAutorizar && factura && (
+      {pide && (
         <Boton icono={IconRefresh} tecla="F4" loading={reintentar.ocupada} onClick={reintentar.hacer}>
           Reintentar
         </Boton>
       )}
-      {sinAutorizar && maneja && (
-        <Boton icono={IconTrash} tecla="Delete" loading={descartar.ocupada} onClick={descartar.hacer}>
-          Descartar
-        </Boton>
-      )}
-      {acreditable && maneja && (
+      {acreditable && puede('facturacion', 'editar') && (
         <Boton icono={IconReceiptRefund} tecla="F6" loading={acreditar.ocupada} onClick={acreditar.hacer}>
           Nota de crédito
         </Boton>
@@ -196,7 +185,26 @@ function Acciones({ comprobante: c, quedaCentavos = 0, alCerrar }: PropsAcciones
           alCerrar={() => setCorrigiendo(false)}
         />
       )}
-    </Group>
+    </>
+  );
+}
+
+function Descartar({ comprobante: c, alDescartar }: { comprobante: Comprobante; alDescartar(): void }) {
+  const descartar = useAccion((api) => api.post(`/facturas/${c.id}/descartar`), {
+    aviso: `Descartaste la ${c.nombre}`,
+    deshacer: true,
+    pregunta: {
+      titulo: `¿Descartar la ${c.nombre}?`,
+      texto: 'No se manda a ARCA. La venta queda como está.',
+      boton: 'Descartar',
+      peligro: true,
+    },
+    alTerminar: alDescartar,
+  });
+  return (
+    <BotonQuitar tecla="Delete" loading={descartar.ocupada} onClick={descartar.hacer}>
+      Descartar
+    </BotonQuitar>
   );
 }
 
@@ -210,7 +218,6 @@ function SuPapel({ comprobante, venta }: { comprobante: Comprobante; venta: Vent
     <>
       <Checkbox
         label="Duplicado"
-        mr="auto"
         aria-keyshortcuts="D"
         checked={duplicado}
         onChange={() => setDuplicado(!duplicado)}

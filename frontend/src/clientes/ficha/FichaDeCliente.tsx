@@ -1,5 +1,5 @@
-import { Badge, Group } from '@mantine/core';
-import { IconCash, IconPencil, IconShoppingCart } from '@tabler/icons-react';
+import { Badge } from '@mantine/core';
+import { IconCash, IconShoppingCart } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
@@ -9,16 +9,17 @@ import { senasDe } from '@/clientes/datos.ts';
 import { cobraCuentas, puedeFicha } from '@/clientes/direccion.ts';
 import { FormularioCliente } from '@/clientes/FormularioCliente.tsx';
 import { direccionVender } from '@/nucleo/alMostrador.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
-import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
+import { BotonCambiar, BotonQuitar, Ficha } from '@/nucleo/componentes/Ficha.tsx';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
+import { BotonWhatsapp } from '@/nucleo/impresion/botones.tsx';
+import { mandarMensaje } from '@/nucleo/impresion/whatsapp.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Datos } from './Datos.tsx';
 import { SOLAPAS } from './solapas.ts';
-
-const ANCHO = 48;
 
 interface Props {
   id: number;
@@ -29,7 +30,7 @@ interface Props {
 }
 
 /** A customer's record. Each tab asks for a permission of its own, and is there for those who have it. */
-export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
+export function FichaDeCliente({ id, conocido, enLaCuenta, alCerrar }: Props) {
   const sesion = useSesion();
   const { puede } = sesion;
   const [, ir] = useLocation();
@@ -40,63 +41,81 @@ export function Ficha({ id, conocido, enLaCuenta, alCerrar }: Props) {
   const cliente = consulta.data?.cliente ?? conocido;
   if (!cliente) {
     return (
-      <Panel key="sin datos" titulo="Cliente" ancho={ANCHO} alCerrar={alCerrar}>
+      <Ficha key="sin datos" titulo="Cliente" alCerrar={alCerrar}>
         <SinDatos consulta={consulta} />
-      </Panel>
+      </Ficha>
     );
   }
 
   const conCuenta = veSuCuenta(sesion, cliente);
+  const edita = puedeFicha(sesion, 'editar');
   const solapas = SOLAPAS.map(({ titulo, Contenido, seOfrece }) => [
     titulo,
     seOfrece(sesion, cliente) && <Contenido key={titulo} cliente={cliente} />,
   ]);
   return (
-    <Panel
+    <Ficha
       titulo={cliente.nombre}
-      subtitulo={<Senas cliente={cliente} />}
-      ancho={ANCHO}
+      detalle={<Senas cliente={cliente} />}
       alCerrar={alCerrar}
-      pie={
+      acciones={
         <>
-          {puedeFicha(sesion, 'editar') && (
-            <Boton icono={IconPencil} tecla="F3" onClick={() => setTarea('editar')}>
-              Cambiar
-            </Boton>
-          )}
+          {edita && <BotonCambiar onClick={() => setTarea('editar')} />}
           {cliente.activo && puede('ventas') && (
             <Boton icono={IconShoppingCart} tecla="F6" onClick={() => ir(direccionVender('cliente', id))}>
               Venderle
             </Boton>
           )}
-          {(conCuenta || cliente.saldoCentavos > 0) && cobraCuentas(sesion) && (
-            <Boton variant="filled" icono={IconCash} tecla="F4" onClick={() => setTarea('cobrar')}>
-              Cobrar
-            </Boton>
+          {cliente.telefono && (
+            <BotonWhatsapp onClick={() => mandarMensaje(cliente.telefono, '')}>Escribirle</BotonWhatsapp>
           )}
         </>
+      }
+      quitar={edita && cliente.activo && <DarDeBaja cliente={cliente} alDarDeBaja={alCerrar} />}
+      principal={
+        (conCuenta || cliente.saldoCentavos > 0) &&
+        cobraCuentas(sesion) && (
+          <Boton variant="filled" icono={IconCash} tecla="F4" onClick={() => setTarea('cobrar')}>
+            Cobrar
+          </Boton>
+        )
       }
     >
       <Solapas
         conFoco
         primera={enLaCuenta && conCuenta ? 'Cuenta' : 'Datos'}
         solapas={{
-          Datos: <Datos cliente={cliente} alDarDeBaja={alCerrar} />,
+          Datos: <Datos cliente={cliente} />,
           ...Object.fromEntries(solapas),
         }}
       />
       {tarea === 'editar' && <FormularioCliente cliente={cliente} alCerrar={() => setTarea(undefined)} />}
       {tarea === 'cobrar' && <CobrarCuenta cliente={cliente} alCerrar={() => setTarea(undefined)} />}
-    </Panel>
+    </Ficha>
   );
 }
 
 function Senas({ cliente }: { cliente: Cliente }) {
   return (
-    <Group gap="xs">
-      {senasDe(cliente)}
-      {cliente.frecuente && <Badge>Frecuente</Badge>}
+    <>
       {!cliente.activo && <Badge color="red">Dado de baja</Badge>}
-    </Group>
+      {cliente.frecuente && <Badge>Frecuente</Badge>}
+      {senasDe(cliente)}
+    </>
   );
+}
+
+function DarDeBaja({ cliente: { id, nombre }, alDarDeBaja }: { cliente: Cliente; alDarDeBaja(): void }) {
+  const darDeBaja = useAccion((api) => api.delete(`/clientes/${id}`), {
+    aviso: `Diste de baja a ${nombre}`,
+    deshacer: true,
+    pregunta: {
+      titulo: `¿Dar de baja a ${nombre}?`,
+      texto: 'Deja de aparecer en las listas y al vender. Sus compras quedan guardadas.',
+      boton: 'Dar de baja',
+      peligro: true,
+    },
+    alTerminar: alDarDeBaja,
+  });
+  return <BotonQuitar onClick={darDeBaja.hacer}>Dar de baja</BotonQuitar>;
 }
