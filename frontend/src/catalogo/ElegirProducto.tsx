@@ -10,7 +10,7 @@ import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/nucleo/componentes/Elegir.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
-import { formatearCantidad } from '@/nucleo/formato.ts';
+import { cantidadEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import { type Articulo, articuloDe, decirStock, varianteSegura, variantesEnUso } from './articulos.ts';
@@ -127,7 +127,7 @@ export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) 
             titulo: 'Stock',
             ancho: 5,
             numero: true,
-            celda: (a) => formatearCantidad(a.variante.stock, producto.unidad),
+            celda: (a) => cantidadEnColumna(a.variante.stock, producto.unidad),
           },
           {
             titulo: 'Precio',

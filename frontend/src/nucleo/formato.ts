@@ -44,6 +44,22 @@ export function formatearPorcentaje(porcentaje: number, maxDecimales?: number): 
   return `${formatearNumero(porcentaje, maxDecimales)} %`;
 }
 
+const conDecimales = [0, 1, 2, 3].map(
+  (decimales) =>
+    new Intl.NumberFormat(LOCALE, { minimumFractionDigits: decimales, maximumFractionDigits: decimales }),
+);
+
+/** For a column: "12,500 kg" over "3,750 kg", where "12,5 kg" over "3,75 kg" would look the smaller. */
+export function cantidadEnColumna(cantidad: number, unidad: Unidad = 'u'): string {
+  const { decimales } = UNIDADES[unidad];
+  return decimales === 0
+    ? formatearCantidad(cantidad, unidad)
+    : `${conDecimales[decimales]?.format(cantidad + 0)} ${unidad}`;
+}
+
+/** For a column: "12,5 %" over "3,0 %". */
+export const porcentajeEnColumna = (porcentaje: number) => `${conDecimales[1]?.format(porcentaje + 0)} %`;
+
 /** "840 KB", "12,5 MB" */
 export function formatearBytes(bytes: number): string {
   const kilos = Math.ceil(bytes / 1024);

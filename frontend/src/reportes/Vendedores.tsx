@@ -12,7 +12,7 @@ import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Avance } from '@/nucleo/componentes/graficos/Barras.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
-import { formatearCuantos, formatearPorcentaje, formatearPrecio } from '@/nucleo/formato.ts';
+import { formatearCuantos, formatearPrecio, porcentajeEnColumna } from '@/nucleo/formato.ts';
 import { tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { columnaDeDinero, SinVentas } from './partes.tsx';
 import { type Dias, instantesDe } from './periodo.ts';
@@ -45,7 +45,7 @@ const COLUMNAS: readonly Columna<Vendedor>[] = [
     numero: true,
     celda: (v) =>
       v.comisionPorcentaje > 0 && (
-        <Doble detalle={formatearPorcentaje(v.comisionPorcentaje)}>
+        <Doble detalle={porcentajeEnColumna(v.comisionPorcentaje)}>
           {formatearDinero(v.comisionCentavos)}
         </Doble>
       ),
@@ -130,7 +130,7 @@ function Metas() {
             ancho: 8,
             numero: true,
             celda: (m) =>
-              m.comisionPorcentaje ? formatearPorcentaje(m.comisionPorcentaje) : ninguno('Ninguna'),
+              m.comisionPorcentaje ? porcentajeEnColumna(m.comisionPorcentaje) : ninguno('Ninguna'),
           },
           {
             titulo: 'Objetivo del mes',

@@ -9,7 +9,7 @@ import { Cargado } from '@/nucleo/componentes/Estados.tsx';
 import { Grafico } from '@/nucleo/componentes/graficos/Grafico.tsx';
 import { pasoPara, puntoDeVentas, serieDeVentas } from '@/nucleo/componentes/graficos/serie.ts';
 import { Columnas, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
-import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
+import { cantidadEnColumna, formatearCuantos } from '@/nucleo/formato.ts';
 import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import {
   barraDeCantidad,
@@ -165,7 +165,7 @@ function Desglose({ reporte }: Props) {
           {
             titulo: 'Cantidad',
             numero: true,
-            celda: (a) => formatearCantidad(a.cantidad, unidadDe(a.unidad)),
+            celda: (a) => cantidadEnColumna(a.cantidad, unidadDe(a.unidad)),
           },
           columnaDeDinero('Vendido', 'totalCentavos'),
         ]}
@@ -184,7 +184,7 @@ function Desglose({ reporte }: Props) {
         filas={noSeVende.articulos}
         columnas={[
           columnaDeNombre('Artículo'),
-          { titulo: 'Stock', numero: true, celda: (a) => formatearCantidad(a.stock, unidadDe(a.unidad)) },
+          { titulo: 'Stock', numero: true, celda: (a) => cantidadEnColumna(a.stock, unidadDe(a.unidad)) },
           columnaDeDinero('Al costo', 'costoCentavos'),
         ]}
       >

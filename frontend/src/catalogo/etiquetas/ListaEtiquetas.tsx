@@ -12,7 +12,7 @@ import { CampoCantidad } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
-import { formatearCantidad } from '@/nucleo/formato.ts';
+import { cantidadEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { agregarUno, agregarVariantes, lote } from './armado.ts';
 import { conCopias, conVariantes, segunStock, sinVariante } from './lote.ts';
@@ -92,7 +92,7 @@ export function ListaEtiquetas({ etiquetas, consulta }: Props) {
           ancho: 6,
           numero: true,
           prescindible: true,
-          celda: (e) => formatearCantidad(e.stock, e.unidad),
+          celda: (e) => cantidadEnColumna(e.stock, e.unidad),
         },
         {
           titulo: 'Etiquetas',

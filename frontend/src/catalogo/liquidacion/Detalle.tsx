@@ -17,7 +17,7 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/nucleo/componentes/Pagina.tsx';
-import { formatearPorcentaje } from '@/nucleo/formato.ts';
+import { porcentajeEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CampoDescuento } from './CampoDescuento.tsx';
 import { Elegidos, NADA_ELEGIDO, useElegidos } from './Elegidos.tsx';
@@ -95,7 +95,7 @@ export function Detalle({ id }: { id: number }) {
         columnas={[
           { titulo: decir('{Producto}'), celda: (a) => a.nombre },
           { titulo: 'Antes', ancho: 8, numero: true, celda: (a) => <Dinero centavos={a.antes} c="dimmed" /> },
-          { titulo: 'Descuento', ancho: 6, numero: true, celda: (a) => formatearPorcentaje(a.porcentaje) },
+          { titulo: 'Descuento', ancho: 6, numero: true, celda: (a) => porcentajeEnColumna(a.porcentaje) },
           !enCurso && {
             titulo: 'En liquidación',
             ancho: 8,

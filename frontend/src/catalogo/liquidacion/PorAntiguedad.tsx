@@ -8,7 +8,7 @@ import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
-import { formatearPorcentaje } from '@/nucleo/formato.ts';
+import { porcentajeEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CampoDescuento } from './CampoDescuento.tsx';
 import { Rebajado } from './Elegidos.tsx';
@@ -87,7 +87,7 @@ export function Ejemplos({ vista }: { vista: Consulta<VistaLiquidacion> }) {
           titulo: decir('{Producto}'),
           celda: (e) => <Doble detalle={`Entró hace ${e.dias} días`}>{e.nombre}</Doble>,
         },
-        { titulo: 'Descuento', ancho: 6, numero: true, celda: (e) => formatearPorcentaje(e.porcentaje) },
+        { titulo: 'Descuento', ancho: 6, numero: true, celda: (e) => porcentajeEnColumna(e.porcentaje) },
         { titulo: 'Queda a', ancho: 8.5, numero: true, celda: (e) => <Rebajado {...e} /> },
       ]}
       pie={

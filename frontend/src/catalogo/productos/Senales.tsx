@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import { formatearPorcentaje } from '@/nucleo/formato.ts';
+import { porcentajeEnColumna } from '@/nucleo/formato.ts';
 import { margen } from './ganancia.ts';
 
 /** What the list and the record both point out about a product. */
@@ -18,7 +18,7 @@ export function Margen({
   colorDe(margen: number): string | undefined;
 }) {
   const cuanto = margen(producto);
-  return cuanto === null ? '—' : <EnColor color={colorDe(cuanto)}>{formatearPorcentaje(cuanto, 1)}</EnColor>;
+  return cuanto === null ? '—' : <EnColor color={colorDe(cuanto)}>{porcentajeEnColumna(cuanto)}</EnColor>;
 }
 
 export function colorDelStock({ stock, stockMinimo }: ResumenProducto): string | undefined {

@@ -23,7 +23,7 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { MenuDeAcciones } from '@/nucleo/componentes/MenuDeAcciones.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
-import { cuando, formatearCantidad } from '@/nucleo/formato.ts';
+import { cantidadEnColumna, cuando, formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import { Aplicar } from './Aplicar.tsx';
@@ -128,7 +128,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
             numero: true,
             celda: (i) => (
               <Doble detalle={i.movido !== 0 && <Movido {...i} />}>
-                {formatearCantidad(i.sistema, i.unidad)}
+                {cantidadEnColumna(i.sistema, i.unidad)}
               </Doble>
             ),
           },
@@ -139,7 +139,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
             celda: (i) =>
               i.contado !== null && (
                 <Doble detalle={<Afuera item={i} />}>
-                  <b>{formatearCantidad(i.contado, i.unidad)}</b>
+                  <b>{cantidadEnColumna(i.contado, i.unidad)}</b>
                 </Doble>
               ),
           },

@@ -29,7 +29,7 @@ import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { confirmar } from '@/nucleo/componentes/preguntar.ts';
-import { formatearCantidad } from '@/nucleo/formato.ts';
+import { cantidadEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { type ArchivoDeCompra, comoCompra, esDudoso, type Revisado, revisados } from './compra.ts';
 
@@ -223,7 +223,7 @@ const columnas = (tuyo: string): Columna<Revisado>[] => [
     titulo: 'Entran',
     ancho: 5.5,
     numero: true,
-    celda: (r) => r.articulo && <b>{formatearCantidad(r.unidades, r.articulo.unidad)}</b>,
+    celda: (r) => r.articulo && <b>{cantidadEnColumna(r.unidades, r.articulo.unidad)}</b>,
   },
   { titulo: 'Costo', ancho: 9, numero: true, celda: (r) => r.articulo && <Costo renglon={r} /> },
 ];

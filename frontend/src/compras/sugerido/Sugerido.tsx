@@ -17,7 +17,7 @@ import { CampoCantidad, todoLegible } from '@/nucleo/componentes/Campos.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
-import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
+import { cantidadEnColumna, formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Decidir } from './Decidir.tsx';
 import { armarPedidos, conDecision, type Decision, type Linea } from './pedidos.ts';
@@ -70,11 +70,11 @@ export function Sugerido() {
       numero: true,
       celda: (l) => (
         <Doble detalle={`mín. ${formatearCantidad(l.stockMinimo)}`}>
-          {formatearCantidad(l.stock, l.unidad)}
+          {cantidadEnColumna(l.stock, l.unidad)}
         </Doble>
       ),
     },
-    { titulo: 'Vendido', ancho: 5.5, numero: true, celda: (l) => formatearCantidad(l.vendido, l.unidad) },
+    { titulo: 'Vendido', ancho: 5.5, numero: true, celda: (l) => cantidadEnColumna(l.vendido, l.unidad) },
     {
       titulo: 'Pedir',
       ancho: 7,

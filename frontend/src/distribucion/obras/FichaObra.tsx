@@ -1,4 +1,4 @@
-import { Group, Progress, Table, Text } from '@mantine/core';
+import { Group, Progress, Text } from '@mantine/core';
 import { IconChecks, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Obra, ResumenObra } from '#servidor/lib/distribucion/obras.ts';
@@ -13,7 +13,8 @@ import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { ANCHO_FICHA, Ficha, Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
-import { formatearCantidad } from '@/nucleo/formato.ts';
+import { Tabla } from '@/nucleo/componentes/Tabla.tsx';
+import { cantidadEnColumna, formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { EnlaceVenta } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
@@ -67,34 +68,20 @@ function Detalle({ obra, alCerrar }: { obra: Obra; alCerrar(): void }) {
       }
     >
       <Avance obra={obra} />
-      <Table aria-label="Materiales" horizontalSpacing="xs">
-        <Table.Thead>
-          <Table.Tr>
-            <Table.Th pl={0}>Material</Table.Th>
-            {['Vendido', 'Entregado', 'Falta'].map((titulo) => (
-              <Table.Th key={titulo} ta="right">
-                {titulo}
-              </Table.Th>
-            ))}
-          </Table.Tr>
-        </Table.Thead>
-        <Table.Tbody>
-          {obra.items.map(({ id, nombre, unidad, cantidad, entregada, falta }) => (
-            <Table.Tr key={id}>
-              <Table.Td pl={0}>{nombre}</Table.Td>
-              <Table.Td ta="right" className="cifra">
-                {formatearCantidad(cantidad, unidad)}
-              </Table.Td>
-              <Table.Td ta="right" className="cifra">
-                {formatearCantidad(entregada, unidad)}
-              </Table.Td>
-              <Table.Td ta="right" className="cifra" fw={falta > 0 ? 700 : undefined}>
-                {falta > 0 ? formatearCantidad(falta, unidad) : 'Nada'}
-              </Table.Td>
-            </Table.Tr>
-          ))}
-        </Table.Tbody>
-      </Table>
+      <Tabla
+        nombre="Materiales"
+        filas={obra.items}
+        columnas={[
+          { titulo: 'Material', celda: (i) => i.nombre },
+          { titulo: 'Vendido', numero: true, celda: (i) => cantidadEnColumna(i.cantidad, i.unidad) },
+          { titulo: 'Entregado', numero: true, celda: (i) => cantidadEnColumna(i.entregada, i.unidad) },
+          {
+            titulo: 'Falta',
+            numero: true,
+            celda: (i) => (i.falta > 0 ? <b>{cantidadEnColumna(i.falta, i.unidad)}</b> : 'Nada'),
+          },
+        ]}
+      />
       <Remitos remitos={obra.remitos} alAbrir={verRemito} />
       <div>
         <Dato titulo="Cliente">

@@ -25,12 +25,7 @@ export function Cifra({ titulo, children, detalle, color }: PropsCifra) {
       <Text size="sm" c="dimmed">
         {titulo}
       </Text>
-      <Text
-        component="div"
-        c={color}
-        className={`cifra ${clases.valor}`}
-        style={{ '--largo': typeof children === 'string' ? children.length : undefined }}
-      >
+      <Text component="div" c={color} className={`cifra ${clases.valor}`} data-valor>
         {children}
       </Text>
       {detalle && (
@@ -42,7 +37,10 @@ export function Cifra({ titulo, children, detalle, color }: PropsCifra) {
   );
 }
 
-/** A name at the left and its value at the right; nothing when there is no value. */
+/**
+ * A name and its value beside it; nothing when there is no value. A `Dinero` goes to the edge, where it stands under
+ * the amounts that it adds up with.
+ */
 export function Dato({
   titulo,
   fuerte,

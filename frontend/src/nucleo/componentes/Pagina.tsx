@@ -1,6 +1,6 @@
 import { Group, Stack, Text, Title } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useLocation } from 'wouter';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { BotonIcono } from './Boton.tsx';
@@ -78,8 +78,19 @@ export function Tarjeta({ titulo, ayuda, acciones, children }: PropsTarjeta) {
 /** As many columns as fit, each at least `minimo` rem wide: for fields, figures and cards. */
 export function Columnas({ minimo = 12, children }: { minimo?: number; children: ReactNode }) {
   const gridTemplateColumns = `repeat(auto-fit, minmax(min(${minimo}rem, 100%), 1fr))`;
+  const columnas = useRef<HTMLDivElement>(null);
+  // Of two figures side by side the longer one would be written smaller, and look the lesser: they share one size.
+  useLayoutEffect(() => {
+    const valores = [...(columnas.current?.querySelectorAll('[data-valor]') ?? [])];
+    const renglones = valores.flatMap((valor) => {
+      const importes = [...valor.querySelectorAll('.cifra')];
+      return importes.length > 0 ? importes : valor;
+    });
+    const largo = Math.max(1, ...renglones.map((renglon) => renglon.textContent?.length ?? 0));
+    columnas.current?.style.setProperty('--largo', String(largo));
+  });
   return (
-    <div className={clases.columnas} style={{ gridTemplateColumns }}>
+    <div ref={columnas} className={clases.columnas} style={{ gridTemplateColumns }}>
       {children}
     </div>
   );

@@ -11,7 +11,7 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
-import { formatearPorcentaje } from '@/nucleo/formato.ts';
+import { porcentajeEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 export default function Comisiones() {
@@ -37,7 +37,7 @@ export default function Comisiones() {
             titulo: 'Comisión',
             ancho: 8,
             numero: true,
-            celda: (p) => (p.porcentaje ? formatearPorcentaje(p.porcentaje) : 'Ninguna'),
+            celda: (p) => (p.porcentaje ? porcentajeEnColumna(p.porcentaje) : 'Ninguna'),
           },
         ]}
         vacio={

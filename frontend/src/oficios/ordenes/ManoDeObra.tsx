@@ -10,7 +10,7 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { diasDe, type Periodo } from '@/nucleo/componentes/periodo.ts';
-import { formatearPorcentaje } from '@/nucleo/formato.ts';
+import { porcentajeEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Comision } from './Comisiones.tsx';
 
@@ -67,7 +67,7 @@ export function ManoDeObra({ volver }: { volver: string }) {
             ancho: 9,
             numero: true,
             celda: (f) => (
-              <Doble detalle={formatearPorcentaje(f.comisionPorcentaje)}>
+              <Doble detalle={porcentajeEnColumna(f.comisionPorcentaje)}>
                 <Dinero centavos={f.comisionCentavos} fw={700} />
               </Doble>
             ),

@@ -1,9 +1,9 @@
 import type { KeyboardEvent, ReactNode } from 'react';
 import type { Unidad } from '#shared/productos.ts';
 import { CampoCantidad } from '@/nucleo/componentes/Campos.tsx';
+import clases from '@/nucleo/componentes/Ficha.module.css';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { PASOS_ENTRE_CAMPOS, pasarDeCampo } from '@/nucleo/teclado/campos.ts';
-import clases from './Ficha.module.css';
 
 /** By line id; a line whose field is empty isn't there. */
 export type Cantidades = Readonly<Record<number, number>>;

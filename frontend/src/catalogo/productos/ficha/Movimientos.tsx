@@ -8,7 +8,7 @@ import { useTramo } from '@/nucleo/api/consultas.ts';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
-import { cuando, formatearCantidad } from '@/nucleo/formato.ts';
+import { cantidadEnColumna, cuando } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 /** For a movement that came without a reason of its own. */
@@ -59,7 +59,7 @@ export function Movimientos({ producto: { id, unidad } }: { producto: FichaProdu
           celda: ({ cantidad }) => (
             <Text span inherit fw={600} c={cantidad > 0 ? 'green' : undefined}>
               {cantidad > 0 && '+'}
-              {formatearCantidad(cantidad, unidad)}
+              {cantidadEnColumna(cantidad, unidad)}
             </Text>
           ),
         },
@@ -67,7 +67,7 @@ export function Movimientos({ producto: { id, unidad } }: { producto: FichaProdu
           titulo: 'Quedó',
           ancho: 7,
           numero: true,
-          celda: (m) => formatearCantidad(m.stockResultante, unidad),
+          celda: (m) => cantidadEnColumna(m.stockResultante, unidad),
         },
       ]}
       vacio={

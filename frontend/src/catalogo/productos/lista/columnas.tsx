@@ -3,7 +3,7 @@ import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts'
 import { dentroDe, enMayuscula, formatearDinero, juntar } from '#shared/formato.ts';
 import { Imagen } from '@/nucleo/componentes/Imagen.tsx';
 import { type Columna, Doble } from '@/nucleo/componentes/Lista.tsx';
-import { formatearCantidad } from '@/nucleo/formato.ts';
+import { cantidadEnColumna, formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useColorDelMargen } from '../ganancia.ts';
 import { colorDelStock, EnColor, Margen } from '../Senales.tsx';
@@ -106,7 +106,7 @@ function Stock({ producto: p, conMinimo }: { producto: ResumenProducto; conMinim
     <Doble
       detalle={(conMinimo || color === 'orange') && `mín. ${formatearCantidad(p.stockMinimo, p.unidad)}`}
     >
-      <EnColor color={color}>{formatearCantidad(p.stock, p.unidad)}</EnColor>
+      <EnColor color={color}>{cantidadEnColumna(p.stock, p.unidad)}</EnColor>
     </Doble>
   );
 }
