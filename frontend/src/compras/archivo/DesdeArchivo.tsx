@@ -9,22 +9,18 @@ import { cambiar, celdaEnCurso } from '@/archivos/revision/enCurso.ts';
 import { Modelo } from '@/archivos/revision/Modelo.tsx';
 import { useCargarCompra } from '@/compras/carga/borrador.ts';
 import {
-  ComoSeLee,
   EnSusPalabras,
   LEER,
   type Leido,
-  nombreDelArchivo,
-  Omitidas,
+  Revision,
   recienLeido,
   SinRenglones,
-  SumarIva,
   UnidoA,
 } from '@/compras/planillas/DeProveedor.tsx';
 import { type Union, Unir } from '@/compras/planillas/Unir.tsx';
 import { ElegirProveedor, useProveedores } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
-import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
@@ -117,83 +113,67 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
     if (await cargarCompra(comoCompra(archivo))) enCurso.poner(null);
   }
 
-  const lectura = { archivo, enCurso, analizar: ANALIZAR };
-  const barra = (
-    <>
-      <Filtros
-        nombre="Mostrar"
-        valor={ver}
-        alCambiar={setVer}
-        opciones={[
-          { valor: 'todos', titulo: 'Todos', cuantos: renglones.length },
-          { valor: 'sinUnir', titulo: 'Sin unir', cuantos: sinUnir.length },
-          { valor: 'omitidas', titulo: 'No se leyeron', cuantos: leido.omitidas.length },
-        ]}
-      />
-      <SumarIva {...lectura} />
-    </>
-  );
   return (
-    <Pagina
+    <Revision
       titulo={TITULO}
-      subtitulo={nombreDelArchivo(leido, proveedor?.nombre)}
       volver="/compras"
-      acciones={
-        <>
-          <Boton onClick={() => enCurso.poner(null)}>Otro archivo</Boton>
-          <Boton
-            variant="filled"
-            icono={IconArrowRight}
-            tecla="F9"
-            disabled={unidos === 0 || atrasado}
-            onClick={seguir}
-          >
-            Seguir
-          </Boton>
-        </>
-      }
+      proveedor={proveedor?.nombre}
+      archivo={archivo}
+      enCurso={enCurso}
+      analizar={ANALIZAR}
+      vistas={[
+        { valor: 'todos', titulo: 'Todos', cuantos: renglones.length },
+        { valor: 'sinUnir', titulo: 'Sin unir', cuantos: sinUnir.length },
+      ]}
+      ver={ver}
+      alVer={setVer}
+      seguir={{
+        children: 'Seguir',
+        icono: IconArrowRight,
+        disabled: unidos === 0 || atrasado,
+        onClick: seguir,
+      }}
     >
-      <ComoSeLee {...lectura} />
-      {ver === 'omitidas' ? (
-        <Omitidas omitidas={leido.omitidas} barra={barra} />
-      ) : (
-        <Lista
-          nombre="Renglones del archivo"
-          conFoco
-          barra={barra}
-          filas={ver === 'todos' ? renglones : sinUnir}
-          filtro={ver}
-          clave={(r) => r.fila}
-          columnas={columnas(decir('Es tu {producto}'))}
-          alAbrir={setAbierto}
-          teclas={{ Delete: (r) => decidir(r, null) }}
-          vacio={<SinRenglones leido={leido} />}
-          pie={
-            <>
-              <span>
-                <Tecla leida>Enter</Tecla> une o corrige · <Tecla leida>Delete</Tecla> separa
-              </span>
-              <span>
-                Los renglones suman <b>{formatearDinero(totalComprado(renglones))}</b>
-                {leido.lectura?.totalCentavos != null &&
-                  ` · El comprobante dice ${formatearDinero(leido.lectura.totalCentavos)}`}
-              </span>
-            </>
-          }
-        />
+      {(barra) => (
+        <>
+          <Lista
+            nombre="Renglones del archivo"
+            conFoco
+            barra={barra}
+            filas={ver === 'todos' ? renglones : sinUnir}
+            filtro={ver}
+            clave={(r) => r.fila}
+            columnas={columnas(decir('Es tu {producto}'))}
+            alAbrir={setAbierto}
+            teclas={{ Delete: (r) => decidir(r, null) }}
+            vacio={<SinRenglones leido={leido} />}
+            pie={
+              <>
+                <span>
+                  <Tecla leida>Enter</Tecla> une o corrige · <Tecla leida>Delete</Tecla> separa
+                </span>
+                <span>
+                  Los renglones suman <b>{formatearDinero(totalComprado(renglones))}</b>
+                  {leido.lectura?.totalCentavos != null &&
+                    ` · El comprobante dice ${formatearDinero(leido.lectura.totalCentavos)}`}
+                </span>
+              </>
+            }
+          />
+          {abierto && (
+            <Unir
+              renglon={abierto}
+              articulo={abierto.articulo}
+              multiplicador={abierto.multiplicador}
+              sugerencias={abierto.sugerencias}
+              alUnir={(union) => decidir(abierto, union)}
+              alSeparar={abierto.articulo ? () => decidir(abierto, null) : undefined}
+              alCerrar={() => setAbierto(null)}
+            />
+          )}
+        </>
       )}
-      {abierto && (
-        <Unir
-          renglon={abierto}
-          articulo={abierto.articulo}
-          multiplicador={abierto.multiplicador}
-          sugerencias={abierto.sugerencias}
-          alUnir={(union) => decidir(abierto, union)}
-          alSeparar={abierto.articulo ? () => decidir(abierto, null) : undefined}
-          alCerrar={() => setAbierto(null)}
-        />
-      )}
-    </Pagina>
+    </Revision>
   );
 }
 

@@ -8,16 +8,13 @@ import { formatearNumero } from '#shared/formato.ts';
 import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
 import { celdaEnCurso, confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
 import {
-  ComoSeLee,
   type DeProveedor,
   EnSusPalabras,
   LEER,
   type Leido,
-  nombreDelArchivo,
-  Omitidas,
+  Revision,
   recienLeido,
   SinRenglones,
-  SumarIva,
   UnidoA,
 } from '@/compras/planillas/DeProveedor.tsx';
 import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
@@ -25,8 +22,6 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { refrescar } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
-import { Filtros } from '@/nucleo/componentes/Barra.tsx';
-import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
@@ -110,9 +105,9 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
   const { decir } = useSesion();
   const [, ir] = useLocation();
   const { leido, opciones, queEs, atrasado } = archivo;
-  const { id, origen, renglones, omitidas } = leido;
+  const { id, origen, renglones } = leido;
   const proveedor = useListas().data?.find((l) => l.proveedorId === leido.proveedorId)?.proveedor;
-  const [verOmitidas, setVerOmitidas] = useState(false);
+  const [ver, setVer] = useState<'leidos' | 'omitidas'>('leidos');
 
   const guardar = useAccion(async (api) => {
     if (!(await confirmarSiSonMuchos(renglones.length, 'precio', 'Guardar'))) return;
@@ -123,21 +118,6 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
     avisar(queEs.tipo === 'lista' ? 'Lista guardada' : 'Presupuesto guardado');
   });
 
-  const lectura = { archivo, enCurso, analizar: ANALIZAR };
-  const barra = (
-    <>
-      <Filtros
-        nombre="Mostrar"
-        valor={verOmitidas}
-        alCambiar={setVerOmitidas}
-        opciones={[
-          { valor: false, titulo: 'Con precio', cuantos: renglones.length },
-          { valor: true, titulo: 'No se leyeron', cuantos: omitidas.length },
-        ]}
-      />
-      <SumarIva {...lectura} />
-    </>
-  );
   const columnas: (Columna<RenglonResuelto> | false)[] = [
     { titulo: 'Dice el proveedor', celda: (r) => <EnSusPalabras renglon={r} /> },
     {
@@ -158,30 +138,25 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
     },
   ];
   return (
-    <Pagina
+    <Revision
       titulo={queEs.tipo === 'lista' ? 'Cargar una lista' : 'Cargar un presupuesto'}
-      subtitulo={nombreDelArchivo(leido, proveedor)}
       volver="/listas"
-      acciones={
-        <>
-          <Boton onClick={() => enCurso.poner(null)}>Otro archivo</Boton>
-          <Boton
-            variant="filled"
-            icono={IconCheck}
-            tecla="F9"
-            disabled={renglones.length === 0 || atrasado}
-            loading={guardar.ocupada}
-            onClick={guardar.hacer}
-          >
-            Guardar
-          </Boton>
-        </>
-      }
+      proveedor={proveedor}
+      archivo={archivo}
+      enCurso={enCurso}
+      analizar={ANALIZAR}
+      vistas={[{ valor: 'leidos', titulo: 'Con precio', cuantos: renglones.length }]}
+      ver={ver}
+      alVer={setVer}
+      seguir={{
+        children: 'Guardar',
+        icono: IconCheck,
+        disabled: renglones.length === 0 || atrasado,
+        loading: guardar.ocupada,
+        onClick: guardar.hacer,
+      }}
     >
-      <ComoSeLee {...lectura} />
-      {verOmitidas ? (
-        <Omitidas omitidas={omitidas} barra={barra} />
-      ) : (
+      {(barra) => (
         <Lista
           nombre="Renglones del archivo"
           conFoco
@@ -193,6 +168,6 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
           pie={`Reconocidos: ${formatearNumero(renglones.filter((r) => r.articulo).length)}. Los demás los unís o los creás después de guardar.`}
         />
       )}
-    </Pagina>
+    </Revision>
   );
 }

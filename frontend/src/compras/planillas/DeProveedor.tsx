@@ -11,8 +11,11 @@ import { type Decimales, DeLaHoja } from '@/archivos/revision/DeLaHoja.tsx';
 import { ElegirColumnas, type Mapeo, mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
 import { abrirHoja, type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
 import type { Celda } from '@/nucleo/celda.ts';
+import { Filtros } from '@/nucleo/componentes/Barra.tsx';
+import { Boton, type PropsBoton } from '@/nucleo/componentes/Boton.tsx';
 import { Rechazo, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
+import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 
 /** What a purchase and a price list share while their file is looked over. */
 
@@ -36,7 +39,59 @@ interface Props<T> {
   analizar: string;
 }
 
-export function ComoSeLee<T extends DeProveedor>({ archivo, enCurso, analizar }: Props<T>) {
+interface PropsRevision<T, Ver> extends Props<T> {
+  titulo: string;
+  volver: string;
+  proveedor: string | undefined;
+  /** Its rows, by how they were understood. */
+  vistas: readonly { valor: NoInfer<Ver>; titulo: string; cuantos: number }[];
+  ver: Ver | 'omitidas';
+  alVer(ver: NoInfer<Ver> | 'omitidas'): void;
+  /** The button that makes use of it. */
+  seguir: PropsBoton;
+  /** The list of the rows that are on show, with what stands over it. */
+  children(barra: ReactNode): ReactNode;
+}
+
+/** The page where what was read is looked over before it is used. */
+export function Revision<T extends DeProveedor, Ver extends string>(props: PropsRevision<T, Ver>) {
+  const { archivo, enCurso, analizar, vistas, ver } = props;
+  const { leido } = archivo;
+  const lectura = { archivo, enCurso, analizar };
+  const barra = (
+    <>
+      <Filtros<Ver | 'omitidas'>
+        nombre="Mostrar"
+        valor={ver}
+        alCambiar={props.alVer}
+        opciones={[...vistas, { valor: 'omitidas', titulo: 'No se leyeron', cuantos: leido.omitidas.length }]}
+      />
+      <SumarIva {...lectura} />
+    </>
+  );
+  return (
+    <Pagina
+      titulo={props.titulo}
+      subtitulo={juntar(
+        props.proveedor,
+        leido.archivo,
+        leido.formatoRecordado && 'con las columnas de la última vez',
+      )}
+      volver={props.volver}
+      acciones={
+        <>
+          <Boton onClick={() => enCurso.poner(null)}>Otro archivo</Boton>
+          <Boton variant="filled" tecla="F9" {...props.seguir} />
+        </>
+      }
+    >
+      <ComoSeLee {...lectura} />
+      {ver === 'omitidas' ? <Omitidas omitidas={leido.omitidas} barra={barra} /> : props.children(barra)}
+    </Pagina>
+  );
+}
+
+function ComoSeLee<T extends DeProveedor>({ archivo, enCurso, analizar }: Props<T>) {
   const { leido, opciones, error } = archivo;
   return (
     <>
@@ -71,11 +126,7 @@ export function ComoSeLee<T extends DeProveedor>({ archivo, enCurso, analizar }:
   );
 }
 
-export function SumarIva<T extends DeProveedor>({
-  archivo: { leido, opciones },
-  enCurso,
-  analizar,
-}: Props<T>) {
+function SumarIva<T extends DeProveedor>({ archivo: { leido, opciones }, enCurso, analizar }: Props<T>) {
   return (
     <Checkbox
       ml="auto"
@@ -87,9 +138,6 @@ export function SumarIva<T extends DeProveedor>({
     />
   );
 }
-
-export const nombreDelArchivo = ({ archivo, formatoRecordado }: Leido, proveedor: string | undefined) =>
-  juntar(proveedor, archivo, formatoRecordado && 'con las columnas de la última vez');
 
 export function SinRenglones({ leido }: { leido: Leido }) {
   if (leido.renglones.length > 0) return <Vacio titulo="No hay renglones así" />;
@@ -105,7 +153,7 @@ export function SinRenglones({ leido }: { leido: Leido }) {
   );
 }
 
-export function Omitidas({ omitidas, barra }: { omitidas: readonly Omitida[]; barra: ReactNode }) {
+function Omitidas({ omitidas, barra }: { omitidas: readonly Omitida[]; barra: ReactNode }) {
   return (
     <Lista
       nombre="Renglones que no se pudieron leer"
