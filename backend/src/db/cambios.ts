@@ -62,7 +62,8 @@ export function dejarDeSeguir(db: Base): void {
 
 /** For what can have no triggers. */
 export function notarCambio(db: Base, tabla: string, fila: number): void {
-  ejecutar(db, sql`INSERT INTO cambios (tabla, fila) SELECT ${tabla}, ${fila} FROM seguimiento`);
+  // Asked first: a statement that may write takes several times as long, and an import comes by here for each article.
+  if (dato(db, sql`SELECT 1 FROM seguimiento`) !== undefined) insertar(db, 'cambios', { tabla, fila });
 }
 
 export const ultimoCambio = (db: Base) => dato<number>(db, sql`SELECT MAX(id) FROM cambios`) ?? 0;

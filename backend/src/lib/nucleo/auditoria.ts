@@ -296,8 +296,12 @@ export function sigueIgual(
   if (!actual) return false;
   return Object.keys(despues)
     .filter((clave) => !instantes.includes(clave))
-    .every((clave) => JSON.stringify(actual[clave] ?? null) === JSON.stringify(despues[clave]));
+    .every((clave) => mismoValor(actual[clave], despues[clave]));
 }
+
+/** As the log keeps them. */
+export const mismoValor = (uno: unknown, otro: unknown) =>
+  uno === otro || JSON.stringify(uno ?? null) === JSON.stringify(otro ?? null);
 
 export interface Actividad {
   id: number;

@@ -27,7 +27,7 @@ import {
 } from '../../catalogo/productos/precios.ts';
 import { activarPerdidas, type Causa, fijarStock, moverStock } from '../../catalogo/stock.ts';
 import { claveVariante } from '../../catalogo/variantes.ts';
-import { type Deshacedor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
+import { type Deshacedor, mismoValor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, idsDe, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
@@ -126,9 +126,10 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId 
       delete precios[clave];
       continue;
     }
-    devolverColumnas(db, id, { ...anterior, actualizado }, [...COLUMNAS_IMPORTADAS, 'actualizado']);
-    if (SE_BUSCAN.some((c) => JSON.stringify(anterior[c]) !== JSON.stringify(actual?.[c])))
-      indexarProducto(db, id);
+    const cambio = (columna: string) => !mismoValor(anterior[columna], actual?.[columna]);
+    if (COLUMNAS_IMPORTADAS.some(cambio))
+      devolverColumnas(db, id, { ...anterior, actualizado }, [...COLUMNAS_IMPORTADAS, 'actualizado']);
+    if (SE_BUSCAN.some(cambio)) indexarProducto(db, id);
   }
   cambiados += devolverPrecios(db, precios, preciosGuardados(despues));
 
@@ -215,7 +216,8 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
     if (Object.keys(valores).length > 0) {
       const { nuevos, resto } = separarPrecios(comoDatos(valores));
       precios.set(productoId, { ...precios.get(productoId), ...nuevos });
-      cambiarColumnas(db, productoId, resto, autorId, funciones);
+      if (Object.values(resto).some((valor) => valor !== undefined))
+        cambiarColumnas(db, productoId, resto, autorId, funciones);
     }
     const unidad =
       variantes.length > 0
