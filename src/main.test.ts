@@ -27,7 +27,10 @@ describe.runIf(process.platform === 'linux')('the program, in a real browser', (
       (await sesion.send('Browser.getWindowBounds', { windowId })).bounds.windowState;
     await hasta(estado).toBe('maximized');
     await sesion.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
-    expect(await equipo.iniciar().terminado).toEqual({ codigo: 0, salida: 'Torvelo ya está abierto.\n' });
+    expect(await (await equipo.iniciar()).terminado).toEqual({
+      codigo: 0,
+      salida: 'Torvelo ya está abierto.\n',
+    });
     await hasta(estado).not.toBe('minimized');
     expect(await titulos()).toEqual(['Mostrador']);
 

@@ -6,6 +6,7 @@ import { delimiter, dirname, join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { onTestFinished, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { deUnaPieza } from '#pruebas/deUnaPieza.ts';
 import type { Escritorio } from '#shared/escritorio.ts';
 import { buscarNavegador } from '../plataforma/navegador/buscar.ts';
 import { RAIZ } from '../proyecto.ts';
@@ -39,20 +40,16 @@ export function equipoDePrueba({ monitores = 1 } = {}) {
   );
   programa('lp', '[ "$2" = Tickets ] && cat > impreso.pdf && echo "$@" > trabajo');
 
-  function iniciar() {
-    const entrada = join(import.meta.dirname, 'programa.ts');
-    const proceso = spawn(
-      process.execPath,
-      ['--import', 'tsx', entrada, ruta('bin/navegador'), ruta('proyecto')],
-      {
-        env: {
-          HOME: carpeta,
-          TMPDIR: carpeta,
-          TVL_DATOS: ruta('datos'),
-          PATH: ruta('bin') + delimiter + process.env.PATH,
-        },
+  async function iniciar() {
+    const entrada = await deUnaPieza(join(import.meta.dirname, 'programa.ts'));
+    const proceso = spawn(process.execPath, [entrada, ruta('bin/navegador'), ruta('proyecto')], {
+      env: {
+        HOME: carpeta,
+        TMPDIR: carpeta,
+        TVL_DATOS: ruta('datos'),
+        PATH: ruta('bin') + delimiter + process.env.PATH,
       },
-    );
+    });
     let salida = '';
     for (const flujo of [proceso.stdout, proceso.stderr]) flujo.on('data', (texto) => (salida += texto));
     const terminado = once(proceso, 'exit').then(([codigo]) => ({ codigo, salida }));
@@ -66,7 +63,7 @@ export function equipoDePrueba({ monitores = 1 } = {}) {
   async function abrir() {
     const nota = 'torvelo/navegador/DevToolsActivePort';
     rmSync(ruta('.config', nota), { force: true });
-    const iniciado = iniciar();
+    const iniciado = await iniciar();
     const puerto = await vi.waitUntil(() => /^(\d+)\n/.exec(leer(`.config/${nota}`))?.[1], PACIENCIA);
     const mando = await chromium.connectOverCDP(`http://127.0.0.1:${puerto}`);
     const ventanas = () => mando.contexts().flatMap((contexto) => contexto.pages());
