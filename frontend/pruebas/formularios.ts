@@ -1,0 +1,201 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { Page } from 'playwright-core';
+import type { Base } from '#servidor/db/conexion.ts';
+import type { Puesto } from './navegador.ts';
+
+/** One that the screens can open. */
+export interface Formulario extends Puesto {
+  /** How one gets to it, and its title. */
+  nombre: string;
+  /** Opens it anew, as it is before anybody has typed in it. */
+  abrir(): Promise<void>;
+  /** Waits until the page has nothing more to ask of the service, nor to draw. */
+  quieta(): Promise<void>;
+  /** What the service refused since it was last opened. */
+  rechazos: string[];
+}
+
+/** A screen, and what is pressed from there on. */
+type Camino = readonly string[];
+type Vista = ReturnType<typeof mirar>;
+
+/** What was opened already, in any business. */
+const vistos = new Set<string>();
+const esNuevo = (que: string) => !vistos.has(que) && vistos.add(que) !== undefined;
+const deCualquiera = (que: string) => que.replace(/\d[\d.,/:]*/g, 'N');
+
+/** They open nothing, or leave what is open. */
+const NO_ABREN =
+  /^(Volver|Cerrar|Quitar|Uno m|Antes|Después|Hoy|Abrir el calendario|Exportar|Saltear)|(Ctrl\+P|Ctrl\+G|Alt\+W|Esc)$/;
+/** From a screen, by way of a record and one of its tabs. */
+const PASOS = 4;
+
+/**
+ * Goes through every form behind every button and every list's first row of all that is in the menu, each of them
+ * once. `revisar` may send it: what it changes is taken back before the next one.
+ */
+export async function recorrerFormularios(
+  puesto: Puesto,
+  db: Base,
+  revisar: (formulario: Formulario) => Promise<void>,
+): Promise<void> {
+  const { pagina } = puesto;
+  pagina.context().on('page', (otra) => otra.close());
+  const rechazos: string[] = [];
+  const quieta = esperarQueCalle(pagina, rechazos);
+  await pagina.getByRole('link', { name: 'Inicio' }).waitFor();
+  const porVer = await pagina
+    .locator('nav a')
+    .evaluateAll((enlaces) => enlaces.map((enlace) => enlace.getAttribute('href') ?? ''));
+
+  /** Where the page stands, if that is known. */
+  let lugar: Camino = [];
+
+  async function ir(camino: Camino): Promise<boolean> {
+    const [pantalla = '', ...botones] = camino;
+    const sigue = lugar.length > 0 && lugar.join() === camino.slice(0, -1).join();
+    lugar = [];
+    if (!sigue) {
+      await pagina.evaluate(mostrar, pantalla);
+      await quieta();
+    }
+    for (const boton of sigue ? botones.slice(-1) : botones) {
+      if (!(await pagina.evaluate(mirar, boton)).estaba) return false;
+      await quieta();
+    }
+    lugar = camino;
+    return true;
+  }
+
+  /** Back to where the last button was pressed, by the short way if it is one. */
+  async function volver(camino: Camino, vista: Vista): Promise<void> {
+    lugar = [];
+    let ahora = await pagina.evaluate(mirar, undefined);
+    if (ahora.capas > vista.capas) {
+      await pagina.keyboard.press('Escape');
+      await quieta();
+      ahora = await pagina.evaluate(mirar, undefined);
+    }
+    if (isDeepStrictEqual(ahora, vista)) lugar = camino;
+  }
+
+  async function explorar(camino: Camino, desde?: Vista): Promise<void> {
+    if (!(await ir(camino))) return;
+    const vista = await pagina.evaluate(mirar, undefined);
+    const { donde, capas, titulo, formulario, botones } = vista;
+    if (isDeepStrictEqual(vista, desde)) return;
+    if (desde && donde !== desde.donde) {
+      if (capas === 0) porVer.push(donde);
+      // A record, with an address of its own.
+      if (capas === 0 || !esNuevo(deCualquiera(donde))) return;
+    }
+    // Another line or tab of the same form.
+    if (formulario && desde?.formulario && capas === desde.capas) return;
+    if (formulario && esNuevo(formulario)) {
+      const abrir = async () => {
+        lugar = [];
+        await ir(camino);
+        lugar = [];
+        rechazos.length = 0;
+      };
+      await revisar({ ...puesto, nombre: [...camino, titulo].join(' → '), abrir, quieta, rechazos });
+    }
+    if (camino.length === PASOS) return;
+    for (const boton of botones) {
+      const nuevo = !NO_ABREN.test(boton) && esNuevo(deCualquiera([donde, formulario, boton].join()));
+      if (!nuevo) continue;
+      await aparte(db, () => explorar([...camino, boton], vista));
+      await volver(camino, vista);
+    }
+  }
+
+  for (let pantalla = porVer.shift(); pantalla; pantalla = porVer.shift()) {
+    if (esNuevo(deCualquiera(pantalla))) await explorar([pantalla]);
+  }
+}
+
+/** Takes back what was changed meanwhile. */
+async function aparte(db: Base, hacer: () => Promise<void>): Promise<void> {
+  db.exec('SAVEPOINT aparte');
+  try {
+    await hacer();
+  } finally {
+    db.exec('ROLLBACK TO aparte; RELEASE aparte');
+  }
+}
+
+function esperarQueCalle(pagina: Page, rechazos: string[]): () => Promise<void> {
+  const esperan = new Set<unknown>();
+  pagina.on('request', (pedido) => esperan.add(pedido));
+  pagina.on('requestfailed', (pedido) => esperan.delete(pedido));
+  pagina.on('requestfinished', (pedido) => esperan.delete(pedido));
+  pagina.on('response', async (r) => {
+    // What isn't there any more was taken back by the walk itself.
+    if (r.status() < 400 || r.status() === 404) return;
+    const motivo = await r.text().catch(() => '');
+    rechazos.push(`${r.status()} ${r.request().method()} ${new URL(r.url()).pathname} ${motivo}`);
+  });
+  return async () => {
+    // What came may ask for more as soon as it is drawn.
+    for (let calladas = 0; calladas < 2; calladas += 1) {
+      const carga = await pagina.evaluate(dibujar);
+      if (carga || esperan.size > 0) calladas = -1;
+    }
+  };
+}
+
+async function dibujar(): Promise<boolean> {
+  await new Promise((listo) => requestAnimationFrame(() => setTimeout(listo)));
+  return document.querySelector('[role=status][aria-label=Cargando]') !== null;
+}
+
+/** Without loading the page again, and with nothing left of what was open. */
+async function mostrar(pantalla: string): Promise<void> {
+  for (const donde of ['/nada', pantalla]) {
+    history.pushState({}, '', donde);
+    dispatchEvent(new PopStateEvent('popstate'));
+    await new Promise((listo) => setTimeout(listo));
+    if (donde === pantalla) return;
+    // A question belongs to no screen.
+    document.querySelector<HTMLElement>('[role=dialog] [aria-label=Cerrar]')?.click();
+    await new Promise((listo) => setTimeout(listo));
+  }
+}
+
+/** What lies on top: a menu, a dialog or else the screen. With a name, it presses that button of it. */
+function mirar(apretar?: string) {
+  const dialogos = [...document.querySelectorAll('[role=dialog]')];
+  const dialogo = dialogos.findLast((e) => !e.closest('[inert]'));
+  const menu = document.querySelector('[role=menu]');
+  const nombreDe = (e: Element) =>
+    (
+      e.getAttribute('aria-label') ||
+      (e as HTMLInputElement).labels?.[0]?.textContent ||
+      e.textContent ||
+      ''
+    ).trim();
+  const botones = new Map(
+    [
+      ...((menu ?? dialogo ?? document.querySelector('main'))?.querySelectorAll<HTMLElement>(
+        'button:enabled:not([type=submit], [aria-pressed], thead *, tbody *), [role=menuitem], table[data-abre]',
+      ) ?? []),
+    ]
+      .reverse()
+      .map((e) => [
+        // Articles and records of a kind open the same.
+        nombreDe(e).replace(/.*\$.*|.*Sin precio.*/, '$'),
+        e.querySelector<HTMLElement>('tbody tr[data-index]') ?? e,
+      ]),
+  );
+  if (apretar !== undefined) botones.get(apretar)?.click();
+  const enviar = dialogo?.querySelector('[type=submit]');
+  const campos = [...(dialogo?.querySelectorAll('form :is(input, textarea, select)') ?? [])];
+  return {
+    donde: location.pathname + location.search,
+    capas: dialogos.length + (menu ? 1 : 0),
+    titulo: dialogo?.querySelector('h2')?.textContent ?? '',
+    formulario: enviar ? [enviar, ...campos].map(nombreDe).join() : '',
+    botones: [...botones.keys()].reverse(),
+    estaba: apretar === undefined || botones.has(apretar),
+  };
+}
