@@ -5,6 +5,7 @@ import { comoRechazo, token } from '@/nucleo/api/cliente.ts';
 import { type Problema, problemaDe, reportar } from '@/nucleo/api/problemas.ts';
 import { celda, useCelda } from '@/nucleo/celda.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { ofrecerDeshacer } from '@/nucleo/teclado/escrito.ts';
 import clases from './Avisos.module.css';
 import { Boton, Tecla } from './Boton.tsx';
 
@@ -25,6 +26,7 @@ token.escuchar(() => avisos.poner([]));
 
 /** Says what happened, for a few seconds. Only the latest change is on offer to be undone. */
 export function avisar(texto: string, mas: Omit<Aviso, 'id' | 'texto'> = {}): void {
+  if (mas.deshacer) ofrecerDeshacer();
   const siguen = avisos.leer().filter((a) => a.texto !== texto && (mas.falla || a.falla));
   avisos.poner([...siguen.slice(-2), { id: ++ultimo, texto, ...mas }]);
 }

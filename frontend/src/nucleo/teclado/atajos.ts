@@ -80,10 +80,10 @@ function esDelFoco(nombre: string): boolean {
   const foco = document.activeElement;
   if (foco?.closest(CON_SUS_TECLAS) && !/^(F\d|Ctrl|Alt)/.test(nombre)) return true;
   if (nombre === 'Enter') return foco?.matches(CON_SU_ENTER) ?? false;
-  if (nombre === 'Ctrl+Z' && foco?.matches('[data-buscador]')) return false;
   const campo = campoConFoco();
-  // A field emptied by hand has something to undo. Otherwise an empty one leaves that, and moving and deleting, too.
   if (nombre === 'Ctrl+Z' && campo && seTecleoEn(campo)) return true;
+  if (nombre === 'Ctrl+Z' && foco?.matches('[data-buscador]')) return false;
+  // An empty field has nothing to move over or delete.
   if (campo?.dataset.cede?.includes(nombre)) return false;
   const escribe = nombre.length === 1 || nombre === 'Ctrl+V';
   return campo !== undefined && DEL_CAMPO.test(nombre) && (escribe || campo.value !== '');

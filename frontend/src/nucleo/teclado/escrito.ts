@@ -4,7 +4,7 @@ type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 /** What each field said before; null where a choice was made, which has no text to compare. */
 const antes = new WeakMap<EventTarget, string | null>();
-const tecleados = new WeakSet<EventTarget>();
+let tecleados = new WeakSet<EventTarget>();
 /** What a form was given that stays in no field: articles picked or scanned into a list. */
 const agregados = new WeakMap<Element, number>();
 
@@ -29,8 +29,13 @@ document.addEventListener('change', ({ target }) => {
   if (target && !esTexto(target)) antes.set(target, null);
 });
 
-/** Also when it is empty by now. */
+/** Since something was last offered to be undone, also when the field is empty by now. */
 export const seTecleoEn = (campo: Element) => tecleados.has(campo);
+
+/** What was typed before is part of what that undoes. */
+export function ofrecerDeshacer(): void {
+  tecleados = new WeakSet();
+}
 
 /** What loses what is typed in it when somebody leaves, the uppermost last. */
 export const porGuardar = () => [...document.querySelectorAll('form, [data-por-guardar]')];
