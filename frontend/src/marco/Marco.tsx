@@ -49,7 +49,8 @@ export function Marco() {
     p.tecla ? [[p.tecla, () => irse(() => ir(`/${p.id}`))]] : [],
   );
   useAtajos({ ...Object.fromEntries(teclas), 'Ctrl+K': () => abrir('buscar') });
-  const vende = teclas.some(([tecla]) => tecla === 'F1');
+  // Also from a form, but for the till's own.
+  const vende = teclas.some(([tecla]) => tecla === 'F1') && (id !== 'vender' || abierta !== null);
   const vender = () =>
     irAVender(() => {
       abrir(null);
