@@ -381,6 +381,8 @@ test('a count finds the parts that are on vehicles, as far as they are missing f
   const contar = (varianteId: number, cantidad: number) =>
     bien(dueno.post(`${recuento}/contar`, { varianteId, cantidad }));
   expect(await contar(filtro.varianteId, 6)).toMatchObject({ sistema: 10, afuera: 4 });
+  const afuera = await bien(dueno.get(`/productos/variantes/${filtro.varianteId}/afuera`));
+  expect(afuera).toEqual({ afuera: 4 });
   await contar(bujia.varianteId, 10);
   expect((await bien(dueno.get(recuento))).diferencias).toBe(0);
 

@@ -3,6 +3,7 @@ import { alcanza, type Permisos, puedeElegir, veLaLista } from '#shared/permisos
 import { buscarTipicos } from '#shared/tipicos.ts';
 import type { Base } from '../db/conexion.ts';
 import { urlAdjunto } from '../lib/archivos/adjuntos.ts';
+import { loQueEstaAfuera } from '../lib/catalogo/afuera.ts';
 import { datosCatalogo, listaMostrador } from '../lib/catalogo/catalogoImpreso.ts';
 import { type Catalogos, leerCatalogos } from '../lib/catalogo/catalogos.ts';
 import {
@@ -118,6 +119,9 @@ export function rutasProductos(db: Base): Router {
     const { stock, motivo } = campos(p.body);
     return ajustarStock(db, idProducto(p.params.vid), stock, motivo, usuarioDe(p).id);
   });
+  r.get('/variantes/:vid/afuera', ver, (p) => ({
+    afuera: loQueEstaAfuera(db).get(idProducto(p.params.vid)) ?? 0,
+  }));
   r.post('/variantes/:vid/lotes', funcion('vencimientos'), editar, (p) => {
     const { vencimiento, cantidad } = campos(p.body);
     return creado(agregarLote(db, idProducto(p.params.vid), vencimiento, cantidad, usuarioDe(p).id));

@@ -74,17 +74,27 @@ test('the price review keeps the margin of each product whose cost changes', () 
   const [yerba, igual] = [articulo('Yerba'), articulo('Igual')];
   const nuevo = articulo('Nuevo', { costoCentavos: 0 });
   const regalado = articulo('Regalado', { costoCentavos: 1 });
+  const adentro = articulo('Lata');
+  const pack = articulo('Pack', {
+    costoCentavos: 0,
+    precioCentavos: 9000,
+    packVarianteId: adentro.varianteId,
+    packCantidad: 6,
+  });
   const revisados = preciosARevisar(db, [
     yerba.renglon(1, 5000),
     ...[igual.renglon(1), igual.renglon(1, 0), igual.renglon(0, 2000)],
     nuevo.renglon(1, 700),
     regalado.renglon(1, 9_000_000_000),
+    pack.renglon(1, 12_000),
     yerba.renglon(1, 1400),
   ]);
   expect(revisados.map((p) => [p.nombre, p.costoNuevoCentavos, p.precioSugeridoCentavos])).toEqual([
     ['Regalado', 9_000_000_000, 1500],
     ['Yerba', 1400, 3000],
     ['Nuevo', 700, 1500],
+    ['Lata', 2000, 3000],
+    ['Pack', 12_000, 18_000],
   ]);
 });
 

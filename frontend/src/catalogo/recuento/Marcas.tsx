@@ -39,7 +39,7 @@ export function Movido({ movido, unidad }: ItemRecuento) {
 }
 
 /** What isn't on the shelf and counts all the same: "y 4 en órdenes". */
-export function Afuera({ item }: { item: ItemRecuento }) {
+export function Afuera({ item }: { item: LoContado & Pick<ItemRecuento, 'unidad'> }) {
   const afuera = afueraDe(item);
   if (item.contado === null || afuera === 0) return null;
   return `y ${formatearCantidad(afuera, item.unidad)} ${tiene('pedidos') ? 'en la calle' : 'en órdenes'}`;

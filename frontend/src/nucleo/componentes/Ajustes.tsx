@@ -17,6 +17,7 @@ export interface Borrador<Datos extends object> extends Formulario<Datos> {
 
 interface Props<Datos extends object> {
   guardado: Datos;
+  /** A text that it gives tells what else changed. */
   guardar(api: Api, datos: Datos): Promise<unknown>;
   children(borrador: Borrador<Datos>): ReactNode;
 }
@@ -42,14 +43,17 @@ export function Ajustes<Datos extends object>({ guardado, guardar, children }: P
   const volver = useAccion(guardar, { aviso: 'Se deshizo el cambio' });
   const envio = useAccion(
     async (api, datos: Datos) => {
-      await guardar(api, datos).catch((error) => {
+      const cambioAdemas = await guardar(api, datos).catch((error) => {
         if (!marco.current) avisarFalla(error);
         throw error;
       });
       await refrescar();
       // What was typed meanwhile stays, and goes with the next one.
       if (ultimo.current.escrito === datos) escribir(null);
-      avisar('Cambio guardado', { deshacer: () => volver.hacer(guardado) });
+      avisar('Cambio guardado', {
+        detalle: typeof cambioAdemas === 'string' ? cambioAdemas : undefined,
+        deshacer: () => volver.hacer(guardado),
+      });
     },
     { enFormulario: true },
   );

@@ -1,4 +1,3 @@
-import { Group } from '@mantine/core';
 import { useState } from 'react';
 import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
@@ -34,6 +33,7 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
   const abierta = estado === 'apartada';
   const usado = usadoDe(sena);
   const enParte = abierta && retiradas.length > 0;
+  const devuelve = sena.sobraCentavos > 0 && puede('ventas', 'editar');
   return (
     <Ficha
       titulo={`Reserva de ${cliente}`}
@@ -58,9 +58,14 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
               <Dinero centavos={faltaCentavos} />
             </Cifra>
           )}
+          {sena.sobraCentavos > 0 && (
+            <Cifra titulo="Quedó de la seña">
+              <Dinero centavos={sena.sobraCentavos} />
+            </Cifra>
+          )}
         </>
       }
-      acciones={abierta && <Acciones sena={sena} />}
+      acciones={abierta ? <Acciones sena={sena} /> : devuelve && <Sobra sena={sena} />}
       quitar={
         abierta &&
         puede('ventas', 'editar') && (
@@ -78,7 +83,6 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
       }
       principal={abierta && <AlMostrador onClick={() => abrirEnVender('sena', id)}>Retirar</AlMostrador>}
     >
-      {sena.sobraCentavos > 0 && <Sobra sena={sena} />}
       <Filas titulo={abierta ? 'Reservado' : 'Volvió al stock'}>
         {items.map((prenda) => (
           <FilaArticulo key={prenda.id} renglon={comoImpreso(prenda)} />
@@ -115,20 +119,14 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
 
 /** Cancelled, it may have kept the deposit, or got a part back when a pick-up was annulled. */
 function Sobra({ sena }: { sena: Sena }) {
-  const { puede } = useSesion();
   const [devolviendo, setDevolviendo] = useState(false);
   return (
-    <Group gap="xs">
-      <Cifra titulo="Quedó de la seña">
-        <Dinero centavos={sena.sobraCentavos} />
-      </Cifra>
-      {puede('ventas', 'editar') && (
-        <Boton tecla="D" onClick={() => setDevolviendo(true)}>
-          Devolverla
-        </Boton>
-      )}
+    <>
+      <Boton tecla="D" onClick={() => setDevolviendo(true)}>
+        Devolver la seña
+      </Boton>
       {devolviendo && <DevolverSena sena={sena} alCerrar={() => setDevolviendo(false)} />}
-    </Group>
+    </>
   );
 }
 

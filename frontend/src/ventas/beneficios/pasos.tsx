@@ -62,10 +62,11 @@ function TodaviaSinUsar({ venta }: Lugares['cobro']) {
 }
 
 function PuntosGanados({ venta: { cliente, puntosGanados } }: Lugares['sobreLoCobrado']) {
-  if (puntosGanados <= 0) return null;
+  if (!puntosGanados) return null;
+  const puntos = formatearCuantos(Math.abs(puntosGanados), 'punto');
   return (
     <Text size="sm">
-      {cliente} sumó {formatearCuantos(puntosGanados, 'punto')}.
+      {puntosGanados > 0 ? `${cliente} sumó ${puntos}.` : `${cliente} tiene ${puntos} menos.`}
     </Text>
   );
 }

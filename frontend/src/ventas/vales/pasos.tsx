@@ -24,8 +24,7 @@ export function usarVale({ codigo, activo, vence, vencido, saldoCentavos }: Vale
   if (!activo) throw new ErrorApi(`El vale ${codigo} está anulado.`);
   if (vencido) throw new ErrorApi(`El vale ${codigo} venció el ${formatearDia(vence ?? '')}.`);
   if (saldoCentavos <= 0) throw new ErrorApi(`El vale ${codigo} ya se usó.`);
-  const nombre = `Vale ${codigo}, de ${formatearDinero(saldoCentavos)}`;
-  cambiar((b) => conAnticipo(b, { medio: 'vale', codigo, nombre, saldoCentavos }));
+  cambiar((b) => conAnticipo(b, { medio: 'vale', codigo, nombre: `Vale ${codigo}`, saldoCentavos }));
 }
 
 function SusVales({ venta }: Lugares['bajoLoCobrado']) {

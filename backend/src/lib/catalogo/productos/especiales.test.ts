@@ -66,6 +66,20 @@ test('a pack that nobody gave a cost costs what it contains, also inside a kit',
   expect(costos()).toEqual([3300, 6600]);
 });
 
+test('what is sold loose follows the cost of its bag, and its undo, unless it has one of its own', () => {
+  const db = baseConDueno();
+  const bolsa = producto(db, 'Bolsa', { costoCentavos: 30_000 });
+  const deLaBolsa = { unidad: 'kg', sueltoDeVarianteId: unica(bolsa), sueltoCantidad: 15 };
+  const sueltos = [2000, 2500].map((costoCentavos) =>
+    producto(db, `Suelto a ${costoCentavos}`, { ...deLaBolsa, costoCentavos }),
+  );
+  const costos = () => sueltos.map(({ id }) => obtenerProducto(db, id).costoCentavos);
+  modificarProducto(db, bolsa.id, { costoCentavos: 45_000 }, AUTOR, TODAS);
+  expect(costos()).toEqual([3000, 2500]);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  expect(costos()).toEqual([2000, 2500]);
+});
+
 test('the special kinds refuse what can never work', () => {
   const db = baseConDueno();
   const a = unica(producto(db, 'Arroz'));

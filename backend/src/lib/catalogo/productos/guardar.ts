@@ -39,7 +39,7 @@ import { activarProducto, fotoProducto, guardarPrecioDeLista } from './historia.
 import { actualizarCostoKits, aplicarKit } from './kit.ts';
 import { aplicarPack } from './pack.ts';
 import { aplicarRollo } from './rollo.ts';
-import { aplicarSuelto } from './suelto.ts';
+import { aplicarSuelto, llevarCostoAlSuelto } from './suelto.ts';
 import { sincronizarTecla } from './teclas.ts';
 
 type Funciones = ReadonlySet<Funcion>;
@@ -305,6 +305,7 @@ export function modificarProducto(
     ];
     guardarPreciosExtra(db, id, datos.precios);
     aplicarEspeciales(db, id, datos, funciones);
+    if (datos.costoCentavos !== undefined) llevarCostoAlSuelto(db, id, antes.costo_centavos);
     if (datos.costoCentavos !== undefined || datos.packVarianteId !== undefined) actualizarCostoKits(db);
     indexarProducto(db, id);
     sincronizarTecla(db, id);

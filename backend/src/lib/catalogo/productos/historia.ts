@@ -5,6 +5,7 @@ import {
   conjunto,
   dato,
   ejecutar,
+  fila,
   filas,
   nombre,
   type Sql,
@@ -20,6 +21,7 @@ import { quienTieneElCodigo } from '../codigos.ts';
 import { trasLaEtiqueta } from '../variantes.ts';
 import { contenedores, controlarLoDeAdentro } from './adentro.ts';
 import { actualizarCostoKits, type ComponenteKit, escribirComponentes } from './kit.ts';
+import { llevarCostoAlSuelto } from './suelto.ts';
 import { sincronizarTecla } from './teclas.ts';
 
 /**
@@ -145,14 +147,18 @@ export function activarProducto(db: Base, id: number, activo: boolean): void {
 /** Puts a product back as the log remembers it. */
 export function escribirFoto(db: Base, id: number, estado: Campos): void {
   const foto = estado as FotoProducto;
-  const estaba = dato<0 | 1>(db, sql`SELECT activo FROM productos WHERE id = ${id}`);
+  const estaba = fila<{ activo: 0 | 1; costo: number }>(
+    db,
+    sql`SELECT activo, costo_centavos AS costo FROM productos WHERE id = ${id}`,
+  );
   const conocidas = [...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO.filter((c) => c in foto)];
   devolverColumnas(db, id, foto, conocidas);
   escribirVariantes(db, id, foto.variantes);
   escribirCodigos(db, id, foto.codigos);
   escribirPrecios(db, id, foto.precios);
   if (foto.kit) escribirComponentes(db, id, foto.kit);
-  if (foto.activo !== estaba) controlarLoDeAdentro(db, id, foto.activo === 1);
+  if (foto.activo !== estaba?.activo) controlarLoDeAdentro(db, id, foto.activo === 1);
+  llevarCostoAlSuelto(db, id, estaba?.costo);
   actualizarCostoKits(db);
   indexarProducto(db, id);
   sincronizarTecla(db, id);

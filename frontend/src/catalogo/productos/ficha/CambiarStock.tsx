@@ -2,9 +2,12 @@ import { NativeSelect, Text, TextInput } from '@mantine/core';
 import { useRef, useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDia, redondear } from '#shared/formato.ts';
+import { afueraDe, loQueHay } from '#shared/recuentos.ts';
 import { articuloDe, type Variante } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
+import { Afuera } from '@/catalogo/recuento/Marcas.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { CampoCantidad, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -21,7 +24,12 @@ const MOTIVOS = ['Lo conté', 'Entró mercadería', 'Rotura', 'Vencido', 'Faltan
 
 /** What is typed is what there is, what came in or what went out. */
 const MODOS = {
-  hay: { titulo: 'Contar', campo: 'Cuánto hay', queda: (_: number, cantidad: number) => cantidad },
+  hay: {
+    titulo: 'Contar',
+    campo: 'Cuánto hay',
+    queda: (sistema: number, contado: number, afuera: number) =>
+      loQueHay({ contado, sistema, movido: 0, afuera }),
+  },
   suma: {
     titulo: 'Sumar',
     campo: 'Cuánto entra',
@@ -46,13 +54,20 @@ export function AjustarStock({
   const [motivo, setMotivo] = useState(dado ?? '');
   const { nombre } = articuloDe(producto, variante);
   const enUnidad = (cuanto: number) => formatearCantidad(cuanto, producto.unidad);
-  const queda = (stock: number) => (cantidad === null ? null : redondear(modo.queda(stock, cantidad)));
+  const rutaAfuera = `/productos/variantes/${variante.id}/afuera`;
+  const { afuera = 0 } = useConsulta<{ afuera: number }>(rutaAfuera).data ?? {};
+  const queda = (stock: number, fuera: number) =>
+    cantidad === null ? null : redondear(modo.queda(stock, cantidad, fuera));
 
   const ajustar = useAccion(
     async (api) => {
       // Another till may have sold some while this was being typed.
       const { variantes } = await leerFicha(producto.id);
-      const stock = queda((variantes.find((v) => v.id === variante.id) ?? variante).stock);
+      const enElMomento = await api.get<{ afuera: number }>(rutaAfuera);
+      const stock = queda(
+        (variantes.find((v) => v.id === variante.id) ?? variante).stock,
+        enElMomento.afuera,
+      );
       return api.post<{ stock: number }>(`/productos/variantes/${variante.id}/ajuste`, { stock, motivo });
     },
     {
@@ -62,7 +77,14 @@ export function AjustarStock({
       alTerminar: alCerrar,
     },
   );
-  const final = queda(variante.stock);
+  const final = queda(variante.stock, afuera);
+  const contado = {
+    contado: cantidad,
+    sistema: variante.stock,
+    movido: 0,
+    afuera: cantidad === null ? 0 : afuera,
+    unidad: producto.unidad,
+  };
 
   // Back to the quantity after a choice: the next key is a digit, or Enter.
   const campo = useRef<HTMLInputElement>(null);
@@ -91,7 +113,18 @@ export function AjustarStock({
         <CampoCantidad
           ref={campo}
           label={modo.campo}
-          description={`Figura ${enUnidad(variante.stock)}${final === null ? '' : ` y queda en ${enUnidad(final)}`}.`}
+          description={
+            <>
+              Figura {enUnidad(variante.stock)}
+              {final !== null && ` y queda en ${enUnidad(final)}`}
+              {modo === MODOS.hay && afueraDe(contado) > 0 && (
+                <>
+                  : lo que hay <Afuera item={contado} />
+                </>
+              )}
+              .
+            </>
+          }
           unidad={producto.unidad}
           negativos={modo === MODOS.hay}
           valor={cantidad}

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { MEDIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import { anticipoDeSena } from '@/ventas/apartados/reglas.ts';
+import { conLaMejorOferta } from '@/ventas/presupuestos/oferta.ts';
 import { dePresupuesto, enElPresupuesto } from '@/ventas/presupuestos/reglas.ts';
 import { agregar, type Borrador, borradorNuevo, conAnticipo, type RenglonNuevo } from './borrador.ts';
 import { entradaDe, paraAutorizar } from './entrada.ts';
@@ -98,6 +99,7 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
     ['a quote keeps its price', con(dePresupuesto(presupuesto), { presupuesto }), 800_000],
     ["a promotion that is better takes the place of the quote's discount", await presupuestar(5000), 49_999],
     ['anybody charges what a quote takes off a line', await presupuestar(0, 20_000), 46_666],
+    ['unless a promotion on it is better', conLaMejorOferta(await presupuestar(0, 10_000), tarifas), 49_999],
     ["the quote's discount, that of a promotion", deMas, 46_666],
     [
       'fewer than were quoted have no agreed discount',
