@@ -42,6 +42,10 @@ export function ticketDe(venta: Venta): Comprobante {
           <Linea titulo="Te atendió">{venta.vendedor ?? venta.usuario}</Linea>
         </Bloque>
         <Renglones renglones={venta.renglones} />
+      </>
+    ),
+    final: (
+      <>
         <Bloque>
           <Importes cuentas={ajustesDe(venta)} />
           <Importe fuerte {...totalDe(venta)} />

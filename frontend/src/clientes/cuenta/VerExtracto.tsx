@@ -30,7 +30,15 @@ export function VerExtracto({ titulo, extracto, alCerrar, children, ...envio }: 
     sinSaludo: true,
     enHoja,
     estilo,
-    contenido: <ExtractoImpreso {...extracto} />,
+    contenido: <Movimientos {...extracto} />,
+    final: (
+      <Bloque>
+        {totalesDe(extracto.movimientos).map((total) => (
+          <Importe key={total.titulo} {...total} siempre />
+        ))}
+        <Saldo centavos={extracto.saldoCierreCentavos} fuerte />
+      </Bloque>
+    ),
   };
   return (
     <Panel
@@ -51,13 +59,7 @@ export function VerExtracto({ titulo, extracto, alCerrar, children, ...envio }: 
   );
 }
 
-function ExtractoImpreso({
-  nombre,
-  hasta,
-  saldoAnteriorCentavos,
-  movimientos,
-  saldoCierreCentavos,
-}: Extracto) {
+function Movimientos({ nombre, hasta, saldoAnteriorCentavos, movimientos }: Extracto) {
   let saldo = saldoAnteriorCentavos;
   const renglones = movimientos.map((m, lugar) => ({ ...m, lugar, saldo: (saldo += m.importeCentavos) }));
   return (
@@ -90,12 +92,6 @@ function ExtractoImpreso({
             </tbody>
           </table>
         )}
-      </Bloque>
-      <Bloque>
-        {totalesDe(movimientos).map((total) => (
-          <Importe key={total.titulo} {...total} siempre />
-        ))}
-        <Saldo centavos={saldoCierreCentavos} fuerte />
       </Bloque>
     </>
   );

@@ -42,6 +42,10 @@ export function comprobanteDe(remito: Remito): Comprobante {
             ]}
           />
         </Bloque>
+      </>
+    ),
+    final: (
+      <>
         <Bloque>{remito.notas && <p className="texto">{remito.notas}</p>}</Bloque>
         <Firmas de={['Recibí conforme: firma', 'Aclaración', 'DNI']} />
       </>

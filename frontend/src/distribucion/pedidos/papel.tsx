@@ -58,6 +58,10 @@ export function comprobanteDe(pedido: Pedido): Comprobante {
           <Linea titulo="Preventista">{pedido.preventista}</Linea>
         </Bloque>
         <Renglones renglones={items.map(comoImpreso)} />
+      </>
+    ),
+    final: (
+      <>
         <Bloque>
           <Importe fuerte titulo="Total" centavos={sumarPor(items, importeDe)} />
         </Bloque>

@@ -1,4 +1,3 @@
-import { Fragment } from 'react';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { formatearDia, formatearDinero, formatearNumero, juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
@@ -16,6 +15,7 @@ import {
   Linea,
   Renglones,
 } from '@/nucleo/impresion/Comprobante.tsx';
+import { pieDeCadaUno } from '@/nucleo/impresion/hojas.ts';
 import { Encabezado, ESTILO_LISTADO } from '@/nucleo/impresion/Listado.tsx';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { ESTILO_TABLA, Firmas, Tabla } from '@/nucleo/impresion/Tabla.tsx';
@@ -180,6 +180,10 @@ export function comprobanteDeParada(hoja: HojaDeRuta, parada: Parada): Comproban
           <Linea titulo="Envases que tiene">{decirEnvases(parada)}</Linea>
         </Bloque>
         <Renglones renglones={renglonesDe(parada)} />
+      </>
+    ),
+    final: (
+      <>
         <Bloque>
           <Importe fuerte titulo="Total" centavos={total} />
           <Importe titulo="Volvió" centavos={-parada.devueltoCentavos} />
@@ -198,12 +202,22 @@ export function comprobanteDeParada(hoja: HojaDeRuta, parada: Parada): Comproban
   };
 }
 
-/** Each stop's on a sheet of its own. */
+/** Each stop's on sheets of its own. */
 export function papelDeParadas(membrete: Membrete, hoja: HojaDeRuta): Papel {
-  const papeles = hoja.lista.map((parada) => comoPapel(membrete, comprobanteDeParada(hoja, parada)));
+  const papeles = hoja.lista.map((parada) => ({
+    ...comoPapel(membrete, comprobanteDeParada(hoja, parada)),
+    pagina: `parada-${parada.orden}`,
+  }));
   return {
     titulo: `Paradas de la hoja N.º ${hoja.numero}`,
-    estilo: `${papeles[0]?.estilo ?? ''} article + article { break-before: page } @media screen { article + article { margin-top: 20mm } }`,
-    contenido: papeles.map(({ titulo, contenido }) => <Fragment key={titulo}>{contenido}</Fragment>),
+    estilo: `${papeles[0]?.estilo ?? ''} @media screen { div + div > article { margin-top: 20mm } }`,
+    pie: pieDeCadaUno(
+      papeles.map(({ pagina, titulo }) => ({ pagina, quien: juntar(membrete.comercio?.nombre, titulo) })),
+    ),
+    contenido: papeles.map(({ pagina, contenido }) => (
+      <div key={pagina} style={{ page: pagina }}>
+        {contenido}
+      </div>
+    )),
   };
 }

@@ -18,6 +18,8 @@ export interface Comprobante {
   fecha?: string;
   /** Made of `Bloque`, `Renglones`, `Linea`, `Importe` and `Destacado`. */
   contenido: ReactNode;
+  /** Of the same, what must never stand alone: totals and signatures keep to one sheet, with the last lines before them. */
+  final?: ReactNode;
   /** For what those can't draw. */
   estilo?: string;
   /** In bars at the foot, for a scan to find it again. */
@@ -39,6 +41,7 @@ export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
     titulo,
     fecha = new Date().toISOString(),
     contenido,
+    final,
     codigo,
     interno,
     sinSaludo,
@@ -63,11 +66,14 @@ export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
           </header>
         )}
         {contenido}
-        <footer>
-          {!interno && !sinSaludo && pie && <p className="texto">{pie}</p>}
-          {!interno && !fiscal && qr && <CodigoQr texto={qr} />}
-          {codigo && <CodigoBarras codigo={codigo} sinTexto />}
-        </footer>
+        <div className="final">
+          {final}
+          <footer>
+            {!interno && !sinSaludo && pie && <p className="texto">{pie}</p>}
+            {!interno && !fiscal && qr && <CodigoQr texto={qr} />}
+            {codigo && <CodigoBarras codigo={codigo} sinTexto />}
+          </footer>
+        </div>
       </article>
     ),
   };

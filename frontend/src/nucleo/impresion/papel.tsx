@@ -2,14 +2,16 @@ import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { OpcionesImpresion, OpcionesPdf } from '#shared/escritorio.ts';
-import { LOCALE } from '#shared/formato.ts';
+import { juntar, LOCALE } from '#shared/formato.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { escritorio } from '@/nucleo/escritorio.ts';
+import { contexto } from '@/nucleo/sesion/sesion.ts';
+import { pieDeHojas } from './hojas.ts';
 import base from './papel.css?inline';
 
 /** Something to print: plain HTML elements with a style sheet of their own, knowing nothing of the screens. */
 export interface Papel {
-  /** Also the name of its PDF. */
+  /** Also the name of its PDF, and at the foot of each sheet of a long one. */
   titulo: string;
   contenido: ReactNode;
   /** From `import estilo from './x.css?inline'`. */
@@ -20,6 +22,8 @@ export interface Papel {
   altoMm?: number;
   /** A4 whose content brings its own margins, as a sheet of labels does. */
   sinMargenes?: boolean;
+  /** The foot of its sheets, where they are of several papers. */
+  pie?: string;
 }
 
 export const A4 = { anchoMm: 210, altoMm: 297, margenMm: 12 };
@@ -56,8 +60,7 @@ export async function comoHtml(papel: Papel): Promise<string> {
   const pagina = document.implementation.createHTMLDocument(papel.titulo);
   pagina.documentElement.lang = LOCALE;
   pagina.head.insertAdjacentHTML('afterbegin', '<meta charset="utf-8">');
-  pagina.head.appendChild(pagina.createElement('style')).textContent =
-    `${base}\n${reglaDePagina(papel)}\n${papel.estilo ?? ''}`;
+  pagina.head.appendChild(pagina.createElement('style')).textContent = estiloDe(papel);
 
   const borrador = document.createElement('div');
   const raiz = createRoot(borrador);
@@ -69,10 +72,19 @@ export async function comoHtml(papel: Papel): Promise<string> {
   return `<!doctype html>${pagina.documentElement.outerHTML}`;
 }
 
-function reglaDePagina({ anchoMm, altoMm, sinMargenes }: Papel): string {
-  if (!anchoMm) return `@page { size: A4; margin: ${sinMargenes ? 0 : A4.margenMm}mm }`;
+/** All that its contents are drawn with. */
+export const estiloDe = (papel: Papel) => `${base}\n${reglaDePagina(papel)}\n${papel.estilo ?? ''}`;
+
+function reglaDePagina({ titulo, anchoMm, altoMm, sinMargenes, pie }: Papel): string {
+  if (!anchoMm && sinMargenes) return '@page { size: A4; margin: 0 }';
+  if (!anchoMm) return `@page { size: A4; margin: ${A4.margenMm}mm } ${pie ?? pieDeHojas(deQuienEs(titulo))}`;
   const medida = altoMm ? `size: ${anchoMm}mm ${altoMm}mm;` : '';
   return `@page { ${medida} margin: 0 } body { width: ${anchoMm}mm }`;
+}
+
+function deQuienEs(titulo: string): string {
+  const comercio = contexto.leer()?.comercio.nombre ?? '';
+  return titulo.includes(comercio) ? titulo : juntar(comercio, titulo);
 }
 
 async function incrustar(imagen: HTMLImageElement): Promise<void> {

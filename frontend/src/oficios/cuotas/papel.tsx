@@ -80,20 +80,20 @@ export function planParaFirmar(plan: PlanParaFirmar): Comprobante {
             />
           ))}
         </Bloque>
-        {plan.estado === 'anulado' ? (
-          <Destacado titulo="ANULADO" />
-        ) : (
-          <Bloque>
-            <p className="chico">
-              Me comprometo a pagar cada cuota en su vencimiento.
-              {moraDiaria > 0 &&
-                ` Lo atrasado lleva un interés de ${formatearPorcentaje(moraDiaria)} por día.`}
-            </p>
-            <Firma>Firma, aclaración y DNI</Firma>
-          </Bloque>
-        )}
       </>
     ),
+    final:
+      plan.estado === 'anulado' ? (
+        <Destacado titulo="ANULADO" />
+      ) : (
+        <Bloque>
+          <p className="chico">
+            Me comprometo a pagar cada cuota en su vencimiento.
+            {moraDiaria > 0 && ` Lo atrasado lleva un interés de ${formatearPorcentaje(moraDiaria)} por día.`}
+          </p>
+          <Firma>Firma, aclaración y DNI</Firma>
+        </Bloque>
+      ),
   };
 }
 

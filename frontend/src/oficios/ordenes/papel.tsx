@@ -27,7 +27,6 @@ export function papelDeHoy({ estado }: Orden): CualPapel {
 }
 
 export function comprobanteDe(orden: Orden, cual: CualPapel): Comprobante {
-  const Contenido = { presupuesto: Presupuesto, recepcion: HojaDeRecepcion, trabajo: TrabajoHecho }[cual];
   return {
     titulo: `${PAPELES[cual]} · Orden N.º ${orden.numero}`,
     fecha: { presupuesto: undefined, recepcion: orden.ingreso, trabajo: orden.terminado ?? undefined }[cual],
@@ -38,9 +37,15 @@ export function comprobanteDe(orden: Orden, cual: CualPapel): Comprobante {
       <>
         {orden.estado === 'cancelada' && <Destacado titulo="CANCELADA" />}
         <Cabecera orden={orden} />
-        <Contenido orden={orden} />
+        {cual !== 'trabajo' && <Escrito titulo="Lo que pidió">{orden.pedido}</Escrito>}
+        {cual === 'recepcion' ? <ComoLlego orden={orden} /> : <Trabajos orden={orden} />}
       </>
     ),
+    final: {
+      presupuesto: <AAprobar orden={orden} />,
+      recepcion: <AlDejarlo />,
+      trabajo: <YaHecho orden={orden} />,
+    }[cual],
   };
 }
 
@@ -103,11 +108,37 @@ function Cabecera({ orden }: Props) {
   );
 }
 
-function Presupuesto({ orden }: Props) {
+function Trabajos({ orden }: Props) {
   return (
     <>
-      <Escrito titulo="Lo que pidió">{orden.pedido}</Escrito>
-      <Trabajos orden={orden} />
+      <Escrito titulo="Diagnóstico">{orden.diagnostico}</Escrito>
+      <div className="pares">
+        <Bloque titulo="Piezas">
+          <Pares pares={orden.piezas.map((p) => [p.pieza, decirPieza(p)])} />
+        </Bloque>
+      </div>
+      <Renglones renglones={orden.renglones.map(comoImpreso)} />
+    </>
+  );
+}
+
+function Totales({ orden }: Props) {
+  const delSeguro = orden.totalCentavos - aCargoDelCliente(orden);
+  return (
+    <Bloque>
+      <Importe fuerte titulo="Total" centavos={orden.totalCentavos} />
+      <Importe titulo="A cargo de la aseguradora" centavos={delSeguro} />
+      {delSeguro > 0 && (
+        <Importe siempre titulo="A cargo del cliente" centavos={orden.totalCentavos - delSeguro} />
+      )}
+    </Bloque>
+  );
+}
+
+function AAprobar({ orden }: Props) {
+  return (
+    <>
+      <Totales orden={orden} />
       <Escrito titulo="Observaciones">{orden.observaciones}</Escrito>
       {orden.aprobado ? (
         <Escrito titulo="Aprobado">{`El ${formatearFecha(orden.aprobado)}: ${orden.aprobadoComo}`}</Escrito>
@@ -118,53 +149,31 @@ function Presupuesto({ orden }: Props) {
   );
 }
 
-function HojaDeRecepcion({ orden }: Props) {
+function ComoLlego({ orden }: Props) {
   return (
     <>
-      <Escrito titulo="Lo que pidió">{orden.pedido}</Escrito>
       <div className="pares">
         <Bloque titulo="Cómo llegó">
           {orden.recepcion && <Pares pares={datosDeRecepcion(orden.recepcion)} />}
         </Bloque>
       </div>
       <Escrito titulo="Observaciones">{orden.observaciones}</Escrito>
-      <Firma
-        texto={`Dejo ${tiene('taller_bicis') ? 'la bici' : 'el vehículo'} en el estado que figura en esta hoja.`}
-      />
     </>
   );
 }
 
-function TrabajoHecho({ orden }: Props) {
+function AlDejarlo() {
+  const que = tiene('taller_bicis') ? 'la bici' : 'el vehículo';
+  return <Firma texto={`Dejo ${que} en el estado que figura en esta hoja.`} />;
+}
+
+function YaHecho({ orden }: Props) {
   return (
     <>
-      <Trabajos orden={orden} />
+      <Totales orden={orden} />
       <Escrito titulo="Garantía">{suGarantia(orden)}</Escrito>
       <Escrito titulo="Próximo service">{enMayuscula(decirService(orden))}</Escrito>
       <Escrito titulo="Observaciones">{orden.observaciones}</Escrito>
-    </>
-  );
-}
-
-function Trabajos({ orden }: Props) {
-  const { diagnostico, piezas, renglones, totalCentavos } = orden;
-  const delSeguro = totalCentavos - aCargoDelCliente(orden);
-  return (
-    <>
-      <Escrito titulo="Diagnóstico">{diagnostico}</Escrito>
-      <div className="pares">
-        <Bloque titulo="Piezas">
-          <Pares pares={piezas.map((p) => [p.pieza, decirPieza(p)])} />
-        </Bloque>
-      </div>
-      <Renglones renglones={renglones.map(comoImpreso)} />
-      <Bloque>
-        <Importe fuerte titulo="Total" centavos={totalCentavos} />
-        <Importe titulo="A cargo de la aseguradora" centavos={delSeguro} />
-        {delSeguro > 0 && (
-          <Importe siempre titulo="A cargo del cliente" centavos={totalCentavos - delSeguro} />
-        )}
-      </Bloque>
     </>
   );
 }

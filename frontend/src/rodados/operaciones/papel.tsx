@@ -92,7 +92,10 @@ interface Datos {
   vendedor: string;
 }
 
-function comprobanteDe(cual: CualPapel, { operacion, unidad, plan, texto, vendedor }: Datos): Comprobante {
+export function comprobanteDe(
+  cual: CualPapel,
+  { operacion, unidad, plan, texto, vendedor }: Datos,
+): Comprobante {
   const { numero, cliente, estado, reservaHasta, boletoFecha, entrega } = operacion;
   return {
     titulo: PAPELES[cual].nombre,
@@ -141,11 +144,13 @@ function comprobanteDe(cual: CualPapel, { operacion, unidad, plan, texto, vended
             </p>
           ))}
         </section>
-        <div className="columnas firmas">
-          <Firma quien={vendedor}>Por la parte vendedora</Firma>
-          <Firma quien={juntar(cliente, operacion.documento)}>La parte compradora</Firma>
-        </div>
       </>
+    ),
+    final: (
+      <div className="columnas firmas">
+        <Firma quien={vendedor}>Por la parte vendedora</Firma>
+        <Firma quien={juntar(cliente, operacion.documento)}>La parte compradora</Firma>
+      </div>
     ),
   };
 }

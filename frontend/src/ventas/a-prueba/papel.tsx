@@ -33,14 +33,12 @@ export function comprobanteDe(prueba: Prueba): Comprobante {
         <Bloque>
           <Linea titulo="Teléfono">{prueba.telefono}</Linea>
         </Bloque>
-        {!cerrada && (
-          <>
-            <Renglones renglones={afueraDe(prueba).map(comoImpreso)} />
-            <Bloque>
-              <Importe fuerte titulo="Valor" centavos={valorAfuera(prueba)} />
-            </Bloque>
-          </>
-        )}
+        {!cerrada && <Renglones renglones={afueraDe(prueba).map(comoImpreso)} />}
+      </>
+    ),
+    final: (
+      <>
+        <Bloque>{!cerrada && <Importe fuerte titulo="Valor" centavos={valorAfuera(prueba)} />}</Bloque>
         <Bloque>
           {resueltasDe(prueba).map((prenda) => (
             <p key={prenda.id}>

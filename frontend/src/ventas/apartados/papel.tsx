@@ -40,6 +40,10 @@ export function comprobanteDe(sena: Sena): Comprobante {
             <p key={prenda.id}>{conCantidad(prenda)}</p>
           ))}
         </Bloque>
+      </>
+    ),
+    final: (
+      <>
         {abierta && (
           <Bloque>
             <Importe titulo="Total reservado" centavos={sena.totalCentavos} />

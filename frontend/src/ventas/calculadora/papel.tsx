@@ -40,24 +40,28 @@ export function comprobanteDe(
           ))}
         </Bloque>
         {compras.length > 0 && (
-          <>
-            <Renglones
-              renglones={compras.map(({ articulo, cantidad, totalCentavos }) => ({
-                nombre: articulo.nombre,
-                unidad: articulo.producto.unidad,
-                precioUnitarioCentavos: articulo.precioCentavos,
-                cantidad,
-                totalCentavos,
-              }))}
+          <Renglones
+            renglones={compras.map(({ articulo, cantidad, totalCentavos }) => ({
+              nombre: articulo.nombre,
+              unidad: articulo.producto.unidad,
+              precioUnitarioCentavos: articulo.precioCentavos,
+              cantidad,
+              totalCentavos,
+            }))}
+          />
+        )}
+      </>
+    ),
+    final: (
+      <>
+        {compras.length > 0 && (
+          <Bloque>
+            <Importe
+              fuerte
+              titulo={compras.length < renglones.length ? 'Total parcial' : 'Total'}
+              centavos={totalDe(compras)}
             />
-            <Bloque>
-              <Importe
-                fuerte
-                titulo={compras.length < renglones.length ? 'Total parcial' : 'Total'}
-                centavos={totalDe(compras)}
-              />
-            </Bloque>
-          </>
+          </Bloque>
         )}
         <Bloque>
           <p className="chico">Son cantidades estimadas. {trabajo.consejo}</p>

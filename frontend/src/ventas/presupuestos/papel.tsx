@@ -29,6 +29,10 @@ export function comprobanteDe(presupuesto: Presupuesto, enHoja: boolean): Compro
           <Linea titulo="Te atendió">{presupuesto.usuario}</Linea>
         </Bloque>
         <Renglones renglones={presupuesto.items.map(comoImpreso)} />
+      </>
+    ),
+    final: (
+      <>
         <Bloque>
           {descuentoCentavos > 0 && (
             <Importe titulo="Subtotal" centavos={totalCentavos + descuentoCentavos} />

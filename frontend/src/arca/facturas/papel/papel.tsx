@@ -63,6 +63,10 @@ export function papelDe(c: Comprobante, venta: Venta, config: ConfigVentas, dupl
           <Linea titulo="Corrige a">{c.asociadoNombre}</Linea>
         </Bloque>
         <Renglones renglones={renglones} />
+      </>
+    ),
+    final: (
+      <>
         <Bloque>
           {cuentas.map((cuenta, lugar) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: drawn once, and two promotions may be alike.
