@@ -35,5 +35,8 @@ export const ETIQUETAS_MAXIMO = 2000;
 /** Articles on the sheets that a count is written down on. */
 export const HOJA_RECUENTO_MAXIMO = 3000;
 
+/** Sales in one workbook. */
+export const VENTAS_EXPORTADAS = 200_000;
+
 /** Articles in the catalogue with photos. */
 export const CATALOGO_MAXIMO = 300;

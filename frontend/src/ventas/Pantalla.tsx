@@ -4,7 +4,8 @@ import { IconFilter, IconReceipt, IconSearch } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
 import type { PaginaVentas, VentaHallada } from '#servidor/lib/ventas/historialVentas.ts';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { VENTAS_EXPORTADAS } from '#shared/limites.ts';
 import { nombrarMedios, SinConexion, TotalVenta } from '@/caja/venta/celdas.tsx';
 import { ventaDelCodigo } from '@/caja/venta/codigo.ts';
 import { leerProducto } from '@/catalogo/leer.ts';
@@ -138,7 +139,17 @@ export default function Ventas() {
             {puestos.length > 0 && <Text size="sm">{puestos.join(' · ')}</Text>}
           </>
         }
-        mas={<Exportar camino="/ventas/exportar" parametros={parametros} />}
+        mas={
+          <Exportar
+            camino="/ventas/exportar"
+            parametros={parametros}
+            aviso={
+              data && data.total > VENTAS_EXPORTADAS
+                ? `La planilla lleva ${formatearNumero(VENTAS_EXPORTADAS)} de las ${formatearNumero(data.total)} ventas. Para tenerlas todas, exportá por fechas.`
+                : undefined
+            }
+          />
+        }
         pie={
           data && (
             <>

@@ -248,6 +248,14 @@ test('the workbook has the sales and their lines, with what each line left only 
   ]);
   expect((await hojas(false))[1]?.[1]).toBe('1|Yerba|2|unidad|100|0|200|Cobrada');
 
+  // As if a sheet held four rows, and the workbook two sales.
+  const partido = await exportarVentas(db, { dir: 'asc' }, false, { ventas: 2, filas: 4 });
+  expect(partido.map((hoja) => [hoja.nombre, ...Array.from(hoja.filas, ([primera]) => primera)])).toEqual([
+    ['Ventas', 'N.º', expect.stringMatching(/^Faltan 1 venta: acá entran 2\./), 1, 2],
+    ['Artículos vendidos', 'N.º de venta', 1, 1, 1],
+    ['Artículos vendidos 2', 'N.º de venta', 2],
+  ]);
+
   ejecutar(db, sql`UPDATE ventas SET sin_conexion = ${PROVISORIA} WHERE numero = 2`);
   expect((await hojas(false)).map((filas) => filas.find((fila) => fila.startsWith('|')))).toEqual([
     '||BETO|Efectivo|Cobrada|Factura C (sin autorizar)|2500|0|0|2500',

@@ -1,11 +1,21 @@
 import { nombreDeTipo, numeroComprobante } from '#shared/arca.ts';
-import { esDia, finDia, inicioDia, normalizarBusqueda, texto } from '#shared/formato.ts';
+import {
+  esDia,
+  finDia,
+  formatearCuantos,
+  formatearNumero,
+  inicioDia,
+  normalizarBusqueda,
+  texto,
+} from '#shared/formato.ts';
+import { VENTAS_EXPORTADAS } from '#shared/limites.ts';
 import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, fila, filas, filasDeCada, type Sql, sql, unir } from '../../db/sql.ts';
 import {
   armarHoja,
   type Columna,
+  type Fila,
   FilasEmpacadas,
   type HojaXlsx,
   pesosXlsx,
@@ -20,7 +30,9 @@ import { vecinosDe } from './vecinos.ts';
 /** Finding any sale ever made, and taking what was found to a spreadsheet. */
 
 const POR_PAGINA = 50;
-const MAXIMO_EXPORTADO = 200_000;
+
+/** `filas`: what a spreadsheet holds in one sheet. */
+const CABEN = { ventas: VENTAS_EXPORTADAS, filas: 1_048_576 };
 
 const ESTADOS = ['cerradas', 'anuladas'] as const;
 /** `falta`: of those without an invoice, the ones that were to have one. */
@@ -128,6 +140,7 @@ export function exportarVentas(
   db: Base,
   filtro: FiltroHistorialVentas,
   conGanancia: boolean,
+  caben = CABEN,
 ): Promise<HojaXlsx<FilasEmpacadas>[]> {
   const columnas = [...COLUMNAS_ARTICULO, ...(conGanancia ? COLUMNAS_GANANCIA : []), COLUMNA_ESTADO];
   const hojaDeVentas = (ventas: VentaLeida[]) => armarHoja('Ventas', COLUMNAS_VENTA, ventas);
@@ -139,21 +152,38 @@ export function exportarVentas(
     );
   const [deVentas, deArticulos] = [hojaDeVentas([]), hojaDeArticulos([])];
   const filasDeVentas = new FilasEmpacadas(deVentas.filas);
-  const filasDeArticulos = new FilasEmpacadas(deArticulos.filas);
+  let ultimaHoja = new FilasEmpacadas(deArticulos.filas);
+  const hojasDeArticulos = [ultimaHoja];
+  const agregarArticulos = (filas: readonly Fila[]) => {
+    const entran = caben.filas - ultimaHoja.length;
+    if (entran > 0) ultimaHoja.agregar(filas.slice(0, entran));
+    if (filas.length <= entran) return;
+    ultimaHoja = new FilasEmpacadas(deArticulos.filas);
+    hojasDeArticulos.push(ultimaHoja);
+    agregarArticulos(filas.slice(entran));
+  };
   return enUnMomento(db, async (momento) => {
     const ids: number[] = [];
-    await hallar(momento, filtro, MAXIMO_EXPORTADO, ({ id }) => ids.push(id));
+    const { total } = await hallar(momento, filtro, caben.ventas, ({ id }) => ids.push(id));
+    if (total > ids.length) filasDeVentas.agregar([[loQueFalta(total, ids.length)]]);
     for await (const tanda of enTandas(ids, 100)) {
       const ventas = leerVentas(momento, tanda);
       filasDeVentas.agregar(hojaDeVentas(ventas).filas.slice(1));
-      filasDeArticulos.agregar(hojaDeArticulos(ventas).filas.slice(1));
+      agregarArticulos(hojaDeArticulos(ventas).filas.slice(1));
     }
     return [
       { ...deVentas, filas: filasDeVentas },
-      { ...deArticulos, filas: filasDeArticulos },
+      ...hojasDeArticulos.map((filas, i) => ({
+        ...deArticulos,
+        nombre: i === 0 ? deArticulos.nombre : `${deArticulos.nombre} ${i + 1}`,
+        filas,
+      })),
     ];
   });
 }
+
+const loQueFalta = (total: number, hay: number) =>
+  `Faltan ${formatearCuantos(total - hay, 'venta')}: acá entran ${formatearNumero(hay)}. Para tenerlas todas, exportá por fechas.`;
 
 type Totales = Pick<PaginaVentas, 'total' | 'anuladas' | 'totalCentavos'>;
 

@@ -121,10 +121,12 @@ interface PropsExportar {
   solo?: readonly number[];
   /** Where the workbook has a name of its own, which is always in sight. */
   texto?: string;
+  /** What it leaves out. */
+  aviso?: string | undefined;
 }
 
-export function Exportar({ camino, parametros, solo, texto }: PropsExportar) {
-  const exportar = useAccion(() => descargar(camino, { ...parametros, solo: solo?.join(',') }));
+export function Exportar({ camino, parametros, solo, texto, aviso }: PropsExportar) {
+  const exportar = useAccion(() => descargar(camino, { ...parametros, solo: solo?.join(',') }), { aviso });
   const Como = texto ? Boton : BotonDeLista;
   return (
     <Como

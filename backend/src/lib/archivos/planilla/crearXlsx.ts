@@ -97,14 +97,18 @@ function indiceDeHojas(hojas: readonly Hoja[]): string {
     (nombre, i) => `<sheet name="${escapar(nombre)}" sheetId="${i + 1}" r:id="rId${i + 1}"/>`,
   );
   // Without these hidden names LibreOffice shows no filters.
-  const filtros = hojas.map(({ filas }, i) => {
+  const definidos = hojas.flatMap(({ filas }, i) => {
     const { columna, fila } = ultimaCelda(filas);
-    const rango = `'${nombres[i]?.replaceAll("'", "''")}'!$A$1:$${columna}$${fila}`;
-    return `<definedName name="_xlnm._FilterDatabase" localSheetId="${i}" hidden="1">${escapar(rango)}</definedName>`;
+    const hoja = escapar(`'${nombres[i]?.replaceAll("'", "''")}'`);
+    return [
+      `<definedName name="_xlnm._FilterDatabase" localSheetId="${i}" hidden="1">${hoja}!$A$1:$${columna}$${fila}</definedName>`,
+      // Its titles, again on each page of paper.
+      `<definedName name="_xlnm.Print_Titles" localSheetId="${i}">${hoja}!$1:$1</definedName>`,
+    ];
   });
   return [
     `<workbook xmlns="${PLANILLA}" xmlns:r="${DOCUMENTO}">`,
-    `<sheets>${cada.join('')}</sheets><definedNames>${filtros.join('')}</definedNames></workbook>`,
+    `<sheets>${cada.join('')}</sheets><definedNames>${definidos.join('')}</definedNames></workbook>`,
   ].join('');
 }
 
@@ -158,6 +162,12 @@ const ESTILOS = [
   '</styleSheet>',
 ].join('');
 
+/** On A4, lying down: all its columns side by side, on as many pages as its rows take. */
+const EN_PAPEL = [
+  '<pageMargins left="0.4" right="0.4" top="0.5" bottom="0.5" header="0.3" footer="0.3"/>',
+  '<pageSetup paperSize="9" orientation="landscape" fitToHeight="0"/>',
+].join('');
+
 const TROZO = 32 * 1024;
 
 /** Given out in pieces, so that a long sheet is never whole in memory nor made in one go. */
@@ -167,6 +177,7 @@ function* escribirHoja(hoja: Hoja): Generator<string> {
   const ancho = (j: number) => Math.max(hoja.anchos?.[j] ?? 18, String(titulos?.[j] ?? '').length + 1);
   yield [
     `${XML}<worksheet xmlns="${PLANILLA}">`,
+    '<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>',
     '<sheetViews><sheetView workbookViewId="0">',
     '<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>',
     '</sheetView></sheetViews><cols>',
@@ -189,7 +200,7 @@ function* escribirHoja(hoja: Hoja): Generator<string> {
     }
   }
   const { columna, fila } = ultimaCelda(hoja.filas);
-  yield `${trozo}</sheetData><autoFilter ref="A1:${columna}${fila}"/></worksheet>`;
+  yield `${trozo}</sheetData><autoFilter ref="A1:${columna}${fila}"/>${EN_PAPEL}</worksheet>`;
 }
 
 function escribirCelda(valor: Celda, referencia: string, hoja: Hoja, i: number, j: number): string {

@@ -55,7 +55,7 @@ test('texts come back as they were, less what would make the workbook unreadable
   expect(await leerXlsx(libro)).toEqual([textos, [], [deLector[1], null, 7]]);
 });
 
-test('sheets have names that Excel takes, and filters over all they hold', async () => {
+test('sheets have names that Excel takes, filters over all they hold, and their titles on each page', async () => {
   const ancha = [Array.from({ length: 28 }, (_, i) => i), ['x']];
   const libro = await crearLibro([
     { nombre: "Ventas: d'abril/mayo", filas: ancha },
@@ -66,6 +66,7 @@ test('sheets have names that Excel takes, and filters over all they hold', async
   const nombres = [...indice.matchAll(/<sheet name="([^"]*)"/g)].map(([, nombre]) => nombre);
   expect(nombres).toEqual(["Ventas  d'abril mayo", 'x'.repeat(31), 'Hoja 3']);
   expect(indice).toContain("'Ventas  d''abril mayo'!$A$1:$AB$2<");
+  expect(indice).toContain(`Print_Titles" localSheetId="0">'Ventas  d''abril mayo'!$1:$1<`);
   expect(await parte(libro, 'xl/worksheets/sheet1.xml')).toContain('<autoFilter ref="A1:AB2"/>');
   expect(await parte(libro, 'xl/worksheets/sheet3.xml')).toContain(
     '<cols><col min="1" max="1" width="30" customWidth="1"/></cols><sheetData></sheetData><autoFilter ref="A1:A1"/>',
