@@ -90,7 +90,10 @@ test.skipIf(sistema === 'win32')('on Windows, it runs its programs and answers b
     error: 'La impresora no respondió',
   });
   expect(await pedir('tvl:abrirWhatsapp', PROPIA)).toBe('web');
-  expect(enlaces).toEqual(['whatsapp://', 'https://web.whatsapp.com/']);
+  const chat = 'https://wa.me/549?text=Hola';
+  for (const direccion of [chat, 'file:///etc/passwd'])
+    expect(await pedir('tvl:abrirWhatsapp', PROPIA, direccion)).toBe('web');
+  expect(enlaces).toEqual(['whatsapp://', 'https://web.whatsapp.com/', chat, 'https://web.whatsapp.com/']);
 
   const ayuda = () => pedir('tvl:ayudaRemota', PROPIA);
   expect(await ayuda()).toMatchObject({ error: expect.stringContaining('Falta el programa de ayuda.') });

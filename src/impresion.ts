@@ -3,7 +3,13 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { campos } from '#servidor/lib/nucleo/entrada.ts';
-import type { OpcionesImpresion, OpcionesPdf, Resultado, ResultadoPdf } from '#shared/escritorio.ts';
+import {
+  HTML_MAXIMO,
+  type OpcionesImpresion,
+  type OpcionesPdf,
+  type Resultado,
+  type ResultadoPdf,
+} from '#shared/escritorio.ts';
 import { texto } from '#shared/formato.ts';
 import { atender, fallar, type Manejador, type Propio } from './canales.ts';
 import {
@@ -19,7 +25,6 @@ import { salioBien } from './plataforma/sistema.ts';
 import type { Respuestas } from './puente.ts';
 import { abrirCajon, copiarArchivo, hayWhatsappEscritorio } from './windows.ts';
 
-const MAXIMO_HTML = 15_000_000;
 const WHATSAPP_WEB = 'https://web.whatsapp.com/';
 
 /** The PDF files made to be sent in this run: the only files that a page may have copied or shown. */
@@ -38,21 +43,21 @@ export function activarImpresion(esPropio: Propio, desarrollo = false): void {
   );
   canal('tvl:copiarArchivo', (_, ruta) => esParaMandar(ruta) && copiarArchivo(ruta));
   canal('tvl:mostrarArchivo', (_, ruta) => mostrarArchivo(ruta));
-  canal('tvl:abrirWhatsapp', abrirWhatsapp);
+  canal('tvl:abrirWhatsapp', (_, chat) => abrirWhatsapp(chat));
   canal('tvl:cajon', (_, impresora) => cajon(impresora));
   canal('tvl:elegirCarpeta', (remitente) => remitente.elegirCarpeta());
   canal('tvl:info', () => ({ desarrollo }));
 }
 
 async function imprimir(html: unknown, opciones: OpcionesImpresion): Promise<Resultado> {
-  if (!esTexto(html, MAXIMO_HTML)) return { ok: false, error: 'Ticket inválido' };
+  if (!esTexto(html, HTML_MAXIMO)) return { ok: false, error: 'Ticket inválido' };
   return conHoja(html, opciones.anchoMm ?? ANCHO_ROLLO_MM, 1500, (hoja, alto) =>
     hoja.imprimir(trabajoDeImpresion(opciones, alto)),
   ).catch((error) => fallo('No se pudo imprimir', error));
 }
 
 async function guardarPdf(remitente: Remitente, html: unknown, opciones: OpcionesPdf): Promise<ResultadoPdf> {
-  if (!esTexto(html, MAXIMO_HTML)) return { ok: false, error: 'Comprobante inválido' };
+  if (!esTexto(html, HTML_MAXIMO)) return { ok: false, error: 'Comprobante inválido' };
   try {
     const ruta = await elegirDestino(remitente, opciones);
     if (!ruta) return { ok: false, cancelado: true };
@@ -105,7 +110,12 @@ function mostrarArchivo(ruta: unknown): boolean {
   return true;
 }
 
-async function abrirWhatsapp(): Promise<'escritorio' | 'web'> {
+/** A chat with its message goes through the browser, which hands it on to the desktop app. */
+async function abrirWhatsapp(chat: unknown): Promise<'escritorio' | 'web'> {
+  if (typeof chat === 'string' && chat.startsWith('https://wa.me/')) {
+    await plataforma.abrirEnlace(chat);
+    return 'web';
+  }
   if ((await hayWhatsappEscritorio()) && (await salioBien(plataforma.abrirEnlace('whatsapp://'))))
     return 'escritorio';
   await plataforma.abrirEnlace(WHATSAPP_WEB);

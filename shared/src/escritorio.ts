@@ -13,8 +13,8 @@ export interface Escritorio {
   copiarArchivo(ruta: string): Promise<boolean>;
   /** Only a PDF made with `paraMandar` in this run. */
   mostrarArchivo(ruta: string): Promise<boolean>;
-  /** Without recipient or message. */
-  abrirWhatsapp(): Promise<'escritorio' | 'web'>;
+  /** At that chat, `https://wa.me/…`, or else without recipient or message. Fails when nothing opened. */
+  abrirWhatsapp(chat?: string): Promise<'escritorio' | 'web'>;
   abrirCajon(impresora: string): Promise<Resultado>;
   /** null when cancelled. */
   elegirCarpeta(): Promise<string | null>;
@@ -30,6 +30,9 @@ export interface Escritorio {
   /** When it answers `lista`, the program is about to quit and come back in its new version. */
   instalarActualizacion(): Promise<Actualizacion>;
 }
+
+/** Characters that a print or a PDF may have, pictures included. */
+export const HTML_MAXIMO = 15_000_000;
 
 /** `error` is a sentence for the screen. */
 export type Resultado = { ok: true } | { ok: false; error: string };

@@ -16,8 +16,8 @@ import { CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { Cargado, Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { Columnas, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
-import { cuando } from '@/nucleo/formato.ts';
-import { comoDataUrl } from '@/nucleo/impresion/papel.tsx';
+import { cuando, enumerar } from '@/nucleo/formato.ts';
+import { comoDataUrl } from '@/nucleo/impresion/fotos.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { esDePrueba } from '@/ventas/comprobantes/textos.ts';
 
@@ -94,12 +94,23 @@ function ComoEsta(estado: EstadoArca) {
 function DatosFiscales({ cuit, condicionIva, domicilio, razonSocial, iibb, inicioActividades }: EstadoArca) {
   const { comercio } = useSesion();
   const condiciones = useConsulta<{ condicionesIva: CondicionIva[] }>('/comercio').data?.condicionesIva ?? [];
+  // The law wants all of them at the head of an invoice.
+  const faltan = [
+    !cuit && 'el CUIT',
+    !condicionIva && 'tu condición frente al IVA',
+    !domicilio && 'la dirección',
+    !iibb && 'el número de Ingresos Brutos (si no tenés, escribí «Exento»)',
+    !inicioActividades && 'el inicio de actividades',
+  ].filter((falta) => falta !== false);
   return (
     <Paso
       titulo="1. Tus datos fiscales"
       ayuda="Copialos de tu constancia de inscripción: salen en cada factura."
-      hecho={Boolean(cuit && condicionIva && domicilio)}
+      hecho={faltan.length === 0}
     >
+      {faltan.length > 0 && (
+        <Text size="sm">Para que tus facturas salgan completas falta {enumerar(faltan)}.</Text>
+      )}
       <Ajustes
         guardado={{ cuit, condicionIva, domicilio }}
         guardar={(api, datos) => guardarComercio(api, datos)}

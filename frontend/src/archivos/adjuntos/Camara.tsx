@@ -3,8 +3,8 @@ import { useEffect, useRef, useState } from 'react';
 import { dentroDe } from '#shared/formato.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { comoJpeg } from '@/nucleo/impresion/fotos.ts';
 import clases from './Adjuntos.module.css';
-import { comoJpeg } from './subir.ts';
 
 export function useHayCamara(): boolean {
   const [hay, setHay] = useState(false);

@@ -1,10 +1,8 @@
 import type { Adjunto } from '#servidor/lib/archivos/adjuntos.ts';
 import { type EntidadConAdjuntos, MAXIMO, MUY_GRANDE } from '#shared/adjuntos.ts';
 import { type Api, ErrorApi } from '@/nucleo/api/cliente.ts';
-import { comoDataUrl } from '@/nucleo/impresion/papel.tsx';
+import { comoDataUrl, comoJpeg, LADO_FOTO } from '@/nucleo/impresion/fotos.ts';
 
-/** A photographed price list can still be read at this size. */
-const LADO_FOTO = 2000;
 /** Sharp on a ticket, and as a JPEG always within the 400,000 bytes that a logo may have. */
 const LADO_MINIATURA = 480;
 /** Up to here a picture of the right size is kept as it came, with its transparency. */
@@ -48,19 +46,6 @@ async function prepararFoto(original: File): Promise<{ archivo: File; miniatura?
   } finally {
     foto.close();
   }
-}
-
-export function comoJpeg(foto: ImageBitmap, lado = LADO_FOTO): Promise<Blob> {
-  const escala = Math.min(1, lado / Math.max(foto.width, foto.height));
-  const lienzo = new OffscreenCanvas(Math.ceil(foto.width * escala), Math.ceil(foto.height * escala));
-  const pincel = lienzo.getContext('2d');
-  if (!pincel) throw new Error('No canvas to draw on.');
-  // What is transparent would turn black.
-  pincel.fillStyle = 'white';
-  pincel.fillRect(0, 0, lienzo.width, lienzo.height);
-  pincel.imageSmoothingQuality = 'high';
-  pincel.drawImage(foto, 0, 0, lienzo.width, lienzo.height);
-  return lienzo.convertToBlob({ type: 'image/jpeg', quality: 0.85 });
 }
 
 export async function enBase64(archivo: Blob): Promise<string> {

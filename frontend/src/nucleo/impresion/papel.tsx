@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import type { OpcionesImpresion, OpcionesPdf } from '#shared/escritorio.ts';
+import { HTML_MAXIMO, type OpcionesImpresion, type OpcionesPdf } from '#shared/escritorio.ts';
 import { juntar, LOCALE } from '#shared/formato.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { escritorio } from '@/nucleo/escritorio.ts';
 import { contexto } from '@/nucleo/sesion/sesion.ts';
+import { fotoDeHasta } from './fotos.ts';
 import { pieDeHojas } from './hojas.ts';
 import base from './papel.css?inline';
 
@@ -33,7 +34,7 @@ export async function imprimir(papel: Papel, impresora?: OpcionesImpresion['impr
   const html = await comoHtml(papel);
   if (!escritorio) return imprimirEnNavegador(html);
   const { anchoMm = A4.anchoMm, altoMm, sinMargenes } = papel;
-  const respuesta = await escritorio.imprimir(html, { anchoMm, altoMm, sinMargenes, impresora });
+  const respuesta = await escritorio.imprimir(queEntre(html), { anchoMm, altoMm, sinMargenes, impresora });
   if (respuesta.ok) return true;
   if (/cancel/i.test(respuesta.error)) return false;
   throw new ErrorApi('No se pudo imprimir.', 'Fijate que la impresora esté prendida y tenga papel.');
@@ -46,11 +47,23 @@ export async function guardarPdf(
 ): Promise<string | null> {
   const html = await comoHtml(papel);
   if (!escritorio) return imprimirEnNavegador(html).then(() => null);
-  const respuesta = await escritorio.pdf(html, { nombre: papel.titulo, anchoMm: papel.anchoMm, ...opciones });
+  const respuesta = await escritorio.pdf(queEntre(html), {
+    nombre: papel.titulo,
+    anchoMm: papel.anchoMm,
+    ...opciones,
+  });
   if (respuesta.ok) return respuesta.ruta;
   if ('error' in respuesta)
     throw new ErrorApi(`${respuesta.error}.`, 'Probá de nuevo, o elegí otra carpeta.');
   return null;
+}
+
+/** Of all that a paper may hold; its text takes little. */
+const PARA_FOTOS = 0.9;
+
+function queEntre(html: string): string {
+  if (html.length <= HTML_MAXIMO) return html;
+  throw new ErrorApi('Es demasiado para sacarlo de una vez.', 'Hacelo en partes, con menos en cada una.');
 }
 
 /** A whole page that needs nothing from outside, pictures included. Also what a preview shows. */
@@ -68,7 +81,8 @@ export async function comoHtml(papel: Papel): Promise<string> {
   pagina.body.append(...borrador.cloneNode(true).childNodes);
   raiz.unmount();
 
-  await Promise.all([...pagina.images].map(incrustar));
+  const maximo = Math.floor((HTML_MAXIMO * PARA_FOTOS) / pagina.images.length);
+  await Promise.all([...pagina.images].map((imagen) => incrustar(imagen, maximo)));
   return `<!doctype html>${pagina.documentElement.outerHTML}`;
 }
 
@@ -87,22 +101,13 @@ function deQuienEs(titulo: string): string {
   return titulo.includes(comercio) ? titulo : juntar(comercio, titulo);
 }
 
-async function incrustar(imagen: HTMLImageElement): Promise<void> {
+async function incrustar(imagen: HTMLImageElement, maximo: number): Promise<void> {
   const origen = imagen.getAttribute('src') ?? '';
   if (origen.startsWith('data:')) return;
   const respuesta = await fetch(origen).catch(() => null);
   // A ticket without its logo is still a ticket.
   if (!respuesta?.ok) return imagen.remove();
-  imagen.src = await comoDataUrl(await respuesta.blob());
-}
-
-export function comoDataUrl(archivo: Blob): Promise<string> {
-  return new Promise((listo, fallo) => {
-    const lector = new FileReader();
-    lector.onload = () => listo(String(lector.result));
-    lector.onerror = () => fallo(lector.error);
-    lector.readAsDataURL(archivo);
-  });
+  imagen.src = await fotoDeHasta(maximo, await respuesta.blob());
 }
 
 function imprimirEnNavegador(html: string): Promise<boolean> {
