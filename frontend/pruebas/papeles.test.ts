@@ -170,6 +170,10 @@ test('garments go on trial and on layaway, and leave the stock once, whatever pa
 
   expect((await leer('/senas/1')).estado).toBe('retirada');
   expect((await leer(`/vales/consultar/${codigo}`)).saldoCentavos).toBe(0);
+  await m.pagina.goto(new URL(`/vales/${codigo}`, m.pagina.url()).href);
+  await dice(dialogo).toContain('Usado');
+  const usado = await m.impreso(() => pulsar('Control+p'));
+  expect([usado.includes('USADO'), usado.includes('Presentá el código')]).toEqual([true, false]);
   expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(5_500_000 + 4_000_000);
   expect([m.stock('remera'), m.stock('jean')]).toEqual([4, 3]);
 });

@@ -14,8 +14,8 @@ import {
 test.each([
   ['ab-123-cd', true, 'AB 123 CD'],
   ['abc 123', true, 'ABC 123'],
-  ['a 123 bcd', true, 'A123BCD'],
-  ['123 abc', true, '123ABC'],
+  ['a 123 bcd', true, 'A 123 BCD'],
+  ['123 abc', true, '123 ABC'],
   ['AB12CD', false, 'AB12CD'],
 ])('the plate %s', (escrito, valido, mostrado) => {
   const dominio = normalizarDominio(escrito);

@@ -1,6 +1,8 @@
 import { sumarHabiles } from './agencia.ts';
 import { formatearMoneda, type Moneda, normalizarEspacios } from './formato.ts';
 
+export { mostrarPatente as formatearDominio } from './vehiculos.ts';
+
 /** The dealership's units and operations, and its two currencies. */
 
 export { formatearMoneda, type Moneda };
@@ -147,13 +149,6 @@ export function normalizarDominio(escrito: string): string {
 /** Cars before and since 2016, and motorcycles before and since. */
 export function dominioValido(dominio: string): boolean {
   return /^([A-Z]{3}\d{3}|[A-Z]{2}\d{3}[A-Z]{2}|\d{3}[A-Z]{3}|[A-Z]\d{3}[A-Z]{3})$/.test(dominio);
-}
-
-/** "AB 123 CD", "ABC 123"; a motorcycle's stays as it is. */
-export function formatearDominio(dominio: string | null | undefined): string {
-  return (dominio ?? '')
-    .replace(/^([A-Z]{2})(\d{3})([A-Z]{2})$/, '$1 $2 $3')
-    .replace(/^([A-Z]{3})(\d{3})$/, '$1 $2');
 }
 
 // --- Operations ----------------------------------------------------------------------------------

@@ -91,9 +91,10 @@ const FORMATOS_PATENTE = [
   /^([A-Z]{2})(\d{3})([A-Z]{2})$/,
   /^([A-Z]{3})(\d{3})$/,
   /^([A-Z])(\d{3})([A-Z]{3})$/,
+  /^(\d{3})([A-Z]{3})$/,
 ];
 
-/** As it reads on the car: AB 123 CD, ABC 123, or a motorbike's A 123 BCD. */
+/** As it reads on the car: AB 123 CD, ABC 123, or a motorbike's A 123 BCD, 123 ABC. */
 export function mostrarPatente(patente: string | null | undefined): string {
   if (!patente) return '';
   const partes = FORMATOS_PATENTE.map((formato) => formato.exec(patente)).find(Boolean);

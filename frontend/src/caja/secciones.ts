@@ -4,7 +4,7 @@ import { esClaveDe } from '#shared/tablas.ts';
 import { BILLETES, type Conteo, NOMBRE_COBRO } from '#shared/ventas.ts';
 import { nombreMedio } from '@/nucleo/comercio.ts';
 import { formatearInstante } from '@/nucleo/formato.ts';
-import { redactar } from '@/nucleo/impresion/mensaje.ts';
+import { lista, redactar } from '@/nucleo/impresion/mensaje.ts';
 import { diceCuentaCorriente } from '@/nucleo/sesion/sesion.ts';
 
 /** A shift in words and figures: the same for the screen, the paper and the owner's message. */
@@ -147,7 +147,13 @@ export function mensajeDeCierre(caja: ResumenCaja, aCiegas: boolean, comercio: s
     fuerte ? `*${titulo}: ${valor}*` : `${titulo}: ${valor}`;
   return redactar(
     [`*Cierre de caja · ${comercio}*`, ...lineasDeTurno(caja)],
-    ...seccionesDe(caja, aCiegas).map(({ titulo, lineas }) => [`_${titulo}_`, ...lineas.map(escribir)]),
+    ...seccionesDe(caja, aCiegas).map(({ titulo, lineas }) => {
+      const loPrincipal = lineas.filter((linea) => linea.fuerte);
+      return lista(
+        [`_${titulo}_`, ...lineas.map(escribir)],
+        loPrincipal.length > 0 ? [`_${titulo}_`, ...loPrincipal.map(escribir)] : [],
+      );
+    }),
     [caja.notas && `Nota: ${caja.notas}`],
   );
 }

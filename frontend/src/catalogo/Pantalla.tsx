@@ -16,6 +16,7 @@ import { VistaPrevia } from '@/nucleo/componentes/VistaPrevia.tsx';
 import { escritorio } from '@/nucleo/escritorio.ts';
 import { BotonWhatsapp } from '@/nucleo/impresion/botones.tsx';
 import { Mandar } from '@/nucleo/impresion/Mandar.tsx';
+import { seAbre } from '@/nucleo/impresion/mensaje.ts';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { SacarPapel } from '@/nucleo/impresion/SacarPapel.tsx';
 import { mandarPdf } from '@/nucleo/impresion/whatsapp.ts';
@@ -26,8 +27,6 @@ import { ElegirProducto } from './ElegirProducto.tsx';
 
 /** What the service gives at most. */
 const EN_VISTA_PREVIA = 24;
-/** The message travels in an address, and a longer one doesn't open. */
-const LARGO_MENSAJE = 1200;
 
 interface Eleccion {
   categoriaId: number | null;
@@ -55,7 +54,7 @@ export default function Pantalla() {
   const mensaje = comoMensaje(comercio.nombre, productos, oferta);
   const enPdf = useAccion((_, entero: Papel) => mandarPdf(entero));
   const comoPdf = () => papel && enPdf.hacer(papel);
-  const esCorto = mensaje.length <= LARGO_MENSAJE;
+  const esCorto = seAbre(mensaje);
 
   return (
     <Pagina

@@ -1,7 +1,7 @@
 import type { Compra } from '#servidor/lib/compras/ficha.ts';
-import { formatearCantidad } from '@/nucleo/formato.ts';
+import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
 import { Bloque, type Comprobante, Destacado, Linea } from '@/nucleo/impresion/Comprobante.tsx';
-import { redactar } from '@/nucleo/impresion/mensaje.ts';
+import { lista, redactar } from '@/nucleo/impresion/mensaje.ts';
 import { decir } from '@/nucleo/sesion/sesion.ts';
 
 /** An order as its supplier gets it: without costs, which are the shop's last ones and may be a rival's. */
@@ -50,8 +50,12 @@ export function comprobanteDe(pedido: Compra): Comprobante {
 export function mensajeDe(pedido: Compra, comercio: string): string {
   return redactar(
     [`*${comercio}*`, tituloDe(pedido), pedido.estado === 'anulada' && '*CANCELADO*'],
-    pedido.renglones.map(
-      ({ nombre, cantidad, unidad }) => `• ${formatearCantidad(cantidad, unidad)} × ${nombre}`,
+    lista(
+      pedido.renglones.map(
+        ({ nombre, cantidad, unidad }) => `• ${formatearCantidad(cantidad, unidad)} × ${nombre}`,
+      ),
+      // Without its list an order says nothing.
+      [`Son ${formatearCuantos(pedido.renglones.length, 'artículo')}: te paso la lista en PDF.`],
     ),
     [pedido.notas],
   );

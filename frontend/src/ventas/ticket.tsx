@@ -1,5 +1,5 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
-import { formatearDia, formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { dentroDe, formatearDia, formatearDinero, formatearNumero, juntar } from '#shared/formato.ts';
 import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import {
   ajustesDe,
@@ -12,6 +12,7 @@ import {
 } from '@/caja/venta/cuentas.ts';
 import { formatearCantidad, formatearInstante } from '@/nucleo/formato.ts';
 import {
+  Articulo,
   Bloque,
   type Comprobante,
   Destacado,
@@ -19,7 +20,7 @@ import {
   Linea,
   Renglones,
 } from '@/nucleo/impresion/Comprobante.tsx';
-import { redactar } from '@/nucleo/impresion/mensaje.ts';
+import { lista, redactar } from '@/nucleo/impresion/mensaje.ts';
 import { BarrasDeVale } from '@/ventas/vales/BarrasDeVale.tsx';
 
 /** For `Entregar`, or for `comoPapel`. */
@@ -51,6 +52,13 @@ export function ticketDe(venta: Venta): Comprobante {
           <Importe fuerte {...totalDe(venta)} />
           <Importes cuentas={pagosDe(venta)} />
         </Bloque>
+        <Bloque titulo={titularEntrega(venta)}>
+          {sinEntregarDe(venta).map((r) => (
+            <p key={r.id}>
+              {formatearCantidad(r.sinEntregar, r.unidad)} × <Articulo nombre={r.nombre} />
+            </p>
+          ))}
+        </Bloque>
         <Bloque>
           <Linea titulo="Puntos que sumaste">{puntosGanados > 0 && formatearNumero(puntosGanados)}</Linea>
           <Linea titulo="Puntos que se descuentan">
@@ -80,6 +88,13 @@ export function ticketDe(venta: Venta): Comprobante {
   };
 }
 
+/** Of what is paid and leaves in parts: whose ticket it is tells what the shop still owes. */
+const sinEntregarDe = ({ anulada, renglones }: Venta) =>
+  anulada ? [] : renglones.filter((r) => r.sinEntregar > 0);
+
+const titularEntrega = ({ obra }: Venta) =>
+  juntar(obra?.nombre, `Falta entregar al ${formatearDia(dentroDe(0))}`);
+
 function Importes({ cuentas }: { cuentas: readonly Cuenta[] }) {
   // biome-ignore lint/suspicious/noArrayIndexKey: drawn once, and two payments may be alike.
   return cuentas.map((cuenta, lugar) => <Importe key={lugar} siempre {...cuenta} />);
@@ -88,6 +103,9 @@ function Importes({ cuentas }: { cuentas: readonly Cuenta[] }) {
 /** The ticket as a WhatsApp message. */
 export function mensajeDeVenta(venta: Venta, comercio: string): string {
   const { anulada, valeEmitido: vale, puntosGanados } = venta;
+  const sinEntregar = sinEntregarDe(venta).map(
+    (r) => `${formatearCantidad(r.sinEntregar, r.unidad)} × ${r.nombre}`,
+  );
   const escribir = ({ titulo, centavos }: Cuenta) => `${titulo}: ${formatearDinero(centavos)}`;
   return redactar(
     [
@@ -95,13 +113,16 @@ export function mensajeDeVenta(venta: Venta, comercio: string): string {
       `${tituloVenta(venta)} · ${formatearInstante(venta.fecha)}`,
       anulada && '*VENTA ANULADA*',
     ],
-    venta.renglones.map((r) =>
-      escribir({
-        titulo: `${formatearCantidad(r.cantidad, r.unidad)} × ${r.nombre}`,
-        centavos: r.totalCentavos,
-      }),
+    lista(
+      venta.renglones.map((r) =>
+        escribir({
+          titulo: `${formatearCantidad(r.cantidad, r.unidad)} × ${r.nombre}`,
+          centavos: r.totalCentavos,
+        }),
+      ),
     ),
     [...ajustesDe(venta).map(escribir), `*${escribir(totalDe(venta))}*`, ...pagosDe(venta).map(escribir)],
+    sinEntregar.length > 0 ? lista([`${titularEntrega(venta)}:`, ...sinEntregar]) : [],
     [
       puntosGanados > 0 && `Puntos que sumaste: ${formatearNumero(puntosGanados)}`,
       ...valesConSaldo(venta).map((usado) =>

@@ -1,10 +1,12 @@
 import type { HojaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
+import { dentroDe } from '#shared/formato.ts';
 import { HOJA_RECUENTO_MAXIMO } from '#shared/limites.ts';
 import { sufijoUnidad } from '#shared/productos.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import { formatearFecha } from '@/nucleo/formato.ts';
+import { Articulo } from '@/nucleo/impresion/Comprobante.tsx';
 import { Encabezado, ESTILO_LISTADO } from '@/nucleo/impresion/Listado.tsx';
 import { enPaginas } from '@/nucleo/impresion/paginas.ts';
 import { imprimir, type Papel } from '@/nucleo/impresion/papel.tsx';
@@ -39,7 +41,11 @@ function papelHoja({ nombre, creado, renglones }: HojaRecuento): Papel {
     estilo: ESTILO_LISTADO + estilo,
     contenido: hojas.map((hoja) => (
       <section key={hoja.numero}>
-        <Encabezado titulo={nombre} detalle={`Hoja ${hoja.numero} de ${hojas.length}`}>
+        <Encabezado
+          titulo={nombre}
+          detalle={`Hoja ${hoja.numero} de ${hojas.length}`}
+          fecha={dentroDe(0, new Date(creado))}
+        >
           <p>Control de stock del {formatearFecha(creado)}. Anotá cuánto hay; si no hay nada, poné 0.</p>
         </Encabezado>
         <table>
@@ -58,7 +64,9 @@ function papelHoja({ nombre, creado, renglones }: HojaRecuento): Papel {
               <tr key={renglon.numero}>
                 <td className="cifra">{renglon.numero}</td>
                 <td>
-                  <div>{renglon.nombre}</div>
+                  <div>
+                    <Articulo nombre={renglon.nombre} />
+                  </div>
                 </td>
                 <td>
                   <div>{renglon.codigo}</div>

@@ -4,7 +4,7 @@ import { dentroDe, formatearDia, formatearDinero, formatearImporte } from '#shar
 import { sumarPor } from '#shared/tablas.ts';
 import { tituloSaldo } from '@/clientes/saldo.ts';
 import { formatearDiaYMes, nombreAmable } from '@/nucleo/formato.ts';
-import { redactar } from '@/nucleo/impresion/mensaje.ts';
+import { lista, redactar } from '@/nucleo/impresion/mensaje.ts';
 
 /** A stretch of an account as the customer gets it, oldest first. The service makes those of a month. */
 export interface Extracto
@@ -35,7 +35,7 @@ export function conceptoDe({ tipo, detalle }: MovimientoMes): string {
   return [tipo === 'pago' ? 'Pago' : 'Ajuste', detalle].filter(Boolean).join(': ');
 }
 
-/** Beyond these nobody reads a chat message, and its link grows too long to open. */
+/** Beyond these nobody reads a chat message. */
 const RENGLONES_DE_UN_MENSAJE = 25;
 
 /** `que` completes "Te mandamos": "el resumen de marzo de 2026 de tu cuenta en La Esquina". */
@@ -47,15 +47,18 @@ export function mensajeDeExtracto(extracto: Extracto, que: string): string {
     movimientos,
     saldoCierreCentavos: cierre,
   } = extracto;
-  const renglones =
-    movimientos.length > RENGLONES_DE_UN_MENSAJE ? totalesDe(movimientos) : movimientos.map(renglonDe);
+  const con = (renglones: readonly { titulo: string; centavos: number }[]) => [
+    `${tituloSaldo(anterior, 'Saldo anterior')}: ${formatearImporte(anterior)}`,
+    ...renglones.map(({ titulo, centavos }) => `${titulo}: ${formatearDinero(centavos)}`),
+    `*${tituloSaldo(cierre)} al ${formatearDia(hasta)}: ${formatearImporte(cierre)}*`,
+  ];
+  const enTotales = con(totalesDe(movimientos));
   return redactar(
     [`¡Hola, ${nombreAmable(nombre)}! Te mandamos ${que}.`],
-    [
-      `${tituloSaldo(anterior, 'Saldo anterior')}: ${formatearImporte(anterior)}`,
-      ...renglones.map(({ titulo, centavos }) => `${titulo}: ${formatearDinero(centavos)}`),
-      `*${tituloSaldo(cierre)} al ${formatearDia(hasta)}: ${formatearImporte(cierre)}*`,
-    ],
+    lista(
+      movimientos.length > RENGLONES_DE_UN_MENSAJE ? enTotales : con(movimientos.map(renglonDe)),
+      enTotales,
+    ),
   );
 }
 

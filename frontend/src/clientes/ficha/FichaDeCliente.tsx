@@ -38,6 +38,7 @@ export function FichaDeCliente({ id, conocido, enLaCuenta, alCerrar }: Props) {
   const consulta = useConsulta<{ cliente: Cliente }>(
     puedeFicha(sesion) || !conocido ? `/clientes/${id}` : null,
   );
+  const escribirle = useAccion((_, telefono: string | null) => mandarMensaje(telefono, ''));
   const cliente = consulta.data?.cliente ?? conocido;
   if (!cliente) {
     return (
@@ -67,7 +68,7 @@ export function FichaDeCliente({ id, conocido, enLaCuenta, alCerrar }: Props) {
             </Boton>
           )}
           {cliente.telefono && (
-            <BotonWhatsapp onClick={() => mandarMensaje(cliente.telefono, '')}>Escribirle</BotonWhatsapp>
+            <BotonWhatsapp onClick={() => escribirle.hacer(cliente.telefono)}>Escribirle</BotonWhatsapp>
           )}
         </>
       }

@@ -1,7 +1,7 @@
 import type { Remito, RenglonDeRemito } from '#servidor/lib/distribucion/remitos.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { Bloque, type Comprobante, Destacado, Linea } from '@/nucleo/impresion/Comprobante.tsx';
-import { redactar } from '@/nucleo/impresion/mensaje.ts';
+import { lista, redactar } from '@/nucleo/impresion/mensaje.ts';
 import { ESTILO_TABLA, Firmas, Tabla } from '@/nucleo/impresion/Tabla.tsx';
 
 export const tituloDe = ({ numero }: { numero: number }) => `Remito N.º ${numero}`;
@@ -56,9 +56,11 @@ export function comprobanteDe(remito: Remito): Comprobante {
 export function mensajeDe(remito: Remito, comercio: string): string {
   return redactar(
     [`*${comercio}*`, tituloDe(remito), remito.obra && `Obra: ${remito.obra}`, remito.anulado && '*ANULADO*'],
-    remito.renglones.map(
-      (r) =>
-        `• ${formatearCantidad(r.cantidad, r.unidad)} × ${r.nombre}${r.faltaDespues ? ` (falta entregar ${falta(r)})` : ''}`,
+    lista(
+      remito.renglones.map(
+        (r) =>
+          `• ${formatearCantidad(r.cantidad, r.unidad)} × ${r.nombre}${r.faltaDespues ? ` (falta entregar ${falta(r)})` : ''}`,
+      ),
     ),
     [
       remito.direccion && `Se entrega en ${remito.direccion}`,

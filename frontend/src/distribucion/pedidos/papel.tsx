@@ -1,6 +1,6 @@
 import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
-import { descuentoDeParte } from '#shared/distribuidora.ts';
-import { formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
+import { descuentoDeParte, ESTADOS_PEDIDO_ABIERTOS } from '#shared/distribuidora.ts';
+import { dentroDe, formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import {
   Bloque,
@@ -39,6 +39,10 @@ function itemsDe({ estado, items }: Pedido) {
   });
 }
 
+/** Nobody is promised a day that has passed. */
+const seAtraso = ({ estado, entrega }: Pedido) =>
+  ESTADOS_PEDIDO_ABIERTOS.includes(estado) && entrega < dentroDe(0);
+
 export function comprobanteDe(pedido: Pedido): Comprobante {
   const items = itemsDe(pedido);
   const aviso = AVISOS[pedido.estado];
@@ -54,7 +58,7 @@ export function comprobanteDe(pedido: Pedido): Comprobante {
           <Linea titulo="Cliente">{pedido.cliente}</Linea>
           <Linea titulo="Dirección">{juntar(pedido.direccion, pedido.zona)}</Linea>
           <Linea titulo="Teléfono">{pedido.telefono}</Linea>
-          <Linea titulo="Entrega">{formatearDia(pedido.entrega)}</Linea>
+          <Linea titulo="Entrega">{!seAtraso(pedido) && formatearDia(pedido.entrega)}</Linea>
           <Linea titulo="Preventista">{pedido.preventista}</Linea>
         </Bloque>
         <Renglones renglones={items.map(comoImpreso)} />
@@ -79,6 +83,6 @@ export function mensajeDe(pedido: Pedido, comercio: string): string {
     [`*${comercio}*`, tituloDe(pedido), aviso && `*${aviso}*`],
     enLineas(items),
     [`*Total: ${formatearDinero(sumarPor(items, importeDe))}*`],
-    [`Entrega: ${formatearDia(pedido.entrega)}`, pedido.notas],
+    [!seAtraso(pedido) && `Entrega: ${formatearDia(pedido.entrega)}`, pedido.notas],
   );
 }

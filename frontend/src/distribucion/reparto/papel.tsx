@@ -36,7 +36,7 @@ export function papelDeHoja(hoja: HojaDeRuta): Papel {
     estilo: `${estilo} tbody tr:not(.sumas) { height: 13mm }`,
     contenido: (
       <>
-        <Encabezado titulo={tituloDe(hoja)}>
+        <Encabezado titulo={tituloDe(hoja)} fecha={hoja.fecha}>
           <p>{datosDelViaje(hoja)}</p>
           <p>{hoja.notas}</p>
         </Encabezado>
@@ -68,8 +68,7 @@ export function papelDeHoja(hoja: HojaDeRuta): Papel {
             {
               titulo: 'Debía',
               cifra: true,
-              // What a stop that is settled paid would look like a balance in its favour.
-              celda: (p) => p.resultado === 'pendiente' && siHay(p.deudaAnteriorCentavos),
+              celda: (p) => siHay(p.deudaAnteriorCentavos),
             },
             { titulo: 'Cobré', ancho: 27 },
             { titulo: 'Volvió', ancho: 24 },
@@ -108,7 +107,7 @@ export function papelDeRendicion(hoja: HojaDeRuta): Papel {
     estilo,
     contenido: (
       <>
-        <Encabezado titulo={titulo}>
+        <Encabezado titulo={titulo} fecha={hoja.fecha}>
           <p>{datosDelViaje(hoja).replace('Sale', 'Salió')}</p>
           <p>{hoja.notas}</p>
         </Encabezado>
@@ -162,7 +161,8 @@ export const renglonesDe = ({ items }: Parada) =>
 
 /** What goes with the goods, for the customer to sign. */
 export function comprobanteDeParada(hoja: HojaDeRuta, parada: Parada): Comprobante {
-  const { totalCentavos: total, deudaAnteriorCentavos: debia, ventaAnulada, resultado } = parada;
+  const { totalCentavos: total, devueltoCentavos, cobradoCentavos, ventaAnulada } = parada;
+  const debia = parada.deudaAnteriorCentavos;
   return {
     titulo: `Pedido N.º ${parada.pedidoNumero}`,
     fecha: hoja.salida ?? undefined,
@@ -186,12 +186,15 @@ export function comprobanteDeParada(hoja: HojaDeRuta, parada: Parada): Comproban
       <>
         <Bloque>
           <Importe fuerte titulo="Total" centavos={total} />
-          <Importe titulo="Volvió" centavos={-parada.devueltoCentavos} />
-          <Importe titulo="Pagó" centavos={parada.cobradoCentavos} />
-          {resultado === 'pendiente' && !ventaAnulada && debia !== 0 && (
+          <Importe titulo="Volvió" centavos={-devueltoCentavos} />
+          <Importe titulo="Pagó" centavos={cobradoCentavos} />
+          {!ventaAnulada && debia !== 0 && (
             <>
               <Saldo titulo="Saldo anterior" centavos={debia} />
-              <Saldo titulo="Saldo con este pedido" centavos={debia + total} />
+              <Saldo
+                titulo="Saldo con este pedido"
+                centavos={debia + total - devueltoCentavos - cobradoCentavos}
+              />
             </>
           )}
         </Bloque>

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { formatearDinero, formatearMoneda, type Moneda } from '#shared/formato.ts';
+import { formatearDia, formatearDinero, formatearMoneda, type Moneda } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
 import type { Membrete } from '@/nucleo/comercio.ts';
 import { formatearCantidad, formatearInstante } from '@/nucleo/formato.ts';
@@ -14,7 +14,7 @@ export interface Comprobante {
   titulo: string;
   /** The name of its PDF, where others have the same heading. */
   archivo?: string;
-  /** An instant; now when absent. */
+  /** An instant, or a day; now when absent. */
   fecha?: string;
   /** Made of `Bloque`, `Renglones`, `Linea`, `Importe` and `Destacado`. */
   contenido: ReactNode;
@@ -33,6 +33,8 @@ export interface Comprobante {
   /** A tax voucher's heading is the law's, and its own QR code is the only one on it. */
   fiscal?: { cabecera(membrete: Membrete): ReactNode };
 }
+
+const DIA = 'AAAA-MM-DD'.length;
 
 /** The shop's heading and foot around any receipt, on the paper that this PC prints its tickets on. */
 export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
@@ -60,7 +62,7 @@ export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
             <ElComercio {...membrete} />
             <div className="cual">
               <h2>{titulo}</h2>
-              <p>{formatearInstante(fecha)}</p>
+              <p>{fecha.length === DIA ? formatearDia(fecha) : formatearInstante(fecha)}</p>
               {!interno && <p className="chico">Documento no válido como factura</p>}
             </div>
           </header>
@@ -181,7 +183,7 @@ export function Renglones({ renglones }: { renglones: readonly RenglonImpreso[] 
             // biome-ignore lint/suspicious/noArrayIndexKey: drawn once, and two lines may be alike.
             <tr key={lugar}>
               <td>
-                {renglon.nombre}
+                <Articulo nombre={renglon.nombre} />
                 {renglon.descuentoCentavos ? (
                   <p className="chico">Con {formatearDinero(renglon.descuentoCentavos)} de descuento</p>
                 ) : null}
@@ -194,5 +196,18 @@ export function Renglones({ renglones }: { renglones: readonly RenglonImpreso[] 
         </tbody>
       </table>
     </section>
+  );
+}
+
+/** "Remera lisa · M · Negro": what comes after its name stays together. */
+export function Articulo({ nombre }: { nombre: string }) {
+  const [producto, ...variante] = nombre.split(' · ');
+  if (variante.length === 0) return nombre;
+  return (
+    <>
+      {producto}
+      {'\u00a0· '}
+      <span className="junto">{variante.join(' · ')}</span>
+    </>
   );
 }

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { formatearFecha } from '@/nucleo/formato.ts';
+import { dentroDe, formatearDia } from '#shared/formato.ts';
 import estilo from './listado.css?inline';
 
 /** What long papers on A4 share: price lists, catalogues, count sheets. */
@@ -8,12 +8,14 @@ export const ESTILO_LISTADO = estilo;
 interface Props {
   titulo: string;
   logo?: string | null;
-  /** At the right, over today's date. */
+  /** At the right, over its date. */
   detalle?: ReactNode;
+  /** Today's when absent. */
+  fecha?: string;
   children?: ReactNode;
 }
 
-export function Encabezado({ titulo, logo, detalle, children }: Props) {
+export function Encabezado({ titulo, logo, detalle, fecha = dentroDe(0), children }: Props) {
   return (
     <header>
       {logo && <img src={logo} alt="" />}
@@ -23,7 +25,7 @@ export function Encabezado({ titulo, logo, detalle, children }: Props) {
       </div>
       <div className="cifra">
         <b>{detalle}</b>
-        <p>{formatearFecha(new Date().toISOString())}</p>
+        <p>{formatearDia(fecha)}</p>
       </div>
     </header>
   );

@@ -1,6 +1,7 @@
 import { Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { numeroWhatsapp } from '#shared/telefono.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -21,24 +22,29 @@ export function Mandar({ titulo, mensaje, telefono, alMandar, otraForma, alCerra
   const [escrito, setEscrito] = useState<string>();
   const [texto, setTexto] = useState(mensaje);
   const numero = escrito ?? telefono ?? '';
-  const mandar = () => {
-    mandarMensaje(numero, texto);
-    alMandar?.();
-  };
-  const yCerrar = (hacer: () => unknown) => () => {
-    hacer();
-    alCerrar();
-  };
+  const mandar = useAccion(() => mandarMensaje(numero, texto), {
+    enFormulario: true,
+    alTerminar: () => {
+      alMandar?.();
+      alCerrar();
+    },
+  });
   return (
     <Dialogo
       titulo={titulo ?? 'Mandar por WhatsApp'}
       subtitulo={titulo && 'Por WhatsApp'}
       ancho={34}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Mandar', hacer: yCerrar(mandar) }}
+      enviar={{ texto: 'Mandar', ...mandar }}
       pie={
         otraForma && (
-          <Boton tecla={otraForma.tecla} onClick={yCerrar(otraForma.hacer)}>
+          <Boton
+            tecla={otraForma.tecla}
+            onClick={() => {
+              otraForma.hacer();
+              alCerrar();
+            }}
+          >
             {otraForma.texto}
           </Boton>
         )

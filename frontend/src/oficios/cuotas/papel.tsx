@@ -15,7 +15,7 @@ import {
   Importe,
   Linea,
 } from '@/nucleo/impresion/Comprobante.tsx';
-import { redactar } from '@/nucleo/impresion/mensaje.ts';
+import { lista, redactar } from '@/nucleo/impresion/mensaje.ts';
 
 export interface PlanParaFirmar
   extends Partial<Pick<PlanPropio, 'numero' | 'documento' | 'domicilio' | 'telefono' | 'estado'>>,
@@ -100,9 +100,12 @@ export function planParaFirmar(plan: PlanParaFirmar): Comprobante {
 export function mensajeDelPlan(plan: PlanPropio, comercio: string): string {
   return redactar(
     [`*${comercio}*`, tituloPlan(plan), plan.articulos, plan.estado === 'anulado' && '*Anulado*'],
-    plan.cuadro.map(
-      ({ numero, vencimiento, importeCentavos, estado }) =>
-        `${numero}. ${formatearDia(vencimiento)}: ${formatearDinero(importeCentavos)}${estado === 'pagada' ? ' (pagada)' : ''}`,
+    lista(
+      plan.cuadro.map(
+        ({ numero, vencimiento, importeCentavos, estado }) =>
+          `${numero}. ${formatearDia(vencimiento)}: ${formatearDinero(importeCentavos)}${estado === 'pagada' ? ' (pagada)' : ''}`,
+      ),
+      [`${plan.cuotas} cuotas, hasta el ${formatearDia(plan.cuadro.at(-1)?.vencimiento ?? '')}`],
     ),
     [plan.estado === 'vigente' && `*Falta pagar: ${formatearDinero(plan.saldoCentavos)}*`],
   );

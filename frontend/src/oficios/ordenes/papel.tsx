@@ -1,5 +1,5 @@
 import type { Orden, RenglonOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
-import { enMayuscula, formatearDia, formatearDinero } from '#shared/formato.ts';
+import { dentroDe, enMayuscula, formatearDia, formatearDinero } from '#shared/formato.ts';
 import { garantiaDe, type Recepcion } from '#shared/vehiculos.ts';
 import { formatearCuantos, formatearFecha, formatearKm } from '@/nucleo/formato.ts';
 import {
@@ -88,6 +88,12 @@ export function suGarantia(orden: Orden): string {
   return [plazo.filter(Boolean).join(' o '), garantia && decirGarantia(garantia)].filter(Boolean).join(', ');
 }
 
+/** null once it is done, or called off, or that day has passed: nobody is promised a day that is over. */
+function promesaDe({ estado, terminado, prometido }: Orden): string | null {
+  const sigue = estado !== 'cancelada' && !terminado && prometido && prometido >= dentroDe(0);
+  return sigue ? formatearDia(prometido) : null;
+}
+
 type Props = { orden: Orden };
 
 function Cabecera({ orden }: Props) {
@@ -99,9 +105,7 @@ function Cabecera({ orden }: Props) {
         <Linea titulo={tiene('taller_bicis') ? 'Trajo' : 'Vehículo'}>{conSuPatente(orden)}</Linea>
         <Linea titulo="Kilómetros">{formatearKm(orden.km)}</Linea>
         <Linea titulo="Entró el">{formatearFecha(orden.ingreso)}</Linea>
-        <Linea titulo="Prometido para el">
-          {!orden.terminado && orden.prometido && formatearDia(orden.prometido)}
-        </Linea>
+        <Linea titulo="Prometido para el">{promesaDe(orden)}</Linea>
         <Pares pares={datosDeSiniestro(orden)} />
       </Bloque>
     </div>
@@ -210,13 +214,17 @@ export function aCargoDelCliente({ siniestro, totalCentavos }: Orden): number {
 }
 
 export function mensajeDe(orden: Orden, cual: CualPapel, comercio: string): string {
+  const hola = [saludo(orden.cliente, comercio)];
+  if (orden.estado === 'cancelada') {
+    return redactar(hola, [`La orden N.º ${orden.numero}, por ${tuVehiculo(orden)}, quedó cancelada.`]);
+  }
   const suyo = aCargoDelCliente(orden);
+  const promesa = promesaDe(orden);
   const total = [
     `*Total: ${formatearDinero(orden.totalCentavos)}*`,
     suyo < orden.totalCentavos && `A tu cargo: ${formatearDinero(suyo)}. El resto lo paga el seguro.`,
   ];
   const renglones = enLineas(orden.renglones.map((r) => ({ ...r, nombre: comoImpreso(r).nombre })));
-  const hola = [saludo(orden.cliente, comercio)];
   const [garantia, service] = [suGarantia(orden), decirService(orden)];
   return {
     presupuesto: redactar(
@@ -228,7 +236,7 @@ export function mensajeDe(orden: Orden, cual: CualPapel, comercio: string): stri
     ),
     recepcion: redactar(hola, [
       `Recibimos ${tuVehiculo(orden)} con la orden N.º ${orden.numero}.`,
-      orden.prometido && `Calculamos terminar el ${formatearDia(orden.prometido)}.`,
+      promesa && `Calculamos terminar el ${promesa}.`,
     ]),
     trabajo: redactar(
       hola,

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { ServicioOfrecido } from '#servidor/lib/oficios/servicios.ts';
 import type { EstadoTurno, Turno } from '#servidor/lib/oficios/turnos.ts';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
-import { enMayuscula, juntar } from '#shared/formato.ts';
+import { dentroDe, enMayuscula, juntar } from '#shared/formato.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import type { Api } from '@/nucleo/api/cliente.ts';
@@ -64,7 +64,7 @@ export function FichaTurno({ turno, alMover, alCerrar }: Props) {
       alCerrar={alCerrar}
       pie={
         <>
-          {estado === 'reservado' && (
+          {estado === 'reservado' && fecha >= dentroDe(0) && (
             <Avisarle
               texto="Recordarle"
               telefono={turno.telefono}

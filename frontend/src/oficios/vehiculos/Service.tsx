@@ -1,7 +1,7 @@
 import { IconBell } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { AvisoService } from '#servidor/lib/oficios/service.ts';
-import { enMayuscula, juntar } from '#shared/formato.ts';
+import { dentroDe, enMayuscula, juntar } from '#shared/formato.ts';
 import { BotonMandar } from '@/clientes/envios.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -105,7 +105,7 @@ export function Service() {
           mensaje={redactar(
             [saludo(elegido.cliente, comercio.nombre)],
             [
-              `A ${tuVehiculo(elegido)} le toca el service ${decirService(elegido)}.`,
+              `A ${tuVehiculo(elegido)} ${(elegido.proximaFecha ?? dentroDe(0)) < dentroDe(0) ? 'le tocaba' : 'le toca'} el service ${decirService(elegido)}.`,
               elegido.proximoDetalle && `Corresponde: ${elegido.proximoDetalle}.`,
             ],
             ['¿Cuándo te queda bien traerlo?'],

@@ -100,7 +100,9 @@ export function comprobanteDe(
   return {
     titulo: PAPELES[cual].nombre,
     archivo: `${PAPELES[cual].nombre} - Operación ${numero} - ${cliente}`,
-    fecha: cual === 'sena' ? operacion.pagos.findLast(esSena)?.fecha : undefined,
+    fecha:
+      { sena: operacion.pagos.findLast(esSena)?.fecha, boleto: boletoFecha, entrega: entrega?.fecha }[cual] ??
+      undefined,
     enHoja: true,
     interno: true,
     estilo,

@@ -50,7 +50,9 @@ export function comprobanteDe(prueba: Prueba): Comprobante {
         {cerrada ? (
           <Destacado titulo="CERRADA">{formatearInstante(cerrada)}</Destacado>
         ) : (
-          <Destacado titulo={`Hasta el ${formatearInstante(prueba.vence)}`}>
+          <Destacado
+            titulo={`${prueba.vencida ? 'El plazo terminó el' : 'Hasta el'} ${formatearInstante(prueba.vence)}`}
+          >
             Traé lo que no te quedes, y pagá lo que sí.
           </Destacado>
         )}
@@ -64,7 +66,10 @@ export function mensajeDe(prueba: Prueba, comercio: string): string {
     [`*${comercio}*`, `Prendas a prueba de ${prueba.cliente}`],
     enLineas(afueraDe(prueba)),
     resueltasDe(prueba).map((prenda) => `${DESTINOS[prenda.estado]}: ${conCantidad(prenda)}`),
-    [!prueba.cerrada && `Tenés tiempo hasta ${momento(new Date(prueba.vence))}.`],
+    [
+      !prueba.cerrada &&
+        `${prueba.vencida ? 'El plazo terminó' : 'Tenés tiempo hasta'} ${momento(new Date(prueba.vence))}.`,
+    ],
   );
 }
 

@@ -62,17 +62,19 @@ export function comprobanteDe(sena: Sena): Comprobante {
           <Importe titulo="Usado al retirar" centavos={-usadoDe(sena)} />
         </Bloque>
         <Bloque>{notas && <p className="texto">{notas}</p>}</Bloque>
-        {abierta ? (
+        {abierta && !sena.vencida ? (
           <Destacado titulo={`Hasta el ${formatearDia(sena.vence)}`}>
             Te lo guardamos a este precio.
           </Destacado>
         ) : (
-          <Destacado titulo={estadoDeSena(sena).toUpperCase()} />
+          <Destacado titulo={estadoDeSena(sena).toUpperCase()}>{sena.vencida && plazoPasado(sena)}</Destacado>
         )}
       </>
     ),
   };
 }
+
+const plazoPasado = ({ vence }: Sena) => `El plazo era hasta el ${formatearDia(vence)}.`;
 
 export function mensajeDe(sena: Sena, comercio: string): string {
   const { cliente, items, retiradas, totalCentavos, pagadoCentavos, faltaCentavos, vence } = sena;
@@ -88,16 +90,15 @@ export function mensajeDe(sena: Sena, comercio: string): string {
       `A cuenta: ${formatearDinero(pagadoCentavos)}`,
       `*Falta: ${formatearDinero(faltaCentavos)}*`,
     ],
-    [`Te lo guardamos hasta el ${formatearDia(vence)}.`],
+    [sena.vencida ? plazoPasado(sena) : `Te lo guardamos hasta el ${formatearDia(vence)}.`],
   );
 }
 
-export function recordatorioDe({ items, vence, vencida, faltaCentavos }: Sena, comercio: string): string {
+export function recordatorioDe(sena: Sena, comercio: string): string {
+  const { items, vence, vencida, faltaCentavos } = sena;
   return redactar([
     `¡Hola! Te escribimos de ${comercio}. Tenemos guardada tu reserva: ${enUnaLinea(items)}.`,
     faltaCentavos > 0 ? `Falta pagar ${formatearDinero(faltaCentavos)}.` : 'Ya está paga.',
-    vencida
-      ? `El plazo era hasta el ${formatearDia(vence)}. ¿Pasás a buscarla?`
-      : `Podés retirarla hasta el ${formatearDia(vence)}.`,
+    vencida ? `${plazoPasado(sena)} ¿Pasás a buscarla?` : `Podés retirarla hasta el ${formatearDia(vence)}.`,
   ]);
 }

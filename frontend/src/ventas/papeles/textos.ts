@@ -2,6 +2,7 @@ import { formatearDinero } from '#shared/formato.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import type { RenglonImpreso } from '@/nucleo/impresion/Comprobante.tsx';
+import { lista } from '@/nucleo/impresion/mensaje.ts';
 
 /** An article as the service lists it on a paper. */
 type Item = Pick<RenglonImpreso, 'nombre' | 'cantidad' | 'unidad' | 'descuentoCentavos'> & {
@@ -31,4 +32,4 @@ export function enUnaLinea(items: readonly Item[]): string {
 
 /** For a message. */
 export const enLineas = (items: readonly Item[]) =>
-  items.map((item) => `• ${conCantidad(item)}: ${formatearDinero(importeDe(item))}`);
+  lista(items.map((item) => `• ${conCantidad(item)}: ${formatearDinero(importeDe(item))}`));

@@ -13,6 +13,9 @@ import { comoImpreso, enLineas } from '@/ventas/papeles/textos.ts';
 
 export const tituloDe = ({ numero }: Presupuesto) => `Presupuesto N.º ${numero}`;
 
+const validez = ({ vencido }: Presupuesto) =>
+  vencido ? 'Los precios eran válidos hasta el' : 'Precios válidos hasta el';
+
 export function comprobanteDe(presupuesto: Presupuesto, enHoja: boolean): Comprobante {
   const { fecha, vence, estado, descuentoCentavos, totalCentavos, notas } = presupuesto;
   return {
@@ -42,7 +45,7 @@ export function comprobanteDe(presupuesto: Presupuesto, enHoja: boolean): Compro
         </Bloque>
         <Bloque>
           <p>
-            Precios válidos hasta el <b>{formatearDia(vence)}</b>.
+            {validez(presupuesto)} <b>{formatearDia(vence)}</b>.
           </p>
           {notas && <p className="texto">{notas}</p>}
         </Bloque>
@@ -60,6 +63,6 @@ export function mensajeDe(presupuesto: Presupuesto, comercio: string): string {
       descuentoCentavos > 0 && `Descuento: ${formatearDinero(descuentoCentavos)}`,
       `*Total: ${formatearDinero(totalCentavos)}*`,
     ],
-    [`Precios válidos hasta el ${formatearDia(vence)}.`, notas],
+    [`${validez(presupuesto)} ${formatearDia(vence)}.`, notas],
   );
 }

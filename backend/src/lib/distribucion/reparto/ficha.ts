@@ -16,7 +16,6 @@ import type { Base } from '../../../db/conexion.ts';
 import { columna, dato, fila, filas, filasDeCada, type Sql, sql } from '../../../db/sql.ts';
 import { FACTURA_VIGENTE } from '../../arca/tabla.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
-import { SALDO } from '../../clientes/ficha.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
 import { enPieDespuesDe } from '../../nucleo/auditoria.ts';
 import { campos, soloLas } from '../../nucleo/entrada.ts';
@@ -87,7 +86,7 @@ export interface Parada {
   telefono: string | null;
   zona: string | null;
   totalCentavos: number;
-  /** The customer's account without this stop's goods. */
+  /** The customer's account without this stop's goods; of one that is settled, as the driver found it. */
   deudaAnteriorCentavos: number;
   ventaId: number | null;
   ventaNumero: number | null;
@@ -239,8 +238,10 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
                p.estado AS pedidoEstado, c.id AS clienteId,
                c.nombre AS cliente, c.codigo AS clienteCodigo, c.direccion, c.telefono, c.zona,
                COALESCE(v.total_centavos, p.total_centavos) AS totalCentavos,
-               ${SALDO} - (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
-                           WHERE venta_id IN (v.id, d.id) AND +activo = 1) AS deudaAnteriorCentavos,
+               (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
+                WHERE cliente_id = c.id AND activo = 1 AND (s.rendida IS NULL OR fecha <= s.rendida))
+               - (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
+                  WHERE venta_id IN (v.id, d.id) AND +activo = 1) AS deudaAnteriorCentavos,
                v.id AS ventaId, v.numero AS ventaNumero, v.estado IS 'anulada' AS ventaAnulada,
                EXISTS (SELECT 1 FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE}) AS facturada,
                s.cobros, ABS(COALESCE(d.total_centavos, 0)) AS devueltoCentavos, d.numero AS devolucionVentaNumero,
@@ -261,6 +262,7 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
   return paradas.map(({ lat, lng, precision, ...p }) => {
     const cobros = cobrosDe(p).map(({ cambioId: _, ...cobro }) => cobro);
     const tiene = envases.get(p.clienteId);
+    const cobrado = sumarPor(cobros, (c) => c.importeCentavos);
     const volvio = vueltas.get(p.id)?.map(({ motivo, perdida, ...vuelta }) => ({
       ...vuelta,
       motivo: motivoDevolucion(motivo)?.nombre ?? perdida ?? 'Volvió sano',
@@ -270,7 +272,8 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
       ventaAnulada: p.ventaAnulada === 1,
       facturada: p.facturada === 1,
       cobros,
-      cobradoCentavos: sumarPor(cobros, (c) => c.importeCentavos),
+      cobradoCentavos: cobrado,
+      deudaAnteriorCentavos: p.deudaAnteriorCentavos + cobrado,
       items: items.get(p.id) ?? [],
       ...(tiene && { envases: tiene }),
       ...(volvio && { vueltas: volvio }),

@@ -131,6 +131,17 @@ test('the load sells every stop on account, past the limit, or none; its orders 
   expect(rechaza(() => vender(db, { pedidoId: 1, items: [{ varianteId: cerveza, cantidad: 1 }] }))).toContain(
     'Ese pedido ya se entregó o se canceló.',
   );
+
+  // Printed again later, its paper still explains what was paid.
+  const paradaId = obtenerHoja(db, id).lista[0]?.id ?? 0;
+  const cobros = [{ medio: 'efectivo', importeCentavos: 12_000 }];
+  rendirParada(db, id, paradaId, { resultado: 'entregado', cobros }, JEFA, TODAS);
+  movimiento(db, bar, new Date(Date.now() + 1000), 70_000);
+  expect(obtenerHoja(db, id).lista[0]).toMatchObject({
+    deudaAnteriorCentavos: 5000,
+    totalCentavos: 10_000,
+    cobradoCentavos: 12_000,
+  });
 });
 
 test('a stop books its returns, payments, cheques and crates, and they go only with its undo', () => {

@@ -16,7 +16,7 @@ import {
   Linea,
   Renglones,
 } from '@/nucleo/impresion/Comprobante.tsx';
-import { redactar } from '@/nucleo/impresion/mensaje.ts';
+import { lista, redactar } from '@/nucleo/impresion/mensaje.ts';
 import { documentoDe, esDePrueba, tituloDe } from '@/ventas/comprobantes/textos.ts';
 import { detalleDe, direccionQr } from './detalle.ts';
 import estilo from './papel.css?inline';
@@ -110,17 +110,20 @@ export function mensajeDe(c: Comprobante, venta: Venta, { comercio, fiscal }: Co
   const escribir = ({ titulo, centavos }: Cuenta) => `${titulo}: ${formatearDinero(centavos)}`;
   return redactar(
     [
-      `*${fiscal?.razonSocial ?? comercio?.nombre}* · CUIT ${comercio?.cuit}`,
+      `*${comercio?.nombre}*`,
+      juntar(fiscal?.razonSocial, `CUIT ${comercio?.cuit}`),
       `${tituloDe(c)} · ${formatearDia(c.fecha ?? '')}`,
       esDePrueba(c) && '*De prueba, sin valor fiscal*',
       juntar(c.receptor.nombre, documentoDe(c.receptor)),
       c.asociadoNombre && `Corrige a ${c.asociadoNombre}`,
     ],
-    renglones.map((r) =>
-      escribir({
-        titulo: `${formatearCantidad(r.cantidad, r.unidad)} × ${r.nombre}`,
-        centavos: r.totalCentavos,
-      }),
+    lista(
+      renglones.map((r) =>
+        escribir({
+          titulo: `${formatearCantidad(r.cantidad, r.unidad)} × ${r.nombre}`,
+          centavos: r.totalCentavos,
+        }),
+      ),
     ),
     [...cuentas.map(escribir), `*Total: ${formatearDinero(c.totalCentavos)}*`],
     c.letra === 'B' ? [TRANSPARENCIA, ...impuestosDe(c).map(escribir)] : [],
