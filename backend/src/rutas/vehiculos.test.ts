@@ -79,6 +79,28 @@ test('vehicles are found by plate, model or owner; one whose owner is gone, by i
   await halla({ '': 'Fiat', XYZ98: '', citroen: '', 'xyz 987': 'Citroën' });
 });
 
+test('an open order follows the correction of its vehicle’s owner, and a charged one keeps who paid', async () => {
+  const { db, dueno, fiat, clienteId, vehiculoId, abrir, pasar, cobrar, deshacer } =
+    await tallerDePrueba('lubricentro');
+  const { id } = await bien(abrir({ renglones: TRABAJO }));
+  const rosa = cliente(db, 'ROSA PAZ');
+  const cambiarDueno = (clienteId: number) => dueno.put(`/vehiculos/${vehiculoId}`, { ...fiat, clienteId });
+  const suCliente = async () => (await bien(dueno.get(`/ordenes/${id}`))).cliente;
+
+  const correccion = await cambiarDueno(rosa);
+  expect(await suCliente()).toBe('ROSA PAZ');
+  await bien(deshacer(correccion));
+  expect(await suCliente()).toBe('CARLA NÚÑEZ');
+
+  await bien(cambiarDueno(rosa));
+  await bien(pasar(id, 'terminada'));
+  const venta = await bien(cobrar(id));
+  expect(venta).toMatchObject({ clienteId: rosa });
+  await bien(cambiarDueno(clienteId));
+  expect(await suCliente()).toBe('ROSA PAZ');
+  expect(await bien(dueno.get('/ordenes?estado=todas&q=rosa'))).toMatchObject([{ id }]);
+});
+
 test('neither switching off nor an undo leaves an open order without its vehicle, or one plate on two', async () => {
   const { dueno, fiat, vehiculoId, abrir, pasar, deshacer, rechazo } = await tallerDePrueba('lubricentro');
   const baja = await dueno.post(`/vehiculos/${vehiculoId}/baja`);

@@ -178,6 +178,10 @@ export function ordenDelVehiculo(
   );
 }
 
+/** Of the order `o`: an open one follows the correction of its vehicle's owner, and a charged one keeps who paid. */
+export const CLIENTE_DE_ORDEN = sql`IIF(o.venta_id IS NULL AND o.estado IN (${lista(ESTADOS_ABIERTOS)}),
+  (SELECT cliente_id FROM vehiculos WHERE id = o.vehiculo_id), o.cliente_id)`;
+
 export function conPatente(nombre: string, patente: string | null): string {
   return patente ? `${nombre} (${patente})` : nombre;
 }

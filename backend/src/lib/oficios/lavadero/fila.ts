@@ -15,6 +15,7 @@ import { noEncontrado } from '../../nucleo/errores.ts';
 import { type PreciosTamano, preciosPorTamano } from '../estetica.ts';
 import { personasConComision } from '../manoDeObra.ts';
 import { type RenglonOrden, renglonesPorOrden, totalDe } from '../ordenes/ficha.ts';
+import { CLIENTE_DE_ORDEN } from '../vehiculos.ts';
 import { leerConfigLavadero } from './config.ts';
 
 /** A work order, as the car wash sees it. */
@@ -192,7 +193,7 @@ function leerLavados(db: Base, cuales: Sql): Lavado[] {
                c.id AS clienteId, c.nombre AS cliente, c.telefono, o.venta_id AS ventaId, o.creado AS ingreso,
                o.lavado_inicio AS inicio, o.terminado, o.avisado_listo AS avisadoListo, o.lavado_gratis AS gratis,
                o.observaciones AS notas
-        FROM ordenes_trabajo o JOIN vehiculos v ON v.id = o.vehiculo_id JOIN clientes c ON c.id = o.cliente_id
+        FROM ordenes_trabajo o JOIN vehiculos v ON v.id = o.vehiculo_id JOIN clientes c ON c.id = ${CLIENTE_DE_ORDEN}
         WHERE o.activo = 1 AND ${cuales}`,
   );
   const renglones = renglonesPorOrden(

@@ -11,6 +11,7 @@ import type { RenglonDeOrden } from '../../ventas/vecinos.ts';
 import { devolverLavados, usarLavados } from '../abonos.ts';
 import { leerConfigLavadero } from '../lavadero/config.ts';
 import { altaDeServicio, MANO_DE_OBRA } from '../servicios.ts';
+import { CLIENTE_DE_ORDEN } from '../vehiculos.ts';
 import { type Orden, obtenerOrden } from './ficha.ts';
 
 /**
@@ -141,9 +142,10 @@ export function controlarOrdenCompleta(db: Base, ordenId: number, ordenItemIds: 
 
 /** Charging delivers it, except for a wash that is paid as it comes in, which stays in the queue. */
 export function marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): void {
-  const orden = fila<Pick<Orden, 'numero' | 'estado' | 'ventaId' | 'terminado'>>(
+  const orden = fila<Pick<Orden, 'numero' | 'estado' | 'clienteId' | 'ventaId' | 'terminado'>>(
     db,
-    sql`SELECT numero, estado, venta_id AS ventaId, terminado FROM ordenes_trabajo WHERE id = ${ordenId} AND activo = 1`,
+    sql`SELECT numero, estado, ${CLIENTE_DE_ORDEN} AS clienteId, venta_id AS ventaId, terminado
+        FROM ordenes_trabajo o WHERE id = ${ordenId} AND activo = 1`,
   );
   if (!orden) throw new ErrorUsuario('No encontramos la orden que se está cobrando.');
   verificarSinCerrar(orden);
@@ -155,6 +157,7 @@ export function marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): 
   const ahora = new Date().toISOString();
   actualizar(db, 'ordenes_trabajo', ordenId, {
     venta_id: ventaId,
+    cliente_id: orden.clienteId,
     actualizado: ahora,
     ...(!alEntrar && { estado: 'entregada', terminado: orden.terminado ?? ahora, entregado: ahora }),
   });

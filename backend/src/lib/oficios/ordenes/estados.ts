@@ -57,6 +57,7 @@ export function cambiarEstadoOrden(
     const { proximo_km, proxima_fecha } = service;
     actualizar(db, 'ordenes_trabajo', id, {
       estado: seEntrega ? 'entregada' : estado,
+      cliente_id: orden.clienteId,
       terminado: termina ? ahora : null,
       ...(seEntrega && { entregado: ahora }),
       proximo_km,

@@ -15,7 +15,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { conjunto, filas, lista, type Sql, sql, unir } from '../../../db/sql.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { contiene } from '../comparar.ts';
-import { vehiculoCoincide } from '../vehiculos.ts';
+import { CLIENTE_DE_ORDEN, vehiculoCoincide } from '../vehiculos.ts';
 import { recepcionGuardada } from './recepcion.ts';
 
 export interface RenglonOrden {
@@ -181,7 +181,7 @@ function piezasDe(db: Base, ordenId: number): Pieza[] {
 function ordenCoincide(q: unknown): Sql {
   if (normalizarPatente(q) === null) return sql`1`;
   return sql`(o.vehiculo_id IN (SELECT v.id FROM vehiculos v WHERE ${vehiculoCoincide(q)})
-              OR o.cliente_id IN (SELECT id FROM clientes WHERE ${contiene(sql`nombre`, q)})
+              OR ${CLIENTE_DE_ORDEN} IN (SELECT id FROM clientes WHERE ${contiene(sql`nombre`, q)})
               OR CAST(o.numero AS TEXT) = ${normalizarEspacios(q)})`;
 }
 
@@ -200,7 +200,7 @@ function leerResumenes(db: Base, cuales: Sql): ResumenOrden[] {
   return filas<FilaOrden>(
     db,
     sql`SELECT o.id, o.numero, o.estado, o.vehiculo_id AS vehiculoId, v.marca, v.modelo, v.anio, v.patente,
-               o.cliente_id AS clienteId, c.nombre AS cliente, c.telefono, o.km, o.pedido, o.observaciones, o.prometido,
+               c.id AS clienteId, c.nombre AS cliente, c.telefono, o.km, o.pedido, o.observaciones, o.prometido,
                o.creado AS ingreso, o.terminado, o.entregado, o.venta_id AS ventaId, venta.numero AS ventaNumero,
                o.proximo_km AS proximoKm, o.proxima_fecha AS proximaFecha, o.avisado_listo AS avisadoListo,
                u.nombre AS usuario, o.diagnostico, o.aprobado, o.aprobado_como AS aprobadoComo,
@@ -209,7 +209,7 @@ function leerResumenes(db: Base, cuales: Sql): ResumenOrden[] {
                o.franquicia_centavos AS franquiciaCentavos, o.recepcion,
                (SELECT TOTAL(ROUND(precio_centavos * cantidad)) ${suyos} AND del_cliente = 0) AS totalCentavos,
                (SELECT COUNT(*) ${suyos}) AS cantidadRenglones
-        FROM ordenes_trabajo o JOIN vehiculos v ON v.id = o.vehiculo_id JOIN clientes c ON c.id = o.cliente_id
+        FROM ordenes_trabajo o JOIN vehiculos v ON v.id = o.vehiculo_id JOIN clientes c ON c.id = ${CLIENTE_DE_ORDEN}
         LEFT JOIN clientes a ON a.id = o.aseguradora_id LEFT JOIN ventas venta ON venta.id = o.venta_id
         LEFT JOIN usuarios u ON u.id = o.usuario_id
         WHERE o.activo = 1 AND ${cuales} ORDER BY o.creado DESC, o.id DESC`,
