@@ -31,7 +31,8 @@ test('a car is loaded, sold with a trade-in, dollars and instalments, and the ti
   await pulsar('F4');
   await dice(dialogo).toContain('Va a faltar $ 20.000.000,00');
   await teclear('Marta Ríos');
-  await pulsar('Enter');
+  await pagina.getByRole('option', { name: /^Agregar a MARTA/ }).waitFor();
+  await pulsar('ArrowDown', 'Enter');
   await llenar({ 'DNI o CUIT': '30111222' });
   await dialogo.getByRole('radiogroup', { name: 'Paga en' }).getByLabel('Dólares').check();
   await llenar({ Seña: '1000', 'Cotización del dólar': '1250' });

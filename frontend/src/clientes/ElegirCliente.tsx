@@ -19,14 +19,17 @@ export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
     alCambiar(cliente);
   };
   const agregar = useAccion((api) => api.post<Cliente>('/clientes', { nombre: q }), {
-    aviso: ({ nombre }) => `${nombre} ya está en tus clientes`,
+    aviso: ({ nombre }) => `Agregaste a ${nombre} a tus clientes`,
+    deshacer: true,
     alTerminar: elegir,
+    alDeshacer: () => alCambiar(null),
   });
 
   const opciones: Opcion[] = hallados.slice(0, 20).map((cliente) => ({
     clave: String(cliente.id),
     titulo: cliente.nombre,
     detalle: senasDe(cliente),
+    parecida: cliente.parecido,
     cifra: cliente.saldoCentavos > 0 && decirSaldo(cliente.saldoCentavos),
     elegir: () => elegir(cliente),
   }));
@@ -35,6 +38,7 @@ export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
       clave: 'nuevo',
       titulo: `Agregar a ${nombrePersona(q)}`,
       detalle: 'Cliente nuevo',
+      nueva: true,
       elegir: agregar.hacer,
     });
   }

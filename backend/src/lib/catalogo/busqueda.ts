@@ -178,7 +178,8 @@ function leerCambiados(db: Base, vocabulario: Vocabulario, cuantos?: number): bo
   return ids.length > 0;
 }
 
-function seParece(buscada: string, palabra: string): boolean {
+/** `palabra` begins with what was typed, give or take one wrong key. */
+export function seParece(buscada: string, palabra: string): boolean {
   if (palabra.startsWith(buscada)) return true;
   if (!admiteError(buscada) || empiezaDistinto(buscada, palabra)) return false;
   return (

@@ -1,16 +1,27 @@
 import { normalizarBusqueda, soloDigitos } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, nombre, sql } from '../../db/sql.ts';
+import { seParece } from '../catalogo/busqueda.ts';
 
-/** Active customers by their number, words of their name in any order, or digits of their phone or document. */
-export function buscarClientes(db: Base, buscado: string, limite = 500): number[] {
+/**
+ * Active customers by their number, words of their name in any order, or digits of their phone or document. Where there
+ * are none, `parecidos` are those whose name is one wrong key away in a word.
+ */
+export function buscarClientes(
+  db: Base,
+  buscado: string,
+  limite = 500,
+): { ids: number[]; parecidos: boolean } {
   const escrito = buscado.trim();
+  const palabras = normalizarBusqueda(escrito).split(/\s+/);
   const encontrados = new Set([
     ...porNumero(db, escrito.toUpperCase()),
-    ...porNombre(db, normalizarBusqueda(escrito).split(/\s+/)),
+    ...porNombre(db, (nombre) => palabras.every((p) => nombre.includes(p))),
     ...porDigitos(db, soloDigitos(escrito)),
   ]);
-  return [...encontrados].sort((a, b) => a - b).slice(0, limite);
+  const parecidos = encontrados.size === 0;
+  const ids = parecidos ? porNombre(db, (nombre) => palabras.every((p) => casiEn(nombre, p))) : encontrados;
+  return { ids: [...ids].sort((a, b) => a - b).slice(0, limite), parecidos };
 }
 
 function porNumero(db: Base, numero: string): number[] {
@@ -21,11 +32,16 @@ function porNumero(db: Base, numero: string): number[] {
   );
 }
 
-function porNombre(db: Base, palabras: readonly string[]): number[] {
+function porNombre(db: Base, coincide: (nombre: string) => boolean): number[] {
   return leerTodos(db, 'nombre', normalizarBusqueda)
-    .filter(({ valor }) => palabras.every((p) => valor.includes(p)))
+    .filter(({ valor }) => coincide(valor))
     .map(({ id }) => id);
 }
+
+/** The comma of "Gómez, María" counts for no key. */
+const casiEn = (nombre: string, palabra: string) =>
+  nombre.includes(palabra) ||
+  nombre.split(/\W+/).some((suya) => seParece(palabra.replace(/\W+$/, ''), suya));
 
 function porDigitos(db: Base, digitos: string): number[] {
   if (digitos.length < 3) return [];

@@ -35,6 +35,16 @@ test('a customer is found by number, by words in any order and by digits', () =>
   ] as const) {
     expect([q, buscar(q)]).toEqual([q, encontrados]);
   }
+  // One wrong key in a word finds them too, where nobody is called so.
+  for (const [q, codigos, parecidos] of [
+    ['gomes, maria', ['7', '70'], true],
+    ['goemz mara jose', ['7'], true],
+    ['gomez', ['7', '70'], false],
+    ['gmez ramon', [], false],
+  ] as const) {
+    expect([q, buscar(q)]).toEqual([q, codigos]);
+    expect(listarClientes(db, { q }).some((c) => c.parecido)).toBe(parecidos);
+  }
   guardarCliente(db, 4, { nombre: 'Ana Gomez' }, AUTOR);
   expect(buscar('gomez')).toEqual(['10451', '7', '70']);
 });

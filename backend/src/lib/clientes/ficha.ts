@@ -39,6 +39,8 @@ export interface Cliente {
   ubicacion: { lat: number; lng: number; precision: number | null; fecha: string | null } | null;
   /** Since when a debt stands without having been paid off. Only in lists, and of those who owe. */
   debeDesde?: string;
+  /** Only in a search that found nobody: the name is nearly what was typed. */
+  parecido?: true;
 }
 
 interface Mascota {
@@ -65,7 +67,7 @@ export function obtenerCliente(db: Base, id: number): Cliente {
 }
 
 export function listarClientes(db: Base, filtro: FiltroClientes = {}): Cliente[] {
-  const clientes = leerClientes(db, elegirClientes(db, filtro));
+  const clientes = buscar(db, filtro);
   const desde = debenDesde(
     db,
     clientes.filter((c) => c.saldoCentavos > 0).map((c) => c.id),
@@ -81,7 +83,7 @@ const A_ELEGIR = 50;
 
 /** For whoever only picks one for a form: who they are, and not what the shop knows of them. */
 export function buscarParaElegir(db: Base, q: string, conCuenta: boolean): Cliente[] {
-  return leerClientes(db, elegirClientes(db, { q, limite: A_ELEGIR })).map((cliente) => ({
+  return buscar(db, { q, limite: A_ELEGIR }).map((cliente) => ({
     ...cliente,
     ...RESERVADO,
     ...(!conCuenta && SIN_CUENTA),
@@ -102,6 +104,13 @@ const SIN_CUENTA = {
   topeCentavos: null,
   ultimoMovimiento: null,
 } satisfies Partial<Cliente>;
+
+function buscar(db: Base, filtro: FiltroClientes): Cliente[] {
+  const clientes = leerClientes(db, elegirClientes(db, filtro));
+  const { q = '' } = filtro;
+  if (clientes.length === 0 || q.trim() === '' || !buscarClientes(db, q).parecidos) return clientes;
+  return clientes.map((cliente) => ({ ...cliente, parecido: true }));
+}
 
 /** How many customers from the presellers' phones nobody has reviewed. */
 export function clientesCelularSinRevisar(db: Base): number {
@@ -133,7 +142,7 @@ export function elegirClientes(db: Base, filtro: FiltroClientes): number[] {
   const condiciones = [
     sql`c.activo = 1`,
     celular && sql`c.celular_revisar = 1`,
-    q.trim() !== '' && sql`c.id IN ${conjunto(buscarClientes(db, q))}`,
+    q.trim() !== '' && sql`c.id IN ${conjunto(buscarClientes(db, q).ids)}`,
     conDeuda && sql`${SALDO} > 0`,
   ].filter((condicion) => condicion instanceof Sql);
   const porOrden = ORDENES.get(orden) ?? (conDeuda ? sql`${SALDO} DESC, ${NOMBRE}` : NOMBRE);

@@ -21,6 +21,7 @@ import {
 import { comoRechazo, type Parametros } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { agregarAlFormulario } from '@/nucleo/teclado/escrito.ts';
+import { Tecla } from './Boton.tsx';
 import { Doble } from './Lista.tsx';
 
 export interface Opcion {
@@ -31,6 +32,8 @@ export interface Opcion {
   cifra?: ReactNode;
   /** It isn't what was typed, only like it. These stand after those that are. */
   parecida?: boolean;
+  /** It makes something new, which an Enter meant for what was found would do by mistake: it has to be chosen. */
+  nueva?: boolean;
   elegir(): void;
 }
 
@@ -97,6 +100,7 @@ export function Elegir({
 
   const primeraParecida = opciones.findIndex((o) => o.parecida);
   const adivina = primeraParecida === 0;
+  const soloNueva = opciones[0]?.nueva === true;
   const sinMarcar = () => combo.getSelectedOptionIndex() === -1;
 
   function elegir(opcion: Opcion | undefined): void {
@@ -108,11 +112,12 @@ export function Elegir({
   // Before the next key can find the earlier text's mark on a guess.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
   useLayoutEffect(() => {
-    if (adivina) combo.resetSelectedOption();
+    if (adivina || soloNueva) combo.resetSelectedOption();
   }, [atrasadas, claves, adivina, abierto]);
 
   const alLlegar = useEffectEvent(() => {
     setEnterPendiente(false);
+    if (soloNueva) return;
     if (adivina) {
       const reloj = setTimeout(() => sinMarcar() && combo.selectFirstOption(), PARA_LEERLA_MS);
       return () => clearTimeout(reloj);
@@ -145,7 +150,7 @@ export function Elegir({
             if (evento.key === 'Escape') alBuscar('');
             else if (evento.key === 'Enter' && (atrasadas || opciones.length === 0))
               setEnterPendiente(atrasadas);
-            else if (evento.key === 'Enter' && adivina && sinMarcar()) alApurarse?.();
+            else if (evento.key === 'Enter' && (adivina || soloNueva) && sinMarcar()) alApurarse?.();
             else return;
             evento.preventDefault();
             evento.stopPropagation();
@@ -156,6 +161,12 @@ export function Elegir({
         />
       </Combobox.Target>
       <Combobox.Dropdown miw="20rem">
+        {soloNueva && (
+          <Text size="sm" fw={650} c="orange" px="0.625rem" py="0.375rem" role="status">
+            No hay nadie con «{buscado.trim()}». Con <Tecla leida>ArrowDown</Tecla> y{' '}
+            <Tecla leida>Enter</Tecla> lo agregás:
+          </Text>
+        )}
         <Combobox.Options mah="min(20rem, 45vh)" style={{ overflowY: 'auto' }} aria-label="Resultados">
           {opciones.map((opcion, lugar) => (
             <Fragment key={opcion.clave}>

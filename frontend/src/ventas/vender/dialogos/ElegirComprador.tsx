@@ -1,5 +1,5 @@
 import { Text } from '@mantine/core';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { FormularioCliente } from '@/clientes/FormularioCliente.tsx';
@@ -7,7 +7,9 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { ponerAlDia, ponerCliente } from '../mostrador/alDia.ts';
+import { DE_MEMORIA_MS } from '../mostrador/adelantadas.ts';
+import { buscarCliente, ponerAlDia, ponerCliente } from '../mostrador/alDia.ts';
+import { cobrar } from '../mostrador/cobro.tsx';
 import { enOrden } from '../mostrador/cola.ts';
 import type { Cerrable } from '../mostrador/dialogo.ts';
 import { borrador } from '../mostrador/estado.ts';
@@ -15,14 +17,23 @@ import { partesEn } from '../pasos.ts';
 
 const poner = (cliente: Cliente | undefined) => enOrden(() => ponerCliente(cliente));
 const releer = () => enOrden(ponerAlDia);
+/** Who was added for this sale by mistake. */
+const quitarSiSeDeshizo = () =>
+  enOrden(async () => {
+    const { cliente } = borrador.leer();
+    if (cliente && !(await buscarCliente(cliente.id, cliente.nombre))) await ponerCliente(undefined);
+  });
 
 export function ElegirComprador({ alCerrar }: Cerrable) {
   const { cliente, nombre } = useCelda(borrador);
   const [escrito, setEscrito] = useState('');
   const [nuevo, setNuevo] = useState(false);
+  // Pressed for the sale while the search is still looking for its customer.
+  const efectivoJusto = useRef(Number.NEGATIVE_INFINITY);
   const elegir = (elegido: Cliente | null) => {
     alCerrar();
     poner(elegido ?? undefined);
+    if (performance.now() - efectivoJusto.current <= DE_MEMORIA_MS) cobrar({ justo: true });
   };
   if (nuevo) return <FormularioCliente nombre={escrito} alGuardar={poner} alCerrar={alCerrar} />;
   return (
@@ -49,7 +60,10 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
         conAlta
         valor={null}
         onInput={({ currentTarget: { value } }) => setEscrito(value)}
-        alCambiar={(otro) => otro && elegir(otro)}
+        onKeyDown={({ key }) => {
+          if (key === 'F9') efectivoJusto.current = performance.now();
+        }}
+        alCambiar={(otro) => (otro ? elegir(otro) : quitarSiSeDeshizo())}
       />
       {cliente && (
         <div>

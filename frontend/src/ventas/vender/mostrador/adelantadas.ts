@@ -9,7 +9,7 @@ import { enOrden, hayTarea, pregunta, tareas } from './cola.ts';
  */
 
 /** Whoever was kept waiting longer has stopped typing to look: they must see what they are asked, and what they type. */
-const DE_MEMORIA_MS = 2000;
+export const DE_MEMORIA_MS = 2000;
 /** Any closer together, the keys would be taken for the reader's. */
 const ENTRE_TECLAS_MS = PAUSA_MAXIMA_MS + 15;
 
