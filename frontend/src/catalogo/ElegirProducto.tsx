@@ -4,7 +4,7 @@ import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/prod
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { juntar } from '#shared/formato.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
-import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
+import { Buscador } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/nucleo/componentes/Elegir.tsx';
@@ -13,7 +13,15 @@ import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { cantidadEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
-import { type Articulo, articuloDe, decirStock, varianteSegura, variantesEnUso } from './articulos.ts';
+import {
+  type Articulo,
+  articuloDe,
+  decirStock,
+  talleYColorEn,
+  varianteSegura,
+  variantesCon,
+  variantesEnUso,
+} from './articulos.ts';
 import { leerFicha, leerProducto } from './leer.ts';
 
 interface Props<T> extends PropsDelCampo {
@@ -60,12 +68,12 @@ export function opcionesDeProductos(
 
 /** Finds one article, asking for its size and colour if need be. */
 export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo>) {
-  const [dudoso, setDudoso] = useState<FichaProducto | null>(null);
+  const [dudoso, setDudoso] = useState<{ producto: FichaProducto; buscado: string } | null>(null);
 
   function tomar(producto: FichaProducto, buscado: string): void {
     const variante = varianteSegura(producto, buscado);
     if (variante) alElegir(articuloDe(producto, variante), buscado);
-    else setDudoso(producto);
+    else setDudoso({ producto, buscado });
   }
   useLector(conLector ? (codigo) => leerProducto(codigo, tomar) : null);
 
@@ -77,7 +85,7 @@ export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo
       />
       {dudoso && (
         <ElegirVariante
-          producto={dudoso}
+          {...dudoso}
           alCerrar={() => setDudoso(null)}
           alElegir={(articulo) => {
             setDudoso(null);
@@ -91,22 +99,18 @@ export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo
 
 interface PropsVariante {
   producto: FichaProducto;
+  /** What it was found by, which may have said its size. */
+  buscado?: string;
   alElegir(articulo: Articulo): void;
   alCerrar(): void;
 }
 
-export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) {
-  const [buscado, setBuscado] = useState('');
+export function ElegirVariante({ producto, buscado: antes = '', alElegir, alCerrar }: PropsVariante) {
+  const [buscado, setBuscado] = useState(() => talleYColorEn(antes, producto));
   const variantes = variantesEnUso(producto);
   const conTalle = variantes.some((v) => v.talle);
   const conColor = variantes.some((v) => v.color);
   const partes = [conTalle && 'talle', conColor && 'color'].filter(Boolean);
-  // "m negro" means the size M, not every colour with an m in it.
-  const palabras = buscado.toUpperCase().split(/\s+/);
-  const talle = palabras.find((palabra) => variantes.some((v) => v.talle?.toUpperCase() === palabra));
-  const filas = variantes.filter(
-    (v) => (!talle || v.talle?.toUpperCase() === talle) && coincide(buscado, v.talle, v.color),
-  );
   return (
     <Dialogo
       titulo={producto.nombre}
@@ -118,7 +122,7 @@ export function ElegirVariante({ producto, alElegir, alCerrar }: PropsVariante) 
         nombre="Talles y colores"
         barra={<Buscador valor={buscado} alCambiar={setBuscado} ayuda={`Buscar por ${partes.join(' o ')}`} />}
         filtro={buscado}
-        filas={filas.map((v) => articuloDe(producto, v))}
+        filas={variantesCon(buscado, variantes).map((v) => articuloDe(producto, v))}
         clave={(a) => a.variante.id}
         columnas={[
           conTalle && { titulo: 'Talle', ancho: 5, celda: (a) => <b>{a.variante.talle ?? 'Sin talle'}</b> },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Variante, variantesEnUso } from './articulos.ts';
+import { talleYColorEn, type Variante, varianteSegura, variantesEnUso } from './articulos.ts';
 
 const variante = (id: number, talle: string | null, stock: number, activo = true) =>
   ({ id, talle, color: null, stock, activo, precioCentavos: null, codigos: [] }) satisfies Variante;
@@ -11,4 +11,35 @@ test.each([
   ['has a size that is no longer sold', [variante(1, null, 0), variante(2, 'M', 5, false)], [1]],
 ])('what is offered of a product that %s', (_, variantes, ids) => {
   expect(variantesEnUso({ variantes }).map((v) => v.id)).toEqual(ids);
+});
+
+const remera = {
+  nombre: 'Remera manga larga Blanco Nieve',
+  variantes: [
+    // The code of before it came in sizes.
+    { ...variante(0, null, 0), codigos: [{ codigo: 'XL', tipo: 'interno' }] },
+    { ...variante(1, 'S', 0), color: 'Negro' },
+    { ...variante(2, 'M', 0), color: 'Negro' },
+    { ...variante(3, 'M', 0), color: 'Blanco' },
+    { ...variante(4, 'M', 0), color: 'Azul marino' },
+    { ...variante(5, 'XL', 0), color: 'Rojo' },
+  ],
+};
+
+test.each([
+  ['remera negro s', 'negro s', 1],
+  ['remera m azul', 'm azul', 4],
+  ['remera larga marino', 'marino', 4],
+  ['remera xl', 'xl', 5],
+  ['remera roja', 'roj', 5],
+  // Several are left: somebody chooses among them.
+  ['remera m', 'm', undefined],
+  ['remera negra', 'negr', undefined],
+  // None has both.
+  ['remera s azul', 's azul', undefined],
+  // What the name itself says is no choice.
+  ['remera blanco', '', undefined],
+  ['xl', 'xl', undefined],
+])('"%s" says "%s" of the sizes and colours', (escrito, dicho, elegida) => {
+  expect([talleYColorEn(escrito, remera), varianteSegura(remera, escrito)?.id]).toEqual([dicho, elegida]);
 });

@@ -1,8 +1,10 @@
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { normalizarBusqueda } from '#shared/formato.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 
 export type Variante = FichaProducto['variantes'][number];
+type ConNombre = Pick<FichaProducto, 'nombre' | 'variantes'>;
 
 /** One size and colour of a product: what is sold, counted and labelled. */
 export interface Articulo {
@@ -34,16 +36,50 @@ export function variantesEnUso(producto: Pick<FichaProducto, 'variantes'>): Vari
 }
 
 /**
- * The variant that carries the code, or the only one there is. Otherwise somebody has to choose: a code that the product
- * had before it came in sizes says nothing of the size.
+ * The only variant there is, the one that carries the code, or the only one that the words name. Otherwise somebody has
+ * to choose: a code that the product had before it came in sizes says nothing of the size.
  */
-export function varianteSegura(producto: FichaProducto, codigo?: string): Variante | undefined {
+export function varianteSegura(producto: ConNombre, escrito = ''): Variante | undefined {
   const variantes = variantesEnUso(producto);
-  const buscado = codigo?.trim().toUpperCase();
-  return variantes.length === 1
-    ? variantes[0]
-    : variantes.find((v) => v.codigos.some((c) => c.codigo.toUpperCase() === buscado));
+  if (variantes.length === 1) return variantes[0];
+  const codigo = escrito.trim().toUpperCase();
+  const portadora = producto.variantes.find((v) => v.codigos.some((c) => c.codigo.toUpperCase() === codigo));
+  if (portadora) return variantes.find((v) => v.id === portadora.id);
+  const dicho = talleYColorEn(escrito, producto);
+  const [primera, ...otras] = dicho ? variantesCon(dicho, variantes) : [];
+  return otras.length === 0 ? primera : undefined;
 }
+
+/** "m negro" means the size M, not every colour with an m in it. */
+export function variantesCon(buscado: string, variantes: readonly Variante[]): Variante[] {
+  const palabras = enPalabras(buscado);
+  const talle = palabras.find((palabra) => variantes.some((v) => esElTalle(palabra, v)));
+  return variantes.filter((v) => {
+    const suyo = normalizarBusqueda([v.talle, v.color].join(' '));
+    return (!talle || esElTalle(talle, v)) && palabras.every((palabra) => suyo.includes(palabra));
+  });
+}
+
+/** What a search for the product said of its sizes and colours: "m blanc" of "remera lisa m blanca". */
+export function talleYColorEn(escrito: string, producto: ConNombre): string {
+  const variantes = variantesEnUso(producto);
+  const delNombre = enPalabras(producto.nombre);
+  // "de" is no way to say "denim".
+  const empieza = (color: string, palabra: string) => palabra.length > 2 && color.startsWith(palabra);
+  const nombra = (palabra: string) =>
+    variantes.some(
+      (v) => esElTalle(palabra, v) || enPalabras(v.color).some((color) => empieza(color, palabra)),
+    );
+  return enPalabras(escrito)
+    .filter((palabra) => !delNombre.includes(palabra))
+    .map((palabra) => [palabra, palabra.replace(/(?<=..)[oa]s?$/, '')].find(nombra))
+    .filter(Boolean)
+    .join(' ');
+}
+
+const enPalabras = (texto: string | null) => normalizarBusqueda(texto).split(/\s+/).filter(Boolean);
+
+const esElTalle = (palabra: string, { talle }: Variante) => normalizarBusqueda(talle) === palabra;
 
 /** "Hay 1,25 kg" */
 export const decirStock = ({ stock, unidad }: Pick<ResumenProducto, 'stock' | 'unidad'>) =>

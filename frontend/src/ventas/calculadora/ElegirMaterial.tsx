@@ -44,8 +44,10 @@ export function ElegirMaterial({ material, alCerrar }: Props) {
   }
 
   if (elegido) return <Contenido material={material} articulo={elegido} alCerrar={alCerrar} />;
-  if (dudoso)
-    return <ElegirVariante producto={dudoso} alElegir={setElegido} alCerrar={() => setDudoso(null)} />;
+  if (dudoso) {
+    const props = { producto: dudoso, buscado: q, alElegir: setElegido };
+    return <ElegirVariante {...props} alCerrar={() => setDudoso(null)} />;
+  }
   const filas = consulta.data?.productos.map((producto) => {
     const trae = contenidoDe(material, producto.nombre, producto.unidad);
     return { ...producto, lleva: trae && cuantoVender(material, producto.unidad, trae) };

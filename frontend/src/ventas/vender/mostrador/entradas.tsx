@@ -37,7 +37,7 @@ export interface Entrada {
 export const multiplo = celda<number | undefined>(undefined);
 
 /** Those that aren't a line yet. */
-export const pendientes = celdaGuardada<readonly Entrada[]>('entradas', [], Array.isArray);
+const pendientes = celdaGuardada<readonly Entrada[]>('entradas', [], Array.isArray);
 
 export function entrar(entrada: Entrada): void {
   const conCantidad = { cantidad: multiplo.leer(), ...entrada };
@@ -167,6 +167,6 @@ async function elegirArticulo(producto: FichaProducto, { varianteId, codigo }: E
   const variante = producto.variantes.find((v) => v.id === varianteId) ?? varianteSegura(producto, codigo);
   if (variante) return articuloDe(producto, variante);
   return preguntar<Articulo>(({ alResponder, alCerrar }) => (
-    <ElegirVariante producto={producto} alElegir={alResponder} alCerrar={alCerrar} />
+    <ElegirVariante producto={producto} buscado={codigo} alElegir={alResponder} alCerrar={alCerrar} />
   ));
 }
