@@ -131,8 +131,9 @@ test('what a customer who owes it brings back comes off the account, and not out
   await pulsar('F4');
   await dice(dialogo).toContain('Vuelve todo');
   await pulsar('F2');
-  await dice(pagina.locator('[aria-label=Cobro] output')).toContain('90.000,00');
-  await pulsar('Enter');
+  expect(await dialogo.getByRole('textbox').inputValue()).toBe('1');
+  // One adds it, and the next, while the customer is still being read, goes on to the end.
+  await pulsar('Enter', 'Enter');
   await dice(dialogo).toContain('Baja de lo que debe: RAÚL SOSA');
   await dialogo.locator('button[type=submit]:enabled').waitFor();
   await pulsar('Enter');

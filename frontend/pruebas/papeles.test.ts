@@ -177,3 +177,33 @@ test('garments go on trial and on layaway, and leave the stock once, whatever pa
   expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(5_500_000 + 4_000_000);
   expect([m.stock('remera'), m.stock('jean')]).toEqual([4, 3]);
 });
+
+test('a quote on hold is charged once: its own screen takes it up, and one that can be sold no more says so', async () => {
+  const m = await mostrador('ferreteria', '/vender');
+  const { pagina, pulsar, escanear, leer, dueno, dialogo } = m;
+  const items = [{ varianteId: unica(m.canilla), cantidad: 1, precioUnitarioCentavos: 2_000_000 }];
+  for (const cliente of ['Rosa Díaz', 'Hugo Paz']) await dueno.post('/presupuestos', { cliente, items });
+  const dejarEnEspera = async (id: number) => {
+    await pagina.goto(pagina.url().replace(/\/vender.*/, `/vender?presupuesto=${id}`));
+    await dice(m.caja).toContain('20.000,00');
+    await pulsar('F7', 'Enter');
+    await dice(m.caja).toContain('$ 0,00');
+  };
+  const enEspera = async () => (await leer('/ventas/espera')).map((v: { nombre: string }) => v.nombre);
+
+  await dejarEnEspera(1);
+  await dejarEnEspera(2);
+  // With what was added to it at the till, if anything.
+  await pagina.goto(pagina.url().replace(/\/vender.*/, '/vender?presupuesto=1'));
+  await m.cobrarEnEfectivo('$ 20.000,00');
+  expect(await leer('/presupuestos/1')).toMatchObject({ estado: 'vendido' });
+  expect(await enEspera()).toEqual(['HUGO PAZ']);
+
+  await dueno.post('/presupuestos/2/anular');
+  await pulsar('F8');
+  await dialogo.getByRole('row', { name: /HUGO PAZ/ }).waitFor();
+  await pulsar('Enter');
+  await dice(pagina.getByRole('alert')).toContain('El presupuesto N.º 2 ya está anulado.');
+  await escanear(JEAN);
+  await dice(m.caja).toContain('$ 60.000,00');
+});

@@ -17,7 +17,7 @@ const remera = {
   nombre: 'Remera manga larga Blanco Nieve',
   variantes: [
     // The code of before it came in sizes.
-    { ...variante(0, null, 0), codigos: [{ codigo: 'XL', tipo: 'interno' }] },
+    { ...variante(0, null, 0), codigos: [{ codigo: 'XL', tipo: 'interno' as const }] },
     { ...variante(1, 'S', 0), color: 'Negro' },
     { ...variante(2, 'M', 0), color: 'Negro' },
     { ...variante(3, 'M', 0), color: 'Blanco' },

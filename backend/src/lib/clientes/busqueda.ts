@@ -40,8 +40,7 @@ function porNombre(db: Base, coincide: (nombre: string) => boolean): number[] {
 
 /** The comma of "Gómez, María" counts for no key. */
 const casiEn = (nombre: string, palabra: string) =>
-  nombre.includes(palabra) ||
-  nombre.split(/\W+/).some((suya) => seParece(palabra.replace(/\W+$/, ''), suya));
+  nombre.includes(palabra) || nombre.split(/\W+/).some((suya) => seParece(palabra.replace(/\W+$/, ''), suya));
 
 function porDigitos(db: Base, digitos: string): number[] {
   if (digitos.length < 3) return [];

@@ -12,6 +12,7 @@ export const pedidos: Pasos<'pedido'> = {
     pantalla: 'pedidos',
     tecla: 'D',
     texto: 'Cobrar un pedido',
+    enLaVenta: (venta) => [pedidoDe(venta)?.id],
     async leer(id, venta) {
       const pedido = await leer<Pedido>(`/pedidos/${id}`);
       const { numero, estado, hojaId, listaId, preventistaId } = pedido;

@@ -58,9 +58,6 @@ export function Panel({ ancho = 36, ...props }: Props) {
   return <Ventana Tipo={Drawer} ancho={ancho} {...props} />;
 }
 
-/** In rem. A panel up to here leaves the notices room beside it, also on the smallest screen. */
-const ANCHO_CON_AVISOS = 48;
-
 function Ventana({ Tipo, ancho, ...props }: Props & { Tipo: typeof Modal | typeof Drawer; ancho: number }) {
   const formulario = useRef<HTMLFormElement>(null);
   const cerrar = () => salirDe(formulario.current, props.alCerrar);
@@ -81,7 +78,7 @@ function Ventana({ Tipo, ancho, ...props }: Props & { Tipo: typeof Modal | typeo
         classNames={{ content: clases.ventana, header: clases.cabecera, body: clases.cuerpo }}
       >
         <Tipo.Overlay backgroundOpacity={0.45} />
-        <Tipo.Content data-deja-lugar={(Tipo === Drawer && ancho <= ANCHO_CON_AVISOS) || undefined}>
+        <Tipo.Content>
           <Tipo.Header role="none">
             <div>
               <Tipo.Title fz="lg" fw={650} lh={1.3}>

@@ -13,6 +13,7 @@ export const ordenes: Pasos<'orden'> = {
     pantalla: 'ordenes',
     tecla: 'O',
     texto: 'Cobrar una orden de trabajo',
+    enLaVenta: (venta) => [ordenDe(venta)],
     leer: traerOrden,
   },
 
@@ -27,7 +28,14 @@ export const ordenes: Pasos<'orden'> = {
 };
 
 export const lavados: Pasos<'lavado'> = {
-  papel: { origen: 'lavado', pantalla: 'lavadero', tecla: 'L', texto: 'Cobrar un lavado', leer: traerOrden },
+  papel: {
+    origen: 'lavado',
+    pantalla: 'lavadero',
+    tecla: 'L',
+    texto: 'Cobrar un lavado',
+    enLaVenta: (venta) => [ordenDe(venta)],
+    leer: traerOrden,
+  },
 };
 
 const leerOrden = (id: number) => leer<OrdenEnCaja>(`/ordenes/${id}/caja`);

@@ -12,6 +12,7 @@ export const turnos: Pasos<'turno'> = {
     pantalla: 'turnos',
     tecla: 'B',
     texto: 'Cobrar un turno de peluquería',
+    enLaVenta: (venta) => [turnoDe(venta)],
     async leer(id, venta) {
       const turno = await leer<Turno>(`/turnos/${id}`);
       const { precioCentavos, mascotaId, mascota } = turno;

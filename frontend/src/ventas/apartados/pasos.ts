@@ -1,6 +1,6 @@
 import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
-import { agregar, conAnticipo, tieneAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
+import { agregar, anticiposDe, conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
 import { dePrendas } from '@/ventas/vender/cuentas/renglones.ts';
 import { leer, siNoEsta } from '@/ventas/vender/mostrador/cola.ts';
 import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
@@ -15,12 +15,13 @@ export const apartados: Pasos<'sena'> = {
     pantalla: 'apartados',
     tecla: 'R',
     texto: 'Entregar una reserva',
+    enLaVenta: (venta) => anticiposDe(venta, 'sena'),
     async leer(id, venta) {
       const sena = await leer<Sena>(`/senas/${id}`);
       if (sena.estado !== 'apartada') throw new ErrorApi(`La reserva de ${sena.cliente} ya está cerrada.`);
       return {
         que: `la reserva de ${sena.cliente}`,
-        lugar: tieneAnticipo(venta, 'sena', id) ? 'sumar' : undefined,
+        lugar: anticiposDe(venta, 'sena').includes(id) ? 'sumar' : undefined,
         de: sena,
         poner: (b) => conAnticipo(dePrendas('sena', sena.items).reduce(agregar, b), anticipoDeSena(sena)),
       };

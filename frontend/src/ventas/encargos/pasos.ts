@@ -1,7 +1,7 @@
 import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
 import { leerNumero } from '#shared/formato.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
-import { conAnticipo, tieneAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
+import { anticiposDe, conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
 
@@ -11,11 +11,12 @@ export const encargos: Pasos<'encargo'> = {
     pantalla: 'encargos',
     tecla: 'E',
     texto: 'Entregar un encargo',
+    enLaVenta: (venta) => anticiposDe(venta, 'sena_encargo'),
     async leer(refId, venta) {
       const encargo = await leer<Encargo>(`/encargos/${refId}`);
       const { cliente, descripcion, productoId, senaDisponibleCentavos: saldoCentavos } = encargo;
       if (encargo.estado === 'entregado') throw new ErrorApi('Ese encargo ya se entregó.');
-      if (tieneAnticipo(venta, 'sena_encargo', refId)) return undefined;
+      if (anticiposDe(venta, 'sena_encargo').includes(refId)) return undefined;
       const nombre = `${saldoCentavos > 0 ? 'Seña del encargo' : 'Encargo sin seña'}: ${descripcion}`;
       // Its quantity is free text: "2 cajas".
       const cantidad = leerNumero(encargo.cantidad?.split(' ')[0]) || 1;

@@ -15,6 +15,7 @@ export const presupuestos: Pasos<'presupuesto'> = {
     pantalla: 'presupuestos',
     tecla: 'P',
     texto: 'Cobrar un presupuesto',
+    enLaVenta: (venta) => [presupuestoDe(venta)?.id],
     async leer(id, venta) {
       const presupuesto = await leer<Presupuesto>(`/presupuestos/${id}`);
       const { numero, estado, listaId, descuentoCentavos: centavos } = presupuesto;

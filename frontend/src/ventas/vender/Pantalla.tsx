@@ -18,9 +18,9 @@ import { traer } from './mostrador/acciones.tsx';
 import { useAdelantadas } from './mostrador/adelantadas.ts';
 import { ponerAlDia } from './mostrador/alDia.ts';
 import { cobrar, registro, retomarCobro } from './mostrador/cobro.tsx';
-import { enOrden, pregunta } from './mostrador/cola.ts';
+import { enOrden, hayTarea, pregunta, tareas } from './mostrador/cola.ts';
 import { cerrar, dialogo } from './mostrador/dialogo.ts';
-import { entrar, pendientes, retomarEntradas } from './mostrador/entradas.tsx';
+import { entrar, retomarEntradas } from './mostrador/entradas.tsx';
 import { borrador, cobrada, guardarCobrada } from './mostrador/estado.ts';
 import { ORIGENES } from './mostrador/papeles.tsx';
 import { useMostrarAlCliente } from './mostrador/visor.ts';
@@ -64,12 +64,9 @@ function Mostrador({ config }: { config: ConfigVentas }) {
   const ultima = useCelda(cobrada);
   const sumas = sumasDe(venta, config);
   const cobrando = useCelda(registro) !== null;
-  // A scan on its way changes something only where there is nothing to charge yet; any other draws the screen once.
+  // What is on its way changes something only where there is nothing to charge yet; any other draws the screen once.
   const nadaQueCobrar = cobrando || venta.renglones.length === 0 || sumas.totalCentavos < 0;
-  const enCamino = useSyncExternalStore(
-    pendientes.escuchar,
-    () => nadaQueCobrar && pendientes.leer().length > 0,
-  );
+  const enCamino = useSyncExternalStore(tareas.escuchar, () => nadaQueCobrar && hayTarea('entrada'));
   useAtajos(enCamino ? TECLAS_DEL_RENGLON : {});
   const hecha = ultima?.aLaVista ? ultima : null;
   useMostrarAlCliente(venta, sumas, hecha?.venta);

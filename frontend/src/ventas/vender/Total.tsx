@@ -19,7 +19,7 @@ interface Props {
   sumas: Sumas;
   /** It has lines. */
   empezada: boolean;
-  /** A scan is on its way to give it something to charge. */
+  /** Something to charge is on its way. */
   enCamino: boolean;
 }
 

@@ -85,7 +85,9 @@ export interface Pasos<Origen extends string = never> {
 interface Papel<Origen> extends Omit<Opcion, 'hacer'> {
   origen: Origen;
   pantalla: string;
-  /** Refuses one that can't be sold; undefined when the sale has all of it already. */
+  /** The ids of those that a sale has, where it tells. */
+  enLaVenta?(venta: Borrador): readonly (number | undefined)[];
+  /** Refuses one that can't be sold; undefined, without a question, when the sale has all of it already. */
   leer(id: number, venta: Borrador): Promise<Traido | undefined>;
 }
 

@@ -208,5 +208,6 @@ export function conAnticipo(b: Borrador, nuevo: Anticipo): Borrador {
   return { ...b, anticipos: reglaDelAnticipo(nuevo).seCierra ? [nuevo, ...otros] : [...otros, nuevo] };
 }
 
-export const tieneAnticipo = (b: Borrador, medio: Anticipo['medio'], refId: number) =>
-  b.anticipos.some((a) => a.medio === medio && a.refId === refId);
+/** The ids of their papers. */
+export const anticiposDe = (b: Borrador, medio: Anticipo['medio']) =>
+  b.anticipos.filter((a) => a.medio === medio).map(({ refId }) => refId);

@@ -93,7 +93,7 @@ function BuscarVenta({ alCerrar }: Cerrable) {
         ]}
         alAbrir={(venta) => {
           alCerrar();
-          enOrden(() => devolverDe(venta));
+          enOrden(() => devolverDe(venta), 'entrada');
         }}
         vacio={
           <Vacio

@@ -23,6 +23,7 @@ import clases from './Cobro.module.css';
 import { Formas } from './Formas.tsx';
 import { Pagado } from './Pagado.tsx';
 import { Pagar } from './Pagar.tsx';
+import { useCederALaPalabra } from './palabra.ts';
 
 interface Props extends Respuesta<Cierre | PagoEnCamino> {
   tarifas: Tarifas;
@@ -39,6 +40,7 @@ export interface PropsCobro extends Props {
 export function Cobro(props: Props) {
   const venta = useCelda(borrador);
   const sumas = sumasDe(venta, props.tarifas);
+  useCederALaPalabra(props.alCerrar);
   const devuelve = sumas.totalCentavos < 0 && sumas.sobraCentavos === 0;
   const Paso = sumas.faltaCentavos > 0 ? Pagar : devuelve ? Reintegrar : Confirmar;
   return <Paso {...props} venta={venta} sumas={sumas} />;

@@ -1,4 +1,4 @@
-import { Group, Stack } from '@mantine/core';
+import { Box, Group, Stack } from '@mantine/core';
 import { useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
@@ -48,12 +48,14 @@ export function Devolver({ venta, alResponder, alCerrar }: { venta: Venta } & Re
       }}
       pie={
         vendidos.length > 0 && (
-          <Boton
-            tecla="F2"
-            onClick={() => alResponder(vendidos.map((r) => deTicket(venta, r, porDevolver(r))))}
-          >
-            Vuelve todo
-          </Boton>
+          <Box onMouseDown={(evento) => evento.preventDefault()}>
+            <Boton
+              tecla="F2"
+              onClick={() => setCantidades(Object.fromEntries(vendidos.map((r) => [r.id, porDevolver(r)])))}
+            >
+              Vuelve todo
+            </Boton>
+          </Box>
         )
       }
     >

@@ -85,7 +85,7 @@ export function Retomar({ alCerrar }: Cerrable) {
         ]}
         alAbrir={(venta) => {
           alCerrar();
-          enOrden(() => retomar(venta));
+          enOrden(() => retomar(venta), 'entrada');
         }}
         vacio={<Vacio titulo="No hay ventas en espera" />}
       />

@@ -69,7 +69,7 @@ export function traer(origen: string, id: number): void {
   enOrden(async () => {
     const articulo = await traerDe(origen, id);
     if (articulo) entrar(articulo);
-  });
+  }, 'entrada');
 }
 
 export function tocarTecla({ productoId, varianteId }: Tecla): void {
@@ -84,5 +84,5 @@ export function devolverSinTicket(articulo: Articulo): void {
       origen: { tipo: 'sinTicket' },
     } as const;
     cambiar((b) => agregar(b, { ...deArticulo(articulo, null, 1), ...vuelve }));
-  });
+  }, 'entrada');
 }

@@ -13,6 +13,7 @@ import { cambiar } from './estado.ts';
 
 interface Tarea {
   hacer(): unknown;
+  /** "entrada" brings something to charge: a scan, a paper, what comes back, a sale that was on hold. */
   tipo?: 'entrada' | 'cobro';
 }
 

@@ -3,6 +3,7 @@ import { api, comoRechazo, quedoEnDuda } from '@/nucleo/api/cliente.ts';
 import { refrescar } from '@/nucleo/api/consultas.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { type Borrador, borradorNuevo, esBorrador, estaEmpezada } from '../cuentas/borrador.ts';
+import { PASOS } from '../pasos.ts';
 import { ponerAlDia } from './alDia.ts';
 import { borrador, cambiar } from './estado.ts';
 
@@ -38,4 +39,23 @@ export async function retomar(enEspera: VentaEnEspera): Promise<void> {
   if (!esBorrador(datos)) return avisar('Esa venta es de otra versión y no se pudo abrir.', { falla: true });
   cambiar(() => datos);
   await ponerAlDia();
+  await verSiSeCobra();
+}
+
+/** Its order may have been charged meanwhile, or its quote rejected: better said now than to the customer who pays. */
+async function verSiSeCobra(): Promise<void> {
+  const venta = borrador.leer();
+  for (const { papel } of PASOS) {
+    for (const id of papel?.enLaVenta?.(venta) ?? []) {
+      try {
+        if (id !== undefined) await papel?.leer(id, venta);
+      } catch (error) {
+        const { message, estado } = comoRechazo(error);
+        // Whoever may not see the papers charges them all the same.
+        if (estado === 403 || estado >= 500) continue;
+        const detalle = 'Esta venta ya no se puede cobrar así: F10 la cancela.';
+        return avisar(message, { detalle, falla: true });
+      }
+    }
+  }
 }

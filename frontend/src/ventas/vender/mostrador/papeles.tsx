@@ -1,14 +1,15 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import type { ArticuloTraido } from '@/nucleo/alMostrador.ts';
 import { ErrorApi, ErrorSinConexion, sinConexion } from '@/nucleo/api/cliente.ts';
-import { agregar, borradorNuevo, estaEmpezada, type RenglonNuevo } from '../cuentas/borrador.ts';
+import { agregar, borradorNuevo, esBorrador, estaEmpezada, type RenglonNuevo } from '../cuentas/borrador.ts';
 import { Devolver } from '../dialogos/Devolver.tsx';
 import { VentaEmpezada } from '../dialogos/VentaEmpezada.tsx';
 import { PASOS, type Traido } from '../pasos.ts';
 import { buscarCliente, ponerCliente, ponerPrecios } from './alDia.ts';
 import { leer, preguntar } from './cola.ts';
-import { dejarEnEspera } from './espera.ts';
+import { dejarEnEspera, retomar } from './espera.ts';
 import { borrador, cambiar } from './estado.ts';
 
 /** What a sale takes over from the areas' papers, from earlier sales and from a customer. All of it runs in its turn. */
@@ -22,7 +23,16 @@ export const ORIGENES = [...PAPELES.map(({ origen }) => origen), 'cambio', 'clie
 export async function traerDe(origen: string, id: number): Promise<ArticuloTraido | undefined> {
   if (origen === 'cambio') return traerCambio(id);
   if (origen === 'cliente') return traerCliente(id);
-  const traido = await PAPELES.find((papel) => papel.origen === origen)?.leer(id, borrador.leer());
+  const papel = PAPELES.find((uno) => uno.origen === origen);
+  const loTiene = (venta: unknown) => esBorrador(venta) && papel?.enLaVenta?.(venta).includes(id);
+  if (papel?.enLaVenta && !loTiene(borrador.leer()) && !sinConexion.leer()) {
+    // Charged twice over, it would stay on hold for ever.
+    const enEspera = (await leer<VentaEnEspera[]>('/ventas/espera')).find(
+      ({ datos, cajaSinConexion }) => !cajaSinConexion && loTiene(datos),
+    );
+    if (enEspera) return void (await retomar(enEspera));
+  }
+  const traido = await papel?.leer(id, borrador.leer());
   return traido && ponerPapel(traido);
 }
 
