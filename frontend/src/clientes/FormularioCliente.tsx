@@ -36,7 +36,7 @@ export function FormularioCliente({ cliente, nombre = '', enElTope, alGuardar, a
         ? api.patch<Cliente>(`/clientes/${cliente.id}`, f.cambios)
         : api.post<Cliente>('/clientes', f.datos),
     {
-      aviso: (guardado) => (cliente ? 'Datos guardados' : `${guardado.nombre} ya está en tus clientes`),
+      aviso: (guardado) => (cliente ? 'Datos guardados' : `Agregaste a ${guardado.nombre} a tus clientes`),
       deshacer: true,
       enFormulario: true,
       alTerminar(guardado) {

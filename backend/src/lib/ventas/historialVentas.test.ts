@@ -86,6 +86,8 @@ test('a sale is found by whatever is known of it, and what makes no sense widens
     'q=azucar': [1],
     'q=YÉRBA': [3, 1],
     'q=ye%25r_ba': [3, 1],
+    'q=azúcar  jose YERBA': [1],
+    'q=yerba queso': [],
     'q=y_rba': [],
     'desde=2026-03-31&hasta=2026-03-31': [1],
     'desde=2026-04-01': [3, 2],

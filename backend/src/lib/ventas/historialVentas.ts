@@ -41,7 +41,7 @@ const ORDENES = ['fecha', 'numero', 'cliente', 'total'] as const;
 const SENTIDOS = ['asc', 'desc'] as const;
 
 interface FiltroHistorialVentas {
-  /** A sale's number, or a part of the name of its customer or of one of its articles. */
+  /** A sale's number, or words of the names of its customer and its articles, in any order. */
   q?: string | undefined;
   /** Business days; both count. */
   desde?: string | undefined;
@@ -311,10 +311,14 @@ const numeroBuscado = (q = '') => /^(?:n\.?\s*[º°]?\s*)?(\d{1,9})$/i.exec(q.tr
 function porTexto(q: string): Sql {
   const numero = numeroBuscado(q);
   if (numero) return sql`v.numero = ${Number(numero)}`;
-  const patron = `%${normalizarBusqueda(q).replace(/[%_]/g, '')}%`;
+  const palabras = normalizarBusqueda(q).replace(/[%_]/g, '').split(/\s+/);
+  return unir(palabras.map(tieneLaPalabra), ' AND ');
+}
+
+function tieneLaPalabra(palabra: string): Sql {
   // `normalizar` is a call out of SQLite, and a name in plain ASCII needs none: LIKE minds no case there.
   const contiene = (nombre: Sql) =>
-    sql`IIF(length(${nombre}) < octet_length(${nombre}), normalizar(${nombre}), ${nombre}) LIKE ${patron}`;
+    sql`IIF(length(${nombre}) < octet_length(${nombre}), normalizar(${nombre}), ${nombre}) LIKE ${`%${palabra}%`}`;
   return sql`(${contiene(sql`v.cliente`)}
     OR EXISTS (SELECT 1 FROM venta_items i WHERE i.venta_id = v.id AND ${contiene(sql`i.nombre`)}))`;
 }
