@@ -35,6 +35,8 @@ export function Marco() {
   const [lugar, ir] = useLocation();
   const [abierta, abrir] = useState<Ventana | null>(null);
   const principal = useRef<HTMLElement>(null);
+  /** Where the cursor stood when that screen opened. */
+  const primerCampo = useRef<{ pantalla: string; campo: HTMLElement }>(undefined);
   const suyas = construidas(pantallas);
   const menu = armarMenu(suyas, usuario);
   const id = pantallaDe(lugar);
@@ -72,11 +74,24 @@ export function Marco() {
     if (!principal.current?.contains(document.activeElement)) principal.current?.focus();
   }, [id]);
 
+  const volverAlPrimerCampo = () => {
+    const { pantalla, campo } = primerCampo.current ?? {};
+    (pantalla === id && campo?.isConnected ? campo : principal.current)?.focus();
+  };
+
   const primera = menu[0] ?? suyas[0];
   return (
     <div className={clases.marco}>
-      <MenuLateral pantallas={menu} actual={actual} abrir={abrir} />
-      <main ref={principal} className={clases.pantalla} tabIndex={-1}>
+      <MenuLateral pantallas={menu} actual={actual} abrir={abrir} alRepetir={volverAlPrimerCampo} />
+      <main
+        ref={principal}
+        className={clases.pantalla}
+        tabIndex={-1}
+        onFocusCapture={({ target }) => {
+          if (target !== principal.current && primerCampo.current?.pantalla !== id)
+            primerCampo.current = { pantalla: id, campo: target };
+        }}
+      >
         <Resguardo key={id}>
           {Pantalla ? (
             <DetalleDeVenta value={DetalleVenta}>

@@ -46,12 +46,14 @@ interface Props {
   pantallas: readonly PantallaDelMenu[];
   actual: PantallaDelMenu | undefined;
   abrir(ventana: Ventana): void;
+  /** The entry of the screen that is open already. */
+  alRepetir(): void;
 }
 
 /** In pixels of the normal letter: under this, the room goes to the screen. */
 const LUGAR_PARA_EL_ANCHO = 960;
 
-export function MenuLateral({ pantallas, actual, abrir }: Props) {
+export function MenuLateral({ pantallas, actual, abrir, alRepetir }: Props) {
   const { usuario, comercio, tiene, puede } = useSesion();
   const logo = useConsulta<EstadoSistema>('/estado').data?.logo;
   const hayVersionNueva = ['lista', 'sin-copia'].includes(useActualizacion()?.estado ?? '');
@@ -72,7 +74,7 @@ export function MenuLateral({ pantallas, actual, abrir }: Props) {
       key={p.id}
       {...linea(iconoDe(p), p.tituloVisible, p.tecla)}
       hacer={`/${p.id}`}
-      actual={p.id === actual?.id}
+      alRepetir={p.id === actual?.id ? alRepetir : undefined}
     />
   );
   const lineas = (grupo: PantallaDelMenu['grupo']) => pantallas.filter((p) => p.grupo === grupo).map(lineaDe);
@@ -188,14 +190,15 @@ interface PropsLinea {
   angosto: boolean;
   /** An address, or what to do. */
   hacer: string | (() => void);
-  actual?: boolean;
+  /** Only that of the open screen has it. */
+  alRepetir?(): void;
 }
 
 function traerALaVista(linea: HTMLElement | null): void {
   linea?.scrollIntoView({ block: 'nearest' });
 }
 
-function Linea({ icono: Icono, titulo, tecla, angosto, hacer, actual }: PropsLinea) {
+function Linea({ icono: Icono, titulo, tecla, angosto, hacer, alRepetir }: PropsLinea) {
   const comunes = {
     className: clases.linea,
     'aria-keyshortcuts': tecla?.replace('Ctrl', 'Control'),
@@ -214,10 +217,13 @@ function Linea({ icono: Icono, titulo, tecla, angosto, hacer, actual }: PropsLin
           href={hacer}
           onClick={(evento) => {
             evento.preventDefault();
-            irse(() => navigate(hacer));
+            irse(() => {
+              navigate(hacer);
+              alRepetir?.();
+            });
           }}
-          ref={actual ? traerALaVista : undefined}
-          aria-current={actual ? 'page' : undefined}
+          ref={alRepetir && traerALaVista}
+          aria-current={alRepetir && 'page'}
           {...comunes}
         />
       ) : (

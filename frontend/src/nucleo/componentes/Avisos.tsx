@@ -1,13 +1,15 @@
 import { CloseButton, Portal, Text } from '@mantine/core';
 import { IconAlertTriangle, IconCircleCheck } from '@tabler/icons-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { comoRechazo, token } from '@/nucleo/api/cliente.ts';
 import { type Problema, problemaDe, reportar } from '@/nucleo/api/problemas.ts';
 import { celda, useCelda } from '@/nucleo/celda.ts';
+import { sinPartir } from '@/nucleo/formato.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { ofrecerDeshacer } from '@/nucleo/teclado/escrito.ts';
 import clases from './Avisos.module.css';
 import { Boton, Tecla } from './Boton.tsx';
+import { ponerSinTapar } from './lugar.ts';
 
 interface Aviso {
   id: number;
@@ -36,11 +38,26 @@ export function avisarFalla(error: unknown): void {
   avisar(rechazo.message, { detalle: rechazo.comoSeguir, falla: true, problema: problemaDe(rechazo) });
 }
 
+/** The page may change under a notice: a dialog opens, a list arrives. */
+const ACOMODAR_CADA_MS = 300;
+
 export function Avisos() {
+  const actuales = useCelda(avisos);
+  const marco = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    if (actuales.length === 0) return;
+    const acomodar = () => {
+      // It doesn't run away from whoever is about to press its button.
+      if (marco.current && !marco.current.matches(':hover')) ponerSinTapar(marco.current);
+    };
+    acomodar();
+    const reloj = setInterval(acomodar, ACOMODAR_CADA_MS);
+    return () => clearInterval(reloj);
+  }, [actuales]);
   return (
     <Portal>
-      <section className={clases.avisos} aria-label="Avisos" aria-live="polite">
-        {useCelda(avisos).map((aviso) => (
+      <section ref={marco} className={clases.avisos} aria-label="Avisos" aria-live="polite">
+        {actuales.map((aviso) => (
           <UnAviso key={aviso.id} {...aviso} />
         ))}
       </section>
@@ -79,9 +96,9 @@ function UnAviso({ id, texto, detalle, falla, deshacer, problema }: Aviso) {
       <Icono size="1.25rem" className={clases.icono} aria-hidden />
       <div>
         <Text size="sm" fw={600}>
-          {texto}
+          {sinPartir(texto)}
         </Text>
-        {detalle && <Text size="sm">{detalle}</Text>}
+        {detalle && <Text size="sm">{sinPartir(detalle)}</Text>}
       </div>
       {deshacer && (
         <Boton size="compact-sm" variant="filled" rightSection={<Tecla>Ctrl+Z</Tecla>} onClick={volver}>
