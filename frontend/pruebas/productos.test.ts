@@ -51,6 +51,15 @@ test('a supplier raises its prices, its notice is kept, and the increase is undo
 
   await pagina.getByRole('button', { name: 'Deshacer el aumento' }).click();
   await expect.poll(precios).toEqual(antes);
+
+  await pagina.getByRole('combobox', { name: 'Proveedor' }).selectOption('Dulces del Sur');
+  await pagina.getByLabel('Porcentaje').fill('10');
+  await dice(vista).toContain('Alfajor');
+  await pagina.getByRole('button', { name: 'Aumentar', exact: true }).press('Enter');
+  await pagina.getByRole('button', { name: 'Ver las etiquetas viejas' }).click();
+  const etiquetas = pagina.getByRole('grid', { name: 'Etiquetas para imprimir' });
+  await dice(etiquetas).toMatch(/Alfajor.*Caramelo/s);
+  expect(await etiquetas.innerText()).not.toContain('Gaseosa');
 });
 
 test('a garment is loaded with its sizes and their codes, and its price and stock are put right', async () => {

@@ -136,7 +136,7 @@ test('what is booked is what was on the screen, whatever the owner changed meanw
   await dueno.patch(`/productos/${pan.id}`, { precioCentavos: 100_000 });
   await escanear(codigoDeVenta(1));
   await dialogo(/Qué vuelve/);
-  await pulsar('F2');
+  await pulsar('F2', 'Enter');
   await escanear(pan.codigo);
   await total('$ 0,00');
   await pulsar('Enter');

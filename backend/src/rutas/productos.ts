@@ -98,7 +98,9 @@ export function rutasProductos(db: Base): Router {
   });
 
   r.get('/etiquetas/datos', etiquetas, (p) => datosEtiquetas(db, leerIds(p.query.variantes)));
-  r.get('/etiquetas/precio-nuevo', etiquetas, () => variantesConPrecioNuevo(db));
+  r.get('/etiquetas/precio-nuevo', etiquetas, (p) =>
+    variantesConPrecioNuevo(db, idDe(p.query.aumento) || undefined),
+  );
   r.get('/etiquetas/config', etiquetas, () => leerOpcionesEtiquetas(db));
   r.put('/etiquetas/config', etiquetas, (p) => guardarOpcionesEtiquetas(db, p.body));
   r.post('/etiquetas/codigos', editar, (p) => ({

@@ -56,13 +56,16 @@ export function datosEtiquetas(db: Base, varianteIds: readonly number[]): Etique
   ).map((etiqueta) => ({ ...etiqueta, unidad: unidadDe(etiqueta.unidad) }));
 }
 
-/** What has a price that no label shows yet. */
-export function variantesConPrecioNuevo(db: Base): number[] {
+/** What has a price that no label shows yet; with an increase, by its row in the activity log, only what it repriced. */
+export function variantesConPrecioNuevo(db: Base, aumentoId?: number): number[] {
+  const repreciados = sql`SELECT CAST(precio.key AS INTEGER) FROM auditoria a, json_each(a.despues, '$.precios') precio
+    WHERE a.id = ${aumentoId ?? null} AND a.entidad = 'aumento_precios'`;
   const pendientes = filas<{ id: number; productoId: number }>(
     db,
     sql`SELECT v.id, p.id AS productoId
         FROM productos p JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
         WHERE p.activo = 1 AND p.precio_actualizado > COALESCE(p.etiqueta_impresa, '')
+              ${aumentoId === undefined ? sql`` : sql`AND p.id IN (${repreciados})`}
         ORDER BY ${alfabetico(sql`p.nombre`)}, v.id LIMIT ${ETIQUETAS_MAXIMO + 1}`,
   );
   // Printing marks whole products: one cut in two would never get the labels of its other sizes.

@@ -7,7 +7,7 @@ import { ETIQUETAS_MAXIMO } from '#shared/limites.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { api, ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
@@ -23,7 +23,7 @@ import { barrasDe } from '@/nucleo/impresion/barras.ts';
 import { BotonImprimir, BotonPdf } from '@/nucleo/impresion/botones.tsx';
 import { guardarPdf, imprimir, type Papel } from '@/nucleo/impresion/papel.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { agregarProductos, lote, productosAlDia } from './armado.ts';
+import { agregarProductos, agregarVariantes, lote, PRECIO_NUEVO, productosAlDia } from './armado.ts';
 import { Diseno, useDiseno } from './Diseno.tsx';
 import { formatoDe, type Opciones, porPagina, repartir } from './formatos.ts';
 import { ListaEtiquetas } from './ListaEtiquetas.tsx';
@@ -37,11 +37,15 @@ export default function Etiquetas() {
   const guardadas = useConsulta<Campos>('/productos/etiquetas/config');
   const [busqueda] = useSearchParams();
   const productos = busqueda.get('productos');
+  const aumento = busqueda.get('aumento');
   useEffect(() => {
-    if (!productos) return;
+    if (!productos && !aumento) return;
     lote.poner(new Map());
-    agregarProductos(productos.split(',').map(Number)).catch(avisarFalla);
-  }, [productos]);
+    const agregar = productos
+      ? agregarProductos(productos.split(',').map(Number))
+      : api.get<number[]>(PRECIO_NUEVO, { aumento }).then(agregarVariantes);
+    agregar.catch(avisarFalla);
+  }, [productos, aumento]);
   return <Cargado consulta={guardadas}>{(datos) => <Armado guardadas={datos} />}</Cargado>;
 }
 

@@ -14,7 +14,7 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { cantidadEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { agregarUno, agregarVariantes, lote } from './armado.ts';
+import { agregarUno, agregarVariantes, lote, PRECIO_NUEVO } from './armado.ts';
 import { conCopias, conVariantes, segunStock, sinVariante } from './lote.ts';
 
 interface Props {
@@ -26,7 +26,7 @@ interface Props {
 export function ListaEtiquetas({ etiquetas, consulta }: Props) {
   const { decir } = useSesion();
   const copias = useCelda(lote);
-  const pendientes = useConsulta<number[]>('/productos/etiquetas/precio-nuevo').data ?? [];
+  const pendientes = useConsulta<number[]>(PRECIO_NUEVO).data ?? [];
 
   const copiasDe = (e: Etiqueta) => copias.get(e.varianteId) ?? 0;
   const cambiar = (e: Etiqueta, cuantas: number) =>

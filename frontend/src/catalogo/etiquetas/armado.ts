@@ -9,6 +9,9 @@ import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { enPaginas } from '@/nucleo/impresion/paginas.ts';
 import { conCopias, conVariantes, type Lote, quedoAlDia } from './lote.ts';
 
+/** Where the service tells what has a price that no label shows yet. */
+export const PRECIO_NUEVO = '/productos/etiquetas/precio-nuevo';
+
 /** It waits while the person goes to mend a price. */
 export const lote = celda<Lote>(new Map());
 token.escuchar(() => lote.poner(new Map()));

@@ -194,7 +194,7 @@ function Hecho({
             Hacer otro aumento
           </Boton>
           {tiene(...CON_ETIQUETAS) && (
-            <Boton icono={IconTag} onClick={() => ir('/productos?filtro=etiquetasViejas')}>
+            <Boton icono={IconTag} onClick={() => ir(`/productos/etiquetas?aumento=${cambioId}`)}>
               Ver las etiquetas viejas
             </Boton>
           )}
