@@ -119,10 +119,14 @@ test("a driver's report of a partial delivery, corrected at the door, settles th
   await tocar('Cargar la foto');
   await telefono.sacarFotoYUbicacion();
   for (const boton of ['Guardar', 'Anotar la entrega', /^Entregado$/, 'Guardar']) await tocar(boton);
-  await dice('Entregado · Sin mandar');
+  await dice('✓ Entregado · Sin mandar');
 
   for (const boton of ['1. ALMACÉN DON JOSÉ', 'Corregir lo anotado', 'Entregado en parte', 'Guardar'])
     await tocar(boton);
+  await dice('Anotá qué volvió.');
+  // Half a bottle is a slip.
+  await pagina.getByLabel('Cerveza', { exact: true }).and(pagina.getByRole('textbox')).fill('0,5');
+  await tocar('Guardar');
   await dice('Anotá qué volvió.');
   for (const _ of [1, 2]) await tocar('Uno más: Cerveza');
   await pagina.getByLabel('Por qué vuelve').selectOption({ label: 'No lo quiso' });

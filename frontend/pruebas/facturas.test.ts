@@ -201,7 +201,7 @@ test('the till goes on while the agency is down, and everything is put right aft
   await listo();
   await escanear(codigoDeVenta(1));
   await dialogo('¿Qué vuelve de la venta N.º 1?');
-  await pulsar('F2');
+  await pulsar('F2', 'Enter');
   await sinDialogo();
   // The charge counts the articles that are still being read, though until then the shop owes the customer.
   const leerCodigos = await demorar(pagina, '/productos/leer-codigo*');

@@ -186,8 +186,8 @@ export interface ParadaDeCatalogo {
   total: number;
   /** What they owed before this delivery. */
   deuda: number;
-  /** Each line's name, quantity and unit price. */
-  items: { id: number; n: string; c: number; p: number }[];
+  /** Each line's name, quantity, unit price and unit, which earlier versions didn't say. */
+  items: { id: number; n: string; c: number; p: number; u?: Unidad }[];
   ubic: Ubicacion | null;
   /** A data URL. */
   foto?: string;

@@ -1,6 +1,7 @@
 import { MEDIOS_REPARTO, NOMBRE_TIPO_CHEQUE, RESULTADOS_PARADA } from '#shared/distribuidora.ts';
 import { dentroDe, formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { type CobroDelChofer, PARADA_COBROS_MAX, type ParadaDeCatalogo } from '#shared/preventa.ts';
+import { UNIDADES } from '#shared/productos.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
 import { useBorrador } from '../comun/borrador.ts';
 import { Campo, Cantidad, Desplegable, Importe } from '../comun/campos.tsx';
@@ -86,7 +87,7 @@ interface Partes {
 function Devoluciones({ parada, borrador: { vuelven }, cambiar, motivos }: Partes & { motivos: Motivos }) {
   return (
     <Bloque titulo="Qué vuelve">
-      {parada.items.map(({ id, n, c }) => {
+      {parada.items.map(({ id, n, c, u }) => {
         const vuelve = vuelven.find(({ itemId }) => itemId === id) ?? { itemId: id, cantidad: 0, motivo: '' };
         const poner = (cambios: Partial<typeof vuelve>) =>
           cambiar({ vuelven: [...vuelven.filter((otro) => otro !== vuelve), { ...vuelve, ...cambios }] });
@@ -98,7 +99,7 @@ function Devoluciones({ parada, borrador: { vuelven }, cambiar, motivos }: Parte
                 etiqueta={n}
                 valor={vuelve.cantidad}
                 cambiar={(cantidad) => poner({ cantidad })}
-                decimales={3}
+                decimales={u ? UNIDADES[u].decimales : 3}
                 maximo={c}
               />
             </div>

@@ -148,6 +148,9 @@ function Parada({ hojaId, parada }: { hojaId: number; parada: ParadaDeCatalogo }
   );
 }
 
+/** Told apart at a glance, also while all of them wait for a signal. */
+const MARCAS = { entregado: '✓', parcial: '½', no_entregado: '✕' } as const;
+
 /** How a stop stands: by the office's word, else by the last that was entered here, else by the shop's copy of it. */
 function useAvance(hojaId: number) {
   const { vinculoId, datos, subido } = useTelefono();
@@ -162,8 +165,8 @@ function useAvance(hojaId: number) {
       situacion = falta ? NO_FIGURA : situacionDe(propio.envio, vinculoId);
     }
     return {
-      tono: situacion.tono,
-      texto: juntar(RESULTADOS_PARADA[resultado].nombre, situacion.texto),
+      tono: resultado === 'no_entregado' && situacion.tono === 'bien' ? 'neutro' : situacion.tono,
+      texto: juntar(`${MARCAS[resultado]} ${RESULTADOS_PARADA[resultado].nombre}`, situacion.texto),
       cobrado: propio ? cobrado(propio.cobros) : (informe?.cobrado ?? 0),
     };
   };

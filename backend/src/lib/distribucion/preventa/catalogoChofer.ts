@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { MOTIVOS_DEVOLUCION } from '#shared/distribuidora.ts';
+import { dentroDe } from '#shared/formato.ts';
 import {
   type CatalogoChofer,
   FOTO_BYTES_MAX,
@@ -16,7 +17,7 @@ import { leerComercio } from '../../nucleo/comercio.ts';
 import type { FilaUsuario } from '../../nucleo/usuarios.ts';
 import { informeDe, obtenerHoja } from '../reparto/ficha.ts';
 
-/** What a driver carries: the sheets that are out, stop by stop. */
+/** What a driver carries: the sheets that are out, today's first, stop by stop. */
 
 const HOJAS_MAX = 5;
 
@@ -28,7 +29,7 @@ export async function armarCatalogoChofer(
   const hojas = columna<number>(
     db,
     sql`SELECT id FROM hojas_ruta WHERE activo = 1 AND estado = 'en_calle' AND chofer_id = ${persona.id}
-        ORDER BY fecha, numero LIMIT ${HOJAS_MAX}`,
+        ORDER BY fecha = ${dentroDe(0, ahora)} DESC, fecha, numero LIMIT ${HOJAS_MAX}`,
   ).map((id) => hojaParaElChofer(db, id));
   await ponerFotos(
     db,
@@ -68,7 +69,13 @@ function hojaParaElChofer(db: Base, hojaId: number): HojaDeCatalogo {
       z: p.zona,
       total: p.totalCentavos,
       deuda: p.deudaAnteriorCentavos,
-      items: p.items.map((i) => ({ id: i.id, n: i.nombre, c: i.cantidad, p: i.precioCentavos })),
+      items: p.items.map((i) => ({
+        id: i.id,
+        n: i.nombre,
+        c: i.cantidad,
+        p: i.precioCentavos,
+        u: i.unidad,
+      })),
       ubic: p.ubicacion,
       notas: anotado.get(p.id)?.notas ?? null,
       rendida: p.resultado === 'pendiente' ? null : p.resultado,

@@ -4,6 +4,7 @@ import { AUTOR, producto, unica } from '#pruebas/catalogo.ts';
 import { cliente, movimiento } from '#pruebas/clientes.ts';
 import { fotoDe, mayoristaConCelulares, telefonoDe } from '#pruebas/preventa.ts';
 import type { Contestacion } from '#pruebas/servicioEnLinea.ts';
+import { dentroDe } from '#shared/formato.ts';
 import { FOTO_BYTES_MAX } from '#shared/preventa.ts';
 import { actualizar, insertar } from '../../../db/sql.ts';
 import { archivoAdjunto, guardarAdjunto } from '../../archivos/adjuntos.ts';
@@ -179,6 +180,23 @@ test('a load that leaves while an upload runs reaches its driver right after it'
   };
   await enviarPreventa(db, true);
   await expect.poll(async () => (await caro.catalogo()).hojas).toMatchObject([{ id }]);
+});
+
+test("the driver's sheet of today comes before those that were never settled", async () => {
+  const { db, dueno, conTelefono, preparado } = await mayoristaConCelulares();
+  const caro = await conTelefono('chofer');
+  const hojas = [-2, 0, -1].map(
+    (dias) =>
+      guardarHoja(
+        db,
+        null,
+        { choferId: caro.persona.id, fecha: dentroDe(dias), pedidos: [preparado()] },
+        AUTOR,
+      ).id,
+  );
+  for (const id of hojas) await dueno.post(`/reparto/${id}/salida`);
+  const [vieja, hoy, ayer] = hojas;
+  await expect.poll(async () => (await caro.catalogo()).hojas?.map((h) => h.id)).toEqual([hoy, vieja, ayer]);
 });
 
 test("one phone's failed upload is told and tried again, and doesn't stop the others", async () => {
