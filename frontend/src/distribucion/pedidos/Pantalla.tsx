@@ -15,7 +15,7 @@ import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { BotonCelulares } from '@/nucleo/celulares/BotonCelulares.tsx';
 import { Buscador, Exportar, Filtros } from '@/nucleo/componentes/Barra.tsx';
-import { Boton, BotonNuevo } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, BotonNuevo, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -191,6 +191,12 @@ export default function Pedidos() {
               <span>
                 {formatearCuantos(filas.length, 'pedido')}
                 {conMarca.length > 0 && ` · ${formatearCuantos(conMarca.length, 'marcado')}`}
+                {seMarcan && (
+                  <>
+                    {' · '}
+                    <Tecla leida>Insert</Tecla> marca
+                  </>
+                )}
                 {decirTopeDeLista(filas.length, TOPE_DE_LISTA.pedidos)}
                 {ver === 'todos' && filtros.q && ` · ${BUSCA_ENTRE}`}
               </span>

@@ -1,11 +1,20 @@
+import type { Mascota } from '#servidor/lib/oficios/mascotas/mascotas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
-import { editar } from '@/ventas/vender/mostrador/cola.ts';
+import { puede, tiene } from '@/nucleo/sesion/sesion.ts';
+import { editar, leer } from '@/ventas/vender/mostrador/cola.ts';
 import { borrador } from '@/ventas/vender/mostrador/estado.ts';
 import type { Lugares, Pasos } from '@/ventas/vender/pasos.ts';
 import { ElegirMascota } from './ElegirMascota.tsx';
 
 export const mascotas: Pasos = {
-  leerComprador: async (cliente) => ({ susMascotas: cliente.mascotas.map((m) => m.nombre).join(', ') }),
+  async leerComprador({ id: clienteId, mascotas }) {
+    const unica = mascotas.length === 1 && tiene('mascotas') && puede('clientes');
+    const [suya] = unica ? await leer<Mascota[]>('/mascotas', { clienteId }) : [];
+    return {
+      susMascotas: mascotas.map((m) => m.nombre).join(', '),
+      suMascota: suya && { id: suya.id, nombre: suya.nombre },
+    };
+  },
   decir({ cliente, mascota }, { tiene }) {
     if (mascota) return `Para ${mascota.nombre}`;
     return tiene('mascotas') && cliente?.susMascotas ? `Tiene a ${cliente.susMascotas}` : false;

@@ -13,9 +13,11 @@ export interface EnLaVenta {
 export interface EnElComprador {
   /** Their names, in a line. */
   susMascotas?: string;
+  /** The only one they have. */
+  suMascota?: MascotaElegida;
 }
 
 export const VENTA: ReglaDeVenta = {
   entrada: ({ mascota }) => (mascota ? { mascotaId: mascota.id } : {}),
-  conCliente: () => ({ mascota: null }),
+  conCliente: (_antes, cliente) => ({ mascota: cliente?.suMascota ?? null }),
 };

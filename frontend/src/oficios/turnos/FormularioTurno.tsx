@@ -108,7 +108,7 @@ export function FormularioTurno({ turno, dia = dentroDe(0), vehiculo, alGuardar,
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
-      {esPeluqueria() ? <ConMascota f={f} /> : <ConVehiculo f={f} />}
+      {esPeluqueria() ? <ConMascota f={f} nuevo={!turno} /> : <ConVehiculo f={f} />}
       <SimpleGrid cols={3} spacing="sm">
         <CampoFecha
           porVenir
@@ -153,7 +153,7 @@ function Cliente({ f }: Parte) {
   );
 }
 
-function ConMascota({ f }: Parte) {
+function ConMascota({ f, nuevo }: Parte & { nuevo: boolean }) {
   const { tiene, puede } = useSesion();
   const { persona, mascotaId, mascota } = f.datos;
   const { id } = persona;
@@ -167,6 +167,7 @@ function ConMascota({ f }: Parte) {
       {conFicha && (
         <ElegirMascota
           titulo="Mascota"
+          laUnica={nuevo}
           cliente={{ id, nombre: persona.nombre }}
           valor={mascotaId === null ? null : { id: mascotaId, nombre: mascota ?? '' }}
           alCambiar={(elegida) =>
