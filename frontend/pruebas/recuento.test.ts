@@ -58,7 +58,7 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
   expect(stocks()).toEqual([10, 2, 50, 4]);
 
   await pulsar('F9', 'Space', 'Enter');
-  await pagina.getByText('Se corrigió el stock de 3 artículos').waitFor();
+  await pagina.getByText('Se corrigió el stock de 3 productos').waitFor();
   expect(stocks()).toEqual([8, 3, 50, 0]);
   expect((await dueno.get('/recuentos/diferencias')).cuerpo).toMatchObject([
     { faltantes: 6, sobrantes: 1, costoFaltantesCentavos: 400_000 },
@@ -127,6 +127,6 @@ test('a count on paper is typed back and read from its photo', async () => {
 
   await pagina.getByRole('button', { name: 'Contados · 5' }).waitFor();
   await pulsar('F9', 'Enter');
-  await pagina.getByText('Se corrigió el stock de 5 artículos').waitFor();
+  await pagina.getByText('Se corrigió el stock de 5 productos').waitFor();
   expect(variantes.map((variante) => leerStock(db, variante))).toEqual([48, 0, 12, 20, 10]);
 });

@@ -42,7 +42,7 @@ test('by keyboard: connect a store, and take its order from arrival to despatch 
   );
   servicio.intervenir = () => undefined;
   await pulsar('F7');
-  await dice(cuerpo).toMatch(/Falta elegir artículo/i);
+  await dice(cuerpo).toMatch(/Falta elegir cuál es/i);
   expect(await barreras()).toEqual([]);
 
   await pulsar('Enter');

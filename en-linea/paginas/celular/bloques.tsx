@@ -162,6 +162,7 @@ export function Semana({
       {dejaron && (
         <Filas
           titulo="Dejaron de comprar"
+          ayuda={`Habían comprado dos veces o más en las cuatro semanas anteriores, y nada desde el ${diaYMes(desde)}.`}
           total={dejaron.total}
           filas={dejaron.clientes.map(({ nombre, ultima }) => ({
             que: nombre,
@@ -189,10 +190,18 @@ export function Semana({
 type Fila = ComponentProps<typeof Dato>;
 
 /** The first of `total`. */
-function Filas({ titulo, filas, total = filas.length }: { titulo?: string; filas: Fila[]; total?: number }) {
+interface PropsFilas {
+  titulo?: string;
+  ayuda?: string;
+  filas: Fila[];
+  total?: number;
+}
+
+function Filas({ titulo, ayuda, filas, total = filas.length }: PropsFilas) {
   return (
     <>
       {titulo && filas.length > 0 && <h3>{titulo}</h3>}
+      {ayuda && filas.length > 0 && <small>{ayuda}</small>}
       {filas.map((fila, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a place in a ranking; two may have one name.
         <Dato key={i} {...fila} />

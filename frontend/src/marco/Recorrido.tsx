@@ -24,8 +24,9 @@ function pasosDe({ puede, decir }: Sesion): Paso[] {
     puede('productos', 'editar') && {
       senala: 'nav [href="/productos"]',
       titulo: decir('Cargá tus {productos}'),
-      texto:
-        'Con el nombre y el precio alcanza para empezar. Si te equivocás, el aviso de abajo te deja deshacerlo.',
+      texto: `Con el nombre y el precio alcanza para empezar.${
+        puede('actividad', 'editar') ? ' Si te equivocás, el aviso te deja deshacerlo.' : ''
+      }`,
     },
     puede('ventas') && {
       senala: 'nav [href="/vender"]',

@@ -6,6 +6,7 @@ import { porcentajeDe } from '#shared/reportes.ts';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos, formatearPorcentaje } from '@/nucleo/formato.ts';
+import { decir } from '@/nucleo/sesion/sesion.ts';
 import {
   barraDeCantidad,
   barraDeDinero,
@@ -31,7 +32,7 @@ export function DelTaller({ taller }: { taller: Taller }) {
           <Dato titulo="Entregadas">{formatearNumero(taller.ordenes)}</Dato>
           <Dato titulo="Promedio de las cobradas">{formatearDinero(taller.ticketCentavos)}</Dato>
           <Dato titulo="Mano de obra">{formatearDinero(taller.manoDeObraCentavos)}</Dato>
-          <Dato titulo="Repuestos y artículos">{formatearDinero(taller.repuestosCentavos)}</Dato>
+          <Dato titulo={decir('Repuestos y {productos}')}>{formatearDinero(taller.repuestosCentavos)}</Dato>
           <Dato titulo="Ya habían venido antes">{deCuantos(taller.volvieron, taller.vehiculos)}</Dato>
         </div>
       </Tarjeta>
@@ -132,10 +133,10 @@ export function DelMostrador({
       />
       <Listados
         titulo="¿Qué talles me faltan?"
-        ayuda="Se vendieron en el período y hoy no hay, aunque de ese artículo queda algo."
+        ayuda={decir('Se vendieron en el período y hoy no hay, aunque de ese {producto} queda algo.')}
         filas={ropa?.tallesAgotados}
         columnas={[
-          columnaDeNombre('Artículo'),
+          columnaDeNombre(decir('{Producto}')),
           { titulo: 'Talle', numero: true, celda: (t) => t.talle },
           columnaDeNumero('Vendidas', 'vendidas'),
         ]}

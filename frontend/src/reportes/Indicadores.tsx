@@ -72,7 +72,7 @@ function DeLasVentas({ generales }: { generales: Generales }) {
     <>
       <Comparados
         titulo="¿Qué me deja más ganancia?"
-        ayuda={`Lo vendido menos su costo, de los artículos que lo tienen cargado. ${POR_RENGLON}`}
+        ayuda={decir(`Lo vendido menos su costo, de los {productos} que lo tienen cargado. ${POR_RENGLON}`)}
         barras={generales.masGanancia.map(barraDeGanancia)}
       />
       <Comparados
@@ -108,10 +108,14 @@ function DeLasVentas({ generales }: { generales: Generales }) {
         </div>
       </Tarjeta>
       {concentracion && (
-        <Tarjeta titulo="¿De cuántos artículos dependo?" ayuda="Empezando por los que más plata trajeron.">
+        <Tarjeta
+          titulo={decir('¿De cuántos {productos} dependo?')}
+          ayuda="Empezando por los que más plata trajeron."
+        >
           <Respuesta>
             Con <b>{formatearNumero(concentracion.articulos)}</b> de los{' '}
-            {formatearNumero(concentracion.vendidos)} artículos que vendiste hacés el 80&nbsp;% de la venta.
+            {formatearNumero(concentracion.vendidos)} {decir('{productos}')} que vendiste hacés el 80&nbsp;%
+            de la venta.
           </Respuesta>
         </Tarjeta>
       )}

@@ -2,6 +2,7 @@ import type { Reporte } from '#servidor/lib/reportes/reporteVentas.ts';
 import { diasEntreFechas, formatearDinero, formatearMoneda, formatearNumero } from '#shared/formato.ts';
 import { unidadDe } from '#shared/productos.ts';
 import { nombreDeHora } from '#shared/reportes.ts';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { nombreMedio } from '@/nucleo/comercio.ts';
 import { Cifra, Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -158,10 +159,10 @@ function Desglose({ reporte }: Props) {
       />
       <Listados
         titulo="Lo más vendido"
-        ayuda={`${POR_RENGLON} Al exportar salen todos los artículos.`}
+        ayuda={decir(`${POR_RENGLON} Al exportar salen todos los {productos}.`)}
         filas={masVendidos}
         columnas={[
-          columnaDeNombre('Artículo'),
+          columnaDeNombre(decir('{Producto}')),
           {
             titulo: 'Cantidad',
             numero: true,
@@ -183,13 +184,13 @@ function Desglose({ reporte }: Props) {
         ayuda="Ya estaba antes de esos días y hoy tiene stock."
         filas={noSeVende.articulos}
         columnas={[
-          columnaDeNombre('Artículo'),
+          columnaDeNombre(decir('{Producto}')),
           { titulo: 'Stock', numero: true, celda: (a) => cantidadEnColumna(a.stock, unidadDe(a.unidad)) },
           columnaDeDinero('Al costo', 'costoCentavos'),
         ]}
       >
         <Respuesta>
-          <b>{formatearCuantos(noSeVende.total, 'artículo')}</b> sin ninguna venta.
+          <b>{cuantosProductos(noSeVende.total)}</b> sin ninguna venta.
           {noSeVende.total > noSeVende.articulos.length && ' Los que más plata tienen parada:'}
         </Respuesta>
       </Listados>

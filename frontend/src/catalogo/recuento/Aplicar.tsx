@@ -3,11 +3,12 @@ import { useState } from 'react';
 import type { aplicarRecuento, DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { diferenciaDe } from '#shared/recuentos.ts';
+import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
+import { formatearCantidad } from '@/nucleo/formato.ts';
 import { colaDe } from './cola.ts';
 
 export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alCerrar(): void }) {
@@ -27,9 +28,7 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
     },
     {
       aviso: ({ ajustados }) =>
-        ajustados === 0
-          ? 'Todo coincidía'
-          : `Se corrigió el stock de ${formatearCuantos(ajustados, 'artículo')}`,
+        ajustados === 0 ? 'Todo coincidía' : `Se corrigió el stock de ${cuantosProductos(ajustados)}`,
       deshacer: true,
       enFormulario: true,
       alTerminar() {

@@ -3,6 +3,7 @@ import { formatearCantidad } from '@/nucleo/formato.ts';
 import { Bloque, type Comprobante, Destacado, Linea } from '@/nucleo/impresion/Comprobante.tsx';
 import { lista, redactar } from '@/nucleo/impresion/mensaje.ts';
 import { ESTILO_TABLA, Firmas, Tabla } from '@/nucleo/impresion/Tabla.tsx';
+import { decir } from '@/nucleo/sesion/sesion.ts';
 
 export const tituloDe = ({ numero }: { numero: number }) => `Remito N.º ${numero}`;
 
@@ -31,7 +32,7 @@ export function comprobanteDe(remito: Remito): Comprobante {
           <Tabla
             filas={remito.renglones}
             columnas={[
-              { titulo: 'Artículo', celda: (r) => r.nombre },
+              { titulo: decir('{Producto}'), celda: (r) => r.nombre },
               {
                 titulo: 'Se entrega',
                 cifra: true,

@@ -10,6 +10,7 @@ import { Encabezado, ESTILO_LISTADO } from '@/nucleo/impresion/Listado.tsx';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { SacarPapel } from '@/nucleo/impresion/SacarPapel.tsx';
 import { ESTILO_TABLA, Tabla } from '@/nucleo/impresion/Tabla.tsx';
+import { decir } from '@/nucleo/sesion/sesion.ts';
 
 /** What the warehouse picks for those orders, all together. */
 export function ListaParaArmar({ ids, alCerrar }: { ids: readonly number[]; alCerrar(): void }) {
@@ -51,7 +52,7 @@ export function papelDeArmado(
           filas={articulos}
           columnas={[
             { titulo: 'Código', ancho: 31, celda: (a) => a.codigo },
-            { titulo: 'Artículo', celda: (a) => a.nombre },
+            { titulo: decir('{Producto}'), celda: (a) => a.nombre },
             {
               titulo: 'Bultos',
               cifra: true,

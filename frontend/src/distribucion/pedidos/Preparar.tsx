@@ -9,6 +9,7 @@ import { coincide } from '@/nucleo/componentes/Barra.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
 import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
+import { decir } from '@/nucleo/sesion/sesion.ts';
 import { pasarDeCampo } from '@/nucleo/teclado/campos.ts';
 import { type Cantidades, Partes } from '@/ventas/papeles/Partes.tsx';
 
@@ -59,7 +60,7 @@ export function Preparar({ ids, alPreparar, alCerrar }: Props) {
       <TextInput
         ref={buscador}
         aria-label="Buscar lo que faltó"
-        placeholder="Buscar lo que faltó: artículo, cliente o número"
+        placeholder={decir('Buscar lo que faltó: {producto}, cliente o número')}
         leftSection={<IconSearch size="1rem" aria-hidden />}
         value={buscado}
         onChange={({ currentTarget }) => setBuscado(currentTarget.value)}

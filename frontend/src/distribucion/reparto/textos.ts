@@ -8,6 +8,7 @@ import {
 } from '#shared/distribuidora.ts';
 import { formatearDinero, formatearImporte, formatearNumero, juntar } from '#shared/formato.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
+import { decir } from '@/nucleo/sesion/sesion.ts';
 
 export const tituloDe = ({ numero }: HojaDeRuta) => `Hoja de ruta N.º ${numero}`;
 
@@ -44,7 +45,7 @@ export function decirInforme(
 ): string {
   const vueltas = vuelven.map(
     (v) =>
-      `vuelve ${formatearNumero(v.cantidad)} × ${items.find((i) => i.id === v.itemId)?.nombre ?? 'otro artículo'} (${motivoDevolucion(v.motivo)?.nombre.toLowerCase()})`,
+      `vuelve ${formatearNumero(v.cantidad)} × ${items.find((i) => i.id === v.itemId)?.nombre ?? decir('otro {producto}')} (${motivoDevolucion(v.motivo)?.nombre.toLowerCase()})`,
   );
   const partes = [
     RESULTADOS_PARADA[resultado].nombre,

@@ -13,7 +13,7 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
-import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { mensajeDeVenta, ticketDe } from '@/ventas/ticket.tsx';
 import { nombreDe } from './textos.ts';
 
@@ -69,7 +69,7 @@ export function Despachar({ venta, alDespachar, alCerrar }: Props) {
       <div>
         {descuento > 0 && (
           <>
-            <Dato titulo="Artículos">
+            <Dato titulo={decir('{Productos}')}>
               <Dinero centavos={suma} />
             </Dato>
             <Dato titulo="Descuento">

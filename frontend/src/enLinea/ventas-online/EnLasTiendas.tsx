@@ -91,7 +91,7 @@ function UnaPublicacion(publicacion: PublicacionDeArticulo) {
       {vincula && (
         <BotonIcono
           icono={IconReplace}
-          titulo={`Vincular ${nombre} con otro artículo`}
+          titulo={`Vincular ${nombre} con otro`}
           onClick={() => setCambiando(true)}
         />
       )}

@@ -19,7 +19,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { BotonQuitar, Ficha, Fila, Filas, Leida } from '@/nucleo/componentes/Ficha.tsx';
-import { puede, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { decir, puede, useSesion } from '@/nucleo/sesion/sesion.ts';
 import DetalleVenta from '@/ventas/DetalleVenta.tsx';
 import { EnlaceVenta } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
@@ -56,7 +56,7 @@ export function FichaVentaOnline({ clave, alCerrar }: PropsFicha) {
             <Alert
               color="orange"
               p="sm"
-              title="Todavía no llegaron sus artículos"
+              title={decir('Todavía no llegaron sus {productos}')}
               icon={<IconAlertTriangle aria-hidden />}
             >
               Mirá en {NOMBRE_TIENDA[venta.tienda]} qué compró. Si la entregás así, cobrala en Vender para que
@@ -95,12 +95,12 @@ function Renglones({ venta }: { venta: VentaOnline }) {
                   tecla={renglon === primero ? 'E' : undefined}
                   onClick={() => setEligiendo(renglon)}
                 >
-                  Elegir artículo
+                  {decir('Elegir {producto}')}
                 </Boton>
               ) : (
                 <BotonIcono
                   icono={IconReplace}
-                  titulo={`Cambiar ${renglon.nombre} por otro artículo`}
+                  titulo={`Cambiar ${renglon.nombre} por otro`}
                   onClick={() => setEligiendo(renglon)}
                 />
               ))}
@@ -130,7 +130,7 @@ function detalleDe({
   precioCentavos,
 }: RenglonOnline): string {
   return juntar(
-    varianteId === null && 'Sin artículo',
+    varianteId === null && decir('Sin {producto}'),
     cantidad !== 1 && `${formatearDinero(precioCentavos)} cada uno`,
     nombre !== nombreTienda && `En la tienda: ${nombreTienda}`,
     sku && `SKU ${sku}`,
@@ -164,12 +164,14 @@ function Elegir({
     >
       <Checkbox
         label="Recordarlo para las próximas ventas"
-        description="La publicación pasa a mostrar el stock y el precio de este artículo."
+        description={decir('La publicación pasa a mostrar el stock y el precio de este {producto}.')}
         checked={recordar}
         onChange={({ currentTarget }) => setRecordar(currentTarget.checked)}
       />
       {recordar && elegir.error?.estado === 404 && (
-        <Text size="sm">Si la publicación ya no está en la tienda, elegí el artículo sin recordarlo.</Text>
+        <Text size="sm">
+          {decir('Si la publicación ya no está en la tienda, elegí el {producto} sin recordarlo.')}
+        </Text>
       )}
     </QueArticuloEs>
   );
@@ -274,7 +276,7 @@ function Cancelar({ venta }: { venta: VentaOnline }) {
       titulo: `¿Cancelar la ${nombreDe(venta)}?`,
       texto:
         venta.renglones.length === 0
-          ? `Deja de esperar sus artículos. Si ya la entregaste, no la canceles en ${NOMBRE_TIENDA[venta.tienda]}.`
+          ? `${decir('Deja de esperar sus {productos}.')} Si ya la entregaste, no la canceles en ${NOMBRE_TIENDA[venta.tienda]}.`
           : `Su stock queda libre y ya no se puede despachar. ${NOMBRE_TIENDA[venta.tienda]} no se entera: cancelala también allá, para que el comprador recupere su plata.`,
       boton: 'Cancelar la venta',
       peligro: true,

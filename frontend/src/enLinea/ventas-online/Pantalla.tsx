@@ -169,9 +169,7 @@ const COLUMNAS: Columna<VentaOnline>[] = [
     titulo: 'Estado',
     ancho: 12,
     celda: (v) => (
-      <Insignia
-        estado={sinDespachar(v.estado) && v.sinVincular > 0 ? 'Falta elegir artículo' : estadoDe(v)}
-      />
+      <Insignia estado={sinDespachar(v.estado) && v.sinVincular > 0 ? 'Falta elegir cuál es' : estadoDe(v)} />
     ),
   },
 ];

@@ -12,6 +12,7 @@ import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { decirTopeDeLista } from '@/nucleo/formato.ts';
+import { decir } from '@/nucleo/sesion/sesion.ts';
 import { QueArticuloEs } from './QueArticuloEs.tsx';
 
 /** The listings that no code of the shop matched. */
@@ -26,7 +27,7 @@ export function ParaVincular({ alCerrar }: { alCerrar(): void }) {
   return (
     <Panel
       titulo="Vincular publicaciones"
-      subtitulo="Su SKU no es ninguno de tus códigos. Abrí cada una y elegí su artículo."
+      subtitulo={decir('Su SKU no es ninguno de tus códigos. Abrí cada una y elegí su {producto}.')}
       ancho={50}
       alCerrar={alCerrar}
     >

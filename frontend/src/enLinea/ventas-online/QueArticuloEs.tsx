@@ -5,6 +5,7 @@ import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import type { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { decir } from '@/nucleo/sesion/sesion.ts';
 
 interface Props {
   tienda: Tienda;
@@ -24,7 +25,7 @@ export function QueArticuloEs({ tienda, nombre, sku, texto, accion, pie, alCerra
   const [articulo, setArticulo] = useState<Articulo>();
   return (
     <Dialogo
-      titulo="¿Qué artículo es?"
+      titulo={decir('¿Qué {producto} es?')}
       ancho={38}
       pie={pie}
       alCerrar={alCerrar}

@@ -30,7 +30,7 @@ import { Cargado } from '@/nucleo/componentes/Estados.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { SinServicio, useSinServicio } from '@/nucleo/componentes/SinServicio.tsx';
 import { cuando, formatearCuantos } from '@/nucleo/formato.ts';
-import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { ParaVincular } from './ParaVincular.tsx';
 
 const ESTADO = '/tiendas?sinEsperar=1';
@@ -222,7 +222,7 @@ function Publicaciones({ estado }: { estado: EstadoTiendas }) {
     >
       <Text size="sm" c={paraVincular > 0 ? 'orange' : undefined} fw={paraVincular > 0 ? 600 : undefined}>
         {paraVincular > 0
-          ? `Falta decir qué artículo es en ${publicaciones(paraVincular)}.`
+          ? decir(`Falta decir qué {producto} es en ${publicaciones(paraVincular)}.`)
           : 'No queda ninguna para vincular.'}
       </Text>
       {puede('configuracion', 'editar') && (
@@ -289,7 +289,7 @@ function Stock({ estado: { config } }: { estado: EstadoTiendas }) {
             packs.
           </Text>
           <Switch
-            label="Vender online sólo los artículos marcados"
+            label={decir('Vender online sólo los {productos} marcados')}
             description="Se marcan en su ficha, en Tiendas online. Los demás quedan con stock 0 en las tiendas."
             {...f.marca('soloMarcados')}
           />

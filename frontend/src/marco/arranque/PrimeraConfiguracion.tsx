@@ -20,6 +20,7 @@ import {
 } from '@tabler/icons-react';
 import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
@@ -27,6 +28,7 @@ import { ListaDeFunciones } from '@/nucleo/componentes/ListaDeFunciones.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import clases from '@/nucleo/componentes/Portada.module.css';
 import { Portada } from '@/nucleo/componentes/Portada.tsx';
+import { enumerar } from '@/nucleo/formato.ts';
 import type { Ingreso } from '@/nucleo/sesion/sesion.ts';
 import { usePinNuevo } from './pinNuevo.tsx';
 
@@ -58,7 +60,17 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
   const f = useFormulario<{ comercio: string; rubro?: Rubro; dueno: string }>({ comercio: '', dueno: '' });
   const pin = usePinNuevo();
   const configurar = useAccion(
-    (api) => api.post<Ingreso>('/primera-configuracion', { ...f.datos, pin: pin.leer() }),
+    (api) => {
+      const { comercio, rubro, dueno } = f.datos;
+      const faltan = [
+        comercio.trim() === '' && 'el nombre del comercio',
+        !rubro && 'de qué es',
+        !/\S\s+\S/.test(dueno) && 'tu nombre y apellido',
+        pin.falta && 'tu PIN',
+      ].filter((falta) => falta !== false);
+      if (faltan.length > 0) throw new ErrorApi(`Falta ${enumerar(faltan)}.`);
+      return api.post<Ingreso>('/primera-configuracion', { ...f.datos, pin: pin.leer() });
+    },
     {
       enFormulario: true,
       alTerminar: alEntrar,
@@ -109,7 +121,7 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
       <LoQueTrae rubro={f.datos.rubro} />
       <Columnas minimo={20}>
         <TextInput
-          label="Tu nombre"
+          label="Tu nombre y apellido"
           description="Vas a ser quien administra el sistema."
           {...f.texto('dueno')}
         />

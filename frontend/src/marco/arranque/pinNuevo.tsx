@@ -19,6 +19,7 @@ export function usePinNuevo({ autoFocus = false } = {}) {
         <CampoPin label="Repetilo" valor={repetido} alCambiar={setRepetido} />
       </Columnas>
     ),
+    falta: pin.length < 4,
     leer: () => pinConfirmado(pin, repetido),
   };
 }

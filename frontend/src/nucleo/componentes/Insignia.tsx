@@ -60,7 +60,7 @@ const COLORES = {
   'Sin conexión': 'orange',
   Bloqueado: 'red',
   Nueva: 'orange',
-  'Falta elegir artículo': 'orange',
+  'Falta elegir cuál es': 'orange',
   Preparada: 'indigo',
   Despachada: 'green',
   'Cancelada en la tienda': 'red',

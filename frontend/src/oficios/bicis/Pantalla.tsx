@@ -10,6 +10,7 @@ import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos } from '@/nucleo/formato.ts';
+import { decir } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import { BICI, SERVICE, VENDIDA } from './columnas.tsx';
 import { useConfigBicis } from './config.ts';
@@ -20,11 +21,12 @@ const VACIOS: Readonly<Record<string, { titulo: string; texto?: string }>> = {
   avisar: { titulo: 'No hay a quién avisarle del service gratis' },
 };
 
-const NINGUNA = {
+const ninguna = () => ({
   titulo: 'Todavía no vendiste ninguna bici',
-  texto:
-    'Marcá en cada artículo si es una bici. Al venderla te pedimos el número de cuadro, y queda anotada acá.',
-};
+  texto: decir(
+    'Marcá en cada {producto} si es una bici. Al venderla te pedimos el número de cuadro, y queda anotada acá.',
+  ),
+});
 
 export default function BicisVendidas() {
   const [parametros, ponerParametros] = useSearchParams();
@@ -78,7 +80,9 @@ export default function BicisVendidas() {
             ? `Se muestran las últimas ${cuantas}: la búsqueda encuentra cualquiera.`
             : formatearCuantos(cuantas, 'bici')
         }
-        vacio={q ? <SinHallazgos buscado={q} /> : <Vacio icono={IconBike} {...(VACIOS[filtro] ?? NINGUNA)} />}
+        vacio={
+          q ? <SinHallazgos buscado={q} /> : <Vacio icono={IconBike} {...(VACIOS[filtro] ?? ninguna())} />
+        }
       />
       {abierta && <FichaBici bici={abierta} alCerrar={() => abrir(undefined)} />}
     </Pagina>

@@ -19,7 +19,7 @@ import { SinDatos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { BotonImprimir } from '@/nucleo/impresion/botones.tsx';
 import { imprimirComprobante } from '@/nucleo/impresion/Entregar.tsx';
-import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { TAMANOS } from '@/oficios/vehiculos/textos.ts';
 import { type Cotizado, cotizar, precioPara } from './cotizar.ts';
@@ -259,7 +259,7 @@ function Servicios({ servicios, cotizados, tamano, ultimo, alternar }: PropsServ
       {servicios.length === 0 && (
         <Vacio
           titulo="Todavía no hay servicios"
-          texto="Cargá cada lavado como un artículo que no lleva stock."
+          texto={decir('Cargá cada lavado como un {producto} que no lleva stock.')}
         >
           {puede('productos', 'editar') && (
             <Boton onClick={() => ir('/productos/nuevo')}>Cargar el primero</Boton>

@@ -81,7 +81,7 @@ function Vendido({ vendido, anterior }: ResumenSemanal) {
   );
 }
 
-function Listas({ masGanancia = [], dejaron, reponer }: ResumenSemanal) {
+function Listas({ desde, masGanancia = [], dejaron, reponer }: ResumenSemanal) {
   const { abre } = useSesion();
   return (
     <>
@@ -91,6 +91,7 @@ function Listas({ masGanancia = [], dejaron, reponer }: ResumenSemanal) {
       />
       <Bloque
         titulo="Dejaron de comprar"
+        ayuda={`Habían comprado dos veces o más en las cuatro semanas anteriores, y nada desde el ${diaYMes(desde)}.`}
         filas={dejaron?.clientes.map((c) => [c.nombre, `Última compra el ${formatearDiaYMes(c.ultima)}`])}
         total={dejaron?.total}
       />
@@ -111,17 +112,23 @@ function Listas({ masGanancia = [], dejaron, reponer }: ResumenSemanal) {
 
 interface PropsBloque {
   titulo: string;
+  ayuda?: string;
   filas: [nombre: string, valor: ReactNode][] | undefined;
   total?: number;
   /** The address of the whole list. */
   losDemas?: string | false;
 }
 
-function Bloque({ titulo, filas = [], total = filas.length, losDemas }: PropsBloque) {
+function Bloque({ titulo, ayuda, filas = [], total = filas.length, losDemas }: PropsBloque) {
   if (total === 0) return null;
   return (
     <div>
       <Subtitulo>{titulo}</Subtitulo>
+      {ayuda && (
+        <Text size="xs" c="dimmed">
+          {ayuda}
+        </Text>
+      )}
       {filas.map(([nombre, valor], i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: names may repeat, and a row holds no state.
         <Group key={i} justify="space-between" align="start" wrap="nowrap" fz="sm" py={2}>

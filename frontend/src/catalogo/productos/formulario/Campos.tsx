@@ -55,7 +55,7 @@ export function Campos({ f, antes, producto }: Props) {
 
   return (
     <>
-      <Nombre f={f} sugerir={!producto} />
+      <Nombre f={f} producto={producto} />
       <Precios f={f} />
       <PreciosDeLista f={f} />
       {!sinStockPropio(b.forma) && <Stock f={f} producto={producto} />}

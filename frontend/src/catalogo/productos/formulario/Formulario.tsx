@@ -3,7 +3,7 @@ import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { nombreConocido } from '@/catalogo/CampoPorNombre.tsx';
 import { cuantosProductos, useCatalogos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { type Api, ErrorApi } from '@/nucleo/api/cliente.ts';
+import { type Api, api as apiComun, ErrorApi } from '@/nucleo/api/cliente.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { todoLegible } from '@/nucleo/componentes/Campos.tsx';
@@ -50,6 +50,8 @@ export function NuevoProducto({ codigo = null, desde }: Alta) {
 
   const guardar = useAccion((api) => cargar(api, revisar(f.datos)), {
     aviso: ({ nombre }) => `Se cargó ${nombre}`,
+    // The other screen goes on with it.
+    deshacer: !desde,
     enFormulario: true,
     alTerminar(producto) {
       if (desde) return desde.alCargar(producto);
@@ -93,7 +95,8 @@ export function NuevoProducto({ codigo = null, desde }: Alta) {
 async function cargar(api: Api, b: Borrador): Promise<FichaProducto> {
   const producto = await api.post<FichaProducto>('/productos', datosDeAlta(b));
   // The product stands by now: a form that stayed open would load it twice.
-  await guardarAgregados(api, producto.id, b).catch(avisarFalla);
+  // They go with it, so there is nothing else to undo.
+  await guardarAgregados(apiComun, producto.id, b).catch(avisarFalla);
   return producto;
 }
 

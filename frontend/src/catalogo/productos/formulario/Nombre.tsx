@@ -1,4 +1,8 @@
 import { Autocomplete } from '@mantine/core';
+import { useDebouncedValue } from '@mantine/hooks';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
+import { normalizarBusqueda } from '#shared/formato.ts';
 import { CON_FRACCIONES } from '#shared/funciones.ts';
 import type { ArticuloTipico } from '#shared/tipicos.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -7,10 +11,11 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import type { Borrador } from './borrador.ts';
 
 /** While a new product is named, the typical ones of the trade are offered, each with its category and unit. */
-export function Nombre({ f, sugerir }: { f: Formulario<Borrador>; sugerir: boolean }) {
-  const { puede, tiene } = useSesion();
+export function Nombre({ f, producto }: { f: Formulario<Borrador>; producto: FichaProducto | undefined }) {
+  const { puede, tiene, decir } = useSesion();
   const { nombre } = f.datos;
-  const camino = sugerir && puede('ventas') ? '/productos/tipicos' : null;
+  const yaHay = useYaHay(nombre, producto);
+  const camino = !producto && puede('ventas') ? '/productos/tipicos' : null;
   const tipicos = useConsulta<ArticuloTipico[]>(camino, { q: nombre }, { conservar: true }).data ?? [];
 
   function tomar(elegido: string): void {
@@ -26,6 +31,9 @@ export function Nombre({ f, sugerir }: { f: Formulario<Borrador>; sugerir: boole
       placeholder="Como lo buscarías en la caja"
       autoFocus
       maxLength={120}
+      description={yaHay && decir('Ya hay un {producto} con ese nombre.')}
+      descriptionProps={{ c: 'orange' }}
+      inputWrapperOrder={['label', 'input', 'description', 'error']}
       openOnFocus={false}
       data={tipicos.map((t) => t.nombre).filter((sugerido) => sugerido !== nombre)}
       filter={({ options }) => options}
@@ -34,4 +42,12 @@ export function Nombre({ f, sugerir }: { f: Formulario<Borrador>; sugerir: boole
       onOptionSubmit={tomar}
     />
   );
+}
+
+/** Another one by that name: they may well be two, but the till would show both alike. */
+function useYaHay(escrito: string, producto: FichaProducto | undefined): boolean {
+  const [nombre] = useDebouncedValue(normalizarBusqueda(escrito.trim()), 250);
+  const esNuevo = nombre !== '' && nombre !== normalizarBusqueda(producto?.nombre);
+  const { data } = useConsulta<ListaProductos>(esNuevo ? '/productos' : null, { q: nombre, limite: 20 });
+  return data?.productos.some((p) => normalizarBusqueda(p.nombre) === nombre) ?? false;
 }

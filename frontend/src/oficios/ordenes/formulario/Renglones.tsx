@@ -16,7 +16,7 @@ import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.ts
 import { CampoCantidad, CampoDinero, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import type { Formulario } from '@/nucleo/componentes/formulario.ts';
-import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { type Borrador, conRenglon, esSinCargo, importeDe, type Renglon, renglonNuevo } from './borrador.ts';
 import clases from './Renglones.module.css';
@@ -39,7 +39,7 @@ export function Renglones({ f, para, buscador }: Props) {
   const { renglones } = f.datos;
   const [ultimo, setUltimo] = useState<number>();
   const conHoras = tiene('horas_mano_obra') && !tiene('fila_lavado');
-  const unArticulo = tiene('fila_lavado') ? 'un artículo' : 'un repuesto';
+  const unArticulo = tiene('fila_lavado') ? decir('un {producto}') : 'un repuesto';
   const hora = useConsulta<{ valorHoraCentavos: number }>(conHoras ? '/ordenes/valor-hora' : null).data;
   const personas =
     useConsulta<PersonaConComision[]>(puede('reportes') ? '/ordenes/comisiones' : null).data ?? [];
