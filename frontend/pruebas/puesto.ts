@@ -30,4 +30,5 @@ export async function puestoDe(
 }
 
 /** Waits until it says so: `await dice(total).toContain('$ 1.500,00')`. */
-export const dice = (lugar: Locator) => expect.poll(() => lugar.innerText());
+export const dice = (lugar: Locator) =>
+  expect.poll(async () => (await lugar.innerText()).replaceAll('\u00a0', ' '));
