@@ -106,7 +106,7 @@ test('an article that the shop never had is loaded while it is bought, and its p
   await pulsar('Enter');
   await pagina.getByLabel('Nada: queda a pagar').check();
   await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).press('Enter');
-  await dice(dialogo(/^Compra por/).getByRole('alert')).toContain('elegí el proveedor');
+  await dice(dialogo(/^Compra por/).getByRole('alert')).toContain('Falta completar: Proveedor.');
   await pagina.getByLabel('Todo', { exact: true }).check();
   await pulsar('Enter');
   await pagina.getByRole('button', { name: 'Guardar la compra', disabled: false }).press('Enter');

@@ -25,10 +25,10 @@ test.each(RUBROS)('%s: every form that the screens can open keeps the rules', as
 
   const mal: string[] = [];
   await recorrerFormularios(await puestoDe(servidor, dueno), servidor.db, async (formulario) => {
-    for (const regla of REGLAS) {
+    for (const [i, regla] of REGLAS.entries()) {
+      if (i > 0) await formulario.abrir();
       const que = await regla(formulario);
       if (que) mal.push(`${formulario.nombre}: ${que}`);
-      await formulario.abrir();
     }
   });
   expect(mal).toEqual([]);

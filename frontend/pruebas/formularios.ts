@@ -94,11 +94,13 @@ export async function recorrerFormularios(
     if (formulario && esNuevo(formulario)) {
       const abrir = async () => {
         lugar = [];
+        if (desde) await volver(camino.slice(0, -1), desde);
         await ir(camino);
-        lugar = [];
         rechazos.length = 0;
       };
+      rechazos.length = 0;
       await revisar({ ...puesto, nombre: [...camino, titulo].join(' → '), abrir, quieta, rechazos });
+      lugar = [];
     }
     if (camino.length === PASOS) return;
     for (const boton of botones) {
@@ -130,8 +132,7 @@ function esperarQueCalle(pagina: Page, rechazos: string[]): () => Promise<void> 
   pagina.on('requestfailed', (pedido) => esperan.delete(pedido));
   pagina.on('requestfinished', (pedido) => esperan.delete(pedido));
   pagina.on('response', async (r) => {
-    // What isn't there any more was taken back by the walk itself.
-    if (r.status() < 400 || r.status() === 404) return;
+    if (r.status() < 400) return;
     const motivo = await r.text().catch(() => '');
     rechazos.push(`${r.status()} ${r.request().method()} ${new URL(r.url()).pathname} ${motivo}`);
   });

@@ -4,10 +4,86 @@ import type { Formulario } from './formularios.ts';
  * What every form holds to. Each rule finds the form newly opened, does with it what a person might do, and gives what
  * was wrong; it may leave it in any state.
  */
-export const REGLAS: readonly ((formulario: Formulario) => Promise<string | undefined>)[] = [empiezaAdentro];
+export const REGLAS: readonly ((formulario: Formulario) => Promise<string | undefined>)[] = [
+  cursorDondeFalta,
+];
 
-/** The next key is for the form, and not for what lies under it. */
-async function empiezaAdentro({ pagina }: Formulario): Promise<string | undefined> {
-  const adentro = await pagina.evaluate(() => document.activeElement?.closest('[role=dialog]') !== null);
-  return adentro ? undefined : 'el cursor queda afuera';
+/** The cursor starts in the first field that still has to be filled. */
+async function cursorDondeFalta({ pagina }: Formulario): Promise<string | undefined> {
+  const { foco, primero } = await pagina.evaluate(mirarCursor);
+  return primero !== null && foco !== primero ? `empieza en «${foco}», y no en «${primero}»` : undefined;
+}
+
+/** Enter goes through what has to be filled, or says that it is missing, and then sends what the service takes. */
+export async function enterSigueHastaMandar({
+  pagina,
+  quieta,
+  rechazos,
+}: Formulario): Promise<string | undefined> {
+  for (let veces = 0; veces < 40; veces += 1) {
+    const antes = await pagina.evaluate(mirarCursor);
+    if (veces > 0 && antes.falta) await completar({ pagina, quieta }, antes.tipo);
+    const lleno = await pagina.evaluate(mirarCursor);
+    await pagina.keyboard.press('Enter');
+    await quieta();
+    const ahora = await pagina.evaluate(mirarCursor);
+    if (rechazos.length > 0) {
+      // What isn't there any more was taken back with another form.
+      const motivo = rechazos.find((rechazo) => !rechazo.startsWith('404'));
+      return motivo && `manda lo que el servicio rechaza: ${motivo}`;
+    }
+    if (ahora.cual !== antes.cual) return undefined;
+    if (JSON.stringify(ahora) === JSON.stringify(lleno)) return `Enter no hace nada en «${antes.foco}»`;
+  }
+  return 'Enter no termina nunca';
+}
+
+/** As somebody would who only wants to get on. */
+async function completar(
+  { pagina, quieta }: Pick<Formulario, 'pagina' | 'quieta'>,
+  tipo: string,
+): Promise<void> {
+  if (tipo === 'lista') await pagina.keyboard.press('ArrowDown');
+  else
+    await pagina.keyboard.insertText(
+      { fecha: '31/12', numero: '5', pin: '1234', buscador: 'ma' }[tipo] ?? 'Prueba Suya',
+    );
+  await quieta();
+  if (tipo === 'buscador') await pagina.keyboard.press('Enter');
+  await quieta();
+}
+
+function mirarCursor() {
+  type Campo = HTMLInputElement;
+  const dialogos = [...document.querySelectorAll('[role=dialog]')];
+  const dialogo = dialogos.findLast((e) => !e.closest('[inert]'));
+  const nombreDe = (e?: Element | null) =>
+    e ? (e.getAttribute('aria-label') ?? (e as Campo).labels?.[0]?.textContent ?? e.tagName) : null;
+  const pide = (e: Campo) => e.value.trim() === '' && (e.required || 'ofrece' in e.dataset);
+  const foco = document.activeElement as Campo;
+  return {
+    /** Another one once this was sent. */
+    cual: [dialogos.length, ...(dialogo?.querySelectorAll('h2, [type=submit]') ?? [])]
+      .map((e) => (typeof e === 'number' ? e : e.textContent))
+      .join(),
+    texto: dialogo?.textContent,
+    foco: nombreDe(foco),
+    lugar: [...(dialogo?.querySelectorAll('*') ?? [])].indexOf(foco),
+    falta: foco.required && foco.value.trim() === '',
+    tipo:
+      foco.tagName === 'SELECT'
+        ? 'lista'
+        : foco.ariaHasPopup
+          ? 'buscador'
+          : foco.placeholder === 'dd/mm/aaaa'
+            ? 'fecha'
+            : foco.inputMode === 'numeric'
+              ? 'pin'
+              : /decimal|tel/.test(foco.inputMode)
+                ? 'numero'
+                : 'texto',
+    primero: nombreDe(
+      [...(dialogo?.querySelectorAll<Campo>('form :is(input, textarea, select):enabled') ?? [])].find(pide),
+    ),
+  };
 }

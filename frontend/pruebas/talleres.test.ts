@@ -43,8 +43,9 @@ test('a new plate gets its quote, which is approved, finished and charged; the s
   await enCampo('Cliente');
   await teclear('Carla Núñez\n11 5555 1234\nFiat\nCronos\n');
 
-  await enCampo('Kilómetros');
+  await enCampo('Qué pide el cliente');
   await dice(ventana).toContain('Nueva orden · Fiat Cronos · AB 123 CD');
+  await pulsar('Tab');
   await teclear('51000\n');
   await t.escanear(FILTRO);
   await enCampo('Cantidad de Filtro de aceite');

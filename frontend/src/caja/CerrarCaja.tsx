@@ -1,5 +1,5 @@
 import { Group, Text, Textarea } from '@mantine/core';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { formatearDinero, formatearMoneda } from '#shared/formato.ts';
 import { type Conteo, sumarConteo } from '#shared/ventas.ts';
@@ -60,25 +60,13 @@ export function CerrarCaja(props: Props) {
 
 function Contar({ caja, f, porBilletes, contado, alSeguir, alCerrar }: PropsPaso & { alSeguir(): void }) {
   const { tiene } = useSesion();
-  // Dollars that nobody counted would be written down as missing.
-  const faltanDolares = caja.dolares !== undefined && f.datos.contadoUsdCentavos === null;
-  const faltanPesos = !porBilletes && f.datos.contadoCentavos === null;
-  const [intento, setIntento] = useState(false);
-  const campoDolares = useRef<HTMLInputElement>(null);
-  function seguir(): void {
-    if (faltanPesos || faltanDolares) {
-      setIntento(true);
-      if (!faltanPesos) campoDolares.current?.focus();
-    } else alSeguir();
-  }
-  const pedir = (falta: boolean) => intento && falta && 'Escribí cuánto contaste, aunque sea 0.';
   return (
     <Dialogo
       titulo="Cerrar la caja"
       subtitulo="Contá todo el efectivo del cajón, también el cambio."
       ancho={porBilletes ? 40 : 32}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Seguir', hacer: seguir }}
+      enviar={{ texto: 'Seguir', hacer: alSeguir }}
       pie={
         <Boton mr="auto" tecla="F4" onClick={() => contarPorBilletes.poner(!porBilletes)}>
           {porBilletes ? 'Escribir el total' : 'Contar billetes'}
@@ -88,20 +76,14 @@ function Contar({ caja, f, porBilletes, contado, alSeguir, alCerrar }: PropsPaso
       {porBilletes ? (
         <Billetes {...f.campo('billetes')} total={contado} />
       ) : (
-        <CampoDinero
-          label="Cuánto contaste"
-          size="lg"
-          autoFocus
-          error={pedir(faltanPesos)}
-          {...f.campo('contadoCentavos')}
-        />
+        <CampoDinero label="Cuánto contaste" required size="lg" autoFocus {...f.campo('contadoCentavos')} />
       )}
       {(caja.dolares || tiene('moneda_dolar')) && (
         <CampoDinero
-          ref={campoDolares}
           moneda="USD"
           label="Dólares que contaste"
-          error={pedir(faltanDolares)}
+          // What nobody counted would be written down as missing.
+          required={caja.dolares !== undefined}
           {...f.campo('contadoUsdCentavos')}
         />
       )}

@@ -1,5 +1,4 @@
 import { TextInput } from '@mantine/core';
-import { useRef } from 'react';
 import type { MovimientoCaja } from '#servidor/lib/caja/caja.ts';
 import { formatearMoneda, type Moneda } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -46,17 +45,11 @@ export function Movimiento({ entra, conDolares, alCerrar }: Props) {
       abrirCajonTras(['efectivo']);
     },
   });
-  // The refusal asks for it.
-  const motivo = useRef<HTMLInputElement>(null);
-  async function hacer(): Promise<void> {
-    const hecho = await anotar.hacer();
-    if (!hecho && !entra && f.datos.importeCentavos && !f.datos.motivo.trim()) motivo.current?.focus();
-  }
   return (
     <Dialogo
       titulo={entra ? 'Entra plata al cajón' : 'Sale plata del cajón'}
       alCerrar={alCerrar}
-      enviar={{ texto: `Anotar el ${nombre.toLowerCase()}`, ...anotar, hacer }}
+      enviar={{ texto: `Anotar el ${nombre.toLowerCase()}`, ...anotar }}
     >
       {conDolares && (
         <Eleccion
@@ -71,13 +64,13 @@ export function Movimiento({ entra, conDolares, alCerrar }: Props) {
       <CampoDinero
         moneda={f.datos.moneda}
         label="Importe"
+        required
         size="lg"
-        data-autofocus
         {...f.campo('importeCentavos')}
       />
       <TextInput
-        ref={motivo}
         label={entra ? 'Motivo (si querés)' : 'Motivo'}
+        required={!entra}
         placeholder={ejemplo}
         maxLength={120}
         {...f.texto('motivo')}

@@ -4,6 +4,7 @@ import { coincide } from '@/nucleo/componentes/Barra.tsx';
 
 interface Props {
   label: string;
+  required?: boolean;
   opciones: readonly { nombre: string }[];
   valor: string;
   alCambiar(valor: string): void;
@@ -18,12 +19,11 @@ export function nombreConocido(escrito: string, opciones: Props['opciones']): st
 }
 
 /** A category or a supplier, chosen among those there are or named for the first time. */
-export function CampoPorNombre({ label, opciones, valor, alCambiar }: Props) {
+export function CampoPorNombre({ opciones, valor, alCambiar, ...campo }: Props) {
   const conocido = nombreConocido(valor, opciones) !== undefined;
   const nombres = new Set(opciones.map(({ nombre }) => nombre));
   return (
     <Autocomplete
-      label={label}
       description={valor.trim() !== '' && !conocido && 'No existe: se crea al guardar.'}
       maxLength={60}
       openOnFocus={false}
@@ -32,6 +32,7 @@ export function CampoPorNombre({ label, opciones, valor, alCambiar }: Props) {
       value={valor}
       onChange={alCambiar}
       onFocus={(evento) => evento.currentTarget.select()}
+      {...campo}
     />
   );
 }

@@ -101,13 +101,10 @@ function EscribirCarpeta({ alCerrar }: { alCerrar(): void }) {
     alTerminar: alCerrar,
   });
   return (
-    <Dialogo
-      titulo="Elegir otra carpeta"
-      alCerrar={alCerrar}
-      enviar={{ texto: 'Guardar ahí', ...guardar, deshabilitado: carpeta.trim() === '' }}
-    >
+    <Dialogo titulo="Elegir otra carpeta" alCerrar={alCerrar} enviar={{ texto: 'Guardar ahí', ...guardar }}>
       <TextInput
         label="Carpeta"
+        required
         description="Con su camino completo. Las copias que ya hay quedan donde están."
         placeholder="E:\Copias"
         value={carpeta}

@@ -38,11 +38,12 @@ function Formulario({ titulo, tecnico }: Problema) {
       subtitulo={titulo}
       ancho={34}
       alCerrar={cerrar}
-      enviar={{ texto: 'Mandar', ...mandar, deshabilitado: !titulo && relato.trim() === '' }}
+      enviar={{ texto: 'Mandar', ...mandar }}
       pie={mandar.error && <CopiarReporte texto={[titulo, datos.detalle].filter(Boolean).join('\n\n')} />}
     >
       <Textarea
         label="¿Qué estabas haciendo y qué pasó?"
+        required={!titulo}
         description="Ctrl+Enter lo manda."
         rows={4}
         maxLength={4000}

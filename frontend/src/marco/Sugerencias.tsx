@@ -35,6 +35,7 @@ export default function Sugerencias({ alCerrar }: { alCerrar(): void }) {
     <Panel titulo="Sugerir una mejora" ancho={30} alCerrar={alCerrar} enviar={{ texto: 'Mandar', ...mandar }}>
       <Textarea
         label="¿Qué te haría más fácil el día?"
+        required
         description="Ctrl+Enter la manda."
         rows={4}
         maxLength={LARGO_MAX_SUGERENCIA}

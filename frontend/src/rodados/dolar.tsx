@@ -54,6 +54,7 @@ export function CampoCotizacion({ valor, alCambiar, ...campo }: PropsCampo<numbe
   return (
     <CampoDinero
       label="Cotización del dólar"
+      required
       valor={valor === null ? null : aCentavos(valor)}
       alCambiar={(centavos) => alCambiar(centavos === null ? null : aPesos(centavos))}
       {...campo}

@@ -65,9 +65,11 @@ interface Props {
   pago: ReturnType<typeof usePago>;
   /** Of the amount; without it, the amount isn't asked. */
   titulo?: string;
+  opcional?: boolean;
 }
 
-export function CamposPago({ pago: { datos, equivalente, deuda, delDia, cambiar }, titulo }: Props) {
+export function CamposPago({ pago, titulo, opcional }: Props) {
+  const { datos, equivalente, deuda, delDia, cambiar } = pago;
   const { medio, moneda, importeCentavos, cotizacion } = datos;
   const esLaDelDia = delDia && delDia.valor === cotizacion;
   return (
@@ -76,6 +78,7 @@ export function CamposPago({ pago: { datos, equivalente, deuda, delDia, cambiar 
         {titulo && (
           <CampoDinero
             label={titulo}
+            required={!opcional}
             moneda={moneda}
             valor={importeCentavos}
             // What was typed in dollars stays dollars, whatever becomes of the debt's currency.

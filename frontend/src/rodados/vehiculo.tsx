@@ -26,21 +26,29 @@ export const vehiculoDe = (u?: Unidad) => ({
 interface Props {
   datos: Vehiculo;
   cambiar(cambios: Partial<Vehiculo>): void;
+  /** It has been on the road. */
+  conDominio?: boolean;
   /** Further fields. */
   children?: ReactNode;
 }
 
 export const OPCIONES_DE_TIPO = TIPOS_UNIDAD.map(({ id, nombre }) => ({ value: id, label: nombre }));
 
-export function CamposVehiculo({ datos, cambiar, children }: Props) {
+export function CamposVehiculo({ datos, cambiar, conDominio, children }: Props) {
   const f = atarCampos(datos, (cambio) => cambiar(cambio(datos)));
   return (
     <Columnas minimo={9.5}>
-      <TextInput label="Marca" maxLength={40} {...f.texto('marca')} />
-      <TextInput label="Modelo" maxLength={60} {...f.texto('modelo')} />
+      <TextInput label="Marca" required maxLength={40} {...f.texto('marca')} />
+      <TextInput label="Modelo" required maxLength={60} {...f.texto('modelo')} />
       <TextInput label="Versión" maxLength={60} {...f.texto('version')} />
       <CampoNumero label="Año" maxLength={4} {...f.campo('anio')} />
-      <TextInput label="Dominio" placeholder="AB 123 CD" maxLength={12} {...f.texto('dominio')} />
+      <TextInput
+        label="Dominio"
+        required={conDominio}
+        placeholder="AB 123 CD"
+        maxLength={12}
+        {...f.texto('dominio')}
+      />
       <CampoNumero label="Kilómetros" sufijo="km" {...f.campo('km')} />
       <NativeSelect label="Tipo" data={OPCIONES_DE_TIPO} {...f.texto('tipo')} />
       <TextInput label="Color" maxLength={30} {...f.texto('color')} />

@@ -192,6 +192,7 @@ function Corregir({ que, fila, conSaldo, alCerrar }: PropsCorregir) {
     >
       <TextInput
         label="Nombre"
+        required
         onFocus={({ currentTarget }) => currentTarget.select()}
         {...f.texto('nombre')}
       />

@@ -28,7 +28,7 @@ export function Cantidad({ item, cola, alQuitar, alCerrar }: Props) {
       subtitulo={contado === null ? 'Todavía sin contar' : `Llevás ${formatearCantidad(contado, unidad)}`}
       ancho={contado === null ? 28 : 36}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Anotar', deshabilitado: cantidad === null, hacer: () => anotar('fijar') }}
+      enviar={{ texto: 'Anotar', hacer: () => anotar('fijar') }}
       pie={
         contado !== null && (
           <>
@@ -52,6 +52,7 @@ export function Cantidad({ item, cola, alQuitar, alCerrar }: Props) {
     >
       <CampoCantidad
         label="Cuánto hay"
+        required
         description={
           contado !== null && 'Reemplaza lo que llevás. Si son más que encontraste en otro lado, usá «Sumar».'
         }

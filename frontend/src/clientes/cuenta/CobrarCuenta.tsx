@@ -78,6 +78,7 @@ export function CobrarCuenta({ cliente, alCobrar, alCerrar }: Props) {
     >
       <CampoDinero
         label={cheque ? 'Importe del cheque' : 'Cuánto paga'}
+        required
         size="lg"
         description={decirDespues(cliente.saldoCentavos - importeCentavos)}
         {...f.campo('importeCentavos')}

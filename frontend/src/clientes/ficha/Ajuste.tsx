@@ -34,7 +34,7 @@ export function Ajuste({ sumar, restar, Campo, ejemplo, camino, clave, decirDesp
     alTerminar: dialogo.alCerrar,
   });
   return (
-    <Dialogo {...dialogo} ancho={30} enviar={{ texto: 'Ajustar', deshabilitado: !cambio, ...ajustar }}>
+    <Dialogo {...dialogo} ancho={30} enviar={{ texto: 'Ajustar', ...ajustar }}>
       <Eleccion
         titulo="Para qué lado"
         opciones={[
@@ -44,7 +44,13 @@ export function Ajuste({ sumar, restar, Campo, ejemplo, camino, clave, decirDesp
         valor={signo}
         alCambiar={setSigno}
       />
-      <Campo label="Cuánto" description={decirDespues(cambio)} valor={cuanto} alCambiar={setCuanto} />
+      <Campo
+        label="Cuánto"
+        required
+        description={decirDespues(cambio)}
+        valor={cuanto}
+        alCambiar={setCuanto}
+      />
       <TextInput
         label="Motivo"
         required

@@ -6,7 +6,6 @@ import { abrirCajonTras } from '@/caja/cajon.ts';
 import { CampoMedioProveedor, CampoNotas, CamposFactura } from '@/compras/Campos.tsx';
 import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -69,10 +68,6 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
 
   const seguir = useAccion(
     async (api) => {
-      if (f.datos.paga === 'parte' && !f.datos.pagoCentavos)
-        throw new ErrorApi('Escribí cuánto pagás ahora.');
-      // The service would say so too, but only after the prices.
-      if (faltaProveedor(f.datos)) throw new ErrorApi(ELEGI_PROVEEDOR);
       const aRevisar = await api.post<PrecioARevisar[]>('/compras/revisar-precios', {
         renglones: comoEntrada(renglones),
       });
@@ -101,6 +96,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     >
       <Columnas>
         <ElegirProveedor
+          required={f.datos.paga !== 'todo'}
           data-autofocus={f.datos.proveedorId === null || undefined}
           {...f.campo('proveedorId')}
         />
@@ -138,6 +134,7 @@ function Pago({ f, total }: { f: Formulario<Borrador>; total: number }) {
         {paga === 'parte' && (
           <CampoDinero
             label="Cuánto pagás"
+            required
             error={resto < 0 && 'Es más que el total.'}
             {...f.campo('pagoCentavos')}
           />

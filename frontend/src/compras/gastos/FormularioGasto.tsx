@@ -112,7 +112,7 @@ function Campos({ f, gasto }: { f: Formulario<DatosGasto>; gasto?: Gasto }) {
   return (
     <Stack>
       <Columnas>
-        <CampoDinero label="Importe" required data-autofocus {...f.campo('importeCentavos')} />
+        <CampoDinero label="Importe" required {...f.campo('importeCentavos')} />
         <NativeSelect
           label="Categoría"
           data={comoOpciones(
@@ -123,7 +123,13 @@ function Campos({ f, gasto }: { f: Formulario<DatosGasto>; gasto?: Gasto }) {
           onChange={({ currentTarget }) => f.cambiar({ categoriaId: Number(currentTarget.value) || null })}
         />
       </Columnas>
-      <TextInput label="Qué se pagó" placeholder="Factura de marzo" maxLength={200} {...f.texto('detalle')} />
+      <TextInput
+        label="Qué se pagó"
+        required={f.datos.categoriaId === null}
+        placeholder="Factura de marzo"
+        maxLength={200}
+        {...f.texto('detalle')}
+      />
       <Columnas>
         <NativeSelect
           label="Cómo se pagó"

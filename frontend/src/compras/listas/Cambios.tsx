@@ -247,13 +247,10 @@ function Ajustar({ fila, alAjustar, alCerrar }: PropsAjustar) {
     alCerrar();
   }
   return (
-    <Dialogo
-      titulo={fila.nombre}
-      alCerrar={alCerrar}
-      enviar={{ texto: 'Marcar', deshabilitado: !precioCentavos, hacer: ajustar }}
-    >
+    <Dialogo titulo={fila.nombre} alCerrar={alCerrar} enviar={{ texto: 'Marcar', hacer: ajustar }}>
       <CampoDinero
         label="Precio de venta"
+        required
         description={`Hoy está a ${formatearDinero(fila.precioActualCentavos)}. Sugerido: ${formatearDinero(fila.precioSugeridoCentavos)}.`}
         {...f.campo('precioCentavos')}
       />

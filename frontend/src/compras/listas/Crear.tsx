@@ -127,7 +127,7 @@ function Preparar({
       }}
     >
       <Columnas>
-        <CampoPorcentaje label="Ganancia sobre el costo" {...f.campo('margen')} />
+        <CampoPorcentaje label="Ganancia sobre el costo" required {...f.campo('margen')} />
         <CampoCategoria ninguno={decir('Sin {categoria}')} {...f.campo('categoriaId')} />
       </Columnas>
       <Lista

@@ -61,7 +61,6 @@ export function Unir({
         texto: 'Unir',
         ocupada,
         error,
-        deshabilitado: !articulo || !multiplicador,
         hacer: () => articulo && multiplicador && alUnir({ articulo, multiplicador }),
       }}
       pie={
@@ -74,6 +73,7 @@ export function Unir({
     >
       <ElegirArticulo
         label={decir('Qué {producto} es')}
+        required
         conLector
         disabled={!elige('productos')}
         elegido={articulo?.nombre}
@@ -109,6 +109,7 @@ export function Unir({
       <CampoNumero
         ref={campoTrae}
         label="Cuánto trae cada uno"
+        required
         description="Una caja de 12 trae 12; un rollo de 100 metros, 100."
         decimales={3}
         data-autofocus={inicial.articulo !== null || undefined}

@@ -139,11 +139,12 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
     <Dialogo
       titulo={`Pagarle a ${nombre}`}
       subtitulo={decirSaldo(saldoCentavos)}
-      enviar={{ texto: 'Anotar el pago', deshabilitado: !importeCentavos, ...pagar }}
+      enviar={{ texto: 'Anotar el pago', ...pagar }}
       alCerrar={alCerrar}
     >
       <CampoDinero
         label="Cuánto le pagás"
+        required
         description={decirDespues(saldoCentavos - (importeCentavos ?? 0))}
         {...f.campo('importeCentavos')}
       />

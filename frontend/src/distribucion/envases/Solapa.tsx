@@ -121,7 +121,7 @@ function Anotar({
       titulo={`Envases de ${cliente.nombre}`}
       ancho={32}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Anotar', deshabilitado: !items.some((i) => i.cantidad), ...anotar }}
+      enviar={{ texto: 'Anotar', ...anotar }}
     >
       <NativeSelect label="Qué pasó" data={TIPOS} {...f.texto('tipo')} />
       <Cargado consulta={consulta}>
@@ -136,10 +136,11 @@ function Anotar({
             <Columnas minimo={9}>
               {envases
                 .filter((e) => e.activo || tiene(e.id) !== 0)
-                .map(({ id, nombre }) => (
+                .map(({ id, nombre }, lugar) => (
                   <CampoCantidad
                     key={id}
                     label={nombre}
+                    required={lugar === 0 && !items.some((i) => i.cantidad)}
                     description={`Tiene ${formatearNumero(tiene(id))}`}
                     negativos={tipo === 'ajuste'}
                     valor={cuantos[id] ?? null}

@@ -21,7 +21,6 @@ export function DatosDeObra({
       alCerrar={alCerrar}
       enviar={{
         texto: 'Seguir',
-        deshabilitado: f.datos.nombre.trim() === '',
         hacer: () => alResponder({ obra: f.datos }),
       }}
       pie={
@@ -34,6 +33,7 @@ export function DatosDeObra({
     >
       <TextInput
         label="Nombre de la obra"
+        required
         description="La dirección o el apellido del cliente."
         maxLength={80}
         onFocus={({ currentTarget }) => currentTarget.select()}

@@ -1,6 +1,6 @@
 import { NativeSelect, Text } from '@mantine/core';
 import { useQuery } from '@tanstack/react-query';
-import { type RefObject, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Pedido, ResumenPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import { ESTADOS_PEDIDO_ABIERTOS, proximoDiaEntrega } from '#shared/distribuidora.ts';
@@ -121,7 +121,7 @@ export function FormularioPedido({
       precios={{ listaId, libres }}
       totalCentavos={total}
       bajoElNombre={useStockLibre(borrador.renglones, pedido)}
-      campoCliente={(ref) => <CampoCliente ref={ref} valor={cliente} alCambiar={elegir} />}
+      campoCliente={<CampoCliente valor={cliente} alCambiar={elegir} />}
       enviar={{
         texto: 'Guardar',
         ...guardar,
@@ -161,24 +161,25 @@ export function FormularioPedido({
 }
 
 interface PropsCliente {
-  ref: RefObject<HTMLInputElement | null>;
   valor: Comprador | null;
   alCambiar(cliente: Cliente | null): void;
 }
 
-function CampoCliente({ ref, ...campo }: PropsCliente) {
-  useAtajos({ F9: () => ref.current?.focus() });
+function CampoCliente(props: PropsCliente) {
+  const campo = useRef<HTMLInputElement>(null);
+  useAtajos({ F9: () => campo.current?.focus() });
   return (
     <ElegirCliente
-      ref={ref}
+      ref={campo}
       conAlta
+      required
       aria-keyshortcuts="F9"
       label={
         <>
           Cliente <Tecla>F9</Tecla>
         </>
       }
-      {...campo}
+      {...props}
     />
   );
 }

@@ -32,7 +32,6 @@ export function QueArticuloEs({ tienda, nombre, sku, texto, accion, pie, alCerra
       enviar={{
         ...accion,
         texto,
-        deshabilitado: !articulo,
         hacer: () => articulo && accion.hacer(articulo.variante.id),
       }}
     >
@@ -42,6 +41,7 @@ export function QueArticuloEs({ tienda, nombre, sku, texto, accion, pie, alCerra
       </Text>
       <ElegirArticulo
         label="En tu comercio"
+        required
         conLector
         elegido={articulo?.nombre}
         alElegir={setArticulo}

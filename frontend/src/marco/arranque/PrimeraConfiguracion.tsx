@@ -95,7 +95,7 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
       }
       alEnviar={configurar.hacer}
     >
-      <TextInput label="Nombre del comercio" autoFocus {...f.texto('comercio')} />
+      <TextInput label="Nombre del comercio" required autoFocus {...f.texto('comercio')} />
       <div>
         <Input.Label id="rubro" labelElement="div">
           ¿De qué es?

@@ -67,16 +67,18 @@ export function Persona({ persona, alCerrar }: Props) {
     >
       <Fieldset variant="unstyled" m={0} disabled={!edita}>
         <Stack>
-          <TextInput label="Nombre y apellido" maxLength={60} {...f.texto('nombre')} />
+          <TextInput label="Nombre y apellido" required maxLength={60} {...f.texto('nombre')} />
           {edita && (
             <Columnas>
               <CampoPin
                 label={persona ? 'PIN nuevo' : 'PIN'}
+                required={!persona}
                 description={persona ? 'Dejalo vacío para no cambiarlo.' : 'De 4 a 6 números.'}
                 {...f.campo('pin')}
               />
               <CampoPin
                 label="Repetí el PIN"
+                required={datos.pin !== ''}
                 description={!soyYo && 'Al entrar va a elegir uno propio.'}
                 {...f.campo('repetido')}
               />

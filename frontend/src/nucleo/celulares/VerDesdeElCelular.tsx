@@ -1,5 +1,5 @@
 import { Alert, TextInput } from '@mantine/core';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { useState } from 'react';
 import type { Celular, Celulares } from '#servidor/lib/enLinea/celular/telefonos.ts';
 import type { ConEnlace } from '#servidor/lib/nucleo/telefonos/servicio.ts';
 import { CELULAR_MINUTOS } from '#shared/celular.ts';
@@ -65,29 +65,22 @@ function VincularElMio({ alCerrar }: { alCerrar(): void }) {
     (api) => api.post<ConEnlace>('/celular', f.datos).finally(() => f.cambiar({ pin: '' })),
     { enFormulario: true, alTerminar: setHecho },
   );
-  const campoPin = useRef<HTMLInputElement>(null);
-  const faltaPin = f.datos.pin.length < 4;
-  // Whoever goes on with Enter would otherwise type their PIN into the name, in plain sight.
-  const seguirAlPin = (evento: KeyboardEvent) => {
-    if (evento.key === 'Enter' && faltaPin) campoPin.current?.focus();
-  };
   if (hecho) return <MostrarEnlace hecho={hecho} alCerrar={alCerrar} />;
   return (
     <Dialogo
       titulo="Vincular mi celular"
       subtitulo="Para ver el comercio desde cualquier lado."
       alCerrar={alCerrar}
-      enviar={{ texto: 'Vincular', ...vincular, deshabilitado: faltaPin }}
+      enviar={{ texto: 'Vincular', ...vincular }}
     >
       <TextInput
         label="Nombre del celular"
+        data-ofrece
         placeholder="Mi celular"
         maxLength={40}
-        onKeyDown={seguirAlPin}
         {...f.texto('nombre')}
       />
       <CampoPin
-        ref={campoPin}
         label="Tu PIN"
         description="Con él entrás también en el celular. Si lo cambiás, el celular se desvincula."
         {...f.campo('pin')}

@@ -49,7 +49,7 @@ export function Vincular({ tipos, deCualquiera = false, alCerrar }: Props) {
       titulo={deCualquiera ? 'Vincular un celular' : 'Vincular mi celular'}
       subtitulo={tipos.length === 1 && `Para ${para}.`}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Vincular', ...vincular, deshabilitado: f.datos.pin.length < 4 }}
+      enviar={{ texto: 'Vincular', ...vincular }}
     >
       {tipos.length > 1 && (
         <NativeSelect

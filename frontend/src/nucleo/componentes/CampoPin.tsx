@@ -12,6 +12,7 @@ interface Props extends Omit<TextInputProps, 'value' | 'onChange'> {
   ref?: Ref<HTMLInputElement>;
 }
 
+const LARGO_MINIMO = 4;
 const LARGO_MAXIMO = 6;
 
 export function CampoPin({ valor, alCambiar, conTeclado, ...resto }: Props) {
@@ -22,6 +23,8 @@ export function CampoPin({ valor, alCambiar, conTeclado, ...resto }: Props) {
         label="PIN"
         inputMode={conTeclado ? 'none' : 'numeric'}
         autoComplete="off"
+        required
+        minLength={LARGO_MINIMO}
         // Dots without being a password field, which a browser would offer to remember.
         styles={{ input: { WebkitTextSecurity: 'disc', letterSpacing: '0.4em' } }}
         value={valor}

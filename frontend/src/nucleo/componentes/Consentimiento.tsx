@@ -20,7 +20,7 @@ export function useConsentimiento(camino: string, primero?: number) {
   return {
     consentimiento: { usuarioId, pin },
     /** For the dialog's `enviar`: an Enter that comes before the names waits for them. */
-    listo: { esperando, deshabilitado: pin.length < 4 || (usuarioId === 0 && !esperando) },
+    listo: { esperando, deshabilitado: usuarioId === 0 && !esperando },
     olvidarPin: () => setPin(''),
     campos: (
       <Columnas minimo={9}>
@@ -30,7 +30,7 @@ export function useConsentimiento(camino: string, primero?: number) {
           value={usuarioId}
           onChange={({ currentTarget }) => setElegido(Number(currentTarget.value))}
         />
-        <CampoPin label="Su PIN" data-autofocus valor={pin} alCambiar={setPin} />
+        <CampoPin label="Su PIN" valor={pin} alCambiar={setPin} />
       </Columnas>
     ),
   };

@@ -12,10 +12,11 @@ import {
 import type { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { Capa } from '@/nucleo/teclado/capas.tsx';
+import { loQuePregunta, useSeguir } from '@/nucleo/teclado/seguir.ts';
 import { Boton, Tecla } from './Boton.tsx';
 import { todoLegible } from './Campos.tsx';
 import clases from './Dialogo.module.css';
-import { Rechazo } from './Estados.tsx';
+import { Faltan, Rechazo } from './Estados.tsx';
 import { type AMedias, salirDe, useAMedias } from './salida.ts';
 
 export interface Enviar {
@@ -36,7 +37,7 @@ interface Props {
   alCerrar(): void;
   /** In rem. */
   ancho?: number;
-  /** Makes it a form: Enter in a field, or its button, sends it. An action from `useAccion` fits here, spread. */
+  /** Makes it a form, with the keys of `useSeguir`. An action from `useAccion` fits here, spread. */
   enviar?: Enviar;
   /** For a form that outlives a visit to the till. Others ask. */
   aMedias?: AMedias;
@@ -47,7 +48,8 @@ interface Props {
 
 /**
  * One short task in the middle of the screen. It is open while it is rendered, so each time it starts afresh.
- * The focus goes to `data-autofocus` or else to the first field, and returns to where it was.
+ * The focus goes to the first field that still asks something, or else to `data-autofocus` or the first of all, and
+ * returns to where it was.
  */
 export function Dialogo({ ancho = 28, ...props }: Props) {
   return <Ventana Tipo={Modal} ancho={ancho} {...props} />;
@@ -122,10 +124,18 @@ function Contenido({
     if (apurado.current && !enviar?.esperando) mandar();
   });
   useAMedias(formulario, aMedias);
-  useAtajos({ Escape: alCerrar, Enter: enviar && mandar, 'Ctrl+Enter': enviar && mandar });
+  const { faltan, mandarYa, alEscribir } = useSeguir(marco, enviar && mandar);
+  useAtajos({ Escape: alCerrar });
   const adentro = <Stack className={clases.contenido}>{children}</Stack>;
   return (
-    <div ref={marco} className={clases.marco} onInput={() => (apurado.current = false)}>
+    <div
+      ref={marco}
+      className={clases.marco}
+      onInput={() => {
+        apurado.current = false;
+        alEscribir();
+      }}
+    >
       {enviar ? (
         <form
           ref={formulario}
@@ -137,7 +147,7 @@ function Contenido({
             evento.preventDefault();
             // React would carry it on to the form of the dialog underneath.
             evento.stopPropagation();
-            mandar();
+            mandarYa();
           }}
         >
           {adentro}
@@ -147,7 +157,7 @@ function Contenido({
       )}
       {(enviar || pie) && (
         <Stack gap="xs" className={clases.pie}>
-          <Rechazo error={enviar?.error} />
+          {faltan.length > 0 ? <Faltan campos={faltan} /> : <Rechazo error={enviar?.error} />}
           <Group gap="xs" justify="flex-end" onClickCapture={unSoloClic}>
             {pie}
             {enviar && (
@@ -197,8 +207,11 @@ function useFocoAdentro() {
     ventanas.push(ventana);
     ventana.inert = false;
     if (debajo) debajo.inert = true;
-    const campo = ventana.querySelector<HTMLElement>('[data-autofocus]') ?? ventana.querySelector(CAMPOS);
-    (campo instanceof HTMLElement ? campo : ventana).focus();
+    const campo =
+      loQuePregunta(ventana)[0] ??
+      ventana.querySelector<HTMLElement>('[data-autofocus]') ??
+      ventana.querySelector<HTMLElement>(CAMPOS);
+    (campo ?? ventana).focus();
     return () => {
       ventanas.splice(ventanas.indexOf(ventana), 1);
       const arriba = ventanas.at(-1) ?? document.getElementById('raiz');

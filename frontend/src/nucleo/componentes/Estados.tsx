@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import { comoRechazo, type ErrorApi } from '@/nucleo/api/cliente.ts';
 import type { Consulta } from '@/nucleo/api/consultas.ts';
 import { type Problema, problemaDe, reportar } from '@/nucleo/api/problemas.ts';
-import { sinPartir } from '@/nucleo/formato.ts';
+import { enumerar, sinPartir } from '@/nucleo/formato.ts';
 import { Boton } from './Boton.tsx';
 import clases from './Estados.module.css';
 
@@ -83,6 +83,16 @@ export function Rechazo({ error }: { error: ErrorApi | null | undefined }) {
     <Alert color="red" p="xs" icon={<IconAlertTriangle size="1.125rem" aria-hidden />}>
       <b>{sinPartir(error.message)}</b> {error.comoSeguir && sinPartir(error.comoSeguir)}{' '}
       {error.estado === 500 && <ReportarProblema cual={problemaDe(error)} />}
+    </Alert>
+  );
+}
+
+/** What a form can't be sent without. */
+export function Faltan({ campos }: { campos: readonly string[] }) {
+  if (campos.length === 0) return null;
+  return (
+    <Alert color="red" p="xs" icon={<IconAlertTriangle size="1.125rem" aria-hidden />}>
+      <b>Falta completar:</b> {enumerar(campos)}.
     </Alert>
   );
 }

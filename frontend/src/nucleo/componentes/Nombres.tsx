@@ -145,13 +145,10 @@ export function Nombrar<Guardado>({
     },
   });
   return (
-    <Dialogo
-      titulo={titulo}
-      alCerrar={alCerrar}
-      enviar={{ texto: 'Guardar', deshabilitado: nombre.trim() === '', ...guardar }}
-    >
+    <Dialogo titulo={titulo} alCerrar={alCerrar} enviar={{ texto: 'Guardar', ...guardar }}>
       <TextInput
         label="Nombre"
+        required
         maxLength={largo}
         value={nombre}
         onFocus={({ currentTarget }) => currentTarget.select()}

@@ -1,8 +1,9 @@
 import { Box, Group, Stack, Text, Title } from '@mantine/core';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import type { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { useSeguir } from '@/nucleo/teclado/seguir.ts';
 import { Boton, Tecla } from './Boton.tsx';
-import { Rechazo } from './Estados.tsx';
+import { Faltan, Rechazo } from './Estados.tsx';
 import { Logo } from './Marca.tsx';
 import clases from './Portada.module.css';
 
@@ -20,15 +21,20 @@ interface Props {
 
 /** The pages before the work: one form, alone in the middle. */
 export function Portada({ titulo, texto, logo, ancho = 28, accion, alEnviar, children }: Props) {
+  const hoja = useRef<HTMLFormElement>(null);
+  const { faltan, mandarYa, alEscribir } = useSeguir(hoja, alEnviar);
   return (
     <main className={clases.portada}>
       <form
+        ref={hoja}
         className={`tarjeta ${clases.hoja}`}
         style={{ maxWidth: `${ancho}rem` }}
+        noValidate
         autoComplete="off"
+        onInput={alEscribir}
         onSubmit={(evento) => {
           evento.preventDefault();
-          alEnviar();
+          mandarYa();
         }}
       >
         <Stack>
@@ -43,6 +49,7 @@ export function Portada({ titulo, texto, logo, ancho = 28, accion, alEnviar, chi
             {accion}
           </Group>
           {children}
+          <Faltan campos={faltan} />
         </Stack>
       </form>
     </main>

@@ -20,7 +20,7 @@ export function useAtajos(atajos: Atajos, { siempre = false } = {}): void {
 }
 
 const DEL_CAMPO = /^(.|(Ctrl\+)?(Shift\+)?(Backspace|Delete|Home|End|Arrow(Left|Right))|Ctrl\+[ACVXZY])$/;
-const CON_SU_ENTER = 'button, a[href], textarea, summary, form input, [role=menuitem]';
+const CON_SU_ENTER = 'button, a[href], textarea, summary, [role=menuitem]';
 const CON_SUS_TECLAS = '[role=menu], [data-expanded]';
 
 let ultimaLetra = Number.NEGATIVE_INFINITY;
@@ -78,8 +78,8 @@ function nombreDe({ key = '', ctrlKey, metaKey, altKey, shiftKey }: KeyboardEven
 
 function esDelFoco(nombre: string): boolean {
   const foco = document.activeElement;
-  if (foco?.closest(CON_SUS_TECLAS) && !/^(F\d|Ctrl|Alt)/.test(nombre)) return true;
   if (nombre === 'Enter') return foco?.matches(CON_SU_ENTER) ?? false;
+  if (foco?.closest(CON_SUS_TECLAS) && !/^(F\d|Ctrl|Alt)/.test(nombre)) return true;
   const campo = campoConFoco();
   if (nombre === 'Ctrl+Z' && campo && seTecleoEn(campo)) return true;
   if (nombre === 'Ctrl+Z' && foco?.matches('[data-buscador]')) return false;

@@ -49,14 +49,12 @@ function CualBici({ valor, inicial, tomar, alCerrar }: Props) {
       subtitulo="Entra al stock con ese costo. Después ponele el precio de venta."
       ancho={30}
       alCerrar={alCerrar}
-      enviar={{
-        texto: 'Tomarla',
-        hacer: () => tomar(f.datos),
-        deshabilitado: f.datos.descripcion.trim().length < 2,
-      }}
+      enviar={{ texto: 'Tomarla', hacer: () => tomar(f.datos) }}
     >
       <TextInput
         label="Qué bici es"
+        required
+        minLength={2}
         placeholder="Playera rodado 26 roja"
         maxLength={90}
         {...f.texto('descripcion')}

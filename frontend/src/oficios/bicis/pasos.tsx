@@ -63,8 +63,7 @@ function Cuadros({
     escribir(actual, codigo);
     alSiguiente();
   });
-  const seguir = () =>
-    alSiguiente() || alResponder(escritas.map(({ varianteId, cuadro }) => ({ varianteId, cuadro })));
+  const seguir = () => alResponder(escritas.map(({ varianteId, cuadro }) => ({ varianteId, cuadro })));
   return (
     <Dialogo
       titulo={unidades.length === 1 ? 'Número de cuadro' : 'Números de cuadro'}
@@ -80,6 +79,7 @@ function Cuadros({
           // biome-ignore lint/suspicious/noArrayIndexKey: two bikes may be alike, and their order is fixed.
           key={lugar}
           label={nombre}
+          data-ofrece
           size="md"
           maxLength={40}
           value={cuadro}

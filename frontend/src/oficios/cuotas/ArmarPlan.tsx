@@ -61,7 +61,7 @@ export function ArmarPlan({ cliente, capitalCentavos, propuesto, acordar, alCerr
       enviar={{ texto: 'Confirmar el plan', hacer: () => acordar(plan), deshabilitado: !calculado }}
     >
       <Columnas minimo={8}>
-        <CampoNumero label="Cuotas" error={errores.cuotas} {...f.campo('cuotas')} />
+        <CampoNumero label="Cuotas" required error={errores.cuotas} {...f.campo('cuotas')} />
         <NativeSelect label="Frecuencia" data={FRECUENCIAS} {...f.texto('frecuencia')} />
         <CampoFecha
           porVenir

@@ -48,10 +48,15 @@ export function CobrarCuotas({ plan, alCobrar, alCerrar }: Props) {
       subtitulo="Se descuenta de las cuotas más viejas."
       ancho={34}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Cobrar', deshabilitado: total === 0, ...cobrar }}
+      enviar={{ texto: 'Cobrar', ...cobrar }}
     >
       <Columnas>
-        <CampoDinero label="Para las cuotas" size="md" {...f.campo('importeCentavos')} />
+        <CampoDinero
+          label="Para las cuotas"
+          required={!f.datos.moraCentavos}
+          size="md"
+          {...f.campo('importeCentavos')}
+        />
         {moraCentavos > 0 && (
           <CampoDinero label="Interés por atraso" size="md" {...f.campo('moraCentavos')} />
         )}

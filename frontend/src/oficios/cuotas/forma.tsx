@@ -37,6 +37,7 @@ export function useCuotasPropias({
     campo: !cliente && (
       <ElegirCliente
         label="Quién paga en cuotas"
+        required
         autoFocus
         conAlta
         valor={null}

@@ -1,5 +1,4 @@
 import { Textarea, TextInput } from '@mantine/core';
-import { useRef } from 'react';
 import type { Mascota } from '#servidor/lib/oficios/mascotas/mascotas.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -40,7 +39,6 @@ const NUEVA = {
 
 export function FormularioMascota({ mascota, de, alGuardar, alCerrar }: Props) {
   const f = useFormulario<Datos>({ ...(mascota ?? NUEVA), dueno: de ?? null }, mascota);
-  const nombre = useRef<HTMLInputElement>(null);
   const guardar = useAccion(
     async (api) => {
       const { dueno, ...datos } = f.datos;
@@ -74,16 +72,14 @@ export function FormularioMascota({ mascota, de, alGuardar, alCerrar }: Props) {
       {!conocido && (
         <ElegirCliente
           label="De quién es"
+          required
           conAlta
           valor={f.datos.dueno}
-          alCambiar={(dueno) => {
-            f.cambiar({ dueno });
-            if (dueno) nombre.current?.focus();
-          }}
+          alCambiar={f.campo('dueno').alCambiar}
         />
       )}
       <Columnas minimo={14}>
-        <TextInput ref={nombre} label="Nombre" maxLength={40} {...f.texto('nombre')} />
+        <TextInput label="Nombre" required maxLength={40} {...f.texto('nombre')} />
         <TextInput label="Raza" maxLength={60} {...f.texto('raza')} />
         <Eleccion
           titulo="Es"

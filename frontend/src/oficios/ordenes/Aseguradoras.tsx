@@ -79,7 +79,7 @@ export function NuevaAseguradora({
   });
   return (
     <Dialogo titulo="Nueva aseguradora" alCerrar={alCerrar} enviar={{ texto: 'Guardar', ...crear }}>
-      <TextInput label="Nombre" maxLength={80} {...f.texto('nombre')} />
+      <TextInput label="Nombre" required maxLength={80} {...f.texto('nombre')} />
       <TextInput label="Teléfono" inputMode="tel" maxLength={40} {...f.texto('telefono')} />
     </Dialogo>
   );

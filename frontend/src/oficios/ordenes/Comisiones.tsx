@@ -69,9 +69,10 @@ export function Comision({ persona, alCerrar }: { persona?: PersonaConComision; 
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
-      {!persona && <TextInput label="Nombre" maxLength={60} {...f.texto('nombre')} />}
+      {!persona && <TextInput label="Nombre" required maxLength={60} {...f.texto('nombre')} />}
       <CampoPorcentaje
         label="Comisión"
+        required
         description="Vale también para lo que ya hizo."
         decimales={1}
         {...f.campo('porcentaje')}

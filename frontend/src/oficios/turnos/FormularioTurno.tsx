@@ -113,12 +113,14 @@ export function FormularioTurno({ turno, dia = dentroDe(0), vehiculo, alGuardar,
         <CampoFecha
           porVenir
           label="Día"
+          required
           description={fecha && enMayuscula(decirDia(fecha))}
           data-autofocus={turno || vehiculo ? true : undefined}
           {...f.campo('fecha')}
         />
         <TextInput
           label="Hora"
+          required
           placeholder="10:30"
           inputMode="numeric"
           maxLength={5}

@@ -29,8 +29,8 @@ export function NuevoServicio({
   });
   return (
     <Dialogo titulo="Nuevo servicio" alCerrar={alCerrar} enviar={{ texto: 'Guardar', ...crear }}>
-      <TextInput label="Nombre" maxLength={80} {...f.texto('nombre')} />
-      <CampoDinero label="Precio" data-autofocus {...f.campo('precioCentavos')} />
+      <TextInput label="Nombre" required maxLength={80} {...f.texto('nombre')} />
+      <CampoDinero label="Precio" required data-autofocus {...f.campo('precioCentavos')} />
     </Dialogo>
   );
 }

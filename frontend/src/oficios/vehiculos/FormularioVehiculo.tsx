@@ -8,7 +8,6 @@ import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { pasarDeCampo } from '@/nucleo/teclado/campos.ts';
 import { CamposCliente, NADIE, type Persona } from '@/ventas/papeles/CamposCliente.tsx';
 import { cambiarVehiculo } from './cambiar.ts';
 import { comoCliente } from './dueno.ts';
@@ -86,25 +85,21 @@ export function FormularioVehiculo({ vehiculo, patente, de = NADIE, alGuardar, a
       <SimpleGrid cols={3} spacing="sm">
         <TextInput
           label="Patente"
+          required
           placeholder="AB 123 CD"
           maxLength={12}
           styles={{ input: { textTransform: 'uppercase' } }}
           {...f.texto('patente')}
         />
-        <CamposCliente conFicha conFoco={Boolean(patente) && de === NADIE} {...f.campo('dueno')} />
+        <CamposCliente conFicha {...f.campo('dueno')} />
         <CampoConSugerencias
           label="Marca"
+          data-ofrece
           maxLength={40}
           sugerencias={MARCAS}
           {...f.texto('marca')}
-          onKeyDown={(evento) => {
-            // A make without its model would be refused.
-            if (evento.key !== 'Enter' || evento.ctrlKey || !f.datos.marca || f.datos.modelo) return;
-            evento.preventDefault();
-            pasarDeCampo(evento.currentTarget);
-          }}
         />
-        <TextInput label="Modelo" maxLength={60} {...f.texto('modelo')} />
+        <TextInput label="Modelo" required={Boolean(f.datos.marca)} maxLength={60} {...f.texto('modelo')} />
         <CampoNumero label="Año" {...f.campo('anio')} />
         <TextInput label="Color" maxLength={30} {...f.texto('color')} />
         <CampoConSugerencias

@@ -205,7 +205,7 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <Columnas minimo={13}>
-        <TextInput label="Nombre" maxLength={80} {...f.texto('nombre')} />
+        <TextInput label="Nombre" required maxLength={80} {...f.texto('nombre')} />
         <CampoCelular maxLength={30} {...f.texto('telefono')} />
         {elige('clientes') && (
           <ElegirCliente

@@ -22,6 +22,7 @@ export function ElegirUnidad({
   return (
     <Elegir
       label="Unidad"
+      required
       placeholder="Marca, modelo o dominio"
       opciones={libres.map((u) => ({
         clave: String(u.id),

@@ -149,17 +149,17 @@ function Reserva({ inicial, alReservar, alCerrar }: Props & { inicial: Unidad | 
             f.cambiar({ unidad: otra, moneda: conImportes ? moneda : undefined, precio: undefined })
           }
         />
-        <ElegirCliente
-          label="Comprador"
-          data-autofocus={inicial ? true : undefined}
-          conAlta
-          valor={cliente}
-          alCambiar={elegirComprador}
-        />
+        <ElegirCliente label="Comprador" required conAlta valor={cliente} alCambiar={elegirComprador} />
       </Columnas>
       {cliente && <CamposComprador {...comprador} />}
       <Columnas minimo={10}>
-        <CampoDinero label="Precio" moneda={moneda} valor={precio} alCambiar={f.campo('precio').alCambiar} />
+        <CampoDinero
+          label="Precio"
+          required
+          moneda={moneda}
+          valor={precio}
+          alCambiar={f.campo('precio').alCambiar}
+        />
         {tiene('moneda_dolar') && (
           <CampoMoneda
             titulo="Se vende en"
@@ -176,7 +176,7 @@ function Reserva({ inicial, alReservar, alCerrar }: Props & { inicial: Unidad | 
       {otraMoneda && (
         <Nota color="orange">Los gastos, el crédito y los usados no se convierten solos: revisalos.</Nota>
       )}
-      <CamposPago pago={sena} titulo="Seña" />
+      <CamposPago opcional pago={sena} titulo="Seña" />
       <CamposCondiciones f={condiciones} moneda={moneda} />
       <Usados moneda={moneda} {...f.campo('tomas')} />
       <CampoNotas maxLength={1000} {...condiciones.texto('notas')} />
@@ -228,7 +228,6 @@ function Usados({
           alCerrar={() => abrir(null)}
           enviar={(usado) => ({
             texto: 'Agregar',
-            deshabilitado: !(usado.marca && usado.modelo && usado.dominio && usado.valorCentavos),
             hacer() {
               alCambiar(tomas.toSpliced(abierto, 1, usado));
               abrir(null);

@@ -83,9 +83,10 @@ export function FormularioUsado({ inicial, moneda, enviar, alCerrar }: PropsUsad
       alCerrar={alCerrar}
       enviar={enviar(f.datos)}
     >
-      <CamposVehiculo {...f} />
+      <CamposVehiculo conDominio {...f} />
       <CampoDinero
         label="En cuánto se toma"
+        required
         size="md"
         maw="18rem"
         moneda={moneda}

@@ -72,10 +72,11 @@ export function ArmarPlan({ operacion, alCerrar }: { operacion: Operacion; alCer
       enviar={{ texto: 'Armar el plan', ...armar }}
     >
       <Columnas minimo={9.5}>
-        <CampoDinero label="Cuánto se financia" moneda={moneda} {...f.campo('capitalCentavos')} />
-        <CampoNumero label="Cuotas" maxLength={3} {...f.campo('cuotas')} />
+        <CampoDinero label="Cuánto se financia" required moneda={moneda} {...f.campo('capitalCentavos')} />
+        <CampoNumero label="Cuotas" required data-autofocus maxLength={3} {...f.campo('cuotas')} />
         <CampoPorcentaje
           label={metodo === 'frances' ? 'Tasa anual (TNA)' : 'Tasa por mes'}
+          data-ofrece
           placeholder="Sin interés"
           {...f.campo('tasa')}
         />
@@ -88,6 +89,7 @@ export function ArmarPlan({ operacion, alCerrar }: { operacion: Operacion; alCer
         <CampoFecha
           porVenir
           label="Primer vencimiento"
+          required
           valor={primerVencimiento}
           alCambiar={f.campo('primerVencimiento').alCambiar}
         />

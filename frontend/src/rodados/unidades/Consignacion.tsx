@@ -175,7 +175,7 @@ function Acuerdo({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): voi
     unidad.consignacion ?? { comisionTipo: 'porcentaje', comisionValor: null, vence: null },
     unidad,
   );
-  const { comisionTipo, comisionValor } = f.datos;
+  const { comisionTipo } = f.datos;
   const guardar = useAccion(
     async (api) => {
       const { consignacion } = await api.get<UnidadCompleta>(`/unidades/${unidad.id}`);
@@ -193,7 +193,7 @@ function Acuerdo({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): voi
       titulo="Acuerdo con el dueño"
       ancho={32}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Guardar', deshabilitado: comisionValor === null, ...guardar }}
+      enviar={{ texto: 'Guardar', ...guardar }}
     >
       <Eleccion
         titulo="La agencia cobra"
@@ -206,9 +206,9 @@ function Acuerdo({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): voi
       />
       <Columnas>
         {comisionTipo === 'fija' ? (
-          <CampoDinero label="Comisión" data-autofocus moneda={unidad.moneda} {...f.campo('comisionValor')} />
+          <CampoDinero label="Comisión" required moneda={unidad.moneda} {...f.campo('comisionValor')} />
         ) : (
-          <CampoPorcentaje label="Comisión" data-autofocus {...f.campo('comisionValor')} />
+          <CampoPorcentaje label="Comisión" required {...f.campo('comisionValor')} />
         )}
         <CampoFecha porVenir label="La deja hasta el" {...f.campo('vence')} />
       </Columnas>

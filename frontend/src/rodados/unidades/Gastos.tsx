@@ -123,9 +123,9 @@ function NuevoGasto({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): 
       alCerrar={alCerrar}
       enviar={{ texto: 'Anotar', ...anotar }}
     >
-      <TextInput label="En qué se gastó" maxLength={120} {...f.texto('detalle')} />
+      <TextInput label="En qué se gastó" required maxLength={120} {...f.texto('detalle')} />
       <Columnas minimo={10}>
-        <CampoDinero label="Importe" moneda={moneda} {...f.campo('importeCentavos')} />
+        <CampoDinero label="Importe" required moneda={moneda} {...f.campo('importeCentavos')} />
         <CampoMoneda {...f.campo('moneda')} />
         <CampoFecha label="Fecha" {...f.campo('fecha')} />
       </Columnas>

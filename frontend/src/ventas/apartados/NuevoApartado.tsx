@@ -58,6 +58,7 @@ export function NuevoApartado({ inicial = {}, alCrear, alCerrar }: PropsNuevo<Se
     >
       <CampoDinero
         label="Seña"
+        required
         description={
           senaCentavos && senaCentavos <= total
             ? `Le va a faltar ${formatearDinero(total - senaCentavos)}`

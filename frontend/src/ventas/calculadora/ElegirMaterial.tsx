@@ -117,6 +117,7 @@ function Contenido({ material, articulo, alCerrar }: Props & { articulo: Articul
     >
       <CampoNumero
         label={`Cuánto trae cada ${nombreUnidad(producto.unidad)}`}
+        required
         decimales={3}
         sufijo={SIMBOLOS[material.unidad]}
         valor={trae}

@@ -101,6 +101,7 @@ export function FormularioEncargo({
       </Columnas>
       <TextInput
         label="Qué encargó"
+        required
         placeholder="Canilla monocomando para cocina, como la de la foto"
         maxLength={300}
         {...f.texto('descripcion')}

@@ -38,7 +38,14 @@ export function useFiar({ venta, pago, botonDe }: Cobrando): FormaDePago | false
   return {
     ...CUENTA,
     campo: !cliente && (
-      <ElegirCliente label="A quién" autoFocus conAlta valor={null} alCambiar={(c) => c && fiarle.hacer(c)} />
+      <ElegirCliente
+        label="A quién"
+        required
+        autoFocus
+        conAlta
+        valor={null}
+        alCambiar={(c) => c && fiarle.hacer(c)}
+      />
     ),
     nota: cliente && <Saldo cliente={cliente} pasado={pasado} />,
     enviar: {

@@ -30,11 +30,18 @@ export function Direccion({ corrige, alConectar, alCerrar }: Props) {
     >
       <Text size="sm">Mercado Pago la pide para dar de alta el local y sus cajas.</Text>
       <Columnas>
-        <TextInput label="Calle" maxLength={120} {...texto('calle')} />
-        <TextInput label="Número" placeholder="S/N si no tiene" maxLength={20} {...texto('numero')} />
-        <TextInput label="Localidad" maxLength={120} {...texto('localidad')} />
+        <TextInput label="Calle" required maxLength={120} {...texto('calle')} />
+        <TextInput
+          label="Número"
+          required
+          placeholder="S/N si no tiene"
+          maxLength={20}
+          {...texto('numero')}
+        />
+        <TextInput label="Localidad" required maxLength={120} {...texto('localidad')} />
         <NativeSelect
           label="Provincia"
+          required
           data={[{ value: '', label: 'Elegí una' }, ...PROVINCIAS_AR.map(({ nombre }) => nombre)]}
           {...texto('provincia')}
         />

@@ -1,5 +1,5 @@
-import { Autocomplete, Box } from '@mantine/core';
-import { type KeyboardEvent, type Ref, useState } from 'react';
+import { Autocomplete } from '@mantine/core';
+import { type KeyboardEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { nombrePersona } from '#shared/formato.ts';
@@ -8,7 +8,6 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { pasarDeCampo } from '@/nucleo/teclado/campos.ts';
 
 /** Whom a paper is for: anybody who leaves a name. `id` is for those who have a record. */
 export interface Persona {
@@ -30,13 +29,10 @@ interface Props {
   opcional?: boolean;
   /** It is for a customer's record, where a known customer's telephone is changed. */
   conFicha?: boolean;
-  conFoco?: boolean;
-  /** Of the name. */
-  ref?: Ref<HTMLInputElement>;
 }
 
 /** Any name will do; the shop's customers are offered as it is typed, and bring their telephone. */
-export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFicha, conFoco, ref }: Props) {
+export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFicha }: Props) {
   const { elige, tiene } = useSesion();
   const hayClientes = elige('clientes') && tiene(...CON_CLIENTES);
   const q = hayClientes && valor.id === undefined ? valor.nombre.trim() : '';
@@ -61,11 +57,10 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
   }
 
   return (
-    <Box display="contents" onKeyDown={seguirConEnter}>
+    <>
       <Autocomplete
-        ref={ref}
         label="Cliente"
-        data-autofocus={conFoco || undefined}
+        {...(opcional ? { 'data-ofrece': true } : { required: true })}
         placeholder={opcional ? 'Si querés' : 'Nombre y apellido'}
         maxLength={80}
         value={valor.nombre}
@@ -91,20 +86,14 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
           setEscribiendo(false);
         }}
       />
+      {/* Few papers can be mended once they are made. */}
       <CampoCelular
+        data-ofrece
         maxLength={40}
         disabled={conFicha && valor.id !== undefined}
         value={valor.telefono ?? ''}
         onChange={(evento) => alCambiar({ ...valor, telefono: evento.currentTarget.value })}
       />
-    </Box>
+    </>
   );
-}
-
-/** Few papers can be mended once they are made: after a name or a telephone, Enter goes on and sends nothing. */
-function seguirConEnter(evento: KeyboardEvent): void {
-  const { key, ctrlKey, target, defaultPrevented } = evento;
-  if (key !== 'Enter' || ctrlKey || defaultPrevented || !(target instanceof HTMLInputElement)) return;
-  evento.preventDefault();
-  pasarDeCampo(target);
 }

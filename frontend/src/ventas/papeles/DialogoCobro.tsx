@@ -39,8 +39,8 @@ export function DialogoCobro({ cobrar, deshacer, ...dialogo }: Props) {
     },
   });
   return (
-    <Dialogo {...dialogo} enviar={{ texto: 'Cobrar', deshabilitado: importeCentavos === 0, ...accion }}>
-      <CampoDinero label="Cuánto deja" size="md" {...f.campo('importe')} />
+    <Dialogo {...dialogo} enviar={{ texto: 'Cobrar', ...accion }}>
+      <CampoDinero label="Cuánto deja" required size="md" {...f.campo('importe')} />
       <CampoMedio conCheque {...f.campo('medio')} />
     </Dialogo>
   );

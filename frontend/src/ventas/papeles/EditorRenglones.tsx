@@ -28,12 +28,10 @@ interface Props {
   precios?: Precios;
   /** In place of the warning about its stock. */
   bajoElNombre?(renglon: Renglon): ReactNode;
-  /** Enter in the empty search box: there are no more articles. */
-  alSeguir(): void;
 }
 
-/** Scan or search, say how many, Enter, and on to the next. No Enter in here sends the form around it. */
-export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre, alSeguir }: Props) {
+/** Scan or search, say how many, Enter, and on to the next. Enter in the empty search box leaves for the rest of the form. */
+export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre }: Props) {
   const { decir } = useSesion();
   const buscador = useRef<HTMLInputElement>(null);
   const [agregado, setAgregado] = useState<Articulo | null>(null);
@@ -48,10 +46,9 @@ export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre, a
   function alPulsar(evento: KeyboardEvent): void {
     const { key, ctrlKey, target, currentTarget, defaultPrevented } = evento;
     const enUnCampo = target instanceof HTMLInputElement && currentTarget.contains(target);
-    if (key !== 'Enter' || ctrlKey || defaultPrevented || !enUnCampo) return;
+    if (key !== 'Enter' || ctrlKey || defaultPrevented || !enUnCampo || target === buscador.current) return;
     evento.preventDefault();
-    if (target !== buscador.current) buscar();
-    else if (renglones.length > 0) alSeguir();
+    buscar();
   }
 
   const ultimo = renglones.find((r) => r.varianteId === agregado?.variante.id);
@@ -63,6 +60,7 @@ export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre, a
         className={clases.buscador}
         conLector
         label={decir('{Productos}')}
+        required={renglones.length === 0}
         placeholder="Pasá el lector o buscá por nombre"
         alElegir={agregar}
       />
@@ -92,7 +90,7 @@ export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre, a
             ))}
           </ul>
           <Text size="xs" c="dimmed" mt="xs">
-            Cuando esté todo, <Tecla>Enter</Tecla> en el buscador vacío pasa al cliente.
+            Cuando esté todo, <Tecla>Enter</Tecla> en el buscador vacío sigue con lo demás.
           </Text>
         </>
       )}

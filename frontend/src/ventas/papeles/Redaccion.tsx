@@ -1,5 +1,5 @@
 import { Group, Stack, Text } from '@mantine/core';
-import { type ComponentProps, type ReactNode, type RefObject, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
@@ -35,7 +35,7 @@ interface Props extends Pick<ComponentProps<typeof Panel>, 'titulo' | 'subtitulo
   precios?: Precios;
   bajoElNombre?(renglon: Renglon): ReactNode;
   /** For a paper that only a customer with a record may have: its own field, in place of a name and a telephone. */
-  campoCliente?(ref: RefObject<HTMLInputElement | null>): ReactNode;
+  campoCliente?: ReactNode;
   clienteOpcional?: boolean;
   alReconocer?(cliente: Cliente): void;
   /** Its own fields, under the customer's. */
@@ -56,7 +56,6 @@ export function Redaccion(props: Props) {
     ...panel
   } = props;
   const { renglones, cambiarRenglones, cliente, ponerCliente } = borrador;
-  const nombre = useRef<HTMLInputElement>(null);
 
   return (
     <Panel
@@ -77,12 +76,10 @@ export function Redaccion(props: Props) {
           alCambiar={cambiarRenglones}
           precios={precios}
           bajoElNombre={bajoElNombre}
-          alSeguir={() => nombre.current?.focus()}
         />
         <Stack gap="xs">
-          {campoCliente?.(nombre) ?? (
+          {campoCliente ?? (
             <CamposCliente
-              ref={nombre}
               valor={cliente}
               alCambiar={ponerCliente}
               alReconocer={alReconocer}

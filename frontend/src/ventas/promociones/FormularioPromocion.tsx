@@ -90,6 +90,7 @@ export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
       <Explicacion promo={f.datos} todas={todas} />
       <TextInput
         label="Nombre"
+        required
         description="Es lo que sale en el ticket."
         placeholder={sugerido}
         maxLength={60}

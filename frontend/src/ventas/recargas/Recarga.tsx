@@ -45,6 +45,7 @@ export function Recarga({ alCerrar }: Cerrable) {
       <Columnas>
         <Autocomplete
           label="Empresa o servicio"
+          required
           data={empresas}
           maxLength={40}
           maxDropdownHeight="11rem"
@@ -53,7 +54,7 @@ export function Recarga({ alCerrar }: Cerrable) {
           value={f.datos.empresa}
           onChange={(empresa) => f.cambiar({ empresa })}
         />
-        <CampoDinero label="Importe" {...f.campo('importeCentavos')} />
+        <CampoDinero label="Importe" required {...f.campo('importeCentavos')} />
       </Columnas>
       <TextInput
         label="Teléfono o número de cliente"

@@ -66,7 +66,7 @@ export function NuevoVale({ alCrear, alCerrar }: PropsNuevo<Vale>) {
         />
       )}
       <Columnas>
-        <CampoDinero label="Importe" {...f.campo('importeCentavos')} />
+        <CampoDinero label="Importe" required {...f.campo('importeCentavos')} />
         <CampoNumero
           label="Vence en"
           sufijo="meses"

@@ -32,6 +32,7 @@ export function useVale({ pago, seguir }: Cobrando): FormaDePago | false {
     campo: (
       <TextInput
         label="Código del vale"
+        required
         description="Escribilo, o pasá el vale por el lector."
         size="md"
         autoFocus
@@ -43,7 +44,6 @@ export function useVale({ pago, seguir }: Cobrando): FormaDePago | false {
       ...usar,
       texto: 'Usar el vale',
       hacer: () => usar.hacer(codigo),
-      deshabilitado: codigo.trim() === '',
     },
   };
 }

@@ -113,6 +113,7 @@ export function AjustarStock({
         <CampoCantidad
           ref={campo}
           label={modo.campo}
+          required
           description={
             <>
               Figura {enUnidad(variante.stock)}
@@ -179,8 +180,8 @@ export function AgregarLote({ producto, alCerrar }: Props) {
         />
       )}
       <Columnas minimo={10}>
-        <CampoCantidad label="Cuánto entra" unidad={unidad} {...f.campo('cantidad')} />
-        <CampoFecha porVenir label="Vence el" {...f.campo('vencimiento')} />
+        <CampoCantidad label="Cuánto entra" required unidad={unidad} {...f.campo('cantidad')} />
+        <CampoFecha porVenir label="Vence el" required {...f.campo('vencimiento')} />
       </Columnas>
       <Text size="sm" c="dimmed">
         Se suma al stock, y te avisamos una semana antes de que venza.

@@ -56,7 +56,7 @@ export function Campos({ f, antes, producto }: Props) {
   return (
     <>
       <Nombre f={f} producto={producto} />
-      <Precios f={f} />
+      <Precios f={f} esNuevo={!producto} />
       <PreciosDeLista f={f} />
       {!sinStockPropio(b.forma) && <Stock f={f} producto={producto} />}
       <Columnas minimo={10}>

@@ -28,6 +28,7 @@ export function Nombre({ f, producto }: { f: Formulario<Borrador>; producto: Fic
   return (
     <Autocomplete
       label="Nombre"
+      required
       placeholder="Como lo buscarías en la caja"
       autoFocus
       maxLength={120}

@@ -11,7 +11,7 @@ import { margen, recargo, useColorDelMargen } from '../ganancia.ts';
 import { type Borrador, sumarKit } from './borrador.ts';
 
 /** The price is typed, or comes from the cost and what is added to it. */
-export function Precios({ f }: { f: Formulario<Borrador> }) {
+export function Precios({ f, esNuevo }: { f: Formulario<Borrador>; esNuevo: boolean }) {
   const { unidad, forma, kit, precioCentavos } = f.datos;
   const costoCentavos = forma === 'kit' ? sumarKit(kit, 'costoCentavos') : f.datos.costoCentavos;
   const redondeo = useRedondeo();
@@ -30,7 +30,12 @@ export function Precios({ f }: { f: Formulario<Borrador> }) {
   return (
     <div>
       <SimpleGrid cols={3} spacing="sm">
-        <CampoDinero label={`Precio de venta${por}`} {...f.campo('precioCentavos')} />
+        <CampoDinero
+          label={`Precio de venta${por}`}
+          required={esNuevo}
+          placeholder="0: sin precio"
+          {...f.campo('precioCentavos')}
+        />
         <CampoDinero
           label={`Precio de compra${por}`}
           disabled={forma === 'kit'}

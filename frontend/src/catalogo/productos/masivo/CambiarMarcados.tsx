@@ -127,7 +127,7 @@ function useOpciones() {
     },
     precio: {
       titulo: 'Ponerles el mismo precio',
-      campos: <CampoDinero label="Precio de venta" {...f.campo('precioCentavos')} />,
+      campos: <CampoDinero label="Precio de venta" required {...f.campo('precioCentavos')} />,
       cambio: mismoPrecio(precioCentavos),
     },
     categoria: {
@@ -135,6 +135,7 @@ function useOpciones() {
       campos: (
         <CampoPorNombre
           label={enMayuscula(decir('{categoria}'))}
+          required
           opciones={categorias}
           {...f.campo('categoria')}
         />
@@ -146,7 +147,7 @@ function useOpciones() {
     },
     proveedor: {
       titulo: 'Cambiar el proveedor',
-      campos: <CampoPorNombre label="Proveedor" opciones={proveedores} {...f.campo('proveedor')} />,
+      campos: <CampoPorNombre label="Proveedor" required opciones={proveedores} {...f.campo('proveedor')} />,
       cambio: mismoNombre(
         'proveedor',
         nombreConocido(proveedor, proveedores) ?? normalizarEspacios(proveedor),
@@ -154,12 +155,12 @@ function useOpciones() {
     },
     marca: {
       titulo: 'Cambiar la marca',
-      campos: <TextInput label="Marca" maxLength={60} {...f.texto('marca')} />,
+      campos: <TextInput label="Marca" required maxLength={60} {...f.texto('marca')} />,
       cambio: mismoNombre('marca', normalizarEspacios(marca)),
     },
     minimo: {
       titulo: 'Cambiar el stock mínimo',
-      campos: <CampoCantidad label="Stock mínimo" {...f.campo('stockMinimo')} />,
+      campos: <CampoCantidad label="Stock mínimo" required {...f.campo('stockMinimo')} />,
       cambio: mismoMinimo(stockMinimo),
     },
     borrar: {

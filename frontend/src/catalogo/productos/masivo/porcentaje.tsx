@@ -25,6 +25,7 @@ export function usePorcentaje() {
       <Columnas minimo={6.5}>
         <CampoPorcentaje
           label="Porcentaje"
+          required
           description="Para bajar: -10"
           error={Boolean(porcentaje) && !posible && 'Entre -90 y 500.'}
           negativos

@@ -122,8 +122,8 @@ function Plan({ plan, otros, alGuardar, alCerrar }: PropsPlan) {
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <Columnas minimo={8}>
-        <CampoNumero label="Cuotas" {...f.campo('cuotas')} />
-        <CampoPorcentaje label="Recargo" placeholder="0" decimales={1} {...f.campo('recargo')} />
+        <CampoNumero label="Cuotas" required {...f.campo('cuotas')} />
+        <CampoPorcentaje label="Recargo" required placeholder="0" decimales={1} {...f.campo('recargo')} />
       </Columnas>
       <Text size="sm" c="dimmed">
         {esPlanValido(nuevo) ? `${ejemplo(nuevo)}.` : 'De 2 a 36 cuotas.'}

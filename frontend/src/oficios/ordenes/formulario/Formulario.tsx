@@ -1,5 +1,5 @@
 import { Group, Text, Textarea, TextInput } from '@mantine/core';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { useState } from 'react';
 import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -36,7 +36,6 @@ interface Props {
 export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props }: Props) {
   const { tiene } = useSesion();
   const f = useFormulario(props.inicial);
-  const buscador = useRef<HTMLInputElement>(null);
   const guardar = useAccion(
     async (api) => props.guardar(api, datosDe({ ...((await props.releer?.(api)) ?? f.datos), ...f.cambios })),
     {
@@ -49,14 +48,7 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
   const enLavadero = tiene('fila_lavado');
   const deAutos = !enLavadero && !tiene('taller_bicis');
 
-  /** From the heading, Enter goes on to the lines. */
-  function seguir(evento: KeyboardEvent): void {
-    if (evento.key !== 'Enter' || evento.ctrlKey || !buscador.current) return;
-    evento.preventDefault();
-    buscador.current.focus();
-  }
-
-  const renglones = <Renglones f={f} para={para} buscador={buscador} />;
+  const renglones = <Renglones f={f} para={para} />;
   return (
     <Panel
       titulo={`${titulo} · ${conSuPatente(para)}`}
@@ -80,7 +72,14 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
         </>
       ) : (
         <>
-          <Group gap="sm" align="start" wrap="nowrap" onKeyDown={seguir}>
+          <Group gap="sm" align="start" wrap="nowrap">
+            <TextInput
+              label="Qué pide el cliente"
+              data-ofrece
+              flex={1}
+              maxLength={500}
+              {...f.texto('pedido')}
+            />
             {deAutos && (
               <CampoNumero
                 label="Kilómetros"
@@ -89,7 +88,6 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
                 {...f.campo('km')}
               />
             )}
-            <TextInput label="Qué pide el cliente" flex={1} maxLength={500} {...f.texto('pedido')} />
             <CampoFecha porVenir label="Para cuándo" w="9rem" {...f.campo('prometido')} />
           </Group>
           <Solapas

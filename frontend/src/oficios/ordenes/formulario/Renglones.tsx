@@ -1,6 +1,6 @@
 import { Checkbox, Group, Text, TextInput } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
-import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { Abono } from '#servidor/lib/oficios/abonos.ts';
 import type { PersonaConComision } from '#servidor/lib/oficios/manoDeObra.ts';
 import type { UltimaVez } from '#servidor/lib/oficios/ordenes/ultimaVez.ts';
@@ -30,13 +30,13 @@ export interface Para {
 interface Props {
   f: Formulario<Borrador>;
   para: Para;
-  buscador: RefObject<HTMLInputElement | null>;
 }
 
 /** Scan or search, say how many, Enter, and on to the next. Enter in the empty search box saves the order. */
-export function Renglones({ f, para, buscador }: Props) {
+export function Renglones({ f, para }: Props) {
   const { tiene, puede, elige } = useSesion();
   const { renglones } = f.datos;
+  const buscador = useRef<HTMLInputElement>(null);
   const [ultimo, setUltimo] = useState<number>();
   const conHoras = tiene('horas_mano_obra') && !tiene('fila_lavado');
   const unArticulo = tiene('fila_lavado') ? decir('un {producto}') : 'un repuesto';
@@ -111,6 +111,7 @@ export function Renglones({ f, para, buscador }: Props) {
         <ElegirArticulo
           ref={buscador}
           conLector
+          data-ofrece
           aria-label={`Agregar ${unArticulo} o un servicio`}
           placeholder={`Pasá el lector o buscá ${unArticulo} o un servicio`}
           alElegir={(articulo) => agregarArticulo.hacer(articulo)}

@@ -1,5 +1,4 @@
 import { Autocomplete, TextInput } from '@mantine/core';
-import { useRef } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { enMayuscula } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
@@ -31,7 +30,6 @@ interface Props extends Respuesta<FichaProducto> {
 export function AltaEnCaja({ escrito, articuloDeBalanza, alResponder, alCerrar }: Props) {
   const { decir } = useSesion();
   const codigo = articuloDeBalanza ?? (/^\S*\d\S*$/.test(escrito) ? escrito : undefined);
-  const precio = useRef<HTMLInputElement>(null);
   const f = useFormulario<Datos>({
     nombre: codigo ? '' : enMayuscula(escrito),
     precioCentavos: null,
@@ -55,20 +53,16 @@ export function AltaEnCaja({ escrito, articuloDeBalanza, alResponder, alCerrar }
     >
       <Autocomplete
         label="Nombre"
+        required
         data={tipicos.map((tipico) => tipico.nombre)}
         filter={({ options }) => options}
         openOnFocus={false}
         value={nombre}
         onChange={(nombre) => f.cambiar({ nombre })}
         onOptionSubmit={(elegido) => f.cambiar(tipicos.find((tipico) => tipico.nombre === elegido) ?? {})}
-        onKeyDown={(evento) => {
-          if (evento.key !== 'Enter') return;
-          evento.preventDefault();
-          precio.current?.focus();
-        }}
       />
       <Columnas minimo={7}>
-        <CampoDinero ref={precio} label="Precio" {...f.campo('precioCentavos')} />
+        <CampoDinero label="Precio" required {...f.campo('precioCentavos')} />
         <CampoUnidad {...f.campo('unidad')} />
         <TextInput
           label={enMayuscula(decir('{categoria}'))}

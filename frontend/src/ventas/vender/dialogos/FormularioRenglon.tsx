@@ -83,6 +83,7 @@ export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder
       <Columnas minimo={7}>
         <CampoCantidad
           label={vuelve(renglon) ? 'Cuánto vuelve' : 'Cantidad'}
+          required
           unidad={unidad}
           disabled={vaEntero(renglon)}
           error={cambiado.cantidad > maximo && `Hasta ${formatearCantidad(maximo, unidad)}.`}
@@ -95,13 +96,7 @@ export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder
         {unidad !== 'u' && listaCentavos > 0 && !vuelve(renglon) && (
           <CampoDinero label="O por importe" valor={importe} alCambiar={porImporte} />
         )}
-        {!vuelve(renglon) && (
-          <CampoDinero
-            label="Precio"
-            data-autofocus={(precio === null && renglon.cantidad > 0) || undefined}
-            {...f.campo('precio')}
-          />
-        )}
+        {!vuelve(renglon) && <CampoDinero label="Precio" required {...f.campo('precio')} />}
       </Columnas>
       {!vuelve(renglon) && !nuevo && <CampoRebaja baseCentavos={base} {...f.campo('rebaja')} />}
       {origen?.tipo === 'ticket' && puede('ventas', 'editar') && (

@@ -1,0 +1,80 @@
+import { type RefObject, useState } from 'react';
+import { useAtajos } from './atajos.ts';
+
+/**
+ * What a field still asks it says by itself: `required`, or `data-ofrece` for what is offered once on the way and may
+ * stay empty. Filled fields and those with neither stop nobody.
+ */
+type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+const QUE_PREGUNTAN = ':is(input, textarea, select):is([required], [data-ofrece]):enabled';
+
+/** Where the cursor has been: offered, and not taken. */
+const ofrecidos = new WeakSet<EventTarget>();
+document.addEventListener('focusin', ({ target }) => target && ofrecidos.add(target));
+
+const vacio = (campo: Campo) =>
+  campo.validity.valueMissing ||
+  campo.value.trim().length < Math.max(1, campo instanceof HTMLInputElement ? campo.minLength : 1);
+const falta = (campo: Campo) => campo.required && vacio(campo);
+const ofrece = (campo: Campo) =>
+  'ofrece' in campo.dataset && !ofrecidos.has(campo) && (campo.type === 'radio' || campo.value === '');
+
+/** In the order of the form. */
+export function loQuePregunta(formulario: ParentNode): Campo[] {
+  return [...formulario.querySelectorAll<Campo>(QUE_PREGUNTAN)].filter(
+    (campo) => (falta(campo) || ofrece(campo)) && campo.checkVisibility(),
+  );
+}
+
+// In a finder Enter picks, which leaves nothing more to do there.
+document.addEventListener('keydown', ({ key, target, defaultPrevented }) => {
+  if (key !== 'Enter' || !defaultPrevented || !(target instanceof HTMLInputElement)) return;
+  if (target.ariaHasPopup !== 'listbox') return;
+  setTimeout(() => {
+    if (target.form && target === document.activeElement && target.value !== '') irALoQueSigue(target.form);
+  });
+});
+
+/** Brings the cursor to what comes next of that, after where it is now. false when nothing is left. */
+export function irALoQueSigue(formulario: ParentNode): boolean {
+  const foco = document.activeElement ?? document.body;
+  const preguntan = loQuePregunta(formulario);
+  const sigue = (campo: Campo) =>
+    (foco.compareDocumentPosition(campo) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+  const destino = preguntan.find(sigue) ?? preguntan.find(falta);
+  destino?.focus();
+  return destino !== undefined;
+}
+
+/**
+ * The keys of every form: Enter goes on to what it still has to ask, and sends it when nothing is left; Ctrl+Enter sends
+ * it at once. `faltan` names what is missing, once going there doesn't tell.
+ */
+export function useSeguir(marco: RefObject<HTMLElement | null>, mandar: (() => void) | undefined) {
+  const [faltan, setFaltan] = useState<string[]>([]);
+
+  function seguir(): void {
+    const foco = document.activeElement;
+    // An unreadable amount says by itself what is wrong with it.
+    if (!marco.current || foco?.matches('[data-ilegible]')) return;
+    const vacios = loQuePregunta(marco.current).filter(falta);
+    const estaEnUno = vacios.some((campo) => campo === foco);
+    setFaltan(estaEnUno ? vacios.map(nombreDe) : []);
+    if (!estaEnUno && !irALoQueSigue(marco.current)) mandar?.();
+  }
+
+  /** Also with the form's button: only what is missing holds it up, and not what is offered. */
+  function mandarYa(): void {
+    const vacios = marco.current ? loQuePregunta(marco.current).filter(falta) : [];
+    setFaltan(vacios.map(nombreDe));
+    vacios[0]?.focus();
+    if (vacios.length === 0) mandar?.();
+  }
+
+  useAtajos({ Enter: mandar && seguir, 'Ctrl+Enter': mandar && mandarYa });
+  return { faltan, mandarYa, alEscribir: () => setFaltan([]) };
+}
+
+/** Its label may end in a key. */
+const nombreDe = (campo: Campo) =>
+  (campo.getAttribute('aria-label') ?? campo.labels?.[0]?.firstChild?.textContent ?? '').trim();
