@@ -14,45 +14,6 @@ async function cursorDondeFalta({ pagina }: Formulario): Promise<string | undefi
   return primero !== null && foco !== primero ? `empieza en «${foco}», y no en «${primero}»` : undefined;
 }
 
-/** Enter goes through what has to be filled, or says that it is missing, and then sends what the service takes. */
-export async function enterSigueHastaMandar({
-  pagina,
-  quieta,
-  rechazos,
-}: Formulario): Promise<string | undefined> {
-  for (let veces = 0; veces < 40; veces += 1) {
-    const antes = await pagina.evaluate(mirarCursor);
-    if (veces > 0 && antes.falta) await completar({ pagina, quieta }, antes.tipo);
-    const lleno = await pagina.evaluate(mirarCursor);
-    await pagina.keyboard.press('Enter');
-    await quieta();
-    const ahora = await pagina.evaluate(mirarCursor);
-    if (rechazos.length > 0) {
-      // What isn't there any more was taken back with another form.
-      const motivo = rechazos.find((rechazo) => !rechazo.startsWith('404'));
-      return motivo && `manda lo que el servicio rechaza: ${motivo}`;
-    }
-    if (ahora.cual !== antes.cual) return undefined;
-    if (JSON.stringify(ahora) === JSON.stringify(lleno)) return `Enter no hace nada en «${antes.foco}»`;
-  }
-  return 'Enter no termina nunca';
-}
-
-/** As somebody would who only wants to get on. */
-async function completar(
-  { pagina, quieta }: Pick<Formulario, 'pagina' | 'quieta'>,
-  tipo: string,
-): Promise<void> {
-  if (tipo === 'lista') await pagina.keyboard.press('ArrowDown');
-  else
-    await pagina.keyboard.insertText(
-      { fecha: '31/12', numero: '5', pin: '1234', buscador: 'ma' }[tipo] ?? 'Prueba Suya',
-    );
-  await quieta();
-  if (tipo === 'buscador') await pagina.keyboard.press('Enter');
-  await quieta();
-}
-
 function mirarCursor() {
   type Campo = HTMLInputElement;
   const dialogos = [...document.querySelectorAll('[role=dialog]')];

@@ -31,6 +31,7 @@ export default function YaUsaba({ alVolver }: { alVolver(): void }) {
     >
       <TextInput
         label="Código de rescate"
+        required
         description="Las 12 letras y números del último que guardaste."
         placeholder="XXXX-XXXX-XXXX"
         autoFocus
@@ -84,12 +85,6 @@ function ElegirCopia({
           label: describir(copia) + (i === 0 ? ' (la más nueva)' : ''),
         }))}
         onChange={(evento) => setCopiaId(Number(evento.currentTarget.value))}
-        // A list, unlike a field, doesn't send its form.
-        onKeyDown={(evento) => {
-          if (evento.key !== 'Enter') return;
-          evento.preventDefault();
-          recuperar.hacer();
-        }}
       />
       <List size="sm" spacing="0.375rem">
         <List.Item>Cada persona entra con el PIN que tenía ese día.</List.Item>

@@ -20,7 +20,6 @@ import {
 } from '@tabler/icons-react';
 import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
@@ -28,7 +27,6 @@ import { ListaDeFunciones } from '@/nucleo/componentes/ListaDeFunciones.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import clases from '@/nucleo/componentes/Portada.module.css';
 import { Portada } from '@/nucleo/componentes/Portada.tsx';
-import { enumerar } from '@/nucleo/formato.ts';
 import type { Ingreso } from '@/nucleo/sesion/sesion.ts';
 import { usePinNuevo } from './pinNuevo.tsx';
 
@@ -60,17 +58,7 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
   const f = useFormulario<{ comercio: string; rubro?: Rubro; dueno: string }>({ comercio: '', dueno: '' });
   const pin = usePinNuevo();
   const configurar = useAccion(
-    (api) => {
-      const { comercio, rubro, dueno } = f.datos;
-      const faltan = [
-        comercio.trim() === '' && 'el nombre del comercio',
-        !rubro && 'de qué es',
-        !/\S\s+\S/.test(dueno) && 'tu nombre y apellido',
-        pin.falta && 'tu PIN',
-      ].filter((falta) => falta !== false);
-      if (faltan.length > 0) throw new ErrorApi(`Falta ${enumerar(faltan)}.`);
-      return api.post<Ingreso>('/primera-configuracion', { ...f.datos, pin: pin.leer() });
-    },
+    (api) => api.post<Ingreso>('/primera-configuracion', { ...f.datos, pin: pin.leer() }),
     {
       enFormulario: true,
       alTerminar: alEntrar,
@@ -101,13 +89,14 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
           ¿De qué es?
         </Input.Label>
         <div role="radiogroup" aria-labelledby="rubro" className={clases.rubros}>
-          {RUBROS_DISPONIBLES.map((rubro) => {
+          {RUBROS_DISPONIBLES.map((rubro, lugar) => {
             const Icono = ICONOS[rubro];
             return (
               <label key={rubro} className={clases.opcion}>
                 <input
                   type="radio"
                   name="rubro"
+                  required={lugar === 0}
                   checked={rubro === f.datos.rubro}
                   onChange={() => f.cambiar({ rubro })}
                 />
@@ -122,6 +111,7 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
       <Columnas minimo={20}>
         <TextInput
           label="Tu nombre y apellido"
+          required
           description="Vas a ser quien administra el sistema."
           {...f.texto('dueno')}
         />

@@ -47,6 +47,7 @@ export default function Recuperar({ dueno, alEntrar, alVolver }: Props) {
         <Tabs.Panel value="codigo">
           <TextInput
             label="Código de rescate"
+            required
             description="Las 12 letras y números que guardaste al empezar."
             placeholder="XXXX-XXXX-XXXX"
             autoFocus={elegido === null}
@@ -56,7 +57,7 @@ export default function Recuperar({ dueno, alEntrar, alVolver }: Props) {
         <Tabs.Panel value="soporte">
           <Stack gap="xs">
             <PedidoASoporte />
-            <Textarea label="Código que te mandó soporte" rows={2} {...f.texto('respuesta')} />
+            <Textarea label="Código que te mandó soporte" required rows={2} {...f.texto('respuesta')} />
           </Stack>
         </Tabs.Panel>
       </Tabs>

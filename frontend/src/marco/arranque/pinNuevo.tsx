@@ -19,7 +19,6 @@ export function usePinNuevo({ autoFocus = false } = {}) {
         <CampoPin label="Repetilo" valor={repetido} alCambiar={setRepetido} />
       </Columnas>
     ),
-    falta: pin.length < 4,
     leer: () => pinConfirmado(pin, repetido),
   };
 }

@@ -6,6 +6,8 @@ interface Props<T> {
   opciones: readonly { valor: T; titulo: string; detalle?: string }[];
   /** The first thing to answer on its page. */
   conFoco?: boolean;
+  /** What stands there is no answer yet: Enter stops here once. */
+  ofrece?: boolean;
   valor: T;
   alCambiar(valor: NoInfer<T>): void;
 }
@@ -16,6 +18,7 @@ export function Eleccion<const T extends string | number | boolean | null>({
   ayuda,
   opciones,
   conFoco,
+  ofrece,
   valor,
   alCambiar,
 }: Props<T>) {
@@ -30,13 +33,16 @@ export function Eleccion<const T extends string | number | boolean | null>({
       }}
     >
       <Group gap="0.5rem 1.25rem" my="0.375rem" align="start">
-        {opciones.map((opcion) => (
+        {opciones.map((opcion, lugar) => (
           <Radio
             key={opcion.titulo}
             value={String(opcion.valor)}
             label={opcion.titulo}
             description={opcion.detalle}
             autoFocus={conFoco && opcion.valor === valor}
+            // What has no answer yet waits for one.
+            required={lugar === 0 && !opciones.some((o) => o.valor === valor)}
+            data-ofrece={(ofrece && opcion.valor === valor) || undefined}
           />
         ))}
       </Group>

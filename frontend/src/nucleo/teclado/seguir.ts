@@ -75,6 +75,9 @@ export function useSeguir(marco: RefObject<HTMLElement | null>, mandar: (() => v
   return { faltan, mandarYa, alEscribir: () => setFaltan([]) };
 }
 
-/** Its label may end in a key. */
-const nombreDe = (campo: Campo) =>
-  (campo.getAttribute('aria-label') ?? campo.labels?.[0]?.firstChild?.textContent ?? '').trim();
+/** Its label may end in a key. One among a few goes by the question that they answer. */
+function nombreDe(campo: Campo): string {
+  const grupo = campo.type === 'radio' && campo.closest('[role=radiogroup]')?.getAttribute('aria-labelledby');
+  const titulo = grupo ? document.getElementById(grupo) : campo.labels?.[0];
+  return (campo.getAttribute('aria-label') ?? titulo?.firstChild?.textContent ?? '').trim();
+}

@@ -255,6 +255,7 @@ function Servicio({ f }: Parte) {
     <>
       <Elegir
         label="Servicio"
+        required={esPeluqueria()}
         placeholder={esPeluqueria() ? 'Baño, corte…' : 'Revisión'}
         buscado={buscado}
         alBuscar={setBuscado}

@@ -113,6 +113,7 @@ export function FormularioVehiculo({ vehiculo, patente, de = NADIE, alGuardar, a
       {tiene('precios_tamano') && (
         <Eleccion
           titulo="Tamaño"
+          ofrece={f.datos.tamano === null}
           ayuda="Decide el precio de cada servicio. Grande es una camioneta o un SUV."
           opciones={[{ valor: null, titulo: 'Sin indicar' }, ...TAMANOS]}
           {...f.campo('tamano')}

@@ -108,6 +108,7 @@ function Emparejar({ principal, alVolver }: { principal: PrincipalEncontrada; al
     >
       <TextInput
         label="Código"
+        required
         description="Los 6 números que muestra la PC principal al tocar «Conectar una caja»."
         size="lg"
         descriptionProps={{ fz: 'sm' }}

@@ -254,6 +254,7 @@ export function Anular({ operacion, unidad, alCerrar }: PropsPaso) {
   const f = useFormulario<{ motivo: string } & Record<'pagos' | 'cuotas' | 'tomas' | 'liquidacion', Destino>>(
     {
       motivo: '',
+      // No answer is taken for granted: there is no way back from this.
       pagos: null,
       cuotas: null,
       tomas: null,
@@ -270,12 +271,6 @@ export function Anular({ operacion, unidad, alCerrar }: PropsPaso) {
       alCerrar();
     },
   });
-  // Neither answer is taken for granted: there is no way back from this.
-  const sinDecidir =
-    (pagos.length > 0 && !f.datos.pagos) ||
-    (enCuotasCentavos > 0 && !f.datos.cuotas) ||
-    (tomas.length > 0 && !f.datos.tomas) ||
-    (liquidacion?.pagada && !f.datos.liquidacion);
   const comoVino = pagos.map((p) => formatearMoneda(p.importeCentavos, p.moneda)).join(' y ');
   return (
     <Dialogo
@@ -283,7 +278,7 @@ export function Anular({ operacion, unidad, alCerrar }: PropsPaso) {
       subtitulo={conDominio(operacion)}
       ancho={38}
       alCerrar={() => alCerrar()}
-      enviar={{ texto: 'Anular', peligro: true, deshabilitado: Boolean(sinDecidir), ...anular }}
+      enviar={{ texto: 'Anular', peligro: true, ...anular }}
     >
       <TextInput
         label="Por qué se anula"

@@ -159,6 +159,7 @@ function Productos({ f }: { f: Formulario<Borrador> }) {
         conLector
         ref={buscador}
         label={decir('{Productos}')}
+        required={f.datos.productos.length === 0}
         placeholder="Buscalos por nombre o pasalos por el lector"
         alElegir={agregar}
       />
