@@ -1,20 +1,18 @@
 import { List, Text } from '@mantine/core';
 import type { Copia } from '#servidor/lib/copias/enEstaPc.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { empezarDeNuevo } from '@/nucleo/api/restauracion.ts';
+import { restaurarDesdeAca } from '@/nucleo/api/restauracion.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Trabajando } from './Trabajando.tsx';
 import { deCuando, MOTIVOS } from './textos.ts';
 
 export function Restaurar({ copia, alCerrar }: { copia: Copia; alCerrar(): void }) {
   const { archivo, carpeta, fecha, motivo } = copia;
-  const restaurar = useAccion((api) => api.post('/copias/restaurar', { archivo, carpeta }), {
-    enFormulario: true,
-    alTerminar: () =>
-      empezarDeNuevo(
-        `El comercio volvió a la copia ${deCuando(fecha)}. Lo que había quedó en la copia «${MOTIVOS['antes-de-restaurar']}».`,
-      ),
-  });
+  const noticia = `El comercio volvió a la copia ${deCuando(fecha)}. Lo que había quedó en la copia «${MOTIVOS['antes-de-restaurar']}».`;
+  const restaurar = useAccion(
+    (api) => restaurarDesdeAca(() => api.post('/copias/restaurar', { archivo, carpeta }), noticia),
+    { enFormulario: true },
+  );
   return (
     <Dialogo
       titulo={`¿Volver a la copia ${deCuando(fecha)}?`}

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import type { CopiaHallada, Danos } from '#servidor/lib/copias/volver.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { empezarDeNuevo } from '@/nucleo/api/restauracion.ts';
+import { restaurarDesdeAca } from '@/nucleo/api/restauracion.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
 import { PieDePortada, Portada } from '@/nucleo/componentes/Portada.tsx';
@@ -21,10 +21,14 @@ export default function VolverACopia({ alVolver }: { alVolver(): void }) {
   const [clave, setClave] = useState('');
   const copias = consulta.data?.copias ?? [];
   const copia = copias.find(({ ruta }) => ruta === elegida) ?? copias[0];
-  const volver = useAccion((api) => api.post('/danos/volver', { ruta: copia?.ruta, clave }), {
-    enFormulario: true,
-    alTerminar: () => empezarDeNuevo(`El comercio volvió a la copia ${deCuando(copia?.fecha ?? '')}.`),
-  });
+  const volver = useAccion(
+    (api) =>
+      restaurarDesdeAca(
+        () => api.post('/danos/volver', { ruta: copia?.ruta, clave }),
+        `El comercio volvió a la copia ${deCuando(copia?.fecha ?? '')}.`,
+      ),
+    { enFormulario: true },
+  );
 
   async function buscarEnOtra(): Promise<void> {
     const otra = await escritorio?.elegirCarpeta();

@@ -4,7 +4,7 @@ import type { CopiasEnLaNube } from '#servidor/lib/copias/nube/recuperar.ts';
 import { juntar } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
-import { empezarDeNuevo } from '@/nucleo/api/restauracion.ts';
+import { restaurarDesdeAca } from '@/nucleo/api/restauracion.ts';
 import { PieDePortada, Portada } from '@/nucleo/componentes/Portada.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { Trabajando } from './Trabajando.tsx';
@@ -62,13 +62,12 @@ function ElegirCopia({
   alVolver,
 }: CopiasEnLaNube & { codigo: string; alVolver(): void }) {
   const [copiaId, setCopiaId] = useState(copias[0]?.id);
-  const recuperar = useAccion((api) => api.post('/nube/recuperar', { codigo, copiaId }), {
-    enFormulario: true,
-    alTerminar: () =>
-      empezarDeNuevo(
-        'Tu comercio ya está en esta PC. Las fotos y los documentos van llegando solos mientras trabajás.',
-      ),
-  });
+  const noticia =
+    'Tu comercio ya está en esta PC. Las fotos y los documentos van llegando solos mientras trabajás.';
+  const recuperar = useAccion(
+    (api) => restaurarDesdeAca(() => api.post('/nube/recuperar', { codigo, copiaId }), noticia),
+    { enFormulario: true },
+  );
   return (
     <Portada
       titulo={comercio || 'Tu comercio'}

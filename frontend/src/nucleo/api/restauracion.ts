@@ -17,6 +17,19 @@ export function empezarDeNuevo(noticia = ''): void {
   location.reload();
 }
 
+let propia = false;
+
+/** One that this window asks for: it tells the person what became of it, and not only that there was one. */
+export async function restaurarDesdeAca(restaurar: () => Promise<unknown>, noticia: string): Promise<void> {
+  propia = true;
+  try {
+    await restaurar();
+    empezarDeNuevo(noticia);
+  } finally {
+    propia = false;
+  }
+}
+
 /** Goes with every request, so that the service does nothing for a window that is behind. */
 export const marcaConocida = () => sessionStorage.getItem(MARCA);
 
@@ -24,7 +37,7 @@ export const marcaConocida = () => sessionStorage.getItem(MARCA);
 export function notarRestauracion(marca: string | null): void {
   const conocida = marcaConocida();
   if (conocida === null) sessionStorage.setItem(MARCA, marca ?? '');
-  else if (marca !== null && marca !== conocida && !sessionStorage.getItem(NOTICIA)) {
+  else if (!propia && marca !== null && marca !== conocida && !sessionStorage.getItem(NOTICIA)) {
     empezarDeNuevo(
       sinEstrenar()
         ? ''
