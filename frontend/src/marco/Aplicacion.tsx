@@ -65,7 +65,8 @@ function Puesto() {
         <Entrada alEntrar={alEntrar} alNoPoder={() => buscarCopia((antes) => antes ?? true)} />
       )}
       <Preguntas />
-      <Avisos />
+      {/* The way back needs the whole window, and says itself what goes wrong. */}
+      {!(danados && buscandoCopia) && <Avisos />}
     </>
   );
 }

@@ -2,7 +2,7 @@ import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { nombrarVenta } from '@/caja/venta/cuentas.ts';
-import { api, comoRechazo, ErrorApi, noSeGuardo, quedoEnDuda } from '@/nucleo/api/cliente.ts';
+import { api, comoRechazo, datosDanados, ErrorApi, noSeGuardo, quedoEnDuda } from '@/nucleo/api/cliente.ts';
 import { refrescar } from '@/nucleo/api/consultas.ts';
 import { esPasajero, insistir } from '@/nucleo/api/insistir.ts';
 import { celda } from '@/nucleo/celda.ts';
@@ -78,6 +78,8 @@ async function cerrarVenta(justo: boolean): Promise<void> {
       const desenlace = await autorizarYEnviar(cierre, config);
       if (desenlace) return terminar(desenlace, config);
     } catch (error) {
+      // To pay in another way is no help, and the way to the backups lies outside the question.
+      if (porDanos(error)) throw error;
       const antes = sumasDe(borrador.leer(), config).totalCentavos;
       config = await leerConfig({ deNuevo: true });
       await ponerAlDia();
@@ -178,6 +180,8 @@ async function enviar(cuerpo: object, autorizacion?: Consentimiento): Promise<De
   }
 }
 
+const porDanos = (error: unknown) => datosDanados.leer() && comoRechazo(error).estado === 500;
+
 /** A register knows a sale by its id, with connection or without: sending it again is how to ask about it. */
 function repetirEnvio(cuerpo: object): Promise<Desenlace> {
   registro.poner('comprobando');
@@ -201,10 +205,14 @@ async function buscarEnviada(): Promise<Venta | undefined> {
   registro.poner('comprobando');
   const ultimas = await insistir(
     () => api.get<Venta[]>('/ventas', { limite: 50 }),
-    // A failure says nothing about the sale either.
-    () => true,
-  );
-  registro.poner(null);
+    // A failure says nothing about the sale either. Only where the data are damaged would it go on for ever.
+    (error) => !porDanos(error),
+  )
+    .catch((error) => {
+      cambiar((b) => ({ ...b, envio: undefined }));
+      throw error;
+    })
+    .finally(() => registro.poner(null));
   const anterior = cobrada.leer()?.venta.id;
   const venta = ultimas.find((v) => v.id !== anterior && esLaEnviada(borrador.leer(), v));
   if (!venta) cambiar((b) => ({ ...b, envio: undefined }));
