@@ -37,7 +37,7 @@ import { obtenerVenta, type Venta } from '../../lib/ventas/ficha.ts';
 import { lazo } from '../../lib/ventas/lazos.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
 import type { VentaSinConexion } from '../protocolo.ts';
-import { olvidarLosIds, TABLA_ESPERAS } from './esperas.ts';
+import { DIAS_GUARDADA, olvidarLosIds, TABLA_ESPERAS } from './esperas.ts';
 import { CAJA_QUITADA, datosDe, ErrorDeRed, motivoDe, salioBien } from './linea.ts';
 import { TABLA_SIN_CONFIRMAR } from './sinConfirmar.ts';
 import type { RenglonParaCargar, VentaParaCargar, VentaPendiente } from './tipos.ts';
@@ -292,9 +292,6 @@ export async function mandarPendientes(
     if (respuesta.estado >= 500) return;
   }
 }
-
-/** For as long as a restore may take it away from the main PC again. */
-const DIAS_GUARDADA = 30;
 
 function guardarEnviada(cola: Base, id: string): void {
   transaccion(cola, () => {

@@ -57,11 +57,16 @@ test('one that another PC took back is not offered again, whatever answers got l
   expect(await enEspera(caja.dueno)).toEqual([]);
 });
 
-test('a restore of the main PC takes nothing on hold from its registers', async () => {
-  const { comercio, caja } = await localConCaja();
+test('a restore of the main PC takes nothing on hold from its registers, nor brings back what they took', async () => {
+  const { comercio, caja, linea } = await localConCaja();
+  const eva = await dejar(caja.dueno, 'Eva');
   const copia = await copiaManual(comercio.dueno);
   await dejar(comercio.dueno, 'Bea');
   await dejar(caja.dueno, 'Ana');
+  await linea.cortar();
+  expect((await retomar(caja.dueno, eva)).estado).toBe(200);
+  await linea.reponer();
+  await caja.revisar();
   expect((await comercio.dueno.post('/copias/restaurar', copia)).estado).toBe(200);
   await caja.revisar();
   expect(await enEspera(comercio.dueno)).toEqual(['Ana']);

@@ -3,6 +3,7 @@
  * of each. Of those of another PC only the main PC knows whether they still wait.
  */
 
+import { haceDias } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, fila, filas, insertar, lista, sql, transaccion } from '../../db/sql.ts';
 import { leerJson } from '../../lib/nucleo/ajustes.ts';
@@ -13,7 +14,10 @@ import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
 import type { EsperaDeCaja } from '../protocolo.ts';
 import { datosDe, motivoDe, salioBien } from './linea.ts';
 
-/** Another PC's has no `id_local`: it is noted while the main PC may not know that it was taken back here. */
+/**
+ * Another PC's has no `id_local`: it is noted while the main PC may not know that it was taken back here. `avisada` is when
+ * it heard so, of one that was taken back without it.
+ */
 export const TABLA_ESPERAS = `
   CREATE TABLE IF NOT EXISTS esperas (
     numero INTEGER PRIMARY KEY,
@@ -23,7 +27,8 @@ export const TABLA_ESPERAS = `
     datos TEXT NOT NULL,
     creado TEXT NOT NULL,
     usuario_id INTEGER,
-    retomada INTEGER NOT NULL DEFAULT 0)`;
+    retomada INTEGER NOT NULL DEFAULT 0,
+    avisada TEXT)`;
 
 /** What a screen calls it: the main PC's id, and until there is one a number that can't be another's. */
 const ID = sql`COALESCE(id, -numero)`;
@@ -69,6 +74,9 @@ export function quitarEspera(cola: Base, id: number): void {
   ejecutar(cola, sql`DELETE FROM esperas WHERE ${esLa(id)}`);
 }
 
+/** What the main PC has heard is kept for as long as a restore may take it away from there again. */
+export const DIAS_GUARDADA = 30;
+
 interface PorMandar extends EsperaParaGuardar {
   numero: number;
   idLocal: string | null;
@@ -84,7 +92,7 @@ export async function mandarEsperas(
   const porMandar = filas<PorMandar>(
     cola,
     sql`SELECT numero, id_local AS idLocal, id, nombre, datos, creado, usuario_id AS usuarioId, retomada
-        FROM esperas WHERE id IS NULL OR retomada = 1 ORDER BY numero`,
+        FROM esperas WHERE avisada IS NULL AND (id IS NULL OR retomada = 1) ORDER BY numero`,
   );
   for (const { numero, datos, retomada, ...espera } of porMandar) {
     const respuesta = await mandar({ ...espera, datos: leerJson(datos), retomada: retomada === 1 });
@@ -95,7 +103,11 @@ export async function mandarEsperas(
     const { id, sigue } = datosDe(respuesta);
     const esta = sql`numero = ${numero}`;
     if (sigue === true) ejecutar(cola, sql`UPDATE esperas SET id = ${idDe(id)} WHERE ${esta}`);
-    else ejecutar(cola, sql`DELETE FROM esperas WHERE ${esta}`);
+    else if (retomada === 0) ejecutar(cola, sql`DELETE FROM esperas WHERE ${esta}`);
+    else ejecutar(cola, sql`UPDATE esperas SET avisada = ${new Date().toISOString()} WHERE ${esta}`);
+  }
+  if (porMandar.length > 0) {
+    ejecutar(cola, sql`DELETE FROM esperas WHERE avisada < ${haceDias(DIAS_GUARDADA)}`);
   }
 }
 
@@ -110,10 +122,10 @@ export function quedanEnEspera(cola: Base, conocidas: readonly number[], siguen:
   if (retomadas.length > 0) ejecutar(cola, sql`DELETE FROM esperas WHERE id IN (${lista(retomadas)})`);
 }
 
-/** The main PC has other data: its ids mean nothing any more. */
+/** The main PC has other data: its ids mean nothing any more, and what it heard it may have forgotten. */
 export function olvidarLosIds(cola: Base): void {
   transaccion(cola, () => {
     ejecutar(cola, sql`DELETE FROM esperas WHERE id_local IS NULL`);
-    ejecutar(cola, sql`UPDATE esperas SET id = NULL`);
+    ejecutar(cola, sql`UPDATE esperas SET id = NULL, avisada = NULL`);
   });
 }
