@@ -1,4 +1,4 @@
-import { closeSync, openSync, readdirSync, readFileSync, statSync, writeSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect } from 'vitest';
@@ -23,23 +23,6 @@ export function leerDe(archivo: string, consulta: string): unknown[] {
   } finally {
     db.close();
   }
-}
-
-/** Overwrites the first page of a table, as a failing disk would. */
-export function romperTabla(db: Base, tabla: string): void {
-  db.pragma('wal_checkpoint(TRUNCATE)');
-  romperPagina(db.name, paginaDe(db, tabla));
-  db.pragma('shrink_memory');
-}
-
-/** The first of a table or an index. */
-export const paginaDe = (db: Base, nombre: string) =>
-  Number(db.prepare('SELECT rootpage FROM sqlite_master WHERE name = ?').pluck().get(nombre));
-
-export function romperPagina(ruta: string, pagina: number): void {
-  const archivo = openSync(ruta, 'r+');
-  writeSync(archivo, Buffer.alloc(4096, 0xa5), 0, 4096, (pagina - 1) * 4096);
-  closeSync(archivo);
 }
 
 /** Makes the database so many megabytes larger, so that copying it takes a while. */

@@ -2,7 +2,8 @@ import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { adjuntarFoto, contenidosEn, copiaManual, romperTabla } from '#pruebas/copias.ts';
+import { adjuntarFoto, contenidosEn, copiaManual } from '#pruebas/copias.ts';
+import { romperTabla } from '#pruebas/danos.ts';
 import { servicioEnLineaIntervenido, servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
@@ -107,6 +108,7 @@ test('over damaged data the owner goes back to a copy, be it from the till or wh
   await escanear(codigo);
   await total('$ 100,00');
   await pulsar('F9', 'F9');
+  await pagina.getByText('está dañada y esto no se pudo hacer.').waitFor();
   await pagina.getByText('Hay datos dañados en esta PC y algunas cosas no van a andar.').waitFor();
   await pulsar('Alt+s');
   await pagina.getByRole('heading', { name: 'Hay datos dañados en esta PC' }).waitFor();

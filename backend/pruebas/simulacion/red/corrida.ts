@@ -3,11 +3,15 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { leerConfig } from '#en-linea/src/config.ts';
+import { iniciarServicio } from '#en-linea/src/servicio.ts';
+import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { crearServidor } from '#servidor/servidor.ts';
 import { eleccion } from '../../azar.ts';
 import { enClaro, type Falla, pierde, repite, SIN_APURO } from '../../linea.ts';
 import { cambiarReloj } from '../../reloj.ts';
 import { segunPeso, type Uno, unaDeCada } from '../elegir.ts';
+import { DESASTRES } from './desastres.ts';
 import {
   ARTICULOS,
   abrirLocal,
@@ -24,6 +28,7 @@ import {
 import { cerrarElDia, copiaInfiel, exigirOrden, ventasPerdidas } from './siempre.ts';
 
 const MINUTO = 60_000;
+const DIA = 24 * 60 * MINUTO;
 
 /** What is wrong with a register just now. */
 interface Averias {
@@ -32,9 +37,11 @@ interface Averias {
   desfase: number;
 }
 
-interface Momento extends Local {
+export interface Momento extends Local {
   caja: Caja;
   averias: Averias;
+  /** How far the main PC's clock is off. */
+  reloj: { desfase: number };
   uno: Uno;
   numero: number;
 }
@@ -43,7 +50,7 @@ const anda: Falla = ({ pasar }) => pasar();
 const noLlega: Falla = () => Promise.reject(new Error('El pedido se perdió'));
 const pasaYMiente: Falla = (paso) => paso.pasar().then(() => enClaro(200, { ok: true })(paso));
 
-interface Paso {
+export interface Paso {
   nombre: string;
   peso: number;
   /** Otherwise at a register. */
@@ -112,6 +119,48 @@ const PASOS: readonly Paso[] = [
     hacer: ({ principal }) => principal.encender(),
   },
   {
+    nombre: 'cambiar la fecha de la principal',
+    peso: 1,
+    enLaPrincipal: true,
+    async hacer({ reloj, uno }) {
+      reloj.desfase = uno([-2000, -1, 1, 400]) * DIA;
+    },
+  },
+  {
+    nombre: 'poner en hora la principal',
+    peso: 6,
+    enLaPrincipal: true,
+    async hacer({ reloj }) {
+      reloj.desfase = 0;
+    },
+  },
+  {
+    nombre: 'dejar una venta en espera',
+    peso: 5,
+    async hacer({ caja, numero }) {
+      const nombre = `e${numero}`;
+      const puesta = await caja.pc.pedir((dueno) =>
+        dueno.post('/ventas/espera', { nombre, datos: { nombre } }),
+      );
+      if (puesta.estado === 201) caja.enEspera.add(nombre);
+    },
+  },
+  {
+    nombre: 'retomar una venta en espera',
+    peso: 5,
+    async hacer({ caja, uno }) {
+      const { estado, cuerpo } = await caja.pc.pedir((dueno) => dueno.get('/ventas/espera'));
+      const suyas = estado === 200 ? cuerpo.filter((v: VentaEnEspera) => caja.enEspera.has(v.nombre)) : [];
+      if (estado === 200 && suyas.length < caja.enEspera.size) throw new Error('Falta una venta en espera');
+      if (suyas.length === 0) return;
+      const { id, nombre } = uno<VentaEnEspera>(suyas);
+      const retomada = await caja.pc.pedir((dueno) => dueno.post(`/ventas/espera/${id}/retomar`));
+      if (retomada.estado === 404) throw new Error(`La venta en espera ${nombre} ya no estaba`);
+      if (retomada.estado === 200) caja.enEspera.delete(nombre);
+    },
+  },
+  ...DESASTRES,
+  {
     nombre: 'cambiar un precio o un recargo',
     peso: 5,
     hacer({ caja, uno }) {
@@ -166,13 +215,21 @@ export async function simularRed(semilla: number, pasos: number): Promise<string
   let desfase = 0;
   const reponerReloj = cambiarReloj((real) => real + desfase);
   const plazos = { ...SIN_APURO, trasUnCorte: 0 };
-  const local = await abrirLocal(carpeta, enEsteProceso, { sinReloj: true, plazos });
+  const enLinea = await iniciarServicio({
+    ...leerConfig({ TVL_DATOS: join(carpeta, 'en-linea') }),
+    puerto: 0,
+  });
+  const local = await abrirLocal(carpeta, enEsteProceso, { sinReloj: true, plazos }, enLinea.url);
+  const reloj = { desfase: 0 };
   const puestos = local.cajas.map((caja) => {
     const averias: Averias = { falla: anda, desfase: 0 };
     caja.linea.fallar(async (paso) => {
-      desfase = 0;
+      desfase = reloj.desfase;
       try {
-        return await averias.falla(paso);
+        const contestacion = await averias.falla(paso);
+        // What sends it goes by the machine's own clock.
+        if (contestacion.encabezados.date) contestacion.encabezados.date = new Date().toUTCString();
+        return contestacion;
       } finally {
         desfase = averias.desfase;
       }
@@ -186,12 +243,12 @@ export async function simularRed(semilla: number, pasos: number): Promise<string
       const uno = eleccion(semilla * 1_000_003 + numero);
       const [paso, puesto] = [segunPeso(uno, PASOS), uno(puestos)];
       cuando = `En el paso ${numero}, al ${paso.nombre}`;
-      desfase = paso.enLaPrincipal ? 0 : puesto.averias.desfase;
-      await paso.hacer({ ...local, ...puesto, uno, numero });
+      desfase = paso.enLaPrincipal ? reloj.desfase : puesto.averias.desfase;
+      await paso.hacer({ ...local, ...puesto, reloj, uno, numero });
       exigirOrden(ventasPerdidas(local));
     }
     cuando = 'Al cerrar el día';
-    desfase = 0;
+    desfase = reloj.desfase = 0;
     await local.principal.encender();
     for (const { caja, averias } of puestos) await arreglar(caja, averias);
     exigirOrden(await cerrarElDia(local));
@@ -207,6 +264,7 @@ export async function simularRed(semilla: number, pasos: number): Promise<string
   } finally {
     reponerReloj();
     await local.cerrar();
+    await enLinea.cerrar();
     rmSync(carpeta, { recursive: true, force: true });
   }
 }

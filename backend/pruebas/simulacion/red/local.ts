@@ -12,13 +12,13 @@ import type { Uno } from '../elegir.ts';
 
 export const ARTICULOS = [1, 2, 3];
 export const STOCK_INICIAL = 10_000;
-const PIN = '4826';
+export const PIN = '4826';
 
 /** Starts a service, in this process or in one of its own. */
 export type Encender = (opciones: Opciones) => Promise<{ url: string; apagar(): Promise<void> }>;
 
 export class Pc {
-  readonly carpeta: string;
+  carpeta: string;
   readonly #arrancar: () => ReturnType<Encender>;
   #servicio: Awaited<ReturnType<Encender>> | undefined;
   #url = '';
@@ -26,7 +26,7 @@ export class Pc {
 
   constructor(encender: Encender, opciones: Opciones & { carpetaDatos: string }) {
     this.carpeta = opciones.carpetaDatos;
-    this.#arrancar = () => encender({ ...AISLADO, ...opciones });
+    this.#arrancar = () => encender({ ...AISLADO, ...opciones, carpetaDatos: this.carpeta });
   }
 
   get encendida(): boolean {
@@ -77,10 +77,14 @@ export interface Caja {
   linea: Linea;
   puestoId: number;
   cobros: Map<string, Cobro>;
+  /** The sales that it put on hold and has not taken back, by their names. */
+  enEspera: Set<string>;
 }
 
 export interface Local {
   principal: Pc;
+  /** What its owner wrote down the first day. */
+  codigoRescate: string;
   cajas: Caja[];
   cerrar(): Promise<void>;
 }
@@ -90,16 +94,18 @@ export async function abrirLocal(
   carpeta: string,
   encender: Encender,
   terminal: OpcionesTerminal,
+  urlServicio: string | null = null,
 ): Promise<Local> {
   const puertoRed = await puertoFijo();
-  const principal = new Pc(encender, { carpetaDatos: join(carpeta, 'principal'), puertoRed });
+  const enLinea = { urlServicio, sinServicioAutomatico: true };
+  const principal = new Pc(encender, { carpetaDatos: join(carpeta, 'principal'), puertoRed, ...enLinea });
   const enLaPrincipal = async (hacer: (dueno: Persona) => Promise<Respuesta>) =>
     exigir(await principal.pedir(hacer));
   const pcs = ['a', 'b'].map((nombre) => new Pc(encender, { carpetaDatos: join(carpeta, nombre), terminal }));
   await Promise.all([principal, ...pcs].map((pc) => pc.encender()));
 
   const comercio = { comercio: 'Bicis Sur', rubro: 'bicicleteria', dueno: 'Ana Paz', pin: PIN };
-  await enLaPrincipal((dueno) => dueno.post('/primera-configuracion', comercio));
+  const { codigoRescate } = await enLaPrincipal((dueno) => dueno.post('/primera-configuracion', comercio));
   for (const id of ARTICULOS) {
     const articulo = { nombre: `Cámara ${id}`, precioCentavos: id * 100_001, stockInicial: STOCK_INICIAL };
     await enLaPrincipal((dueno) => dueno.post('/productos', articulo));
@@ -121,12 +127,13 @@ export async function abrirLocal(
     await pc.dueno.post('/caja-conectada/conectar', { direccion: '127.0.0.1', puerto: linea.puerto, codigo });
     const { puestoId } = enlace();
     await enLaPrincipal((dueno) => dueno.post(`/red/puestos/${puestoId}/confirmar`));
-    const caja = { pc, linea, puestoId, cobros: new Map() };
+    const caja = { pc, linea, puestoId, cobros: new Map(), enEspera: new Set<string>() };
     await revisar(caja);
     cajas.push(caja);
   }
   return {
     principal,
+    codigoRescate,
     cajas,
     async cerrar() {
       await Promise.all([

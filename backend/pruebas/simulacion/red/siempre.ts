@@ -7,6 +7,7 @@ import { unirAlas } from '#servidor/alas.ts';
 import { type Base, registrarFunciones } from '#servidor/db/conexion.ts';
 import { filas, sql } from '#servidor/db/sql.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
+import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { diferenciasConLaCopia } from '../../copiaFiel.ts';
 import { desordenes } from '../orden.ts';
@@ -38,6 +39,7 @@ export function ventasPerdidas({ principal, cajas }: Local): string[] {
       filas<Anotada>(
         db,
         sql`SELECT id_local AS id, total_centavos AS total FROM pendientes
+            UNION ALL SELECT id_local, total_centavos FROM enviadas
             UNION ALL SELECT id_local, total_centavos FROM descartadas WHERE length(motivo) >= 3`,
       ),
     );
@@ -82,6 +84,11 @@ export async function cerrarElDia(local: Local): Promise<string[]> {
       );
     }
   }
+  for (const caja of local.cajas) await revisar(caja);
+  const enEspera = exigir(await local.principal.pedir((dueno) => dueno.get('/ventas/espera')));
+  const nombres = enEspera.map(({ nombre }: VentaEnEspera) => nombre).sort();
+  const deLasCajas = local.cajas.flatMap((caja) => [...caja.enEspera]).sort();
+  if (`${nombres}` !== `${deLasCajas}`) faltas.push(`En espera están ${nombres}, y dejaron ${deLasCajas}`);
   leer(join(local.principal.carpeta, 'tvl.db'), (db) => {
     const items = vendidas.flatMap(({ datos }) => datos.items);
     for (const id of ARTICULOS) {

@@ -1,7 +1,8 @@
 import { readdirSync, truncateSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { copiaManual, leerDe, negativa, paginaDe, romperPagina } from '#pruebas/copias.ts';
+import { copiaManual, leerDe, negativa } from '#pruebas/copias.ts';
+import { paginaDe, romperPagina } from '#pruebas/danos.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import type { Base } from '../../db/conexion.ts';
 

@@ -2,7 +2,8 @@ import { mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync, write
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
-import { compuerta, copiaManual, engordar, leerDe, negativa, romperTabla } from '#pruebas/copias.ts';
+import { compuerta, copiaManual, engordar, leerDe, negativa } from '#pruebas/copias.ts';
+import { romperTabla } from '#pruebas/danos.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { carpetaCopias, copiaDiariaSiFalta, estadoCopias, hacerCopia, programarCopias } from './enEstaPc.ts';

@@ -14,8 +14,8 @@ import {
   FACTURA_RETENIDA,
   leerDe,
   negativa,
-  romperTabla,
 } from '#pruebas/copias.ts';
+import { romperTabla } from '#pruebas/danos.ts';
 import { espiarDisco } from '#pruebas/disco.ts';
 import { type Comercio, comercioDePrueba, type Persona } from '#pruebas/servidor.ts';
 import { foto } from '#pruebas/ventas.ts';

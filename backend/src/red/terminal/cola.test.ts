@@ -5,7 +5,8 @@ import { cajaDePrueba, localConCaja, type PcEnLaRed } from '#pruebas/cajaConecta
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
-import { compuerta, copiaManual, leerDe, negativa, romperPagina } from '#pruebas/copias.ts';
+import { compuerta, copiaManual, leerDe, negativa } from '#pruebas/copias.ts';
+import { romperPagina } from '#pruebas/danos.ts';
 import { type Falla, pierde } from '#pruebas/linea.ts';
 import { desordenes } from '#pruebas/simulacion/orden.ts';
 import { bien, tallerDePrueba } from '#pruebas/talleres.ts';

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { adjuntarFoto, archivosEn, compuerta, negativa, romperTabla } from '#pruebas/copias.ts';
+import { adjuntarFoto, archivosEn, compuerta, negativa } from '#pruebas/copias.ts';
+import { romperTabla } from '#pruebas/danos.ts';
 import { espiarDisco } from '#pruebas/disco.ts';
 import { type Contestacion, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';

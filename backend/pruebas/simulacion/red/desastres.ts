@@ -1,0 +1,115 @@
+/** What may befall the main PC itself while its registers sell: a restore, a failing disk, another PC in its place. */
+
+import { setTimeout as pasar } from 'node:timers/promises';
+import Database from 'better-sqlite3';
+import type { Copia } from '#servidor/lib/copias/enEstaPc.ts';
+import { paginaDe, romperPagina } from '../../danos.ts';
+import { unaDeCada } from '../elegir.ts';
+import type { Momento, Paso } from './corrida.ts';
+import { exigir, type Pc, PIN, revisar, sinRespuesta, vender } from './local.ts';
+
+export const DESASTRES: readonly Paso[] = [
+  {
+    nombre: 'volver a una copia, y quizás arrepentirse',
+    peso: 1,
+    enLaPrincipal: true,
+    async hacer(m) {
+      const { principal, uno } = m;
+      const copia = await copiar(m);
+      if (!copia) return;
+      await venderAparte(m);
+      await restaurar(principal, copia);
+      await algunasRevisan(m);
+      if (unaDeCada(uno, 2)) return;
+      const { copias } = exigir(await principal.pedir((dueno) => dueno.get('/copias')));
+      await restaurar(
+        principal,
+        copias.find(({ motivo }: Copia) => motivo === 'antes-de-restaurar'),
+      );
+      await algunasRevisan(m);
+    },
+  },
+  {
+    nombre: 'dañarse el disco de la principal',
+    peso: 1,
+    enLaPrincipal: true,
+    async hacer(m) {
+      const { principal, uno } = m;
+      const copia = await copiar(m);
+      if (!copia) return;
+      await venderAparte(m);
+      await principal.apagar();
+      romper(`${principal.carpeta}/tvl.db`, uno(['ajustes', 'usuarios', 'ventas', null]));
+      // Somebody works until it shows.
+      await sinQuejas(async () => {
+        await principal.encender();
+        await principal.pedir((dueno) => dueno.post('/ventas', { items: [{ varianteId: 1, cantidad: 1 }] }));
+      });
+      const { copias } = exigir(await principal.dueno.get('/danos'));
+      const { ruta } = copias.find(({ archivo }: Copia) => archivo === copia.archivo);
+      exigir(await principal.dueno.post('/danos/volver', { ruta, clave: PIN }));
+      await algunasRevisan(m);
+    },
+  },
+  {
+    nombre: 'reemplazar la principal por otra PC',
+    peso: 1,
+    enLaPrincipal: true,
+    async hacer(m) {
+      const { principal, codigoRescate: codigo, numero } = m;
+      if (!principal.encendida) return;
+      exigir(await principal.pedir((dueno) => dueno.post('/nube/copia/ahora')));
+      await venderAparte(m);
+      await principal.apagar();
+      const vieja = principal.carpeta;
+      principal.carpeta = `${vieja}-${numero}`;
+      await principal.encender();
+      exigir(await principal.dueno.post('/nube/recuperar', { codigo }));
+      exigir(await principal.pedir((dueno) => dueno.post('/nube/copia/ahora')));
+      while (!exigir(await principal.pedir((dueno) => dueno.get('/red'))).activa) await pasar(10);
+      await algunasRevisan(m);
+    },
+  },
+];
+
+async function copiar({ principal }: Momento): Promise<Copia | undefined> {
+  if (!principal.encendida) return undefined;
+  return exigir(await principal.pedir((dueno) => dueno.post('/copias/ahora'))).copias[0];
+}
+
+const restaurar = async (principal: Pc, copia: Copia) =>
+  exigir(await principal.pedir((dueno) => dueno.post('/copias/restaurar', copia)));
+
+/** What the copy lacks is known to the registers alone, whether or not it reached the main PC. */
+async function venderAparte(m: Momento): Promise<void> {
+  for (const [i, caja] of m.cajas.entries()) {
+    await caja.linea.cortar();
+    for (const vez of [1, 2])
+      await vender(caja, m.uno, `v${m.numero}-${i}-${vez}`, m.uno(['efectivo', 'credito']));
+  }
+  await algunasRevisan(m);
+}
+
+async function algunasRevisan({ cajas, uno }: Momento): Promise<void> {
+  for (const caja of cajas) {
+    await caja.linea.conectar();
+    if (unaDeCada(uno, 2)) await revisar(caja).catch(sinRespuesta);
+  }
+}
+
+/** Null is the first page, without which there is nothing. */
+function romper(archivo: string, tabla: string | null): void {
+  const db = new Database(archivo, { readonly: true });
+  const pagina = tabla ? paginaDe(db, tabla) : 1;
+  db.close();
+  romperPagina(archivo, pagina);
+}
+
+/** The service writes down every damage that it meets, as it should. */
+async function sinQuejas(hacer: () => Promise<void>): Promise<void> {
+  const { error } = console;
+  console.error = () => {};
+  await hacer().finally(() => {
+    console.error = error;
+  });
+}
