@@ -26,27 +26,47 @@ export const MODULOS_NUCLEO = [
     nombre: 'Vender',
     ayuda: 'Cobrar ventas. Con "editar" también puede hacer descuentos y anular.',
   },
-  { id: 'caja', nombre: 'Caja', ayuda: 'Abrir y cerrar la caja, registrar ingresos y retiros.' },
+  {
+    id: 'caja',
+    nombre: 'Caja',
+    ayuda: 'Ver la caja. Con "editar" puede abrirla, cerrarla y registrar ingresos y retiros.',
+  },
   {
     id: 'productos',
     nombre: '{Productos}',
     ayuda: 'Ver la lista. Con "editar" puede cargar, cambiar precios y ajustar stock.',
   },
-  { id: 'clientes', nombre: 'Clientes', ayuda: 'Ver y cargar clientes.' },
-  { id: 'proveedores', nombre: 'Proveedores', ayuda: 'Ver y cargar proveedores.' },
+  {
+    id: 'clientes',
+    nombre: 'Clientes',
+    ayuda: 'Ver los clientes. Con "editar" puede cargarlos y cambiarlos.',
+  },
+  {
+    id: 'proveedores',
+    nombre: 'Proveedores',
+    ayuda: 'Ver los proveedores y las compras. Con "editar" puede cargarlos y anotar lo que se les paga.',
+  },
   {
     id: 'gastos',
     nombre: 'Gastos',
     ayuda: 'Ver los gastos del negocio (alquiler, luz, fletes). Con "editar" también puede cargarlos.',
   },
   { id: 'reportes', nombre: 'Reportes', ayuda: 'Ver cuánto se vendió y ganó.' },
-  { id: 'usuarios', nombre: 'Usuarios', ayuda: 'Dar de alta empleados y cambiar sus permisos.' },
+  {
+    id: 'usuarios',
+    nombre: 'Usuarios',
+    ayuda: 'Ver quiénes trabajan. Con "editar" puede dar de alta empleados y cambiar sus permisos.',
+  },
   {
     id: 'configuracion',
     nombre: 'Configuración',
-    ayuda: 'Cambiar datos del comercio, impresoras y conexiones.',
+    ayuda: 'Ver la configuración. Con "editar" puede cambiar datos del comercio, impresoras y conexiones.',
   },
-  { id: 'actividad', nombre: 'Actividad', ayuda: 'Ver quién hizo cada cambio y deshacerlo.' },
+  {
+    id: 'actividad',
+    nombre: 'Actividad',
+    ayuda: 'Ver quién hizo cada cambio. Con "editar" puede deshacerlo.',
+  },
 ] as const;
 
 export type Modulo = (typeof MODULOS_NUCLEO)[number]['id'] | ModuloDeFuncion;

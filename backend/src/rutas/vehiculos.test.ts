@@ -155,6 +155,17 @@ test('a service falls due by its day or by the rhythm of the kilometres, whichev
   expect(await resumenTaller(db, funciones)).toMatchObject({ esperando: 1, demoradas: 1, enTaller: 0 });
 });
 
+test('whoever takes a vehicle in says its size, and nobody else after that', async () => {
+  const { dueno, empleado, vehiculoId, rechazo } = await tallerDePrueba('estetica');
+  await bien(dueno.put(`/vehiculos/${vehiculoId}`, { patente: 'AB123CD', tamano: '' }));
+  const recibe = await empleado({ ordenes: 'editar' });
+  const medir = (tamano: string) => recibe.post(`/vehiculos/${vehiculoId}/tamano`, { tamano });
+  expect(await rechazo(() => medir('enorme'))).toBe('Elegí el tamaño del vehículo.');
+  for (const tamano of ['grande', 'moto']) {
+    expect(await bien(medir(tamano))).toMatchObject({ tamano: 'grande', patente: 'AB123CD' });
+  }
+});
+
 test('each route asks for its own right, and for its feature', async () => {
   const { dueno, empleado, rechazo, vehiculoId, servicio } = await tallerDePrueba('taller');
   const mira = await empleado({ clientes: 'ver', ordenes: 'ver', turnos: 'ver' });

@@ -12,6 +12,7 @@ import { historialVehiculo } from '../lib/oficios/ordenes/ficha.ts';
 import { loDeLaUltimaVez } from '../lib/oficios/ordenes/ultimaVez.ts';
 import { avisosService, marcarAvisoService } from '../lib/oficios/service.ts';
 import {
+  anotarTamano,
   bajaVehiculo,
   guardarVehiculo,
   listarVehiculos,
@@ -61,6 +62,7 @@ export function rutasVehiculos(db: Base): Router {
 
   r.get('/:id', elegir, (p) => obtenerVehiculo(db, id(p)));
   r.put('/:id', editar, (p) => guardarVehiculo(db, id(p), campos(p.body), quien(p)));
+  r.post('/:id/tamano', agregar, (p) => anotarTamano(db, id(p), campos(p.body).tamano, quien(p)));
   r.post('/:id/baja', editar, (p) => bajaVehiculo(db, id(p), quien(p)), hecho);
   r.get('/:id/historial', ver, (p) => historialVehiculo(db, id(p)));
   r.post('/:id/avisado', ver, (p) => marcarAvisoService(db, id(p)), hecho);

@@ -101,7 +101,7 @@ export const CATALOGO = {
       { id: 'liquidacion', titulo: 'Liquidación', icono: 'temporadas', modulo: 'temporadas', grupo: 'gestion', orden: 76, construida: true },
     ],
     modulos: [
-      { id: 'temporadas', nombre: 'Liquidación', ayuda: 'Armar y terminar liquidaciones de temporada.' },
+      { id: 'temporadas', nombre: 'Liquidación', ayuda: 'Ver las liquidaciones de temporada. Con "editar" puede armarlas y terminarlas.' },
     ],
   },
   listas_proveedor: {
@@ -112,7 +112,7 @@ export const CATALOGO = {
       { id: 'listas', titulo: 'Listas de precios', icono: 'listas', modulo: 'listas_proveedor', grupo: 'gestion', orden: 72, construida: true },
     ],
     modulos: [
-      { id: 'listas_proveedor', nombre: 'Listas de precios', ayuda: 'Importar y aplicar listas de precios.' },
+      { id: 'listas_proveedor', nombre: 'Listas de precios', ayuda: 'Ver las listas de los proveedores. Con "editar" puede importarlas, y aplicarlas si también puede cambiar precios.' },
     ],
   },
   unidades_fraccionadas: {
@@ -128,7 +128,7 @@ export const CATALOGO = {
       { id: 'presupuestos', titulo: 'Presupuestos', icono: 'presupuestos', modulo: 'presupuestos', grupo: 'principal', orden: 50, construida: true, esencial: ['ferreteria'] },
     ],
     modulos: [
-      { id: 'presupuestos', nombre: 'Presupuestos', ayuda: 'Armar y convertir presupuestos.' },
+      { id: 'presupuestos', nombre: 'Presupuestos', ayuda: 'Ver los presupuestos. Con "editar" puede armarlos. Para cobrarlos hace falta "Vender".' },
     ],
   },
   cuenta_corriente: {
@@ -139,7 +139,7 @@ export const CATALOGO = {
       { id: 'cuenta-corriente', titulo: 'Cuenta corriente', icono: 'cuenta', modulo: 'cuenta_corriente', grupo: 'principal', orden: 55, construida: true, esencial: true },
     ],
     modulos: [
-      { id: 'cuenta_corriente', nombre: 'Cuenta corriente', ayuda: 'Ver deudas y registrar pagos de clientes.' },
+      { id: 'cuenta_corriente', nombre: 'Cuenta corriente', ayuda: 'Ver deudas y vender en cuenta corriente. Con "editar" puede registrar pagos y vender por encima del tope.' },
     ],
   },
   balanza: {
@@ -160,7 +160,7 @@ export const CATALOGO = {
       { id: 'fiado', titulo: 'Fiado', icono: 'fiado', modulo: 'fiado', grupo: 'principal', orden: 55, construida: true, esencial: true },
     ],
     modulos: [
-      { id: 'fiado', nombre: 'Fiado', ayuda: 'Anotar fiado y registrar pagos.' },
+      { id: 'fiado', nombre: 'Fiado', ayuda: 'Ver deudas y anotar fiado. Con "editar" puede registrar pagos y fiar por encima del tope.' },
     ],
   },
   promociones: {
@@ -516,7 +516,7 @@ export const CATALOGO = {
       { id: 'encargos', titulo: 'Encargos', icono: 'encargos', modulo: 'encargos', grupo: 'principal', orden: 52, construida: true, esencial: ['ferreteria'] },
     ],
     modulos: [
-      { id: 'encargos', nombre: 'Encargos', ayuda: 'Anotar encargos de clientes y avisarles cuando llegan.' },
+      { id: 'encargos', nombre: 'Encargos', ayuda: 'Ver los encargos de clientes. Con "editar" puede anotarlos y avisarles cuando llegan.' },
     ],
   },
   calculadora_materiales: {
@@ -546,7 +546,7 @@ export const CATALOGO = {
       { id: 'a-prueba', titulo: 'A prueba', icono: 'prueba', modulo: 'a_prueba', grupo: 'principal', orden: 51, construida: true },
     ],
     modulos: [
-      { id: 'a_prueba', nombre: 'Prendas a prueba', ayuda: 'Anotar las prendas que se llevan a prueba y cerrarlas al volver.' },
+      { id: 'a_prueba', nombre: 'Prendas a prueba', ayuda: 'Ver las prendas que se llevaron a prueba. Con "editar" puede anotarlas y cerrarlas al volver.' },
     ],
   },
   margen_bajo: {
@@ -588,7 +588,7 @@ export const CATALOGO = {
       { id: 'facturas', titulo: 'Facturas emitidas', icono: 'factura', modulo: 'facturacion', grupo: 'gestion', orden: 72, construida: true },
     ],
     modulos: [
-      { id: 'facturacion', nombre: 'Facturación', ayuda: 'Emitir facturas y notas de crédito.' },
+      { id: 'facturacion', nombre: 'Facturación', ayuda: 'Ver las facturas emitidas. Con "editar" puede hacer notas de crédito y facturar las ventas que quedaron marcadas.' },
     ],
   },
   tiendas_online: {
@@ -599,7 +599,7 @@ export const CATALOGO = {
       { id: 'ventas-online', titulo: 'Ventas online', icono: 'carrito', modulo: 'ventas_online', grupo: 'principal', orden: 46, construida: true },
     ],
     modulos: [
-      { id: 'ventas_online', nombre: 'Ventas online', ayuda: 'Ver las ventas de las tiendas online. Con "editar" puede prepararlas, despacharlas y cancelarlas, y publicar artículos.' },
+      { id: 'ventas_online', nombre: 'Ventas online', ayuda: 'Ver las ventas de las tiendas online. Con "editar" puede prepararlas, despacharlas y cancelarlas, y publicar artículos si también puede cambiarlos.' },
     ],
   },
   mercado_pago: {

@@ -242,6 +242,21 @@ test('correcting an invoice takes along the notes that wait for it', async () =>
   expect(obtenerComprobante(db, 2).receptor.docNro).toBe('30712345671');
 });
 
+test('an invoice that is corrected is for no less than what its notes credit, whatever became of those before', () => {
+  const { db, facturar, pan } = comercioQueFactura();
+  const original = facturar();
+  const cambio = facturar({ items: [{ varianteId: pan, cantidad: 2 }, devolver(original)] });
+  facturar({ items: [{ ...devolver(cambio), cantidad: 2 }], reintegro: { medio: 'efectivo' } });
+  descartar(db, 2, AUTOR);
+  corregirReceptor(db, 3, EMPRESA, AUTOR);
+  expect(todos(db)).toEqual([
+    'Factura B 121000 pendiente',
+    'Nota B 121000 descartado → 1',
+    'Factura A 221000 pendiente',
+    'Nota A 221000 pendiente → 3',
+  ]);
+});
+
 test('neither a discard nor its undo gives a sale two invoices, or an annulled one any', async () => {
   const { db, facturar, pasar } = comercioQueFactura();
   const venta = facturar({ receptor: { condicionIva: 1 } });

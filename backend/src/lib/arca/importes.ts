@@ -33,7 +33,9 @@ export function importesVenta(
 ): Importes {
   const aFacturar = dato<number>(db, sql`SELECT ${SE_FACTURA} FROM ventas v WHERE v.id = ${ventaId}`);
   if (aFacturar === undefined) throw noEncontrado('esa venta');
-  return repartirPorAlicuota(db, ventaId, letra, aFacturar + (factura ? acreditado(db, factura.id) : 0));
+  if (!factura) return repartirPorAlicuota(db, ventaId, letra, aFacturar);
+  // A sale that ended with something in the customer's favour takes nothing off what its notes credit.
+  return repartirPorAlicuota(db, ventaId, letra, Math.max(0, aFacturar) + acreditado(db, factura.id));
 }
 
 /** The same amount under another letter. */

@@ -114,6 +114,23 @@ export function guardarVehiculo(db: Base, id: number | null, datos: Campos, usua
   });
 }
 
+/** From whoever takes it in. Once somebody said it, only who may change vehicles does. */
+export function anotarTamano(db: Base, id: number, indicado: unknown, usuarioId: number): Vehiculo {
+  const tamano = tamanoDe(indicado);
+  if (tamano === null) throw faltaTamano();
+  return transaccion(db, () => {
+    const vehiculo = vehiculoActivo(db, id);
+    if (!vehiculo) throw noEncontrado('ese vehículo');
+    if (vehiculo.tamano !== null) return vehiculo;
+    const nombre = conPatente(nombreVehiculo(vehiculo), vehiculo.patente);
+    cambiarVehiculo(db, id, { tamano }, `Anotó el tamaño del ${nombre}`, usuarioId);
+    return { ...vehiculo, tamano };
+  });
+}
+
+export const faltaTamano = () =>
+  new ErrorUsuario('Elegí el tamaño del vehículo.', 'Decide el precio de cada servicio.');
+
 export function bajaVehiculo(db: Base, id: number, usuarioId: number): void {
   transaccion(db, () => {
     const vehiculo = vehiculoActivo(db, id);

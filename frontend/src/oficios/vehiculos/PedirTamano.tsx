@@ -6,14 +6,13 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { cambiarVehiculo } from './cambiar.ts';
 import { etiquetaDe } from './ElegirVehiculo.tsx';
 import { TAMANOS } from './textos.ts';
 
 /** Whether its services have no price yet, since nobody said how big it is. */
 export function useFaltaTamano(): (vehiculo: Vehiculo) => boolean {
-  const { tiene, puede } = useSesion();
-  return ({ tamano }) => tamano === null && tiene('precios_tamano') && puede('clientes', 'editar');
+  const { tiene } = useSesion();
+  return ({ tamano }) => tamano === null && tiene('precios_tamano');
 }
 
 interface Props {
@@ -24,10 +23,13 @@ interface Props {
 
 /** Asked before an appointment or an order takes a price. No answer is the usual one, so Enter gives none. */
 export function PedirTamano({ vehiculo, alResponder, alCerrar }: Props) {
-  const guardar = useAccion((api, tamano: Tamano) => cambiarVehiculo(api, vehiculo.id, { tamano }), {
-    enFormulario: true,
-    alTerminar: alResponder,
-  });
+  const guardar = useAccion(
+    (api, tamano: Tamano) => api.post<Vehiculo>(`/vehiculos/${vehiculo.id}/tamano`, { tamano }),
+    {
+      enFormulario: true,
+      alTerminar: alResponder,
+    },
+  );
   return (
     <Dialogo
       titulo="¿De qué tamaño es?"

@@ -29,6 +29,7 @@ import { verificarFueraDeLaFila } from '../ordenes/ocupado.ts';
 import {
   cambiarVehiculo,
   crearVehiculo,
+  faltaTamano,
   obtenerVehiculo,
   type Vehiculo,
   vehiculoConPatente,
@@ -97,7 +98,7 @@ function leerServicios({ servicios, lavador }: Campos) {
 function altaDeVehiculo(db: Base, auto: Auto, usuarioId: number, funciones: ReadonlySet<Funcion>): number {
   const { patente, marca, modelo, color, tamano } = auto;
   if (tamano === null && funciones.has('precios_tamano')) {
-    throw new ErrorUsuario('Elegí el tamaño del vehículo.', 'Decide el precio de cada servicio.');
+    throw faltaTamano();
   }
   const columnas = { cliente_id: clienteDe(db, auto, usuarioId), patente, marca, modelo, color, tamano };
   return crearVehiculo(
