@@ -8,7 +8,7 @@ const abreNavegador = () =>
     (navegador) => navegador.close().then(() => true),
     () => false,
   );
-await exigir({ navegador: abreNavegador, openssl: () => hay('openssl') });
+await exigir({ navegador: abreNavegador, openssl: () => hay('openssl'), pdftotext: () => hay('pdftotext') });
 const revisiones = [
   ['Formato y estilo', 'biome check'],
   ['Tipos', 'tsc -p .'],

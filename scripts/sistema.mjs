@@ -23,6 +23,12 @@ const PROGRAMAS = {
     darwin: CHROME,
     win32: CHROME,
   },
+  pdftotext: {
+    nombre: 'pdftotext, de Poppler',
+    debian: paquetes('poppler-utils'),
+    darwin: 'brew install poppler',
+    win32: 'winget install --id oschwartz10612.Poppler',
+  },
   openssl: {
     nombre: 'openssl',
     debian: paquetes('openssl'),
