@@ -1,5 +1,5 @@
 import { Group, Text } from '@mantine/core';
-import { IconTag, IconTags, IconX } from '@tabler/icons-react';
+import { IconTag, IconTags } from '@tabler/icons-react';
 import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import { formatearNumero, juntar } from '#shared/formato.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
@@ -7,7 +7,7 @@ import { leerFicha } from '@/catalogo/leer.ts';
 import { type Consulta, useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { avisar, avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { CampoCantidad } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -107,7 +107,7 @@ export function ListaEtiquetas({ etiquetas, consulta }: Props) {
                 valor={copiasDe(e) || null}
                 alCambiar={(cuantas) => cambiar(e, cuantas ?? 0)}
               />
-              <BotonIcono icono={IconX} titulo="Quitar" tabIndex={-1} onClick={() => quitar(e)} />
+              <QuitarFila titulo="Quitar" tabIndex={-1} onClick={() => quitar(e)} />
             </Group>
           ),
         },

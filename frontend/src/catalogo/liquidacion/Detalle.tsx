@@ -1,5 +1,5 @@
 import { Group } from '@mantine/core';
-import { IconPlus, IconX } from '@tabler/icons-react';
+import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ArticuloLiquidacion, FinLiquidacion, Liquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { REDONDEOS_LIQUIDACION } from '#shared/liquidacion.ts';
@@ -10,7 +10,7 @@ import { CampoRedondeo } from '@/catalogo/Redondeo.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/nucleo/componentes/Barra.tsx';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -117,8 +117,7 @@ export function Detalle({ id }: { id: number }) {
             ancho: 4.5,
             numero: true,
             celda: (a) => (
-              <BotonIcono
-                icono={IconX}
+              <QuitarFila
                 tabIndex={-1}
                 titulo={`Quitar ${a.nombre} (Supr)`}
                 onClick={() => quitar.hacer(a)}

@@ -1,5 +1,5 @@
 import { Text } from '@mantine/core';
-import { IconBarcode, IconX } from '@tabler/icons-react';
+import { IconBarcode } from '@tabler/icons-react';
 import { useRef } from 'react';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { esRebaja, precioRebajado } from '#shared/liquidacion.ts';
@@ -7,7 +7,7 @@ import type { Redondeo } from '#shared/redondeos.ts';
 import { decirStock } from '@/catalogo/articulos.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
-import { BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
@@ -119,11 +119,7 @@ export function Elegidos({ eleccion }: { eleccion: Eleccion }) {
           titulo: 'Quitar',
           ancho: 3.75,
           celda: ({ producto }) => (
-            <BotonIcono
-              icono={IconX}
-              titulo={`Quitar ${producto.nombre}`}
-              onClick={() => quitar(producto.id)}
-            />
+            <QuitarFila titulo={`Quitar ${producto.nombre}`} onClick={() => quitar(producto.id)} />
           ),
         },
       ]}

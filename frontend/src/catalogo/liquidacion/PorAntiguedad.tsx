@@ -1,10 +1,10 @@
 import { Group, Stack, Text } from '@mantine/core';
-import { IconPlus, IconTagOff, IconX } from '@tabler/icons-react';
+import { IconPlus, IconTagOff } from '@tabler/icons-react';
 import type { VistaLiquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { MAXIMO_TRAMOS } from '#shared/liquidacion.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import type { Consulta } from '@/nucleo/api/consultas.ts';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
@@ -45,8 +45,7 @@ export function Tramos({ valor: tramos, alCambiar, vista }: Props) {
               valor={tramo.porcentaje}
               alCambiar={(porcentaje) => cambiar(tramo, { porcentaje })}
             />
-            <BotonIcono
-              icono={IconX}
+            <QuitarFila
               size="input-sm"
               titulo={`Quitar el tramo ${i + 1}`}
               disabled={tramos.length === 1}

@@ -1,5 +1,5 @@
 import { Checkbox, Group, Stack, Table, Text } from '@mantine/core';
-import { IconCheck, IconX } from '@tabler/icons-react';
+import { IconCheck } from '@tabler/icons-react';
 import { memo } from 'react';
 import { useLocation } from 'wouter';
 import type { cargarLeido, LecturaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
@@ -10,7 +10,7 @@ import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useCelda } from '@/nucleo/celda.ts';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { CampoCantidad } from '@/nucleo/componentes/Campos.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
@@ -188,12 +188,7 @@ const UnRenglon = memo(({ renglon, recuento, repetido }: PropsRenglon) => {
             valor={cantidad}
             alCambiar={(nueva) => cambiarRevisado(clave, { cantidad: nueva })}
           />
-          <BotonIcono
-            icono={IconX}
-            titulo="Quitar el renglón"
-            mt="0.25rem"
-            onClick={() => quitarRevisados([renglon])}
-          />
+          <QuitarFila titulo="Quitar el renglón" mt="0.25rem" onClick={() => quitarRevisados([renglon])} />
         </Group>
       </Table.Td>
     </Table.Tr>

@@ -1,5 +1,5 @@
 import { Alert, Group, Text } from '@mantine/core';
-import { IconBarcode, IconCopyPlus, IconPlus, IconTrash, IconX } from '@tabler/icons-react';
+import { IconBarcode, IconCopyPlus, IconPlus, IconTrash } from '@tabler/icons-react';
 import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useLocation } from 'wouter';
@@ -10,7 +10,7 @@ import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { type Celda, useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, BotonIcono, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { CampoCantidad, CampoDinero, CampoFecha, todoLegible } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
@@ -328,7 +328,7 @@ function Celdas({ renglon, conDia, foco, hacer }: Omit<PropsFila, 'posicion'>) {
           titulo={`Otro renglón de ${nombre}`}
           onClick={() => hacer.repetir(clave)}
         />
-        <BotonIcono icono={IconX} titulo={`Quitar ${nombre}`} onClick={() => hacer.quitar(clave)} />
+        <QuitarFila titulo={`Quitar ${nombre}`} onClick={() => hacer.quitar(clave)} />
       </div>
     </>
   );

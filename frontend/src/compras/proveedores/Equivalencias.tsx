@@ -1,11 +1,11 @@
-import { IconArrowsExchange, IconTrash } from '@tabler/icons-react';
+import { IconArrowsExchange } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { EquivalenciaGuardada } from '#servidor/lib/compras/importacionCompras/equivalencias.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
-import { BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -40,14 +40,7 @@ export function Equivalencias({ proveedorId }: { proveedorId: number }) {
         edita && {
           titulo: 'Olvidar',
           ancho: 5,
-          celda: (e) => (
-            <BotonIcono
-              icono={IconTrash}
-              titulo="Olvidar (Supr)"
-              tabIndex={-1}
-              onClick={() => olvidar.hacer(e)}
-            />
-          ),
+          celda: (e) => <QuitarFila titulo="Olvidar (Supr)" tabIndex={-1} onClick={() => olvidar.hacer(e)} />,
         },
       ]}
       teclas={edita ? { Delete: olvidar.hacer } : undefined}

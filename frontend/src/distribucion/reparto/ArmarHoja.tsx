@@ -8,7 +8,7 @@ import {
   Title,
   UnstyledButton,
 } from '@mantine/core';
-import { IconArrowDown, IconArrowUp, IconChecks, IconPackage, IconX } from '@tabler/icons-react';
+import { IconArrowDown, IconArrowUp, IconChecks, IconPackage } from '@tabler/icons-react';
 import { type KeyboardEvent, useState } from 'react';
 import type { ResumenPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import type { HojaDeRuta, sugerenciasReparto } from '#servidor/lib/distribucion/reparto/ficha.ts';
@@ -17,7 +17,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
-import { Boton, BotonIcono, Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, BotonIcono, QuitarFila, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
@@ -257,7 +257,7 @@ function Recorrido({ paradas, alCambiar }: PropsParadas) {
             </UnstyledButton>
             <BotonIcono icono={IconArrowUp} titulo="Subir" tabIndex={-1} onClick={() => mover(lugar, -1)} />
             <BotonIcono icono={IconArrowDown} titulo="Bajar" tabIndex={-1} onClick={() => mover(lugar, 1)} />
-            <BotonIcono icono={IconX} titulo="Sacar" tabIndex={-1} onClick={() => sacar(lugar)} />
+            <QuitarFila titulo="Sacar" tabIndex={-1} onClick={() => sacar(lugar)} />
           </li>
         ))}
       </ol>

@@ -1,6 +1,6 @@
 import { ActionIcon, type ActionIconProps, Button, type ButtonProps, Tooltip } from '@mantine/core';
 import type { Icon } from '@tabler/icons-react';
-import { IconPlus } from '@tabler/icons-react';
+import { IconPlus, IconTrash } from '@tabler/icons-react';
 import { type ComponentProps, useRef } from 'react';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import clases from './Boton.module.css';
@@ -67,4 +67,9 @@ export function BotonIcono({ icono: Icono, titulo, ...resto }: PropsIcono) {
       </ActionIcon>
     </Tooltip>
   );
+}
+
+/** Takes one thing out of a list. */
+export function QuitarFila(props: Omit<PropsIcono, 'icono'>) {
+  return <BotonIcono icono={IconTrash} {...props} />;
 }

@@ -1,11 +1,11 @@
 import { Group, TextInput } from '@mantine/core';
-import { IconPencil, IconSearch, IconTrash } from '@tabler/icons-react';
+import { IconPencil, IconSearch } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import type { Api } from '@/nucleo/api/cliente.ts';
 import type { Consulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide } from './Barra.tsx';
-import { BotonIcono, BotonNuevo } from './Boton.tsx';
+import { BotonIcono, BotonNuevo, QuitarFila } from './Boton.tsx';
 import { Dialogo } from './Dialogo.tsx';
 import { Vacio } from './Estados.tsx';
 import { type Columna, Lista } from './Lista.tsx';
@@ -63,12 +63,7 @@ export function Nombres<T extends Nombrado>(props: Props<T>) {
           onClick={() => abrir(fila)}
         />
         {seBorra(fila) && (
-          <BotonIcono
-            icono={IconTrash}
-            titulo="Borrar (Supr)"
-            tabIndex={-1}
-            onClick={() => borrar.hacer(fila)}
-          />
+          <QuitarFila titulo="Borrar (Supr)" tabIndex={-1} onClick={() => borrar.hacer(fila)} />
         )}
       </Group>
     ),

@@ -1,5 +1,5 @@
 import { Group } from '@mantine/core';
-import { IconBrandWhatsapp, IconTrash, IconVaccine } from '@tabler/icons-react';
+import { IconBrandWhatsapp, IconVaccine } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import type { Mascota } from '#servidor/lib/oficios/mascotas/mascotas.ts';
 import type { Recordatorio } from '#servidor/lib/oficios/mascotas/recordatorios.ts';
@@ -7,7 +7,7 @@ import { formatearDia, juntar } from '#shared/formato.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { BotonIcono, BotonNuevo, Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { BotonIcono, BotonNuevo, QuitarFila, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -184,14 +184,7 @@ function Dosis({
                     tabIndex={-1}
                     onClick={() => avisar(d)}
                   />
-                  {edita && (
-                    <BotonIcono
-                      icono={IconTrash}
-                      titulo="Quitar"
-                      tabIndex={-1}
-                      onClick={() => quitar.hacer(d)}
-                    />
-                  )}
+                  {edita && <QuitarFila titulo="Quitar" tabIndex={-1} onClick={() => quitar.hacer(d)} />}
                 </Group>
               )}
             </Group>

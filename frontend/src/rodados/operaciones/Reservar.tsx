@@ -1,5 +1,5 @@
 import { Group, Text } from '@mantine/core';
-import { IconPencil, IconPlus, IconTrash } from '@tabler/icons-react';
+import { IconPencil, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useSearchParams } from 'wouter';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
@@ -19,7 +19,7 @@ import { abrirCajonTras } from '@/caja/cajon.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, BotonIcono, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { ANCHO_FICHA, Fila, Filas, Leida } from '@/nucleo/componentes/Ficha.tsx';
@@ -208,11 +208,7 @@ function Usados({
             moneda={moneda}
           >
             <BotonIcono icono={IconPencil} titulo="Corregir el usado" onClick={() => abrir(lugar)} />
-            <BotonIcono
-              icono={IconTrash}
-              titulo="Quitar el usado"
-              onClick={() => alCambiar(tomas.toSpliced(lugar, 1))}
-            />
+            <QuitarFila titulo="Quitar el usado" onClick={() => alCambiar(tomas.toSpliced(lugar, 1))} />
           </Fila>
         ))}
       </Filas>

@@ -1,5 +1,5 @@
 import { Checkbox, Group, TextInput } from '@mantine/core';
-import { IconPlus, IconTrash } from '@tabler/icons-react';
+import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { UnidadCompleta } from '#servidor/lib/rodados/unidades/ficha.ts';
 import type { Gasto } from '#servidor/lib/rodados/unidades/gastos.ts';
@@ -8,7 +8,7 @@ import { type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Fila, Filas } from '@/nucleo/componentes/Ficha.tsx';
@@ -53,9 +53,7 @@ export function Gastos({ unidad }: { unidad: UnidadCompleta }) {
             centavos={g.importeCentavos}
             moneda={g.moneda}
           >
-            {edita && (
-              <BotonIcono icono={IconTrash} titulo={`Quitar ${g.detalle}`} onClick={() => quitar(g)} />
-            )}
+            {edita && <QuitarFila titulo={`Quitar ${g.detalle}`} onClick={() => quitar(g)} />}
           </Fila>
         ))}
       </Filas>

@@ -1,6 +1,6 @@
 import { Group, NativeSelect } from '@mantine/core';
-import { IconPlus, IconX } from '@tabler/icons-react';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { IconPlus } from '@tabler/icons-react';
+import { Boton, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { CampoNumero, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { PANO_VACIO, type Pano, type Planteo } from './calculo.ts';
@@ -35,8 +35,7 @@ export function Medidas({ trabajo, planteo, cambiar }: Props) {
             <CampoNumero autoFocus flex={1} decimales={2} sufijo="m" {...campo('largo', 'Largo')} />
             <CampoNumero flex={1} decimales={2} sufijo="m" {...campo('lado', trabajo.lado)} />
             {panos.length > 1 && (
-              <BotonIcono
-                icono={IconX}
+              <QuitarFila
                 titulo="Quitar esta superficie"
                 mb="0.25rem"
                 onClick={() => cambiar({ panos: panos.toSpliced(lugar, 1) })}

@@ -1,10 +1,10 @@
 import { Group, Text } from '@mantine/core';
-import { IconCalculator, IconEraser, IconShoppingCart, IconX } from '@tabler/icons-react';
+import { IconCalculator, IconEraser, IconShoppingCart } from '@tabler/icons-react';
 import { useState } from 'react';
 import { llevarAVender } from '@/nucleo/alMostrador.ts';
 import { celda, useCelda } from '@/nucleo/celda.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { ConCostado } from '@/nucleo/componentes/ConCostado.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -153,8 +153,7 @@ function Elegido({ renglon }: { renglon: Renglon }) {
           {formatearCantidad(cantidad, unidad)} × {articulo.nombre}
         </Doble>
       </Text>
-      <BotonIcono
-        icono={IconX}
+      <QuitarFila
         titulo={decir('Quitar el {producto}')}
         tabIndex={-1}
         onClick={() => vincular(renglon, undefined)}

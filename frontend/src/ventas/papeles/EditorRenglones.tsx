@@ -1,9 +1,9 @@
 import { Text } from '@mantine/core';
-import { IconBarcode, IconX } from '@tabler/icons-react';
+import { IconBarcode } from '@tabler/icons-react';
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
-import { BotonIcono, Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { QuitarFila, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { CampoCantidad, CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -173,7 +173,7 @@ function Fila({ renglon, precios, bajoElNombre, recienAgregado, alCambiar, alQui
       <b className={clases.dinero}>
         <Dinero centavos={totalDe(renglon, precios?.listaId)} />
       </b>
-      <BotonIcono className={clases.quitar} icono={IconX} titulo={`Quitar ${nombre}`} onClick={alQuitar} />
+      <QuitarFila className={clases.quitar} titulo={`Quitar ${nombre}`} onClick={alQuitar} />
     </li>
   );
 }

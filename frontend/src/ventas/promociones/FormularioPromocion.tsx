@@ -1,12 +1,11 @@
 import { Group, Text, TextInput } from '@mantine/core';
-import { IconX } from '@tabler/icons-react';
 import { useRef } from 'react';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { type ProductoEnPromo, type Promocion, TIPOS_PROMOCION } from '#shared/promociones.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
-import { BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero, CampoFecha, CampoNumero, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
@@ -180,7 +179,7 @@ function Productos({ f }: { f: Formulario<Borrador> }) {
             {p.nombre}
           </Text>
           <Dinero centavos={p.precioCentavos} c="dimmed" />
-          <BotonIcono icono={IconX} titulo={`Quitar ${p.nombre}`} onClick={() => quitar(p)} />
+          <QuitarFila titulo={`Quitar ${p.nombre}`} onClick={() => quitar(p)} />
         </Group>
       ))}
     </div>

@@ -1,8 +1,8 @@
 import { Group, Stack } from '@mantine/core';
-import { IconPlus, IconX } from '@tabler/icons-react';
+import { IconPlus } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
 import { flushSync } from 'react-dom';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 
 interface Props<T> {
   valor: readonly T[];
@@ -27,8 +27,7 @@ export function Renglones<T>({ valor, alCambiar, agregar, conTitulos, children }
         // biome-ignore lint/suspicious/noArrayIndexKey: a line is only its place; all that it holds is being typed.
         <Group key={i} gap="xs" wrap="nowrap">
           {children(renglon, (cambios) => alCambiar(valor.with(i, { ...renglon, ...cambios })))}
-          <BotonIcono
-            icono={IconX}
+          <QuitarFila
             titulo="Quitar"
             mt={conTitulos ? '1.5rem' : undefined}
             onClick={() => alCambiar(valor.toSpliced(i, 1))}

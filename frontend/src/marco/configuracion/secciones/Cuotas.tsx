@@ -1,5 +1,5 @@
 import { Text } from '@mantine/core';
-import { IconPencil, IconPlus, IconTrash } from '@tabler/icons-react';
+import { IconPencil, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatearDinero } from '#shared/formato.ts';
 import {
@@ -14,7 +14,7 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Ajustes } from '@/nucleo/componentes/Ajustes.tsx';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, BotonIcono, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { CampoNumero, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
@@ -62,8 +62,7 @@ export function Cuotas() {
                         titulo={`Cambiar el plan de ${plan.cuotas} cuotas`}
                         onClick={() => setAbierto({ plan })}
                       />
-                      <BotonIcono
-                        icono={IconTrash}
+                      <QuitarFila
                         titulo={`Quitar el plan de ${plan.cuotas} cuotas`}
                         onClick={() => elegir({ planes: sin(plan) })}
                       />

@@ -1,10 +1,10 @@
 import { Checkbox, Group, NativeSelect, Text, TextInput } from '@mantine/core';
-import { IconPlus, IconX } from '@tabler/icons-react';
+import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Aseguradora } from '#servidor/lib/oficios/ordenes/aseguradoras.ts';
 import { ACCIONES } from '#shared/vehiculos.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Boton, BotonIcono, Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, QuitarFila, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.tsx';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { atarCampos, comoOpciones } from '@/nucleo/componentes/formulario.ts';
@@ -110,11 +110,7 @@ export function Piezas({ valor, alCambiar }: Props<'piezas'>) {
               {...f.marca('pintar')}
               {...(pieza.accion === 'pintar' && { checked: true, disabled: true })}
             />
-            <BotonIcono
-              icono={IconX}
-              titulo="Quitar la pieza"
-              onClick={() => alCambiar(valor.toSpliced(lugar, 1))}
-            />
+            <QuitarFila titulo="Quitar la pieza" onClick={() => alCambiar(valor.toSpliced(lugar, 1))} />
           </Group>
         );
       })}

@@ -1,5 +1,4 @@
 import { Checkbox, Group, Text, TextInput } from '@mantine/core';
-import { IconX } from '@tabler/icons-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { Abono } from '#servidor/lib/oficios/abonos.ts';
 import type { PersonaConComision } from '#servidor/lib/oficios/manoDeObra.ts';
@@ -11,7 +10,7 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import type { Api } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
-import { Boton, BotonIcono, Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, QuitarFila, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.tsx';
 import { CampoCantidad, CampoDinero, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -258,7 +257,7 @@ function Fila(props: PropsFila) {
         )}
       </div>
       <Dinero centavos={importeDe(renglon)} fw={700} ta="right" />
-      <BotonIcono icono={IconX} titulo={`Quitar ${nombre}`} onClick={alQuitar} />
+      <QuitarFila titulo={`Quitar ${nombre}`} onClick={alQuitar} />
     </li>
   );
 }

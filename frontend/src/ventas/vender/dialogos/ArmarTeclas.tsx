@@ -1,12 +1,12 @@
 import { Group, Text } from '@mantine/core';
-import { IconArrowDown, IconArrowUp, IconTrash } from '@tabler/icons-react';
+import { IconArrowDown, IconArrowUp } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { MasVendido, Tecla } from '#servidor/lib/ventas/mostrador.ts';
 import { TECLAS_MAXIMO } from '#shared/limites.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { Boton, BotonIcono, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import type { Cerrable } from '../mostrador/dialogo.ts';
@@ -79,7 +79,7 @@ export function ArmarTeclas({ alCerrar }: Cerrable) {
                   </Text>
                   <BotonIcono icono={IconArrowUp} titulo="Subir" onClick={() => mover(tecla, lugar - 1)} />
                   <BotonIcono icono={IconArrowDown} titulo="Bajar" onClick={() => mover(tecla, lugar + 1)} />
-                  <BotonIcono icono={IconTrash} titulo="Quitar" onClick={() => setCambiadas(sin(tecla))} />
+                  <QuitarFila titulo="Quitar" onClick={() => setCambiadas(sin(tecla))} />
                 </Group>
               ))}
             </div>

@@ -1,7 +1,6 @@
 import { Group, Text } from '@mantine/core';
-import { IconX } from '@tabler/icons-react';
 import { nombrePago } from '@/nucleo/comercio.ts';
-import { BotonIcono } from '@/nucleo/componentes/Boton.tsx';
+import { QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { avisarSinDevolver } from '@/ventas/mercadoPago/forma.tsx';
@@ -37,7 +36,7 @@ export function Pagado({ sumas }: { sumas: Sumas }) {
             {nombre}
           </Text>
           <Dinero centavos={centavos} />
-          <BotonIcono icono={IconX} titulo="Quitar este pago (Supr)" onClick={quitar} />
+          <QuitarFila titulo="Quitar este pago (Supr)" onClick={quitar} />
         </Group>
       ))}
     </section>
