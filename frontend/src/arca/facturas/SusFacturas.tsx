@@ -8,6 +8,7 @@ import { useFichaCliente } from '@/clientes/useFichaCliente.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { EnAcciones } from '@/nucleo/componentes/Ficha.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { EstadoComprobante } from '@/ventas/comprobantes/celdas.tsx';
@@ -43,7 +44,14 @@ export default function SusFacturas({ venta }: { venta: Venta }) {
   const cliente = ficha.data?.cliente;
   return (
     <>
-      {(sePuede || venta.comprobantes.length > 0) && (
+      {sePuede && (
+        <EnAcciones>
+          <Boton icono={IconFileInvoice} tecla="F5" onClick={() => setFacturando(true)}>
+            Facturar
+          </Boton>
+        </EnAcciones>
+      )}
+      {venta.comprobantes.length > 0 && (
         <Stack gap="0.375rem" role="group" aria-label="Facturas de la venta">
           {venta.comprobantes.map((c) => (
             <UnstyledButton
@@ -67,11 +75,6 @@ export default function SusFacturas({ venta }: { venta: Venta }) {
               )}
             </UnstyledButton>
           ))}
-          {sePuede && (
-            <Boton w="fit-content" icono={IconFileInvoice} tecla="F5" onClick={() => setFacturando(true)}>
-              Facturar
-            </Boton>
-          )}
         </Stack>
       )}
       {facturando && !ficha.isLoading && (

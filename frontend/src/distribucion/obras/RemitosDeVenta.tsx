@@ -7,6 +7,7 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { EnAcciones } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CamposRemito, Remitos, VerRemito } from './Remitos.tsx';
@@ -22,11 +23,11 @@ export default function RemitosDeVenta({ venta }: { venta: Venta }) {
     <>
       <Remitos remitos={remitos} alAbrir={verRemito} />
       {seHace && (
-        <div>
+        <EnAcciones>
           <Boton icono={IconTruckDelivery} tecla="F6" onClick={() => setHaciendo(true)}>
             Hacer un remito
           </Boton>
-        </div>
+        </EnAcciones>
       )}
       {haciendo && <NuevoRemito venta={venta} alHacer={verRemito} alCerrar={() => setHaciendo(false)} />}
       {remitoId !== null && (

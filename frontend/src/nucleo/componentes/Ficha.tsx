@@ -1,6 +1,7 @@
 import { Group, Text, Title } from '@mantine/core';
 import { IconPencil, IconTrash } from '@tabler/icons-react';
-import type { ReactNode } from 'react';
+import { createContext, type ReactNode, use, useState } from 'react';
+import { createPortal } from 'react-dom';
 import type { Moneda } from '#shared/formato.ts';
 import { comoRechazo } from '@/nucleo/api/cliente.ts';
 import type { Consulta } from '@/nucleo/api/consultas.ts';
@@ -56,6 +57,7 @@ interface Props {
 
 /** One thing that the shop keeps, beside the list it came from. Each kind of button has the same place in all of them. */
 export function Ficha({ titulo, estado, detalle, alCerrar, cifras, acciones, children, ...pie }: Props) {
+  const [fila, setFila] = useState<HTMLElement | null>(null);
   return (
     <Panel
       titulo={titulo}
@@ -80,14 +82,21 @@ export function Ficha({ titulo, estado, detalle, alCerrar, cifras, acciones, chi
       }
     >
       {cifras && <Columnas minimo={11}>{cifras}</Columnas>}
-      {acciones && (
-        <Group gap="xs" className={clases.acciones}>
-          {acciones}
-        </Group>
-      )}
-      {children}
+      <Group ref={setFila} gap="xs" className={clases.acciones}>
+        {acciones}
+      </Group>
+      <FilaDeAcciones value={fila}>{children}</FilaDeAcciones>
     </Panel>
   );
+}
+
+/** undefined outside a record. */
+const FilaDeAcciones = createContext<HTMLElement | null | undefined>(undefined);
+
+/** What a part of the record's content lets be done goes where all the rest does. */
+export function EnAcciones({ children }: { children: ReactNode }) {
+  const fila = use(FilaDeAcciones);
+  return fila ? createPortal(children, fila) : fila === undefined && children;
 }
 
 /** Opens the form of what is on show. */

@@ -413,10 +413,11 @@ function repartir<T>(todas: Props<T>['columnas'], lugar: number): Columna<T>[] {
   // In a large window no name is cut beside an empty stretch: what the flexible ones don't need widens the others.
   const holgura = Math.min((lugar - ANCHO_COMODO * flexibles) / fijo, MAYOR_HOLGURA);
   if (holgura > 1) return columnas.map((c) => ({ ...c, ancho: c.ancho && c.ancho * holgura }));
-  const cadaUna = (lugar - fijo - pide(nombre)) / (flexibles - 1);
-  if (flexibles < 2 || nombre.ancho || cadaUna > pide(nombre)) return columnas;
+  const suyo = nombre.minimo ?? ANCHO_NOMBRE;
+  const cadaUna = (lugar - fijo - suyo) / (flexibles - 1);
+  if (flexibles < 2 || nombre.ancho || cadaUna > suyo) return columnas;
   return columnas.map((c) =>
-    c === nombre || c.ancho ? c : { ...c, ancho: Math.max(cadaUna, ANCHO_MINIMO) },
+    c === nombre || c.ancho ? c : { ...c, ancho: Math.max(cadaUna, c.minimo ?? ANCHO_MINIMO) },
   );
 }
 

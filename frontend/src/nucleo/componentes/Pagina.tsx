@@ -81,13 +81,11 @@ export function Columnas({ minimo = 12, children }: { minimo?: number; children:
   const columnas = useRef<HTMLDivElement>(null);
   // Of two figures side by side the longer one would be written smaller, and look the lesser: they share one size.
   useLayoutEffect(() => {
-    const valores = [...(columnas.current?.querySelectorAll('[data-valor]') ?? [])];
-    const renglones = valores.flatMap((valor) => {
-      const importes = [...valor.querySelectorAll('.cifra')];
-      return importes.length > 0 ? importes : valor;
-    });
-    const largo = Math.max(1, ...renglones.map((renglon) => renglon.textContent?.length ?? 0));
-    columnas.current?.style.setProperty('--largo', String(largo));
+    const renglones = columnas.current?.querySelectorAll(
+      '[data-valor]:not(:has(*)), [data-valor] :not(:has(*))',
+    );
+    const largos = Array.from(renglones ?? [], (renglon) => renglon.textContent?.length ?? 0);
+    columnas.current?.style.setProperty('--largo', String(Math.max(1, ...largos)));
   });
   return (
     <div ref={columnas} className={clases.columnas} style={{ gridTemplateColumns }}>

@@ -30,20 +30,20 @@ const caminoDe = ({ id }: Vehiculo) => `/vehiculos/${id}/calco`;
 const PARA_QUE =
   'Quien lo escanea ve las visitas y los trabajos hechos, sin precios ni el nombre del dueño, y te pide turno por WhatsApp.';
 
-/** The decal's line in a vehicle's card. One that was made stays in sight with its feature off: its page is still up. */
+/** Among what a vehicle's record offers. One that was made stays in sight with its feature off: its page is still up. */
 export function Calco({ vehiculo }: { vehiculo: Vehiculo }) {
   const { tiene } = useSesion();
   const [abierto, setAbierto] = useState(false);
   const estado = useConsulta<EstadoCalco>(caminoDe(vehiculo)).data;
   if (!tiene('calco_vehiculo') && !estado?.creado) return null;
   return (
-    <Group gap="sm">
+    <>
       <Boton icono={IconQrcode} tecla="F7" onClick={() => setAbierto(true)}>
         Calco con QR
       </Boton>
       {estado?.creado && <ComoEsta estado={estado} />}
       {abierto && <VerCalco vehiculo={vehiculo} alCerrar={() => setAbierto(false)} />}
-    </Group>
+    </>
   );
 }
 

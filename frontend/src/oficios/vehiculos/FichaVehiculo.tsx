@@ -40,12 +40,16 @@ export function FichaVehiculo({ id, alCerrar }: { id: number; alCerrar(): void }
             vehiculo.tamano && NOMBRE_TAMANO[vehiculo.tamano],
           )}
           alCerrar={alCerrar}
-          acciones={<Acciones vehiculo={vehiculo} />}
+          acciones={
+            <>
+              <Acciones vehiculo={vehiculo} />
+              <Calco vehiculo={vehiculo} />
+            </>
+          }
           quitar={<DarDeBaja vehiculo={vehiculo} alDarDeBaja={alCerrar} />}
           principal={<Recibir vehiculo={vehiculo} />}
         >
           <Datos vehiculo={vehiculo} />
-          <Calco vehiculo={vehiculo} />
           <Notas>{vehiculo.notas}</Notas>
           <Historial vehiculo={vehiculo} />
         </Ficha>

@@ -99,7 +99,7 @@ function Sumas({
   return (
     <Cifra {...cifra}>
       {sumas.map((suma) => (
-        <Text key={suma} inherit fz="0.8em">
+        <Text key={suma} inherit>
           {suma}
         </Text>
       ))}

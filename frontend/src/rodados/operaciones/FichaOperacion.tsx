@@ -300,7 +300,7 @@ function SuTramite({ operacion, unidad }: Omit<PropsPaso, 'alCerrar'>) {
   return (
     <>
       {(tramite || seEmpieza) && (
-        <Boton size="xs" tecla="T" onClick={() => (tramite ? ir(`/tramites/${id}`) : setEmpezando(true))}>
+        <Boton tecla="T" onClick={() => (tramite ? ir(`/tramites/${id}`) : setEmpezando(true))}>
           {tramite ? 'Ver el trámite' : 'Empezar el trámite'}
         </Boton>
       )}
