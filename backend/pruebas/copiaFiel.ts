@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { tablasQueViajan } from '#servidor/db/cambios.ts';
 import type { Base } from '#servidor/db/conexion.ts';
+import { sumasQueNoDan } from './sumas.ts';
 
 /** What may differ: keys, which never leave the main PC, and when it last heard of each register. */
 const LO_SUYO: Readonly<Record<string, string>> = {
@@ -15,7 +16,7 @@ const LO_SUYO: Readonly<Record<string, string>> = {
 export function diferenciasConLaCopia(principal: Base, carpetaDeLaCaja: string): string[] {
   const copia = new Database(join(carpetaDeLaCaja, 'copia-de-la-principal', 'tvl.db'), { readonly: true });
   try {
-    return tablasQueViajan(principal).flatMap((tabla) => {
+    const diferencias = tablasQueViajan(principal).flatMap((tabla) => {
       const consulta = `${LO_SUYO[tabla] ?? `SELECT rowid, * FROM ${tabla}`} ORDER BY 1`;
       const [aca, alla] = [principal, copia].map((db) =>
         db
@@ -30,6 +31,7 @@ export function diferenciasConLaCopia(principal: Base, carpetaDeLaCaja: string):
       }
       return [];
     });
+    return [...diferencias, ...sumasQueNoDan(copia).map((fila) => JSON.stringify(fila))];
   } finally {
     copia.close();
   }

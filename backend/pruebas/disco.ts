@@ -4,7 +4,7 @@ import { onTestFinished, vi } from 'vitest';
 import type { Base } from '#servidor/db/conexion.ts';
 
 /** What the service asks of the disk with that function, until the end of the test. */
-export function espiarDisco(funcion: 'copyFile' | 'mkdir' | 'writeFile') {
+export function espiarDisco(funcion: 'copyFile' | 'mkdir' | 'statfs' | 'writeFile') {
   const espia = vi.spyOn(archivos, funcion);
   syncBuiltinESMExports();
   onTestFinished(() => {

@@ -103,12 +103,20 @@ test('the screens open at any of their own addresses', async () => {
   mkdirSync(carpetaPantalla);
   writeFileSync(join(carpetaPantalla, 'index.html'), 'INICIO');
   writeFileSync(join(carpetaPantalla, 'app.js'), 'APP');
+  mkdirSync(join(carpetaPantalla, 'assets'));
+  writeFileSync(join(carpetaPantalla, 'assets', 'app-Df2DV9Gu.js'), 'APP');
   const { url } = await servidorDePrueba({ carpetaPantalla });
   const leer = async (camino: string) => (await fetch(`${url}${camino}`)).text();
   expect(await leer('/')).toBe('INICIO');
   expect(await leer('/productos/12')).toBe('INICIO');
   expect(await leer('/app.js')).toBe('APP');
   expect(await leer('/api/nada')).toContain('Esa función no existe.');
+  // What has its hash in its name never changes, and is asked for once.
+  const queda = async (camino: string) => (await fetch(url + camino)).headers.get('cache-control');
+  expect([await queda('/assets/app-Df2DV9Gu.js'), await queda('/app.js')]).toEqual([
+    'public, max-age=31536000, immutable',
+    'public, max-age=3600',
+  ]);
 });
 
 test("a part that a file doesn't have, or a file that isn't the one expected, is refused as such", async () => {

@@ -6,6 +6,7 @@ import { conPuesto, PUESTO_DEL_PEDIDO } from './lib/nucleo/peticion.ts';
 import type { Sesiones } from './lib/nucleo/sesiones.ts';
 import { notarDanos } from './middleware/danos.ts';
 import { manejarErrores } from './middleware/errores.ts';
+import { soltarSiSeVa } from './middleware/espera.ts';
 import { autenticar } from './middleware/guardias.ts';
 import { frenarSiRestaura } from './middleware/restaurando.ts';
 import { rutasActividad } from './rutas/actividad.ts';
@@ -77,6 +78,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
   app.use(leerCuerpo());
   app.use(frenarSiRestaura(db));
   app.use((p: Peticion, _res, seguir) => conPuesto(p[PUESTO_DEL_PEDIDO] ?? null, seguir));
+  app.use(soltarSiSeVa);
 
   const entrar = autenticar(db, sesiones);
   const r = Router();

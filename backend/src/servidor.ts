@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import type { Server } from 'node:http';
+import { join } from 'node:path';
 import express, { type Express, type RequestHandler } from 'express';
 import { programarTrabajos, unirAlas } from './alas.ts';
 import { armarApi, leerCuerpo } from './api.ts';
@@ -137,6 +138,11 @@ function armarAplicacion(config: Config, conectarCaja: Router, api: RequestHandl
 }
 
 function servirPantalla(app: Express, carpeta: string): void {
+  // Their names hold their hash: what changes has another name.
+  app.use(
+    '/assets',
+    express.static(join(carpeta, 'assets'), { index: false, immutable: true, maxAge: '1y' }),
+  );
   app.use(express.static(carpeta, { index: false, maxAge: '1h' }));
   app.get(/^(?!\/api\/)/, (_p, res) => {
     res.sendFile('index.html', { root: carpeta });

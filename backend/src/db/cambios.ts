@@ -4,6 +4,7 @@
  */
 import { randomUUID } from 'node:crypto';
 import type { Base } from './conexion.ts';
+import { esDerivada } from './derivadas.ts';
 import { columna, dato, ejecutar, filas, insertar, sql, transaccion } from './sql.ts';
 
 /** The list itself, and the sign-ins, which are each PC's own. */
@@ -90,7 +91,7 @@ export function tablasQueViajan(db: Base, tipo?: 'table'): string[] {
   )
     .filter(({ name, type }) => !name.startsWith('sqlite_') && type === (tipo ?? type))
     .map(({ name }) => name)
-    .filter((name) => !NO_SE_SIGUEN.includes(name));
+    .filter((name) => !NO_SE_SIGUEN.includes(name) && !esDerivada(name));
 }
 
 const esquemaActual = (db: Base) => dato<number>(db, sql`PRAGMA schema_version`) ?? 0;

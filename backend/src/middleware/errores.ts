@@ -5,11 +5,13 @@ import { campos } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario, esDano, esDiscoLleno } from '../lib/nucleo/errores.ts';
 import { DESDE_LA_RED } from '../lib/nucleo/peticion.ts';
 import { registro } from '../lib/nucleo/registro.ts';
+import { NadieEspera } from '../lib/nucleo/respiro.ts';
 import { ErrorRestaurando } from '../lib/nucleo/restaurando.ts';
 import { ENCABEZADO_RESTAURANDO } from './restaurando.ts';
 
 /** The one place where a failure becomes an answer. */
 export const manejarErrores: ErrorRequestHandler = (error, p, res, seguir) => {
+  if (error instanceof NadieEspera) return;
   if (res.headersSent) {
     registro.error('La respuesta se cortó', error);
     seguir(error);

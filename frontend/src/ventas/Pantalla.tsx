@@ -10,7 +10,7 @@ import { nombrarMedios, SinConexion, TotalVenta } from '@/caja/venta/celdas.tsx'
 import { ventaDelCodigo } from '@/caja/venta/codigo.ts';
 import { leerProducto } from '@/catalogo/leer.ts';
 import { usePaginas } from '@/nucleo/api/consultas.ts';
-import { Buscador, Exportar } from '@/nucleo/componentes/Barra.tsx';
+import { Buscador, Exportar, PAUSA_AL_ESCRIBIR_MS } from '@/nucleo/componentes/Barra.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoPeriodo } from '@/nucleo/componentes/CampoPeriodo.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -68,7 +68,7 @@ export default function Ventas() {
   const [, ir] = useLocation();
   const [, abierta] = useRoute('/ventas/:id');
   const [q, setQ] = useBuscado();
-  const [buscado] = useDebouncedValue(q.trim(), 80);
+  const [buscado] = useDebouncedValue(q.trim(), PAUSA_AL_ESCRIBIR_MS);
   const [periodo, setPeriodo] = useState<Periodo>('siempre');
   const [enlace] = useSearchParams();
   const [filtro, setFiltro] = useState({ ...SIN_FILTRO, factura: enlace.get('factura') ?? '' });

@@ -1,6 +1,7 @@
 import { sql } from '#servidor/db/sql.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { AUTOR } from '../../catalogo.ts';
+import { sumasQueNoDan } from '../../sumas.ts';
 import type { Ala } from '../ala.ts';
 import { ultimos } from '../elegir.ts';
 
@@ -20,5 +21,6 @@ export const NUCLEO: Ala = {
     'un cambio se deshace una sola vez, y queda marcado': sql`
       SELECT c.id, c.descripcion, c.deshecha_por, d.id AS deshizo
       FROM auditoria d JOIN auditoria c ON c.id = d.deshace_id WHERE c.deshecha_por IS NOT d.id`,
+    'las sumas que se llevan son las de las tablas': sumasQueNoDan,
   },
 };

@@ -59,6 +59,7 @@ import { m057 } from './m057-copias-de-cajas.ts';
 import { m058 } from './m058-orden-del-stock.ts';
 import { m059 } from './m059-devoluciones.ts';
 import { m060 } from './m060-esperas-de-cajas.ts';
+import { m061 } from './m061-sumas.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -122,4 +123,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m058,
   m059,
   m060,
+  m061,
 ];

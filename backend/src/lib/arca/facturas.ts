@@ -16,7 +16,7 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Comercio, guardarComercio, leerComercio } from '../nucleo/comercio.ts';
 import { type Campos, campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { crearRespiro, tramosDeVentas } from '../nucleo/respiro.ts';
+import { crearRespiro } from '../nucleo/respiro.ts';
 import { vigilarBase } from '../nucleo/restaurando.ts';
 import { type Comprobante, obtenerComprobante } from './comprobantes.ts';
 import { leerConfigArca } from './configuracion.ts';
@@ -124,17 +124,17 @@ export async function facturarMarcadas(
   const cuenta = { creadas: 0, necesitanDatos: 0 };
   const sigue = vigilarBase(db);
   const respirar = crearRespiro();
-  for await (const { desde, hasta } of tramosDeVentas(db, {})) {
-    const delTramo = sql`SELECT v.id FROM ventas v WHERE v.fecha >= ${desde} AND v.fecha < ${hasta} AND ${SIN_FACTURA}
-                         ORDER BY v.fecha, v.id`;
-    for (const id of columna<number>(db, delTramo)) {
-      await respirar();
-      if (!sigue()) return cuenta;
-      // Somebody may have invoiced or annulled it meanwhile.
-      if (!dato(db, sql`SELECT 1 FROM ventas v WHERE v.id = ${id} AND ${SIN_FACTURA}`)) continue;
-      const { estado } = crearFactura(db, id, null, usuarioId, true);
-      cuenta[estado === 'rechazado' ? 'necesitanDatos' : 'creadas']++;
-    }
+  const porMirar = columna<number>(
+    db,
+    sql`SELECT id FROM ventas WHERE id IN (SELECT venta_id FROM por_facturar) ORDER BY fecha, id`,
+  );
+  for (const id of porMirar) {
+    await respirar();
+    if (!sigue()) return cuenta;
+    // Somebody may have invoiced or annulled it meanwhile.
+    if (!dato(db, sql`SELECT 1 FROM ventas v WHERE v.id = ${id} AND ${SIN_FACTURA}`)) continue;
+    const { estado } = crearFactura(db, id, null, usuarioId, true);
+    cuenta[estado === 'rechazado' ? 'necesitanDatos' : 'creadas']++;
   }
   return cuenta;
 }

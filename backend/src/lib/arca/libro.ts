@@ -11,7 +11,7 @@ import {
   hojaDeFilas,
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
-import { crearRespiro, enTandas, tramosDeVentas } from '../nucleo/respiro.ts';
+import { crearRespiro, enTandas } from '../nucleo/respiro.ts';
 import { contarPendientes } from './cola.ts';
 import {
   type Comprobante,
@@ -35,9 +35,9 @@ export interface ResumenFacturas {
 
 export async function resumenFacturas(db: Base): Promise<ResumenFacturas> {
   let ventasSinFactura = 0;
-  for await (const { desde, hasta } of tramosDeVentas(db, {})) {
-    const delTramo = sql`SELECT COUNT(*) FROM ventas v WHERE v.fecha >= ${desde} AND v.fecha < ${hasta} AND ${SIN_FACTURA}`;
-    ventasSinFactura += dato<number>(db, delTramo) ?? 0;
+  for await (const tanda of enTandas(columna<number>(db, sql`SELECT venta_id FROM por_facturar`))) {
+    const deLaTanda = sql`SELECT COUNT(*) FROM ventas v WHERE v.id IN ${conjunto(tanda)} AND ${SIN_FACTURA}`;
+    ventasSinFactura += dato<number>(db, deLaTanda) ?? 0;
   }
   return {
     pendientes: contarPendientes(db),

@@ -74,7 +74,7 @@ export const SE_FACTURA = sql`(
  * and whoever had an invoice credited may ask for another, of that very sale.
  */
 export const SIN_FACTURA = sql`
-  v.facturar = 1 AND v.estado = 'cerrada' AND v.total_centavos + v.recargo_centavos > 0
+  v.id IN (SELECT venta_id FROM por_facturar) AND v.facturar = 1 AND v.estado = 'cerrada' AND v.total_centavos + v.recargo_centavos > 0
   AND NOT EXISTS (SELECT 1 FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE})
   AND (SELECT IIF(estado = 'descartado', proximo_intento = ${NUNCA}, 1) FROM comprobantes
        WHERE venta_id = v.id AND clase = 'factura' AND detalle IS NULL ORDER BY id DESC LIMIT 1) IS NOT 1

@@ -121,11 +121,10 @@ export function clientesCelularSinRevisar(db: Base): number {
 
 // Of a customer `c`.
 const NOMBRE = sql`${alfabetico(sql`c.nombre`)}, c.id`;
-export const SALDO = sql`
-  (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos WHERE cliente_id = c.id AND activo = 1)`;
+export const SALDO = sql`COALESCE((SELECT saldo_centavos FROM saldos WHERE cliente_id = c.id), 0)`;
 const ULTIMO_MOVIMIENTO = sql`
   (SELECT MAX(fecha) FROM cuenta_movimientos WHERE cliente_id = c.id AND activo = 1)`;
-const COMPRAS = sql`(SELECT COUNT(*) FROM ventas WHERE cliente_id = c.id AND estado = 'cerrada')`;
+const COMPRAS = sql`COALESCE((SELECT compras FROM compras_de_clientes WHERE cliente_id = c.id), 0)`;
 const ULTIMA_COMPRA = sql`(SELECT MAX(fecha) FROM ventas WHERE cliente_id = c.id AND estado = 'cerrada')`;
 
 const ORDENES = new Map([
@@ -152,19 +151,31 @@ export function elegirClientes(db: Base, filtro: FiltroClientes): number[] {
   );
 }
 
-/** A debt that was paid off and grew again counts from the movement that made it grow again. */
+/**
+ * A debt that was paid off and grew again counts from the movement that made it grow again. It is looked for from the
+ * last one back, so that an account of many years takes as long as what is owed is old.
+ */
 export function debenDesde(db: Base, ids: readonly number[]): ReadonlyMap<number, string> {
-  const suben = filas<{ id: number; desde: string }>(
-    db,
-    sql`SELECT cliente_id AS id, MAX(fecha) AS desde
-        FROM (SELECT cliente_id, fecha, importe_centavos,
-                     SUM(importe_centavos) OVER (PARTITION BY cliente_id ORDER BY fecha, id
-                                                 ROWS UNBOUNDED PRECEDING) AS saldo
-              FROM cuenta_movimientos WHERE cliente_id IN ${conjunto(ids)} AND activo = 1)
-        WHERE saldo > 0 AND saldo - importe_centavos <= 0
-        GROUP BY cliente_id`,
+  const movimientos = db.prepare<[number], { fecha: string; importe: number }>(
+    `SELECT fecha, importe_centavos AS importe FROM cuenta_movimientos INDEXED BY ix_cuenta_cliente
+     WHERE cliente_id = ? AND activo = 1 ORDER BY fecha DESC, id DESC`,
   );
-  return new Map(suben.map(({ id, desde }) => [id, desde]));
+  const deben = filas<{ id: number; saldo: number }>(
+    db,
+    sql`SELECT cliente_id AS id, saldo_centavos AS saldo FROM saldos
+        WHERE cliente_id IN ${conjunto(ids)} AND saldo_centavos > 0`,
+  );
+  return new Map(
+    deben.map(({ id, saldo }) => {
+      let desde = '';
+      for (const { fecha, importe } of movimientos.iterate(id)) {
+        desde = fecha;
+        saldo -= importe;
+        if (saldo <= 0) break;
+      }
+      return [id, desde];
+    }),
+  );
 }
 
 // --- The record ----------------------------------------------------------------------------------

@@ -104,9 +104,7 @@ export function resumenFiado(db: Base): ResumenFiado {
   return resumen ?? { clientes: 0, totalCentavos: 0, pasados: 0 };
 }
 
-const DEUDAS = sql`(
-  SELECT cliente_id, SUM(importe_centavos) AS saldo FROM cuenta_movimientos
-  WHERE activo = 1 GROUP BY cliente_id HAVING saldo > 0)`;
+const DEUDAS = sql`(SELECT cliente_id, saldo_centavos AS saldo FROM saldos WHERE saldo_centavos > 0)`;
 
 type Deudor = Pick<Recordatorio, 'clienteId' | 'nombre' | 'telefono' | 'saldoCentavos' | 'debeDesde'>;
 

@@ -47,14 +47,14 @@ function leerResumenes(db: Base, mes: string, ids: readonly number[]): ResumenMe
   const { desde, hasta } = limitesMes(mes);
   const clientes = filas<Omit<ResumenMes, 'movimientos' | `${'compras' | 'pagos' | 'ajustes'}Centavos`>>(
     db,
-    sql`SELECT c.id AS clienteId, c.nombre, c.telefono, s.anterior AS saldoAnteriorCentavos,
-               s.cierre AS saldoCierreCentavos, r.enviado
-        FROM (SELECT cliente_id, SUM(importe_centavos) AS cierre, SUM(fecha >= ${desde}) AS delMes,
-                     SUM(CASE WHEN fecha < ${desde} THEN importe_centavos ELSE 0 END) AS anterior
-              FROM cuenta_movimientos WHERE activo = 1 AND cliente_id IN ${conjunto(ids)} AND fecha < ${hasta}
-              GROUP BY cliente_id HAVING cierre > 0 OR delMes > 0) s
-        JOIN clientes c ON c.id = s.cliente_id
+    sql`SELECT c.id AS clienteId, c.nombre, c.telefono, ${saldoAl(desde)} AS saldoAnteriorCentavos,
+               ${saldoAl(hasta)} AS saldoCierreCentavos, r.enviado
+        FROM saldos s JOIN clientes c ON c.id = s.cliente_id
         LEFT JOIN fiado_resumenes r ON r.cliente_id = c.id AND r.mes = ${mes}
+        WHERE s.cliente_id IN ${conjunto(ids)}
+          AND (saldoCierreCentavos > 0 OR EXISTS (
+            SELECT 1 FROM cuenta_movimientos
+            WHERE activo = 1 AND cliente_id = s.cliente_id AND fecha >= ${desde} AND fecha < ${hasta}))
         ORDER BY ${alfabetico(sql`c.nombre`)}, c.id`,
   );
   const porCliente = filasDeCada<MovimientoMes>(
@@ -78,6 +78,11 @@ function leerResumenes(db: Base, mes: string, ids: readonly number[]): ResumenMe
   });
 }
 
+/** Of a balance `s`: what it was at that instant, without going through what came before. */
+const saldoAl = (instante: string) => sql`(
+  s.saldo_centavos - (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
+                      WHERE activo = 1 AND cliente_id = s.cliente_id AND fecha >= ${instante}))`;
+
 export function marcarResumenEnviado(db: Base, clienteId: unknown, cual: unknown, usuarioId: number): void {
   const mes = leerMes(cual);
   const { id } = obtenerCliente(db, idDe(clienteId));
@@ -94,9 +99,7 @@ export function marcarResumenEnviado(db: Base, clienteId: unknown, cual: unknown
 export function resumenesPendientes(db: Base, hoy = new Date()): { mes: string; clientes: number } | null {
   if (hoy.getDate() > 10) return null;
   const mes = mesAnterior(hoy);
-  const deudores = sql`
-    SELECT cliente_id FROM cuenta_movimientos WHERE activo = 1 AND fecha < ${limitesMes(mes).hasta}
-    GROUP BY cliente_id HAVING SUM(importe_centavos) > 0`;
+  const deudores = sql`SELECT cliente_id FROM saldos s WHERE ${saldoAl(limitesMes(mes).hasta)} > 0`;
   const clientes = dato<number>(
     db,
     sql`SELECT COUNT(*) FROM clientes

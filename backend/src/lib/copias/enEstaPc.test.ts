@@ -1,9 +1,20 @@
-import { mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  type StatsFs,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { compuerta, copiaManual, engordar, leerDe, negativa } from '#pruebas/copias.ts';
 import { romperTabla } from '#pruebas/danos.ts';
+import { espiarDisco } from '#pruebas/disco.ts';
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { carpetaCopias, copiaDiariaSiFalta, estadoCopias, hacerCopia, programarCopias } from './enEstaPc.ts';
@@ -87,6 +98,40 @@ test("each reason keeps its newest, the one just made among them, and nobody els
     'tvl-cierre 1.db',
   ]);
   expect(copias.at(-2)).toMatchObject({ motivo: 'actualizacion', carpeta: 'programa', bytes: 10 });
+});
+
+test('on a full disk those that are needed least go first, and the newest whole one never', async () => {
+  const { db, dueno } = await comercioDePrueba();
+  const carpeta = carpetaCopias(db);
+  const { archivo, bytes } = await copiaManual(dueno);
+  const dejarOtra = (nombre: string, haceDias: number, minutos = 0) => {
+    copyFileSync(join(carpeta, archivo), join(carpeta, nombre));
+    const fecha = new Date(new Date().setHours(12, minutos) - haceDias * 86_400_000);
+    utimesSync(join(carpeta, nombre), fecha, fecha);
+  };
+  const quedan = () => readdirSync(carpeta).sort();
+  dejarOtra('tvl-diaria vieja.db', 9);
+  dejarOtra('tvl-diaria a.db', 5, 1);
+  dejarOtra('tvl-cierre a.db', 5, 2);
+  dejarOtra('tvl-cierre entera.db', 3);
+  rmSync(join(carpeta, archivo));
+  dejar(carpeta, 'tvl-manual dañada.db');
+
+  const disco = espiarDisco('statfs');
+  const conLibres = (copias: number) =>
+    disco.mockResolvedValue({ blocks: 1e9, bavail: Math.ceil(copias * bytes), bsize: 1 } as StatsFs);
+  const necesita = (statSync(db.name).size + statSync(`${db.name}-wal`).size) / bytes;
+  conLibres(2 * necesita - 1.5);
+  const { archivo: nueva } = await hacerCopia(db, 'cierre');
+  expect(quedan()).toEqual(['tvl-cierre a.db', 'tvl-cierre entera.db', nueva, 'tvl-manual dañada.db'].sort());
+
+  rmSync(join(carpeta, nueva));
+  conLibres(0);
+  await expect(hacerCopia(db, 'cierre')).rejects.toThrow(
+    /^No hay lugar en el disco .* tienen que quedar libres/,
+  );
+  expect(quedan()).toContain('tvl-cierre entera.db');
+  expect((await estadoCopias(db, { carpetaCopias: carpeta })).ultimoError).toContain('otro disco');
 });
 
 test('callers of one reason share a copy, and the others come after it', async () => {

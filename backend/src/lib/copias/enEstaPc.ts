@@ -19,6 +19,7 @@ import { programarPeriodico } from '../nucleo/periodico.ts';
 import { registro } from '../nucleo/registro.ts';
 import { aunRestaurando } from '../nucleo/restaurando.ts';
 import { filaDeCopias, terminarCopias } from './fila.ts';
+import { hacerLugar, SinLugar } from './lugar.ts';
 
 export const MOTIVOS = ['diaria', 'cierre', 'manual', 'antes-de-restaurar'] as const;
 
@@ -182,6 +183,12 @@ async function copiar(db: Base, motivo: Motivo): Promise<Copia> {
   const carpeta = carpetaCopias(db);
   try {
     await mkdir(carpeta, { recursive: true });
+    await borrarParciales(carpeta);
+    await hacerLugar(db, carpeta, {
+      copias: await conSuRuta(carpeta, 'copias'),
+      delPrograma: await conSuRuta(join(dirname(db.name), 'copias'), 'programa'),
+      enUso: porRestaurar.get(db),
+    });
     const copia = await escribir(db, carpeta, motivo);
     await rotar(carpeta, motivo, copia.archivo, porRestaurar.get(db));
     anotarResultado(db, { ultima: new Date().toISOString(), ultimoError: null });
@@ -195,11 +202,13 @@ async function copiar(db: Base, motivo: Motivo): Promise<Copia> {
   }
 }
 
+const conSuRuta = async (carpeta: string, cual: Copia['carpeta']) =>
+  (await copiasEn(carpeta, cual)).map((copia) => ({ ...copia, ruta: join(carpeta, copia.archivo) }));
+
 /** It takes a backup's name only once it is whole and checked. */
 async function escribir(db: Base, carpeta: string, motivo: Motivo): Promise<Copia> {
   const inicio = new Date();
   const parcial = rutaParcial(carpeta, PREFIJO + motivo);
-  await borrarParciales(carpeta);
   try {
     const sana = await copiarAparte(db.name, parcial);
     if (!sana && !(await revisar(db.name))) notarDano(db);
@@ -257,6 +266,7 @@ async function rotar(carpeta: string, motivo: Motivo, recien: string, enUso?: st
 const DE_LA_CARPETA = /^(EACCES|EPERM|ENOENT|EROFS|SQLITE_(CANTOPEN|PERM|READONLY).*)$/;
 
 async function explicar(error: unknown, carpeta: string): Promise<string> {
+  if (error instanceof SinLugar) return error.message;
   const existe = (await stat(carpeta).catch(() => undefined))?.isDirectory();
   return !existe || DE_LA_CARPETA.test(String(campos(error).code))
     ? 'No se pudo guardar en la carpeta de copias. Revisá que exista (si es un pendrive, que esté conectado) o elegí otra.'

@@ -4,6 +4,7 @@
  */
 import { setImmediate } from 'node:timers/promises';
 import type { Base } from '../../db/conexion.ts';
+import { esperenONo } from './respiro.ts';
 
 /**
  * Whoever asks shares the run under way, whose outcome is as good as their own. It may have looked too early for
@@ -21,7 +22,7 @@ export function deAUna<T>(
     await enCurso.get(db)?.catch(() => {});
     await setImmediate();
     siguientes.delete(db);
-    const actual = pasada(db, forzadas.delete(db)).finally(() => enCurso.delete(db));
+    const actual = esperenONo(() => pasada(db, forzadas.delete(db))).finally(() => enCurso.delete(db));
     enCurso.set(db, actual);
     return actual;
   }
@@ -43,7 +44,8 @@ export function deAUnaPor<Cual, Resto extends unknown[], T>(
   const porBase = new WeakMap<Base, Map<Cual, Promise<T>>>();
   return (db, cual, ...resto) => {
     const enCurso = porBase.get(db) ?? new Map<Cual, Promise<T>>();
-    const corriendo = enCurso.get(cual) ?? pasada(db, cual, ...resto).finally(() => enCurso.delete(cual));
+    const corriendo =
+      enCurso.get(cual) ?? esperenONo(() => pasada(db, cual, ...resto)).finally(() => enCurso.delete(cual));
     porBase.set(db, enCurso.set(cual, corriendo));
     return corriendo;
   };

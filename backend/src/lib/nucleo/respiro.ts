@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { setImmediate } from 'node:timers/promises';
 import type { Base } from '../../db/conexion.ts';
 import { dato, sql } from '../../db/sql.ts';
@@ -15,9 +16,27 @@ export function crearRespiro(): Respiro {
   return () => {
     if (performance.now() - desde < TURNO_MS) return undefined;
     return setImmediate().then(() => {
+      if (esperas.getStore()?.termino) throw new NadieEspera();
       desde = performance.now();
     });
   };
+}
+
+/** The end of reading whose answer nobody waits for any more, like that of a search that was typed on. */
+export class NadieEspera extends Error {
+  override readonly name = 'NadieEspera';
+}
+
+const esperas = new AsyncLocalStorage<{ termino: boolean }>();
+
+/** What `f` starts stops at its next turn once `espera` has ended. */
+export function mientrasEsperen<T>(espera: { termino: boolean }, f: () => T): T {
+  return esperas.run(espera, f);
+}
+
+/** For what others share, or what goes on after the answer. */
+export function esperenONo<T>(f: () => T): T {
+  return esperas.exit(f);
 }
 
 /** For one step that is a turn's work by itself: the till may be served before it and after it. */

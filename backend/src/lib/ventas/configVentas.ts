@@ -51,7 +51,8 @@ export function quienesVendieron(db: Base): Vendedor[] {
   return filas<Vendedor>(
     db,
     sql`SELECT id, nombre FROM usuarios
-        WHERE id IN (SELECT usuario_id FROM ventas UNION SELECT vendedor_id FROM ventas)
+        WHERE EXISTS (SELECT 1 FROM ventas WHERE usuario_id = usuarios.id)
+           OR EXISTS (SELECT 1 FROM ventas WHERE vendedor_id = usuarios.id)
         ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
 }

@@ -11,7 +11,7 @@ import {
 import { VENTAS_EXPORTADAS } from '#shared/limites.ts';
 import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, fila, filas, filasDeCada, type Sql, sql, unir } from '../../db/sql.ts';
+import { columna, conjunto, fila, filas, filasDeCada, type Sql, sql, unir } from '../../db/sql.ts';
 import {
   armarHoja,
   type Columna,
@@ -24,7 +24,7 @@ import { type Campos, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import { crearRespiro, enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
 import { PROVISORIA, type Venta } from './ficha.ts';
-import { IMPORTE, QUIEN_VENDIO } from './sumas.ts';
+import { entre, IMPORTE, QUIEN_VENDIO } from './sumas.ts';
 import { vecinosDe } from './vecinos.ts';
 
 /** Finding any sale ever made, and taking what was found to a spreadsheet. */
@@ -123,6 +123,7 @@ interface FacturaDeVenta {
 
 export async function buscarVentas(db: Base, filtro: FiltroHistorialVentas = {}): Promise<PaginaVentas> {
   const saltadas = Math.min(((filtro.pagina ?? 1) - 1) * POR_PAGINA, Number.MAX_SAFE_INTEGER - POR_PAGINA);
+  if (soloPorFecha(filtro)) return leerPorFecha(db, filtro, saltadas);
   const estados = new Map<number, Venta['estado']>();
   const totales = await hallar(db, filtro, saltadas + POR_PAGINA, ({ id, estado }, lugar) => {
     if (lugar >= saltadas) estados.set(id, estado);
@@ -133,6 +134,43 @@ export async function buscarVentas(db: Base, filtro: FiltroHistorialVentas = {})
     estado: estados.get(v.id) ?? v.estado,
   }));
   return { ventas: ventas.map(resumir), ...totales, porPagina: POR_PAGINA };
+}
+
+/** All sales, or all of some days, by date: what the screen opens with. */
+const soloPorFecha = ({ orden = 'fecha', dir, desde, hasta, pagina, ...demas }: FiltroHistorialVentas) =>
+  orden === 'fecha' && Object.values(demas).every((valor) => valor === undefined);
+
+/** The sums of each day are kept, and lead to the page: it takes as long however many sales there are. */
+function leerPorFecha(db: Base, filtro: FiltroHistorialVentas, saltadas: number): PaginaVentas {
+  const { desde = '', hasta = '~', dir } = filtro;
+  const sentido = dir === 'asc' ? sql`ASC` : sql`DESC`;
+  const esosDias = sql`ventas_por_dia WHERE dia BETWEEN ${desde} AND ${hasta}`;
+  const totales = fila<Totales>(
+    db,
+    sql`SELECT COALESCE(SUM(ventas), 0) AS total,
+               COALESCE(SUM(ventas) FILTER (WHERE estado = 'anulada'), 0) AS anuladas,
+               COALESCE(SUM(importe_centavos) FILTER (WHERE estado <> 'anulada'), 0) AS totalCentavos
+        FROM ${esosDias}`,
+  );
+  if (!totales) throw new Error('Una suma siempre da una fila');
+  // Of a later page, the day on which it begins, and how many sales come before that day.
+  const { dia, antes = 0 } =
+    (saltadas > 0 &&
+      fila<{ dia: string; antes: number }>(
+        db,
+        sql`SELECT dia, hasta - ventas AS antes
+            FROM (SELECT dia, SUM(ventas) AS ventas, SUM(SUM(ventas)) OVER (ORDER BY dia ${sentido}) AS hasta
+                  FROM ${esosDias} GROUP BY dia)
+            WHERE hasta > ${saltadas} ORDER BY hasta LIMIT 1`,
+      )) ||
+    {};
+  const desdeEse = periodoDe(dia ? { ...filtro, [dir === 'asc' ? 'desde' : 'hasta']: dia } : filtro);
+  const ids = columna<number>(
+    db,
+    sql`SELECT v.id FROM ventas v WHERE ${entre(sql`v.fecha`, desdeEse)}
+        ORDER BY v.fecha ${sentido}, v.id ${sentido} LIMIT ${POR_PAGINA} OFFSET ${saltadas - antes}`,
+  );
+  return { ventas: leerVentas(db, ids).map(resumir), ...totales, porPagina: POR_PAGINA };
 }
 
 /** The sheets of the sales and of their lines. Read in batches, so that the till goes on selling meanwhile. */
@@ -255,15 +293,18 @@ function* intercalar<T>(series: readonly Iterable<T>[], enOrden: (a: T, b: T) =>
 
 const comparar = (a: Hallada, b: Hallada) => (a.clave === b.clave ? a.id - b.id : a.clave < b.clave ? -1 : 1);
 
-/** A number or a customer has an index of its own, which leads straight to its few sales. */
+/** A number, a customer or a missing invoice leads straight to its few sales. */
 function tramosDe(db: Base, filtro: FiltroHistorialVentas): Periodo[] | AsyncIterable<Periodo> {
-  const { desde, hasta, clienteId, q } = filtro;
-  const periodo = {
-    desde: desde ? inicioDia(desde) : SIEMPRE.desde,
-    hasta: hasta ? finDia(hasta) : SIEMPRE.hasta,
-  };
-  return clienteId || numeroBuscado(q) ? [periodo] : tramosDeVentas(db, periodo);
+  const periodo = periodoDe(filtro);
+  return filtro.clienteId || filtro.factura === 'falta' || numeroBuscado(filtro.q)
+    ? [periodo]
+    : tramosDeVentas(db, periodo);
 }
+
+const periodoDe = ({ desde, hasta }: FiltroHistorialVentas): Periodo => ({
+  desde: desde ? inicioDia(desde) : SIEMPRE.desde,
+  hasta: hasta ? finDia(hasta) : SIEMPRE.hasta,
+});
 
 /** The end of a query for the current invoice `c` of a sale `v`. */
 const suFactura = (db: Base) =>

@@ -166,13 +166,16 @@ function deDondeVienen(db: Base, itemIds: readonly number[]): number[] {
 /** What those sales charged to accounts and returns haven't taken off, as far as the accounts still owe it. */
 function deudasEnCuenta(db: Base, ventaIds: readonly number[]): Deuda[] {
   const ventas = conjunto(ventaIds);
+  const devoluciones = sql`(
+    SELECT d.venta_id FROM venta_items vendido JOIN venta_items d ON d.devuelve_item_id = vendido.id
+    WHERE vendido.venta_id IN ${ventas})`;
   return filas<Omit<Deuda, 'medio'>>(
     db,
     sql`SELECT c.id AS refId, c.nombre, MIN(${SALDO}, SUM(p.importe_centavos + p.recargo_centavos)) AS importeCentavos
         FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id JOIN clientes c ON c.id = p.ref_id
-        WHERE p.medio = 'cuenta' AND v.estado = 'cerrada' AND IIF(p.importe_centavos > 0, v.id IN ${ventas}, v.id IN (
-          SELECT d.venta_id FROM venta_items d JOIN venta_items vendido ON vendido.id = d.devuelve_item_id
-          WHERE vendido.venta_id IN ${ventas}))
+        WHERE (p.venta_id IN ${ventas} OR p.venta_id IN ${devoluciones})
+          AND p.medio = 'cuenta' AND v.estado = 'cerrada'
+          AND IIF(p.importe_centavos > 0, v.id IN ${ventas}, v.id IN ${devoluciones})
         GROUP BY c.id`,
   ).map((deuda) => ({ medio: 'cuenta', ...deuda }));
 }

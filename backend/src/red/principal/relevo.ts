@@ -155,7 +155,7 @@ export class Relevo {
     const sobre = await this.#leerSobre(p);
     const { clave, confirmado, pedido } = await this.#abrirSobre(puesto, hora, sobre);
     if (confirmado) this.#anotarContacto(puesto, p.socket.remoteAddress);
-    const respuesta = confirmado ? this.#pedirInterno(puesto, pedido) : [SIN_CONFIRMAR];
+    const respuesta = confirmado ? this.#pedirInterno(puesto, pedido, res) : [SIN_CONFIRMAR];
     const partes = await cifrarDeAPartes(clave, respuesta, extraDeRespuesta(puesto, hora));
     res.writeHead(200, { 'content-type': TIPO_CIFRADO, 'content-length': sumarPor(partes, (a) => a.length) });
     await pipeline(partes, res);
@@ -220,8 +220,12 @@ export class Relevo {
     }
   }
 
-  /** The API's answer as a frame, in the pieces in which it comes. */
-  async *#pedirInterno(puesto: number, { m, r, h, c }: PedidoDeCaja): AsyncGenerator<Buffer> {
+  /** The API's answer as a frame, in the pieces in which it comes. Reading ends when the register hangs up. */
+  async *#pedirInterno(
+    puesto: number,
+    { m, r, h, c }: PedidoDeCaja,
+    res: ServerResponse,
+  ): AsyncGenerator<Buffer> {
     if (!this.#interno) throw new Error('La red del local está cerrada');
     const peticion = request({
       host: LOCAL,
@@ -237,6 +241,8 @@ export class Relevo {
       },
     });
     const limite = setTimeout(() => peticion.destroy(new Error('Tardó demasiado')), ESPERA_INTERNA_MS);
+    const colgar = () => peticion.destroy(new Error('La caja colgó'));
+    if (m === 'GET') res.once('close', colgar);
     try {
       const respuesta = await new Promise<IncomingMessage>((listo, fallo) => {
         peticion.on('response', listo).on('error', fallo).end(c);
@@ -246,6 +252,7 @@ export class Relevo {
       yield* respuesta;
     } finally {
       clearTimeout(limite);
+      res.off('close', colgar);
     }
   }
 

@@ -62,6 +62,8 @@ interface Atencion {
   espera: number;
   /** An earlier sending of the sale got no answer, and the copy couldn't make it either. */
   veniaEnDuda: boolean;
+  /** Of reading: the screen has hung up. */
+  senal: AbortSignal | undefined;
 }
 
 /** Enough for the owner of a removed register to get in, and see to its waiting sales. */
@@ -78,7 +80,8 @@ export async function atender(t: Terminal, p: Peticion, res: Response): Promise<
   const yaEspera = intencion === 'vender' && situacionEnLaCola(t.cola, idVenta) === 'en camino';
   const veniaEnDuda = intencion === 'vender' && !yaEspera && estaEnDuda(t.cola, idVenta);
   const cuerpo = cuerpoDe(p);
-  const a: Atencion = { t, p, res, intencion, ruta, cuerpo, ingreso, idVenta, espera, veniaEnDuda };
+  const senal = p.method === 'GET' ? alColgar(res) : undefined;
+  const a: Atencion = { t, p, res, intencion, ruta, cuerpo, ingreso, idVenta, espera, veniaEnDuda, senal };
   if (yaEspera || !t.convieneProbar()) return atenderSinConexion(a, false);
   try {
     if (intencion === 'cerrar la caja') await vaciarLaCola(t);
@@ -89,6 +92,7 @@ export async function atender(t: Terminal, p: Peticion, res: Response): Promise<
       await (intencion === 'vender' ? mandarVenta(t.cola, idVenta, () => reenviar(a)) : reenviar(a)),
     );
   } catch (error) {
+    if (senal?.aborted) return;
     if (error instanceof ErrorDeRed) {
       t.notarCorte();
       return atenderSinConexion(a, error.pudoLlegar);
@@ -102,6 +106,12 @@ export async function atender(t: Terminal, p: Peticion, res: Response): Promise<
 function idDeLaVenta(intencion: Intencion, p: Peticion): string {
   if (intencion === 'dejar en espera') return randomUUID();
   return intencion === 'vender' ? p.get('tvl-id-venta')?.slice(0, 60).trim() || randomUUID() : '';
+}
+
+function alColgar(res: Response): AbortSignal {
+  const corte = new AbortController();
+  res.once('close', () => corte.abort());
+  return corte.signal;
 }
 
 /**
@@ -135,7 +145,15 @@ async function vaciarLaCola(t: Terminal): Promise<void> {
   );
 }
 
-async function reenviar({ t, p, ruta, cuerpo, ingreso, idVenta }: Atencion): Promise<RespuestaDeLaPrincipal> {
+async function reenviar({
+  t,
+  p,
+  ruta,
+  cuerpo,
+  ingreso,
+  idVenta,
+  senal,
+}: Atencion): Promise<RespuestaDeLaPrincipal> {
   const enviar = (token: string) =>
     t.pedir(p.method, ruta, {
       cuerpo,
@@ -143,6 +161,7 @@ async function reenviar({ t, p, ruta, cuerpo, ingreso, idVenta }: Atencion): Pro
       idVenta: idVenta || undefined,
       restaurada: p.get(ENCABEZADO_RESTAURADA),
       espera: esperaDe(t, `${p.method} ${ruta}`),
+      senal,
     });
   if (!ingreso) return enviar(tokenDe(p));
   const respuesta = await enviar(ingreso.principal ?? (await sesionPrincipal(t, ingreso)));

@@ -9,6 +9,7 @@ import { ejecutarAparte } from '../../db/aparte.ts';
 import type { Cambio } from '../../db/cambios.ts';
 import { abrirBase, type Base } from '../../db/conexion.ts';
 import { borrarBases } from '../../db/copias.ts';
+import { rehacerDerivadas } from '../../db/derivadas.ts';
 import {
   columna,
   dato,
@@ -122,7 +123,8 @@ export async function hacerCopia(
     let hecha: AlDia | TramoDeCopia | undefined;
     try {
       hecha = await ponerAlDia(db, pedir, senal, true);
-      if (hecha && 'pedida' in hecha) await ejecutarAparte(archivo, [...loQueFalta(db), VACIAR], senal);
+      if (hecha && 'pedida' in hecha)
+        await ejecutarAparte(archivo, [...loQueFalta(db), ...rehacerDerivadas(db), VACIAR], senal);
     } finally {
       db.close();
     }

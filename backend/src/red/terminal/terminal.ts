@@ -4,6 +4,7 @@ import { setTimeout as pasar } from 'node:timers/promises';
 import { texto } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
 import type { Base } from '../../db/conexion.ts';
+import { deAUna } from '../../lib/nucleo/deAUna.ts';
 import { type Campos, campos } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
@@ -133,7 +134,8 @@ export class Terminal {
     try {
       respuesta = await pedirCifrado(this.#datos, metodo, ruta, consulta);
     } catch (error) {
-      this.#notarFalla(error);
+      // Whoever hung up knows nothing new of the line.
+      if (!consulta.senal?.aborted) this.#notarFalla(error);
       throw error;
     }
     if (this.cerrada) throw new ErrorDeRed('Esta caja se está cerrando', true);
@@ -182,14 +184,17 @@ export class Terminal {
 
   // --- The check ---------------------------------------------------------------------------------
 
-  /** One at a time: while another runs it does nothing, or with `esperar` has its turn after it. It never fails. */
-  async revisar(esperar = false): Promise<void> {
-    while (esperar && this.#revision) await this.#revision.fin;
-    if (this.#revision || this.cerrada) return;
+  /** Shares the one that runs, or with `esperar` the next. It never fails. */
+  revisar(esperar = false): Promise<void> {
+    return this.#revisarDeAUna(this.cola, esperar);
+  }
+
+  readonly #revisarDeAUna = deAUna(async () => {
+    if (this.cerrada) return;
     this.#revision = this.#empezar((senal) => this.#ponerseAlDia(senal));
     await this.#revision.fin;
     this.#revision = undefined;
-  }
+  });
 
   /** For whoever has asked for a check, and sees its result: the copy, which a check only starts, may take hours. */
   async esperarLaCopia(): Promise<void> {

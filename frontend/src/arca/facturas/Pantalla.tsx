@@ -11,7 +11,7 @@ import { diaArgentino, formatearDia } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { usePaginas } from '@/nucleo/api/consultas.ts';
-import { Buscador, Exportar, Filtros } from '@/nucleo/componentes/Barra.tsx';
+import { Buscador, Exportar, Filtros, PAUSA_AL_ESCRIBIR_MS } from '@/nucleo/componentes/Barra.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoPeriodo } from '@/nucleo/componentes/CampoPeriodo.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -66,7 +66,7 @@ export default function Facturas() {
   const estado = enlace.get('estado') ?? 'todas';
   const setEstado = (nuevo: string) => ponerEnlace({ estado: nuevo }, { replace: true });
   const [q, setQ] = useState('');
-  const [buscado] = useDebouncedValue(q.trim(), 80);
+  const [buscado] = useDebouncedValue(q.trim(), PAUSA_AL_ESCRIBIR_MS);
   const [periodo, setPeriodo] = useState<Periodo>('siempre');
   const [abierto, setAbierto] = useState<Comprobante>();
   const resumen = useResumen().data;

@@ -19,6 +19,9 @@ interface PropsBuscador {
   ayuda: string;
 }
 
+/** A search that goes through the years begins when the typing pauses, and not at each letter. */
+export const PAUSA_AL_ESCRIBIR_MS = 250;
+
 /** Has the focus when its screen opens; Ctrl+F comes back to it, Escape empties it. */
 export function Buscador({ valor, alCambiar, ayuda }: PropsBuscador) {
   const campo = useRef<HTMLInputElement>(null);
