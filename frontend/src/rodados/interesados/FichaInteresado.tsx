@@ -120,7 +120,7 @@ function ComoSigue({ interesado, alCerrar }: { interesado: Interesado; alCerrar(
   const guardar = useAccion(
     (api) =>
       api.put(`/interesados/${id}`, {
-        estado: f.datos.estado,
+        estado: f.cambios.estado ?? (estado === 'nuevo' ? f.datos.estado : undefined),
         proximoContacto: sigue ? f.datos.proximoContacto : null,
         notas: f.cambios.notas,
       }),
@@ -185,7 +185,11 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
   const guardar = useAccion(
     (api) =>
       interesado
-        ? api.put<Interesado>(`/interesados/${interesado.id}`, f.cambios)
+        ? api.put<Interesado>(`/interesados/${interesado.id}`, {
+            // An amount means what it was typed in.
+            ...('presupuestoCentavos' in f.cambios && { moneda }),
+            ...f.cambios,
+          })
         : api.post<Interesado>('/interesados', f.datos),
     {
       aviso: 'Interesado guardado',

@@ -179,7 +179,12 @@ function Acuerdo({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): voi
   const guardar = useAccion(
     async (api) => {
       const { consignacion } = await api.get<UnidadCompleta>(`/unidades/${unidad.id}`);
-      return api.put(`/unidades/${unidad.id}/consignacion`, { ...(consignacion ?? f.datos), ...f.cambios });
+      return api.put(`/unidades/${unidad.id}/consignacion`, {
+        ...(consignacion ?? f.datos),
+        // A fee means what it was typed as.
+        ...('comisionValor' in f.cambios && { comisionTipo }),
+        ...f.cambios,
+      });
     },
     {
       aviso: 'Acuerdo guardado',

@@ -50,7 +50,15 @@ export function FormularioUnidad({ unidad, alGuardar, alCerrar }: Props) {
       const papeles = comoPapeles(p.datos);
       if (unidad) {
         const otrosPapeles = Object.keys(p.cambios).length > 0 && { papeles };
-        return api.put<UnidadCompleta>(`/unidades/${unidad.id}`, { ...f.cambios, ...otrosPapeles });
+        // An amount means what it was typed in.
+        const enSuMoneda = Object.keys(f.cambios).some((c) => c.endsWith('Centavos')) && {
+          moneda: f.datos.moneda,
+        };
+        return api.put<UnidadCompleta>(`/unidades/${unidad.id}`, {
+          ...f.cambios,
+          ...enSuMoneda,
+          ...otrosPapeles,
+        });
       }
       const estado = f.datos.aLaVenta && 'disponible';
       return api.post<UnidadCompleta>('/unidades', { ...f.datos, estado, papeles });
