@@ -6,6 +6,7 @@ import type { Formulario } from './formularios.ts';
  */
 export const REGLAS: readonly ((formulario: Formulario) => Promise<string | undefined>)[] = [
   cursorDondeFalta,
+  nadaSePierde,
 ];
 
 /** The cursor starts in the first field that still has to be filled. */
@@ -46,5 +47,52 @@ function mirarCursor() {
     primero: nombreDe(
       [...(dialogo?.querySelectorAll<Campo>('form :is(input, textarea, select):enabled') ?? [])].find(pide),
     ),
+  };
+}
+
+/** Ctrl+Z in a field takes back what was done there, and whoever typed more than one answer is asked before losing it. */
+async function nadaSePierde({ pagina, quieta }: Formulario): Promise<string | undefined> {
+  const leer = async (cual?: number) => {
+    await quieta();
+    return pagina.evaluate(mirarTextos, cual);
+  };
+  let escritos = 0;
+  const { valores } = await leer();
+  for (let cual = 0; cual < valores.length && escritos < 2; cual += 1) {
+    const antes = await leer(cual);
+    await pagina.keyboard.insertText(antes.admite);
+    const lleno = await leer();
+    // One that fills or empties another is the same answer.
+    if (lleno.valores.filter((valor, i) => valor !== antes.valores[i]).length !== 1) continue;
+    await pagina.keyboard.press('Backspace');
+    await pagina.keyboard.press('Control+z');
+    if (`${(await leer()).valores}` !== `${lleno.valores}`) return `Ctrl+Z no devuelve «${antes.admite}»`;
+    escritos += 1;
+  }
+  if (escritos < 2) return undefined;
+
+  const escrito = await leer();
+  await pagina.keyboard.press('Escape');
+  await quieta();
+  const pregunta = pagina.getByRole('dialog', { name: '¿Salir sin guardar?' });
+  if ((await pregunta.count()) === 0) return 'Escape pierde lo escrito sin preguntar';
+  await pagina.keyboard.press('Escape');
+  return `${(await leer()).valores}` === `${escrito.valores}` ? undefined : 'la pregunta pierde lo escrito';
+}
+
+/** What the form's texts say. With a number, the cursor goes to that one. */
+function mirarTextos(cual?: number) {
+  const dialogo = [...document.querySelectorAll('[role=dialog]')].findLast((e) => !e.closest('[inert]'));
+  const textos = [
+    ...(dialogo?.querySelectorAll<HTMLInputElement>(
+      'form :is(input, textarea):enabled:not([readonly], [aria-haspopup], [data-buscador])',
+    ) ?? []),
+  ].filter((campo) => campo.selectionStart !== null && campo.checkVisibility());
+  const campo = cual === undefined ? undefined : textos[cual];
+  campo?.focus();
+  campo?.select();
+  return {
+    valores: textos.map(({ value }) => value),
+    admite: campo?.placeholder === 'dd/mm/aaaa' ? '3/2/26' : campo?.inputMode ? '7' : 'Zeta',
   };
 }

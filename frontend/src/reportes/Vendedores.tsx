@@ -140,21 +140,36 @@ function Metas() {
           },
         ]}
       />
-      {abierta && <FormularioMeta meta={abierta} alCerrar={() => abrir(undefined)} />}
+      {abierta && (
+        <FormularioMeta
+          meta={consulta.data?.find((m) => m.usuarioId === abierta.usuarioId) ?? abierta}
+          alCerrar={() => abrir(undefined)}
+        />
+      )}
     </Tarjeta>
   );
 }
 
 function FormularioMeta({ meta, alCerrar }: { meta: Meta; alCerrar(): void }) {
-  const f = useFormulario({
-    comisionPorcentaje: meta.comisionPorcentaje || null,
-    objetivoCentavos: meta.objetivoCentavos || null,
-  });
-  const guardar = useAccion((api) => api.put(`/reportes/vendedores/metas/${meta.usuarioId}`, f.datos), {
-    aviso: 'Comisión y objetivo guardados',
-    enFormulario: true,
-    alTerminar: alCerrar,
-  });
+  const f = useFormulario(
+    {
+      comisionPorcentaje: meta.comisionPorcentaje || null,
+      objetivoCentavos: meta.objetivoCentavos || null,
+    },
+    meta,
+  );
+  const guardar = useAccion(
+    async (api) => {
+      const metas = await api.get<Meta[]>('/reportes/vendedores/metas');
+      const actual = metas.find((m) => m.usuarioId === meta.usuarioId) ?? meta;
+      return api.put(`/reportes/vendedores/metas/${meta.usuarioId}`, { ...actual, ...f.cambios });
+    },
+    {
+      aviso: 'Comisión y objetivo guardados',
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
   return (
     <Dialogo titulo={meta.nombre} alCerrar={alCerrar} enviar={{ texto: 'Guardar', ...guardar }}>
       <CampoPorcentaje

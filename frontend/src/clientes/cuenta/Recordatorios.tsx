@@ -119,12 +119,18 @@ export function Recordatorios({ palabras }: { palabras: Palabras }) {
 }
 
 function Configurar({ config, alCerrar }: { config: ConfigRecordatorios; alCerrar(): void }) {
-  const f = useFormulario<{ activo: boolean; dias: number | null; cada: number | null }>(config);
-  const guardar = useAccion((api) => api.put('/clientes/recordatorios', f.datos), {
-    aviso: 'Recordatorios guardados',
-    enFormulario: true,
-    alTerminar: alCerrar,
-  });
+  const f = useFormulario<{ activo: boolean; dias: number | null; cada: number | null }>(config, config);
+  const guardar = useAccion(
+    async (api) => {
+      const { config: actual } = await api.get<{ config: ConfigRecordatorios }>('/clientes/recordatorios');
+      return api.put('/clientes/recordatorios', { ...actual, ...f.cambios });
+    },
+    {
+      aviso: 'Recordatorios guardados',
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
   return (
     <Dialogo titulo="Cuándo recordar una deuda" alCerrar={alCerrar} enviar={{ texto: 'Guardar', ...guardar }}>
       <Columnas minimo={10}>
