@@ -30,6 +30,7 @@ export function useAMedias(
   useEffect(() => {
     if (formulario.current && aMedias) conservan.set(formulario.current, aMedias);
   });
+  // What comes back is no less typed than before.
   const retomar = useEffectEvent(() => aMedias && agregarAlFormulario(aMedias.retomar()));
   useEffect(() => void retomar(), []);
 }

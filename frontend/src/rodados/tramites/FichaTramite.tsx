@@ -74,6 +74,8 @@ function Detalle({ tramite, alCerrar }: { tramite: Tramite; alCerrar(): void }) 
   const costos = (datos.costoGestorCentavos ?? 0) + (datos.gastosCentavos ?? 0);
   return (
     <Panel
+      // It stays open when it is taken up again, and what was typed by then is saved.
+      key={`${terminado}`}
       titulo={`${NOMBRE_TIPO[tipo]} · ${conDominio(tramite)}`}
       subtitulo={
         <Group gap="xs" mt="0.25rem">
