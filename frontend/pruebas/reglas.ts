@@ -93,6 +93,6 @@ function mirarTextos(cual?: number) {
   campo?.select();
   return {
     valores: textos.map(({ value }) => value),
-    admite: campo?.placeholder === 'dd/mm/aaaa' ? '3/2/26' : campo?.inputMode ? '7' : 'Zeta',
+    admite: campo?.placeholder === 'dd/mm/aaaa' ? '03/02/2026' : campo?.inputMode ? '7' : 'Zeta',
   };
 }
