@@ -1,4 +1,3 @@
-import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import { alias } from './frontend/vite.config.ts';
@@ -19,8 +18,6 @@ export default defineConfig({
     silent: 'passed-only',
     // A process reads the sources once, for all the files that it tests: what one leaves behind, the next one meets.
     isolate: false,
-    // More than cores: half of the time a test waits for its browser, its service or the disk.
-    maxWorkers: Math.ceil(availableParallelism() * 1.5),
     restoreMocks: true,
     unstubEnvs: true,
     // Only for what hangs: some start several whole services, on a machine that may be busy.

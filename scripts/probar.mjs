@@ -1,5 +1,6 @@
 /** Every check of the project. Arguments go to the test runner: npm test -- usuarios */
 import { spawnSync } from 'node:child_process';
+import { availableParallelism } from 'node:os';
 import { abrirNavegador } from '../frontend/pruebas/navegador.ts';
 import { exigir, hay } from './sistema.mjs';
 
@@ -9,13 +10,15 @@ const abreNavegador = () =>
     () => false,
   );
 await exigir({ navegador: abreNavegador, openssl: () => hay('openssl'), pdftotext: () => hay('pdftotext') });
+// More than cores: half of the time a test waits for its browser, its service or the disk.
+const A_LA_VEZ = Math.ceil(availableParallelism() * 1.5);
 const revisiones = [
   ['Formato y estilo', 'biome check'],
   ['Tipos', 'tsc -p .'],
   ['Tipos de las pantallas', 'tsc -p frontend'],
   ['Tipos de lo que corre en las ventanas', 'tsc -p src/plataforma/navegador/pagina'],
   ['Tipos de las páginas para celulares', 'tsc -p en-linea/paginas'],
-  ['Pruebas', ['vitest run', ...process.argv.slice(2)].join(' ')],
+  ['Pruebas', [`vitest run --maxWorkers=${A_LA_VEZ}`, ...process.argv.slice(2)].join(' ')],
 ];
 for (const [nombre, comando] of revisiones) {
   console.log(`\n${nombre}: ${comando}`);
