@@ -20,7 +20,6 @@ test("by keyboard: link a driver's phone, bring its report and confirm it, and u
   await dice(dialogo).toContain('Todavía no hay celulares vinculados');
   await pulsar('F2');
   await dice(dialogo).toContain('Su PIN');
-  await pulsar('Tab');
   await teclear('1357');
   await pulsar('Enter');
   await dice(dialogo).toContain('Ese PIN no coincide.');

@@ -20,7 +20,7 @@ test('a debt moves in from the paper notebook, is paid in part with its receipt,
   await teclear('Rosa Paz');
   await pulsar('Enter');
   await dice(dialogo).toContain('Todavía no hay nada anotado');
-  await pulsar('F7');
+  await pulsar('F7', 'Enter');
   await teclear('12.500');
   await pulsar('Enter');
   await teclear('Libreta');
@@ -102,7 +102,7 @@ test('whoever keeps the points and may not see the accounts still opens a record
   await pulsar('Enter');
   await dice(dialogo).toContain('ROSA PAZ');
   expect(await pagina.getByRole('tab').allInnerTexts()).toEqual(['Datos', 'Historial', 'Puntos', 'Archivos']);
-  await pulsar('ArrowRight', 'ArrowRight', 'F7', 'Shift+Tab', 'ArrowRight', 'Tab');
+  await pulsar('ArrowRight', 'ArrowRight', 'F7', 'ArrowRight', 'Enter');
   await teclear('30');
   await pulsar('Enter');
   await teclear('Error');

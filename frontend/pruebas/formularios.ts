@@ -52,6 +52,7 @@ export async function recorrerFormularios(
   let lugar: Camino = [];
 
   async function ir(camino: Camino): Promise<boolean> {
+    if (lugar.join() === camino.join()) return true;
     const [pantalla = '', ...botones] = camino;
     const sigue = lugar.length > 0 && lugar.join() === camino.slice(0, -1).join();
     lugar = [];
@@ -85,9 +86,12 @@ export async function recorrerFormularios(
     const { donde, capas, titulo, formulario, botones } = vista;
     if (isDeepStrictEqual(vista, desde)) return;
     if (desde && donde !== desde.donde) {
-      if (capas === 0) porVer.push(donde);
-      // A record, with an address of its own.
-      if (capas === 0 || !esNuevo(deCualquiera(donde))) return;
+      if (!esNuevo(deCualquiera(donde))) return;
+      // Another screen; otherwise it is a record, with an address of its own.
+      if (capas === 0) {
+        lugar = [donde];
+        return explorar(lugar);
+      }
     }
     // Another line or tab of the same form.
     if (formulario && desde?.formulario && capas === desde.capas) return;
@@ -128,7 +132,11 @@ async function aparte(db: Base, hacer: () => Promise<void>): Promise<void> {
 
 function esperarQueCalle(pagina: Page, rechazos: string[]): () => Promise<void> {
   const esperan = new Set<unknown>();
-  pagina.on('request', (pedido) => esperan.add(pedido));
+  let pedidos = 0;
+  pagina.on('request', (pedido) => {
+    esperan.add(pedido);
+    pedidos += 1;
+  });
   pagina.on('requestfailed', (pedido) => esperan.delete(pedido));
   pagina.on('requestfinished', (pedido) => esperan.delete(pedido));
   pagina.on('response', async (r) => {
@@ -138,10 +146,11 @@ function esperarQueCalle(pagina: Page, rechazos: string[]): () => Promise<void> 
   });
   return async () => {
     // What came may ask for more as soon as it is drawn.
-    for (let calladas = 0; calladas < 2; calladas += 1) {
-      const carga = await pagina.evaluate(dibujar);
-      if (carga || esperan.size > 0) calladas = -1;
-    }
+    let [cuantos, carga] = [0, false];
+    do {
+      cuantos = pedidos;
+      carga = await pagina.evaluate(dibujar);
+    } while (carga || esperan.size > 0 || pedidos > cuantos);
   };
 }
 
@@ -152,7 +161,8 @@ async function dibujar(): Promise<boolean> {
 
 /** Without loading the page again, and with nothing left of what was open. */
 async function mostrar(pantalla: string): Promise<void> {
-  for (const donde of ['/nada', pantalla]) {
+  const abierta = location.pathname === pantalla || document.querySelector('[role=dialog]');
+  for (const donde of abierta ? ['/nada', pantalla] : [pantalla]) {
     history.pushState({}, '', donde);
     dispatchEvent(new PopStateEvent('popstate'));
     await new Promise((listo) => setTimeout(listo));

@@ -37,6 +37,7 @@ export function Ajuste({ sumar, restar, Campo, ejemplo, camino, clave, decirDesp
     <Dialogo {...dialogo} ancho={30} enviar={{ texto: 'Ajustar', ...ajustar }}>
       <Eleccion
         titulo="Para qué lado"
+        ofrece
         opciones={[
           { valor: 1, titulo: sumar },
           { valor: -1, titulo: restar },

@@ -140,6 +140,7 @@ function Anotar({
                   <CampoCantidad
                     key={id}
                     label={nombre}
+                    autoFocus={lugar === 0}
                     required={lugar === 0 && !items.some((i) => i.cantidad)}
                     description={`Tiene ${formatearNumero(tiene(id))}`}
                     negativos={tipo === 'ajuste'}

@@ -28,6 +28,8 @@ export interface Enviar {
   /** What it needs is still being read: an Enter that comes too soon waits for it. */
   esperando?: boolean;
   peligro?: boolean;
+  /** Another way to send it, with a button of its own. */
+  tambien?: { texto: string; tecla: string; hacer(): unknown };
 }
 
 interface Props {
@@ -114,17 +116,17 @@ function Contenido({
   const id = useId();
   const marco = useFocoAdentro();
   const apurado = useRef(false);
-  const mandar = () => {
+  const mandar = (hacer = enviar?.hacer) => {
     apurado.current = false;
     if (!enviar || enviar.ocupada || enviar.deshabilitado || !todoLegible(marco.current)) return;
     if (enviar.esperando) apurado.current = true;
-    else enviar.hacer();
+    else hacer?.();
   };
   useEffect(() => {
     if (apurado.current && !enviar?.esperando) mandar();
   });
   useAMedias(formulario, aMedias);
-  const { faltan, mandarYa, alEscribir } = useSeguir(marco, enviar && mandar);
+  const { faltan, mandarYa, alEscribir } = useSeguir(marco, enviar && (() => mandar()));
   useAtajos({ Escape: alCerrar });
   const adentro = <Stack className={clases.contenido}>{children}</Stack>;
   return (
@@ -160,6 +162,15 @@ function Contenido({
           {faltan.length > 0 ? <Faltan campos={faltan} /> : <Rechazo error={enviar?.error} />}
           <Group gap="xs" justify="flex-end" onClickCapture={unSoloClic}>
             {pie}
+            {enviar?.tambien && (
+              <Boton
+                mr="auto"
+                tecla={enviar.tambien.tecla}
+                onClick={() => mandarYa(() => mandar(enviar.tambien?.hacer))}
+              >
+                {enviar.tambien.texto}
+              </Boton>
+            )}
             {enviar && (
               <>
                 <Boton rightSection={<Tecla>Escape</Tecla>} onClick={alCerrar}>

@@ -36,7 +36,7 @@ document.addEventListener('keydown', ({ key, target, defaultPrevented }) => {
 });
 
 /** Brings the cursor to what comes next of that, after where it is now. false when nothing is left. */
-export function irALoQueSigue(formulario: ParentNode): boolean {
+function irALoQueSigue(formulario: ParentNode): boolean {
   const foco = document.activeElement ?? document.body;
   const preguntan = loQuePregunta(formulario);
   const sigue = (campo: Campo) =>
@@ -64,14 +64,14 @@ export function useSeguir(marco: RefObject<HTMLElement | null>, mandar: (() => v
   }
 
   /** Also with the form's button: only what is missing holds it up, and not what is offered. */
-  function mandarYa(): void {
+  function mandarYa(comoSea = mandar): void {
     const vacios = marco.current ? loQuePregunta(marco.current).filter(falta) : [];
     setFaltan(vacios.map(nombreDe));
     vacios[0]?.focus();
-    if (vacios.length === 0) mandar?.();
+    if (vacios.length === 0) comoSea?.();
   }
 
-  useAtajos({ Enter: mandar && seguir, 'Ctrl+Enter': mandar && mandarYa });
+  useAtajos({ Enter: mandar && seguir, 'Ctrl+Enter': mandar && (() => mandarYa()) });
   return { faltan, mandarYa, alEscribir: () => setFaltan([]) };
 }
 

@@ -81,7 +81,7 @@ export function FormularioUnidad({ unidad, alGuardar, alCerrar }: Props) {
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
-      <CamposVehiculo {...f}>
+      <CamposVehiculo {...f} conDominio={f.datos.condicion === 'usada'}>
         <NativeSelect
           label="Condición"
           data={opcionesDe(NOMBRE_CONDICION)}

@@ -67,6 +67,7 @@ export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
       <Eleccion
         ayuda={decir(TIPOS[f.datos.tipo].explicacion)}
         titulo="Tipo de promoción"
+        ofrece={!promo}
         opciones={TIPOS_PROMOCION.map((valor) => ({
           valor,
           titulo: TIPOS[valor].titulo,
@@ -89,7 +90,6 @@ export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
       <Explicacion promo={f.datos} todas={todas} />
       <TextInput
         label="Nombre"
-        required
         description="Es lo que sale en el ticket."
         placeholder={sugerido}
         maxLength={60}

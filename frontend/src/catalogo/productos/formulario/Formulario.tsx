@@ -5,8 +5,6 @@ import { cuantosProductos, useCatalogos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { type Api, api as apiComun, ErrorApi } from '@/nucleo/api/cliente.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
-import { Boton } from '@/nucleo/componentes/Boton.tsx';
-import { todoLegible } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { ANCHO_FICHA } from '@/nucleo/componentes/Ficha.tsx';
 import { atarCampos, useFormulario } from '@/nucleo/componentes/formulario.ts';
@@ -63,7 +61,7 @@ export function NuevoProducto({ codigo = null, desde }: Alta) {
   });
   function mandar(ySeguir: boolean): void {
     seguir.current = ySeguir;
-    if (todoLegible(document.body)) guardar.hacer();
+    guardar.hacer();
   }
 
   return (
@@ -78,14 +76,14 @@ export function NuevoProducto({ codigo = null, desde }: Alta) {
       ancho={ANCHO_FICHA}
       alCerrar={cerrar}
       aMedias={aMedias}
-      enviar={{ texto: 'Guardar', ...guardar, hacer: () => mandar(false) }}
-      pie={
-        !desde && (
-          <Boton tecla="F2" mr="auto" onClick={() => mandar(true)}>
-            Guardar y cargar otro
-          </Boton>
-        )
-      }
+      enviar={{
+        texto: 'Guardar',
+        ...guardar,
+        hacer: () => mandar(false),
+        tambien: desde
+          ? undefined
+          : { texto: 'Guardar y cargar otro', tecla: 'F2', hacer: () => mandar(true) },
+      }}
     >
       <Campos f={f} antes={VACIO} />
     </Panel>
