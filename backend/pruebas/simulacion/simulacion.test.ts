@@ -7,5 +7,6 @@ test('whatever people do at the till, in the stockroom and with their customers,
 });
 
 test('whatever fails between a main PC and its registers, every sale arrives once or is accounted for', async () => {
-  expect(await simularRed(1, 400)).toBeUndefined();
+  // On this day each of the main PC's disasters happens once.
+  expect(await simularRed(99, 250)).toBeUndefined();
 });
