@@ -24,6 +24,7 @@ import type { CopiaAbierta } from './copia.ts';
 import {
   anotarEspera,
   anotarRetomada,
+  completarEsperas,
   idEnLaPrincipal,
   listarEsperas,
   quitarEspera,
@@ -86,7 +87,11 @@ export async function atender(t: Terminal, p: Peticion, res: Response): Promise<
   try {
     if (intencion === 'cerrar la caja') await vaciarLaCola(t);
     if (intencion === 'ver las esperas' || intencion === 'retomar') await antesQueNada(t.mandarEsperas());
-    if (intencion === 'retomar') a.ruta = rutaDeRetomar(idEnLaPrincipal(t.cola, espera));
+    if (intencion === 'retomar') {
+      const id = idEnLaPrincipal(t.cola, espera);
+      if (id === null) return atenderSinConexion(a, false);
+      a.ruta = rutaDeRetomar(id);
+    }
     contestar(
       a,
       await (intencion === 'vender' ? mandarVenta(t.cola, idVenta, () => reenviar(a)) : reenviar(a)),
@@ -223,12 +228,13 @@ function contestar(a: Atencion, respuesta: RespuestaDeLaPrincipal): void {
     siSePuede(() => quitarEspera(t.cola, a.espera));
   }
   if (datos && intencion === 'salir') t.ingresos.olvidar(tokenDe(p));
-  const propia =
-    datos &&
-    (intencion === 'estado'
-      ? { ...datos, puesto: t.estado() }
-      : (t.ingresos.registrarIngreso(datos, 'principal') ??
-        (ingreso && t.ingresos.registrarPin(ingreso, datos))));
+  let propia: object | undefined;
+  if (datos && intencion === 'estado') propia = { ...datos, puesto: t.estado() };
+  else if (intencion === 'ver las esperas' && salioBien(respuesta))
+    propia = completarEsperas(t.cola, JSON.parse(respuesta.cuerpo.toString()));
+  else if (datos)
+    propia =
+      t.ingresos.registrarIngreso(datos, 'principal') ?? (ingreso && t.ingresos.registrarPin(ingreso, datos));
 
   res.status(respuesta.estado);
   for (const [nombre, valor] of Object.entries(

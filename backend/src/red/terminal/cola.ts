@@ -123,7 +123,8 @@ export function avisoDeDano(cola: Base): string | null {
     sql`SELECT recuperadas FROM danos WHERE fecha > ${desde} ORDER BY rowid DESC LIMIT 1`,
   );
   if (recuperadas === undefined) return null;
-  const cuantas = recuperadas === 1 ? 'se recuperó 1' : `se recuperaron ${recuperadas}`;
+  const cuantas =
+    { 0: 'no se recuperó ninguna', 1: 'se recuperó 1' }[recuperadas] ?? `se recuperaron ${recuperadas}`;
   return `Se dañaron las ventas que esperaban en esta caja (${cuantas}). Compará los tickets con Ventas en la PC principal y cargá las que falten`;
 }
 

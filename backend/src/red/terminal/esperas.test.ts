@@ -4,6 +4,7 @@ import { copiaManual } from '#pruebas/copias.ts';
 import { pierde } from '#pruebas/linea.ts';
 import type { Persona, Respuesta } from '#pruebas/persona.ts';
 import type { VentaEnEspera } from '../../lib/ventas/mostrador.ts';
+import { RUTAS } from '../protocolo.ts';
 
 const dejar = async (quien: Persona, nombre: string): Promise<number> =>
   (await quien.post('/ventas/espera', { nombre, datos: { de: nombre } })).cuerpo.id;
@@ -55,6 +56,24 @@ test('one that another PC took back is not offered again, whatever answers got l
   expect(await enEspera(comercio.dueno)).toEqual([]);
   await linea.cortar();
   expect(await enEspera(caja.dueno)).toEqual([]);
+});
+
+test('one that the main PC has no room for stays at its register, with the line as without it', async () => {
+  const { comercio, caja, linea } = await localConCaja();
+  const [bea, ana] = [await dejar(comercio.dueno, 'Bea'), await dejar(caja.dueno, 'Ana')];
+  await linea.cortar();
+  await retomar(caja.dueno, ana);
+  const eva = await dejar(caja.dueno, 'Eva');
+  await linea.reponer();
+  linea.fallar(({ sellar }) => sellar(507, { error: { mensaje: 'El disco está lleno.' } }), {
+    ruta: RUTAS.espera,
+  });
+  await caja.revisar();
+  expect(await enEspera(caja.dueno)).toEqual(['Bea', 'Eva']);
+  expect((await retomar(caja.dueno, eva)).cuerpo).toEqual({ datos: { de: 'Eva' } });
+  expect((await retomar(caja.dueno, bea)).cuerpo).toEqual({ datos: { de: 'Bea' } });
+  await linea.reponer();
+  expect([await enEspera(caja.dueno), await enEspera(comercio.dueno)]).toEqual([[], []]);
 });
 
 test('a restore of the main PC takes nothing on hold from its registers, nor brings back what they took', async () => {

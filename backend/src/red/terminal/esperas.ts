@@ -66,9 +66,21 @@ export function anotarRetomada(cola: Base, id: number): void {
   insertar(cola, 'esperas', { id, nombre: '', datos: '', creado: new Date().toISOString(), retomada: 1 });
 }
 
-/** The main PC's id of one that a screen may know from before there was one. */
-export const idEnLaPrincipal = (cola: Base, id: number): number =>
-  dato<number>(cola, sql`SELECT id FROM esperas WHERE ${esLa(id)}`) ?? id;
+/** The main PC's id of one that a screen may know from before there was one. Null while the main PC doesn't take it. */
+export function idEnLaPrincipal(cola: Base, id: number): number | null {
+  const suyo = dato<number | null>(cola, sql`SELECT id FROM esperas WHERE ${esLa(id)}`);
+  return suyo === undefined ? id : suyo;
+}
+
+/** The main PC's list, with what it couldn't be told. */
+export function completarEsperas(cola: Base, lista: VentaEnEspera[]): VentaEnEspera[] {
+  const retomadas = columna<number>(
+    cola,
+    sql`SELECT id FROM esperas WHERE id > 0 AND retomada = 1 AND avisada IS NULL`,
+  );
+  const propias = listarEsperas(cola).filter(({ id }) => id < 0);
+  return [...lista.filter(({ id }) => !retomadas.includes(id)), ...propias];
+}
 
 export function quitarEspera(cola: Base, id: number): void {
   ejecutar(cola, sql`DELETE FROM esperas WHERE ${esLa(id)}`);
