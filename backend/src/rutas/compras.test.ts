@@ -57,14 +57,15 @@ test('the list is filtered and ordered', async () => {
 
 test('the exports tell each state, what is left to pay, and what did not arrive', async () => {
   const { db } = await conCompras();
-  const [compras, articulos] = await exportarCompras(db, { orden: 'numero', dir: 'asc' });
-  expect(compras?.filas.slice(1).map((f) => f.slice(2, 11))).toEqual([
+  const hojas = await exportarCompras(db, { orden: 'numero', dir: 'asc' });
+  const [compras, articulos] = hojas.map((hoja) => Array.from(hoja.filas));
+  expect(compras?.slice(1).map((f) => f.slice(2, 11))).toEqual([
     ['Distribuidora Sur', null, null, 'Pedido sin recibir', 2, 40, null, null, null],
     ['Distribuidora Sur', 'Factura C', '7', 'Recibida', 2, 21, 1, 20, '2026-04-10'],
     ['Sin proveedor', null, null, 'Recibida', 1, 94.5, 94.5, 0, null],
     ['acme', null, null, 'Pedido cancelado', 2, 41.5, null, null, null],
   ]);
-  expect(articulos?.filas.filter(([numero]) => numero === 2).map((f) => f.slice(3, 7))).toEqual([
+  expect(articulos?.filter(([numero]) => numero === 2).map((f) => f.slice(3, 7))).toEqual([
     ['Yerba', 2, 10.5, 21],
     ['Pan', 0, 10, 0],
   ]);

@@ -2,7 +2,7 @@ import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import { juntar } from '#shared/formato.ts';
+import { formatearDinero, juntar } from '#shared/formato.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Buscador } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -60,7 +60,7 @@ export function opcionesDeProductos(
     clave: String(producto.id),
     titulo: producto.nombre,
     detalle: juntar(producto.marca, producto.controlaStock && decirStock(producto)),
-    cifra: producto.precioCentavos > 0 ? <Dinero centavos={producto.precioCentavos} /> : 'Sin precio',
+    cifra: producto.precioCentavos > 0 ? formatearDinero(producto.precioCentavos) : 'Sin precio',
     parecida: lista?.parecidos?.includes(producto.id),
     elegir: () => elegir(producto),
   }));

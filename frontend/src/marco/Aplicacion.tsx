@@ -19,6 +19,7 @@ import { usePantallaCliente } from '@/ventas/pantallaCliente/abrir.ts';
 import { Conexion } from './Conexion.tsx';
 import { useSinPrincipalNiCalma } from './calma.ts';
 import { Marco } from './Marco.tsx';
+import { COMPONENTES } from './pantallas.ts';
 import { Reportar } from './Reportar.tsx';
 import { Restaurada } from './Restaurada.tsx';
 
@@ -41,6 +42,10 @@ function Puesto() {
   const adentro = useCelda(token) !== null;
   const danados = useCelda(datosDanados);
   usePantallaCliente();
+  // Its code comes while the PIN is typed, or while the service tells who is in.
+  useEffect(() => {
+    COMPONENTES.get(pantallaDe(location.pathname) || 'inicio')?.precargar();
+  }, []);
 
   function alEntrar(ingreso: Ingreso): void {
     // Whoever takes over goes on where the other left off, if that screen is theirs too.

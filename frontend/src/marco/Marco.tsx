@@ -60,10 +60,16 @@ export function Marco() {
     });
   useAtajos({ F1: vende && vender, 'Ctrl+L': () => irse(salir) }, { siempre: true });
 
-  // The first F1 of the day must find the till ready.
+  // The first F1 of the day must find the till ready, but the screen that is being opened comes first.
   useEffect(() => {
-    COMPONENTES.get('vender')?.precargar();
-    DetalleVenta.precargar();
+    const espera = requestIdleCallback(
+      () => {
+        COMPONENTES.get('vender')?.precargar();
+        DetalleVenta.precargar();
+      },
+      { timeout: 2000 },
+    );
+    return () => cancelIdleCallback(espera);
   }, []);
   useEffect(() => {
     document.title = actual ? `${actual.tituloVisible} · Torvelo` : 'Torvelo';

@@ -57,22 +57,30 @@ export class Parecidos<Cosa> {
   buscar(nombre: string, minimo: number): { cosa: Cosa; parecido: number }[] {
     const texto = prepararTexto(nombre);
     const hallados: { cosa: Cosa; parecido: number }[] = [];
-    for (const { cosa, texto: suyo, comunes } of this.contarComunes(texto)) {
+    for (const { cosa, texto: suyo, comunes } of this.contarComunes(texto, minimo)) {
       const parecido = comunes / Math.max(texto.palabras.length, suyo.palabras.length);
       if (parecido >= minimo && !otraMedida(texto, suyo)) hallados.push({ cosa, parecido });
     }
     return hallados;
   }
 
-  private contarComunes({ palabras }: TextoPreparado): Anotado<Cosa>[] {
+  /**
+   * Those that may have `minimo` of the words, each with how many it has. Whoever has that many has one of the rarest,
+   * so that the words of half the catalogue bring nobody by themselves.
+   */
+  private contarComunes({ palabras }: TextoPreparado, minimo: number): Anotado<Cosa>[] {
     const anteriores = this.buscadas;
     const conAlguna: Anotado<Cosa>[] = [];
-    for (const palabra of palabras) {
+    const deMenosAMas = palabras
+      .map((palabra) => this.losQueTienen(palabra))
+      .sort((a, b) => a.total - b.total);
+    const traen = palabras.length - Math.ceil(minimo * palabras.length - 1e-9) + 1;
+    for (const [i, { grupos }] of deMenosAMas.entries()) {
       const esta = ++this.buscadas;
-      for (const [otra, anotados] of this.porRaiz.get(palabra.slice(0, 3)) ?? []) {
-        if (!mismaPalabra(palabra, otra)) continue;
+      for (const anotados of grupos) {
         for (const anotado of anotados) {
           if (anotado.ultima <= anteriores) {
+            if (i >= traen) continue;
             anotado.comunes = 0;
             conAlguna.push(anotado);
           }
@@ -82,6 +90,17 @@ export class Parecidos<Cosa> {
       }
     }
     return conAlguna;
+  }
+
+  private losQueTienen(palabra: string): { grupos: Anotado<Cosa>[][]; total: number } {
+    const grupos: Anotado<Cosa>[][] = [];
+    let total = 0;
+    for (const [otra, anotados] of this.porRaiz.get(palabra.slice(0, 3)) ?? []) {
+      if (!mismaPalabra(palabra, otra)) continue;
+      grupos.push(anotados);
+      total += anotados.length;
+    }
+    return { grupos, total };
   }
 }
 

@@ -5,10 +5,9 @@ import { columna, sql } from '../../db/sql.ts';
 import {
   armarHoja,
   type Columna,
-  type Fila,
-  filaDe,
+  type FilasEmpacadas,
   type HojaXlsx,
-  hojaDeFilas,
+  hojaLarga,
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
 import { soloLas } from '../nucleo/entrada.ts';
@@ -25,27 +24,23 @@ import {
 } from './ficha.ts';
 
 /** All that the filter selects, and their articles. Read in turns: a purchase may have hundreds of lines. */
-export async function exportarCompras(db: Base, filtro: FiltroCompras): Promise<HojaXlsx[]> {
+export async function exportarCompras(db: Base, filtro: FiltroCompras): Promise<HojaXlsx<FilasEmpacadas>[]> {
   const ids = columna<number>(
     db,
     sql`SELECT c.id FROM ${COMPRAS} ${condicionesCompras(filtro)} LIMIT 200000`,
   );
-  const compras: Fila[] = [];
-  const articulos: Fila[] = [];
+  const deCompras = hojaLarga('Compras', COLUMNAS_COMPRA);
+  const deArticulos = hojaLarga('Artículos comprados', COLUMNAS_ARTICULO);
   for await (const tanda of enTandas(ids, 4)) {
     const renglones = agruparPor(leerRenglones(db, tanda), (r) => r.compraId);
     const enOrden = sql`JOIN json_each(${JSON.stringify(tanda)}) pedida ON pedida.value = c.id ORDER BY pedida.key`;
-    for (const compra of leerResumenes(db, enOrden)) {
-      compras.push(filaDe(COLUMNAS_COMPRA, compra));
-      for (const renglon of renglones.get(compra.id) ?? []) {
-        articulos.push(filaDe(COLUMNAS_ARTICULO, { compra, renglon }));
-      }
-    }
+    const compras = leerResumenes(db, enOrden);
+    deCompras.agregar(compras);
+    deArticulos.agregar(
+      compras.flatMap((compra) => (renglones.get(compra.id) ?? []).map((renglon) => ({ compra, renglon }))),
+    );
   }
-  return [
-    hojaDeFilas('Compras', COLUMNAS_COMPRA, compras),
-    hojaDeFilas('Artículos comprados', COLUMNAS_ARTICULO, articulos),
-  ];
+  return [...deCompras.hojas(), ...deArticulos.hojas()];
 }
 
 export function exportarCuentasProveedores(db: Base, solo?: unknown): HojaXlsx[] {

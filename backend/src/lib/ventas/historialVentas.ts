@@ -13,11 +13,10 @@ import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, fila, filas, filasDeCada, type Sql, sql, unir } from '../../db/sql.ts';
 import {
-  armarHoja,
   type Columna,
-  type Fila,
-  FilasEmpacadas,
+  type FilasEmpacadas,
   type HojaXlsx,
+  hojaLarga,
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
 import { type Campos, idDe, numeroDe } from '../nucleo/entrada.ts';
@@ -31,8 +30,7 @@ import { vecinosDe } from './vecinos.ts';
 
 const POR_PAGINA = 50;
 
-/** `filas`: what a spreadsheet holds in one sheet. */
-const CABEN = { ventas: VENTAS_EXPORTADAS, filas: 1_048_576 };
+const CABEN: { ventas: number; filas?: number } = { ventas: VENTAS_EXPORTADAS };
 
 const ESTADOS = ['cerradas', 'anuladas'] as const;
 /** `falta`: of those without an invoice, the ones that were to have one. */
@@ -181,42 +179,20 @@ export function exportarVentas(
   caben = CABEN,
 ): Promise<HojaXlsx<FilasEmpacadas>[]> {
   const columnas = [...COLUMNAS_ARTICULO, ...(conGanancia ? COLUMNAS_GANANCIA : []), COLUMNA_ESTADO];
-  const hojaDeVentas = (ventas: VentaLeida[]) => armarHoja('Ventas', COLUMNAS_VENTA, ventas);
-  const hojaDeArticulos = (ventas: VentaLeida[]) =>
-    armarHoja(
-      'Artículos vendidos',
-      columnas,
-      ventas.flatMap((venta) => venta.renglones.map((renglon) => ({ venta, ...renglon }))),
-    );
-  const [deVentas, deArticulos] = [hojaDeVentas([]), hojaDeArticulos([])];
-  const filasDeVentas = new FilasEmpacadas(deVentas.filas);
-  let ultimaHoja = new FilasEmpacadas(deArticulos.filas);
-  const hojasDeArticulos = [ultimaHoja];
-  const agregarArticulos = (filas: readonly Fila[]) => {
-    const entran = caben.filas - ultimaHoja.length;
-    if (entran > 0) ultimaHoja.agregar(filas.slice(0, entran));
-    if (filas.length <= entran) return;
-    ultimaHoja = new FilasEmpacadas(deArticulos.filas);
-    hojasDeArticulos.push(ultimaHoja);
-    agregarArticulos(filas.slice(entran));
-  };
+  const deVentas = hojaLarga('Ventas', COLUMNAS_VENTA, caben.filas);
+  const deArticulos = hojaLarga('Artículos vendidos', columnas, caben.filas);
   return enUnMomento(db, async (momento) => {
     const ids: number[] = [];
     const { total } = await hallar(momento, filtro, caben.ventas, ({ id }) => ids.push(id));
-    if (total > ids.length) filasDeVentas.agregar([[loQueFalta(total, ids.length)]]);
+    if (total > ids.length) deVentas.agregarFilas([[loQueFalta(total, ids.length)]]);
     for await (const tanda of enTandas(ids, 100)) {
       const ventas = leerVentas(momento, tanda);
-      filasDeVentas.agregar(hojaDeVentas(ventas).filas.slice(1));
-      agregarArticulos(hojaDeArticulos(ventas).filas.slice(1));
+      deVentas.agregar(ventas);
+      deArticulos.agregar(
+        ventas.flatMap((venta) => venta.renglones.map((renglon) => ({ venta, ...renglon }))),
+      );
     }
-    return [
-      { ...deVentas, filas: filasDeVentas },
-      ...hojasDeArticulos.map((filas, i) => ({
-        ...deArticulos,
-        nombre: i === 0 ? deArticulos.nombre : `${deArticulos.nombre} ${i + 1}`,
-        filas,
-      })),
-    ];
+    return [...deVentas.hojas(), ...deArticulos.hojas()];
   });
 }
 

@@ -2,7 +2,6 @@ import {
   Badge,
   CloseButton,
   Combobox,
-  Group,
   Text,
   TextInput,
   type TextInputProps,
@@ -11,6 +10,7 @@ import {
 import { IconHelp, IconSearch } from '@tabler/icons-react';
 import {
   Fragment,
+  memo,
   type ReactNode,
   type Ref,
   useEffect,
@@ -22,6 +22,7 @@ import { comoRechazo, type Parametros } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { agregarAlFormulario } from '@/nucleo/teclado/escrito.ts';
 import { Tecla } from './Boton.tsx';
+import clases from './Elegir.module.css';
 import { Doble } from './Lista.tsx';
 
 export interface Opcion {
@@ -176,7 +177,12 @@ export function Elegir({
                 </Text>
               )}
               <Combobox.Option value={opcion.clave}>
-                <VerOpcion {...opcion} />
+                <VerOpcion
+                  titulo={opcion.titulo}
+                  detalle={opcion.detalle}
+                  cifra={opcion.cifra}
+                  parecida={opcion.parecida}
+                />
               </Combobox.Option>
             </Fragment>
           ))}
@@ -191,18 +197,15 @@ export function Elegir({
   );
 }
 
-export function VerOpcion({ titulo, detalle, cifra, parecida }: Omit<Opcion, 'elegir'>) {
-  return (
-    <Group wrap="nowrap" gap="xs">
-      {parecida && (
-        <Badge color="orange" flex="none" leftSection={<IconHelp size="0.875rem" aria-hidden />}>
-          Parecido
-        </Badge>
-      )}
-      <Doble detalle={detalle}>{titulo}</Doble>
-      <Text span inherit ml="auto" className="cifra">
-        {cifra}
-      </Text>
-    </Group>
-  );
-}
+/** At each key the list is drawn again: what says the same isn't, and the rest is plain, since there are twenty. */
+export const VerOpcion = memo(({ titulo, detalle, cifra, parecida }: Omit<Opcion, 'elegir' | 'clave'>) => (
+  <div className={clases.opcion}>
+    {parecida && (
+      <Badge color="orange" flex="none" leftSection={<IconHelp size="0.875rem" aria-hidden />}>
+        Parecido
+      </Badge>
+    )}
+    <Doble detalle={detalle}>{titulo}</Doble>
+    <span className="cifra">{cifra}</span>
+  </div>
+));

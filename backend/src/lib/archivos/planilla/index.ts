@@ -5,9 +5,9 @@ import { abrirLibro, type Hoja, leerXlsx } from './leerXlsx.ts';
 import { archivoVacio, formatoViejo, ilegible, noEsTexto, tipoDesconocido } from './rechazos.ts';
 import type { ContarTitulos } from './titulos.ts';
 
-export { armarHoja, articulosXlsx, type Columna, filaDe, hojaDeFilas } from './armarHoja.ts';
+export { armarHoja, articulosXlsx, type Columna, filaDe, hojaDeFilas, hojaLarga } from './armarHoja.ts';
 export { crearLibro, crearXlsx, type HojaXlsx, pesosXlsx, serieExcel } from './crearXlsx.ts';
-export { FilasEmpacadas } from './filasEmpacadas.ts';
+export type { FilasEmpacadas } from './filasEmpacadas.ts';
 export type { Celda, Fila } from './grilla.ts';
 export { type ContarTitulos, FILAS_DE_TITULOS } from './titulos.ts';
 export { type Hoja, leerCsv, leerXlsx };
