@@ -15,7 +15,7 @@ import { canastos, copiarFilas, duenoDe, filasDe, supermercado } from '../comun.
 export const VENTAS: Ala = {
   local: supermercado,
   tiempos,
-  tareas: (db, dueno) => [...historial(db, dueno), ...mostrador(dueno), ...papeles(db, dueno)],
+  tareas: (db, dueno) => [...historial(db, dueno), ...mostrador(db, dueno), ...papeles(db, dueno)],
 };
 
 function tiempos(db: Base): Medida[] {
@@ -99,10 +99,19 @@ function historial(db: Base, dueno: Dueno): Tarea[] {
   ];
 }
 
-function mostrador(dueno: Dueno): Tarea[] {
+function mostrador(db: Base, dueno: Dueno): Tarea[] {
+  const fiado = dato<number>(
+    db,
+    sql`SELECT MAX(i.id) FROM venta_pagos p JOIN venta_items i ON i.venta_id = p.venta_id
+        JOIN ventas v ON v.id = p.venta_id AND v.estado = 'cerrada' WHERE p.medio = 'cuenta' AND p.importe_centavos > 0`,
+  );
   return [
     { que: 'Las últimas 500 ventas', hacer: () => dueno.get('/ventas?limite=500') },
     { que: 'Los más vendidos del mes', hacer: () => dueno.get('/ventas/mas-vendidos') },
+    {
+      que: 'Lo que se debe de algo que vuelve',
+      hacer: () => dueno.get(`/ventas/deudas?items=${fiado}&importe=1000000`),
+    },
     { que: 'Los más vendidos de 90 días', hacer: () => dueno.get('/ventas/mas-vendidos?dias=90') },
   ];
 }
