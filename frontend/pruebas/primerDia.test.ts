@@ -14,6 +14,10 @@ test('the first day: a shop is set up, loads three products and prints their lab
   const { pagina, pulsar, teclear, impreso, barreras } = await puestoDe(servidor, servidor.nadie);
 
   await pagina.getByLabel('Nombre del comercio').waitFor();
+  await pulsar('Enter');
+  await dice(pagina.getByRole('alert')).toContain(
+    'Falta el nombre del comercio, de qué es, tu nombre y apellido y tu PIN.',
+  );
   await teclear('Lo de Ana');
   await pulsar('Tab', 'Space', 'Tab');
   await dice(pagina.getByRole('main')).toContain('Libreta de fiado');

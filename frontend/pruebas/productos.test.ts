@@ -109,6 +109,18 @@ test('a garment is loaded with its sizes and their codes, and its price and stoc
   await pagina.getByRole('tab', { name: 'Historial de stock' }).click();
   await dice(pagina.getByRole('grid', { name: 'Movimientos de stock' })).toContain('Manchada · M');
   expect(await guardada()).toMatchObject({ precioCentavos: 2_750_000, stock: 6 });
+
+  await pagina.goto(`${comercio.url}/productos/nuevo`);
+  await pagina.getByRole('dialog', { name: 'Nuevo artículo' }).waitFor();
+  await teclear('chomba');
+  await pagina.getByText('Ya hay un artículo con ese nombre.').waitFor();
+  await teclear(' lisa');
+  await pulsar('Tab');
+  await teclear('1000');
+  await pulsar('Control+Enter');
+  await pagina.getByRole('button', { name: 'Deshacer' }).click();
+  await pagina.getByText('Se deshizo el cambio').waitFor();
+  expect((await comercio.dueno.get('/productos')).cuerpo.productos).toMatchObject([{ nombre: 'Chomba' }]);
 });
 
 test('services are loaded one after another, each with its own prices by size', async () => {
