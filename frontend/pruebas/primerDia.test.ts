@@ -15,8 +15,8 @@ test('the first day: a shop is set up, loads three products and prints their lab
 
   await pagina.getByLabel('Nombre del comercio').waitFor();
   await pulsar('Enter');
-  await dice(pagina.getByRole('alert')).toContain(
-    'Falta el nombre del comercio, de qué es, tu nombre y apellido y tu PIN.',
+  await dice(pagina.getByRole('alert')).toMatch(
+    /Falta completar: Nombre del comercio, ¿De qué es\?, Tu nombre y apellido, Elegí tu PIN y Repetilo/,
   );
   await teclear('Lo de Ana');
   await pulsar('Tab', 'Space', 'Tab');

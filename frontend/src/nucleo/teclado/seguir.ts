@@ -26,12 +26,14 @@ export function loQuePregunta(formulario: ParentNode): Campo[] {
   );
 }
 
-// In a finder Enter picks, which leaves nothing more to do there.
+// In a finder Enter picks, which leaves nothing more to do there. With nothing marked in its open list, it picked none.
 document.addEventListener('keydown', ({ key, target, defaultPrevented }) => {
   if (key !== 'Enter' || !defaultPrevented || !(target instanceof HTMLInputElement)) return;
   if (target.ariaHasPopup !== 'listbox') return;
   setTimeout(() => {
-    if (target.form && target === document.activeElement && target.value !== '') irALoQueSigue(target.form);
+    if (!target.form || target !== document.activeElement || target.value === '') return;
+    const eligio = target.ariaExpanded !== 'true' || document.querySelector('[data-combobox-selected]');
+    if (eligio) irALoQueSigue(target.form);
   });
 });
 
