@@ -70,7 +70,7 @@ test("a customer's only pet is whom the sale is for", async () => {
   await pulsar('F3');
   await dialogo('Cliente de la venta');
   await teclear('carla\n');
-  await dice(pagina.getByRole('main')).toContain('Para Toby');
+  await dice(pagina.getByRole('main')).toContain('Para TOBY');
   await pulsar('F9');
   await registrada(1);
   expect(dato(db, sql`SELECT mascota_id FROM ventas`)).toBe(id);
