@@ -14,7 +14,7 @@ const CLIENTE = '/clientes?q=a';
 const VEHICULO = '/vehiculos?q=a /vehiculos/1 /vehiculos/1/ultima-vez /vehiculos/abonos?clienteId=1';
 const CUENTAS =
   '/clientes?conDeuda=1 /clientes/1 /clientes/1/historial /clientes/recordatorios /clientes/resumen-mes';
-const NADA_MAS = '/contexto /ventas/membrete /estado';
+const NADA_MAS = '/contexto /ventas/membrete /ventas/medios /estado';
 
 /** What the screens that each right opens read, and the forms that they offer. */
 // biome-ignore format: one right to a line

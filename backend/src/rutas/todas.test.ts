@@ -98,6 +98,7 @@ const PARA_QUIEN_TRABAJA_ACA = [
   'GET /api/comercio/cuotas',
   'GET /api/comercio/margen-minimo',
   'GET /api/ventas/hoy',
+  'GET /api/ventas/medios',
   'GET /api/ventas/membrete',
   'GET /api/bicis/config',
   'GET /api/pedidos/autorizan',

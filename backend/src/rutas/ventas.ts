@@ -7,7 +7,13 @@ import { quienesAutorizan } from '../lib/nucleo/autorizacion.ts';
 import { campos, enteroDe, estaVacio, idDe, idDelCamino, idsDe } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
-import { configVentas, guardarFacturacion, membrete, quienesVendieron } from '../lib/ventas/configVentas.ts';
+import {
+  configVentas,
+  guardarFacturacion,
+  mediosDeCobro,
+  membrete,
+  quienesVendieron,
+} from '../lib/ventas/configVentas.ts';
 import { registrarVentaDeCaja } from '../lib/ventas/deCaja.ts';
 import { listarVentas, obtenerVenta } from '../lib/ventas/ficha.ts';
 import { buscarVentas, exportarVentas, filtroDesdeQuery } from '../lib/ventas/historialVentas.ts';
@@ -42,6 +48,7 @@ export function rutasVentas(db: Base): Router {
 
   // A paper is the shop's, whoever prints it.
   r.get('/membrete', () => membrete(db));
+  r.get('/medios', () => mediosDeCobro(db));
   r.get('/config', vender, () => {
     refrescarMpDeFondo(db);
     return configVentas(db);

@@ -1,8 +1,7 @@
 import { Chip, Group, Input } from '@mantine/core';
 import { useId } from 'react';
 import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
-import { MEDIOS_POR_DEFECTO } from '#shared/ventas.ts';
-import { nombreMedio, useConfigVentas } from '@/nucleo/comercio.ts';
+import { nombreMedio, useMedios } from '@/nucleo/comercio.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { mediosOfrecidos } from './medios.ts';
 
@@ -18,11 +17,9 @@ interface Props {
 export function CampoMedio({ valor, alCambiar, label = 'Cómo paga', conCheque }: Props) {
   const id = useId();
   const { tiene } = useSesion();
-  const { data, isError } = useConfigVentas();
-  // Where the shop's own can't be read, the service still refuses one that it doesn't take.
-  const delComercio = data?.medios ?? MEDIOS_POR_DEFECTO.filter((m) => isError || m.id === valor);
-  const medios: MedioCobro[] = mediosOfrecidos({ ...data, medios: delComercio });
-  if (conCheque && tiene('cheques')) medios.push('cheque');
+  const delComercio = useMedios();
+  const medios: MedioCobro[] = delComercio ? mediosOfrecidos(delComercio) : [valor];
+  if (conCheque && tiene('cheques') && !medios.includes('cheque')) medios.push('cheque');
   return (
     <Input.Wrapper label={label} labelElement="div" labelProps={{ id }}>
       <Group gap="0.375rem" mt="0.25rem" role="radiogroup" aria-labelledby={id}>

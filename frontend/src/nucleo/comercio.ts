@@ -1,4 +1,4 @@
-import type { configVentas, membrete } from '#servidor/lib/ventas/configVentas.ts';
+import type { configVentas, mediosDeCobro, membrete } from '#servidor/lib/ventas/configVentas.ts';
 import { NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import { api } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -15,6 +15,13 @@ export const useConfigVentas = () => useConsulta<ConfigVentas>('/ventas/config')
 /** For what can do without them: undefined for whoever may not sell. */
 export const useConfigSiVende = () =>
   useConsulta<ConfigVentas>(puede('ventas') ? '/ventas/config' : null).data;
+
+/** What money is taken with, also for whoever collects without selling. */
+export function useMedios() {
+  const deVender = useConfigSiVende();
+  const aparte = useConsulta<ReturnType<typeof mediosDeCobro>>(puede('ventas') ? null : '/ventas/medios');
+  return deVender ?? aparte.data;
+}
 
 const MEMBRETE = '/ventas/membrete';
 export const leerMembrete = () => api.get<Membrete>(MEMBRETE);

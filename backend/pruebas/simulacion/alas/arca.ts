@@ -192,9 +192,9 @@ export const ARCA: Ala = {
     // What a replacement invoices again was credited before.
     'las notas de una factura no acreditan más que ella, y si la anulan, justo lo que quedaba': sql`
       SELECT f.id, f.total_centavos AS factura, SUM(n.total_centavos - COALESCE((
-               SELECT SUM(r.total_centavos) FROM comprobantes r
-               WHERE r.asociado_id = n.id AND r.estado <> 'descartado'
-                 AND NOT EXISTS (SELECT 1 FROM comprobantes WHERE asociado_id = r.id AND estado <> 'descartado')), 0))
+               SELECT SUM(r.total_centavos - COALESCE((
+                 SELECT SUM(total_centavos) FROM comprobantes WHERE asociado_id = r.id AND estado <> 'descartado'), 0))
+               FROM comprobantes r WHERE r.asociado_id = n.id AND r.estado <> 'descartado'), 0))
              AS notas
       FROM comprobantes f JOIN comprobantes n ON n.asociado_id = f.id AND n.estado <> 'descartado'
       WHERE f.clase = 'factura' AND f.detalle IS NULL

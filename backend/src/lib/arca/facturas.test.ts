@@ -257,6 +257,30 @@ test('an invoice that is corrected is for no less than what its notes credit, wh
   ]);
 });
 
+test('what was invoiced again and came back once more is credited once', async () => {
+  const { db, facturar, pasar, yerba } = comercioQueFactura();
+  const original = facturar({ items: [{ varianteId: yerba, cantidad: 2 }] });
+  const vuelve = (cantidad: number) =>
+    facturar({ items: [{ ...devolver(original), cantidad }], reintegro: { medio: 'efectivo' } });
+  await pasar();
+  const cambio = vuelve(2);
+  await pasar();
+  anular(db, cambio);
+  vuelve(1);
+  await pasar();
+  pedirNotaCredito(db, 3, AUTOR);
+  expect(todos(db)).toEqual([
+    'Factura B 242000 autorizado',
+    'Nota B 242000 autorizado → 1',
+    'Factura B 242000 autorizado → 2',
+    'Nota B 121000 autorizado → 1',
+    'Nota B 121000 pendiente → 3',
+  ]);
+  expect(rechazo(() => pedirNotaCredito(db, 1, AUTOR))).toBe(
+    'De esa factura ya se acreditó todo, con lo que volvió.',
+  );
+});
+
 test('neither a discard nor its undo gives a sale two invoices, or an annulled one any', async () => {
   const { db, facturar, pasar } = comercioQueFactura();
   const venta = facturar({ receptor: { condicionIva: 1 } });

@@ -4,7 +4,7 @@ import { repartir } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, filas, sql } from '../../db/sql.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
-import { type FilaComprobante, importesDe, NOTA_DE_CAMBIO, SE_FACTURA } from './tabla.ts';
+import { buscarFila, type FilaComprobante, importesDe, NOTA_DE_CAMBIO, SE_FACTURA } from './tabla.ts';
 
 /** What a voucher is for, and how much of it is VAT. Prices have their VAT in them. */
 
@@ -75,31 +75,52 @@ export function importesDevueltos(db: Base, itemIds: readonly number[], letra: L
 
 /** How much the notes of exchanges took off an invoice, without what was invoiced again since. */
 export function acreditado(db: Base, facturaId: number): number {
-  return sumarPor(notasDeCambio(db, facturaId), (n) => n.total);
+  return sumarPor(notasDeCambio(db, facturaId), (n) => n.signo * n.total);
 }
 
 /** What a note can still credit of an invoice. */
 export function importesQueQuedan(db: Base, factura: FilaComprobante): Importes {
-  const notas = notasDeCambio(db, factura.id);
   const suyos = importesDe(factura);
-  if (notas.length === 0) return suyos;
+  const letra = letraDeTipo(factura.tipo);
   const deLaAlicuota = (detalle: readonly Alicuota[], alicuota: number) =>
     sumarPor(detalle, (a) => (a.alicuota === alicuota ? a.netoCentavos + a.ivaCentavos : 0));
+  const repuesta = originalDe(db, factura);
+  if (repuesta) {
+    // What it invoices again may have come back since, with a note on the first invoice.
+    const { total } = importesQueQuedan(db, repuesta);
+    const alicuotas = suyos.detalle.map(({ alicuota }) => ({
+      alicuota,
+      suma: deLaAlicuota(suyos.detalle, alicuota),
+    }));
+    return total < suyos.total ? entreAlicuotas(letra, total, alicuotas) : suyos;
+  }
+  const notas = notasDeCambio(db, factura.id);
+  if (notas.length === 0) return suyos;
   const quedan = suyos.detalle.map(({ alicuota }) => {
-    const volvio = sumarPor(notas, (n) => deLaAlicuota(JSON.parse(n.detalle), alicuota));
+    const volvio = sumarPor(notas, (n) => n.signo * deLaAlicuota(JSON.parse(n.detalle), alicuota));
     return { alicuota, suma: Math.max(0, deLaAlicuota(suyos.detalle, alicuota) - volvio) };
   });
-  const total = Math.max(0, suyos.total - sumarPor(notas, (n) => n.total));
-  return entreAlicuotas(letraDeTipo(factura.tipo), total, quedan);
+  const total = Math.max(0, suyos.total - sumarPor(notas, (n) => n.signo * n.total));
+  return entreAlicuotas(letra, total, quedan);
 }
 
+/** Of an invoice that took a partial note back: the one that the note was for. */
+function originalDe(db: Base, factura: FilaComprobante): FilaComprobante | undefined {
+  if (factura.clase !== 'factura') return undefined;
+  return buscarFila(db, buscarFila(db, factura.asociado_id)?.asociado_id ?? null);
+}
+
+/** With what was invoiced again of each since, which takes off, and what was credited of that in turn. */
 function notasDeCambio(db: Base, facturaId: number) {
-  return filas<{ total: number; detalle: string }>(
+  return filas<{ signo: 1 | -1; total: number; detalle: string }>(
     db,
-    sql`SELECT n.total_centavos AS total, n.iva_detalle AS detalle FROM comprobantes n
-        WHERE n.asociado_id = ${facturaId} AND ${NOTA_DE_CAMBIO} AND NOT EXISTS (
-          SELECT 1 FROM comprobantes r WHERE r.asociado_id = n.id AND r.estado <> 'descartado'
-            AND NOT EXISTS (SELECT 1 FROM comprobantes WHERE asociado_id = r.id AND estado <> 'descartado'))`,
+    sql`WITH RECURSIVE cadena (id, signo, total, detalle) AS (
+          SELECT n.id, 1, n.total_centavos, n.iva_detalle FROM comprobantes n
+          WHERE n.asociado_id = ${facturaId} AND ${NOTA_DE_CAMBIO}
+          UNION ALL
+          SELECT c.id, -signo, c.total_centavos, c.iva_detalle FROM cadena JOIN comprobantes c ON c.asociado_id = cadena.id
+          WHERE c.estado <> 'descartado')
+        SELECT signo, total, detalle FROM cadena`,
   );
 }
 

@@ -21,12 +21,21 @@ export const membrete = (db: Base) => ({
   logo: logoComercio(db),
 });
 
+/** How the shop takes money, for whoever collects some without selling. */
+export function mediosDeCobro(db: Base) {
+  const funciones = funcionesActivas(db);
+  return {
+    medios: mediosPago(db, funciones),
+    mercadoPago: funciones.has('mercado_pago') ? vecinosDe(db).mercadoPago.configCobroMp(db) : null,
+  };
+}
+
 /** All that a screen needs to sell. */
 export function configVentas(db: Base) {
   const funciones = funcionesActivas(db);
   return {
     ...membrete(db),
-    medios: mediosPago(db, funciones),
+    ...mediosDeCobro(db),
     cuotas: funciones.has('precio_cuotas') ? leerCuotas(db) : [],
     promociones: promocionesVigentes(db, funciones),
     facturacion: funciones.has('factura_electronica') ? modoFacturacion(db) : null,
@@ -37,7 +46,6 @@ export function configVentas(db: Base) {
       db,
       sql`SELECT id, nombre FROM usuarios WHERE activo = 1 ORDER BY ${alfabetico(sql`nombre`)}, id`,
     ),
-    mercadoPago: funciones.has('mercado_pago') ? vecinosDe(db).mercadoPago.configCobroMp(db) : null,
   };
 }
 

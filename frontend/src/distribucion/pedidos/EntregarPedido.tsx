@@ -4,11 +4,11 @@ import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { descuentoDeParte } from '#shared/distribuidora.ts';
 import { sumarPor } from '#shared/tablas.ts';
-import { MEDIOS_POR_DEFECTO, recargoPago, totalRenglon } from '#shared/ventas.ts';
+import { recargoPago, totalRenglon } from '#shared/ventas.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { mediosOfrecidos } from '@/caja/medios.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { useConfigVentas } from '@/nucleo/comercio.ts';
+import { useMedios } from '@/nucleo/comercio.ts';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { cuantoPorCuanto } from '@/nucleo/formato.ts';
@@ -17,10 +17,9 @@ import { type Cantidades, Partes } from '@/ventas/papeles/Partes.tsx';
 /** Handed over without a route sheet: it becomes a sale, whole or in part. */
 export function EntregarPedido({ pedido, alCerrar }: { pedido: Pedido; alCerrar(): void }) {
   const { id, numero, items } = pedido;
-  const { data } = useConfigVentas();
-  const delComercio = data?.medios ?? MEDIOS_POR_DEFECTO;
-  const ofrecidos = mediosOfrecidos({ ...data, medios: delComercio });
-  const medios = delComercio.filter((m) => ofrecidos.includes(m.id));
+  const delComercio = useMedios();
+  const ofrecidos = delComercio ? mediosOfrecidos(delComercio) : [];
+  const medios = (delComercio?.medios ?? []).filter((m) => ofrecidos.includes(m.id));
   const [cantidades, setCantidades] = useState<Cantidades>({});
   const [como, setComo] = useState('');
   const medio = medios.find((m) => m.id === como);
