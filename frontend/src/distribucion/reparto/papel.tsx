@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { formatearDia, formatearDinero, formatearNumero, juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
@@ -26,6 +27,20 @@ const estilo = ESTILO_LISTADO + ESTILO_TABLA;
 export const datosDelViaje = ({ fecha, chofer, vehiculo }: HojaDeRuta) =>
   juntar(`Sale el ${formatearDia(fecha)}`, chofer, vehiculo);
 
+/** The first columns of both papers: whose stop it is, and something more about it. */
+const cadaParada = (detalle: (parada: Parada) => ReactNode) => [
+  { titulo: 'N.º', ancho: 8, celda: (p: Parada) => p.orden },
+  {
+    titulo: 'Cliente',
+    celda: (p: Parada) => (
+      <>
+        <b>{p.cliente}</b>
+        {detalle(p)}
+      </>
+    ),
+  },
+];
+
 const siHay = (centavos: number) => centavos !== 0 && formatearDinero(centavos);
 
 /** What the driver carries, with room to write. */
@@ -43,17 +58,12 @@ export function papelDeHoja(hoja: HojaDeRuta): Papel {
         <Tabla
           filas={lista}
           columnas={[
-            { titulo: 'N.º', ancho: 8, celda: (p) => p.orden },
-            {
-              titulo: 'Cliente',
-              celda: (p) => (
-                <>
-                  <b>{p.cliente}</b>
-                  <small>{juntar(p.direccion, p.zona, p.telefono)}</small>
-                  {p.envases && <small>Tiene {decirEnvases(p)}</small>}
-                </>
-              ),
-            },
+            ...cadaParada((p) => (
+              <>
+                <small>{juntar(p.direccion, p.zona, p.telefono)}</small>
+                {p.envases && <small>Tiene {decirEnvases(p)}</small>}
+              </>
+            )),
             {
               titulo: 'Pedido',
               cifra: true,
@@ -114,17 +124,12 @@ export function papelDeRendicion(hoja: HojaDeRuta): Papel {
         <Tabla
           filas={lista}
           columnas={[
-            { titulo: 'N.º', ancho: 8, celda: (p) => p.orden },
-            {
-              titulo: 'Cliente',
-              celda: (p) => (
-                <>
-                  <b>{p.cliente}</b>
-                  <small>{juntar(estadoDeParada(p), decirCobros(p.cobros), p.notas)}</small>
-                  <small>{decirVueltas(p)}</small>
-                </>
-              ),
-            },
+            ...cadaParada((p) => (
+              <>
+                <small>{juntar(estadoDeParada(p), decirCobros(p.cobros), p.notas)}</small>
+                <small>{decirVueltas(p)}</small>
+              </>
+            )),
             columna('Salió', (p) => p.totalCentavos),
             columna('Volvió', (p) => p.devueltoCentavos),
             columna('Cobró', (p) => p.cobradoCentavos),
