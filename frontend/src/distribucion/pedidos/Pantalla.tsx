@@ -243,10 +243,18 @@ function Barra({ f, delCelular }: { f: Formulario<typeof SIN_FILTROS>; delCelula
   return (
     <Group gap="xs" flex={1} wrap="nowrap">
       <Buscador ayuda="Buscar por cliente o número" {...f.campo('q')} />
-      <CampoFecha porVenir w="8.75rem" aria-label="Día de entrega" placeholder="Día" {...f.campo('dia')} />
+      <CampoFecha
+        porVenir
+        w="8.75rem"
+        flex="none"
+        aria-label="Día de entrega"
+        placeholder="Día"
+        {...f.campo('dia')}
+      />
       {zonas.length > 0 && (
         <NativeSelect
           w="6.5rem"
+          flex="none"
           aria-label="Zona"
           data={[{ value: '', label: 'Zona' }, ...zonas]}
           {...f.texto('zona')}
@@ -254,6 +262,7 @@ function Barra({ f, delCelular }: { f: Formulario<typeof SIN_FILTROS>; delCelula
       )}
       <NativeSelect
         w="8rem"
+        flex="none"
         aria-label="Preventista"
         data={comoOpciones(personas, 'Preventista')}
         {...f.texto('preventista')}

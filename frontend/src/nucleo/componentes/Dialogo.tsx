@@ -160,7 +160,7 @@ function Contenido({
       {(enviar || pie) && (
         <Stack gap="xs" className={clases.pie}>
           {faltan.length > 0 ? <Faltan campos={faltan} /> : <Rechazo error={enviar?.error} />}
-          <Group gap="xs" justify="flex-end" onClickCapture={unSoloClic}>
+          <Group gap="0.5rem" justify="flex-end" onClickCapture={unSoloClic}>
             {pie}
             {enviar?.tambien && (
               <Boton
