@@ -21,6 +21,11 @@ test('a supplier raises its prices, its notice is kept, and the increase is undo
   const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, dueno, '/productos');
   await dice(pagina.getByRole('grid')).toContain('$ 999,00');
   expect(await barreras()).toEqual([]);
+  // Whoever can't see the list hears the row that the search box came to, and what each box marks.
+  await pulsar('ArrowDown');
+  const actual = await pagina.getByRole('searchbox').getAttribute('aria-activedescendant');
+  await dice(pagina.locator(`[id="${actual}"]`)).toContain('Caramelo');
+  await pagina.getByRole('checkbox', { name: 'Marcar Caramelo' }).waitFor();
   await pagina.getByRole('button', { name: 'Aumentar precios' }).click();
   await pagina.getByRole('combobox', { name: 'Proveedor' }).selectOption('Dulces del Sur');
   await pagina.getByLabel('Porcentaje').focus();
