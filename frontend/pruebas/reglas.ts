@@ -62,6 +62,12 @@ async function nadaSePierde({ pagina, quieta }: Formulario): Promise<string | un
     const antes = await leer(cual);
     await pagina.keyboard.insertText(antes.admite);
     const lleno = await leer();
+    if (lleno.valores.length !== antes.valores.length) {
+      // A search, that hides the others.
+      await pagina.keyboard.press('Control+a');
+      await pagina.keyboard.press('Delete');
+      continue;
+    }
     // One that fills or empties another is the same answer.
     if (lleno.valores.filter((valor, i) => valor !== antes.valores[i]).length !== 1) continue;
     await pagina.keyboard.press('Backspace');

@@ -2,21 +2,36 @@
 
 type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
-/** What each field said before; null where a choice was made, which has no text to compare. */
-const antes = new WeakMap<EventTarget, string | null>();
-let tecleados = new WeakSet<EventTarget>();
-/** What a form was given that stays in no field: articles picked or scanned into a list. */
+/** What loses what is typed in it when somebody leaves. */
+const POR_GUARDAR = 'form, [data-por-guardar]';
+
+/**
+ * Of each of those, what its fields said before somebody changed them, also of those that a search has hidden since;
+ * null where a choice was made, which has no text to compare.
+ */
+const cambiados = new WeakMap<Element, Map<Campo, string | null>>();
+/** And what it was given that stays in no field: articles picked or scanned into a list. */
 const agregados = new WeakMap<Element, number>();
+let tecleados = new WeakSet<EventTarget>();
 
-const esTexto = (campo: unknown): campo is HTMLInputElement | HTMLTextAreaElement =>
-  campo instanceof HTMLTextAreaElement ||
-  // Check boxes and their kind have no caret.
-  (campo instanceof HTMLInputElement && campo.selectionStart !== null);
+const esCampo = (quien: unknown): quien is Campo =>
+  quien instanceof HTMLInputElement ||
+  quien instanceof HTMLTextAreaElement ||
+  quien instanceof HTMLSelectElement;
+// Check boxes and their kind have no caret.
+const esTexto = (campo: Campo) => 'selectionStart' in campo && campo.selectionStart !== null;
 
-function recordar({ target }: Event): void {
-  if (esTexto(target) && !antes.has(target)) antes.set(target, target.value);
+function recordar({ target, type }: Event): void {
+  // What is searched for is no answer, and a text says so once more when it is left.
+  if (!esCampo(target) || 'buscador' in target.dataset || (type === 'change' && esTexto(target))) return;
+  const formulario = target.closest(POR_GUARDAR);
+  if (!formulario) return;
+  const suyos = cambiados.get(formulario) ?? new Map<Campo, string | null>();
+  if (!suyos.has(target)) suyos.set(target, esTexto(target) ? target.value : null);
+  cambiados.set(formulario, suyos);
 }
 
+document.addEventListener('change', recordar);
 document.addEventListener('beforeinput', (evento) => {
   recordar(evento);
   if (evento.target) tecleados.add(evento.target);
@@ -24,9 +39,6 @@ document.addEventListener('beforeinput', (evento) => {
 // One of its options may be chosen without typing.
 document.addEventListener('focusin', (evento) => {
   if (evento.target instanceof Element && evento.target.matches('[aria-haspopup]')) recordar(evento);
-});
-document.addEventListener('change', ({ target }) => {
-  if (target && !esTexto(target)) antes.set(target, null);
 });
 
 /** Since something was last offered to be undone, also when the field is empty by now. */
@@ -37,8 +49,8 @@ export function ofrecerDeshacer(): void {
   tecleados = new WeakSet();
 }
 
-/** What loses what is typed in it when somebody leaves, the uppermost last. */
-export const porGuardar = () => [...document.querySelectorAll('form, [data-por-guardar]')];
+/** All that is open, the uppermost last. */
+export const porGuardar = () => [...document.querySelectorAll(POR_GUARDAR)];
 
 /** In the form on top, if there is one. */
 export function agregarAlFormulario(cuantas = 1): void {
@@ -52,10 +64,9 @@ const LARGO = 80;
 /** How many answers would be lost with it. */
 export function respuestasDe(formulario: Element): number {
   let cuantas = agregados.get(formulario) ?? 0;
-  for (const campo of formulario.querySelectorAll<Campo>('input:not([data-buscador]), textarea, select')) {
+  for (const [campo, antes] of cambiados.get(formulario) ?? []) {
     const dejada = campo.type === 'radio' && !campo.matches(':checked');
-    if (dejada || !antes.has(campo) || antes.get(campo) === campo.value) continue;
-    cuantas += esTexto(campo) && campo.value.length > LARGO ? 2 : 1;
+    if (!dejada && campo.value !== antes) cuantas += esTexto(campo) && campo.value.length > LARGO ? 2 : 1;
   }
   return cuantas;
 }
