@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { cargar } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('no way out of a form loses more than one answer without asking', async () => {
@@ -48,6 +49,31 @@ test('no way out of a form loses more than one answer without asking', async () 
     if (cual === 'F1') expect(lugar()).toBe('/vender');
   }
   await pagina.getByText('PIN').first().waitFor();
+});
+
+test('what a search has hidden since counts as typed', async () => {
+  const comercio = await comercioConPantallas('distribuidora');
+  const { dueno } = comercio;
+  const items = [];
+  for (const nombre of ['Aceite', 'Yerba']) {
+    const { id } = await cargar(dueno, nombre, 100, nombre);
+    const [variante] = (await dueno.get(`/productos/${id}`)).cuerpo.variantes;
+    items.push({ varianteId: variante.id, cantidad: 5 });
+  }
+  const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Rosa Paz' })).cuerpo;
+  await dueno.post('/pedidos', { clienteId, items });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/pedidos');
+
+  await pagina.getByText('ROSA PAZ').waitFor();
+  await pulsar('F7');
+  const buscador = pagina.getByRole('textbox', { name: 'Buscar lo que faltó' });
+  for (const nombre of ['Aceite', 'Yerba']) {
+    await buscador.fill(nombre);
+    await pulsar('Enter');
+    await teclear('2');
+  }
+  await pulsar('Escape');
+  await pagina.getByRole('dialog', { name: '¿Salir sin guardar?' }).waitFor();
 });
 
 test('a half-filled product, and prices typed in a list, are still there after a visit to the till', async () => {
