@@ -46,6 +46,14 @@ async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
     );
   const quieta = async () =>
     esperan.size === 0 && (await pagina.getByRole('status', { name: 'Cargando' }).count()) === 0;
+  /** What the first row of its list opens, if there is one. */
+  const abrirElPrimero = async () => {
+    const lista = pagina.locator('main table[data-abre]').first();
+    if ((await lista.count()) === 0) return false;
+    await lista.press('Enter');
+    await expect.poll(quieta).toBe(true);
+    return true;
+  };
   await pagina.getByRole('link', { name: 'Inicio' }).waitFor();
   const porVer = await enlaces();
   for (let camino = porVer.shift(); camino; camino = porVer.shift()) {
@@ -54,7 +62,14 @@ async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
     await pagina.locator(`nav a[href="${camino}"]`).first().click();
     await expect.poll(quieta).toBe(true);
     porVer.push(...(await enlaces()).filter((otro) => !revisadas.has(otro)));
-    if (!revisadas.has(camino)) rechazos.push(...(await barreras()));
+    if (!revisadas.has(camino)) {
+      rechazos.push(...(await barreras()));
+      if (await abrirElPrimero()) {
+        rechazos.push(...(await barreras()));
+        await pagina.keyboard.press('Escape');
+        await expect.poll(() => pagina.getByRole('dialog').count(), { message: camino }).toBe(0);
+      }
+    }
     revisadas.add(camino);
     mal.push(...rechazos.splice(0).map((que) => `${camino}: ${que}`));
   }
