@@ -207,6 +207,8 @@ test('a sale whose answer is lost arrives once, and one in doubt holds up no oth
   await dialogo('¿Cómo paga?');
   await pulsar('f');
   await pagina.getByText('Sin conexión con la PC principal no se puede fiar.').waitFor();
+  // Whoever reads that takes their time: two letters in a row would be a name for the search.
+  await pagina.waitForTimeout(600);
   await pulsar('e', 'Enter');
   await caja.sinNumero();
 
