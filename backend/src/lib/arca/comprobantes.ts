@@ -169,9 +169,16 @@ function hojear(db: Base, filtro: FiltroComprobantes, saltados: number) {
       db,
       sql`SELECT c.id ${cuales} ORDER BY ${DIA} DESC, c.id DESC LIMIT ${POR_PAGINA} OFFSET ${saltados}`,
     ),
-    total: dato<number>(db, sql`SELECT COUNT(*) ${cuales}`) ?? 0,
+    total: dato<number>(db, esTodo(filtro) ? TODOS : sql`SELECT COUNT(*) ${cuales}`) ?? 0,
   };
 }
+
+/** What the screen opens with. SQLite counts a whole table by its pages, and those of one state by their index. */
+const esTodo = ({ estado, desde, hasta }: FiltroComprobantes) =>
+  !POR_ESTADO.has(estado) && !esDia(desde) && !esDia(hasta);
+
+const TODOS = sql`
+  SELECT (SELECT COUNT(*) FROM comprobantes) - (SELECT COUNT(*) FROM comprobantes WHERE estado = 'descartado')`;
 
 /** A text is looked for in every voucher, which takes too long to do at one go. */
 async function buscarDiaPorDia(db: Base, filtro: FiltroComprobantes, saltados: number) {

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { comercioQueFactura } from '#pruebas/arca/comercio.ts';
 import { EMPRESA } from '#pruebas/arca/datos.ts';
 import { AUTOR } from '#pruebas/catalogo.ts';
+import { ejecutar, sql } from '../../db/sql.ts';
 import { buscarVentas } from '../ventas/historialVentas.ts';
 import { type FiltroComprobantes, listarComprobantes } from './comprobantes.ts';
 import { guardarConfigArca } from './configuracion.ts';
@@ -70,6 +71,8 @@ test.each([{}, { q: 'pérez' }])('the list comes in pages of fifty (%j)', async 
   const pagina = async (cual: unknown) =>
     (await listarComprobantes(db, filtro, cual)).comprobantes.map((c) => c.id);
   expect([await pagina(2), (await pagina(-1)).length, await pagina(1e300)]).toEqual([[2, 1], 50, []]);
+  ejecutar(db, sql`UPDATE comprobantes SET estado = 'descartado' WHERE id = 9`);
+  expect((await listarComprobantes(db, filtro)).total).toBe(51);
 });
 
 test('the VAT book has what is authorised and real, with its notes subtracting', async () => {
