@@ -48,7 +48,8 @@ test('a car is loaded, sold with a trade-in, dollars and instalments, and the ti
   await dice(dialogo).toMatch(/Operación N.º 1 · MARTA RÍOS.*Falta cobrar\s+\$ 12\.000\.000,00/s);
 
   await pulsar('F6');
-  await llenar({ 'Tasa anual (TNA)': '60' });
+  await dice(dialogo).toContain('Financiar en cuotas');
+  await teclear('12\n60');
   await dice(dialogo).toContain('12 cuotas mensuales de $ 1.353.904,92');
   await pulsar('Enter');
   await dice(dialogo).toContain('No falta cobrar nada');

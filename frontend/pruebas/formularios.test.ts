@@ -9,10 +9,18 @@ import { llenarEjemplo } from '../../ejemplo/index.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { recorrerFormularios } from './formularios.ts';
 import { puestoDe } from './puesto.ts';
-import { REGLAS } from './reglas.ts';
+import { REGLAS, REGLAS_LARGAS } from './reglas.ts';
 
-/** Between them they have every screen. */
-const RUBROS: readonly Rubro[] = ['taller'];
+/** Between them they have the screens of all. The first has most: each form is tried once. */
+const RUBROS: readonly Rubro[] = [
+  'taller',
+  'rodados',
+  'distribuidora',
+  'ropa',
+  'petshop',
+  'lavadero',
+  'bicicleteria',
+];
 
 test.each(RUBROS)('%s: every form that the screens can open keeps the rules', async (rubro) => {
   const db = baseDePrueba();
@@ -23,9 +31,10 @@ test.each(RUBROS)('%s: every form that the screens can open keeps the rules', as
   const servidor = await servidorDePrueba({ carpetaDatos, carpetaPantalla: CARPETA_PANTALLA });
   const dueno = await servidor.entrar(1, personas[0]?.pin ?? '');
 
+  const reglas = rubro === RUBROS[0] ? [...REGLAS_LARGAS, ...REGLAS] : REGLAS;
   const mal: string[] = [];
   await recorrerFormularios(await puestoDe(servidor, dueno), servidor.db, async (formulario) => {
-    for (const [i, regla] of REGLAS.entries()) {
+    for (const [i, regla] of reglas.entries()) {
       if (i > 0) await formulario.abrir();
       const que = await regla(formulario);
       if (que) mal.push(`${formulario.nombre}: ${que}`);

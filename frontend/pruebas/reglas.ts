@@ -4,15 +4,56 @@ import type { Formulario } from './formularios.ts';
  * What every form holds to. Each rule finds the form newly opened, does with it what a person might do, and gives what
  * was wrong; it may leave it in any state.
  */
-export const REGLAS: readonly ((formulario: Formulario) => Promise<string | undefined>)[] = [
-  cursorDondeFalta,
-  nadaSePierde,
-];
+export const REGLAS: readonly Regla[] = [cursorDondeFalta, enterSigueHastaMandar];
+
+/** They take long, for what the forms have from the shared dialog: those of one shop are enough. */
+export const REGLAS_LARGAS: readonly Regla[] = [nadaSePierde];
+
+type Regla = (formulario: Formulario) => Promise<string | undefined>;
 
 /** The cursor starts in the first field that still has to be filled. */
 async function cursorDondeFalta({ pagina }: Formulario): Promise<string | undefined> {
   const { foco, primero } = await pagina.evaluate(mirarCursor);
   return primero !== null && foco !== primero ? `empieza en «${foco}», y no en «${primero}»` : undefined;
+}
+
+/** Enter goes through what has to be filled, or says that it is missing, and then sends what the service takes. */
+async function enterSigueHastaMandar({ pagina, quieta, rechazos }: Formulario): Promise<string | undefined> {
+  for (let veces = 0; veces < 40; veces += 1) {
+    const antes = await pagina.evaluate(mirarCursor);
+    const igual = (otro: typeof antes) => JSON.stringify(otro) === JSON.stringify(antes);
+    await pagina.keyboard.press('Enter');
+    await quieta();
+    let ahora = await pagina.evaluate(mirarCursor);
+    // On a busy machine the request may only be on its way.
+    if (igual(ahora)) await quieta();
+    ahora = await pagina.evaluate(mirarCursor);
+    if (ahora.cual !== antes.cual) return undefined;
+    if (rechazos.length > 0) {
+      // What isn't there any more was taken back with another form.
+      const motivo = rechazos.find((rechazo) => !/^404|no está conectada/.test(rechazo));
+      return motivo && `manda lo que el servicio rechaza: ${motivo}`;
+    }
+    if (igual(ahora)) return `Enter no hace nada en «${antes.foco}»`;
+    if (ahora.falta) await completar({ pagina, quieta }, ahora);
+    // In a list it marks one row after another.
+    else if (ahora.lugar === antes.lugar) return undefined;
+  }
+  return 'Enter no termina nunca';
+}
+
+/** As somebody would who only wants to get on. */
+async function completar(
+  { pagina, quieta }: Pick<Formulario, 'pagina' | 'quieta'>,
+  { tipo, ejemplo }: { tipo: string; ejemplo: string },
+): Promise<void> {
+  const escrito =
+    { fecha: '31/12', numero: '5', pin: '1234', buscador: 'ma' }[tipo] ?? (ejemplo || 'Ana Ruiz');
+  if (tipo !== 'lista') await pagina.keyboard.insertText(escrito);
+  await quieta();
+  const elegir = { lista: ['ArrowDown'], opcion: ['Space'], buscador: ['ArrowDown', 'Enter'] }[tipo] ?? [];
+  for (const tecla of elegir) await pagina.keyboard.press(tecla);
+  await quieta();
 }
 
 function mirarCursor() {
@@ -21,32 +62,29 @@ function mirarCursor() {
   const dialogo = dialogos.findLast((e) => !e.closest('[inert]'));
   const nombreDe = (e?: Element | null) =>
     e ? (e.getAttribute('aria-label') ?? (e as Campo).labels?.[0]?.textContent ?? e.tagName) : null;
-  const pide = (e: Campo) => e.value.trim() === '' && (e.required || 'ofrece' in e.dataset);
+  const falta = (e: Campo) => e.required && (e.validity.valueMissing || e.value.trim() === '');
+  const ofrece = (e: Campo) => 'ofrece' in e.dataset && (e.type === 'radio' || e.value === '');
+  const campos = [...(dialogo?.querySelectorAll<Campo>('form :is(input, textarea, select):enabled') ?? [])];
+  const enviar = dialogo?.querySelector('[type=submit]');
   const foco = document.activeElement as Campo;
+  const tipos = {
+    lista: 'select',
+    opcion: '[type=radio]',
+    buscador: '[aria-haspopup]',
+    fecha: '[placeholder="dd/mm/aaaa"]',
+    pin: '[inputmode=numeric]:not([placeholder])',
+    numero: '[inputmode=decimal]',
+  };
   return {
     /** Another one once this was sent. */
-    cual: [dialogos.length, ...(dialogo?.querySelectorAll('h2, [type=submit]') ?? [])]
-      .map((e) => (typeof e === 'number' ? e : e.textContent))
-      .join(),
+    cual: [dialogos.length, dialogo?.querySelector('h2')?.textContent, enviar?.textContent].join(),
     texto: dialogo?.textContent,
     foco: nombreDe(foco),
     lugar: [...(dialogo?.querySelectorAll('*') ?? [])].indexOf(foco),
-    falta: foco.required && foco.value.trim() === '',
-    tipo:
-      foco.tagName === 'SELECT'
-        ? 'lista'
-        : foco.ariaHasPopup
-          ? 'buscador'
-          : foco.placeholder === 'dd/mm/aaaa'
-            ? 'fecha'
-            : foco.inputMode === 'numeric'
-              ? 'pin'
-              : /decimal|tel/.test(foco.inputMode)
-                ? 'numero'
-                : 'texto',
-    primero: nombreDe(
-      [...(dialogo?.querySelectorAll<Campo>('form :is(input, textarea, select):enabled') ?? [])].find(pide),
-    ),
+    falta: falta(foco),
+    tipo: Object.entries(tipos).find(([, selector]) => foco.matches(selector))?.[0] ?? 'texto',
+    ejemplo: foco.placeholder,
+    primero: nombreDe(campos.find((campo) => falta(campo) || ofrece(campo))),
   };
 }
 

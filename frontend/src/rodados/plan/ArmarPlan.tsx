@@ -43,7 +43,7 @@ export function ArmarPlan({ operacion, alCerrar }: { operacion: Operacion; alCer
   const config = useConsulta<ConfigFinanciacion>('/financiacion/config').data;
   const f = useFormulario<Datos>({
     capitalCentavos: faltaCentavos,
-    cuotas: 12,
+    cuotas: null,
     frecuencia: 'mensual',
     metodo: 'frances',
     tasa: null,
@@ -73,7 +73,7 @@ export function ArmarPlan({ operacion, alCerrar }: { operacion: Operacion; alCer
     >
       <Columnas minimo={9.5}>
         <CampoDinero label="Cuánto se financia" required moneda={moneda} {...f.campo('capitalCentavos')} />
-        <CampoNumero label="Cuotas" required data-autofocus maxLength={3} {...f.campo('cuotas')} />
+        <CampoNumero label="Cuotas" required maxLength={3} {...f.campo('cuotas')} />
         <CampoPorcentaje
           label={metodo === 'frances' ? 'Tasa anual (TNA)' : 'Tasa por mes'}
           data-ofrece

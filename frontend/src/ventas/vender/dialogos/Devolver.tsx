@@ -44,7 +44,7 @@ export function Devolver({ venta, alResponder, alCerrar }: { venta: Venta } & Re
       enviar={{
         texto: 'Agregar al cambio',
         hacer: () => alResponder(vuelven),
-        deshabilitado: vuelven.length === 0 || vendidos.some((r) => cuanto(r) > porDevolver(r)),
+        deshabilitado: vendidos.length === 0 || vendidos.some((r) => cuanto(r) > porDevolver(r)),
       }}
       pie={
         vendidos.length > 0 && (
@@ -65,10 +65,11 @@ export function Devolver({ venta, alResponder, alCerrar }: { venta: Venta } & Re
         />
       )}
       <Stack gap="xs">
-        {vendidos.map((r) => (
+        {vendidos.map((r, lugar) => (
           <Group key={r.id} wrap="nowrap">
             <CampoCantidad
               aria-label={`Cuánto vuelve de ${r.nombre}`}
+              required={lugar === 0 && vuelven.length === 0}
               placeholder="0"
               w="6rem"
               flex="none"
