@@ -139,6 +139,12 @@ export function reciboDe(plan: PlanPropio, pago: PagoDeCuotas): Comprobante {
             />
           ))}
           <Importe titulo="Interés por atraso" centavos={pago.moraCentavos} />
+        </Bloque>
+      </>
+    ),
+    final: (
+      <>
+        <Bloque>
           <Importe fuerte titulo="Pagó" centavos={pago.importeCentavos + pago.moraCentavos} />
           <Linea titulo="Medio">{nombreMedio(pago.medio)}</Linea>
           <Linea titulo="Cobró">{pago.usuario}</Linea>

@@ -54,6 +54,10 @@ export function reciboDe(pago: PagoPlan, plan: Plan): Comprobante {
           ))}
           <Importe titulo="Interés por mora" centavos={devuelto ? 0 : moraCentavos} moneda={moneda} />
         </Bloque>
+      </>
+    ),
+    final: (
+      <>
         <Bloque>
           <Importe
             fuerte
