@@ -40,6 +40,16 @@ export function comprobanteDe(sena: Sena): Comprobante {
             <p key={prenda.id}>{conCantidad(prenda)}</p>
           ))}
         </Bloque>
+        <Bloque titulo="Pagos">
+          {pagos.map((pago) => (
+            <Importe
+              key={pago.fecha}
+              titulo={`${formatearFecha(pago.fecha)} ${nombreDePago(pago)}`}
+              centavos={pago.importeCentavos}
+            />
+          ))}
+          <Importe titulo="Usado al retirar" centavos={-usadoDe(sena)} />
+        </Bloque>
       </>
     ),
     final: (
@@ -51,16 +61,6 @@ export function comprobanteDe(sena: Sena): Comprobante {
             <Importe fuerte titulo="Falta" centavos={sena.faltaCentavos} />
           </Bloque>
         )}
-        <Bloque titulo="Pagos">
-          {pagos.map((pago) => (
-            <Importe
-              key={pago.fecha}
-              titulo={`${formatearFecha(pago.fecha)} ${nombreDePago(pago)}`}
-              centavos={pago.importeCentavos}
-            />
-          ))}
-          <Importe titulo="Usado al retirar" centavos={-usadoDe(sena)} />
-        </Bloque>
         <Bloque>{notas && <p className="texto">{notas}</p>}</Bloque>
         {abierta && !sena.vencida ? (
           <Destacado titulo={`Hasta el ${formatearDia(sena.vence)}`}>
