@@ -153,7 +153,12 @@ function CampoEscrito<T>(props: PropsCampo<T> & Escritura<T>) {
         alCambiar(leer(escrito));
       }}
       // Also where the form's button is off, and Enter would do nothing without a word.
-      onKeyDownCapture={({ key }) => key === 'Enter' && setDejado(true)}
+      onKeyDownCapture={({ key, currentTarget }) => {
+        if (key !== 'Enter') return;
+        setDejado(true);
+        // What is typed next takes its place.
+        if (ilegible) currentTarget.select();
+      }}
       onFocus={(evento) => {
         evento.currentTarget.select();
         onFocus?.(evento);
