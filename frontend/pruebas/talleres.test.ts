@@ -57,6 +57,16 @@ test('a new plate gets its quote, which is approved, finished and charged; the s
   await pulsar('Enter');
 
   await dice(ventana).toContain('Falta aprobar');
+  // It sends from anywhere, also from a search that has found something.
+  await pulsar('F3');
+  await enCampo('Qué pide el cliente');
+  await teclear('Frena mal');
+  await ventana.getByRole('combobox').first().click();
+  await teclear('filtro');
+  await pagina.locator('[data-combobox-selected]').waitFor();
+  await pulsar('Control+Enter');
+  await dice(ventana).toContain('Qué pidió');
+  expect(await leer('/ordenes/1')).toMatchObject({ pedido: 'Frena mal', totalCentavos: 5_300_000 });
   await pulsar('Escape', 'F2');
   await enCampo('Vehículo');
   await teclear('ab123cd\n');

@@ -148,6 +148,12 @@ export function Elegir({
           }}
           onKeyDownCapture={(evento) => {
             if (buscado === '') return;
+            // It sends the form, as its button does: what is searched for, to go into a list, is no answer.
+            if (evento.key === 'Enter' && evento.ctrlKey && !alQuitar && evento.currentTarget.form) {
+              combo.resetSelectedOption();
+              alBuscar('');
+              return;
+            }
             if (evento.key === 'Escape') alBuscar('');
             else if (evento.key === 'Enter' && (atrasadas || opciones.length === 0))
               setEnterPendiente(atrasadas);
