@@ -117,3 +117,37 @@ test('settings save themselves, also on the way out, and the next sale goes by t
   expect([await cobrar('credito', 12), await cobrar('credito', 6)]).toEqual([1_400_000, 1_150_000]);
   expect(await barreras()).toEqual([]);
 });
+
+test('settings left open change only what is chosen in them, whatever another PC has changed since', async () => {
+  const comercio = await comercioConPantallas('taller');
+  const { dueno } = comercio;
+  const { pagina, pulsar } = await puestoDe(comercio, dueno, '/configuracion');
+  const main = pagina.getByRole('main');
+  const leer = async (camino: string) => (await dueno.get(camino)).cuerpo;
+  const medios = async () =>
+    (await leer('/ventas/config')).medios.find((m: { id: string }) => m.id === 'debito');
+
+  await main.getByLabel('Domicilio').waitFor();
+  await dueno.patch('/comercio', { domicilio: 'Mitre 120' });
+  await main.getByLabel('Teléfono').fill('11 5555 1234');
+  await pulsar('Tab');
+  await dice(pagina.getByRole('region', { name: 'Avisos' })).toContain('Cambio guardado');
+  const datos = async () => (await leer('/comercio')).comercio;
+  await expect.poll(datos).toMatchObject({ domicilio: 'Mitre 120', telefono: '11 5555 1234' });
+  await dueno.patch('/comercio', { domicilio: 'Mitre 240' });
+  await pulsar('Control+z');
+  await expect.poll(datos).toMatchObject({ domicilio: 'Mitre 240', telefono: null });
+
+  await pagina.getByRole('link', { name: 'Taller', exact: true }).click();
+  await main.getByLabel('O cada cuántos meses').waitFor();
+  await dueno.put('/ordenes/service', { km: 5000, meses: 12 });
+  await main.getByLabel('O cada cuántos meses').fill('6');
+  await pulsar('Enter');
+  await expect.poll(() => leer('/ordenes/service')).toEqual({ km: 5000, meses: 6 });
+
+  await pagina.getByRole('link', { name: 'Medios de pago' }).click();
+  await main.getByLabel('Débito', { exact: true }).waitFor();
+  await dueno.put('/ventas/medios', [{ id: 'debito', recargo: 10 }]);
+  await main.getByLabel('Débito', { exact: true }).click();
+  await expect.poll(medios).toMatchObject({ activo: false, recargo: 10 });
+});

@@ -4,6 +4,7 @@ import type { ConfigFinanciacion } from '#servidor/lib/rodados/financiacion/conf
 import { FERIADOS_LOCALES_MAXIMO, ULTIMO_ANIO_CON_FERIADOS } from '#shared/agencia.ts';
 import { formatearDia } from '#shared/formato.ts';
 import { LARGO_TEXTOS_RODADOS, TEXTOS_RODADOS_POR_DEFECTO, type TextosRodados } from '#shared/rodados.ts';
+import type { Api } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Ajustes, type Borrador } from '@/nucleo/componentes/Ajustes.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
@@ -67,7 +68,7 @@ function Feriados() {
   return (
     <Cargado consulta={useConsulta<string[]>('/tramites/feriados')}>
       {(feriados) => (
-        <Ajustes guardado={{ feriados }} guardar={(api, datos) => api.put('/tramites/feriados', datos)}>
+        <Ajustes guardado={marcar(feriados)} guardar={guardarFeriados}>
           {(f) => <ListaDeFeriados {...f} />}
         </Ajustes>
       )}
@@ -75,13 +76,26 @@ function Feriados() {
   );
 }
 
-function ListaDeFeriados({ datos: { feriados }, elegir }: Borrador<{ feriados: string[] }>) {
+/** By its day, whether it is one. */
+type Marcados = Record<string, boolean | undefined>;
+
+const marcar = (dias: readonly string[]): Marcados => Object.fromEntries(dias.map((dia) => [dia, true]));
+const marcadosEn = (dias: Marcados) => Object.keys(dias).filter((dia) => dias[dia]);
+
+/** The service takes all of them at once. */
+async function guardarFeriados(api: Api, cambios: Marcados) {
+  const guardados = marcar(await api.get<string[]>('/tramites/feriados'));
+  return api.put('/tramites/feriados', { feriados: marcadosEn({ ...guardados, ...cambios }) });
+}
+
+function ListaDeFeriados({ datos, elegir }: Borrador<Marcados>) {
+  const feriados = marcadosEn(datos).sort();
   const [nuevo, setNuevo] = useState<string | null>(null);
   // The service would keep the earliest, and drop the very one that is still to come.
   const llena = feriados.length >= FERIADOS_LOCALES_MAXIMO;
   const agregar = () => {
     if (!nuevo || llena) return;
-    elegir({ feriados: [...new Set([...feriados, nuevo])].sort() });
+    elegir({ [nuevo]: true });
     setNuevo(null);
   };
   return (
@@ -113,7 +127,7 @@ function ListaDeFeriados({ datos: { feriados }, elegir }: Borrador<{ feriados: s
             {formatearDia(dia)}
             <CloseButton
               aria-label={`Quitar el ${formatearDia(dia)}`}
-              onClick={() => elegir({ feriados: feriados.filter((otro) => otro !== dia) })}
+              onClick={() => elegir({ [dia]: false })}
             />
           </Group>
         ))}

@@ -2,6 +2,7 @@ import { Checkbox, Group, NativeSelect } from '@mantine/core';
 import { useState } from 'react';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { cambiarGuardado, enOrden } from '@/nucleo/api/cliente.ts';
 import { CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { CampoImpresora } from '@/nucleo/impresion/CampoImpresora.tsx';
@@ -10,15 +11,16 @@ import { FORMATOS, leerOpciones } from './formatos.ts';
 /** The shop's choices hold at once, and are kept for the next time. */
 export function useDiseno(guardadas: Campos) {
   const [escritas, setEscritas] = useState(guardadas);
-  const guardar = useAccion((api, nuevas: Campos) => api.put('/productos/etiquetas/config', nuevas));
+  const guardar = useAccion((api, cambios: Campos) =>
+    enOrden(() => cambiarGuardado(api, '/productos/etiquetas/config', cambios)),
+  );
   return {
     opciones: leerOpciones(escritas),
     /** As they were typed: a size is out of bounds while only its first figure is there. */
     escritas,
     cambiar(cambios: Campos) {
-      const nuevas = { ...escritas, ...cambios };
-      setEscritas(nuevas);
-      guardar.hacer(nuevas);
+      setEscritas({ ...escritas, ...cambios });
+      guardar.hacer(cambios);
     },
   };
 }

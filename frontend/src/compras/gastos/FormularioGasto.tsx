@@ -9,6 +9,7 @@ import { subir } from '@/archivos/adjuntos/subir.ts';
 import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { cambiarGuardado } from '@/nucleo/api/cliente.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
@@ -48,10 +49,7 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
   const [leido, setLeido] = useState<File | null>(null);
   const guardar = useAccion(
     async (api) => {
-      if (gasto) {
-        const camino = `/gastos/${gasto.id}`;
-        return api.put<Gasto>(camino, { ...(await api.get<Gasto>(camino)), ...f.cambios });
-      }
+      if (gasto) return cambiarGuardado<Gasto>(api, `/gastos/${gasto.id}`, f.cambios);
       const anotado = await api.post<Gasto>('/gastos', f.datos);
       // The expense stands without its file: sending the form again would write it down twice.
       if (leido) await subir(api, { entidad: 'gasto', entidadId: anotado.id }, leido).catch(avisarFalla);

@@ -170,6 +170,9 @@ function Cuenta({ tienda, estado }: PropsTienda) {
   );
 }
 
+const vaciosEnCero = (cambios: object) =>
+  Object.fromEntries(Object.entries(cambios).map(([clave, valor]) => [clave, valor ?? 0]));
+
 const PRECIO_DE_EJEMPLO = 1_234_500;
 
 const REDONDEOS = REDONDEOS_TIENDA.map((valor) => ({
@@ -181,9 +184,7 @@ function Precio({ tienda, guardado }: { tienda: Tienda; guardado: PrecioDeTienda
   return (
     <Ajustes<{ recargo: number | null; redondeo: number }>
       guardado={guardado}
-      guardar={(api, { recargo, redondeo }) =>
-        api.put('/tiendas/config', { [tienda]: { recargo: recargo ?? 0, redondeo } })
-      }
+      guardar={(api, cambios) => api.put('/tiendas/config', { [tienda]: vaciosEnCero(cambios) })}
     >
       {(f) => (
         <>
@@ -275,7 +276,7 @@ function Stock({ estado: { config } }: { estado: EstadoTiendas }) {
   return (
     <Ajustes<{ reserva: number | null; soloMarcados: boolean }>
       guardado={{ reserva: config.reserva, soloMarcados: config.soloMarcados }}
-      guardar={(api, datos) => api.put('/tiendas/config', { ...datos, reserva: datos.reserva ?? 0 })}
+      guardar={(api, cambios) => api.put('/tiendas/config', vaciosEnCero(cambios))}
     >
       {(f) => (
         <Tarjeta

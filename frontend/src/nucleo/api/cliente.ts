@@ -91,6 +91,19 @@ export function crearApi(alCambiar?: (cambioId: number) => void): Api {
 
 export const api = crearApi();
 
+/** For what the service takes whole: the rest goes as it is stored now, not as it was when somebody opened it. */
+export const cambiarGuardado = async <T>(con: Api, camino: string, cambios: object): Promise<T> =>
+  con.put<T>(camino, { ...(await con.get<object>(camino)), ...cambios });
+
+let anterior: Promise<unknown> = Promise.resolve();
+
+/** For what saves itself: what is read to be written whole must already have the change before it. */
+export function enOrden<T>(guardar: () => Promise<T>): Promise<T> {
+  const este = anterior.then(guardar);
+  anterior = este.catch(() => undefined);
+  return este;
+}
+
 /** Saves a file that the service makes, under the name it gives it. */
 export async function descargar(camino: string, parametros?: Parametros): Promise<void> {
   const respuesta = await pedir(direccion(camino, parametros), {});

@@ -1,14 +1,14 @@
 import { Fieldset, Group, Stack, Text } from '@mantine/core';
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { type Api, token } from '@/nucleo/api/cliente.ts';
+import { type Api, enOrden, token } from '@/nucleo/api/cliente.ts';
 import { refrescar } from '@/nucleo/api/consultas.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import clases from './Ajustes.module.css';
 import { avisar, avisarFalla } from './Avisos.tsx';
 import { Boton } from './Boton.tsx';
 import { Rechazo } from './Estados.tsx';
-import { atarCampos, type Formulario } from './formulario.ts';
+import { atarCampos, cambiosDe, type Formulario } from './formulario.ts';
 
 export interface Borrador<Datos extends object> extends Formulario<Datos> {
   /** Changes and saves in one step, for what a button chooses. */
@@ -17,10 +17,12 @@ export interface Borrador<Datos extends object> extends Formulario<Datos> {
 
 interface Props<Datos extends object> {
   guardado: Datos;
-  /** A text that it gives tells what else changed. */
-  guardar(api: Api, datos: Datos): Promise<unknown>;
+  /** Writes only `cambios`, since another PC may have changed the rest. A text that it gives tells what else changed. */
+  guardar(api: Api, cambios: Partial<Datos>): Promise<unknown>;
   children(borrador: Borrador<Datos>): ReactNode;
 }
+
+const hayAlgo = (cambios: object) => Object.keys(cambios).length > 0;
 
 const AL_INSTANTE = 'select, [type=checkbox], [type=radio]';
 
@@ -31,39 +33,44 @@ const AL_INSTANTE = 'select, [type=checkbox], [type=radio]';
 export function Ajustes<Datos extends object>({ guardado, guardar, children }: Props<Datos>) {
   const edita = useSesion().puede('configuracion', 'editar');
   const marco = useRef<HTMLFieldSetElement>(null);
-  const [escrito, setEscrito] = useState<Datos | null>(null);
+  const [escrito, setEscrito] = useState<Partial<Datos>>({});
   // A choice is saved within the event that makes it, before the state has it.
   const ultimo = useRef({ escrito, enviado: false });
 
-  function escribir(datos: Datos | null): void {
-    ultimo.current = { escrito: datos, enviado: false };
-    setEscrito(datos);
+  function escribir(cambios: Partial<Datos>, enviado = false): void {
+    ultimo.current = { escrito: cambios, enviado };
+    setEscrito(cambios);
   }
 
-  const volver = useAccion(guardar, { aviso: 'Se deshizo el cambio' });
+  const volver = useAccion((api, antes: Partial<Datos>) => enOrden(() => guardar(api, antes)), {
+    aviso: 'Se deshizo el cambio',
+  });
   const envio = useAccion(
-    async (api, datos: Datos) => {
-      const cambioAdemas = await guardar(api, datos).catch((error) => {
+    async (api, cambios: Partial<Datos>) => {
+      const antes = Object.fromEntries(
+        Object.keys(cambios).map((clave) => [clave, guardado[clave as keyof Datos]]),
+      ) as Partial<Datos>;
+      const cambioAdemas = await enOrden(() => guardar(api, cambios)).catch((error) => {
         if (!marco.current) avisarFalla(error);
         throw error;
       });
       await refrescar();
       // What was typed meanwhile stays, and goes with the next one.
-      if (ultimo.current.escrito === datos) escribir(null);
+      escribir(cambiosDe(cambios, ultimo.current.escrito), ultimo.current.enviado);
       avisar('Cambio guardado', {
         detalle: typeof cambioAdemas === 'string' ? cambioAdemas : undefined,
-        deshacer: () => volver.hacer(guardado),
+        deshacer: () => volver.hacer(antes),
       });
     },
     { enFormulario: true },
   );
 
   function enviar(): void {
-    const { escrito: datos, enviado } = ultimo.current;
+    const { escrito: cambios, enviado } = ultimo.current;
     // A mistyped number would go as an empty one.
-    if (!datos || enviado || marco.current?.querySelector('[data-ilegible]')) return;
+    if (!hayAlgo(cambios) || enviado || marco.current?.querySelector('[data-ilegible]')) return;
     ultimo.current.enviado = true;
-    envio.hacer(datos);
+    envio.hacer(cambios);
   }
 
   const alIrse = useEffectEvent(() => {
@@ -71,7 +78,11 @@ export function Ajustes<Datos extends object>({ guardado, guardar, children }: P
   });
   useLayoutEffect(() => () => alIrse(), []);
 
-  const f = atarCampos(escrito ?? guardado, (cambio) => escribir(cambio(ultimo.current.escrito ?? guardado)));
+  const f = atarCampos({ ...guardado, ...escrito }, (cambio) => {
+    const { escrito: antes } = ultimo.current;
+    const datos = { ...guardado, ...antes };
+    escribir({ ...antes, ...cambiosDe(datos, cambio(datos)) });
+  });
   const elegir = (cambios: Partial<Datos>) => {
     f.cambiar(cambios);
     enviar();
@@ -90,14 +101,14 @@ export function Ajustes<Datos extends object>({ guardado, guardar, children }: P
     >
       <Stack gap="sm">
         {children({ ...f, elegir })}
-        {escrito && envio.error && (
+        {hayAlgo(escrito) && envio.error && (
           <Stack gap="xs" p="sm" className={`tarjeta ${clases.sinGuardar}`}>
             <Rechazo error={envio.error} />
             <Group gap="xs">
               <Text size="sm" flex={1}>
                 Este cambio no se guardó.
               </Text>
-              <Boton size="xs" onClick={() => escribir(null)}>
+              <Boton size="xs" onClick={() => escribir({})}>
                 Dejar como estaba
               </Boton>
               <Boton size="xs" onClick={() => envio.hacer(escrito)}>

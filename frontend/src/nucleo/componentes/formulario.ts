@@ -22,7 +22,7 @@ export function useFormulario<Datos extends object>(inicial: Datos | (() => Dato
   return { ...f, cambios };
 }
 
-const cambiosDe = <Datos extends object>(antes: Datos, ahora: Datos) =>
+export const cambiosDe = <Datos extends object>(antes: Partial<Datos>, ahora: Partial<Datos>) =>
   Object.fromEntries(
     Object.entries(ahora).filter(([clave, valor]) => valor !== antes[clave as keyof Datos]),
   ) as Partial<Datos>;

@@ -1,6 +1,7 @@
 import { Group, Textarea } from '@mantine/core';
 import type { IntervaloService } from '#servidor/lib/oficios/service.ts';
 import type { ConfigRecepcion } from '#shared/vehiculos.ts';
+import { cambiarGuardado } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Ajustes } from '@/nucleo/componentes/Ajustes.tsx';
 import { CampoDinero, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
@@ -25,7 +26,7 @@ function Service() {
       {(guardado) => (
         <Ajustes<{ km: number | null; meses: number | null }>
           guardado={guardado}
-          guardar={(api, datos) => api.put('/ordenes/service', datos)}
+          guardar={(api, cambios) => cambiarGuardado(api, '/ordenes/service', cambios)}
         >
           {(f) => (
             <Tarjeta
@@ -68,10 +69,10 @@ function Planilla() {
       {({ elementos, zonas }) => (
         <Ajustes
           guardado={{ elementos: elementos.join('\n'), zonas: zonas.join('\n') }}
-          guardar={(api, datos) =>
-            api.put('/ordenes/recepcion', {
-              elementos: datos.elementos.split('\n'),
-              zonas: datos.zonas.split('\n'),
+          guardar={(api, { elementos, zonas }) =>
+            cambiarGuardado(api, '/ordenes/recepcion', {
+              ...(elementos !== undefined && { elementos: elementos.split('\n') }),
+              ...(zonas !== undefined && { zonas: zonas.split('\n') }),
             })
           }
         >

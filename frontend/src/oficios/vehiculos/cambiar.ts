@@ -1,8 +1,5 @@
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
-import type { Api } from '@/nucleo/api/cliente.ts';
+import { type Api, cambiarGuardado } from '@/nucleo/api/cliente.ts';
 
-/** The service takes the whole record: the rest goes as it is stored now, not as it was when somebody opened it. */
-export async function cambiarVehiculo(api: Api, id: number, cambios: Partial<Vehiculo>): Promise<Vehiculo> {
-  const camino = `/vehiculos/${id}`;
-  return api.put<Vehiculo>(camino, { ...(await api.get<Vehiculo>(camino)), ...cambios });
-}
+export const cambiarVehiculo = (api: Api, id: number, cambios: Partial<Vehiculo>) =>
+  cambiarGuardado<Vehiculo>(api, `/vehiculos/${id}`, cambios);

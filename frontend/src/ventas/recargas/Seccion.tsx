@@ -9,11 +9,12 @@ import { Nombres } from '@/nucleo/componentes/Nombres.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
-/** The service takes both at once, and the other one may have been saved an instant ago. */
+/** The service takes both at once. */
 async function guardar(api: Api, cambios: object) {
-  const { recargas } = await api.get<ConfigVentas>('/ventas/config');
-  return api.put('/cobros/recargas/config', { ...recargas, ...cambios });
+  return api.put('/cobros/recargas/config', { ...(await leerRecargas(api)), ...cambios });
 }
+
+const leerRecargas = async (api: Api) => (await api.get<ConfigVentas>('/ventas/config')).recargas;
 
 export function Recargas() {
   const consulta = useConfigVentas();
@@ -24,7 +25,8 @@ export function Recargas() {
 
 function ComisionYEmpresas({ empresas, comision }: Datos) {
   const { puede } = useSesion();
-  const guardarEmpresas = async (api: Api, nuevas: string[]) => {
+  const guardarEmpresas = async (api: Api, cambiar: (guardadas: string[]) => string[]) => {
+    const nuevas = cambiar((await leerRecargas(api))?.empresas ?? []);
     if (nuevas.length > EMPRESAS_MAXIMO) {
       throw new ErrorApi(`Entran hasta ${EMPRESAS_MAXIMO} empresas.`, 'Borrá alguna que ya no uses.');
     }
@@ -48,9 +50,12 @@ function ComisionYEmpresas({ empresas, comision }: Datos) {
         edita={puede('configuracion', 'editar')}
         largo={40}
         guardar={(api, nombre, fila) =>
-          guardarEmpresas(api, fila ? empresas.with(fila.id, nombre) : [...empresas, nombre])
+          guardarEmpresas(api, (todas) => {
+            const lugar = todas.indexOf(fila?.nombre ?? '');
+            return todas.toSpliced(lugar < 0 ? todas.length : lugar, 1, nombre);
+          })
         }
-        borrar={(api, { id }) => guardarEmpresas(api, empresas.toSpliced(id, 1))}
+        borrar={(api, { nombre }) => guardarEmpresas(api, (todas) => todas.filter((otra) => otra !== nombre))}
         alBorrar="Deja de ofrecerse al cobrar. Lo que ya cobraste queda como está."
         vacio={
           <Vacio titulo="No hay empresas" texto="Agregá las que más cobrás, para elegirlas con un toque." />

@@ -11,7 +11,7 @@ import {
   recargoPago,
 } from '#shared/ventas.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { type Api, ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Ajustes } from '@/nucleo/componentes/Ajustes.tsx';
 import { Boton, BotonIcono, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
@@ -27,14 +27,32 @@ import clases from '../Configuracion.module.css';
 /** In centavos: what a percentage is explained with. */
 export const VENTA_DE_EJEMPLO = 1_000_000;
 
+const CAMINO = '/comercio/cuotas';
+
+/** The surcharge of each number of instalments; none where there is no such plan. */
+type Recargos = Record<number, number | undefined>;
+
+const recargosDe = (planes: readonly PlanCuotas[]): Recargos =>
+  Object.fromEntries(planes.map(({ cuotas, recargo }) => [cuotas, recargo]));
+
+/** The service takes all plans at once. */
+async function guardarPlanes(api: Api, cambios: Recargos) {
+  const recargos = { ...recargosDe(await api.get<PlanCuotas[]>(CAMINO)), ...cambios };
+  const planes = Object.entries(recargos).map(([cuotas, recargo]) => ({ cuotas: Number(cuotas), recargo }));
+  return api.put(
+    CAMINO,
+    planes.filter(({ recargo }) => recargo !== undefined),
+  );
+}
+
 export function Cuotas() {
   const [abierto, setAbierto] = useState<{ plan?: PlanCuotas } | null>(null);
   return (
-    <Cargado consulta={useConsulta<PlanCuotas[]>('/comercio/cuotas')}>
+    <Cargado consulta={useConsulta<PlanCuotas[]>(CAMINO)}>
       {(planes) => (
-        <Ajustes guardado={{ planes }} guardar={(api, datos) => api.put('/comercio/cuotas', datos.planes)}>
+        <Ajustes guardado={recargosDe(planes)} guardar={guardarPlanes}>
           {({ elegir }) => {
-            const sin = (plan?: PlanCuotas) => planes.filter((otro) => otro !== plan);
+            const sin = ({ cuotas }: PlanCuotas): Recargos => ({ [cuotas]: undefined });
             return (
               <Tarjeta
                 titulo="Cuotas con tarjeta de crédito"
@@ -64,7 +82,7 @@ export function Cuotas() {
                       />
                       <QuitarFila
                         titulo={`Quitar el plan de ${plan.cuotas} cuotas`}
-                        onClick={() => elegir({ planes: sin(plan) })}
+                        onClick={() => elegir(sin(plan))}
                       />
                     </div>
                   ))}
@@ -72,8 +90,10 @@ export function Cuotas() {
                 {abierto && (
                   <Plan
                     {...abierto}
-                    otros={sin(abierto.plan)}
-                    alGuardar={(plan) => elegir({ planes: [...sin(abierto.plan), plan] })}
+                    otros={planes.filter((otro) => otro !== abierto.plan)}
+                    alGuardar={(plan) =>
+                      elegir({ ...(abierto.plan && sin(abierto.plan)), ...recargosDe([plan]) })
+                    }
                     alCerrar={() => setAbierto(null)}
                   />
                 )}

@@ -1,8 +1,9 @@
-import { Switch, Text } from '@mantine/core';
+import { Group, Switch, Text } from '@mantine/core';
 import { formatearDinero } from '#shared/formato.ts';
 import { type MedioPago, recargoPago } from '#shared/ventas.ts';
-import { useConfigVentas } from '@/nucleo/comercio.ts';
-import { Ajustes } from '@/nucleo/componentes/Ajustes.tsx';
+import type { Api } from '@/nucleo/api/cliente.ts';
+import { type ConfigVentas, useConfigVentas } from '@/nucleo/comercio.ts';
+import { Ajustes, type Borrador } from '@/nucleo/componentes/Ajustes.tsx';
 import { CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
@@ -11,7 +12,16 @@ import clases from '../Configuracion.module.css';
 import { Cuotas, VENTA_DE_EJEMPLO } from './Cuotas.tsx';
 
 /** An empty surcharge is none. */
-type Escrito = Omit<MedioPago, 'recargo'> & { recargo: number | null };
+type Escrito = Pick<MedioPago, 'activo'> & { recargo: number | null };
+
+/** The service takes them all at once. */
+async function guardar(api: Api, id: string, cambios: Partial<Escrito>) {
+  const { medios } = await api.get<ConfigVentas>('/ventas/config');
+  return api.put(
+    '/ventas/medios',
+    medios.map((medio) => (medio.id === id ? { ...medio, ...cambios } : medio)),
+  );
+}
 
 export function Medios() {
   const { tiene } = useSesion();
@@ -20,30 +30,22 @@ export function Medios() {
     <Cargado consulta={useConfigVentas()}>
       {({ medios }) => (
         <>
-          <Ajustes<{ medios: Escrito[] }>
-            guardado={{ medios }}
-            guardar={(api, datos) => api.put('/ventas/medios', datos.medios)}
+          <Tarjeta
+            titulo="Medios de pago"
+            ayuda={`Dejá prendidos los que aceptás.${conRecargos ? ' El porcentaje es un recargo; con un menos adelante, un descuento.' : ''}`}
           >
-            {({ datos, cambiar }) => (
-              <Tarjeta
-                titulo="Medios de pago"
-                ayuda={`Dejá prendidos los que aceptás.${conRecargos ? ' El porcentaje es un recargo; con un menos adelante, un descuento.' : ''}`}
-              >
-                <div className={clases.filas}>
-                  {datos.medios.map((medio, lugar) => (
-                    <Medio
-                      key={medio.id}
-                      medio={medio}
-                      conRecargo={conRecargos && medio.activo}
-                      alCambiar={(cambios) =>
-                        cambiar({ medios: datos.medios.with(lugar, { ...medio, ...cambios }) })
-                      }
-                    />
-                  ))}
-                </div>
-              </Tarjeta>
-            )}
-          </Ajustes>
+            <div className={clases.filas}>
+              {medios.map(({ id, nombre, activo, recargo }) => (
+                <Ajustes<Escrito>
+                  key={id}
+                  guardado={{ activo, recargo }}
+                  guardar={(api, cambios) => guardar(api, id, cambios)}
+                >
+                  {(f) => <Medio id={id} nombre={nombre} conRecargos={conRecargos} {...f} />}
+                </Ajustes>
+              ))}
+            </div>
+          </Tarjeta>
           {tiene('precio_cuotas') && <Cuotas />}
         </>
       )}
@@ -51,22 +53,23 @@ export function Medios() {
   );
 }
 
-interface PropsMedio {
-  medio: Escrito;
-  conRecargo: boolean;
-  alCambiar(cambios: Partial<Escrito>): void;
+interface PropsMedio extends Borrador<Escrito> {
+  id: string;
+  nombre: string;
+  conRecargos: boolean;
 }
 
-function Medio({ medio: { id, nombre, recargo, activo }, conRecargo, alCambiar }: PropsMedio) {
-  const cobrado = VENTA_DE_EJEMPLO + recargoPago(VENTA_DE_EJEMPLO, recargo ?? 0);
+function Medio({ id, nombre, conRecargos, datos, marca, campo }: PropsMedio) {
+  const conRecargo = conRecargos && datos.activo;
+  const cobrado = VENTA_DE_EJEMPLO + recargoPago(VENTA_DE_EJEMPLO, datos.recargo ?? 0);
   return (
-    <div>
+    <Group gap="sm" wrap="nowrap">
       <Switch
+        flex={1}
         label={nombre}
         description={id === 'efectivo' && 'Se acepta siempre.'}
-        checked={activo}
         disabled={id === 'efectivo'}
-        onChange={({ currentTarget }) => alCambiar({ activo: currentTarget.checked })}
+        {...marca('activo')}
       />
       {conRecargo && cobrado !== VENTA_DE_EJEMPLO && (
         <Text size="xs" c="dimmed" ta="right">
@@ -80,10 +83,9 @@ function Medio({ medio: { id, nombre, recargo, activo }, conRecargo, alCambiar }
           flex="0 0 6.5rem"
           negativos
           decimales={1}
-          valor={recargo}
-          alCambiar={(valor) => alCambiar({ recargo: valor })}
+          {...campo('recargo')}
         />
       )}
-    </div>
+    </Group>
   );
 }
