@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { availableParallelism } from 'node:os';
 import { abrirNavegador } from '../frontend/pruebas/navegador.ts';
+import { buscarNavegador } from '../src/plataforma/navegador/buscar.ts';
 import { exigir, hay } from './sistema.mjs';
 
 const abreNavegador = () =>
@@ -9,7 +10,11 @@ const abreNavegador = () =>
     (navegador) => navegador.close().then(() => true),
     () => false,
   );
-await exigir({ navegador: abreNavegador, openssl: () => hay('openssl'), pdftotext: () => hay('pdftotext') });
+await exigir({
+  navegador: async () => buscarNavegador() !== undefined && abreNavegador(),
+  openssl: () => hay('openssl'),
+  pdftotext: () => hay('pdftotext'),
+});
 // More than cores: half of the time a test waits for its browser, its service or the disk.
 const A_LA_VEZ = Math.ceil(availableParallelism() * 1.5);
 const revisiones = [

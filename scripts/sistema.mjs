@@ -19,7 +19,7 @@ const PROGRAMAS = {
   },
   navegador: {
     nombre: 'un Chromium, Chrome o Edge que abra',
-    debian: `${paquetes('chromium chromium-sandbox fonts-liberation')} || ${CHROME}`,
+    debian: `${paquetes('chromium chromium-sandbox fonts-liberation')} || ${CHROME}; ${paquetes('chromium-headless-shell')}`,
     darwin: CHROME,
     win32: CHROME,
   },

@@ -1,6 +1,6 @@
 import axe from 'axe-core';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { buscarNavegador } from '../../src/plataforma/navegador/buscar.ts';
+import { buscarNavegadorSinVentana } from '../../src/plataforma/navegador/buscar.ts';
 
 export interface Puesto {
   pagina: Page;
@@ -35,7 +35,7 @@ export function abrirNavegador(): Promise<Browser> {
 }
 
 async function lanzar(): Promise<Browser> {
-  const executablePath = buscarNavegador();
+  const executablePath = buscarNavegadorSinVentana();
   if (!executablePath) throw new Error('Falta un Chromium, Chrome o Edge: npm test lo instala.');
   const nuevo = await chromium.launch({ executablePath, args: ['--disable-gpu'] });
   // If it crashes, only the test that sat at it fails.
