@@ -15,8 +15,8 @@ await exigir({
   openssl: () => hay('openssl'),
   pdftotext: () => hay('pdftotext'),
 });
-// More than cores: half of the time a test waits for its browser, its service or the disk.
-const A_LA_VEZ = Math.ceil(availableParallelism() * 1.5);
+// One more than there are cores, since a test often waits. Each reads the sources once, so many more take longer.
+const A_LA_VEZ = availableParallelism() + 1;
 const revisiones = [
   ['Formato y estilo', 'biome check'],
   ['Tipos', 'tsc -p .'],
