@@ -35,11 +35,8 @@ test.each(RUBROS)('%s: every form that the screens can open keeps the rules', as
   const mal: string[] = [];
   await recorrerFormularios(await puestoDe(servidor, dueno), servidor.db, async (formulario) => {
     for (const [i, regla] of reglas.entries()) {
-      const probar = async () => {
-        await formulario.abrir();
-        return regla(formulario);
-      };
-      // Twice, since what the service does by itself may have come in between.
+      const probar = async () => ((await formulario.abrir()) ? regla(formulario) : undefined);
+      // Twice: an invoice that is authorised meanwhile takes its form away.
       const que = (await (i > 0 ? probar() : regla(formulario))) && (await probar());
       if (que) mal.push(`${formulario.nombre}: ${que}`);
     }

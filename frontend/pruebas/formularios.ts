@@ -7,8 +7,8 @@ import type { Puesto } from './navegador.ts';
 export interface Formulario extends Puesto {
   /** How one gets to it, and its title. */
   nombre: string;
-  /** Opens it anew, as it is before anybody has typed in it. */
-  abrir(): Promise<void>;
+  /** Opens it anew, as it is before anybody has typed in it. false when it isn't offered any more. */
+  abrir(): Promise<boolean>;
   /** Waits until the page has nothing more to ask of the service, nor to draw. */
   quieta(): Promise<void>;
   /** What the service refused since it was last opened. */
@@ -99,8 +99,9 @@ export async function recorrerFormularios(
       const abrir = async () => {
         lugar = [];
         if (desde) await volver(camino.slice(0, -1), desde);
-        await ir(camino);
+        const abierto = await ir(camino);
         rechazos.length = 0;
+        return abierto;
       };
       rechazos.length = 0;
       await revisar({ ...puesto, nombre: [...camino, titulo].join(' → '), abrir, quieta, rechazos });

@@ -275,15 +275,16 @@ async function explicar(error: unknown, carpeta: string): Promise<string> {
 
 // --- Every day -----------------------------------------------------------------------------------
 
-/** The stop waits for the copies of any reason, also where there is no timer. */
+/** The stop waits for the copies of any reason, also where there is no timer, and for whoever still reads the file. */
 export function programarCopias(db: Base, config: Config): () => Promise<void> {
   const horario = { nombre: 'la copia diaria', primeraMs: 20_000, cadaMs: 3_600_000 };
   const conReloj = !config.sinCopiasAutomaticas && !leerAjuste(db, 'base_de_ejemplo');
-  if (conReloj) void buscarDanos(db);
+  const busqueda = conReloj ? buscarDanos(db).catch(() => {}) : undefined;
   const detener = conReloj ? programarPeriodico(db, horario, () => copiaDiariaSiFalta(db)) : undefined;
-  return () => {
+  return async () => {
     detener?.();
-    return terminarCopias(db);
+    await busqueda;
+    await terminarCopias(db);
   };
 }
 
