@@ -29,6 +29,7 @@ export async function celularEn(enlace: string, opciones: BrowserContextOptions 
     expect(errores).toEqual([]);
   });
   await pagina.goto(enlace);
+  const escrito = async () => (await pagina.locator('body').innerText()).replaceAll('\u00a0', ' ');
   const tocar = (nombre: string | RegExp, en: Pick<Locator, 'getByRole'> = pagina) =>
     en.getByRole('button', { name: nombre }).tap();
   return {
@@ -36,14 +37,10 @@ export async function celularEn(enlace: string, opciones: BrowserContextOptions 
     salido,
     tocar,
     /** Waits until the page says so. */
-    dice: (texto: string | RegExp) => expect.poll(() => pagina.locator('body').innerText()).toMatch(texto),
+    dice: (texto: string | RegExp) => expect.poll(escrito).toMatch(texto),
     /** The same for what the shop is about to send, which the page would ask for only in half a minute. */
     diceAlRecargar: (texto: string | RegExp) =>
-      expect
-        .poll(() =>
-          pagina.reload({ waitUntil: 'networkidle' }).then(() => pagina.locator('body').innerText()),
-        )
-        .toMatch(texto),
+      expect.poll(() => pagina.reload({ waitUntil: 'networkidle' }).then(escrito)).toMatch(texto),
     async entrar(pin = PIN) {
       await pagina.getByLabel('PIN').fill(pin);
       await tocar('Entrar');

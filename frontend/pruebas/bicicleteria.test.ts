@@ -55,7 +55,7 @@ test('a bike is sold for a used one, cash and instalments, one of them is collec
   const plan = (await dueno.get('/bicis/cuotas/1')).cuerpo;
   expect(plan).toMatchObject({ cliente: 'JUAN PÉREZ', cuotas: 6, cuotaCentavos: 6_500_000 });
   for (const papel of [previsto, firmado]) {
-    expect(papel.match(/\$ 65\.000,00/g)).toHaveLength(6);
+    expect(papel.match(/\$\s65\.000,00/g)).toHaveLength(6);
     for (const { vencimiento } of plan.cuadro) expect(papel).toContain(formatearDia(vencimiento));
   }
   expect((await dueno.get('/bicis/vendidas')).cuerpo).toMatchObject([

@@ -203,7 +203,7 @@ test('a charge that the till lost is not paid twice: without its answer, with th
   await m.comercio.dueno.get(`/mercadopago/cobros/${id}`);
   await m.venderCon('q');
   await dice(dialogo).toContain('$ 1.100,00');
-  expect(await dialogo.innerText()).not.toContain('$ 2.200,00');
+  await dice(dialogo).not.toContain('$ 2.200,00');
 });
 
 test('a connected register charges with its own Point, and starts no charge without its main PC', async () => {

@@ -107,7 +107,7 @@ export async function abrirPuesto(
         "window.oye = false; addEventListener('keyup', () => { oye = true }, { once: true })",
       );
       while (!(await pagina.evaluate('oye'))) await pagina.keyboard.press('Shift');
-      return html ?? '';
+      return (html ?? '').replaceAll('&nbsp;', ' ');
     },
     async barreras() {
       await pagina.evaluate(axe.source);

@@ -51,6 +51,11 @@ export async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
     );
   const quieta = async () =>
     esperan.size === 0 && (await pagina.getByRole('status', { name: 'Cargando' }).count()) === 0;
+  /** Amounts that the end of a line may part from their "$". */
+  const malEscrito = async () => {
+    const renglones = (await pagina.locator('body').innerText()).split('\n');
+    return renglones.filter((renglon) => /\$ \d/.test(renglon));
+  };
   /** What the first row of its list opens, if there is one. */
   const abrirElPrimero = async () => {
     const lista = pagina.locator('main table[data-abre]').first();
@@ -66,10 +71,12 @@ export async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
     vistos.add(camino);
     await pagina.locator(`nav a[href="${camino}"]`).first().click();
     await expect.poll(quieta).toBe(true);
+    rechazos.push(...(await malEscrito()));
     porVer.push(...(await enlaces()).filter((otro) => !revisadas.has(otro)));
     if (!revisadas.has(camino)) {
       rechazos.push(...(await barreras()));
       if (await abrirElPrimero()) {
+        rechazos.push(...(await malEscrito()));
         rechazos.push(...(await barreras()));
         await pagina.keyboard.press('Escape');
         await expect.poll(() => pagina.getByRole('dialog').count(), { message: camino }).toBe(0);

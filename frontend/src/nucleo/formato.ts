@@ -24,9 +24,6 @@ export { formatearCantidad } from '#shared/productos.ts';
 
 /** What only the screens need to say; money, numbers and days are in the shared `formato`. */
 
-/** For running text: no line ends between an amount and its sign. */
-export const sinPartir = (texto: string) => texto.replaceAll('$ ', '$\u00a0');
-
 /** "Toby, Luna y Simón" */
 export const enumerar = (cosas: readonly string[]) => new Intl.ListFormat(LOCALE).format(cosas);
 

@@ -221,7 +221,10 @@ function DosRenglones({ children }: { children: ReactNode }) {
 function Hoy() {
   const { data } = useVentasDeHoy();
   if (!data) return '\u00a0';
-  return data.ventas > 0
-    ? `Hoy: ${formatearCuantos(data.ventas, 'venta')} por ${formatearDinero(data.totalCentavos)}`
-    : 'Hoy todavía no hubo ventas';
+  if (data.ventas === 0) return 'Hoy todavía no hubo ventas';
+  return (
+    <>
+      Hoy: {formatearCuantos(data.ventas, 'venta')} por {formatearDinero(data.totalCentavos)}
+    </>
+  );
 }

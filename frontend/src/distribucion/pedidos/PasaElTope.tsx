@@ -41,7 +41,7 @@ export function PasaElTope({ cliente, excesoCentavos, accion, dejarEsperando, al
         {excesoCentavos > 0 && (
           <>
             {' '}
-            por <Dinero centavos={excesoCentavos} fw={700} style={{ whiteSpace: 'nowrap' }} />
+            por <Dinero centavos={excesoCentavos} fw={700} />
           </>
         )}
         . Sin autorización no se prepara ni se entrega.

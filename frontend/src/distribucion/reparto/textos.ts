@@ -21,11 +21,9 @@ export const noPuedeSalir = ({ estado }: HojaDeRuta, { pedidoEstado }: Parada) =
   pedidoEstado !== 'preparado' &&
   `No puede salir: está ${NOMBRE_ESTADO_PEDIDO[pedidoEstado].toLowerCase()}`;
 
-/** "Efectivo $ 500,00 · Cheque $ 900,00", with each amount on one line. */
+/** "Efectivo $ 500,00 · Cheque $ 900,00" */
 export function decirCobros(cobros: readonly CobroDeParada[]): string {
-  return cobros
-    .map((c) => `${NOMBRE_MEDIO[c.medio]} ${formatearDinero(c.importeCentavos).replaceAll(' ', '\u00a0')}`)
-    .join(' · ');
+  return cobros.map((c) => `${NOMBRE_MEDIO[c.medio]} ${formatearDinero(c.importeCentavos)}`).join(' · ');
 }
 
 /** "12 Cajón, 3 Bidón" */

@@ -4,7 +4,6 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { comoRechazo, token } from '@/nucleo/api/cliente.ts';
 import { type Problema, problemaDe, reportar } from '@/nucleo/api/problemas.ts';
 import { celda, useCelda } from '@/nucleo/celda.ts';
-import { sinPartir } from '@/nucleo/formato.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { ofrecerDeshacer } from '@/nucleo/teclado/escrito.ts';
 import clases from './Avisos.module.css';
@@ -96,9 +95,9 @@ function UnAviso({ id, texto, detalle, falla, deshacer, problema }: Aviso) {
       <Icono size="1.25rem" className={clases.icono} aria-hidden />
       <div>
         <Text size="sm" fw={600}>
-          {sinPartir(texto)}
+          {texto}
         </Text>
-        {detalle && <Text size="sm">{sinPartir(detalle)}</Text>}
+        {detalle && <Text size="sm">{detalle}</Text>}
       </div>
       {deshacer && (
         <Boton size="compact-sm" variant="filled" rightSection={<Tecla>Ctrl+Z</Tecla>} onClick={volver}>

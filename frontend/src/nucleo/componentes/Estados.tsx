@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import { comoRechazo, type ErrorApi } from '@/nucleo/api/cliente.ts';
 import type { Consulta } from '@/nucleo/api/consultas.ts';
 import { type Problema, problemaDe, reportar } from '@/nucleo/api/problemas.ts';
-import { enumerar, sinPartir } from '@/nucleo/formato.ts';
+import { enumerar } from '@/nucleo/formato.ts';
 import { Boton } from './Boton.tsx';
 import clases from './Estados.module.css';
 
@@ -81,7 +81,7 @@ export function Rechazo({ error }: { error: ErrorApi | null | undefined }) {
   if (!error) return null;
   return (
     <Alert color="red" p="xs" icon={<IconAlertTriangle size="1.125rem" aria-hidden />}>
-      <b>{sinPartir(error.message)}</b> {error.comoSeguir && sinPartir(error.comoSeguir)}{' '}
+      <b>{error.message}</b> {error.comoSeguir}{' '}
       {error.estado === 500 && <ReportarProblema cual={problemaDe(error)} />}
     </Alert>
   );

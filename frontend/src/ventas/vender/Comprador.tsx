@@ -2,7 +2,6 @@ import { Text, UnstyledButton } from '@mantine/core';
 import { IconUser } from '@tabler/icons-react';
 import type { ConfigVentas } from '@/nucleo/comercio.ts';
 import { Tecla } from '@/nucleo/componentes/Boton.tsx';
-import { sinPartir } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import type { Borrador } from './cuentas/borrador.ts';
@@ -37,7 +36,7 @@ export function Comprador({ venta, config }: { venta: Borrador; config: ConfigVe
           {cliente?.nombre ?? nombre ?? (conClientes ? 'Elegir el cliente' : 'Nombre en el ticket')}
         </Text>
         <Text span size="xs" c="dimmed" lineClamp={2}>
-          {sinPartir(detalle.join(' · '))}
+          {detalle.join(' · ')}
         </Text>
         {partesEn('comprador', { venta })}
       </span>
