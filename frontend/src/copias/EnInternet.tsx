@@ -1,4 +1,4 @@
-import { Group, Switch, Text } from '@mantine/core';
+import { Switch, Text } from '@mantine/core';
 import { IconCloudUpload } from '@tabler/icons-react';
 import type { EstadoCopiaNube } from '#servidor/lib/copias/nube/estado.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -24,14 +24,6 @@ export function EnInternet(nube: EstadoCopiaNube) {
     },
     { aviso: 'Copia subida' },
   );
-  const retomar = useAccion((api) => api.post('/nube/copia/retomar'), {
-    aviso: 'Las próximas copias las sube esta PC',
-    pregunta: {
-      titulo: '¿El comercio sigue en esta PC?',
-      texto: 'La otra PC deja de subir copias. Hacelo sólo si ya no se vende en ella.',
-      boton: 'Seguir en esta PC',
-    },
-  });
   if (!disponible) {
     return (
       <Tarjeta
@@ -61,17 +53,6 @@ export function EnInternet(nube: EstadoCopiaNube) {
         onChange={({ currentTarget }) => activar.hacer(currentTarget.checked)}
       />
       {subir.ocupada && <Trabajando>Subiendo la copia… Podés seguir trabajando.</Trabajando>}
-      {reemplazada && (
-        <Group gap="sm">
-          <Text size="sm" flex={1}>
-            <b>Otra PC recuperó este comercio, y ahora las copias las sube ella.</b> Si se sigue vendiendo en
-            esta, decilo acá.
-          </Text>
-          <Boton loading={retomar.ocupada} onClick={retomar.hacer}>
-            Seguir en esta PC
-          </Boton>
-        </Group>
-      )}
       {faltaCodigo && (
         <Text size="sm">
           No se sube nada hasta que tengas un código que abra las copias.{' '}

@@ -9,6 +9,7 @@ import { SinDatos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { SIN_CONEXION } from '@/nucleo/puesto/textos.ts';
 import { EnEstaPc } from './EnEstaPc.tsx';
 import { EnInternet } from './EnInternet.tsx';
+import { Reemplazada } from './Reemplazada.tsx';
 import { veredicto } from './textos.ts';
 
 /** Copies are made, and pendrives pulled out, while somebody looks. */
@@ -27,6 +28,7 @@ export default function Copias() {
   const Icono = color === 'green' ? IconShieldCheck : IconAlertTriangle;
   return (
     <>
+      {nube.data.reemplazada && <Reemplazada />}
       <Alert role="status" color={color} p="sm" fw={600} flex="none" icon={<Icono aria-hidden />}>
         {texto}
       </Alert>

@@ -15,6 +15,7 @@ export function asuntosDeCopias(
   const atrasada = !fallo && local?.atrasada;
   // biome-ignore format: one to a line
   return [
+    urgente(nube?.reemplazada, COPIAS, 'Otra PC recuperó este comercio', undefined, 'Lo que se vende en esta no llega a la otra'),
     urgente(fallo, COPIAS, 'No se pudo hacer la copia de seguridad', undefined, laUltima(local?.ultima)),
     urgente(atrasada && local.ultima !== null, COPIAS, 'La copia de seguridad está atrasada', undefined, laUltima(local?.ultima)),
     urgente(sinCopiaActualizar, COPIAS, 'Una actualización espera: no se pudieron copiar tus datos', undefined, 'Fijate que haya lugar en el disco'),

@@ -19,6 +19,7 @@ export function estadoCopiaNube(db: Base, ahora = new Date()) {
   const { activa, ultima, ultimoIntento, ultimoError, ...nube } = leerNube(db);
   const disponible = servicioDisponible(db);
   const conSobre = nube.clave !== null && (nube.sobrePendiente !== null || nube.sobreEnviado !== null);
+  const reemplazada = ultimoError === REEMPLAZADA;
   const tarda = ultima === null ? ultimoIntento !== null : diasDesde(ultima, ahora) >= DIAS_PARA_ATRASARSE;
   return {
     disponible,
@@ -26,8 +27,8 @@ export function estadoCopiaNube(db: Base, ahora = new Date()) {
     faltaCodigo: disponible && !conSobre,
     ultima,
     ultimoError,
-    reemplazada: ultimoError === REEMPLAZADA,
-    atrasada: disponible && activa && conSobre && tarda,
+    reemplazada,
+    atrasada: disponible && activa && conSobre && tarda && !reemplazada,
     adjuntos: { ultima: nube.adjuntosUltima, error: nube.adjuntosError },
     /** Photos and documents of a recovered shop are still to come down. */
     faltanAdjuntos: nube.buscador !== null,
