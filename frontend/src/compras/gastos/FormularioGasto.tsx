@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { LecturaGasto } from '#servidor/lib/compras/gastos/lectura.ts';
 import type { Gasto } from '#servidor/lib/compras/gastos/lista.ts';
 import { MEDIOS_GASTO } from '#shared/compras.ts';
-import { aCentavos, dentroDe, formatearDinero } from '#shared/formato.ts';
+import { aCentavos, dentroDe, formatearDia, formatearDinero } from '#shared/formato.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { subir } from '@/archivos/adjuntos/subir.ts';
 import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
@@ -56,8 +56,12 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
       return anotado;
     },
     {
-      aviso: ({ importeCentavos, enCaja }) =>
-        `Gasto de ${formatearDinero(importeCentavos)} ${gasto ? 'guardado' : 'anotado'}${enCaja && !gasto?.enCaja ? ': salió de la caja' : ''}`,
+      aviso({ importeCentavos, enCaja, fecha }) {
+        const hecho = `Gasto de ${formatearDinero(importeCentavos)} ${gasto ? 'guardado' : 'anotado'}`;
+        // A mistyped date takes it out of the list, where nobody would look at it again.
+        if (fecha !== dentroDe(0)) return `${hecho} con fecha ${formatearDia(fecha)}`;
+        return enCaja && !gasto?.enCaja ? `${hecho}: salió de la caja` : hecho;
+      },
       deshacer: true,
       enFormulario: true,
       alTerminar({ enCaja }) {
@@ -160,7 +164,9 @@ function decirCaja({ medio, fecha }: DatosGasto, antes?: Gasto): string {
   }
   if (medio !== 'efectivo') return 'No toca la caja.';
   if (fecha !== dentroDe(0)) return 'Es de otro día: no sale de la caja de hoy.';
-  return antes?.medio === 'efectivo' ? 'No salió de la caja, y no sale ahora.' : 'La plata sale de la caja.';
+  return antes?.medio === 'efectivo' && antes.fecha === fecha
+    ? 'No salió de la caja, y no sale ahora.'
+    : 'La plata sale de la caja.';
 }
 
 function Quitar({ gasto, alQuitar }: { gasto: Gasto; alQuitar(): void }) {

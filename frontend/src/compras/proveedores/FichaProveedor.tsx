@@ -35,12 +35,14 @@ export function FichaProveedor({ id, alCerrar }: { id: number; alCerrar(): void 
   );
 }
 
-/** Of a deleted supplier there is still the account to look at. */
+/** Of a deleted supplier there is still the account, which is paid until nothing is owed. */
 function Detalle({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): void }) {
   const { proveedorId: id, nombre, telefono } = estado.cuenta;
   const proveedores = useProveedores().data;
   const proveedor = proveedores?.find((p) => p.id === id);
-  const edita = useSesion().puede('proveedores', 'editar') && proveedor !== undefined;
+  const puede = useSesion().puede('proveedores', 'editar');
+  const edita = puede && proveedor !== undefined;
+  const paga = edita || (puede && estado.cuenta.saldoCentavos !== 0);
   const cargarCompra = useCargarCompra();
   const [tarea, setTarea] = useState<'editar' | 'pagar'>();
   const [compraId, verCompra] = useState<number | null>(null);
@@ -67,7 +69,7 @@ function Detalle({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): voi
       }
       quitar={edita && <Borrar proveedor={proveedor} alBorrar={alCerrar} />}
       principal={
-        edita && (
+        paga && (
           <Boton variant="filled" icono={IconCash} tecla="F4" onClick={() => setTarea('pagar')}>
             Pagar
           </Boton>
@@ -78,7 +80,7 @@ function Detalle({ estado, alCerrar }: { estado: EstadoDeCuenta; alCerrar(): voi
         conFoco
         primera="Cuenta"
         solapas={{
-          Cuenta: <Cuenta estado={estado} edita={edita} verCompra={verCompra} />,
+          Cuenta: <Cuenta estado={estado} edita={paga} verCompra={verCompra} />,
           Compras: <SusCompras proveedorId={id} verCompra={verCompra} />,
           Datos: proveedor && <Datos proveedor={proveedor} />,
           Archivos: proveedor && <Adjuntos entidad="proveedor" id={id} />,
@@ -116,7 +118,7 @@ function Borrar({ proveedor, alBorrar }: { proveedor: ProveedorListado; alBorrar
     deshacer: true,
     pregunta: {
       titulo: `¿Borrar ${nombre}?`,
-      texto: 'Sale de la lista y no se le pueden anotar más pagos. Sus compras y su saldo quedan.',
+      texto: 'Sale de la lista. Sus compras quedan, y lo que le debas se paga desde «A pagar».',
       boton: 'Borrar',
       peligro: true,
     },
