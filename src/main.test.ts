@@ -41,16 +41,19 @@ describe.runIf(process.platform === 'linux')('the program, in a real browser', (
     await hasta(() => mando.isConnected()).toBe(false);
   });
 
-  test('opened again while it is still closing, it waits and comes up', async () => {
+  test('opened again and again while it is still closing, it waits and comes up once', async () => {
     const equipo = equipoDePrueba();
     const { principal, proceso, terminado } = await equipo.abrirDelTodo();
     await principal.close();
     await hasta(() => existsSync(equipo.ruta('datos/cerrando'))).toBe(true);
     proceso.kill('SIGSTOP');
     const nueva = equipo.abrirDelTodo();
+    const otra = await equipo.iniciar();
     setTimeout(() => proceso.kill('SIGCONT'), 3000);
     expect((await terminado).codigo).toBe(0);
     expect(await (await nueva).puente('info')).toEqual({ desarrollo: false });
+    const sobra = await Promise.race([(await nueva).terminado, otra.terminado]);
+    expect(sobra).toMatchObject({ codigo: 0, salida: expect.stringContaining('Torvelo ya está abierto.') });
   });
 
   test('killed, it leaves no window behind and opens again', async () => {

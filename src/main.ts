@@ -58,8 +58,11 @@ async function tomarLugar(): Promise<boolean> {
       await plataforma.lista();
       await mostrarApertura('Terminando de guardar lo anterior…').catch(() => {});
     }
-    while (!(await tomar())) await pasar(300);
+    let mio = false;
+    // Of several impatient starts one opens, which takes the note away, and the others end.
+    while (!(mio = await tomar()) && existsSync(nota)) await pasar(300);
     cerrarApertura();
+    if (!mio) return false;
   }
   rmSync(nota, { force: true });
   return true;
