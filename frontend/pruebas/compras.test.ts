@@ -178,3 +178,18 @@ test('whoever adds a supplier on the way goes on with the purchase by keyboard',
   await pulsar('Enter');
   await dialogo('Compra N.º 1 · Oeste').waitFor();
 });
+
+test('a supplier that was deleted while it was owed is paid from "A pagar"', async () => {
+  const { pagina, pulsar, yerba, recibir, saldo, dialogo, sur, dueno } = await kiosco('/proveedores');
+  recibir([yerba.renglon(3)], { pagoCentavos: 0 });
+  await dueno.post(`/proveedores/${sur}/borrar`);
+  await pagina.getByText('A pagar', { exact: true }).click();
+  await pagina.getByRole('grid', { name: 'A pagar' }).focus();
+  await pulsar('Enter');
+  await dice(dialogo('Distribuidora Sur')).toContain('Borrado');
+  await pulsar('F4');
+  await dialogo('Pagarle a Distribuidora Sur').waitFor();
+  await pulsar('Control+Enter');
+  await pagina.getByText('Pago anotado. Quedás al día.').waitFor();
+  expect(saldo()).toBe(0);
+});

@@ -197,7 +197,7 @@ test('a fault is reported with the online service down, copied, and sent with th
   ]);
 });
 
-test('a shop is uploaded, and recovered with its photos on an empty PC', async () => {
+test('a shop is uploaded, and recovered with its photos on an empty PC, which the old one tells its owner', async () => {
   const opciones = { carpetaPantalla: CARPETA_PANTALLA, urlServicio: (await servicioEnLineaReal()).url };
   const vieja = await comercioDePrueba('kiosco', opciones);
   await cargar(vieja.dueno, 'Pan', 100, '7790000000017');
@@ -223,4 +223,12 @@ test('a shop is uploaded, and recovered with its photos on an empty PC', async (
   await pulsar('Enter');
   await dice(pagina.getByRole('grid')).toContain('Pan');
   await expect.poll(() => contenidosEn(nueva.config.carpetaAdjuntos)).toEqual(fotos);
+
+  await vieja.dueno.post('/nube/copia/ahora');
+  const enLaVieja = await puestoDe(vieja, vieja.dueno);
+  await enLaVieja.pagina.getByText('Otra PC recuperó este comercio').click();
+  await enLaVieja.pagina.getByRole('button', { name: 'Seguir en esta PC' }).waitFor();
+  expect(await enLaVieja.barreras()).toEqual([]);
+  await enLaVieja.pulsar('F9', 'Enter');
+  await enLaVieja.pagina.getByText('Las próximas copias las sube esta PC').waitFor();
 });

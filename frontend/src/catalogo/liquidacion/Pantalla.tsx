@@ -93,8 +93,9 @@ function FechaEnDuda() {
     >
       <Group justify="space-between">
         <Text size="sm" flex="1 1 20rem">
-          La fecha de esta PC cambió de golpe. Si está mal, corregila en Windows. Hasta que el dueño diga que
-          está bien, ninguna liquidación termina por su fecha.
+          La fecha de esta PC cambió de golpe. Si está mal, corregila con el botón derecho del mouse sobre la
+          hora de Windows, abajo a la derecha. Hasta que el dueño diga que está bien, ninguna liquidación
+          termina por su fecha.
         </Text>
         {usuario.esDueno && (
           <Boton tecla="F9" loading={confirmar.ocupada} onClick={confirmar.hacer}>
