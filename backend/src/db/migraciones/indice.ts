@@ -60,6 +60,7 @@ import { m058 } from './m058-orden-del-stock.ts';
 import { m059 } from './m059-devoluciones.ts';
 import { m060 } from './m060-esperas-de-cajas.ts';
 import { m061 } from './m061-sumas.ts';
+import { m062 } from './m062-esperas-cobradas.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -124,4 +125,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m059,
   m060,
   m061,
+  m062,
 ];

@@ -19,6 +19,13 @@ export interface OpcionesVenta {
   vuelveDelReparto?: boolean;
   /** When it was made. */
   fecha?: string;
+  /** Known before anything is checked, of a sale made without connection. */
+  diferencias?: readonly DiferenciaDeVenta[];
+}
+
+interface DiferenciaDeVenta {
+  detalle: string;
+  importe: number;
 }
 
 /** A sale while it is being registered. */
@@ -40,7 +47,7 @@ export interface VentaEnCurso {
   turnoId: number | null;
   ordenId: number | null;
   /** What a sale made without connection left unpaid or unmatched. */
-  diferencias: { detalle: string; importe: number }[];
+  diferencias: DiferenciaDeVenta[];
 }
 
 interface PresupuestoAbierto {
@@ -90,7 +97,7 @@ export function prepararVenta(
     pedido,
     turnoId: idOpcional(entrada.turnoId),
     ordenId: funciones.has('ordenes_trabajo') ? idOpcional(entrada.ordenId) : null,
-    diferencias: [],
+    diferencias: [...(opciones.diferencias ?? [])],
   };
 }
 

@@ -16,7 +16,7 @@ import { seRestauroDesde } from '../nucleo/restaurando.ts';
 import { obtenerUsuario, type Usuario, usuarioLlamado } from '../nucleo/usuarios.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { lazosAjenos, sinLazosAjenos } from './lazos.ts';
-import { guardarEspera, leerEspera, retomarEspera } from './mostrador.ts';
+import { guardarEspera, leerEspera, marcarCobrada, retomarEspera, yaCobrada } from './mostrador.ts';
 import { registrarVenta } from './registrar.ts';
 import { vecinosDe } from './vecinos.ts';
 
@@ -33,7 +33,16 @@ export function registrarVentaDeCaja(
     if (lazosAjenos(db, entrada).length > 0) {
       throw new ErrorUsuario('Se restauró una copia de seguridad: descartá esta venta y hacela de nuevo.');
     }
+    const enEspera = (idVenta ?? '').slice(0, LARGO_ID);
+    const otra = yaCobrada(db, enEspera);
+    if (otra) {
+      throw new ErrorUsuario(
+        `Esta venta estaba en espera y ya se cobró en ${otra.caja ?? 'la PC principal'}: es la N.º ${otra.numero}.`,
+        'Con F10 la cancelás.',
+      );
+    }
     const venta = registrarConPermiso(db, entrada, usuario);
+    marcarCobrada(db, enEspera, venta.id);
     controlarTotal(venta, entrada.totalMostradoCentavos);
     return cuidarSuFactura(db, venta, entrada);
   }).venta;
@@ -49,8 +58,22 @@ export function recibirVentaSinConexion(db: Base, datos: Campos): VentaRecibida 
     const usuario = obtenerUsuario(db, idDe(entrada.usuarioId)) ?? usuarioLlamado(db, texto(entrada.vendio));
     if (!usuario) throw new ErrorUsuario('No encontramos a la persona que hizo la venta.');
     const permisos = { ...usuario.permisos, ventas: 'editar' as const };
-    const opciones = { fecha: instanteCreible(db, datos.fecha), sinConexion: true, sinPromociones: true };
-    const nueva = registrarVenta(db, entrada, usuario.id, permisos, funcionesActivas(db), opciones);
+    const enEspera = idLocal.slice(0, LARGO_ID);
+    const otra = yaCobrada(db, enEspera);
+    const nueva = registrarVenta(db, entrada, usuario.id, permisos, funcionesActivas(db), {
+      fecha: instanteCreible(db, datos.fecha),
+      sinConexion: true,
+      sinPromociones: true,
+      diferencias: otra && [
+        {
+          detalle:
+            `Estaba en espera y también se cobró en ${otra.caja ?? 'la PC principal'}, como venta N.º ${otra.numero}. ` +
+            'Si el cliente pagó una sola vez, anulá esta.',
+          importe: otra.totalCentavos,
+        },
+      ],
+    });
+    marcarCobrada(db, enEspera, nueva.id);
     const autorizo = obtenerUsuario(db, idDe(campos(entrada.autorizacion).usuarioId));
     if (autorizo) anotarAutorizacion(db, nueva, usuario.id, autorizo.nombre);
     return cuidarSuFactura(db, nueva, entrada);

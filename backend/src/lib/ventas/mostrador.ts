@@ -2,14 +2,24 @@ import { haceDias, redondear } from '#shared/formato.ts';
 import { TECLAS_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { actualizar, columna, dato, fila, filas, insertar, sql, transaccion } from '../../db/sql.ts';
+import {
+  actualizar,
+  columna,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  insertar,
+  sql,
+  transaccion,
+} from '../../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { leerTeclas, ponerTeclas } from '../catalogo/productos/teclas.ts';
 import { PRECIO } from '../catalogo/variantes.ts';
 import { vendidoPorVariante } from '../catalogo/vendido.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, diasPedidos, idsDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, campos, diasPedidos, idsDe, textoONulo, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { puestoActual } from '../nucleo/peticion.ts';
 
@@ -148,6 +158,7 @@ export function guardarEspera(db: Base, espera: EsperaParaGuardar, idLocal?: str
         usuario_id: espera.usuarioId,
         puesto_id: puesto,
         id_local: idLocal ?? null,
+        borrador: textoONulo(campos(leerJson(espera.datos)).id),
       }),
   );
 }
@@ -172,18 +183,33 @@ export interface VentaEnEspera {
   cajaSinConexion?: string;
 }
 
-/** Longer than a connected register is ever silent. */
-const CALLADA_MS = 90_000;
+/** A connected register looks at its line every 5 seconds, and takes its sales back by itself as soon as that is cut. */
+const CALLADA_MS = 15_000;
+
+/** When each was last heard, by a clock that nobody sets. What is written down of it comes too late for this. */
+const oidas = new WeakMap<Base, Map<number, number>>();
+
+export function notarCajaOida(db: Base, puestoId: number): void {
+  const suyas = oidas.get(db) ?? new Map<number, number>();
+  oidas.set(db, suyas.set(puestoId, performance.now()));
+}
+
+function estaCallada(db: Base, puestoId: number): boolean {
+  const oida = oidas.get(db)?.get(puestoId);
+  return oida === undefined || performance.now() - oida > CALLADA_MS;
+}
 
 export function listarEspera(db: Base): VentaEnEspera[] {
-  const callada = new Date(Date.now() - CALLADA_MS).toISOString();
-  return filas<VentaEnEspera & { datos: string; caja: string | null }>(
+  return filas<VentaEnEspera & { datos: string; puestoId: number | null; caja: string | null }>(
     db,
-    sql`SELECT e.id, e.nombre, e.creado, e.datos, p.nombre AS caja
-        FROM ventas_espera e
-        LEFT JOIN puestos p ON p.id = e.puesto_id AND p.activo = 1 AND p.ultimo_contacto < ${callada}
+    sql`SELECT e.id, e.nombre, e.creado, e.datos, p.id AS puestoId, p.nombre AS caja
+        FROM ventas_espera e LEFT JOIN puestos p ON p.id = e.puesto_id AND p.activo = 1
         WHERE e.retomada IS NULL ORDER BY e.id`,
-  ).map(({ caja, ...v }) => ({ ...v, datos: leerJson(v.datos), ...(caja && { cajaSinConexion: caja }) }));
+  ).map(({ puestoId, caja, ...v }) => ({
+    ...v,
+    datos: leerJson(v.datos),
+    ...(puestoId !== null && caja && estaCallada(db, puestoId) && { cajaSinConexion: caja }),
+  }));
 }
 
 /** Once: whoever takes it first has it. */
@@ -197,6 +223,35 @@ export function retomarEspera(db: Base, id: number): unknown {
     actualizar(db, 'ventas_espera', id, { retomada: new Date().toISOString(), datos: '' });
     return leerJson(datos);
   });
+}
+
+interface Cobrada {
+  numero: number;
+  totalCentavos: number;
+  /** Null at the main PC. */
+  caja: string | null;
+}
+
+/** What a sale that was on hold has been charged as, if another till had taken it back too. */
+export function yaCobrada(db: Base, borrador: string): Cobrada | undefined {
+  return fila<Cobrada>(
+    db,
+    sql`SELECT v.numero, v.total_centavos + v.recargo_centavos AS totalCentavos, p.nombre AS caja
+        FROM ventas_espera e
+        JOIN ventas v ON v.id = e.venta_id AND v.estado = 'cerrada'
+        JOIN cajas c ON c.id = v.caja_id LEFT JOIN puestos p ON p.id = c.puesto_id
+        WHERE e.borrador = ${borrador} LIMIT 1`,
+  );
+}
+
+/** Also where another till has put it on hold again. */
+export function marcarCobrada(db: Base, borrador: string, ventaId: number): void {
+  ejecutar(
+    db,
+    sql`UPDATE ventas_espera
+        SET venta_id = ${ventaId}, datos = '', retomada = COALESCE(retomada, ${new Date().toISOString()})
+        WHERE borrador = ${borrador}`,
+  );
 }
 
 /** Of those that this register put aside. */

@@ -23,6 +23,7 @@ import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { DESDE_LA_RED, PUESTO_DEL_PEDIDO } from '../../lib/nucleo/peticion.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
 import { estaRestaurando } from '../../lib/nucleo/restaurando.ts';
+import { notarCajaOida } from '../../lib/ventas/mostrador.ts';
 import {
   armarRespuesta,
   cifrarDeAPartes,
@@ -208,6 +209,7 @@ export class Relevo {
   }
 
   #anotarContacto(puesto: number, direccion: string | undefined): void {
+    notarCajaOida(this.#db, puesto);
     const ahora = Date.now();
     if (Math.abs(ahora - (this.#contactos.get(puesto) ?? 0)) < ANOTAR_CADA_MS) return;
     if (estaRestaurando(this.#db)) return;

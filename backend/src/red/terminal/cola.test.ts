@@ -267,6 +267,20 @@ test('a refusal holds back no other sale, a fault ends the pass, and the till cl
   expect([recibidas().map(({ id }) => id), await esperan()]).toEqual([['b', 'c', 'a'], []]);
 });
 
+test('while the main PC has no room no waiting sale can be discarded, and the register says whose disk it is', async () => {
+  const { caja, linea, vender, esperan } = await localConCaja();
+  await linea.cortar();
+  await vender('a');
+  await linea.reponer();
+  linea.fallar(rechaza(507, 'El disco de la PC principal está lleno.'), { ruta: RUTAS.ventaSinConexion });
+  expect((await caja.revisar()).ultimoError).toContain('El disco de la PC principal está lleno');
+  const descarte = await caja.dueno.post('/caja-conectada/pendientes/a/descartar', { motivo: 'No pasa' });
+  expect(negativa(descarte)).toBe('400 Esa venta todavía no se intentó pasar.');
+  await linea.reponer();
+  expect((await caja.revisar()).ultimoError).toBeNull();
+  expect(await esperan()).toEqual([]);
+});
+
 test('the owner enters a refused sale again, and the first can no longer go through', async () => {
   const { comercio, caja, linea, alfajor, vender, recibidas, esperan } = await localConCaja();
   const chicle = producto(comercio.db, 'Chicle', { precioCentavos: 200 });

@@ -263,12 +263,16 @@ function armarEntrada(pedida: Campos, venta: Venta): Campos {
 // --- Out -----------------------------------------------------------------------------------------
 
 const NO_LA_ACEPTO = 'La PC principal no la aceptó';
+const SIN_LUGAR = 'El disco de la PC principal está lleno: liberá espacio en esa PC, sin cerrar Torvelo';
 
-/** One pass, oldest first. A lack of connection ends it by throwing, and leaves the rest as they were. */
+/**
+ * One pass, oldest first. A lack of connection ends it by throwing, and leaves the rest as they were. Gives what keeps
+ * them all waiting, which is no fault of theirs: nobody is to discard them for it.
+ */
 export async function mandarPendientes(
   cola: Base,
   mandar: (venta: VentaSinConexion) => Promise<RespuestaDeLaPrincipal>,
-): Promise<void> {
+): Promise<string | null> {
   for (const idLocal of columna<string>(cola, sql`SELECT id_local FROM pendientes ${EN_ORDEN}`)) {
     const pendiente = buscarPendiente(cola, idLocal);
     // It was entered again while those before it went.
@@ -283,6 +287,7 @@ export async function mandarPendientes(
       guardarEnviada(cola, idLocal);
       continue;
     }
+    if (respuesta.estado === 507) return SIN_LUGAR;
     const { ajenos = entrada.ajenos } = datosDe(respuesta);
     ejecutar(
       cola,
@@ -290,8 +295,9 @@ export async function mandarPendientes(
                                 entrada = ${JSON.stringify({ ...entrada, ajenos })}
           WHERE id_local = ${idLocal}`,
     );
-    if (respuesta.estado >= 500) return;
+    if (respuesta.estado >= 500) break;
   }
+  return null;
 }
 
 function guardarEnviada(cola: Base, id: string): void {

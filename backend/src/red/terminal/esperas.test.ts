@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { localConCaja } from '#pruebas/cajaConectada.ts';
-import { copiaManual } from '#pruebas/copias.ts';
+import { copiaManual, negativa } from '#pruebas/copias.ts';
 import { pierde } from '#pruebas/linea.ts';
 import type { Persona, Respuesta } from '#pruebas/persona.ts';
 import type { VentaEnEspera } from '../../lib/ventas/mostrador.ts';
 import { RUTAS } from '../protocolo.ts';
 
-const dejar = async (quien: Persona, nombre: string): Promise<number> =>
-  (await quien.post('/ventas/espera', { nombre, datos: { de: nombre } })).cuerpo.id;
+const dejar = async (quien: Persona, nombre: string, datos: object = { de: nombre }): Promise<number> =>
+  (await quien.post('/ventas/espera', { nombre, datos })).cuerpo.id;
 const retomar = (quien: Persona, id: number): Promise<Respuesta> =>
   quien.post(`/ventas/espera/${id}/retomar`);
 const enEspera = async (quien: Persona): Promise<string[]> =>
@@ -56,6 +56,37 @@ test('one that another PC took back is not offered again, whatever answers got l
   expect(await enEspera(comercio.dueno)).toEqual([]);
   await linea.cortar();
   expect(await enEspera(caja.dueno)).toEqual([]);
+});
+
+test('one that two tills took back while the line was cut is charged once, or the owner is told', async () => {
+  const { comercio, caja, linea, vender } = await localConCaja();
+  const enLaPrincipal = (id: string) => vender(id, {}, comercio.dueno);
+  const ids = [await dejar(caja.dueno, 'Ana', { id: 'ana' }), await dejar(caja.dueno, 'Eva', { id: 'eva' })];
+  await linea.cortar();
+  for (const id of ids) {
+    expect([await retomar(caja.dueno, id), await retomar(comercio.dueno, id)]).toMatchObject([
+      { estado: 200 },
+      { estado: 200 },
+    ]);
+  }
+  await enLaPrincipal('ana');
+  await dejar(comercio.dueno, 'Eva', { id: 'eva' });
+  await vender('ana');
+  await vender('eva');
+  await linea.reponer();
+  await caja.revisar();
+
+  expect((await comercio.dueno.get('/inicio/revisar')).cuerpo.diferencias).toMatchObject([
+    {
+      ventaNumero: 2,
+      detalle: expect.stringContaining('en la PC principal, como venta N.º 1'),
+      importeCentavos: 1000,
+    },
+  ]);
+  expect(await enEspera(comercio.dueno)).toEqual([]);
+  expect(negativa(await enLaPrincipal('eva'))).toBe(
+    '400 Esta venta estaba en espera y ya se cobró en Caja 2: es la N.º 3.',
+  );
 });
 
 test('one that the main PC has no room for stays at its register, with the line as without it', async () => {

@@ -75,6 +75,8 @@ export class Terminal {
   #quitada = false;
   /** What is wrong with the link itself. */
   #problema: string | null;
+  /** Why none of the waiting sales gets through. */
+  #atasco: string | null = null;
   /** Instants of `performance.now()`, which nobody sets back. Until the first, screens go straight to the copy. */
   #sinProbarHasta = 0;
   #sinRenovarHasta = 0;
@@ -115,7 +117,11 @@ export class Terminal {
       pendientes: contarPendientes(this.cola),
       sinConfirmar: contarSinConfirmar(this.cola),
       ultimaCopia: this.copia.meta.fecha,
-      ultimoError: this.#problema ?? avisoDeRechazo(this.cola) ?? avisoDeDano(this.cola),
+      ultimoError:
+        this.#problema ??
+        (this.#conectado ? this.#atasco : null) ??
+        avisoDeRechazo(this.cola) ??
+        avisoDeDano(this.cola),
       verificacion,
     };
   }
@@ -222,7 +228,7 @@ export class Terminal {
     if (nombre && nombre !== this.#datos.nombre) this.guardarDatos({ nombre });
     quedanEnEspera(this.cola, enEspera, datos.esperas);
 
-    await mandarPendientes(this.cola, (venta) => {
+    this.#atasco = await mandarPendientes(this.cola, (venta) => {
       const consulta = { cuerpo: JSON.stringify(venta), espera: this.plazos.ventaPendiente, senal };
       return this.pedir('POST', RUTAS.ventaSinConexion, consulta);
     });

@@ -26,7 +26,7 @@ import { caminoSinConfirmar, useSinConfirmar } from '@/ventas/vender/mostrador/s
 const A_LA_VISTA = 30;
 
 /** The sales made without connection that the main PC doesn't have. */
-export function Pendientes({ pendientes, conectado }: EstadoPuesto) {
+export function Pendientes({ pendientes, conectado, ultimoError }: EstadoPuesto) {
   const { esDueno } = useSesion().usuario;
   const consulta = useConsulta<VentaPendiente[]>('/caja-conectada/pendientes', undefined, { cada: 3000 });
   const [descartando, setDescartando] = useState<VentaPendiente | null>(null);
@@ -46,7 +46,9 @@ export function Pendientes({ pendientes, conectado }: EstadoPuesto) {
       ayuda={
         ventas.some(({ error }) => error)
           ? 'Las que la PC principal no acepta, el dueño las carga de nuevo o las descarta.'
-          : 'Se hicieron sin conexión. Se mandan solas cuando vuelve.'
+          : conectado && ultimoError
+            ? `${ultimoError}. Después se mandan solas.`
+            : 'Se hicieron sin conexión. Se mandan solas cuando vuelve.'
       }
     >
       <Cargado consulta={consulta}>

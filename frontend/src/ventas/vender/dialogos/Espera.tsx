@@ -1,7 +1,9 @@
-import { TextInput } from '@mantine/core';
+import { Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
+import { sinConexion } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { useCelda } from '@/nucleo/celda.ts';
 import { useConfigVentas } from '@/nucleo/comercio.ts';
 import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -40,18 +42,28 @@ export function DejarEnEspera({ alCerrar }: Cerrable) {
   );
 }
 
-const puedeEstarCobrada = (caja: string) => `${caja} está sin conexión: fijate si no la cobró allá`;
+const puedeEstarCobrada = (caja: string) => (
+  <Text span inherit c="orange" fw={600}>
+    {caja} está sin conexión: fijate si no la cobró allá
+  </Text>
+);
+const QUIZAS_EN_OTRA = 'Sin conexión: antes de cobrar una, fijate que no la hayan cobrado en otra caja.';
 
 export function Retomar({ alCerrar }: Cerrable) {
   const consulta = useConsulta<VentaEnEspera[]>('/ventas/espera');
   const { data: config } = useConfigVentas();
+  const sinLinea = useCelda(sinConexion);
   const [buscado, setBuscado] = useState('');
   const queLleva = ({ datos }: VentaEnEspera) =>
     esBorrador(datos) ? datos.renglones.map((r) => r.nombre).join(', ') : '';
   return (
     <Dialogo
       titulo="Ventas en espera"
-      subtitulo={estaEmpezada(borrador.leer()) && 'La venta de ahora queda en espera en su lugar.'}
+      subtitulo={
+        // What was put on hold without connection has no id of the main PC, and no other till has seen it.
+        (sinLinea && consulta.data?.some(({ id }) => id > 0) && QUIZAS_EN_OTRA) ||
+        (estaEmpezada(borrador.leer()) && 'La venta de ahora queda en espera en su lugar.')
+      }
       ancho={40}
       alCerrar={alCerrar}
     >
