@@ -177,6 +177,8 @@ function Detalle({ cambio, alDeshacer, alCerrar }: PropsDetalle) {
 
 function porQueNo({ deshecha, sePuedeDeshacer, faltaPermiso }: Actividad): string {
   if (deshecha) return 'Este cambio ya se deshizo.';
-  if (sePuedeDeshacer || faltaPermiso) return 'No tenés permiso para deshacer este cambio.';
+  if (sePuedeDeshacer || faltaPermiso) {
+    return 'No tenés permiso para deshacer este cambio. Lo deshace quien tiene permiso para hacerlo.';
+  }
   return 'Esto no se puede deshacer desde acá.';
 }
