@@ -1,5 +1,5 @@
 import type { Base } from './conexion.ts';
-import { columna, sql } from './sql.ts';
+import { columna, conjunto, sql } from './sql.ts';
 
 /**
  * Tables that say nothing new: triggers keep them up with others, so that what every screen asks is read and not added up
@@ -21,14 +21,17 @@ export const DERIVADAS: Readonly<Record<string, string>> = {
     'SELECT cliente_id, SUM(importe_centavos) FROM cuenta_movimientos WHERE activo = 1 GROUP BY cliente_id',
   compras_de_clientes: `
     SELECT cliente_id, COUNT(*) FROM ventas WHERE cliente_id IS NOT NULL AND estado = 'cerrada' GROUP BY cliente_id`,
+  // Every name that an article was ever sold under.
+  nombres_vendidos: 'SELECT DISTINCT variante_id, nombre FROM venta_items',
 };
 
 export const esDerivada = (tabla: string) => tabla in DERIVADAS;
 
 /** The statements that make anew those that the database has. */
-export function rehacerDerivadas(db: Base): string[] {
-  const hay = columna<string>(db, sql`SELECT name FROM sqlite_master WHERE type = 'table'`).filter(
-    esDerivada,
+export function rehacerDerivadas(db: Base, cuales = Object.keys(DERIVADAS)): string[] {
+  const hay = columna<string>(
+    db,
+    sql`SELECT name FROM sqlite_master WHERE type = 'table' AND name IN ${conjunto(cuales)}`,
   );
   return hay.flatMap((tabla) => [`DELETE FROM ${tabla}`, `INSERT INTO ${tabla} ${DERIVADAS[tabla]}`]);
 }

@@ -61,6 +61,7 @@ import { m059 } from './m059-devoluciones.ts';
 import { m060 } from './m060-esperas-de-cajas.ts';
 import { m061 } from './m061-sumas.ts';
 import { m062 } from './m062-esperas-cobradas.ts';
+import { m063 } from './m063-nombres.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -126,4 +127,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m060,
   m061,
   m062,
+  m063,
 ];

@@ -10,9 +10,10 @@ import {
 import { esDia, normalizarBusqueda, soloDigitos, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { distintos } from '../nucleo/distintos.ts';
 import { enteroEntre } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
-import { crearRespiro } from '../nucleo/respiro.ts';
+import { crearRespiro, leerPorTandas } from '../nucleo/respiro.ts';
 import type { Alicuota } from './importes.ts';
 import {
   type EstadoComprobante,
@@ -98,7 +99,7 @@ export async function listarComprobantes(
 ): Promise<PaginaComprobantes> {
   const saltados = (enteroEntre(pagina, 1, 1_000_000, 1) - 1) * POR_PAGINA;
   const { ids, total } = texto(filtro.q).trim()
-    ? await buscarDiaPorDia(db, filtro, saltados)
+    ? await buscar(db, filtro, saltados)
     : hojear(db, filtro, saltados);
   return {
     comprobantes: leerComprobantes(db, sql`c.id IN ${conjunto(ids)} ORDER BY ${DIA} DESC, c.id DESC`),
@@ -106,14 +107,12 @@ export async function listarComprobantes(
   };
 }
 
-/** Which vouchers `c`. */
-export function condicionesComprobantes({ estado, desde, hasta, q }: FiltroComprobantes): Sql {
-  const buscado = texto(q).trim();
+/** Which vouchers `c`, whatever the text. */
+function condiciones({ estado, desde, hasta }: FiltroComprobantes): Sql {
   const todas = [
     POR_ESTADO.get(estado) ?? sql`c.estado <> 'descartado'`,
     esDia(desde) && sql`${DIA} >= ${desde}`,
     esDia(hasta) && sql`${DIA} <= ${hasta}`,
-    buscado !== '' && porTexto(buscado),
   ];
   return unir(
     todas.filter((condicion) => condicion !== false),
@@ -127,7 +126,8 @@ export async function* diaPorDia(
   { desde, hasta, ...filtro }: FiltroComprobantes,
 ): AsyncGenerator<Sql> {
   const respirar = crearRespiro();
-  const condiciones = condicionesComprobantes(filtro);
+  const q = texto(filtro.q).trim();
+  const cuales = q ? sql`${condiciones(filtro)} AND ${await porTexto(db, q)}` : condiciones(filtro);
   const primero = (cual: Sql) =>
     dato<string>(
       db,
@@ -139,7 +139,7 @@ export async function* diaPorDia(
     dia;
     dia = primero(sql`${DIA} > ${dia}`)
   ) {
-    yield sql`${DIA} = ${dia} AND ${condiciones}`;
+    yield sql`${DIA} = ${dia} AND ${cuales}`;
     await respirar();
   }
 }
@@ -163,7 +163,7 @@ const POR_ESTADO = new Map<unknown, Sql>([
 ]);
 
 function hojear(db: Base, filtro: FiltroComprobantes, saltados: number) {
-  const cuales = sql`FROM comprobantes c WHERE ${condicionesComprobantes(filtro)}`;
+  const cuales = sql`FROM comprobantes c WHERE ${condiciones(filtro)}`;
   return {
     ids: columna<number>(
       db,
@@ -180,26 +180,43 @@ const esTodo = ({ estado, desde, hasta }: FiltroComprobantes) =>
 const TODOS = sql`
   SELECT (SELECT COUNT(*) FROM comprobantes) - (SELECT COUNT(*) FROM comprobantes WHERE estado = 'descartado')`;
 
-/** A text is looked for in every voucher, which takes too long to do at one go. */
-async function buscarDiaPorDia(db: Base, filtro: FiltroComprobantes, saltados: number) {
-  // One that is sent meanwhile may move to a later day.
-  const hallados = new Set<number>();
-  for await (const delDia of diaPorDia(db, filtro)) {
-    const ids = columna<number>(db, sql`SELECT c.id FROM comprobantes c WHERE ${delDia} ORDER BY c.id`);
-    for (const id of ids) hallados.add(id);
-  }
-  return { ids: [...hallados].reverse().slice(saltados, saltados + POR_PAGINA), total: hallados.size };
+async function buscar(db: Base, filtro: FiltroComprobantes, saltados: number) {
+  const conElTexto = columna<number>(
+    db,
+    sql`SELECT c.id FROM comprobantes c WHERE ${await porTexto(db, texto(filtro.q).trim())}`,
+  );
+  const hallados = await leerPorTandas(conElTexto, (tanda) =>
+    filas<{ id: number; dia: string }>(
+      db,
+      sql`SELECT c.id, ${DIA} AS dia FROM comprobantes c WHERE c.id IN ${conjunto(tanda)} AND ${condiciones(filtro)}`,
+    ),
+  );
+  hallados.sort((a, b) => (a.dia === b.dia ? b.id - a.id : a.dia < b.dia ? 1 : -1));
+  return {
+    ids: hallados.slice(saltados, saltados + POR_PAGINA).map(({ id }) => id),
+    total: hallados.length,
+  };
 }
 
-function porTexto(q: string): Sql {
-  const digitos = soloDigitos(q);
+/** Whom a voucher is for. `ix_comprobantes_quien` holds it. */
+const QUIEN = sql`(c.doc_nro || ' ' || COALESCE(c.receptor_nombre, ''))`;
+
+/** Each of its forms has an index: those for whom there are vouchers are few beside these. */
+async function porTexto(db: Base, q: string): Promise<Sql> {
+  const [nombre, digitos] = [normalizarBusqueda(q), soloDigitos(q)];
+  const todos = await distintos<string>((anterior = '') =>
+    dato(db, sql`SELECT ${QUIEN} FROM comprobantes c WHERE ${QUIEN} > ${anterior} ORDER BY ${QUIEN} LIMIT 1`),
+  );
+  const quienes = todos.filter((quien) => {
+    const corte = quien.indexOf(' ');
+    return (
+      normalizarBusqueda(quien.slice(corte + 1)).includes(nombre) ||
+      (digitos.length >= 3 && soloDigitos(quien.slice(0, corte)).includes(digitos))
+    );
+  });
   const [, puntoVenta, numero] = /^(\d{1,5})-(\d{1,8})$/.exec(q) ?? [];
-  const nombre = sql`c.receptor_nombre`;
   const formas = [
-    // `normalizar` is a call out of SQLite, which a name in plain ASCII doesn't need.
-    sql`instr(IIF(length(${nombre}) < octet_length(${nombre}), normalizar(${nombre}), lower(${nombre})),
-              ${normalizarBusqueda(q)}) > 0`,
-    digitos.length >= 3 && sql`instr(replace(c.doc_nro, '-', ''), ${digitos}) > 0`,
+    sql`${QUIEN} IN ${conjunto(quienes)}`,
     numero !== undefined && sql`(c.punto_venta = ${Number(puntoVenta)} AND c.numero = ${Number(numero)})`,
     /^\d{1,8}$/.test(q) &&
       sql`c.numero = ${Number(q)} OR c.venta_id IN (SELECT id FROM ventas WHERE numero = ${Number(q)})`,

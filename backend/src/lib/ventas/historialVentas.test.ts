@@ -74,7 +74,7 @@ function almacen() {
 }
 
 test('a sale is found by whatever is known of it, and what makes no sense widens the search', async () => {
-  const { db } = almacen();
+  const { db, cobrar, yerba } = almacen();
   const casos: Record<string, number[]> = {
     '': [3, 2, 1],
     'q=2': [2],
@@ -116,6 +116,12 @@ test('a sale is found by whatever is known of it, and what makes no sense widens
       (await buscarVentas(db, filtro)).ventas.map((v) => v.numero),
       query,
     ).toEqual(numeros);
+  }
+  // What an article is called now says nothing of what was sold before.
+  ejecutar(db, sql`UPDATE productos SET nombre = 'Mate cocido' WHERE nombre = 'Yerba'`);
+  cobrar('2026-04-03T15:00:00Z', [[yerba, 1]], { efectivo: 10_000 });
+  for (const [q, numeros] of Object.entries({ yerba: [3, 1], mate: [4] })) {
+    expect((await buscarVentas(db, { q })).ventas.map((v) => v.numero)).toEqual(numeros);
   }
   // BETO sold the cheese, which ANA charged.
   expect(quienesVendieron(db).map((persona) => persona.id)).toEqual([AUTOR, BETO]);

@@ -11,7 +11,7 @@ import {
 import { VENTAS_EXPORTADAS } from '#shared/limites.ts';
 import { entero, NOMBRE_MEDIO_CAJA } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, fila, filas, filasDeCada, type Sql, sql, unir } from '../../db/sql.ts';
+import { columna, conjunto, dato, fila, filas, filasDeCada, type Sql, sql, unir } from '../../db/sql.ts';
 import {
   type Columna,
   type FilasEmpacadas,
@@ -19,6 +19,7 @@ import {
   hojaLarga,
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
+import { distintos } from '../nucleo/distintos.ts';
 import { type Campos, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import { crearRespiro, enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
@@ -29,6 +30,7 @@ import { vecinosDe } from './vecinos.ts';
 /** Finding any sale ever made, and taking what was found to a spreadsheet. */
 
 const POR_PAGINA = 50;
+const VENTAS_POR_TANDA = 1000;
 
 const CABEN: { ventas: number; filas?: number } = { ventas: VENTAS_EXPORTADAS };
 
@@ -212,17 +214,18 @@ async function hallar(
   cuantas: number,
   recibir: (hallada: Hallada, lugar: number) => void,
 ): Promise<Totales> {
-  const { donde, clave, sentido } = condiciones(db, filtro);
+  const porNombres = filtro.q?.trim() && !filtro.desde && !sonPocas(filtro);
+  const { donde, clave, sentido } = condiciones(db, porNombres ? { ...filtro, q: undefined } : filtro);
   const enOrden = filtro.dir === 'asc' ? comparar : (a: Hallada, b: Hallada) => comparar(b, a);
   const totales = { total: 0, anuladas: 0, totalCentavos: 0 };
   const series: Iterable<Hallada>[] = [];
-  for await (const { desde, hasta } of tramosDe(db, filtro)) {
-    // A text is looked for in every line, so the totals and the first ones share one pass.
+  for await (const esas of porNombres ? conLasPalabras(db, filtro) : tramosDe(db, filtro)) {
+    // What was asked may have to be looked for in every sale, so the totals and the first ones share one pass.
     const tramo = fila<Totales & { primeras: string }>(
       db,
       sql`WITH halladas AS MATERIALIZED (
             SELECT v.id, v.estado, ${IMPORTE} AS importe, ${clave} AS clave
-            FROM ventas v WHERE v.fecha >= ${desde} AND v.fecha < ${hasta} AND ${donde})
+            FROM ventas v WHERE ${esas} AND ${donde})
           SELECT COUNT(*) AS total, COUNT(*) FILTER (WHERE estado = 'anulada') AS anuladas,
                  COALESCE(SUM(IIF(estado = 'anulada', 0, importe)), 0) AS totalCentavos,
                  (SELECT json_array(json_group_array(id), json_group_array(estado), json_group_array(clave))
@@ -270,11 +273,56 @@ function* intercalar<T>(series: readonly Iterable<T>[], enOrden: (a: T, b: T) =>
 const comparar = (a: Hallada, b: Hallada) => (a.clave === b.clave ? a.id - b.id : a.clave < b.clave ? -1 : 1);
 
 /** A number, a customer or a missing invoice leads straight to its few sales. */
-function tramosDe(db: Base, filtro: FiltroHistorialVentas): Periodo[] | AsyncIterable<Periodo> {
+const sonPocas = ({ clienteId, factura, q }: FiltroHistorialVentas) =>
+  Boolean(clienteId) || factura === 'falta' || numeroBuscado(q) !== undefined;
+
+async function* tramosDe(db: Base, filtro: FiltroHistorialVentas): AsyncGenerator<Sql> {
   const periodo = periodoDe(filtro);
-  return filtro.clienteId || filtro.factura === 'falta' || numeroBuscado(filtro.q)
-    ? [periodo]
-    : tramosDeVentas(db, periodo);
+  if (sonPocas(filtro)) return yield entre(sql`v.fecha`, periodo);
+  for await (const tramo of tramosDeVentas(db, periodo)) yield entre(sql`v.fecha`, tramo);
+}
+
+/**
+ * What `porTexto` would find in all the years, from the names that there are: they are few, and an index leads from each
+ * to its sales.
+ */
+async function* conLasPalabras(db: Base, filtro: FiltroHistorialVentas): AsyncGenerator<Sql> {
+  const palabras = palabrasDe(filtro.q);
+  const articulos = filasDeCada<{ nombre: string }>(
+    db,
+    sql`SELECT variante_id AS de, nombre FROM nombres_vendidos`,
+  );
+  const clientes = await distintos<string>((anterior = '') =>
+    dato(db, sql`SELECT cliente FROM ventas WHERE cliente > ${anterior} ORDER BY cliente LIMIT 1`),
+  );
+  // How many of the words each sale has, up to the first that it lacks.
+  const tiene = new Uint8Array(1 + (dato<number>(db, sql`SELECT MAX(id) FROM ventas`) ?? 0));
+  const respirar = crearRespiro();
+  for (const [i, palabra] of palabras.entries()) {
+    const laTiene = (nombre: string) => normalizarBusqueda(nombre).includes(palabra);
+    const anotar = (ventas: Sql) => {
+      for (const id of columna<number>(db, ventas)) if (tiene[id] === i) tiene[id] = i + 1;
+    };
+    for (const [varianteId, todos] of articulos) {
+      const nombres = todos.map(({ nombre }) => nombre);
+      const suyos = nombres.filter(laTiene);
+      if (suyos.length === 0) continue;
+      const renglones = sql`SELECT venta_id FROM venta_items WHERE variante_id = ${varianteId}`;
+      anotar(
+        suyos.length === nombres.length ? renglones : sql`${renglones} AND nombre IN ${conjunto(suyos)}`,
+      );
+      await respirar();
+    }
+    for (const cliente of clientes.filter(laTiene)) {
+      anotar(sql`SELECT id FROM ventas WHERE cliente = ${cliente}`);
+      await respirar();
+    }
+  }
+  const ids: number[] = [];
+  for (const [id, cuantas] of tiene.entries()) if (cuantas === palabras.length) ids.push(id);
+  const periodo = periodoDe(filtro);
+  for await (const tanda of enTandas(ids, VENTAS_POR_TANDA))
+    yield sql`v.id IN ${conjunto(tanda)} AND ${entre(sql`v.fecha`, periodo)}`;
 }
 
 const periodoDe = ({ desde, hasta }: FiltroHistorialVentas): Periodo => ({
@@ -328,9 +376,10 @@ const numeroBuscado = (q = '') => /^(?:n\.?\s*[º°]?\s*)?(\d{1,9})$/i.exec(q.tr
 function porTexto(q: string): Sql {
   const numero = numeroBuscado(q);
   if (numero) return sql`v.numero = ${Number(numero)}`;
-  const palabras = normalizarBusqueda(q).replace(/[%_]/g, '').split(/\s+/);
-  return unir(palabras.map(tieneLaPalabra), ' AND ');
+  return unir(palabrasDe(q).map(tieneLaPalabra), ' AND ');
 }
+
+const palabrasDe = (q = '') => normalizarBusqueda(q.trim()).replace(/[%_]/g, '').split(/\s+/);
 
 function tieneLaPalabra(palabra: string): Sql {
   // `normalizar` is a call out of SQLite, and a name in plain ASCII needs none: LIKE minds no case there.
