@@ -17,6 +17,9 @@ export async function ejecutarAparte(
 /** Whether the file, which may be in use, is a sound database of this system. */
 export const revisar = (archivo: string) => encargar('revisar', [archivo]);
 
+/** The same of what is in use from day to day, until `senal` says that it is no longer wanted. */
+export const estaSana = (archivo: string, senal: AbortSignal) => encargar('buscarDanos', [archivo], senal);
+
 /** Puts `origen` in place of all that `destino` holds, in one transaction. Its connections stay open and follow. */
 export async function reemplazarAparte(origen: string, destino: string): Promise<void> {
   await encargar('reemplazar', [origen, destino]);
@@ -28,7 +31,7 @@ const HILO = join(import.meta.dirname.replace(/\.asar$/, '.asar.unpacked'), 'hil
 type Contestacion = { resultado: boolean } | { falla: { message: string; code?: string } };
 
 function encargar(
-  orden: 'copiar' | 'ejecutar' | 'revisar' | 'reemplazar',
+  orden: 'copiar' | 'ejecutar' | 'revisar' | 'buscarDanos' | 'reemplazar',
   datos: readonly string[],
   senal?: AbortSignal,
 ): Promise<boolean> {

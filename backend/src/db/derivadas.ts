@@ -19,6 +19,9 @@ export const DERIVADAS: Readonly<Record<string, string>> = {
   // What each customer owes.
   saldos:
     'SELECT cliente_id, SUM(importe_centavos) FROM cuenta_movimientos WHERE activo = 1 GROUP BY cliente_id',
+  // What is owed to each supplier.
+  saldos_proveedores:
+    'SELECT proveedor_id, SUM(importe_centavos) FROM proveedor_movimientos WHERE activo = 1 GROUP BY proveedor_id',
   compras_de_clientes: `
     SELECT cliente_id, COUNT(*) FROM ventas WHERE cliente_id IS NOT NULL AND estado = 'cerrada' GROUP BY cliente_id`,
   // Every name that an article was ever sold under.

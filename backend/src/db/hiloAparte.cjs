@@ -30,6 +30,16 @@ const ORDENES = {
 
   revisar: (archivo) => conBase(archivo, { readonly: true }, estaSana).catch(() => false),
 
+  // Table by table, since nothing ends a check that has begun: of a whole large shop it takes minutes.
+  buscarDanos: (archivo) =>
+    conBase(archivo, { readonly: true }, (db) =>
+      db
+        .prepare("SELECT name FROM sqlite_master WHERE type = 'table'")
+        .pluck()
+        .all()
+        .every((tabla) => db.pragma(`quick_check(${tabla})`, { simple: true }) === 'ok'),
+    ).catch(() => false),
+
   async reemplazar(origen, destino) {
     await volcar(origen, destino);
     // It is done whatever happens next: this only empties a log that is as large as the database.

@@ -23,7 +23,7 @@ const MARCADAS = 2000;
 
 export const ARCA: Ala = { local: supermercado, tiempos, tareas };
 
-/** As if every sale had been invoiced for real; one in five names its buyer. */
+/** As if every sale had been invoiced for real; one in five names its buyer, who is one of ten thousand. */
 export function facturarTodo(db: Base): void {
   db.exec(`
     DELETE FROM comprobantes;
@@ -32,8 +32,8 @@ export function facturarTodo(db: Base): void {
       (venta_id, clase, tipo, punto_venta, numero, fecha, estado, cae, cae_vence, doc_tipo, doc_nro, receptor_nombre,
        neto_centavos, iva_centavos, total_centavos, iva_detalle, ambiente, creado)
     SELECT id, 'factura', 6, 3, id, date(fecha, '-3 hours'), 'autorizado', 76000000000000 + id, date(fecha, '+10 days'),
-           IIF(id % 5, 99, 96), IIF(id % 5, '0', 20000000 + id),
-           IIF(id % 5, NULL, json_array('JOSÉ PÉREZ', 'ANA PAZ', 'MARTA NÚÑEZ') ->> (id % 3)), neto, total - neto, total,
+           IIF(id % 5, 99, 96), IIF(id % 5, '0', 20000000 + id % 10007),
+           IIF(id % 5, NULL, json_array('JOSÉ PÉREZ', 'ANA PAZ', 'MARTA NÚÑEZ') ->> (id % 10007 % 3)), neto, total - neto, total,
            json_array(json_object('alicuota', 21, 'netoCentavos', neto, 'ivaCentavos', total - neto)), 'produccion', fecha
     FROM (SELECT id, fecha, total_centavos AS total, CAST(total_centavos / 1.21 AS INTEGER) AS neto FROM ventas)`);
   db.pragma('wal_checkpoint(TRUNCATE)');

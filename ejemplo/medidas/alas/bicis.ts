@@ -18,6 +18,7 @@ export const BICIS: Ala = {
   local: () => ({
     nombre: `bicicleteria-${VENDIDAS}`,
     descripcion: `Una bicicletería con ${VENDIDAS} bicis vendidas y ${VENDIDAS / 2} planes de cuotas`,
+    dias: 365,
     llenar(db) {
       llenarEjemplo(db, { rubro: 'bicicleteria', ventas: 200 });
       transaccion(db, () => venderUnAnio(db));

@@ -11,28 +11,35 @@ import { funcionesActivas } from '#servidor/lib/nucleo/funciones.ts';
 import { crearAzar } from '../../azar.ts';
 import { comercio } from '../../gente.ts';
 import { llenarEjemplo } from '../../index.ts';
+import { conReloj } from '../../reloj.ts';
 import type { Ala, Dueno, Local, Medida, Tarea } from '../ala.ts';
 import { canastos, duenoDe, filasDe, salteado } from '../comun.ts';
 
+const DIA = 86_400_000;
 const [ARTICULOS, CLIENTES, PEDIDOS, ABIERTOS] = [5000, 5000, 50_000, 500];
 
 export const MAYORISTA: Local = {
   nombre: `mayorista-${ARTICULOS}-${CLIENTES}-${PEDIDOS}`,
   descripcion: `Una distribuidora con ${ARTICULOS} artículos, ${CLIENTES} clientes y ${PEDIDOS} pedidos`,
+  dias: 365,
   llenar(db) {
     llenarEjemplo(db, { rubro: 'distribuidora', productos: ARTICULOS, ventas: 1000 });
-    transaccion(db, () => {
-      sumarClientes(db);
-      const { pedir, cargar, rendirTodo } = operaciones(db);
-      const hay = (cuales = sql`1`) =>
-        dato<number>(db, sql`SELECT COUNT(*) FROM pedidos WHERE ${cuales}`) ?? 0;
-      while (hay() < PEDIDOS - ABIERTOS) rendirTodo(cargar(25, 5));
-      // They were all made today; a history has them over years.
-      db.exec(
-        `UPDATE pedidos SET entrega = date(entrega, '-' || ((${PEDIDOS} - id) / 50) || ' days') WHERE estado = 'entregado'`,
-      );
-      pedir(ABIERTOS - hay(sql`venta_id IS NULL AND estado <> 'cancelado'`), 15);
-    });
+    const hoy = Date.now();
+    conReloj((poner) =>
+      transaccion(db, () => {
+        poner(hoy - 365 * DIA);
+        sumarClientes(db);
+        const { pedir, cargar, rendirTodo } = operaciones(db);
+        const hay = (cuales = sql`1`) =>
+          dato<number>(db, sql`SELECT COUNT(*) FROM pedidos WHERE ${cuales}`) ?? 0;
+        for (let van = hay(); van < PEDIDOS - ABIERTOS; van = hay()) {
+          poner(hoy - 365 * DIA * (1 - van / PEDIDOS));
+          rendirTodo(cargar(25, 5));
+        }
+        poner(hoy);
+        pedir(ABIERTOS - hay(sql`venta_id IS NULL AND estado <> 'cancelado'`), 15);
+      }),
+    );
   },
 };
 

@@ -30,6 +30,7 @@ export const RODADOS: Ala = {
   local: () => ({
     nombre: `rodados-${UNIDADES}`,
     descripcion: `Una agencia con ${UNIDADES} unidades, ${OPERACIONES} operaciones y ${PLANES} planes en curso`,
+    dias: 365,
     llenar,
   }),
   tiempos,
@@ -161,7 +162,7 @@ function tareas(_db: Base, dueno: Dueno): Tarea[] {
 
 const DIA = 86_400_000;
 
-/** A small example, and over it years of sales: four a day, the last ones financed. */
+/** A small example, and over it a year of sales, the last ones financed. */
 function llenar(db: Base): void {
   llenarEjemplo(db, { rubro: 'rodados', ventas: 60 });
   const azar = crearAzar(1);
@@ -171,7 +172,7 @@ function llenar(db: Base): void {
     transaccion(db, () => {
       for (let i = 0; i < UNIDADES; i++) {
         const vendida = i < OPERACIONES;
-        poner(hoy - (vendida ? (OPERACIONES - i) / 4 : azar.entre(0, 90)) * DIA);
+        poner(hoy - (vendida ? (365 * (OPERACIONES - i)) / OPERACIONES : azar.entre(0, 90)) * DIA);
         const unidadId = cargarUnidad(db, azar, i, autorId);
         if (vendida) vender(db, azar, i, unidadId, autorId);
         else if (i < UNIDADES - EN_STOCK) cambiarEstadoUnidad(db, unidadId, { estado: 'baja' }, autorId);

@@ -9,6 +9,9 @@ const SUCEDE = [
   ...['compras', 'compra_items', 'proveedor_movimientos', 'proveedor_listas', 'proveedor_lista_items'],
   ...['pedidos', 'pedido_items', 'hojas_ruta', 'hoja_paradas', 'envase_movimientos'],
   ...['ordenes_trabajo', 'orden_items', 'orden_piezas'],
+  ...['bicis_vendidas', 'cuotas_planes', 'cuotas_plan_cuotas', 'cuotas_pagos'],
+  ...['unidades', 'unidad_gastos', 'unidad_historial', 'operaciones', 'operacion_pagos', 'operacion_tomas'],
+  ...['tramites', 'planes_financiacion', 'plan_cuotas', 'plan_pagos'],
 ];
 
 /** The columns that name another row without the schema saying so. */
@@ -58,9 +61,25 @@ function terminar(db: Base, hasta: (tabla: string) => number): void {
     UPDATE compras SET estado = 'recibida', recibida = fecha WHERE estado = 'pedida' AND id <= ${hasta('compras')};
     UPDATE comprobantes SET estado = 'autorizado', numero = id, autorizado = creado
       WHERE estado = 'pendiente' AND id <= ${hasta('comprobantes')};
-    INSERT INTO cuenta_movimientos (cliente_id, fecha, tipo, importe_centavos, usuario_id)
-      SELECT cliente_id, MAX(fecha), 'pago', -SUM(importe_centavos), 1 FROM cuenta_movimientos
-      WHERE activo = 1 AND id <= ${hasta('cuenta_movimientos')} GROUP BY cliente_id`);
+    UPDATE ordenes_trabajo SET estado = 'entregada', terminado = creado, entregado = creado
+      WHERE estado NOT IN ('entregada', 'cancelada') AND id <= ${hasta('ordenes_trabajo')};
+    UPDATE pedidos SET estado = 'cancelado' WHERE estado <> 'entregado' AND id <= ${hasta('pedidos')};
+    UPDATE hojas_ruta SET estado = 'rendida', rendida = creado WHERE id <= ${hasta('hojas_ruta')};
+    UPDATE unidades SET estado = 'baja' WHERE estado <> 'entregada' AND id <= ${hasta('unidades')};
+    UPDATE operaciones SET estado = 'entregada', entrega = fecha WHERE id <= ${hasta('operaciones')};
+    UPDATE tramites SET terminado = creado WHERE terminado IS NULL AND id <= ${hasta('tramites')};
+    UPDATE cuotas_planes SET estado = 'pagado' WHERE id <= ${hasta('cuotas_planes')};
+    UPDATE cuotas_plan_cuotas SET pagado_centavos = importe_centavos WHERE id <= ${hasta('cuotas_plan_cuotas')};
+    UPDATE planes_financiacion SET estado = 'terminado', garantia = 'ninguna' WHERE id <= ${hasta('planes_financiacion')};
+    UPDATE plan_cuotas SET pagado_centavos = importe_centavos WHERE id <= ${hasta('plan_cuotas')}`);
+  for (const [cuenta, quien] of [
+    ['cuenta_movimientos', 'cliente_id'],
+    ['proveedor_movimientos', 'proveedor_id'],
+  ] as const)
+    db.exec(`
+      INSERT INTO ${cuenta} (${quien}, fecha, tipo, importe_centavos, usuario_id)
+      SELECT ${quien}, MAX(fecha), 'pago', -SUM(importe_centavos), 1 FROM ${cuenta}
+      WHERE activo = 1 AND id <= ${hasta(cuenta)} GROUP BY ${quien}`);
 }
 
 function repetir(

@@ -1,3 +1,4 @@
+import type { Base } from '../conexion.ts';
 import { rehacerDerivadas } from '../derivadas.ts';
 import type { Migracion } from '../herramientas.ts';
 
@@ -16,8 +17,7 @@ export const m061: Migracion = {
     crearTabla('por_facturar', 'venta_id INTEGER PRIMARY KEY');
     crearTabla('compras_de_clientes', 'cliente_id INTEGER PRIMARY KEY, compras INTEGER NOT NULL');
     crearTabla('saldos', 'cliente_id INTEGER PRIMARY KEY, saldo_centavos INTEGER NOT NULL');
-    for (const [nombre, cuando, hacer] of DISPARADORES)
-      db.exec(`CREATE TRIGGER IF NOT EXISTS ${nombre} AFTER ${cuando} BEGIN ${hacer} END`);
+    crearDisparadores(db, DISPARADORES);
     for (const sentencia of rehacerDerivadas(db)) db.exec(sentencia);
 
     // Who ever sold, without going through the sales.
@@ -33,6 +33,11 @@ export const m061: Migracion = {
     crearIndice('ix_lista_items_variante', 'proveedor_lista_items', 'variante_id, lista_id');
   },
 };
+
+export function crearDisparadores(db: Base, disparadores: readonly Disparador[]): void {
+  for (const [nombre, cuando, hacer] of disparadores)
+    db.exec(`CREATE TRIGGER IF NOT EXISTS ${nombre} AFTER ${cuando} BEGIN ${hacer} END`);
+}
 
 // No OR IGNORE and no upsert: inside a trigger they would do as the statement that fired it says, and a copy's replaces.
 const siFalta = (tabla: string, valores: string, cual: string, si = '1') =>
@@ -51,12 +56,26 @@ function sumarVenta(cual: 'NEW' | 'OLD'): string {
     UPDATE compras_de_clientes SET compras = compras ${signo} (${cual}.estado = 'cerrada') WHERE ${suyo};`;
 }
 
-function sumarSaldo(cual: 'NEW' | 'OLD'): string {
-  const suyo = `cliente_id = ${cual}.cliente_id`;
-  return `
-    ${siFalta('saldos', `${cual}.cliente_id, 0`, suyo)}
-    UPDATE saldos SET saldo_centavos = saldo_centavos ${cual === 'NEW' ? '+' : '-'} ${cual}.importe_centavos * ${cual}.activo
-    WHERE ${suyo};`;
+/** `saldos` has what the entries of each `de` in `movimientos` add up to. The names of its triggers begin with `prefijo`. */
+export function disparadoresDeSaldos(
+  prefijo: string,
+  movimientos: string,
+  saldos: string,
+  de: string,
+): Disparador[] {
+  const sumar = (cual: 'NEW' | 'OLD') => `
+    ${siFalta(saldos, `${cual}.${de}, 0`, `${de} = ${cual}.${de}`)}
+    UPDATE ${saldos} SET saldo_centavos = saldo_centavos ${cual === 'NEW' ? '+' : '-'} ${cual}.importe_centavos * ${cual}.activo
+    WHERE ${de} = ${cual}.${de};`;
+  return [
+    [`${prefijo}_suma`, `INSERT ON ${movimientos}`, sumar('NEW')],
+    [
+      `${prefijo}_cambia`,
+      `UPDATE OF ${de}, importe_centavos, activo ON ${movimientos}`,
+      sumar('OLD') + sumar('NEW'),
+    ],
+    [`${prefijo}_resta`, `DELETE ON ${movimientos}`, sumar('OLD')],
+  ];
 }
 
 const mirar = (venta: string) => `
@@ -67,7 +86,9 @@ const mirar = (venta: string) => `
 const mirarLasDe = (cual: 'NEW' | 'OLD') =>
   mirar(`${cual}.venta_id`) + mirar(`(SELECT venta_id FROM comprobantes WHERE id = ${cual}.asociado_id)`);
 
-const DISPARADORES: readonly [nombre: string, cuando: string, hacer: string][] = [
+type Disparador = readonly [nombre: string, cuando: string, hacer: string];
+
+const DISPARADORES: readonly Disparador[] = [
   ['tr_ventas_suma', 'INSERT ON ventas', sumarVenta('NEW') + mirar('NEW.id')],
   [
     'tr_ventas_cambia',
@@ -94,11 +115,5 @@ const DISPARADORES: readonly [nombre: string, cuando: string, hacer: string][] =
     mirarLasDe('NEW'),
   ],
   ['tr_comprobantes_borra', 'DELETE ON comprobantes', mirarLasDe('OLD')],
-  ['tr_cuenta_suma', 'INSERT ON cuenta_movimientos', sumarSaldo('NEW')],
-  [
-    'tr_cuenta_cambia',
-    'UPDATE OF cliente_id, importe_centavos, activo ON cuenta_movimientos',
-    sumarSaldo('OLD') + sumarSaldo('NEW'),
-  ],
-  ['tr_cuenta_resta', 'DELETE ON cuenta_movimientos', sumarSaldo('OLD')],
+  ...disparadoresDeSaldos('tr_cuenta', 'cuenta_movimientos', 'saldos', 'cliente_id'),
 ];

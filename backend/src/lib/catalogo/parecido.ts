@@ -16,8 +16,8 @@ export function parecido(a: string, b: string): number {
   return parecidoEntre(prepararTexto(a), prepararTexto(b));
 }
 
-export function prepararTexto(texto: string): TextoPreparado {
-  const todas = palabras(texto);
+export function prepararTexto(texto: string, vistas?: Map<string, readonly string[]>): TextoPreparado {
+  const todas = palabras(texto, vistas);
   return { palabras: todas, numeros: todas.filter((palabra) => /\d/.test(palabra)) };
 }
 
@@ -39,10 +39,11 @@ interface Anotado<Cosa> {
 export class Parecidos<Cosa> {
   /** By the first three letters, which partners always share. */
   private readonly porRaiz = new Map<string, Map<string, Anotado<Cosa>[]>>();
+  private readonly vistas = new Map<string, readonly string[]>();
   private buscadas = 0;
 
   agregar(cosa: Cosa, nombre: string): void {
-    const anotado = { cosa, texto: prepararTexto(nombre), ultima: 0, comunes: 0 };
+    const anotado = { cosa, texto: prepararTexto(nombre, this.vistas), ultima: 0, comunes: 0 };
     for (const palabra of anotado.texto.palabras) {
       const raiz = palabra.slice(0, 3);
       const familia = this.porRaiz.get(raiz) ?? new Map<string, Anotado<Cosa>[]>();
@@ -55,7 +56,7 @@ export class Parecidos<Cosa> {
 
   /** Those whose `parecido(nombre, theirs)` reaches `minimo`, which is above 0. */
   buscar(nombre: string, minimo: number): { cosa: Cosa; parecido: number }[] {
-    const texto = prepararTexto(nombre);
+    const texto = prepararTexto(nombre, this.vistas);
     const hallados: { cosa: Cosa; parecido: number }[] = [];
     for (const { cosa, texto: suyo, comunes } of this.contarComunes(texto, minimo)) {
       const parecido = comunes / Math.max(texto.palabras.length, suyo.palabras.length);
@@ -127,15 +128,22 @@ const UNIDADES: ReadonlyMap<string, string> = new Map(
 
 const VACIAS = new Set(['de', 'del', 'la', 'el', 'los', 'las', 'en', 'x', 'y', 'p', 'para']);
 
-/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg. */
-export function palabras(texto: string): string[] {
-  return normalizarBusqueda(texto)
-    .replace(/\bs\s*\//g, ' sin ')
-    .replace(/\bc\s*\//g, ' con ')
+/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg. `vistas` spares a catalogue taking the same pieces apart again. */
+export function palabras(texto: string, vistas = new Map<string, readonly string[]>()): string[] {
+  let todo = normalizarBusqueda(texto);
+  if (todo.includes('/')) todo = todo.replace(/\bs\s*\//g, ' sin ').replace(/\bc\s*\//g, ' con ');
+  return todo.split(/\s+/).flatMap((pedazo) => {
+    let suyas = vistas.get(pedazo);
+    if (!suyas) vistas.set(pedazo, (suyas = palabrasDe(pedazo)));
+    return suyas;
+  });
+}
+
+const palabrasDe = (pedazo: string) =>
+  pedazo
     .replace(/(?<![a-z])cm3(?![a-z\d])/g, ' ml ')
     .replace(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)/g, ' ')
     .replace(/(?<=\d)[.,](?=\d)/g, '_')
     .split(/[^a-z\d_]+/)
     .map((palabra) => UNIDADES.get(palabra) ?? palabra)
     .filter((palabra) => palabra !== '' && !VACIAS.has(palabra));
-}

@@ -2,22 +2,13 @@ import { esMedioProveedor, type MedioProveedor, NOMBRE_MEDIO } from '#shared/com
 import { dentroDe, formatearImporte } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import type { Base } from '../../db/conexion.ts';
-import {
-  alfabetico,
-  conjunto,
-  ejecutar,
-  filas,
-  filasDeCada,
-  type Sql,
-  sql,
-  transaccion,
-} from '../../db/sql.ts';
+import { alfabetico, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { devolverALaCaja, salidaDeCaja } from '../caja/salidas.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, leerDiferencia, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { importe } from './entrada.ts';
-import { proveedorActivo } from './proveedores.ts';
+import { proveedorActivo, SALDO_PROVEEDOR } from './proveedores.ts';
 
 /** Each supplier's account. Its entries are never changed or deleted, only switched off. */
 
@@ -194,33 +185,39 @@ interface Deuda {
 function leerCuentas(db: Base, cuales: Sql): CuentaProveedor[] {
   const cuentas = filas<Omit<CuentaProveedor, keyof Vencimientos>>(
     db,
-    sql`SELECT p.id AS proveedorId, p.nombre, p.telefono, COALESCE(SUM(m.importe_centavos), 0) AS saldoCentavos
-        FROM proveedores p LEFT JOIN proveedor_movimientos m ON m.proveedor_id = p.id AND m.activo = 1
-        GROUP BY p.id HAVING ${cuales} ORDER BY saldoCentavos DESC, ${alfabetico(sql`p.nombre`)}`,
+    sql`SELECT p.id AS proveedorId, p.nombre, p.telefono, ${SALDO_PROVEEDOR} AS saldoCentavos
+        FROM proveedores p WHERE ${cuales} ORDER BY saldoCentavos DESC, ${alfabetico(sql`p.nombre`)}`,
   );
-  const acreedores = cuentas.filter((c) => c.saldoCentavos > 0).map((c) => c.proveedorId);
-  // The + keeps SQLite on the suppliers' index: nearly every purchase is in that state.
-  const compras = filasDeCada<Deuda>(
-    db,
-    sql`SELECT proveedor_id AS de, total_centavos AS totalCentavos, vence FROM compras
-        WHERE proveedor_id IN ${conjunto(acreedores)} AND +estado = 'recibida' ORDER BY id DESC`,
-  );
-  return cuentas.map((c) => ({ ...c, ...vencimientos(compras.get(c.proveedorId) ?? [], c.saldoCentavos) }));
+  return cuentas.map((c) => ({ ...c, ...vencimientos(compras(db, c.proveedorId), c.saldoCentavos) }));
+}
+
+/** What was received from a supplier, the newest first. Few of them are read: what is owed is seldom old. */
+function* compras(db: Base, proveedorId: number): Generator<Deuda> {
+  let tanda: (Deuda & { id: number })[] = [];
+  do {
+    tanda = filas(
+      db,
+      sql`SELECT id, total_centavos AS totalCentavos, vence FROM compras INDEXED BY ix_compras_recibidas
+          WHERE proveedor_id = ${proveedorId} AND estado = 'recibida' AND id < ${tanda.at(-1)?.id ?? Number.MAX_SAFE_INTEGER}
+          ORDER BY id DESC LIMIT 20`,
+    );
+    yield* tanda;
+  } while (tanda.length > 0);
 }
 
 /** Payments settle the oldest purchases first, so the balance is made of the newest, which come first here. */
-function vencimientos(compras: readonly Deuda[], saldoCentavos: number): Vencimientos {
+function vencimientos(compras: Iterable<Deuda>, saldoCentavos: number): Vencimientos {
   const hoy = dentroDe(0);
   let resto = saldoCentavos;
   let vencidoCentavos = 0;
   let proximoVence: string | null = null;
+  if (resto <= 0) return { vencidoCentavos, proximoVence };
   for (const { totalCentavos, vence } of compras) {
-    if (resto <= 0) break;
     const parte = Math.min(resto, totalCentavos);
     resto -= parte;
-    if (vence === null) continue;
-    if (vence < hoy) vencidoCentavos += parte;
-    else if (proximoVence === null || vence < proximoVence) proximoVence = vence;
+    if (vence !== null && vence < hoy) vencidoCentavos += parte;
+    else if (vence !== null && (proximoVence === null || vence < proximoVence)) proximoVence = vence;
+    if (resto <= 0) break;
   }
   return { vencidoCentavos, proximoVence };
 }

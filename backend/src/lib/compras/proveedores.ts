@@ -26,6 +26,9 @@ export interface ProveedorListado extends Proveedor {
   saldoCentavos: number;
 }
 
+/** Of a supplier `p`: what it is owed. */
+export const SALDO_PROVEEDOR = sql`COALESCE((SELECT saldo_centavos FROM saldos_proveedores WHERE proveedor_id = p.id), 0)`;
+
 const COLUMNAS = sql`id, nombre, codigo, cuit, telefono, contacto, notas`;
 
 export function listarProveedores(db: Base): ProveedorListado[] {
@@ -33,8 +36,7 @@ export function listarProveedores(db: Base): ProveedorListado[] {
     db,
     sql`SELECT ${COLUMNAS},
                (SELECT COUNT(*) FROM productos WHERE proveedor_id = p.id AND activo = 1) AS productos,
-               (SELECT COALESCE(SUM(importe_centavos), 0) FROM proveedor_movimientos
-                WHERE proveedor_id = p.id AND activo = 1) AS saldoCentavos
+               ${SALDO_PROVEEDOR} AS saldoCentavos
         FROM proveedores p WHERE activo = 1 ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
 }

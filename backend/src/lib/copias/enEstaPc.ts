@@ -5,7 +5,7 @@ import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
 import { dentroDe, fechaLocalISO, normalizarEspacios } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
-import { copiarAparte, revisar } from '../../db/aparte.ts';
+import { copiarAparte, estaSana, revisar } from '../../db/aparte.ts';
 import type { Base } from '../../db/conexion.ts';
 import { borrarBases, type Guardada, rutaParcial, sobrantes } from '../../db/copias.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
@@ -279,19 +279,21 @@ async function explicar(error: unknown, carpeta: string): Promise<string> {
 export function programarCopias(db: Base, config: Config): () => Promise<void> {
   const horario = { nombre: 'la copia diaria', primeraMs: 20_000, cadaMs: 3_600_000 };
   const conReloj = !config.sinCopiasAutomaticas && !leerAjuste(db, 'base_de_ejemplo');
-  const busqueda = conReloj ? buscarDanos(db).catch(() => {}) : undefined;
+  const corte = new AbortController();
+  const busqueda = conReloj ? buscarDanos(db, corte.signal).catch(() => {}) : undefined;
   const detener = conReloj ? programarPeriodico(db, horario, () => copiaDiariaSiFalta(db)) : undefined;
   return async () => {
     detener?.();
+    corte.abort();
     await busqueda;
     await terminarCopias(db);
   };
 }
 
 /** Better at the start than in the middle of a sale. */
-async function buscarDanos(db: Base): Promise<void> {
+async function buscarDanos(db: Base, senal: AbortSignal): Promise<void> {
   // Twice, since a moment's trouble with the file is no damage.
-  if (!(await revisar(db.name)) && !(await revisar(db.name)) && db.open) notarDano(db);
+  if (!(await estaSana(db.name, senal)) && !(await estaSana(db.name, senal)) && db.open) notarDano(db);
 }
 
 /** It goes by the files: one that was deleted, or left on another pendrive, is made again. It never fails. */

@@ -242,7 +242,7 @@ const VEHICULOS = sql`
   SELECT v.id, v.cliente_id AS clienteId, c.nombre AS cliente, c.telefono, v.patente, v.marca, v.modelo, v.anio,
          v.color, v.combustible, v.km, v.notas, v.proximo_km AS proximoKm, v.proxima_fecha AS proximaFecha,
          v.proximo_detalle AS proximoDetalle, v.avisado,
-         (SELECT MAX(o.entregado) FROM ordenes_trabajo o INDEXED BY ix_ordenes_vehiculo_estado
+         (SELECT MAX(o.entregado) FROM ordenes_trabajo o INDEXED BY ix_ordenes_visitas
           WHERE o.vehiculo_id = v.id AND o.estado = 'entregada' AND o.activo = 1) AS ultimaVisita,
          v.tamano
   FROM vehiculos v JOIN clientes c ON c.id = v.cliente_id`;

@@ -27,10 +27,8 @@ export interface Movimientos {
 export function listarMovimientos(db: Base, productoId: number, pagina: Campos = {}): Movimientos {
   const limite = enteroEntre(pagina.limite, 1, 500, 100);
   const desde = enteroEntre(pagina.desde, 0, Number.MAX_SAFE_INTEGER, 0);
-  const suyos = sql`
-    FROM movimientos_stock WHERE variante_id IN (SELECT id FROM variantes WHERE producto_id = ${productoId})`;
   return {
-    // The index alone finds the page; only its rows are read.
+    // The index gives the last of each variant; only the page's rows are read.
     movimientos: filas(
       db,
       sql`SELECT m.id, m.fecha, m.tipo, v.talle, v.color, m.cantidad, m.stock_resultante AS stockResultante,
@@ -39,9 +37,18 @@ export function listarMovimientos(db: Base, productoId: number, pagina: Campos =
           FROM movimientos_stock m
           JOIN variantes v ON v.id = m.variante_id
           LEFT JOIN usuarios u ON u.id = m.usuario_id
-          WHERE m.id IN (SELECT id ${suyos} ORDER BY id DESC LIMIT ${limite} OFFSET ${desde})
-          ORDER BY m.id DESC`,
+          WHERE m.id IN (
+            SELECT u.id FROM variantes s CROSS JOIN movimientos_stock u ON u.id IN (
+              SELECT id FROM movimientos_stock WHERE variante_id = s.id
+              ORDER BY fecha DESC, id DESC LIMIT ${limite + desde})
+            WHERE s.producto_id = ${productoId} ORDER BY u.fecha DESC, u.id DESC LIMIT ${limite} OFFSET ${desde})
+          ORDER BY m.fecha DESC, m.id DESC`,
     ),
-    total: dato<number>(db, sql`SELECT COUNT(*) ${suyos}`) ?? 0,
+    total:
+      dato<number>(
+        db,
+        sql`SELECT COUNT(*) FROM movimientos_stock
+            WHERE variante_id IN (SELECT id FROM variantes WHERE producto_id = ${productoId})`,
+      ) ?? 0,
   };
 }
