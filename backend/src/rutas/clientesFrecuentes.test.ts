@@ -68,6 +68,15 @@ test('a new customer costs the shop nothing that its cashier may not give', asyn
     cumpleanos: { porcentaje: 10 },
     descuentoFijo: { porcentaje: 5 },
   });
+
+  // What else is written in the record takes nothing away.
+  const ficha = await empleado({ clientes: 'editar' });
+  const cambiar = (datos: object) => ficha.patch(`/clientes/${amigo.id}`, datos);
+  await cambiar({ telefono: '11 5555-4444' });
+  expect(await beneficios()).toMatchObject({ cumpleanos: { porcentaje: 10 } });
+  await cambiar({ nacimiento: null });
+  await cambiar({ nacimiento: hoy() });
+  expect(await beneficios()).toMatchObject({ cumpleanos: { porcentaje: 10 } });
 });
 
 test('reminders and statements, as the screens use them', async () => {

@@ -11,7 +11,7 @@ import {
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
-import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
+import { guardarAjuste, leerAjuste, leerJson } from '../nucleo/ajustes.ts';
 import { type Accion, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { llevaCuentas } from '../nucleo/derechos.ts';
 import {
@@ -159,7 +159,7 @@ export function beneficiosCliente(db: Base, clienteId: number): Beneficios {
     cumpleanos.activo &&
     cercaDelCumpleanos(nacimiento, new Date(), cumpleanos.dias) &&
     !usoElCumpleanos(db, clienteId) &&
-    !cumpleDesdeHoy(db, clienteId);
+    !cumpleDesdeHoy(db, clienteId, nacimiento);
   return {
     puntos: tiene,
     canjesPosibles: Math.floor(Math.max(0, tiene) / puntos.puntosParaCanje),
@@ -350,16 +350,30 @@ function usoElCumpleanos(db: Base, clienteId: number): boolean {
   return usado !== undefined;
 }
 
-/** Whoever may add a customer at the till, but not change one, could give anybody the discount of the year. */
-function cumpleDesdeHoy(db: Base, clienteId: number): boolean {
+/**
+ * Whoever may add a customer at the till, but not change one, could give anybody the discount of the year: today it
+ * counts as it was before such people wrote in the record, unless somebody with the right has saved it since.
+ */
+function cumpleDesdeHoy(db: Base, clienteId: number, nacimiento: string | null): boolean {
   const hoy = inicioDiaLocal(fechaLocalISO(new Date()));
-  const ultimo = fila<{ id: number; accion: Accion; entidadId: number; autor: number }>(
+  const cambios = filas<{
+    id: number;
+    accion: Accion;
+    entidadId: number;
+    autor: number | null;
+    antes: string | null;
+  }>(
     db,
-    sql`SELECT id, accion, entidad_id AS entidadId, usuario_id AS autor FROM auditoria
-        WHERE entidad = 'cliente' AND entidad_id = ${clienteId} AND fecha >= ${hoy} ORDER BY id DESC LIMIT 1`,
+    sql`SELECT id, accion, entidad_id AS entidadId, usuario_id AS autor, antes FROM auditoria
+        WHERE entidad = 'cliente' AND entidad_id = ${clienteId} AND fecha >= ${hoy} ORDER BY id DESC`,
   );
-  const autor = obtenerUsuario(db, ultimo?.autor ?? 0);
-  return ultimo !== undefined && autor !== undefined && !llevaCuentas(autor, ultimo, db);
+  const visto = cambios.findIndex((cambio) => {
+    const autor = obtenerUsuario(db, cambio.autor ?? 0);
+    return !autor || llevaCuentas(autor, cambio, db);
+  });
+  const sinDerecho = cambios.slice(0, visto < 0 ? cambios.length : visto);
+  const primero = sinDerecho.findLast(({ accion, antes }) => accion === 'crear' || antes !== null);
+  return primero !== undefined && (campos(leerJson(primero.antes)).nacimiento ?? null) !== nacimiento;
 }
 
 /** From, to, and what the refusal calls it. */
