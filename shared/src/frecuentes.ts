@@ -46,6 +46,8 @@ export interface Beneficios {
   valorCanjeCentavos: number;
   puntosParaCanje: number;
   cumpleanos: { porcentaje: number } | null;
+  /** It was written down today, by somebody who may give no discounts. */
+  cumpleDesdeHoy?: boolean;
   descuentoFijo: { porcentaje: number } | null;
 }
 

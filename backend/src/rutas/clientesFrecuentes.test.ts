@@ -62,7 +62,7 @@ test('a new customer costs the shop nothing that its cashier may not give', asyn
     ...nada,
   });
   const beneficios = async () => (await cajero.get(`/clientes/${amigo.id}/beneficios`)).cuerpo;
-  expect(await beneficios()).toMatchObject({ cumpleanos: null, descuentoFijo: null });
+  expect(await beneficios()).toMatchObject({ cumpleanos: null, cumpleDesdeHoy: true, descuentoFijo: null });
   await dueno.put(`/clientes/${amigo.id}`, { nombre: 'Un amigo', descuentoPorcentaje: 5 });
   expect(await beneficios()).toMatchObject({
     cumpleanos: { porcentaje: 10 },

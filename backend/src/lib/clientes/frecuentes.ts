@@ -158,14 +158,15 @@ export function beneficiosCliente(db: Base, clienteId: number): Beneficios {
   const cumple =
     cumpleanos.activo &&
     cercaDelCumpleanos(nacimiento, new Date(), cumpleanos.dias) &&
-    !usoElCumpleanos(db, clienteId) &&
-    !cumpleDesdeHoy(db, clienteId, nacimiento);
+    !usoElCumpleanos(db, clienteId);
+  const desdeHoy = cumple && cumpleDesdeHoy(db, clienteId, nacimiento);
   return {
     puntos: tiene,
     canjesPosibles: Math.floor(Math.max(0, tiene) / puntos.puntosParaCanje),
     valorCanjeCentavos: puntos.valorCanjeCentavos,
     puntosParaCanje: puntos.puntosParaCanje,
-    cumpleanos: cumple ? { porcentaje: cumpleanos.porcentaje } : null,
+    cumpleanos: cumple && !desdeHoy ? { porcentaje: cumpleanos.porcentaje } : null,
+    ...(desdeHoy && { cumpleDesdeHoy: true }),
     descuentoFijo: descuentoFijo.activo && descuento ? { porcentaje: descuento } : null,
   };
 }

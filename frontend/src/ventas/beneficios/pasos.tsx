@@ -30,10 +30,13 @@ export const frecuentes: Pasos = {
 
 function ParaOfrecer({ venta }: Lugares['comprador']) {
   const beneficio = beneficioSinUsar(venta);
-  if (useCelda(sinConexion) || !beneficio) return null;
+  const desdeHoy = venta.cliente?.beneficios?.cumpleDesdeHoy && !venta.rebaja;
+  if (useCelda(sinConexion) || !(beneficio || desdeHoy)) return null;
   return (
-    <Text span display="block" size="xs" c="green" fw={600}>
-      {beneficio}: usalo con F4
+    <Text span display="block" size="xs" c={beneficio ? 'green' : 'orange'} fw={600}>
+      {beneficio
+        ? `${beneficio}: usalo con F4`
+        : 'Su cumpleaños se anotó hoy: el descuento va a mano, con F4'}
     </Text>
   );
 }
