@@ -5,7 +5,7 @@ import { ErrorUsuario } from './lib/nucleo/errores.ts';
 import { conPuesto, PUESTO_DEL_PEDIDO } from './lib/nucleo/peticion.ts';
 import type { Sesiones } from './lib/nucleo/sesiones.ts';
 import { notarDanos } from './middleware/danos.ts';
-import { manejarErrores } from './middleware/errores.ts';
+import { decirRechazos, manejarErrores } from './middleware/errores.ts';
 import { soltarSiSeVa } from './middleware/espera.ts';
 import { autenticar } from './middleware/guardias.ts';
 import { frenarSiRestaura } from './middleware/restaurando.ts';
@@ -143,6 +143,7 @@ export function armarApi(db: Base, config: Config, sesiones: Sesiones, extra?: (
     throw new ErrorUsuario('Esa función no existe.', undefined, 404);
   });
   app.use(notarDanos(db));
+  app.use(decirRechazos(db));
   app.use(manejarErrores);
   return app;
 }

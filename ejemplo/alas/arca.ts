@@ -9,7 +9,7 @@ import { FACTURA_VIGENTE } from '#servidor/lib/arca/tabla.ts';
 import { obtenerCliente } from '#servidor/lib/clientes/ficha.ts';
 import { guardarComercio } from '#servidor/lib/nucleo/comercio.ts';
 import { idDe } from '#servidor/lib/nucleo/entrada.ts';
-import { leerRubro } from '#servidor/lib/nucleo/funciones.ts';
+import { leerRubro } from '#servidor/lib/nucleo/rubro.ts';
 import { type Receptor, receptorDeFicha } from '#shared/arca.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import type { Ala } from '../ala.ts';

@@ -5,7 +5,7 @@ import { cajaAbierta } from '#servidor/lib/caja/caja.ts';
 import { mediosPago } from '#servidor/lib/caja/medios.ts';
 import { cobrarMp, consultarCobroMp } from '#servidor/lib/enLinea/mercadoPago/cobros.ts';
 import { devolverVentaMp } from '#servidor/lib/enLinea/mercadoPago/devolver.ts';
-import { leerRubro } from '#servidor/lib/nucleo/funciones.ts';
+import { leerRubro } from '#servidor/lib/nucleo/rubro.ts';
 import { anularVenta } from '#servidor/lib/ventas/anular.ts';
 import { registrarVenta } from '#servidor/lib/ventas/registrar.ts';
 import { calcularPagos, type Medio } from '#shared/ventas.ts';

@@ -2,7 +2,7 @@ import { columna, conjunto, dato, filas, sql } from '#servidor/db/sql.ts';
 import { registrarPagoCliente } from '#servidor/lib/clientes/cuenta.ts';
 import { guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
-import { leerRubro } from '#servidor/lib/nucleo/funciones.ts';
+import { leerRubro } from '#servidor/lib/nucleo/rubro.ts';
 import { listarAbonos, quedanEnAbono } from '#servidor/lib/oficios/abonos.ts';
 import { biciParaOrden } from '#servidor/lib/oficios/bicis/taller.ts';
 import { guardarComisionPersona, guardarValorHora, leerValorHora } from '#servidor/lib/oficios/manoDeObra.ts';

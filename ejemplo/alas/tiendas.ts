@@ -15,7 +15,7 @@ import {
 } from '#servidor/lib/enLinea/tiendas/publicaciones.ts';
 import { sincronizarTiendas } from '#servidor/lib/enLinea/tiendas/sincronizar.ts';
 import { guardarVentaTienda, traerVentasTiendas } from '#servidor/lib/enLinea/tiendas/traer.ts';
-import { leerRubro } from '#servidor/lib/nucleo/funciones.ts';
+import { leerRubro } from '#servidor/lib/nucleo/rubro.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import {
   type EstadoVentaOnline,

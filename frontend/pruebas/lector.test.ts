@@ -91,7 +91,7 @@ test('an article of the scale is entered once, and then every label of it sells 
 
   // 0,75 and 1,2 kg of article 00123.
   await escanear('2000123007502');
-  await dialogo('El artículo 00123 de la balanza no está cargado');
+  await dialogo('El producto 00123 de la balanza no está cargado');
   await teclear('Queso');
   await pulsar('Enter');
   await teclear('1000');

@@ -51,10 +51,15 @@ export async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
     );
   const quieta = async () =>
     esperan.size === 0 && (await pagina.getByRole('status', { name: 'Cargando' }).count()) === 0;
-  /** Amounts that the end of a line may part from their "$". */
+  const { vocabulario } = (await quien.get('/contexto')).cuerpo;
+  // Some of the examples' categories are called "Productos para el auto".
+  const palabraAjena =
+    vocabulario.producto === 'producto' ? 'artículo' : 'productos?\\b(?! para el| de limp)';
+  /** An amount that a line may part from its "$", and another trade's word for what is sold. */
   const malEscrito = async () => {
     const renglones = (await pagina.locator('body').innerText()).split('\n');
-    return renglones.filter((renglon) => /\$ \d/.test(renglon));
+    const mal = new RegExp(`\\$ \\d|${palabraAjena}`, 'i');
+    return renglones.filter((renglon) => mal.test(renglon)).map((renglon) => `${pagina.url()}: ${renglon}`);
   };
   /** What the first row of its list opens, if there is one. */
   const abrirElPrimero = async () => {

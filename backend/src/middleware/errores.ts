@@ -1,4 +1,5 @@
 import type { ErrorRequestHandler, Request, Response } from 'express';
+import type { Base } from '../db/conexion.ts';
 import { anotarErrorInterno, limpiarRuta } from '../lib/enLinea/reportesDeError.ts';
 import { FalloDeTercero } from '../lib/enLinea/terceros.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
@@ -7,7 +8,14 @@ import { DESDE_LA_RED } from '../lib/nucleo/peticion.ts';
 import { registro } from '../lib/nucleo/registro.ts';
 import { NadieEspera } from '../lib/nucleo/respiro.ts';
 import { ErrorRestaurando } from '../lib/nucleo/restaurando.ts';
+import { decirRechazo } from '../lib/nucleo/rubro.ts';
 import { ENCABEZADO_RESTAURANDO } from './restaurando.ts';
+
+/** In a shop that sells "artículos", no refusal speaks of "productos". */
+export const decirRechazos =
+  (db: Base): ErrorRequestHandler =>
+  (error, _p, _res, seguir) =>
+    seguir(error instanceof ErrorUsuario ? decirRechazo(db, error) : error);
 
 /** The one place where a failure becomes an answer. */
 export const manejarErrores: ErrorRequestHandler = (error, p, res, seguir) => {

@@ -25,14 +25,14 @@ export function rutasBicis(db: Base): Router {
   const r = Router();
   const configurar = requiere('configuracion', 'editar', 'cambiar la configuración de la bicicletería');
   const conBicis = requiereFuncion(db, 'bicis');
-  const verArticulos = [conBicis, requiere('productos', 'ver', 'ver los artículos')];
-  const cambiarArticulos = [conBicis, requiere('productos', 'editar', 'cambiar los artículos')];
+  const verArticulos = [conBicis, requiere('productos', 'ver', 'ver los {productos}')];
+  const cambiarArticulos = [conBicis, requiere('productos', 'editar', 'cambiar los {productos}')];
   const vender = [conBicis, requiere('ventas', 'ver', 'vender')];
   const ver = [conBicis, requiere('ventas', 'ver', 'ver las bicis vendidas')];
   const conTaller = requiereFuncion(db, 'taller_bicis');
   const verTaller = [conTaller, requiere('ordenes', 'ver', 'ver el taller')];
   const abrirOrdenes = [conTaller, requiere('ordenes', 'editar', 'abrir órdenes del taller')];
-  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese artículo');
+  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese {producto}');
   const bici = (p: Peticion) => idDelCamino(p.params.id, 'esa bici');
   const cliente = (p: Peticion) => idDelCamino(p.params.id, 'ese cliente');
 

@@ -18,7 +18,7 @@ const nombreDe = (p: Peticion) => campos(p.body).nombre;
 /** What whoever loads products or purchases creates on the way. */
 export function rutasCatalogos(db: Base): Router {
   const r = Router();
-  const cargar = requiere('productos', 'editar', 'cargar categorías y proveedores');
+  const cargar = requiere('productos', 'editar', 'cargar {categorias} y proveedores');
   r.post('/categorias', cargar, (p) =>
     creado({ id: obtenerOCrearCategoria(db, nombreDe(p), usuarioDe(p).id) }),
   );
@@ -31,8 +31,8 @@ export function rutasCatalogos(db: Base): Router {
 /** The upkeep of categories and price lists. */
 export function rutasCatalogosAdmin(db: Base): Router {
   const r = Router();
-  const ver = requiere('productos', 'ver', 'ver los productos');
-  const categorias = requiere('productos', 'editar', 'cambiar categorías');
+  const ver = requiere('productos', 'ver', 'ver los {productos}');
+  const categorias = requiere('productos', 'editar', 'cambiar {categorias}');
   const listas = requiere('configuracion', 'editar', 'cambiar las listas de precios');
   const categoria = (p: Peticion) => idDelCamino(p.params.id, 'esa categoría');
   const lista = (p: Peticion) => idDelCamino(p.params.id, 'esa lista');

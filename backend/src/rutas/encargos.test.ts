@@ -114,7 +114,7 @@ test('an order that is refused leaves neither a line nor a peso', async () => {
   const casos: [Record<string, unknown>, number, string][] = [
     [{ cliente: ' Al ' }, 400, 'Escribí el nombre del cliente.'],
     [{ descripcion: ' ' }, 400, 'Escribí qué encargó.'],
-    [{ producto_id: 99 }, 404, 'No encontramos ese producto.'],
+    [{ producto_id: 99 }, 404, 'No encontramos ese artículo.'],
     [{ proveedor_id: 'x' }, 404, 'No encontramos ese proveedor.'],
     [{ sena_centavos: 1000, medio: 'cuenta' }, 400, 'Elegí cómo te pagan.'],
     [{ sena_centavos: 100_000_000_001 }, 400, 'Revisá el importe.'],

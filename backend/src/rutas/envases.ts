@@ -25,7 +25,7 @@ export function rutasEnvases(db: Base): Router {
     'editar',
     'Anotar envases lo hace quien cobra o quien maneja los clientes.',
   );
-  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese artículo');
+  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese {producto}');
   const cliente = (p: Peticion) => idDelCamino(p.params.id, 'ese cliente');
   const envase = (p: Peticion) => idDelCamino(p.params.id, 'ese envase');
   const autor = (p: Peticion) => usuarioDe(p).id;

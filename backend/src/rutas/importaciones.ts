@@ -20,7 +20,7 @@ import { planillaPersonas, type TipoPersonas } from '../lib/compras/importacionP
 import type { Revision } from '../lib/compras/planillas/revision.ts';
 import { type Campos, campos } from '../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
-import { vocabularioDe } from '../lib/nucleo/funciones.ts';
+import { vocabularioDe } from '../lib/nucleo/rubro.ts';
 import { enTurnos } from '../lib/nucleo/trabajo.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { archivoSubido, controlarSubido } from './archivoSubido.ts';
@@ -29,8 +29,8 @@ import { conListaLarga, type Guardia, type Peticion, Router } from './router.ts'
 
 export function rutasImportaciones(db: Base): Router {
   const r = Router();
-  const ver = requiere('productos', 'ver', 'ver los productos');
-  const editar = requiere('productos', 'editar', 'importar productos');
+  const ver = requiere('productos', 'ver', 'ver los {productos}');
+  const editar = requiere('productos', 'editar', 'importar {productos}');
 
   r.post('/analizar', editar, async (p) => {
     if (datos(p).hoja) return revisar(analizarOtraHoja(db, datos(p)));

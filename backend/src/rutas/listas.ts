@@ -21,7 +21,7 @@ export function rutasListas(db: Base): Router {
   const ver = requiere('listas_proveedor', 'ver', 'ver las listas de los proveedores');
   const editar = requiere('listas_proveedor', 'editar', 'importar listas de proveedores');
   const cambiarPrecios = requiere('productos', 'editar', 'cambiar costos y precios');
-  const crear = requiere('productos', 'editar', 'crear artículos');
+  const crear = requiere('productos', 'editar', 'crear {productos}');
   const id = (p: Peticion) => idDelCamino(p.params.id);
   const autor = (p: Peticion) => usuarioDe(p).id;
   const datos = (p: Peticion) => campos(p.body);

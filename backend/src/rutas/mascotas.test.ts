@@ -72,7 +72,7 @@ test('what is wrong with a pet, a dose or a notice is said, and nothing is writt
     ],
     ['/recordatorios/7/aplicado', {}, 'No encontramos ese recordatorio.'],
     ['/recompras/avisado', { productoId: 1 }, 'No encontramos ese cliente.'],
-    ['/recompras/avisado', { clienteId, productoId: 999 }, 'No encontramos ese artículo.'],
+    ['/recompras/avisado', { clienteId, productoId: 999 }, 'No encontramos ese producto.'],
   ] as const) {
     expect((await dueno.post(`/mascotas${camino}`, cuerpo)).cuerpo.error?.mensaje).toBe(mensaje);
   }

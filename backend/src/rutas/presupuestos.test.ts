@@ -137,7 +137,7 @@ test('a quote that is refused leaves nothing behind', async () => {
     [{ items: [{ ...linea, varianteId: cable, cantidad: 100_001 }] }, cantidades],
     // Each figure passes; centavos would get lost in their product.
     [{ items: [{ ...linea, cantidad: 100_000, precioUnitarioCentavos: 100_000_000_000 }] }, cantidades],
-    [{ items: [linea, { ...linea, varianteId: 99 }] }, 'No encontramos ese producto.'],
+    [{ items: [linea, { ...linea, varianteId: 99 }] }, 'No encontramos ese artículo.'],
     [{ items: [{ ...linea, precioUnitarioCentavos: null }] }, 'Revisá el precio de Lámpara.'],
     [{ items: [{ ...linea, precioUnitarioCentavos: -1 }] }, 'Revisá el precio de Lámpara.'],
     [{ items: [{ ...linea, descuentoCentavos: 'x' }] }, 'Revisá el descuento de Lámpara.'],

@@ -36,7 +36,8 @@ import { agregarLote, ajustarStock } from '../lib/catalogo/stock.ts';
 import { libroValuacion, valuacionDelComercio } from '../lib/catalogo/valuacion.ts';
 import { campos, diasPedidos, idDe, idDelCamino, listaDe } from '../lib/nucleo/entrada.ts';
 import { sinPermiso } from '../lib/nucleo/errores.ts';
-import { funcionesActivas, leerRubro } from '../lib/nucleo/funciones.ts';
+import { funcionesActivas } from '../lib/nucleo/funciones.ts';
+import { leerRubro } from '../lib/nucleo/rubro.ts';
 import { elige, requiere, requiereDueno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, hecho, type Peticion, Router } from './router.ts';
@@ -44,10 +45,10 @@ import { creado, hecho, type Peticion, Router } from './router.ts';
 /** The catalogue. Fixed paths come before `/:id`. */
 export function rutasProductos(db: Base): Router {
   const r = Router();
-  const ver = requiere('productos', 'ver', 'ver los productos');
-  const elegir = elige('productos', 'ver los productos');
-  const conCodigo = elige('productos', 'ver los productos', ({ query }) => Boolean(query.c));
-  const editar = requiere('productos', 'editar', 'cambiar productos');
+  const ver = requiere('productos', 'ver', 'ver los {productos}');
+  const elegir = elige('productos', 'ver los {productos}');
+  const conCodigo = elige('productos', 'ver los {productos}', ({ query }) => Boolean(query.c));
+  const editar = requiere('productos', 'editar', 'cambiar {productos}');
   const etiquetas = requiere('productos', 'ver', 'imprimir etiquetas');
   const catalogo = requiere('productos', 'ver', 'armar el catálogo');
   const vender = requiere('ventas', 'ver', 'vender');
@@ -156,13 +157,13 @@ export function rutasProductos(db: Base): Router {
   return r;
 }
 
-const idProducto = (valor: unknown) => idDelCamino(valor, 'ese producto');
+const idProducto = (valor: unknown) => idDelCamino(valor, 'ese {producto}');
 const id = (p: Peticion) => idProducto(p.params.id);
 
 /** What products are grouped by, priced in and bought from, for every form that offers it. */
 function catalogosPara(db: Base, permisos: Permisos): Catalogos {
   const conProveedores = puedeElegir('proveedores', permisos);
-  if (!conProveedores && !puedeElegir('productos', permisos)) throw sinPermiso('ver los productos');
+  if (!conProveedores && !puedeElegir('productos', permisos)) throw sinPermiso('ver los {productos}');
   const catalogos = leerCatalogos(db);
   return conProveedores ? catalogos : { ...catalogos, proveedores: [] };
 }

@@ -214,7 +214,7 @@ test('a layaway that is refused leaves the garments and the till alone', async (
     [{ items: [{ varianteId: puntilla, cantidad: 100_001 }] }, cantidades],
     [{ items: [{ varianteId: anillo, cantidad: 11 }] }, cantidades],
     [{ items: [{ varianteId: remera }] }, ['No encontramos esa prenda.']],
-    [{ items: [{ varianteId: 99 }] }, ['No encontramos ese producto.']],
+    [{ items: [{ varianteId: 99 }] }, ['No encontramos ese artículo.']],
     [
       { items: [{ varianteId: campera }], senaCentavos: 3001 },
       ['La seña es mayor que el total.', 'El total es $ 30,00.'],

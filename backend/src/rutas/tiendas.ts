@@ -35,7 +35,7 @@ export function rutasTiendas(db: Base): Router {
   const ver = requiere('ventas_online', 'ver', 'ver las ventas online');
   const editar = requiere('ventas_online', 'editar', 'manejar las ventas online');
   const publicacion = (p: Peticion) => idDelCamino(p.params.id, 'esa publicación');
-  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese artículo');
+  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese {producto}');
   const venta = (p: Peticion) => idDelCamino(p.params.id, 'esa venta online');
   const renglon = (p: Peticion) => idDelCamino(p.params.renglon, 'ese renglón');
   const datos = (p: Peticion) => campos(p.body);
@@ -59,14 +59,14 @@ export function rutasTiendas(db: Base): Router {
     hecho,
   );
 
-  r.get('/articulos/:id', requiere('productos', 'ver', 'ver los artículos'), enTiendas);
+  r.get('/articulos/:id', requiere('productos', 'ver', 'ver los {productos}'), enTiendas);
   r.put(
     '/articulos/:id/marca',
-    requiere('productos', 'editar', 'cambiar los artículos'),
+    requiere('productos', 'editar', 'cambiar los {productos}'),
     (p) => marcarArticuloTienda(db, articulo(p), Boolean(datos(p).marcado), quien(p)),
     enTiendas,
   );
-  r.post('/articulos/:id/publicar', editar, requiere('productos', 'editar', 'publicar artículos'), (p) =>
+  r.post('/articulos/:id/publicar', editar, requiere('productos', 'editar', 'publicar {productos}'), (p) =>
     publicarEnTiendanube(db, articulo(p), datos(p), quien(p)),
   );
 

@@ -32,13 +32,13 @@ export function rutasVehiculos(db: Base): Router {
   const editar = requiere('clientes', 'editar', 'cambiar los vehículos');
   const elegir = elige('vehiculos', 'ver los vehículos', buscaUno);
   const agregar = agrega('vehiculos', 'cambiar los vehículos');
-  const verArticulos = requiere('productos', 'ver', 'ver los artículos');
-  const editarArticulos = requiere('productos', 'editar', 'cambiar los artículos');
+  const verArticulos = requiere('productos', 'ver', 'ver los {productos}');
+  const editarArticulos = requiere('productos', 'editar', 'cambiar los {productos}');
   const conAbonos = requiereFuncion(db, 'abonos_lavado');
   const conOrdenes = requiereFuncion(db, 'ordenes_trabajo');
   const id = (p: Peticion) => idDelCamino(p.params.id, 'ese vehículo');
   const abono = (p: Peticion) => idDelCamino(p.params.id, 'ese abono');
-  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese artículo');
+  const articulo = (p: Peticion) => idDelCamino(p.params.id, 'ese {producto}');
   const quien = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'vehiculos')));
@@ -67,7 +67,7 @@ export function rutasVehiculos(db: Base): Router {
   r.get('/:id/historial', ver, (p) => historialVehiculo(db, id(p)));
   r.post('/:id/avisado', ver, (p) => marcarAvisoService(db, id(p)), hecho);
   r.get('/:id/precio/:varianteId', conOrdenes, (p) => ({
-    precioCentavos: precioParaVehiculo(db, idDelCamino(p.params.varianteId, 'ese artículo'), id(p)),
+    precioCentavos: precioParaVehiculo(db, idDelCamino(p.params.varianteId, 'ese {producto}'), id(p)),
   }));
   r.get('/:id/ultima-vez', elegir, conOrdenes, (p) => loDeLaUltimaVez(db, id(p)));
 

@@ -193,7 +193,7 @@ test('the quick keys keep their order and the mark on each product, also when un
   const conUnoQueNoEsta = await dueno.put('/ventas/teclas', { variantes: [pan.variante, 99] });
   expect([conUnoQueNoEsta.estado, conUnoQueNoEsta.cuerpo.error.mensaje]).toEqual([
     404,
-    'No encontramos uno de los artículos.',
+    'No encontramos uno de los productos.',
   ]);
   expect(await teclas()).toEqual(['Hielo']);
 });

@@ -1,4 +1,4 @@
-import { leerRubro } from '#servidor/lib/nucleo/funciones.ts';
+import { leerRubro } from '#servidor/lib/nucleo/rubro.ts';
 import { cambiarRubro } from '#servidor/lib/nucleo/sistema.ts';
 import type { Ala, Tarea } from '../ala.ts';
 import { codigosDe, duenoDe } from '../comun.ts';

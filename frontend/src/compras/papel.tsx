@@ -55,7 +55,7 @@ export function mensajeDe(pedido: Compra, comercio: string): string {
         ({ nombre, cantidad, unidad }) => `• ${formatearCantidad(cantidad, unidad)} × ${nombre}`,
       ),
       // Without its list an order says nothing.
-      [`Son ${formatearCuantos(pedido.renglones.length, 'artículo')}: te paso la lista en PDF.`],
+      [`Son ${formatearCuantos(pedido.renglones.length, decir('{producto}'))}: te paso la lista en PDF.`],
     ),
     [pedido.notas],
   );

@@ -599,7 +599,7 @@ export const CATALOGO = {
       { id: 'ventas-online', titulo: 'Ventas online', icono: 'carrito', modulo: 'ventas_online', grupo: 'principal', orden: 46, construida: true },
     ],
     modulos: [
-      { id: 'ventas_online', nombre: 'Ventas online', ayuda: 'Ver las ventas de las tiendas online. Con "editar" puede prepararlas, despacharlas y cancelarlas, y publicar artículos si también puede cambiarlos.' },
+      { id: 'ventas_online', nombre: 'Ventas online', ayuda: 'Ver las ventas de las tiendas online. Con "editar" puede prepararlas, despacharlas y cancelarlas, y publicar {productos} si también puede cambiarlos.' },
     ],
   },
   mercado_pago: {

@@ -20,7 +20,7 @@ import {
   registrar,
 } from '../nucleo/auditoria.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { vocabularioDe } from '../nucleo/funciones.ts';
+import { vocabularioDe } from '../nucleo/rubro.ts';
 import { verificarNumeroLibre } from './codigos.ts';
 
 /** What products are grouped by, bought from and priced in. */

@@ -77,8 +77,8 @@ export function liberarCodigo(db: Base, codigo: string, productoId?: number): vo
   throw new ErrorUsuario(
     `El código ${codigo} ya lo tiene "${otro.nombre}"${otro.activo ? '' : ' (borrado)'}.`,
     otro.activo
-      ? 'Revisá si es el mismo producto o sacáselo al otro primero.'
-      : 'Podés recuperar ese producto desde Actividad, o sacarle el código.',
+      ? 'Revisá si es el mismo {producto} o sacáselo al otro primero.'
+      : 'Podés recuperar ese {producto} desde Actividad, o sacarle el código.',
   );
 }
 

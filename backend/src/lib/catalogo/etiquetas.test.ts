@@ -154,12 +154,12 @@ test('whatever has no code gets one of the shop, once', () => {
   expect(asignarCodigosInternos(db, [sinCodigo, conCodigo, sinCodigo, 999], AUTOR)).toBe(1);
   expect(asignarCodigosInternos(db, [sinCodigo], AUTOR)).toBe(0);
   expect(datosEtiquetas(db, [sinCodigo])[0]?.codigo).toBe(`990000000${sinCodigo}`);
-  expect(cambiosAnotados(db)).toEqual(['Le dio código interno a 1 artículo para imprimir etiquetas']);
+  expect(cambiosAnotados(db)).toEqual(['Le dio código interno a 1 producto para imprimir etiquetas']);
 
   const tercero = unica(producto(db, 'Arandela'));
   producto(db, 'Intruso', { codigos: [{ codigo: `990000000${tercero}` }] });
   expect(() => asignarCodigosInternos(db, [otro, tercero], AUTOR)).toThrow(
-    `El código 990000000${tercero} ya lo usa otro artículo.`,
+    `El código 990000000${tercero} ya lo usa otro {producto}.`,
   );
   expect(dato(db, sql`SELECT COUNT(*) FROM codigos WHERE variante_id = ${otro}`)).toBe(0);
   expect(cambiosAnotados(db)).toHaveLength(1);

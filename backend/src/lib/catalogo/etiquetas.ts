@@ -88,7 +88,7 @@ export function asignarCodigosInternos(db: Base, varianteIds: readonly number[],
     );
     if (ocupado !== undefined) {
       throw new ErrorUsuario(
-        `El código ${ocupado} ya lo usa otro artículo.`,
+        `El código ${ocupado} ya lo usa otro {producto}.`,
         'Cargale un código a mano en su ficha.',
       );
     }
@@ -102,7 +102,7 @@ export function asignarCodigosInternos(db: Base, varianteIds: readonly number[],
         usuarioId: autorId,
         accion: 'modificar',
         entidad: 'codigos_internos',
-        descripcion: `Le dio código interno a ${cuantos(cambios, 'artículo')} para imprimir etiquetas`,
+        descripcion: `Le dio código interno a ${cuantos(cambios, '{producto}')} para imprimir etiquetas`,
       });
     }
     return cambios;

@@ -42,7 +42,7 @@ test('printed again, the sheet keeps every number and puts what is new at the en
 
   const servicios = producto(db, 'Envío', { categoriaNueva: 'Servicios', controlaStock: false });
   const vacio = abrir(db, { categoriaId: servicios.categoriaId });
-  expect(() => hojaRecuento(db, vacio)).toThrow('En este sector no hay artículos que controlen stock.');
+  expect(() => hojaRecuento(db, vacio)).toThrow('En este sector no hay {productos} que controlen stock.');
 });
 
 /** A shop with its printed sheet, and what the same hand meant by "la de siempre" before. */

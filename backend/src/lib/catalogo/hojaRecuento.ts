@@ -45,7 +45,7 @@ export function hojaRecuento(db: Base, id: number): HojaRecuento {
         WHERE h.recuento_id = ${id} AND v.activo = 1 AND p.activo = 1 ORDER BY h.numero`,
   );
   if (renglones.length === 0) {
-    throw new ErrorUsuario('En este sector no hay artículos que controlen stock.');
+    throw new ErrorUsuario('En este sector no hay {productos} que controlen stock.');
   }
   return {
     nombre: recuento.nombre,
@@ -312,7 +312,10 @@ export function cargarLeido(db: Base, recuentoId: number, { renglones }: Campos)
       if (recordar === true && clave) recordados.set(clave, id);
     }
     if (totales.size === 0) {
-      throw new ErrorUsuario('No hay nada para cargar.', 'Elegí el artículo y la cantidad de cada renglón.');
+      throw new ErrorUsuario(
+        'No hay nada para cargar.',
+        'Elegí el {producto} y la cantidad de cada renglón.',
+      );
     }
     for (const [varianteId, cantidad] of totales) {
       anotarContado(db, recuentoId, varianteId, { cantidad, modo: 'fijar' });

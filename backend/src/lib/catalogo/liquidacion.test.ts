@@ -150,7 +150,7 @@ test('prices go down for everybody to see, and back up at the end', () => {
     cambiadosAMano: 0,
   });
   expect(ultimoCambio(db).descripcion).toBe(
-    'Empezó la liquidación "Fin de temporada": bajó el precio de 2 artículos hasta el 15/04/2026',
+    'Empezó la liquidación "Fin de temporada": bajó el precio de 2 productos hasta el 15/04/2026',
   );
 
   expect(terminarLiquidacion(db, null, AUTOR)).toEqual({ restaurados: 2, saltados: 0 });
@@ -171,7 +171,7 @@ test('a price put by hand survives the end, and the undo of the end', () => {
   expect(precios()).toEqual([95_000, 100_000, 100_000]);
   const fin = ultimoCambio(db);
   expect(fin.descripcion).toBe(
-    'Terminó la liquidación "Liquidación": 1 artículo volvieron a su precio (2 quedaron con el precio que se les puso a mano)',
+    'Terminó la liquidación "Liquidación": 1 producto volvieron a su precio (2 quedaron con el precio que se les puso a mano)',
   );
 
   deshacer(db, fin.id, AUTOR);
@@ -194,7 +194,7 @@ test('a clearance runs through its last day and ends by itself on the next', () 
       usuario: 'AUTOMÁTICO',
       sePuedeDeshacer: false,
       descripcion:
-        'Terminó sola (llegó su fecha de fin) la liquidación "Liquidación": 1 artículo volvieron a su precio',
+        'Terminó sola (llegó su fecha de fin) la liquidación "Liquidación": 1 producto volvieron a su precio',
     },
   ]);
 });
@@ -268,7 +268,7 @@ test('a product goes out and comes back in, and each step can be undone', async 
   ponerPrecio(db, lino, 200_000);
   sumar(id, lino);
   const suma = ultimoCambio(db);
-  expect(suma.descripcion).toBe('Sumó 1 artículo a la liquidación "Verano"');
+  expect(suma.descripcion).toBe('Sumó 1 producto a la liquidación "Verano"');
   expect(await articulosLiquidacion(db, id)).toMatchObject([
     { productoId: jean, antes: 100_000 },
     { productoId: lino, antes: 200_000, liquidacion: 180_000, actual: 180_000, porcentaje: 10 },
@@ -301,7 +301,7 @@ test('once a clearance ended, undoing its steps touches no price', () => {
 
   expect(() => deshacer(db, quita, AUTOR)).toThrow('No se puede deshacer: esa liquidación ya terminó.');
   expect(() => deshacer(db, fin, AUTOR)).toThrow(
-    'No se puede deshacer: algunos artículos ya están en otra liquidación.',
+    'No se puede deshacer: algunos {productos} ya están en otra liquidación.',
   );
   deshacer(db, suma, AUTOR);
   expect(deshacer(db, inicio, AUTOR).descripcion).toContain('(ya había terminado)');
@@ -322,7 +322,7 @@ test('a product that went on to another clearance does not come back to the firs
   const quita = ultimoCambio(db).id;
   const segunda = liquidar([lino]);
   expect(() => deshacer(db, quita, AUTOR)).toThrow(
-    'No se puede deshacer: el artículo ya está en otra liquidación.',
+    'No se puede deshacer: el {producto} ya está en otra liquidación.',
   );
   expect(() => terminarLiquidacion(db, null, AUTOR)).toThrow('Elegí cuál liquidación terminar.');
   terminarLiquidacion(db, primera, AUTOR);
@@ -341,13 +341,13 @@ test('a refused start says what is wrong and lowers nothing', () => {
     [{}, 'Cargá al menos un tramo.'],
     [{ tramos: [tramo(null), tramo(-1), tramo(30, 0.04), tramo(30, 89.96)] }, 'Cargá al menos un tramo.'],
     [{ tramos: [tramo(30), tramo(30.2)] }, 'Hay dos tramos con los mismos días.'],
-    [{ tramos: [tramo(1)] }, 'No hay artículos con stock que entren en esos tramos.'],
-    [{ tramos: [tramo(0)], categoriaId: 'todas' }, 'No hay artículos con stock que entren en esos tramos.'],
-    [{ tipo: 'elegidos', productos: [] }, 'Elegí los artículos que van a la liquidación.'],
+    [{ tramos: [tramo(1)] }, 'No hay {productos} con stock que entren en esos tramos.'],
+    [{ tramos: [tramo(0)], categoriaId: 'todas' }, 'No hay {productos} con stock que entren en esos tramos.'],
+    [{ tipo: 'elegidos', productos: [] }, 'Elegí los {productos} que van a la liquidación.'],
     [elegidos(90), 'Revisá los porcentajes.'],
     [elegidos(''), 'Revisá los porcentajes.'],
-    [elegidos(10, 999), 'No encontramos uno de los artículos.'],
-    [{ ...elegidos(0.1), redondeo: 'cien' }, 'Ningún artículo baja de precio con esos porcentajes.'],
+    [elegidos(10, 999), 'No encontramos uno de los {productos}.'],
+    [{ ...elegidos(0.1), redondeo: 'cien' }, 'Ningún {producto} baja de precio con esos porcentajes.'],
     [{ ...elegidos(10), vence: '31/12/2026' }, 'Revisá la fecha de fin.'],
     [{ ...elegidos(10), vence: '2026-03-30' }, 'La fecha de fin ya pasó.'],
   ];

@@ -263,14 +263,14 @@ function elegidos(
     sql`SELECT id, nombre, precio_centavos AS antes FROM productos
         WHERE activo = 1 AND id IN ${conjunto([...porcentajes.keys()])} ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
-  if (productos.length < porcentajes.size) throw noEncontrado('uno de los artículos');
+  if (productos.length < porcentajes.size) throw noEncontrado('uno de los {productos}');
   return productos
     .map((producto) => {
       const liquidacion = enCurso.get(producto.id);
       if (liquidacion !== undefined) {
         throw new ErrorUsuario(
           `${producto.nombre} ya está en la liquidación "${liquidacion}".`,
-          'Un artículo puede estar en una sola liquidación a la vez. Sacalo de la otra o de esta lista.',
+          'Un {producto} puede estar en una sola liquidación a la vez. Sacalo de la otra o de esta lista.',
         );
       }
       const porcentaje = porcentajes.get(producto.id) ?? 0;
@@ -330,7 +330,7 @@ function leerElegidos(valor: unknown): ReadonlyMap<number, number> {
     idDe(productoId),
     redondear(leerNumero(porcentaje), 1),
   ]);
-  if (pares.length === 0) throw new ErrorUsuario('Elegí los artículos que van a la liquidación.');
+  if (pares.length === 0) throw new ErrorUsuario('Elegí los {productos} que van a la liquidación.');
   if (!pares.every(([, porcentaje]) => esRebaja(porcentaje))) {
     throw new ErrorUsuario('Revisá los porcentajes.', 'Entre 1 % y 89 %.');
   }
@@ -348,8 +348,8 @@ export function aplicarLiquidacion(db: Base, datos: Campos, autorId: number): Li
       throw tipo === 'elegidos'
         ? ningunoBaja()
         : new ErrorUsuario(
-            'No hay artículos con stock que entren en esos tramos.',
-            'Probá con menos días, con todas las categorías, o elegí los artículos a mano.',
+            'No hay {productos} con stock que entren en esos tramos.',
+            'Probá con menos días, con {todasCategorias}, o elegí los {productos} a mano.',
           );
     }
     const nombre = textoOpcional(datos.nombre, 60) ?? 'Liquidación';
@@ -413,7 +413,7 @@ export function quitarDeLiquidacion(db: Base, id: number, productoId: number, au
       sql`SELECT p.nombre FROM liquidacion_precios lp JOIN productos p ON p.id = lp.producto_id
           WHERE lp.liquidacion_id = ${id} AND lp.producto_id = ${productoId} AND lp.quitado IS NULL`,
     );
-    if (!producto) throw noEncontrado('ese artículo en la liquidación');
+    if (!producto) throw noEncontrado('ese {producto} en la liquidación');
     const { saltados } = restaurar(db, id, [productoId]);
     sacar(db, id, [productoId]);
     registrar(db, {
@@ -503,9 +503,9 @@ function liquidacionEnCurso(db: Base, id: number): Liquidacion {
 const YA_TERMINO = 'Esa liquidación ya terminó.';
 const QUEDARON_A_MANO = 'quedaron con el precio que se les puso a mano';
 
-const ningunoBaja = () => new ErrorUsuario('Ningún artículo baja de precio con esos porcentajes.');
+const ningunoBaja = () => new ErrorUsuario('Ningún {producto} baja de precio con esos porcentajes.');
 
-const articulos = (cantidad: number) => cuantos(cantidad, 'artículo');
+const articulos = (cantidad: number) => cuantos(cantidad, '{producto}');
 
 /** The log remembers whose price was somebody's, so that the undo leaves it alone too. */
 const siHay = (saltados: readonly number[]) => (saltados.length > 0 ? { saltados } : {});
@@ -591,7 +591,7 @@ export const deshacerFinLiquidacion: Deshacedor = (db, { antes }) => {
   ).find((productoId) => enCurso.has(productoId));
   if (otra !== undefined) {
     throw new ErrorUsuario(
-      'No se puede deshacer: algunos artículos ya están en otra liquidación.',
+      'No se puede deshacer: algunos {productos} ya están en otra liquidación.',
       `Por ejemplo, en "${enCurso.get(otra)}".`,
     );
   }
@@ -625,7 +625,7 @@ export const deshacerQuitaLiquidacion: Deshacedor = (db, { antes }) => {
   const { id, productoId, saltados } = leerAntes(antes);
   if (yaTermino(db, id)) throw new ErrorUsuario('No se puede deshacer: esa liquidación ya terminó.');
   if (productosEnCurso(db).has(productoId)) {
-    throw new ErrorUsuario('No se puede deshacer: el artículo ya está en otra liquidación.');
+    throw new ErrorUsuario('No se puede deshacer: el {producto} ya está en otra liquidación.');
   }
   ejecutar(
     db,

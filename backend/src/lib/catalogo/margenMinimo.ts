@@ -4,7 +4,7 @@ import type { Base } from '../../db/conexion.ts';
 import { transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { leerPorcentaje, loEscrito } from '../nucleo/entrada.ts';
-import { leerRubro } from '../nucleo/funciones.ts';
+import { leerRubro } from '../nucleo/rubro.ts';
 
 /** In percent of the price. A product that earns less counts as badly priced. */
 export function margenMinimo(db: Base): number {

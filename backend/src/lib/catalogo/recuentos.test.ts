@@ -124,8 +124,8 @@ test('what cannot be counted is refused, an empty quantity above all', async () 
     ]),
     [{ codigo: '66' }, 'Pack x 6 no tiene stock propio.'],
     [{ codigo: '99' }, 'No encontramos el código 99.'],
-    [{ codigo: ' ' }, 'Pasá el lector o elegí el producto.'],
-    [{ varianteId: 999 }, 'No encontramos ese producto.'],
+    [{ codigo: ' ' }, 'Pasá el lector o elegí el {producto}.'],
+    [{ varianteId: 999 }, 'No encontramos ese {producto}.'],
     [{ varianteId: 'x' }, 'No encontramos eso.'],
   ];
   for (const [datos, mensaje] of casos) expect(() => contar(db, id, datos)).toThrow(mensaje);

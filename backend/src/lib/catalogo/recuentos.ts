@@ -286,7 +286,7 @@ export function leerContado(valor: unknown): number {
 }
 
 function varianteDelCodigo(db: Base, codigo: string): number {
-  if (!codigo) throw new ErrorUsuario('Pasá el lector o elegí el producto.');
+  if (!codigo) throw new ErrorUsuario('Pasá el lector o elegí el {producto}.');
   const varianteId = dato<number>(
     db,
     sql`SELECT v.id FROM codigos c JOIN variantes v ON v.id = c.variante_id
@@ -295,7 +295,7 @@ function varianteDelCodigo(db: Base, codigo: string): number {
   if (varianteId === undefined) {
     throw new ErrorUsuario(
       `No encontramos el código ${codigo}.`,
-      'Buscalo por el nombre o cargalo como producto nuevo.',
+      'Buscalo por el nombre o cargalo como {producto} nuevo.',
       404,
     );
   }
@@ -309,9 +309,9 @@ function controlarStockPropio(db: Base, varianteId: number): void {
     sql`SELECT p.nombre, p.es_kit = 1 OR p.pack_variante_id IS NOT NULL AS contiene
         FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
   );
-  if (!producto) throw noEncontrado('ese producto');
+  if (!producto) throw noEncontrado('ese {producto}');
   if (producto.contiene) {
-    throw new ErrorUsuario(`${producto.nombre} no tiene stock propio.`, 'Contá los artículos que trae.');
+    throw new ErrorUsuario(`${producto.nombre} no tiene stock propio.`, 'Contá los {productos} que trae.');
   }
 }
 
@@ -324,7 +324,7 @@ function yaContado(db: Base, id: number, varianteId: number): number | undefined
 
 function leerItem(db: Base, id: number, varianteId: number): ItemRecuento {
   const [item] = leerItems(db, id, [varianteId]);
-  if (!item) throw noEncontrado('ese producto');
+  if (!item) throw noEncontrado('ese {producto}');
   return item;
 }
 
@@ -359,7 +359,7 @@ export function aplicarRecuento(
     if (correcciones.length === 0 && leerResumen(db, id).contados === 0) {
       throw new ErrorUsuario(
         'Todavía no contaste nada.',
-        'Pasá el lector por cada producto o escribí la cantidad.',
+        'Pasá el lector por cada {producto} o escribí la cantidad.',
       );
     }
     const causa: Causa = {
@@ -390,7 +390,7 @@ const referencia = (id: number) => `recuento:${id}` as const;
 
 function resultado(ajustados: number): string {
   if (ajustados === 0) return 'todo coincidía';
-  return `corrigió el stock de ${cuantos(ajustados, 'producto')}`;
+  return `corrigió el stock de ${cuantos(ajustados, '{producto}')}`;
 }
 
 function diferenciasContadas(db: Base, id: number, conMovido: boolean): Correccion[] {

@@ -2,7 +2,7 @@ import { esRedondeo, type Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { leerRubro } from '../nucleo/funciones.ts';
+import { leerRubro } from '../nucleo/rubro.ts';
 
 /** How the prices that the system proposes are rounded. Until the owner chooses, the type of business decides. */
 export function redondeoDelComercio(db: Base): Redondeo {

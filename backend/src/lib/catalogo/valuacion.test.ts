@@ -65,7 +65,7 @@ test('the stock is worth what there is of it; what is below zero takes nothing a
     ],
   });
   expect(filasValuacion(db, valuacion, 'Marca').detalle).toEqual([
-    ['Artículo', 'Categoría', 'Proveedor', 'Stock', 'Costo por unidad', 'Al costo', 'A precio de venta'],
+    ['Producto', 'Categoría', 'Proveedor', 'Stock', 'Costo por unidad', 'Al costo', 'A precio de venta'],
     ['Cola', null, null, 2, 0, 0, 3],
     ['queso', null, null, 0.5, 3.33, 1.67, 0],
     ['Remera', 'Ropa', 'Textil', 6, 10, 60, 125],

@@ -4,8 +4,9 @@ import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { crearLibro, type Fila, pesosXlsx } from '../archivos/planilla/index.ts';
-import { funcionesActivas, vocabularioDe } from '../nucleo/funciones.ts';
+import { funcionesActivas } from '../nucleo/funciones.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
+import { vocabularioDe } from '../nucleo/rubro.ts';
 import { PRECIO } from './variantes.ts';
 
 /** What the goods in stock are worth. */
@@ -188,6 +189,7 @@ export function filasValuacion(
   tituloGrupo: string,
   productos: readonly ProductoValuado[] = leerProductos(db),
 ): { resumen: Fila[]; detalle: Fila[] } {
+  const { Producto, Productos } = vocabularioDe(db);
   const renglon = ({ nombre, articulos, costoCentavos, ventaCentavos }: Grupo): Fila => [
     nombre,
     articulos,
@@ -197,7 +199,7 @@ export function filasValuacion(
   ];
   return {
     resumen: [
-      [tituloGrupo, 'Artículos con stock', 'Al costo', 'A precio de venta', 'Ganancia posible'],
+      [tituloGrupo, `${Productos} con stock`, 'Al costo', 'A precio de venta', 'Ganancia posible'],
       ...grupos.map(renglon),
       renglon(total),
       ...unidades.map((u) =>
@@ -209,7 +211,7 @@ export function filasValuacion(
       ),
     ],
     detalle: [
-      ['Artículo', 'Categoría', 'Proveedor', 'Stock', 'Costo por unidad', 'Al costo', 'A precio de venta'],
+      [Producto, 'Categoría', 'Proveedor', 'Stock', 'Costo por unidad', 'Al costo', 'A precio de venta'],
       ...productos
         .filter((p) => p.stock > 0)
         .map((p) => [

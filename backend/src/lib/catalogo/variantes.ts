@@ -50,7 +50,7 @@ export function nombreVariante(db: Base, varianteId: number): NombreVariante {
     sql`SELECT p.nombre AS producto, p.id AS productoId, p.unidad, v.talle, v.color
         FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
   );
-  if (!variante) throw noEncontrado('ese producto');
+  if (!variante) throw noEncontrado('ese {producto}');
   const { producto, productoId, unidad, talle, color } = variante;
   return {
     producto,

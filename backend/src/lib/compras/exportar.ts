@@ -12,6 +12,7 @@ import {
 } from '../archivos/planilla/index.ts';
 import { soloLas } from '../nucleo/entrada.ts';
 import { enTandas } from '../nucleo/respiro.ts';
+import { vocabularioDe } from '../nucleo/rubro.ts';
 import { cuentasProveedores } from './cuentas.ts';
 import {
   COMPRAS,
@@ -29,8 +30,9 @@ export async function exportarCompras(db: Base, filtro: FiltroCompras): Promise<
     db,
     sql`SELECT c.id FROM ${COMPRAS} ${condicionesCompras(filtro)} LIMIT 200000`,
   );
-  const deCompras = hojaLarga('Compras', COLUMNAS_COMPRA);
-  const deArticulos = hojaLarga('Artículos comprados', COLUMNAS_ARTICULO);
+  const { Producto, Productos } = vocabularioDe(db);
+  const deCompras = hojaLarga('Compras', columnasCompra(Productos));
+  const deArticulos = hojaLarga(`${Productos} comprados`, columnasArticulo(Producto));
   for await (const tanda of enTandas(ids, 4)) {
     const renglones = agruparPor(leerRenglones(db, tanda), (r) => r.compraId);
     const enOrden = sql`JOIN json_each(${JSON.stringify(tanda)}) pedida ON pedida.value = c.id ORDER BY pedida.key`;
@@ -64,14 +66,14 @@ const deQuien = (compra: ResumenCompra) => compra.proveedor ?? 'Sin proveedor';
 const siSeRecibio = ({ estado }: ResumenCompra, centavos: number) =>
   estado === 'recibida' ? pesosXlsx(centavos) : null;
 
-const COLUMNAS_COMPRA: readonly Columna<ResumenCompra>[] = [
+const columnasCompra = (productos: string): readonly Columna<ResumenCompra>[] => [
   ['N.º', 'numero', 8, (c) => c.numero],
   ['Fecha', 'fecha', 12, (c) => c.fecha],
   ['Proveedor', 'texto', 28, deQuien],
   ['Comprobante', 'texto', 14, (c) => c.factura.tipo && NOMBRE_COMPROBANTE_COMPRA[c.factura.tipo]],
   ['Número', 'texto', 18, (c) => c.remito],
   ['Estado', 'texto', 18, nombreEstadoCompra],
-  ['Artículos', 'numero', 10, (c) => c.cantidadRenglones],
+  [productos, 'numero', 10, (c) => c.cantidadRenglones],
   ['Total', 'dinero', 14, (c) => pesosXlsx(c.totalCentavos)],
   ['Pagado', 'dinero', 14, (c) => siSeRecibio(c, c.pagadoCentavos)],
   ['Falta pagar', 'dinero', 14, (c) => siSeRecibio(c, Math.max(0, c.totalCentavos - c.pagadoCentavos))],
@@ -80,11 +82,13 @@ const COLUMNAS_COMPRA: readonly Columna<ResumenCompra>[] = [
   ['Notas', 'texto', 30, (c) => c.notas],
 ];
 
-const COLUMNAS_ARTICULO: readonly Columna<{ compra: ResumenCompra; renglon: RenglonCompra }>[] = [
+const columnasArticulo = (
+  producto: string,
+): readonly Columna<{ compra: ResumenCompra; renglon: RenglonCompra }>[] => [
   ['N.º de compra', 'numero', 12, (a) => a.compra.numero],
   ['Fecha', 'fecha', 12, (a) => a.compra.fecha],
   ['Proveedor', 'texto', 28, (a) => deQuien(a.compra)],
-  ['Artículo', 'texto', 40, (a) => a.renglon.nombre],
+  [producto, 'texto', 40, (a) => a.renglon.nombre],
   // As a `numero`, 2,5 m would read as 3.
   ['Cantidad', 'texto', 10, (a) => a.renglon.cantidad],
   ['Costo', 'dinero', 13, (a) => pesosXlsx(a.renglon.costoCentavos)],

@@ -39,7 +39,7 @@ export function crearPedido(db: Base, datos: Campos, autorId: number): CambioDeC
       accion: 'crear',
       entidad: 'compra_pedido',
       entidadId: id,
-      descripcion: `Armó ${elPedido(compra)} (${cuantos(renglones.length, 'artículo')})`,
+      descripcion: `Armó ${elPedido(compra)} (${cuantos(renglones.length, '{producto}')})`,
       antes: { compraId: id },
     });
     return { compra, cambioId };

@@ -7,6 +7,7 @@ import { ponerCodigo } from '../catalogo/codigos.ts';
 import { leerFila, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, estaVacio, idDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
+import { vocabularioDe } from '../nucleo/rubro.ts';
 import { cuitOpcional } from './entrada.ts';
 
 export interface Proveedor {
@@ -89,7 +90,7 @@ export function exportarProveedores(db: Base, solo?: unknown): HojaXlsx[] {
         ['CUIT', 'texto', 16, (p) => p.cuit],
         ['Contacto', 'texto', 22, (p) => p.contacto],
         ['Teléfono', 'texto', 16, (p) => p.telefono],
-        ['Productos', 'numero', 11, (p) => p.productos],
+        [vocabularioDe(db).Productos, 'numero', 11, (p) => p.productos],
         ['Le debés', 'dinero', 14, (p) => pesosXlsx(p.saldoCentavos)],
         ['Notas', 'texto', 40, (p) => p.notas],
       ],

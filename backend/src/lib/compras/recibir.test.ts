@@ -97,9 +97,9 @@ test('what a receipt is refused for, with nothing written', () => {
   const uno = [renglon(1)];
   const antes = foto(db);
   for (const [renglones, datos, mensaje] of [
-    [[], {}, 'Agregá al menos un artículo.'],
+    [[], {}, 'Agregá al menos un {producto}.'],
     [Array(501).fill(renglon(1)), {}, 'Son demasiados renglones para una sola compra.'],
-    [[renglon(1), null], {}, 'Uno de los artículos ya no está.'],
+    [[renglon(1), null], {}, 'Uno de los {productos} ya no está.'],
     [[renglon(0)], {}, 'Revisá la cantidad de Yerba.'],
     [[queso.renglon(0.0004)], {}, 'Revisá la cantidad de Queso.'],
     [[renglon(1_000_001, 0)], {}, 'Revisá la cantidad de Yerba.'],
@@ -175,7 +175,7 @@ test('an order arrives in part, is opened again by the undo, and is received onc
     AUTOR,
   );
   const pedidoId = pedido.compra.id;
-  expect(t.ultimaActividad()).toBe('Armó el pedido N.º 1 a Distribuidora Sur (3 artículos)');
+  expect(t.ultimaActividad()).toBe('Armó el pedido N.º 1 a Distribuidora Sur (3 productos)');
   const renglones = () =>
     obtenerCompra(db, pedidoId).renglones.map((r) => [
       r.nombre,

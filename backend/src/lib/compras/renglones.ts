@@ -35,7 +35,7 @@ export interface RenglonValido {
 /** Zero is a quantity only for what was ordered and didn't arrive. */
 export function validarRenglones(db: Base, valor: unknown, { admiteCero = false } = {}): RenglonValido[] {
   if (!Array.isArray(valor) || valor.length === 0) {
-    throw new ErrorUsuario('Agregá al menos un artículo.', 'Pasá el lector o buscalo por nombre.');
+    throw new ErrorUsuario('Agregá al menos un {producto}.', 'Pasá el lector o buscalo por nombre.');
   }
   if (valor.length > MAXIMO_RENGLONES_COMPRA) {
     throw new ErrorUsuario('Son demasiados renglones para una sola compra.', 'Dividila en dos.');
@@ -98,7 +98,7 @@ function articuloEnUso(db: Base, varianteId: number) {
         FROM variantes v JOIN productos p ON p.id = v.producto_id
         WHERE v.id = ${varianteId} AND v.activo = 1 AND p.activo = 1`,
   );
-  if (!articulo) throw new ErrorUsuario('Uno de los artículos ya no está.', 'Quitalo y buscalo de nuevo.');
+  if (!articulo) throw new ErrorUsuario('Uno de los {productos} ya no está.', 'Quitalo y buscalo de nuevo.');
   const { talle, color, unidad, compuesto, ...resto } = articulo;
   return {
     ...resto,

@@ -15,7 +15,7 @@ import { deshacerCierreDeRendicion, deshacerRendicionDeParada } from './reparto/
 export function registrarDeshacerDistribucion(): void {
   registrarVueltas({
     envase: [edita('productos'), ENTIDAD_ENVASE],
-    producto_envase: [edita('productos'), siNoCambio('El envase del artículo'), deshacerEnvaseDeProducto],
+    producto_envase: [edita('productos'), siNoCambio('El envase del {producto}'), deshacerEnvaseDeProducto],
     envases_cliente: [anotaEnvases, 'quedan', deshacerEnvasesDeCliente],
     pedido: [edita('pedidos'), siElPedidoNoCambio, deshacerPedido],
     pedidos_preparados: [edita('pedidos'), siLosPreparadosNoCambiaron, deshacerPreparacion],

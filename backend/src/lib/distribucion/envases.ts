@@ -164,7 +164,7 @@ export function asignarEnvase(db: Base, productoId: number, datos: Campos, usuar
     sql`SELECT nombre AS articulo, envase_id AS envaseId, envases_por_unidad AS porUnidad
         FROM productos WHERE id = ${productoId} AND activo = 1`,
   );
-  if (!producto) throw noEncontrado('ese artículo');
+  if (!producto) throw noEncontrado('ese {producto}');
   const { articulo, ...antes } = producto;
   const envaseId = estaVacio(datos.envaseId) ? null : idDe(datos.envaseId);
   const envase = dato<string>(db, sql`SELECT nombre FROM envases WHERE id = ${envaseId} AND activo = 1`);

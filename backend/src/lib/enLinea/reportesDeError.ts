@@ -7,8 +7,8 @@ import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { deAUna } from '../nucleo/deAUna.ts';
 import { type Campos, listaDe, textoONulo } from '../nucleo/entrada.ts';
 import { mensajeDe } from '../nucleo/errores.ts';
-import { leerRubro } from '../nucleo/funciones.ts';
 import { vigilarBase } from '../nucleo/restaurando.ts';
+import { leerRubro } from '../nucleo/rubro.ts';
 import {
   configServicio,
   descartar,

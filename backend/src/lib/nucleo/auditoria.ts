@@ -18,6 +18,7 @@ import { leerJson } from './ajustes.ts';
 import { type Campos, campos } from './entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from './errores.ts';
 import { anotarCambio } from './peticion.ts';
+import { decir } from './rubro.ts';
 import type { Usuario } from './usuarios.ts';
 
 export type Accion = 'crear' | 'modificar' | 'borrar' | 'restaurar' | 'ingresar' | 'deshacer';
@@ -148,7 +149,7 @@ export function registrar(db: Base, cambio: Cambio): number {
           (fecha, usuario_id, accion, entidad, entidad_id, descripcion, antes, despues, deshace_id)
         VALUES
           (${new Date().toISOString()}, ${cambio.usuarioId}, ${cambio.accion}, ${cambio.entidad},
-           ${cambio.entidadId ?? null}, ${cambio.descripcion}, ${comoJson(cambio.antes)},
+           ${cambio.entidadId ?? null}, ${decir(db, cambio.descripcion)}, ${comoJson(cambio.antes)},
            ${comoJson(cambio.despues)}, ${cambio.deshaceId ?? null})`,
   );
   // Whoever happens to ask when the system does something by itself isn't offered to undo it.

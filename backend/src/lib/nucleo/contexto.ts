@@ -4,7 +4,8 @@ import { conVocabulario, RUBROS } from '#shared/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, type Sql, sql } from '../../db/sql.ts';
 import { leerComercio } from './comercio.ts';
-import { funcionesActivas, leerRubro } from './funciones.ts';
+import { funcionesActivas } from './funciones.ts';
+import { leerRubro } from './rubro.ts';
 import type { Usuario } from './usuarios.ts';
 
 /** An agency sells units first; its counter sales take a second place and say so. */

@@ -5,13 +5,14 @@ import {
   quitarApagadas,
   resolverDependencias,
 } from '#shared/funciones.ts';
-import { esRubro, RUBROS, RUBROS_SIN_TIENDA_ONLINE, type Rubro } from '#shared/rubros.ts';
+import { RUBROS, RUBROS_SIN_TIENDA_ONLINE, type Rubro } from '#shared/rubros.ts';
 import type { Base } from '../../db/conexion.ts';
 import { transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from './ajustes.ts';
 import { type Deshacedor, registrar } from './auditoria.ts';
 import { type Campos, campos } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
+import { leerRubro } from './rubro.ts';
 import type { Usuario } from './usuarios.ts';
 
 /** What every business gets on top of its type's own features. */
@@ -35,15 +36,6 @@ export const deshacerFuncionApagada: Deshacedor = (db, { antes, despues }) => {
     esFuncion(funcion) ? ponerFuncion(funcionesApagadas(db), funcion, !estaban.includes(funcion)) : estaban,
   );
 };
-
-/** undefined before the first configuration. */
-export function leerRubro(db: Base): Rubro | undefined {
-  const guardado = leerAjuste(db, 'rubro');
-  return esRubro(guardado) ? guardado : undefined;
-}
-
-/** The words of the business: "artículos", "prendas". */
-export const vocabularioDe = (db: Base) => RUBROS[leerRubro(db) ?? 'general'].vocabulario;
 
 export function funcionesActivas(db: Base): ReadonlySet<Funcion> {
   return quitarApagadas(funcionesDelRubro(db), funcionesApagadas(db));

@@ -5,7 +5,8 @@ import type { Base } from '../../db/conexion.ts';
 import { ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste, leerJson } from './ajustes.ts';
 import { campos } from './entrada.ts';
-import { funcionesDe, leerRubro } from './funciones.ts';
+import { funcionesDe } from './funciones.ts';
+import { leerRubro } from './rubro.ts';
 
 /** Gives existing employees, once per installation, the modules that a later version added to their business type. */
 export function completarPermisosSumados(db: Base): void {

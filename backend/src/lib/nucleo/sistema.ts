@@ -8,10 +8,10 @@ import { guardarComercio, leerComercio, validarNombreComercio } from './comercio
 import { empezarSinLosApartados } from './danos.ts';
 import type { Campos } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
-import { leerRubro } from './funciones.ts';
 import { darPermisosDelRubroNuevo } from './permisosSumados.ts';
 import { validarPin } from './pin.ts';
 import { generarCodigoRescate } from './rescate.ts';
+import { leerRubro } from './rubro.ts';
 import { servicioDisponible } from './servicioEnLinea.ts';
 import { crearUsuario, resumenUsuarios, type Usuario, validarNombre, verificarIngreso } from './usuarios.ts';
 

@@ -26,7 +26,7 @@ export function registrarDeshacerOficios(): void {
     recordatorio: [edita('clientes'), 'quedan', deshacerRecordatorio],
     recordatorio_quitado: [edita('clientes'), 'quedan', deshacerRecordatorioQuitado],
     config_bicis: [edita('configuracion'), siNoCambio('La configuración'), deshacerConfigBicis],
-    producto_bici: [edita('productos'), siNoCambio('El artículo'), deshacerModoBici],
+    producto_bici: [edita('productos'), siNoCambio('El {producto}'), deshacerModoBici],
     bici_cuadro: [ve('ventas'), siNoCambio('El número de cuadro'), deshacerCuadro],
   });
 }

@@ -30,7 +30,7 @@ export function leerEsteticaProducto(db: Base, productoId: number): EsteticaProd
     db,
     sql`SELECT abono_lavados AS lavados, abono_servicio_id AS servicioId FROM productos WHERE id = ${productoId}`,
   );
-  if (!producto) throw noEncontrado('ese artículo');
+  if (!producto) throw noEncontrado('ese {producto}');
   const { lavados, servicioId } = producto;
   return {
     preciosTamano: preciosPorTamano(db, [productoId]).get(productoId) ?? {},
@@ -47,7 +47,7 @@ export function guardarEsteticaProducto(
 ): EsteticaProducto {
   return transaccion(db, () => {
     const producto = productoActivo(db, productoId);
-    if (!producto) throw noEncontrado('ese artículo');
+    if (!producto) throw noEncontrado('ese {producto}');
     const precios = leerPrecios(campos(datos.preciosTamano));
     const abono = leerAbono(db, producto, campos(datos.abono));
 
@@ -79,7 +79,7 @@ export function precioParaTamano(db: Base, varianteId: number, tamano: Tamano | 
 export function precioParaVehiculo(db: Base, varianteId: number, vehiculoId: number): number {
   const tamano = dato<Tamano>(db, sql`SELECT tamano FROM vehiculos WHERE id = ${vehiculoId}`) ?? null;
   const precio = precioDeHoy(db, varianteId, tamano);
-  if (precio === undefined) throw noEncontrado('ese artículo');
+  if (precio === undefined) throw noEncontrado('ese {producto}');
   return precio;
 }
 
@@ -124,7 +124,7 @@ function leerAbono(db: Base, producto: Producto, indicado: Campos): EsteticaProd
   if (numeroDe(indicado.lavados ?? 0) === 0) return null;
   const lavados = leerEntero(indicado.lavados, [2, 100], 'Un abono trae entre 2 y 100 lavados.');
   if (producto.controlaStock) {
-    throw new ErrorUsuario('Un abono no lleva stock.', 'Apagá "Controla stock" en el artículo.');
+    throw new ErrorUsuario('Un abono no lleva stock.', 'Apagá "Controla stock" en el {producto}.');
   }
   const servicioId = idOpcional(indicado.servicioId);
   if (servicioId !== null && productoActivo(db, servicioId)?.controlaStock !== 0) {

@@ -5,6 +5,7 @@ import type { Base } from '../../db/conexion.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import { enSuTurno } from '../nucleo/respiro.ts';
+import { vocabularioDe } from '../nucleo/rubro.ts';
 import {
   type Articulo,
   articulosDelPeriodo,
@@ -23,6 +24,7 @@ export function exportarReporte(
   variantes: boolean,
   nombresMedio: Readonly<Record<string, string>>,
 ): Promise<HojaXlsx[]> {
+  const { Producto, Productos } = vocabularioDe(db);
   return enUnMomento(db, async (momento) => {
     const articulos = await articulosDelPeriodo(momento, { desde, hasta });
     const cifras = await cifrasDeVentas(momento, { desde, hasta }, articulos, variantes);
@@ -45,7 +47,7 @@ export function exportarReporte(
         porMedio,
       ),
       await hojaVendedores(momento, desde, hasta),
-      await enSuTurno(() => armarHoja('Artículos vendidos', COLUMNAS_ARTICULO, vendidos)),
+      await enSuTurno(() => armarHoja(`${Productos} vendidos`, columnasArticulo(Producto), vendidos)),
       ...(porTalle?.length
         ? [armarHoja('Por talle', [['Talle', 'texto', 14, (t) => t.talle], UNIDADES], porTalle)]
         : []),
@@ -73,8 +75,8 @@ const COLUMNAS_RESUMEN: readonly Columna<CifrasDeVentas>[] = [
   ['Otros cobros (fiado, señas, regalos y recargas)', 'dinero', 24, (r) => pesosXlsx(r.cobrosCentavos)],
 ];
 
-const COLUMNAS_ARTICULO: readonly Columna<Articulo>[] = [
-  ['Artículo', 'texto', 40, (a) => a.nombre],
+const columnasArticulo = (producto: string): readonly Columna<Articulo>[] => [
+  [producto, 'texto', 40, (a) => a.nombre],
   // As a `numero`, 0,35 kg would read as 0.
   ['Cantidad', 'texto', 10, (a) => redondear(a.cantidad)],
   ['Unidad', 'texto', 9, (a) => (a.unidad === 'u' ? 'unidad' : a.unidad)],

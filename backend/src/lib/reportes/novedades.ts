@@ -1,7 +1,7 @@
 import { type Novedad, novedadesNuevas } from '#shared/novedades.ts';
 import type { Base } from '../../db/conexion.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
-import { leerRubro } from '../nucleo/funciones.ts';
+import { leerRubro } from '../nucleo/rubro.ts';
 
 /** The version whose notes were last seen: one for the installation, whoever saw them. */
 const AJUSTE = 'novedades_vistas';

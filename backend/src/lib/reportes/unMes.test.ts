@@ -193,8 +193,8 @@ test('its workbook', async () => {
         'BETO RUIZ|2|1.5|2000|1000|1000|1000|2.5|25|8000|12.5',
         'Total|4||7900|1000|6900|||25||',
       ],
-      'Artículos vendidos': [
-        'Artículo|Cantidad|Unidad|Vendido|Costo|Ganancia',
+      'Productos vendidos': [
+        'Producto|Cantidad|Unidad|Vendido|Costo|Ganancia',
         'Café|4|unidad|4000|2400|1600',
         'Queso|2|kg|4000|1600.02|2399.98',
       ],

@@ -246,7 +246,7 @@ test('the workbook has the sales and their lines, with what each line left only 
       '3||ANA|QR|Anulada: Se arrepintió||100|0|0|100',
     ],
     [
-      'N.º de venta|Artículo|Cantidad|Unidad|Precio|Descuento|Total|Costo|Ganancia|Estado',
+      'N.º de venta|Producto|Cantidad|Unidad|Precio|Descuento|Total|Costo|Ganancia|Estado',
       '1|Yerba|2|unidad|100|0|200|120|80|Cobrada',
       '1|Azúcar|1|unidad|50|0|50|0|50|Cobrada',
       '1|Yerba|1|unidad|100|0|100|60|40|Cobrada',
@@ -260,8 +260,8 @@ test('the workbook has the sales and their lines, with what each line left only 
   const partido = await exportarVentas(db, { dir: 'asc' }, false, { ventas: 2, filas: 4 });
   expect(partido.map((hoja) => [hoja.nombre, ...Array.from(hoja.filas, ([primera]) => primera)])).toEqual([
     ['Ventas', 'N.º', expect.stringMatching(/^Faltan 1 venta: acá entran 2\./), 1, 2],
-    ['Artículos vendidos', 'N.º de venta', 1, 1, 1],
-    ['Artículos vendidos 2', 'N.º de venta', 2],
+    ['Productos vendidos', 'N.º de venta', 1, 1, 1],
+    ['Productos vendidos 2', 'N.º de venta', 2],
   ]);
 
   ejecutar(db, sql`UPDATE ventas SET sin_conexion = ${PROVISORIA} WHERE numero = 2`);

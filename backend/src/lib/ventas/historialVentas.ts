@@ -23,6 +23,7 @@ import { distintos } from '../nucleo/distintos.ts';
 import { type Campos, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import { crearRespiro, enTandas, type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
+import { vocabularioDe } from '../nucleo/rubro.ts';
 import { PROVISORIA, type Venta } from './ficha.ts';
 import { entre, IMPORTE, QUIEN_VENDIO } from './sumas.ts';
 import { vecinosDe } from './vecinos.ts';
@@ -180,9 +181,10 @@ export function exportarVentas(
   conGanancia: boolean,
   caben = CABEN,
 ): Promise<HojaXlsx<FilasEmpacadas>[]> {
-  const columnas = [...COLUMNAS_ARTICULO, ...(conGanancia ? COLUMNAS_GANANCIA : []), COLUMNA_ESTADO];
+  const { Producto, Productos } = vocabularioDe(db);
+  const columnas = [...columnasArticulo(Producto), ...(conGanancia ? COLUMNAS_GANANCIA : []), COLUMNA_ESTADO];
   const deVentas = hojaLarga('Ventas', COLUMNAS_VENTA, caben.filas);
-  const deArticulos = hojaLarga('Artículos vendidos', columnas, caben.filas);
+  const deArticulos = hojaLarga(`${Productos} vendidos`, columnas, caben.filas);
   return enUnMomento(db, async (momento) => {
     const ids: number[] = [];
     const { total } = await hallar(momento, filtro, caben.ventas, ({ id }) => ids.push(id));
@@ -519,10 +521,10 @@ const COLUMNAS_VENTA: readonly Columna<VentaLeida>[] = [
 
 type ColumnaArticulo = Columna<Renglon & { venta: FilaVenta }>;
 
-const COLUMNAS_ARTICULO: readonly ColumnaArticulo[] = [
+const columnasArticulo = (producto: string): readonly ColumnaArticulo[] => [
   ['N.º de venta', 'numero', 12, (r) => numeroDefinitivo(r.venta)],
   ['Fecha', 'fechaHora', 17, (r) => r.venta.fecha],
-  ['Artículo', 'texto', 40, (r) => r.nombre],
+  [producto, 'texto', 40, (r) => r.nombre],
   ['Cantidad', 'texto', 10, (r) => r.cantidad],
   ['Unidad', 'texto', 9, (r) => (r.unidad === 'u' ? 'unidad' : r.unidad)],
   ['Precio', 'dinero', 13, (r) => pesosXlsx(r.precio)],

@@ -47,7 +47,7 @@ export function teclasRapidas(db: Base): Tecla[] {
 export function guardarTeclas(db: Base, variantes: unknown, autorId: number): Tecla[] {
   const ids = [...new Set(idsDe(variantes))].slice(0, TECLAS_MAXIMO);
   return transaccion(db, () => {
-    if (leerArticulos(db, ids).length < ids.length) throw noEncontrado('uno de los artículos');
+    if (leerArticulos(db, ids).length < ids.length) throw noEncontrado('uno de los {productos}');
     const antes = { ids: leerTeclas(db) };
     ponerTeclas(db, ids);
     registrar(db, {

@@ -36,6 +36,7 @@ import {
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
+import { vocabularioDe } from '../nucleo/rubro.ts';
 
 /** Quotes: prices that hold for some days, until a sale takes them over. They move neither stock nor money. */
 
@@ -87,7 +88,7 @@ export function crearPresupuesto(
   cambiaPrecios: boolean,
 ): { presupuesto: Presupuesto; cambioId: number } {
   if (!Array.isArray(datos.items) || datos.items.length === 0) {
-    throw new ErrorUsuario('El presupuesto está vacío.', 'Agregá los artículos como en una venta.');
+    throw new ErrorUsuario('El presupuesto está vacío.', 'Agregá los {productos} como en una venta.');
   }
   const indicados = datos.items.map(campos);
   const dias = leerEntero(loEscrito(datos.dias) ?? 7, [1, 120], 'Revisá la validez.', 'Entre 1 y 120 días.');
@@ -195,19 +196,19 @@ export function exportarPresupuestos(db: Base, abiertos: boolean, solo?: unknown
   return [
     armarHoja(
       'Presupuestos',
-      COLUMNAS,
+      columnas(vocabularioDe(db).Productos),
       soloLas(solo, listarPresupuestos(db, abiertos), (p) => p.id),
     ),
   ];
 }
 
-const COLUMNAS: readonly Columna<Presupuesto>[] = [
+const columnas = (productos: string): readonly Columna<Presupuesto>[] => [
   ['N.º', 'numero', 7, (p) => p.numero],
   ['Fecha', 'fechaHora', 16, (p) => p.fecha],
   ['Vence', 'fecha', 11, (p) => p.vence],
   ['Cliente', 'texto', 26, (p) => p.cliente],
   ['Teléfono', 'texto', 16, (p) => p.telefono],
-  ['Artículos', 'texto', 50, (p) => articulosXlsx(p.items)],
+  [productos, 'texto', 50, (p) => articulosXlsx(p.items)],
   ['Total', 'dinero', 14, (p) => pesosXlsx(p.totalCentavos)],
   ['Estado', 'texto', 11, estadoDePresupuesto],
   ['Venta', 'numero', 8, (p) => p.ventaNumero],

@@ -71,11 +71,11 @@ test('a promotion that makes no sense is refused whole', () => {
   const nxm = 'Revisá cuántos lleva y cuántos paga. Por ejemplo: lleva 2 y paga 1 (2x1), o lleva 3 y paga 2.';
   const segunda = 'Revisá el descuento de la segunda unidad. Entre 1 % y 100 %.';
   const cantidad = 'Revisá la cantidad y el precio. Por ejemplo: desde 3 unidades, $ 900 cada una.';
-  const combo = 'Revisá el combo. Un combo lleva al menos dos artículos (o dos unidades) y su precio.';
+  const combo = 'Revisá el combo. Un combo lleva al menos dos {productos} (o dos unidades) y su precio.';
   const nadie = 'Puede que alguien lo haya cambiado. Actualizá la pantalla.';
   const casos: [Campos, string][] = [
     [{ tipo: 'regalo' }, 'Elegí el tipo de promoción.'],
-    [{ productos: 'todos' }, 'Elegí al menos un artículo para la promoción.'],
+    [{ productos: 'todos' }, 'Elegí al menos un {producto} para la promoción.'],
     [{ lleva: 21 }, nxm],
     [{ paga: 2 }, nxm],
     [{ paga: '' }, nxm],
@@ -93,7 +93,7 @@ test('a promotion that makes no sense is refused whole', () => {
     [{ desde: '2026-04-01' }, 'La fecha de fin es anterior a la de inicio.'],
     [
       { productos: [{ productoId: alfajor }, { productoId: 99 }] },
-      `No encontramos uno de los artículos. ${nadie}`,
+      `No encontramos uno de los {productos}. ${nadie}`,
     ],
   ];
   const antes = foto(db);
@@ -139,7 +139,7 @@ test('the list to download says how each promotion works and which articles lose
   guardar(datos({ activa: false }));
   guardar(datos({ nombre: 'Merienda', tipo: 'combo', precioCentavos: 300_000, productos }));
   expect(exportarPromociones(db)[0]?.filas).toEqual([
-    ['Promoción', 'Cómo es', 'Artículos', 'Desde', 'Hasta', 'Estado', 'Bajo costo'],
+    ['Promoción', 'Cómo es', 'Productos', 'Desde', 'Hasta', 'Estado', 'Bajo costo'],
     ['Merienda', 'Combo a $ 3.000,00', 'Agua, 2 × alfajor', null, '2026-03-31', 'Activa', null],
     ['2x1 en alfajores', 'Llevás 2, pagás 1', 'alfajor', null, '2026-03-31', 'Pausada', 'alfajor'],
   ]);

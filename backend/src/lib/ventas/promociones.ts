@@ -37,6 +37,7 @@ import {
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { vocabularioDe } from '../nucleo/rubro.ts';
 
 /** The shop's promotions. One is never deleted: it is paused. */
 
@@ -195,7 +196,7 @@ function insertar(db: Base, { nombre, tipo }: Estado, autorId: number): number {
 function verificarProductos(db: Base, productos: readonly Par[]): void {
   const ids = conjunto(productos.map(([id]) => id));
   const hay = dato<number>(db, sql`SELECT COUNT(*) FROM productos WHERE id IN ${ids}`);
-  if (hay !== productos.length) throw noEncontrado('uno de los artículos');
+  if (hay !== productos.length) throw noEncontrado('uno de los {productos}');
 }
 
 // --- What a request gives ------------------------------------------------------------------------
@@ -214,7 +215,7 @@ function leerDatos(datos: Campos): Estado {
   const tipo = TIPOS_PROMOCION.find((t) => t === datos.tipo);
   if (!tipo) throw new ErrorUsuario('Elegí el tipo de promoción.');
   const productos = leerProductos(datos.productos, tipo === 'combo');
-  if (productos.length === 0) throw new ErrorUsuario('Elegí al menos un artículo para la promoción.');
+  if (productos.length === 0) throw new ErrorUsuario('Elegí al menos un {producto} para la promoción.');
   const regla = LEER_REGLA[tipo](datos, productos);
 
   const nombre = textoOpcional(datos.nombre, 60);
@@ -288,7 +289,7 @@ const LEER_REGLA: Readonly<
     if (!(precio > 0 && unidades >= 2)) {
       throw new ErrorUsuario(
         'Revisá el combo.',
-        'Un combo lleva al menos dos artículos (o dos unidades) y su precio.',
+        'Un combo lleva al menos dos {productos} (o dos unidades) y su precio.',
       );
     }
     return { precio_centavos: precio };
@@ -301,17 +302,17 @@ export function exportarPromociones(db: Base, solo?: unknown): HojaXlsx[] {
   return [
     armarHoja(
       'Promociones',
-      COLUMNAS,
+      columnas(vocabularioDe(db).Productos),
       soloLas(solo, listarPromociones(db), (p) => p.id),
     ),
   ];
 }
 
-const COLUMNAS: readonly Columna<Promocion>[] = [
+const columnas = (productos: string): readonly Columna<Promocion>[] => [
   ['Promoción', 'texto', 28, (p) => p.nombre],
   ['Cómo es', 'texto', 36, (p) => describirPromo(p, formatearDinero)],
   [
-    'Artículos',
+    productos,
     'texto',
     50,
     (p) => p.productos.map((a) => (a.cantidad > 1 ? `${a.cantidad} × ${a.nombre}` : a.nombre)).join(', '),

@@ -71,10 +71,10 @@ test('what it refuses leaves nothing behind, not even the till that it opened', 
   const efectivo = (importeCentavos: unknown) => ({ items, pagos: [{ medio: 'efectivo', importeCentavos }] });
   const linea = (campos: Campos) => ({ items: [{ varianteId: 1, cantidad: 1, ...campos }] });
   const casos: [Campos, string][] = [
-    [{ items: 'nada' }, 'La venta está vacía. Pasá el lector por un producto o buscalo por el nombre.'],
+    [{ items: 'nada' }, 'La venta está vacía. Pasá el lector por un {producto} o buscalo por el nombre.'],
     [
       linea({ varianteId: 99 }),
-      'No encontramos ese producto. Puede que alguien lo haya cambiado. Actualizá la pantalla.',
+      'No encontramos ese {producto}. Puede que alguien lo haya cambiado. Actualizá la pantalla.',
     ],
     [linea({ cantidad: 0.0001 }), 'Revisá la cantidad de Alfajor.'],
     [linea({ cantidad: 100_001 }), 'Revisá la cantidad de Alfajor.'],

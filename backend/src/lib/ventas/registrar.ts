@@ -11,6 +11,7 @@ import { type Beneficio, puntosDeLaVenta, validarBeneficio } from '../clientes/f
 import { type Campos, campos, centavosDe, idOpcional, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
+import { decir } from '../nucleo/rubro.ts';
 import { anotarRenglones } from './anotar.ts';
 import {
   type OpcionesVenta,
@@ -45,7 +46,10 @@ export function registrarVenta(
   opciones: OpcionesVenta = {},
 ): Venta {
   if (listaDe(entrada.items).length === 0) {
-    throw new ErrorUsuario('La venta está vacía.', 'Pasá el lector por un producto o buscalo por el nombre.');
+    throw new ErrorUsuario(
+      'La venta está vacía.',
+      'Pasá el lector por un {producto} o buscalo por el nombre.',
+    );
   }
   const v = prepararVenta(db, entrada, usuarioId, permisos, funciones, opciones);
   const { vecinos } = v;
@@ -310,7 +314,7 @@ function tolerar(v: VentaEnCurso, que: string, hacer: () => void): void {
     hacer();
   } catch (error) {
     if (!(error instanceof ErrorUsuario)) throw error;
-    v.diferencias.push({ detalle: `${que}: ${error.message}`, importe: 0 });
+    v.diferencias.push({ detalle: `${que}: ${decir(v.db, error.message)}`, importe: 0 });
   }
 }
 

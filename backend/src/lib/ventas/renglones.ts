@@ -418,7 +418,7 @@ function leerVariante(db: Base, id: number): VarianteVendida {
                p.pack_variante_id AS packVarianteId, p.pack_cantidad AS packCantidad
         FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${id}`,
   );
-  if (!leida) throw noEncontrado('ese producto');
+  if (!leida) throw noEncontrado('ese {producto}');
   const { talle, color, ...variante } = leida;
   return {
     ...variante,

@@ -34,7 +34,7 @@ export function salidasDeStock(
                p.pack_cantidad AS packCantidad, p.controla_stock AS controlaStock
         FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
   );
-  if (!variante) throw noEncontrado('ese producto');
+  if (!variante) throw noEncontrado('ese {producto}');
   return salidasDe(db, variante, cantidad, adentroDe);
 }
 

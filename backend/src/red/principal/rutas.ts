@@ -4,6 +4,7 @@ import { type Campos, campos, idDe, idDelCamino } from '../../lib/nucleo/entrada
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { DESDE_LA_RED, PUESTO_DEL_PEDIDO } from '../../lib/nucleo/peticion.ts';
 import { ErrorRestaurando } from '../../lib/nucleo/restaurando.ts';
+import { decirRechazo } from '../../lib/nucleo/rubro.ts';
 import type { Sesiones } from '../../lib/nucleo/sesiones.ts';
 import { marcaDePin, obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
 import { recibirEspera, recibirVentaSinConexion } from '../../lib/ventas/deCaja.ts';
@@ -90,7 +91,7 @@ function recibirVenta(db: Base, datos: Campos): VentaRecibida | Respuesta {
     return recibida.repetida ? recibida : creado(recibida);
   } catch (error) {
     if (!(error instanceof ErrorUsuario) || error instanceof ErrorRestaurando) throw error;
-    const { estado, message: mensaje, comoSeguir } = error;
+    const { estado, message: mensaje, comoSeguir } = decirRechazo(db, error);
     const rechazo = {
       error: { mensaje, comoSeguir },
       ajenos: lazosAjenos(db, campos(datos.entrada)),

@@ -163,7 +163,7 @@ test('without connection the copy reads and sells, and refuses the rest without 
     [{ presupuestoId: 1 }, papeles],
     [{ beneficio: { tipo: 'puntos' } }, papeles],
     [{ items: 'tres' }, '400 La venta está vacía.'],
-    [{ items: [null] }, '404 No encontramos ese producto.'],
+    [{ items: [null] }, '404 No encontramos ese artículo.'],
     [con({ cantidad: {} }), '400 Revisá la cantidad de Alfajor.'],
     [{ pagos: [{ medio: 'efectivo', importeCentavos: 'x' }] }, '400 Revisá los importes del cobro.'],
     [{ clienteId: 99 }, '404 No encontramos ese cliente.'],

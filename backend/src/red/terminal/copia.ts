@@ -15,9 +15,11 @@ import { registrarFacturacion } from '../../lib/arca/configuracion.ts';
 import { programarBusqueda } from '../../lib/catalogo/busqueda.ts';
 import { leerJson } from '../../lib/nucleo/ajustes.ts';
 import { campos, textoONulo } from '../../lib/nucleo/entrada.ts';
+import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { escribirEntero } from '../../lib/nucleo/escribirEntero.ts';
 import { completarPermisosSumados } from '../../lib/nucleo/permisosSumados.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
+import { decirRechazo } from '../../lib/nucleo/rubro.ts';
 import { Sesiones } from '../../lib/nucleo/sesiones.ts';
 import type { TramoDeCopia } from '../protocolo.ts';
 import {
@@ -99,12 +101,19 @@ export class Copia {
     escribirEntero(join(this.#config.carpetaCopias, 'copia.json'), JSON.stringify(this.#meta));
   }
 
-  /** Runs `f` on the copy, if there is one. It waits for a swap in progress, and the next one waits for it. */
+  /**
+   * Runs `f` on the copy, if there is one. It waits for a swap in progress, and the next one waits for it. What is refused
+   * there leaves with the shop's words, as from the API.
+   */
   async usar<T>(f: (copia: CopiaAbierta | undefined) => T | Promise<T>): Promise<T> {
     while (this.#cambio) await this.#cambio.catch(() => {});
     this.#enUso++;
+    let copia: CopiaAbierta | undefined;
     try {
-      return await f(this.#abrirCopia());
+      copia = this.#abrirCopia();
+      return await f(copia);
+    } catch (error) {
+      throw copia && error instanceof ErrorUsuario ? decirRechazo(copia.db, error) : error;
     } finally {
       this.#enUso--;
     }

@@ -8,6 +8,7 @@ import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearFecha, nombreAmable } from '@/nucleo/formato.ts';
+import { decir } from '@/nucleo/sesion/sesion.ts';
 import { cifrasDelCupo, esSimulado, finDeLaMudanza, SIMULADO } from './cupo.ts';
 import { QUE_SALE } from './leer.ts';
 
@@ -76,8 +77,8 @@ function Uso({ estado }: { estado: EstadoLectura }) {
       </div>
       {hasta && (
         <Alert p="xs">
-          Estás de mudanza hasta el {hasta}: leer tus listas de productos, clientes y proveedores no usa las
-          lecturas del mes.
+          Estás de mudanza hasta el {hasta}: leer tus listas de {decir('{productos}')}, clientes y proveedores
+          no usa las lecturas del mes.
         </Alert>
       )}
     </Tarjeta>

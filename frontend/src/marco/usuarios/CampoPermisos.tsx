@@ -22,7 +22,7 @@ export function CampoPermisos({ valor, alCambiar }: { valor: Permisos; alCambiar
               {decir(nombre)}
             </Text>
             <Text size="xs" c="dimmed">
-              {ayuda}
+              {decir(ayuda)}
             </Text>
           </div>
           <SegmentedControl<Nivel>

@@ -13,5 +13,5 @@ test('a message too long for an address leaves out its lines, and keeps how many
   expect(mensajeDe(2).split('\n')).toHaveLength(8);
   const [largo, corto] = [mensajeDe(25), mensajeDe(60)];
   expect([largo.includes('25 × Café'), seAbre(largo)]).toEqual([true, true]);
-  expect(corto).toBe('*La Esquina*\n\n60 artículos\n\n*Total: $ 30.000,00*\n\nhttps://ejemplo.com/?p=123');
+  expect(corto).toBe('*La Esquina*\n\n60 productos\n\n*Total: $ 30.000,00*\n\nhttps://ejemplo.com/?p=123');
 });

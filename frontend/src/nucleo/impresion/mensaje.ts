@@ -1,4 +1,5 @@
 import { formatearCuantos } from '@/nucleo/formato.ts';
+import { decir } from '@/nucleo/sesion/contexto.ts';
 
 type Parrafo = readonly (string | false | null | undefined)[];
 
@@ -13,7 +14,8 @@ export function lista(todos: readonly string[], enSuLugar: Parrafo = [contar(tod
   return { todos, enSuLugar };
 }
 
-const contar = (todos: readonly string[]) => todos.length > 0 && formatearCuantos(todos.length, 'artículo');
+const contar = (todos: readonly string[]) =>
+  todos.length > 0 && formatearCuantos(todos.length, decir('{producto}'));
 
 /** A WhatsApp message from its paragraphs, each a list of lines. What is empty is left out. */
 export function redactar(...parrafos: readonly (Parrafo | Lista)[]): string {

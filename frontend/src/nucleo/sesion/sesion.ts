@@ -9,12 +9,14 @@ import {
   type QueSeElige,
   tieneFormularioDe,
 } from '#shared/permisos.ts';
-import { conVocabulario, RUBROS, VOC_PRODUCTO } from '#shared/rubros.ts';
+import { RUBROS } from '#shared/rubros.ts';
 import { api, token } from '@/nucleo/api/cliente.ts';
 import { consultas } from '@/nucleo/api/consultas.ts';
-import { celda, useCelda } from '@/nucleo/celda.ts';
+import { useCelda } from '@/nucleo/celda.ts';
+import { contexto, decir } from './contexto.ts';
 
 export type { Contexto };
+export { contexto, decir };
 
 /** What every answer that signs somebody in carries. */
 export interface Ingreso {
@@ -23,9 +25,6 @@ export interface Ingreso {
   /** A new one, after the first configuration and after a recovery. */
   codigoRescate?: string;
 }
-
-/** Of whoever is signed in, or was the last to be: screens on their way out still draw themselves once. */
-export const contexto = celda<Contexto | null>(null);
 
 export function entrar(ingreso: Ingreso): void {
   // Nothing that was read for one person may be shown to the next.
@@ -69,11 +68,6 @@ export function tiene(...funciones: Funcion[]): boolean {
 export function diceCuentaCorriente(): boolean {
   const actual = contexto.leer();
   return actual !== null && RUBROS[actual.rubro].funciones.includes('cuenta_corriente');
-}
-
-/** Fills "{Productos}", "{laCategoria}" and the like with the business's own words. */
-export function decir(texto: string): string {
-  return conVocabulario(texto, contexto.leer()?.vocabulario ?? VOC_PRODUCTO);
 }
 
 /** The id of the screen that an address belongs to. */

@@ -110,7 +110,7 @@ function aplicar(db: Base, cambios: readonly Cambio[], porcentaje: number, autor
       usuarioId: autorId,
       accion: 'modificar',
       entidad: 'aumento_precios',
-      descripcion: `${porcentaje > 0 ? 'Aumentó' : 'Bajó'} un ${Math.abs(porcentaje)} % los precios de ${cuantos(cambios.length, 'producto')}`,
+      descripcion: `${porcentaje > 0 ? 'Aumentó' : 'Bajó'} un ${Math.abs(porcentaje)} % los precios de ${cuantos(cambios.length, '{producto}')}`,
       antes: { precios: antes },
       despues: { precios: despues },
     });

@@ -22,12 +22,12 @@ export function abrirBolsa(
     sql`SELECT nombre, unidad, suelto_de_variante_id AS bolsa, suelto_cantidad AS trae
         FROM productos WHERE id = ${productoId} AND activo = 1`,
   );
-  if (!suelto) throw noEncontrado('ese producto');
+  if (!suelto) throw noEncontrado('ese {producto}');
   const { bolsa, trae } = suelto;
   const suVariante = primeraVariante(db, productoId);
   if (!bolsa || !trae || suVariante === undefined) {
     throw new ErrorUsuario(
-      'Este producto no se llena abriendo bolsas.',
+      'Este {producto} no se llena abriendo bolsas.',
       'En su ficha, en "Venta suelta", elegí qué bolsa se abre y cuánto trae.',
     );
   }

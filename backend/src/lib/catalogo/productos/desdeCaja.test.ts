@@ -72,7 +72,7 @@ test('a product that was switched off comes back at the price of today', () => {
 test.each<[DatosDesdeCaja, string]>([
   [{ nombre: 'Pila' }, 'Escribí el precio.'],
   [{ nombre: 'Pila', precioCentavos: 0.4 }, 'Escribí el precio.'],
-  [{ nombre: ' ', precioCentavos: 100 }, 'Escribí el nombre del producto.'],
+  [{ nombre: ' ', precioCentavos: 100 }, 'Escribí el nombre del {producto}.'],
   [{ nombre: 'Pila', precioCentavos: 100, categoria: 'x' }, 'Escribí el nombre de la categoría.'],
 ])('%o is refused and leaves nothing', (entrada, mensaje) => {
   const db = baseConDueno();

@@ -85,14 +85,14 @@ test('the special kinds refuse what can never work', () => {
   const a = unica(producto(db, 'Arroz'));
   const kit = producto(db, 'Canasta', { kit: [{ varianteId: a, cantidad: 2 }] });
   const refusadas: [Record<string, unknown>, string][] = [
-    [{ packVarianteId: 99, packCantidad: 6 }, 'No encontramos el producto que trae el pack.'],
+    [{ packVarianteId: 99, packCantidad: 6 }, 'No encontramos el {producto} que trae el pack.'],
     [{ packVarianteId: a, packCantidad: 1 }, 'Escribí cuántas unidades trae el pack.'],
     [{ packVarianteId: unica(kit), packCantidad: 6 }, 'Un pack no puede contenerse a sí mismo.'],
     [{ sueltoDeVarianteId: unica(kit), sueltoCantidad: 6 }, 'El suelto no puede llenarse con sí mismo.'],
     [{ sueltoDeVarianteId: a, sueltoCantidad: 0.0004 }, 'Escribí cuánto trae cada bolsa.'],
     [{ kit: [{ varianteId: unica(kit), cantidad: 1 }] }, 'Un kit no puede contenerse a sí mismo.'],
     [{ kit: [{ varianteId: a, cantidad: 0 }] }, 'Revisá cuánto lleva de Arroz.'],
-    [{ kit: Array(41).fill({ varianteId: a, cantidad: 1 }) }, 'Revisá los artículos del kit.'],
+    [{ kit: Array(41).fill({ varianteId: a, cantidad: 1 }) }, 'Revisá los {productos} del kit.'],
     [{ rollo: { largo: 0 } }, 'Escribí cuánto trae cada rollo.'],
     [{ rollo: { largo: 10, retazoMinimo: 10 } }, 'Revisá desde cuánto es un retazo.'],
   ];

@@ -3,8 +3,9 @@ import { UNIDADES, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, sql } from '../../../db/sql.ts';
 import { crearXlsx, type Fila } from '../../archivos/planilla/index.ts';
-import { funcionesActivas, vocabularioDe } from '../../nucleo/funciones.ts';
+import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
+import { vocabularioDe } from '../../nucleo/rubro.ts';
 import { ACTIVO_POR_CATEGORIA, PRIMER_CODIGO, STOCK } from './ficha.ts';
 
 /** The catalogue to download, in the words of the business; `nombre` is for the file. */

@@ -169,7 +169,7 @@ export function obtenerProducto(db: Base, id: number): FichaProducto {
                p.suelto_cantidad
         FROM (${SELECT_RESUMEN} WHERE p.id = ${id}) resumen JOIN productos p ON p.id = resumen.id`,
   );
-  if (!producto) throw noEncontrado('ese producto');
+  if (!producto) throw noEncontrado('ese {producto}');
 
   const variantes = leerVariantes(db, id);
   const lotes = lotesDelProducto(db, id);

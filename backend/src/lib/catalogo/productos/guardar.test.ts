@@ -75,7 +75,7 @@ test('lots of a shop that keeps no expiry days leave the initial stock alone', (
 });
 
 test.each<[Record<string, unknown>, string]>([
-  [{ nombre: ' x ' }, 'Escribí el nombre del producto.'],
+  [{ nombre: ' x ' }, 'Escribí el nombre del {producto}.'],
   [{ unidad: 'docena' }, 'Elegí cómo se vende: por unidad, metro, kilo o litro.'],
   [{ precioCentavos: -1 }, 'Revisá el precio de venta: tiene que ser un número igual o mayor a cero.'],
   [{ costoCentavos: 'caro' }, 'Revisá el precio de compra: tiene que ser un número igual o mayor a cero.'],
@@ -147,11 +147,11 @@ test('an undo neither takes a code from whoever has it now, nor steps over a lat
   modificarProducto(db, id, { codigos: [] }, AUTOR, TODAS);
   const quitarCodigo = ultimoCambio(db);
   const otra = producto(db, 'Otra', { codigos: [{ codigo: '1' }] });
-  expect(() => deshacer(db, quitarCodigo, AUTOR)).toThrow('El código 1 ahora lo usa otro producto.');
+  expect(() => deshacer(db, quitarCodigo, AUTOR)).toThrow('El código 1 ahora lo usa otro {producto}.');
 
   modificarProducto(db, otra.id, { codigos: [] }, AUTOR, TODAS);
   modificarProducto(db, id, { marca: 'Sur' }, AUTOR, TODAS);
-  expect(() => deshacer(db, quitarCodigo, AUTOR)).toThrow('El producto se cambió después de esto.');
+  expect(() => deshacer(db, quitarCodigo, AUTOR)).toThrow('El {producto} se cambió después de esto.');
 });
 
 test('a label printed with a price that was undone has to be printed again', () => {

@@ -80,7 +80,7 @@ export function altaDeProducto(
 ): number {
   const suNombre = limpiarNombreProducto(datos.nombre);
   if (suNombre.length < 2) {
-    throw new ErrorUsuario('Escribí el nombre del producto.', 'Ponelo como lo buscarías en la caja.');
+    throw new ErrorUsuario('Escribí el nombre del {producto}.', 'Ponelo como lo buscarías en la caja.');
   }
   const unidad = limpiarUnidad(datos.unidad, funciones);
   const id = insertar(db, suNombre, unidad, datos, autorId, funciones);
@@ -297,7 +297,7 @@ export function modificarProducto(
 ): FichaProducto {
   return transaccion(db, () => {
     const antes = fotoProducto(db, id);
-    if (!antes) throw noEncontrado('ese producto');
+    if (!antes) throw noEncontrado('ese {producto}');
     const partes = [
       ...cambiarColumnas(db, id, datos, autorId, funciones),
       ...cambiarCodigos(db, id, datos.codigos, funciones),
@@ -346,7 +346,7 @@ export function cambiarColumnas(
   funciones: Funciones,
 ): string[] {
   const actual = fila<Guardado>(db, sql`SELECT * FROM productos WHERE id = ${id}`);
-  if (!actual) throw noEncontrado('ese producto');
+  if (!actual) throw noEncontrado('ese {producto}');
   const suNombre = datos.nombre === undefined ? undefined : limpiarNombreProducto(datos.nombre);
   if (suNombre !== undefined && suNombre.length < 2)
     throw new ErrorUsuario('El nombre no puede quedar vacío.');
@@ -437,7 +437,7 @@ function sumarVariantes(
 export function cambiarActivo(db: Base, id: number, activo: boolean, autorId: number): void {
   transaccion(db, () => {
     const antes = fotoProducto(db, id);
-    if (!antes) throw noEncontrado('ese producto');
+    if (!antes) throw noEncontrado('ese {producto}');
     if ((antes.activo === 1) === activo) return;
     activarProducto(db, id, activo);
     controlarLoDeAdentro(db, id, activo);

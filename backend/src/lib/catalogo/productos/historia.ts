@@ -83,7 +83,7 @@ const COLUMNAS_PRODUCTO = [
 const COLUMNAS_SUELTO = ['suelto_de_variante_id', 'suelto_cantidad'] as const;
 
 export const ENTIDAD_PRODUCTO: Adaptador = {
-  nombreVisible: 'el producto',
+  nombreVisible: 'el {producto}',
   leer: fotoProducto,
   escribir: (db, id, estado) => escribirFoto(db, id, estado),
   desactivar: (estado) => ({ ...estado, activo: 0 }),
@@ -257,8 +257,8 @@ function escribirCodigos(db: Base, id: number, codigos: readonly FotoCodigo[]): 
     const portador = quienTieneElCodigo(db, c.codigo);
     if (portador && portador.productoId !== id) {
       throw new ErrorUsuario(
-        `El código ${c.codigo} ahora lo usa otro producto.`,
-        'Sacáselo a ese producto y volvé a intentar.',
+        `El código ${c.codigo} ahora lo usa otro {producto}.`,
+        'Sacáselo a ese {producto} y volvé a intentar.',
       );
     }
     ejecutar(

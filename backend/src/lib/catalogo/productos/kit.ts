@@ -101,7 +101,7 @@ export function actualizarCostoKits(db: Base): void {
     if (costo > PRECIO_MAXIMO) {
       throw new ErrorUsuario(
         `El costo del kit ${nombre} queda demasiado grande.`,
-        'Revisá los costos de sus artículos y cuánto lleva de cada uno.',
+        'Revisá los costos de sus {productos} y cuánto lleva de cada uno.',
       );
     }
     ejecutar(db, sql`UPDATE productos SET costo_centavos = ${costo} WHERE id = ${id}`);
@@ -157,18 +157,21 @@ function desarmarKit(db: Base, productoId: number): void {
 }
 
 function leerComponentes(db: Base, kitId: number, kit: unknown): ComponenteKit[] {
-  if (!Array.isArray(kit) || kit.length > 40) throw new ErrorUsuario('Revisá los artículos del kit.');
+  if (!Array.isArray(kit) || kit.length > 40) throw new ErrorUsuario('Revisá los {productos} del kit.');
   const componentes = new Map<number, number>();
   for (const elemento of kit) {
     const indicado = campos(elemento);
     const variante = varianteALaVenta(db, indicado.varianteId);
     if (!variante) {
-      throw new ErrorUsuario('No encontramos uno de los artículos del kit.', 'Buscalo de nuevo en la lista.');
+      throw new ErrorUsuario(
+        'No encontramos uno de los {productos} del kit.',
+        'Buscalo de nuevo en la lista.',
+      );
     }
     const { id, producto } = variante;
     if (variante.productoId === kitId) throw new ErrorUsuario('Un kit no puede contenerse a sí mismo.');
     if (variante.esKit) {
-      throw new ErrorUsuario(`${producto} ya es un kit.`, 'Agregá sus artículos uno por uno.');
+      throw new ErrorUsuario(`${producto} ya es un kit.`, 'Agregá sus {productos} uno por uno.');
     }
     const revisar = `Revisá cuánto lleva de ${producto}.`;
     const cantidad = leerCantidad(indicado.cantidad, [CANTIDAD_MINIMA, 10_000], revisar);

@@ -21,7 +21,7 @@ export function aplicarPack(
   }
   const contenido = varianteALaVenta(db, packVarianteId);
   if (!contenido) {
-    throw new ErrorUsuario('No encontramos el producto que trae el pack.', 'Buscalo de nuevo en la lista.');
+    throw new ErrorUsuario('No encontramos el {producto} que trae el pack.', 'Buscalo de nuevo en la lista.');
   }
   if (contenido.productoId === productoId) {
     throw new ErrorUsuario('Un pack no puede contenerse a sí mismo.');

@@ -38,10 +38,10 @@ export function pasarARetazo(
                rollo_largo, retazos_producto_id
         FROM productos WHERE id = ${productoId} AND activo = 1`,
   );
-  if (!rollo) throw noEncontrado('ese artículo');
+  if (!rollo) throw noEncontrado('ese {producto}');
   if (!rollo.rollo_largo) {
     throw new ErrorUsuario(
-      'Este artículo no se compra por rollo.',
+      'Este {producto} no se compra por rollo.',
       'En su ficha, en "Rollo", indicá cuánto trae cada rollo.',
     );
   }

@@ -23,7 +23,7 @@ export function aplicarSuelto(
   if (bolsa.productoId === productoId) {
     throw new ErrorUsuario(
       'El suelto no puede llenarse con sí mismo.',
-      'Elegí la bolsa cerrada, que es otro producto.',
+      'Elegí la bolsa cerrada, que es otro {producto}.',
     );
   }
   const trae = leerCantidad(

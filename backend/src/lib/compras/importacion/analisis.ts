@@ -6,7 +6,8 @@ import { type Lectura, pedirLectura, SinLecturaDeTexto } from '../../archivos/le
 import { abrirPlanilla, type Celda, type Fila, type Hoja } from '../../archivos/planilla/index.ts';
 import { type Campos, campos, estaVacio, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { funcionesActivas, vocabularioDe } from '../../nucleo/funciones.ts';
+import { funcionesActivas } from '../../nucleo/funciones.ts';
+import { vocabularioDe } from '../../nucleo/rubro.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { hallarTitulos, limpiarEncabezado, repartirTitulos } from '../planillas/columnas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';

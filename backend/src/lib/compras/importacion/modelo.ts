@@ -3,7 +3,8 @@ import { CON_FRACCIONES } from '#shared/funciones.ts';
 import { RUBROS, type Rubro } from '#shared/rubros.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { crearXlsx, type Fila } from '../../archivos/planilla/index.ts';
-import { funcionesActivas, leerRubro } from '../../nucleo/funciones.ts';
+import { funcionesActivas } from '../../nucleo/funciones.ts';
+import { leerRubro } from '../../nucleo/rubro.ts';
 
 type Ejemplo = readonly [
   codigo: string | null,

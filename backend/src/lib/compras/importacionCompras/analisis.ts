@@ -162,7 +162,7 @@ export function proveedorDe(db: Base, valor: unknown): Proveedor {
   return proveedorValido(
     db,
     idDe(valor),
-    'Así Torvelo recuerda cómo escribe cada artículo y la próxima vez lo reconoce solo.',
+    'Así Torvelo recuerda cómo escribe cada {producto} y la próxima vez lo reconoce solo.',
   );
 }
 

@@ -16,6 +16,7 @@ import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, decimalDe, estaVacio, idDe, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
+import { decir } from '../../nucleo/rubro.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { proveedorValido } from '../importacionCompras/analisis.ts';
 import { type FilaVariante, recorrerVariantes } from '../importacionCompras/catalogo.ts';
@@ -112,7 +113,7 @@ export function* crearDesdeLista(
         else productos.push(creado);
       } catch (error) {
         if (!(error instanceof ErrorUsuario)) throw error;
-        saltados.push({ descripcion: grupo.nombre, motivo: error.message });
+        saltados.push({ descripcion: grupo.nombre, motivo: decir(db, error.message) });
       }
     }
     if (items.length === 0) throw new ErrorUsuario('No se pudo crear ninguno.', saltados[0]?.motivo);
@@ -124,7 +125,7 @@ export function* crearDesdeLista(
       accion: 'crear',
       entidad: 'carga_masiva',
       entidadId: listaImportada(db, proveedorId),
-      descripcion: `Creó ${cuantos(productos.length, 'artículo')} desde la lista de ${nombre}${unidos > 0 ? ` y unió ${unidos} que ya existían` : ''}`,
+      descripcion: `Creó ${cuantos(productos.length, '{producto}')} desde la lista de ${nombre}${unidos > 0 ? ` y unió ${unidos} que ya existían` : ''}`,
       despues: { productos, items, deExistentes },
     });
     return { creados: productos.length, unidos, renglones: items.length, saltados };
@@ -167,7 +168,7 @@ function elegirItems(db: Base, listaId: number, { todos, itemIds }: Campos): Ite
   if (items.length === 0) {
     throw new ErrorUsuario(
       'Elegí los renglones que querés crear.',
-      'Sólo se crean los que todavía no están unidos a un artículo.',
+      'Sólo se crean los que todavía no están unidos a un {producto}.',
     );
   }
   if (items.length > MAXIMO_A_CREAR)
@@ -234,7 +235,7 @@ function crearGrupo(
 ): number | undefined {
   // The preview was made in turns: the same request sent twice must not create twice.
   const unido = sql`SELECT 1 FROM proveedor_lista_items WHERE id IN ${conjunto(grupo.itemIds)} AND +variante_id IS NOT NULL`;
-  if (dato(db, unido)) throw new ErrorUsuario('Ese renglón ya está unido a un artículo.');
+  if (dato(db, unido)) throw new ErrorUsuario('Ese renglón ya está unido a un {producto}.');
   const producto = grupo.variantes.every((v) => v.existenteId !== null)
     ? undefined
     : crearProducto(db, { ...comunes, ...comoProducto(grupo) }, autorId, funciones, false);

@@ -94,7 +94,7 @@ export function unirRenglon(db: Base, id: number, datos: Campos, autorId: number
   return transaccion(db, () => {
     const item = itemDe(db, id);
     const variante = varianteALaVenta(db, idDe(datos.varianteId));
-    if (!variante) throw new ErrorUsuario('Elegí el artículo.');
+    if (!variante) throw new ErrorUsuario('Elegí el {producto}.');
     const multiplicador = leerMultiplicador(datos.multiplicador);
     if (!multiplicador) throw new ErrorUsuario('Revisá cuántas unidades trae cada uno.');
     unir(db, item, variante.id, multiplicador);
@@ -107,7 +107,7 @@ export function desunirRenglon(db: Base, id: number, autorId: number): void {
   transaccion(db, () => {
     const item = itemDe(db, id);
     separar(db, item);
-    anotar(db, item, `Separó "${item.descripcion}" de la lista de su artículo`, autorId);
+    anotar(db, item, `Separó "${item.descripcion}" de la lista de su {producto}`, autorId);
   });
 }
 

@@ -23,7 +23,7 @@ import {
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { foto } from '#pruebas/ventas.ts';
 import { borrarAjuste } from '../../nucleo/ajustes.ts';
-import { leerRubro } from '../../nucleo/funciones.ts';
+import { leerRubro } from '../../nucleo/rubro.ts';
 import { completarAdjuntos } from './adjuntos.ts';
 import { cifrarArchivo } from './cifrado.ts';
 import { claveDeCopias, estadoCopiaNube } from './estado.ts';

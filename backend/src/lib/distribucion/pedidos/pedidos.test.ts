@@ -60,7 +60,7 @@ test('packs count as their units when committed, short and picked, beside what o
   // A `numero` column would tell whoever picks 2,5 kg to pick 3.
   expect(paraArmar.formatos?.filter((formato) => formato === 'numero')).toHaveLength(1);
   expect(paraArmar.filas.map((f) => f.slice(1))).toEqual([
-    ['Artículo', 'Bultos', 'Por bulto', 'Sueltas', 'Total en unidades', 'Stock'],
+    ['Producto', 'Bultos', 'Por bulto', 'Sueltas', 'Total en unidades', 'Stock'],
     ['Cerveza', 3, 12, 10, 46, 100],
     ['Queso', null, null, 2.5, 2.5, 20],
   ]);
@@ -78,7 +78,7 @@ test('what an order refuses', () => {
       { items: Array(301).fill({ varianteId: cerveza, cantidad: 1 }) },
       'El pedido tiene demasiados renglones.',
     ],
-    [{ items: [null] }, 'No encontramos ese artículo.'],
+    [{ items: [null] }, 'No encontramos ese {producto}.'],
     [con({ cantidad: 2.5 }), 'Cerveza se vende por unidad.'],
     [con({ varianteId: queso, cantidad: 0.0004 }), 'Revisá la cantidad de Queso.'],
     [con({ cantidad: 2, precioCentavos: 6e10 }), 'Revisá la cantidad de Cerveza.'],

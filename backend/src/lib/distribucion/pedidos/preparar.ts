@@ -10,6 +10,7 @@ import { CODIGO } from '../../catalogo/variantes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idsDe, leerCantidad } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { vocabularioDe } from '../../nucleo/rubro.ts';
 import { conComa, controlarUnidades } from '../entrada.ts';
 import { unidadesPedidas } from './comprometido.ts';
 import {
@@ -199,12 +200,12 @@ export function listaParaArmar(db: Base, pedidoIds: readonly number[]): ParaArma
 }
 
 export function exportarArmado(db: Base, pedidoIds: readonly number[]): HojaXlsx {
-  return armarHoja('Para armar', COLUMNAS, listaParaArmar(db, pedidoIds));
+  return armarHoja('Para armar', columnas(vocabularioDe(db).Producto), listaParaArmar(db, pedidoIds));
 }
 
-const COLUMNAS: readonly Columna<ParaArmar>[] = [
+const columnas = (producto: string): readonly Columna<ParaArmar>[] => [
   ['Código', 'texto', 16, (a) => a.codigo],
-  ['Artículo', 'texto', 36, (a) => a.nombre],
+  [producto, 'texto', 36, (a) => a.nombre],
   ['Bultos', 'numero', 9, (a) => (a.porBulto === null ? null : a.bultos)],
   // As a `numero`, 0,35 kg would read as 0.
   ['Por bulto', 'texto', 10, (a) => a.porBulto],

@@ -46,7 +46,7 @@ export function validarRenglones(
 ): RenglonValidado[] {
   const indicados = listaDe(items);
   if (indicados.length === 0)
-    throw new ErrorUsuario('El pedido está vacío.', 'Pasá los artículos como en una venta.');
+    throw new ErrorUsuario('El pedido está vacío.', 'Pasá los {productos} como en una venta.');
   if (indicados.length > RENGLONES_POR_PEDIDO) {
     throw new ErrorUsuario('El pedido tiene demasiados renglones.', 'Dividilo en dos pedidos.');
   }
@@ -109,7 +109,7 @@ function precioEnLista(
         LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = ${listaId}
         WHERE v.id = ${varianteId}`,
   );
-  if (!articulo) throw noEncontrado('ese artículo');
+  if (!articulo) throw noEncontrado('ese {producto}');
   const { precio, producto, talle, color, unidad, activo } = articulo;
   return {
     precio,

@@ -5,6 +5,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, sql } from '../../../db/sql.ts';
 import { type Campos, decimalDe, idDe, listaDe, notaOpcional } from '../../nucleo/entrada.ts';
 import { registro } from '../../nucleo/registro.ts';
+import { decir } from '../../nucleo/rubro.ts';
 import { aUsuario } from '../../nucleo/usuarios.ts';
 import { anotarPedido, sumarNota } from '../pedidos/guardar.ts';
 import { clienteDelCelular } from './clientes.ts';
@@ -68,12 +69,13 @@ function leerPedido(db: Base, { items, notas, entrega }: Campos) {
   const quedan = pedidos.filter((item) => activas.has(item.varianteId) && item.cantidad > 0);
   return {
     items: quedan,
-    notas: sumarNota(notaOpcional(notas, 300), avisoDeSacados(pedidos.length - quedan.length)),
+    notas: sumarNota(notaOpcional(notas, 300), avisoDeSacados(db, pedidos.length - quedan.length)),
     entrega: esDia(entrega) && entrega >= dentroDe(0) ? entrega : undefined,
   };
 }
 
-function avisoDeSacados(cuantos: number): string | null {
+function avisoDeSacados(db: Base, cuantos: number): string | null {
   if (cuantos === 0) return null;
-  return `Se sacaron ${cuantos} ${cuantos === 1 ? 'artículo que ya no está' : 'artículos que ya no están'} en Torvelo.`;
+  const cuales = decir(db, cuantos === 1 ? '{producto} que ya no está' : '{productos} que ya no están');
+  return `Se sacaron ${cuantos} ${cuales} en Torvelo.`;
 }

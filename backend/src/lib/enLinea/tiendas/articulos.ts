@@ -79,7 +79,7 @@ function leerProducto(db: Base, id: number): Producto {
     db,
     sql`SELECT nombre, marca, activo, tienda_online AS marcado FROM productos WHERE id = ${id}`,
   );
-  if (!producto) throw noEncontrado('ese artículo');
+  if (!producto) throw noEncontrado('ese {producto}');
   return producto;
 }
 
@@ -96,12 +96,12 @@ const enTiendanube = ({ tienda }: PublicacionDeArticulo) => tienda === 'tiendanu
 export const publicarEnTiendanube = deAUnaPor(
   async (db, productoId: number, datos: Campos, usuarioId: number): Promise<ArticuloEnTiendas> => {
     const producto = leerProducto(db, productoId);
-    if (!producto.activo) throw noEncontrado('ese artículo');
+    if (!producto.activo) throw noEncontrado('ese {producto}');
     const variantes = variantesActivas(db, productoId);
-    if (variantes.length === 0) throw new ErrorUsuario('El artículo no tiene variantes activas.');
+    if (variantes.length === 0) throw new ErrorUsuario('El {producto} no tiene variantes activas.');
     if (articuloEnTiendas(db, productoId).publicaciones.some(enTiendanube))
       throw new ErrorUsuario(
-        'Ese artículo ya está en Tiendanube.',
+        'Ese {producto} ya está en Tiendanube.',
         'Su stock y su precio se mantienen al día solos.',
       );
 
@@ -158,7 +158,7 @@ function armarOferta(db: Base, { nombre, marca }: Producto, variantes: readonly 
   const atributos = ATRIBUTOS.filter(({ campo }) => variantes.some((variante) => variante[campo]));
   if (variantes.length > 1 && atributos.length === 0) {
     throw new ErrorUsuario(
-      'Las variantes del artículo no tienen talle ni color.',
+      'Las variantes del {producto} no tienen talle ni color.',
       'Cargales el talle o el color para que la tienda las muestre.',
     );
   }
@@ -172,7 +172,7 @@ function armarOferta(db: Base, { nombre, marca }: Producto, variantes: readonly 
       const { varianteId, codigo } = variante;
       const { precio = 0, stock = 0 } = calculado.get(varianteId) ?? {};
       if (precio <= 0)
-        throw new ErrorUsuario('El artículo no tiene precio.', 'Cargale el precio antes de publicarlo.');
+        throw new ErrorUsuario('El {producto} no tiene precio.', 'Cargale el precio antes de publicarlo.');
       return {
         varianteId,
         valores: atributos.map(({ campo }) => variante[campo] || 'Único'),

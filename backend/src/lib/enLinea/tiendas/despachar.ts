@@ -95,11 +95,11 @@ function controlarDespacho({ estado, ventaNumero, sinVincular, renglones }: Vent
     throw new ErrorUsuario('Esa venta se canceló en la tienda.', 'No hay que despacharla.');
   if (sinVincular > 0) {
     throw new ErrorUsuario(
-      sinVincular === 1 ? 'Hay un artículo sin elegir.' : `Hay ${sinVincular} artículos sin elegir.`,
-      'Tocá "Elegir artículo" en cada renglón marcado.',
+      sinVincular === 1 ? 'Hay un {producto} sin elegir.' : `Hay ${sinVincular} {productos} sin elegir.`,
+      'Tocá "Elegir {producto}" en cada renglón marcado.',
     );
   }
-  if (renglones.length === 0) throw new ErrorUsuario('La venta no tiene artículos.');
+  if (renglones.length === 0) throw new ErrorUsuario('La venta no tiene {productos}.');
 }
 
 function comoVenta(online: VentaOnline): Campos {

@@ -283,6 +283,6 @@ function completarVentas(db: Base, publicacionId: number): void {
 
 export function articuloElegido(db: Base, varianteId: unknown): number {
   const variante = varianteALaVenta(db, idDe(varianteId));
-  if (!variante) throw noEncontrado('ese artículo');
+  if (!variante) throw noEncontrado('ese {producto}');
   return variante.id;
 }

@@ -69,7 +69,7 @@ function obtener(db: Base, productoId: number): { nombre: string; bici: string |
     db,
     sql`SELECT nombre, bici FROM productos WHERE id = ${productoId}`,
   );
-  if (!producto) throw noEncontrado('ese artículo');
+  if (!producto) throw noEncontrado('ese {producto}');
   return producto;
 }
 

@@ -178,7 +178,7 @@ function conUnoGratis(db: Base, servicios: readonly Servicio[], vehiculoId: numb
   if (!elegido?.varianteId) {
     throw new ErrorUsuario(
       'El lavado gratis tiene que ir en un servicio.',
-      'Elegí un lavado, no un artículo ni un servicio con abono.',
+      'Elegí un lavado, no un {producto} ni un servicio con abono.',
     );
   }
   const { varianteId } = elegido;

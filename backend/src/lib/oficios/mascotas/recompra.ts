@@ -60,7 +60,7 @@ export async function recompras(db: Base, dias = 7, ahora = new Date()): Promise
 /** Holds until the customer buys that food again. */
 export function avisoRecompra(db: Base, clienteId: number, productoId: number): void {
   if (!dato(db, sql`SELECT 1 FROM clientes WHERE id = ${clienteId}`)) throw noEncontrado('ese cliente');
-  if (!dato(db, sql`SELECT 1 FROM productos WHERE id = ${productoId}`)) throw noEncontrado('ese artículo');
+  if (!dato(db, sql`SELECT 1 FROM productos WHERE id = ${productoId}`)) throw noEncontrado('ese {producto}');
   ejecutar(
     db,
     sql`INSERT INTO recompra_avisos (cliente_id, producto_id, avisado)

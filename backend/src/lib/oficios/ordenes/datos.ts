@@ -134,7 +134,7 @@ function delCatalogo(
     sql`SELECT p.nombre, v.talle, v.color, p.unidad, p.controla_stock AS controlaStock
         FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
   );
-  if (!articulo) throw noEncontrado('uno de los artículos de la orden');
+  if (!articulo) throw noEncontrado('uno de los {productos} de la orden');
   const { nombre, talle, color } = articulo;
   if (articulo.unidad === 'u' && !Number.isInteger(escrito.cantidad))
     throw new ErrorUsuario(`${nombre} va sin decimales.`);

@@ -43,7 +43,7 @@ export function cambiarEstadoOrden(
     const aprueba = orden.estado === 'presupuesto' && estado !== 'cancelada';
     if (termina && orden.renglones.length === 0) {
       throw new ErrorUsuario(
-        'La orden no tiene trabajos ni artículos.',
+        'La orden no tiene trabajos ni {productos}.',
         'Cargá lo que se hizo antes de terminarla.',
       );
     }

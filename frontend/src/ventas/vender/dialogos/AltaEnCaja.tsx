@@ -43,7 +43,9 @@ export function AltaEnCaja({ escrito, articuloDeBalanza, alResponder, alCerrar }
     enFormulario: true,
     alTerminar: alResponder,
   });
-  const cual = articuloDeBalanza ? `El artículo ${codigo} de la balanza` : `El código ${codigo}`;
+  const cual = articuloDeBalanza
+    ? `${decir('El {producto}')} ${codigo} de la balanza`
+    : `El código ${codigo}`;
   return (
     <Dialogo
       titulo={codigo ? `${cual} no está cargado` : decir('Vender un {producto} nuevo')}
