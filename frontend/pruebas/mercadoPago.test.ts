@@ -5,6 +5,7 @@ import { direccionMuerta, servicioEnLineaIntervenido } from '#pruebas/servicioEn
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { PORTAL } from '#pruebas/suplente.ts';
 import { columna, filas, sql } from '#servidor/db/sql.ts';
+import { revisarCobrosAbiertos } from '#servidor/lib/enLinea/mercadoPago/abiertos.ts';
 import { registrarServicio } from '#servidor/lib/nucleo/servicioEnLinea.ts';
 import { RUTAS } from '#servidor/red/protocolo.ts';
 import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
@@ -83,6 +84,7 @@ test('by keyboard: a QR sale through a reload, its annulment and its refund', as
   await mostrador.registrada(1);
   await dice(visor.locator('main')).toContain('¡Gracias por tu compra!');
   expect([m.cobros(), m.pagos()]).toEqual([['qr 550000 pagado'], ['qr pagado']]);
+  expect(await pagina.locator('body').innerText()).not.toContain('quedó sin venta');
 
   await pagina.goto(`${comercio.url}/ventas`);
   await dice(pagina.locator('main')).toContain('Yerba');
@@ -204,6 +206,25 @@ test('a charge that the till lost is not paid twice: without its answer, with th
   await m.venderCon('q');
   await dice(dialogo).toContain('$ 1.100,00');
   await dice(dialogo).not.toContain('$ 2.200,00');
+});
+
+test('a charge that was paid while the power was out is told at the till, which remembers nothing of it', async () => {
+  const m = await enElMostrador();
+  const { pagina, pulsar, mostrador, dialogo } = m;
+  await m.venderCon('q');
+  await m.cobrar();
+  await pagina.goto(`${m.comercio.url}/api/estado`);
+  await pagina.evaluate("sessionStorage.removeItem('venta')");
+  await pagina.context().clearCookies();
+  await m.cliente();
+  await revisarCobrosAbiertos(m.db, Date.now());
+  await pagina.goto(`${m.comercio.url}/vender`);
+  await dice(pagina.getByRole('region', { name: 'Avisos' })).toContain('Entró un pago de $ 5.500,00');
+  await m.venderCon('q');
+  await dice(dialogo).toContain('Pagos que entraron y quedaron sin venta');
+  await pulsar('F7');
+  await mostrador.registrada(1);
+  expect(m.cobros()).toEqual(['qr 550000 pagado']);
 });
 
 test('a connected register charges with its own Point, and starts no charge without its main PC', async () => {

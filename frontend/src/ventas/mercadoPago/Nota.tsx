@@ -1,18 +1,13 @@
 import { Alert, Group, Text } from '@mantine/core';
 import type { CobroSuelto } from '#servidor/lib/enLinea/mercadoPago/cobros.ts';
-import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import type { CobroMp } from '#shared/mercadoPago.ts';
-import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { cuando } from '@/nucleo/formato.ts';
-import { puesto } from '@/nucleo/puesto/estado.ts';
-import { type Borrador, esBorrador, type Pago } from '@/ventas/vender/cuentas/borrador.ts';
+import type { Pago } from '@/ventas/vender/cuentas/borrador.ts';
 import { calcularPago, pagarCon, sumasDe, type Tarifas } from '@/ventas/vender/cuentas/sumas.ts';
 import type { Cobrando } from '@/ventas/vender/formas.ts';
-import { useSinConfirmar } from '@/ventas/vender/mostrador/sinConfirmar.ts';
-import { marcadosAMano } from './recordados.ts';
-import { cobroDe } from './reglas.ts';
+import { useSueltos } from './sueltos.ts';
 
 interface Props {
   cobro: Cobrando;
@@ -67,20 +62,6 @@ export default function Nota({ cobro: { venta, pago, esperar }, tarifas, tipo, s
       )}
     </>
   );
-}
-
-/** The service doesn't know of those that are in a sale not yet registered: this one, or one that waits. */
-function useSueltos(venta: Borrador, preguntar: boolean): CobroSuelto[] {
-  const { data = [] } = useConsulta<CobroSuelto[]>(preguntar ? '/mercadopago/cobros-sueltos' : null);
-  const enEspera = useConsulta<VentaEnEspera[]>(data.length > 0 ? '/ventas/espera' : null);
-  const enDuda = useSinConfirmar(data.length > 0 && Boolean(puesto.leer()?.sinConfirmar));
-  if (!enEspera.data || enDuda.isLoading) return [];
-  const apartadas = [
-    ...enEspera.data.map(({ datos }) => datos),
-    ...(enDuda.data ?? []).map((una) => una.borrador),
-  ];
-  const enUso = [venta, ...apartadas.filter(esBorrador)].flatMap(({ pagos }) => pagos.map(cobroDe));
-  return data.filter(({ id }) => !enUso.includes(id) && !marcadosAMano.leer().includes(id));
 }
 
 /** All that is due, or a part: only what comes to the charge's own amount, with its surcharge. */

@@ -3,7 +3,7 @@ import { type CobroMp, sinConfirmar } from '#shared/mercadoPago.ts';
 import { api, comoRechazo } from '@/nucleo/api/cliente.ts';
 import { refrescar } from '@/nucleo/api/consultas.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
-import { marcadosAMano, sinTerminar } from './recordados.ts';
+import { avisados, marcadosAMano, sinTerminar } from './recordados.ts';
 
 /** The customer may still pay a charge that stays open: one that is left behind is cancelled, however long it takes. */
 
@@ -60,9 +60,15 @@ export function avisarSinCancelar(): void {
   });
 }
 
-export function avisarSuelto({ importeCentavos }: CobroMp): void {
+export function avisarSuelto({
+  id,
+  tipo,
+  importeCentavos,
+}: Pick<CobroMp, 'id' | 'tipo' | 'importeCentavos'>): void {
+  if (avisados.leer().includes(id)) return;
+  avisados.poner([...avisados.leer().slice(-20), id]);
   avisar(`Entró un pago de ${formatearDinero(importeCentavos)} por Mercado Pago que quedó sin venta.`, {
-    detalle: 'No lo cobres de nuevo: se ofrece en «¿Cómo paga?», al elegir el mismo medio.',
+    detalle: `No lo cobres de nuevo: cargá la venta, tocá «Cobrar» y elegí ${tipo === 'qr' ? 'QR' : 'la tarjeta'}. Ahí se ofrece.`,
     falla: true,
   });
   refrescar();

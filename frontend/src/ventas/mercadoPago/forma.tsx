@@ -6,11 +6,12 @@ import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import type { Pago } from '@/ventas/vender/cuentas/borrador.ts';
 import { calcularPago, type Tarifas } from '@/ventas/vender/cuentas/sumas.ts';
 import type { Cobrando, FormaDePago } from '@/ventas/vender/formas.ts';
-import type { Pasos } from '@/ventas/vender/pasos.ts';
+import type { Lugares, Pasos } from '@/ventas/vender/pasos.ts';
 import { sinTerminar } from './recordados.ts';
 import { cobroDe } from './reglas.ts';
 
 const Nota = diferido(() => import('./Nota.tsx'));
+const AvisarSueltos = diferido(() => import('./AvisarSueltos.tsx'));
 
 const seguirCobro = async () => (await import('./cobro.tsx')).seguirCobro();
 
@@ -21,7 +22,13 @@ export const mercadoPago: Pasos = {
       (await import('./cancelar.ts')).cancelarOlvidado(id);
     }
   },
+  partes: { bajoElComprador: Sueltos },
 };
+
+function Sueltos({ venta, config }: Lugares['bajoElComprador']) {
+  const sinPrincipal = useCelda(sinConexion);
+  return config.mercadoPago?.conectado && !sinPrincipal && <AvisarSueltos venta={venta} />;
+}
 
 /** Taking a payment out of a sale gives nobody their money back. */
 export function avisarSinDevolver(quitados: readonly Pago[]): void {

@@ -10,3 +10,6 @@ export const sinTerminar = idsGuardados('mp-sin-terminar');
 
 /** Their payment is in a sale already, on the cashier's word: they must not pay for another. */
 export const marcadosAMano = idsGuardados('mp-a-mano');
+
+/** Paid without a sale, and somebody was told. */
+export const avisados = idsGuardados('mp-avisados');

@@ -11,13 +11,14 @@ const NADIE_PREGUNTA_MS = 60_000;
 
 /** A till that lost its power, or its page, may not remember the charge that the customer went on to pay. */
 export function programarCobrosAbiertos(db: Base): () => void {
+  const arranque = Date.now();
   const horario = { nombre: 'la revisión de los cobros abiertos', primeraMs: 5000, cadaMs: 60_000 };
-  return programarEnLinea(db, horario, () => revisarCobrosAbiertos(db));
+  return programarEnLinea(db, horario, () => revisarCobrosAbiertos(db, arranque));
 }
 
-/** What was paid is from then on a loose payment of its till. */
-export async function revisarCobrosAbiertos(db: Base): Promise<void> {
-  const callados = new Date(Date.now() - NADIE_PREGUNTA_MS).toISOString();
+/** What was paid is from then on a loose payment of its till. Of those from before the start it asks at once. */
+export async function revisarCobrosAbiertos(db: Base, arranque = 0): Promise<void> {
+  const callados = new Date(Math.max(Date.now() - NADIE_PREGUNTA_MS, arranque)).toISOString();
   const recientes = filas<{ id: number; estado: string }>(
     db,
     sql`SELECT id, estado FROM mp_cobros
