@@ -62,6 +62,11 @@ export function guardarSobre(db: Base, quien: Instalacion, datos: Campos): void 
   });
 }
 
+/** Refuses a PC that was replaced. */
+export function siguesACargo(db: Base, quien: Instalacion): void {
+  exigirACargo(db, comercioDe(db, quien), quien);
+}
+
 /** The owner wants this PC to be the shop's again. */
 export function retomar(db: Base, quien: Instalacion): void {
   db.ejecutar`UPDATE comercios SET a_cargo = ${quien} WHERE id = ${comercioDe(db, quien)}`;

@@ -18,6 +18,7 @@ import {
   listarCopias,
   type Nube,
   retomar,
+  siguesACargo,
 } from './copias.ts';
 import { idDelCamino, leerHex, noExiste, Rechazo } from './entrada.ts';
 import { CUERPO_CHICO, contestar, entregar, leerJson, llamadasDePc, type Rutas } from './http.ts';
@@ -62,6 +63,7 @@ export function rutasCopias(nube: Nube): Rutas {
       guardarSobre(db, quien, datos);
     }),
     'post /copias': conArchivo((quien, subida, indicado) => guardarCopia(nube, quien, subida, indicado)),
+    'post /copias/a-cargo': firmada((quien) => siguesACargo(db, quien)),
     'post /copias/retomar': firmada((quien) => retomar(db, quien)),
     'post /copias/buscar': contestar(async (p) => listarCopias(db, buscar(p, (await leerJson(p)).buscador))),
     'get /copias/:id/archivo': bajar(archivoDeCopia),

@@ -85,7 +85,7 @@ function Direccion({ direccion }: EstadoPuesto) {
   return (
     <Tarjeta
       titulo="Dirección de la PC principal"
-      ayuda="Si cambió, escribí la que muestra la PC principal en Configuración → Varias cajas."
+      ayuda="Si cambió, o si ahora es otra PC, escribí la que muestra ella en Configuración → Varias cajas."
     >
       <form
         onSubmit={(evento) => {

@@ -28,6 +28,7 @@ import { completarAdjuntos } from './adjuntos.ts';
 import { cifrarArchivo } from './cifrado.ts';
 import { claveDeCopias, estadoCopiaNube } from './estado.ts';
 import { enviarSobre, intentarSobre, sobreSellado } from './sobre.ts';
+import { subirCopiaNube } from './subir.ts';
 
 /** A shop that uploaded a product with its photo, and an empty PC. */
 async function mudanza<Servicio extends { url: string }>(servicio: Servicio) {
@@ -229,10 +230,12 @@ test.each([
   },
 );
 
-test('the replaced PC says why it uploads no more, and takes the shop over again on purpose', async () => {
+test('the replaced PC hears of it the same day, says why it uploads no more, and takes the shop over again on purpose', async () => {
   const { vieja, nueva, recuperar } = await mudanza(await servicioEnLineaReal());
   await recuperar();
   await enviarSobre(nueva.db);
+  await subirCopiaNube(vieja.db);
+  expect(estadoCopiaNube(vieja.db).reemplazada).toBe(true);
   expect(negativa(await vieja.dueno.post('/nube/copia/ahora'))).toBe(
     '400 Otra PC recuperó este comercio, y ahora las copias las sube ella.',
   );

@@ -60,7 +60,7 @@ test('one upload a day unless the owner asks, and each file once', async () => {
     '/api/v1/adjuntos/:id',
   ]);
   await subirCopiaNube(db);
-  expect(caminos()).toEqual([]);
+  expect(caminos()).toEqual(['/api/v1/copias/a-cargo']);
 
   const { cuerpo } = await dueno.post('/nube/copia/ahora');
   expect(cuerpo).toMatchObject({

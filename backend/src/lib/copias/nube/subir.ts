@@ -35,13 +35,27 @@ export const subirCopiaNube = deAUna(async (db, forzada) => {
     const yaSubioHoy = ultima !== null && fechaLocalISO(new Date(ultima)) === dentroDe(0);
     if (clave && activa && (forzada || !(yaSubioHoy || ultimoError === REEMPLAZADA)))
       await intentar(db, config, clave);
-    // The owner's code must open the copies that are there, also when no other is due.
-    else await intentarSobre(db);
+    else {
+      // The owner's code must open the copies that are there, also when no other is due.
+      await intentarSobre(db);
+      if (clave && activa && ultimoError === null) await verSiSigue(db, config);
+    }
   } catch (error) {
     if (db.open) registro.error('No se pudo anotar cómo salió la copia en la nube', error);
   }
   void completarAdjuntos(db);
 });
+
+/** A PC that comes back on the day of its last copy mustn't sell until the next one before its owner hears of the other. */
+async function verSiSigue(db: Base, config: Config): Promise<void> {
+  const vigente = vigilarBase(db);
+  try {
+    await exigirExito(await enviarJson(config, '/api/v1/copias/a-cargo', identidad(config), 20));
+  } catch (error) {
+    // Any other failure says nothing of that.
+    if (vigente() && mensajeDe(error) === REEMPLAZADA) guardarNube(db, { ultimoError: REEMPLAZADA });
+  }
+}
 
 async function intentar(db: Base, config: Config, clave: Buffer): Promise<void> {
   const vigente = vigilarBase(db);
