@@ -320,6 +320,7 @@ test('the owner enters a refused sale again, and the first can no longer go thro
     pagos: [{ medio: 'efectivo', importeCentavos: 2100 }],
     fecha,
     faltan: 1,
+    faltantes: ['1 × Chicle'],
   });
 
   await linea.cortar();

@@ -353,14 +353,17 @@ const QUIZAS_LLEGO = `${CAJA_QUITADA} Esta venta pudo haber llegado: buscala all
 export function listarPendientes(cola: Base, quitada: boolean): VentaPendiente[] {
   return filas<Pendiente>(cola, sql`${PENDIENTES} ${EN_ORDEN}`).map((pendiente) => {
     const { id, fecha, totalCentavos, intentos } = pendiente;
-    const { nombres, items } = entradaDe(pendiente);
-    const articulos = Array.isArray(nombres)
-      ? nombres.map(texto)
-      : listaDe(items).map((i) => `${texto(i.cantidad)} × artículo ${texto(i.varianteId)}`);
+    const articulos = articulosDe(entradaDe(pendiente));
     const error = quitada && estaEnDuda(cola, id) ? QUIZAS_LLEGO : rechazoDe(pendiente, quitada);
     return { id, fecha, totalCentavos, error, intentos, articulos };
   });
 }
+
+/** One for each of its lines. */
+const articulosDe = ({ nombres, items }: Campos): string[] =>
+  Array.isArray(nombres)
+    ? nombres.map(texto)
+    : listaDe(items).map((i) => `${texto(i.cantidad)} × artículo ${texto(i.varianteId)}`);
 
 export function renglonesPendiente(
   cola: Base,
@@ -375,9 +378,10 @@ export function renglonesPendiente(
   const clienteId = enLaCopia?.clienteId;
   const ajenos = Array.isArray(entrada.ajenos) ? entrada.ajenos : [];
   const vale = (tabla: string, id: number) => !ajenos.includes(lazo(tabla, id));
-  const renglones = items
-    .flatMap((item) => (copia && renglonParaCargar(copia, item)) ?? [])
-    .filter(({ varianteId }) => vale('variantes', varianteId));
+  const leidos = items.map((item) =>
+    copia && vale('variantes', idDe(item.varianteId)) ? renglonParaCargar(copia, item) : undefined,
+  );
+  const renglones = leidos.filter((renglon) => renglon !== undefined);
   return {
     renglones,
     cliente: textoONulo(entrada.cliente),
@@ -391,6 +395,7 @@ export function renglonesPendiente(
     })),
     fecha: pendiente.fecha,
     faltan: items.length - renglones.length,
+    faltantes: articulosDe(entrada).filter((_, i) => !leidos[i]),
     papel: papelDe(entrada),
   };
 }

@@ -74,6 +74,8 @@ export interface VentaParaCargar {
   fecha: string;
   /** How many of its lines name an article that is no longer sold. */
   faltan: number;
+  /** Those, as in "2 × Alfajor". */
+  faltantes: string[];
   /** What it charged, as in "una reserva". Entered again the sale is tied to none, and takes its goods from the stock. */
   papel?: string | undefined;
 }

@@ -10,7 +10,7 @@ export const cajaConectada: Pasos = { partes: { bajoElComprador: DeNuevo, cobro:
 function DeNuevo({ venta }: Lugares['cobro']) {
   const config = useConfigVentas().data;
   if (!venta.deNuevo || !config) return null;
-  const { fecha, pagos, faltan, papel, totalCentavos } = venta.deNuevo;
+  const { fecha, pagos, faltantes = [], papel, totalCentavos } = venta.deNuevo;
   const sumas = sumasDe(venta, config);
   const ahora = sumas.totalCentavos + sumas.recargoCentavos;
   const con = enumerar([...new Set(pagos.map(nombrePago))]);
@@ -20,8 +20,7 @@ function DeNuevo({ venta }: Lugares['cobro']) {
       {con && `Ya se cobró: ${formatearDinero(totalCentavos)} con ${con}.`}{' '}
       {ahora !== totalCentavos && `Ahora suma ${formatearDinero(ahora)}: la caja no va a coincidir.`}{' '}
       {papel && `Era de ${papel}: mejor cobrala desde ahí, y después descartá esta.`}{' '}
-      {faltan === 1 && 'Falta 1 renglón, que ya no se vende.'}
-      {faltan > 1 && `Faltan ${faltan} renglones, que ya no se venden.`}
+      {faltantes.length > 0 && `Falta lo que ya no se vende: ${enumerar(faltantes)}.`}
     </Text>
   );
 }
