@@ -94,3 +94,23 @@ test('an Enter finds the article that was added since the same words found nothi
   contestar();
   await total('$ 100,00');
 });
+
+test('names that are typed on a slow line wait for no answer but their own', async () => {
+  const comercio = await comercioConPantallas('general');
+  for (const [i, nombre] of ['Pan', 'Dulce'].entries())
+    await cargar(comercio.dueno, nombre, 100, `779000000001${i}`);
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/vender');
+  const { listo, total } = mirarMostrador(pagina);
+  await listo();
+  const fichas: string[] = [];
+  pagina.on('request', (r) => /productos\/\d+$/.test(r.url()) && fichas.push(r.url()));
+  await demorar(pagina, '/productos?*limite=20');
+  const contestar = await demorar(pagina, '/productos/leer-codigo*');
+  for (const nombre of ['pan', 'dulce']) {
+    await teclear(nombre);
+    await pulsar('Enter');
+  }
+  await expect.poll(() => fichas.length).toBe(2);
+  contestar();
+  await total('$ 200,00');
+});

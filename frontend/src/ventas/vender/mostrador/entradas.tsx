@@ -65,8 +65,13 @@ function encolar(entrada: Entrada): void {
   }, 'entrada');
 }
 
-/** On a slow line the scans would wait for each other: each is asked about at once, and sold in its turn. */
-function adelantar(entrada: Entrada): () => Promise<CodigoLeido> {
+interface Leido extends CodigoLeido {
+  /** Of what was typed: the products of that name, and the first of them unless it is a guess. */
+  deNombre?: { lista: ListaProductos; primero: FichaProducto | undefined } | undefined;
+}
+
+/** On a slow line the articles would wait for each other: each is asked about at once, and sold in its turn. */
+function adelantar(entrada: Entrada): () => Promise<Leido> {
   const { numero } = pregunta.leer();
   const respuesta = buscar(entrada);
   // Its turn will tell.
@@ -78,8 +83,21 @@ function adelantar(entrada: Entrada): () => Promise<CodigoLeido> {
   };
 }
 
-const buscar = async ({ productoId, codigo = '' }: Entrada): Promise<CodigoLeido> =>
-  productoId ? { producto: await leerFicha(productoId) } : leer('/productos/leer-codigo', { c: codigo });
+async function buscar({ productoId, codigo = '', buscar: porNombre }: Entrada): Promise<Leido> {
+  if (productoId) return { producto: await leerFicha(productoId) };
+  const [leido, deNombre] = await Promise.all([
+    leer<CodigoLeido>('/productos/leer-codigo', { c: codigo }),
+    porNombre ? buscarPorNombre(codigo) : undefined,
+  ]);
+  return { ...leido, deNombre };
+}
+
+async function buscarPorNombre(escrito: string): Promise<Leido['deNombre']> {
+  const lista = await leer<ListaProductos>('/productos', { q: escrito, limite: 5 });
+  const [primero] = lista.productos;
+  const seguro = primero && !lista.parecidos?.includes(primero.id);
+  return { lista, primero: seguro ? await leerFicha(primero.id) : undefined };
+}
 
 const leerFicha = (productoId: number) => leer<FichaProducto>(`/productos/${productoId}`);
 
@@ -98,9 +116,9 @@ async function probarDeNuevo({ codigo }: Entrada, error: unknown): Promise<boole
   return respuesta === true;
 }
 
-async function resolver(entrada: Entrada, leerlo: () => Promise<CodigoLeido>): Promise<void> {
+async function resolver(entrada: Entrada, leerlo: () => Promise<Leido>): Promise<void> {
   const { codigo = '' } = entrada;
-  const { producto, balanza } = await leerlo();
+  const { producto, balanza, deNombre } = await leerlo();
   if (producto) return vender(producto, entrada, balanza);
 
   const ventaId = ventaDelCodigo(codigo);
@@ -108,9 +126,9 @@ async function resolver(entrada: Entrada, leerlo: () => Promise<CodigoLeido>): P
 
   for (const pasos of PASOS) if (await pasos.tomarCodigo?.(codigo)) return;
 
-  const hallado = entrada.buscar ? await buscarPorNombre(codigo) : 'nuevo';
+  const hallado = deNombre ? await elegirPorNombre(codigo, deNombre) : 'nuevo';
   if (hallado === undefined) return;
-  if (hallado !== 'nuevo') return vender(await leerFicha(hallado), entrada);
+  if (hallado !== 'nuevo') return vender(hallado, entrada);
 
   if (sinConexion.leer()) {
     throw new ErrorSinConexion(
@@ -128,13 +146,17 @@ async function resolver(entrada: Entrada, leerlo: () => Promise<CodigoLeido>): P
 /** A scale's label changes with every weight: only its article number names the product. */
 const leerEtiqueta = (codigo: string) => (tiene('balanza') ? leerCodigoBalanza(codigo) : undefined);
 
-/** The product's id; undefined when the cashier wanted none of the guesses. */
-async function buscarPorNombre(escrito: string): Promise<number | 'nuevo' | undefined> {
-  const lista = await leer<ListaProductos>('/productos', { q: escrito, limite: 5 });
-  const [primero] = lista.productos;
-  if (!primero) return 'nuevo';
-  if (!lista.parecidos?.includes(primero.id)) return primero.id;
-  return preguntar<number | 'nuevo'>((r) => <Parecidos escrito={escrito} lista={lista} {...r} />);
+/** Undefined when the cashier wanted none of the guesses. */
+async function elegirPorNombre(
+  escrito: string,
+  { lista, primero }: NonNullable<Leido['deNombre']>,
+): Promise<FichaProducto | 'nuevo' | undefined> {
+  if (primero) return primero;
+  if (lista.productos.length === 0) return 'nuevo';
+  const elegido = await preguntar<number | 'nuevo'>((r) => (
+    <Parecidos escrito={escrito} lista={lista} {...r} />
+  ));
+  return typeof elegido === 'number' ? leerFicha(elegido) : elegido;
 }
 
 async function vender(producto: FichaProducto, entrada: Entrada, etiqueta?: LecturaBalanza): Promise<void> {
