@@ -145,13 +145,14 @@ function Cambiar({ cheque, estado, alCerrar }: { cheque: Cheque; estado: Cambio;
         <>
           <NativeSelect
             label="A qué proveedor"
+            data-ofrece
             data={comoOpciones(proveedores, 'A otra persona')}
             {...f.texto('proveedorId')}
           />
           {f.datos.proveedorId ? (
             <Checkbox label="Restarlo de lo que le debés" {...f.marca('restarCuenta')} />
           ) : (
-            <TextInput label="A quién" maxLength={80} {...f.texto('destino')} />
+            <TextInput label="A quién" required maxLength={80} {...f.texto('destino')} />
           )}
         </>
       )}

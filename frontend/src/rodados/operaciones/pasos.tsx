@@ -282,6 +282,7 @@ export function Anular({ operacion, unidad, alCerrar }: PropsPaso) {
     >
       <TextInput
         label="Por qué se anula"
+        required
         placeholder="El comprador desistió"
         maxLength={200}
         {...f.texto('motivo')}
