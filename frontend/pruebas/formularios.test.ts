@@ -3,7 +3,7 @@ import type { Rubro } from '#shared/rubros.ts';
 import { recorrerFormularios } from './formularios.ts';
 import { puestoDe } from './puesto.ts';
 import { negocio } from './recorrido.ts';
-import { REGLAS, REGLAS_LARGAS } from './reglas.ts';
+import { REGLAS } from './reglas.ts';
 
 /** Between them they have the screens of all. The first has most: each form is tried once. */
 const RUBROS: readonly Rubro[] = [
@@ -18,10 +18,9 @@ const RUBROS: readonly Rubro[] = [
 
 test.each(RUBROS)('%s: every form that the screens can open keeps the rules', async (rubro) => {
   const { servidor, dueno } = await negocio(rubro);
-  const reglas = rubro === RUBROS[0] ? [...REGLAS_LARGAS, ...REGLAS] : REGLAS;
   const mal: string[] = [];
   await recorrerFormularios(await puestoDe(servidor, dueno), servidor.db, async (formulario) => {
-    for (const [i, regla] of reglas.entries()) {
+    for (const [i, regla] of REGLAS.entries()) {
       const probar = async () => ((await formulario.abrir()) ? regla(formulario) : undefined);
       // Twice: an invoice that is authorised meanwhile takes its form away.
       const que = (await (i > 0 ? probar() : regla(formulario))) && (await probar());

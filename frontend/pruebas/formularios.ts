@@ -44,12 +44,16 @@ export async function recorrerFormularios(
   const rechazos: string[] = [];
   const quieta = esperarQueCalle(pagina, rechazos);
   await pagina.getByRole('link', { name: 'Inicio' }).waitFor();
+  // Nobody looks at it, and drawing takes time.
+  await pagina.evaluate("document.documentElement.style.opacity = '0'");
   const porVer = await pagina
     .locator('nav a')
     .evaluateAll((enlaces) => enlaces.map((enlace) => enlace.getAttribute('href') ?? ''));
 
   /** Where the page stands, if that is known. */
   let lugar: Camino = [];
+  /** Something that it read was taken back since. */
+  let atrasada = false;
 
   async function ir(camino: Camino): Promise<boolean> {
     if (lugar.join() === camino.join()) return true;
@@ -57,7 +61,8 @@ export async function recorrerFormularios(
     const sigue = lugar.length > 0 && lugar.join() === camino.slice(0, -1).join();
     lugar = [];
     if (!sigue) {
-      await pagina.evaluate(mostrar, pantalla);
+      await pagina.evaluate(mostrar, { pantalla, atrasada });
+      atrasada = false;
       await quieta();
     }
     for (const boton of sigue ? botones.slice(-1) : botones) {
@@ -109,10 +114,12 @@ export async function recorrerFormularios(
     }
     if (camino.length === PASOS) return;
     for (const boton of botones) {
-      const nuevo = !NO_ABREN.test(boton) && esNuevo(deCualquiera([donde, formulario, boton].join()));
+      const nuevo = !NO_ABREN.test(boton) && esNuevo(deCualquiera([formulario || donde, boton].join()));
       if (!nuevo) continue;
-      await aparte(db, () => explorar([...camino, boton], vista));
-      await volver(camino, vista);
+      if (await aparte(db, () => explorar([...camino, boton], vista))) {
+        lugar = [];
+        atrasada = true;
+      } else await volver(camino, vista);
     }
   }
 
@@ -121,11 +128,14 @@ export async function recorrerFormularios(
   }
 }
 
-/** Takes back what was changed meanwhile. */
-async function aparte(db: Base, hacer: () => Promise<void>): Promise<void> {
+/** Takes back what was changed meanwhile, and says whether that was anything. */
+async function aparte(db: Base, hacer: () => Promise<void>): Promise<boolean> {
+  const escritas = () => db.prepare('SELECT total_changes()').pluck().get();
+  const antes = escritas();
   db.exec('SAVEPOINT aparte');
   try {
     await hacer();
+    return escritas() !== antes;
   } finally {
     db.exec('ROLLBACK TO aparte; RELEASE aparte');
   }
@@ -133,37 +143,50 @@ async function aparte(db: Base, hacer: () => Promise<void>): Promise<void> {
 
 function esperarQueCalle(pagina: Page, rechazos: string[]): () => Promise<void> {
   const esperan = new Set<unknown>();
-  let pedidos = 0;
-  pagina.on('request', (pedido) => {
-    esperan.add(pedido);
-    pedidos += 1;
-  });
-  pagina.on('requestfailed', (pedido) => esperan.delete(pedido));
-  pagina.on('requestfinished', (pedido) => esperan.delete(pedido));
+  let ultimo: unknown;
+  const llego = (pedido: unknown) => {
+    esperan.delete(pedido);
+    ultimo = pedido;
+  };
+  pagina.on('request', (pedido) => esperan.add(pedido));
+  pagina.on('requestfailed', llego);
+  pagina.on('requestfinished', llego);
   pagina.on('response', async (r) => {
     if (r.status() < 400) return;
     const motivo = await r.text().catch(() => '');
     rechazos.push(`${r.status()} ${r.request().method()} ${new URL(r.url()).pathname} ${motivo}`);
   });
   return async () => {
-    // What came may ask for more as soon as it is drawn.
-    let [cuantos, carga] = [0, false];
-    do {
-      cuantos = pedidos;
-      carga = await pagina.evaluate(dibujar);
-    } while (carga || esperan.size > 0 || pedidos > cuantos);
+    let [antes, cambia] = [ultimo, true];
+    // What came last may still have to be drawn.
+    while (cambia || esperan.size > 0 || ultimo !== antes) {
+      antes = ultimo;
+      cambia = await pagina.evaluate(dibujar);
+    }
   };
 }
 
+/** Whether that changed the page, which then may ask for more. */
 async function dibujar(): Promise<boolean> {
+  const cambios = new MutationObserver(() => {});
+  cambios.observe(document.body, { childList: true, subtree: true });
   await new Promise((listo) => requestAnimationFrame(() => setTimeout(listo)));
-  return document.querySelector('[role=status][aria-label=Cargando]') !== null;
+  const hubo = cambios.takeRecords().length > 0;
+  cambios.disconnect();
+  return hubo || document.querySelector('[role=status][aria-label=Cargando]') !== null;
 }
 
 /** Without loading the page again, and with nothing left of what was open. */
-async function mostrar(pantalla: string): Promise<void> {
+async function mostrar({ pantalla, atrasada }: { pantalla: string; atrasada: boolean }): Promise<void> {
+  if (atrasada) {
+    // For two seconds it would take what it read for fresh.
+    const ahora = Date.now;
+    Date.now = () => ahora() + 2000;
+  }
   const abierta = location.pathname === pantalla || document.querySelector('[role=dialog]');
-  for (const donde of abierta ? ['/nada', pantalla] : [pantalla]) {
+  // Nothing is drawn sooner than a screen that this business doesn't have.
+  const ajena = ['/unidades', '/mascotas'].find((otra) => !document.querySelector(`nav a[href="${otra}"]`));
+  for (const donde of abierta ? [ajena ?? '', pantalla] : [pantalla]) {
     history.pushState({}, '', donde);
     dispatchEvent(new PopStateEvent('popstate'));
     await new Promise((listo) => setTimeout(listo));
@@ -195,7 +218,7 @@ function mirar(apretar?: string) {
       .reverse()
       .map((e) => [
         // Articles and records of a kind open the same.
-        nombreDe(e).replace(/.*\$.*|.*Sin precio.*/, '$'),
+        nombreDe(e).replace(/.*(\$|Sin precio| · ).*/, '$1'),
         e.querySelector<HTMLElement>('tbody tr[data-index]') ?? e,
       ]),
   );

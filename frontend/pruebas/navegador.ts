@@ -34,10 +34,16 @@ export function abrirNavegador(): Promise<Browser> {
   }));
 }
 
+/** Pages that live for seconds: making their code faster, or their memory smaller, costs more than it saves. */
+const ARGUMENTOS = [
+  '--disable-gpu',
+  '--js-flags=--no-opt --no-maglev --no-sparkplug --min-semi-space-size=16',
+];
+
 async function lanzar(): Promise<Browser> {
   const executablePath = buscarNavegadorSinVentana();
   if (!executablePath) throw new Error('Falta un Chromium, Chrome o Edge: npm test lo instala.');
-  const nuevo = await chromium.launch({ executablePath, args: ['--disable-gpu'] });
+  const nuevo = await chromium.launch({ executablePath, args: ARGUMENTOS });
   // If it crashes, only the test that sat at it fails.
   return nuevo.on('disconnected', () => (navegador = undefined));
 }
@@ -51,6 +57,7 @@ export async function abrirPuesto(
   const ventana = await (await abrirNavegador()).newContext({
     locale: 'es-AR',
     viewport: { width: 1366, height: 768 },
+    reducedMotion: 'reduce',
     ...opciones,
   });
   const pagina = await ventana.newPage();

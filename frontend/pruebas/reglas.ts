@@ -4,21 +4,17 @@ import type { Formulario } from './formularios.ts';
  * What every form holds to. Each rule finds the form newly opened, does with it what a person might do, and gives what
  * was wrong; it may leave it in any state.
  */
-export const REGLAS: readonly Regla[] = [cursorDondeFalta, enterSigueHastaMandar];
-
-/** They take long, for what the forms have from the shared dialog: those of one shop are enough. */
-export const REGLAS_LARGAS: readonly Regla[] = [nadaSePierde];
+export const REGLAS: readonly Regla[] = [nadaSePierde, enterSigueHastaMandar];
 
 type Regla = (formulario: Formulario) => Promise<string | undefined>;
 
-/** The cursor starts in the first field that still has to be filled. */
-async function cursorDondeFalta({ pagina }: Formulario): Promise<string | undefined> {
-  const { foco, primero } = await pagina.evaluate(mirarCursor);
-  return primero !== null && foco !== primero ? `empieza en «${foco}», y no en «${primero}»` : undefined;
-}
-
-/** Enter goes through what has to be filled, or says that it is missing, and then sends what the service takes. */
+/**
+ * The cursor starts in the first field that still has to be filled. From there Enter goes through all of them, or says
+ * that one is missing, and then sends what the service takes.
+ */
 async function enterSigueHastaMandar({ pagina, quieta, rechazos }: Formulario): Promise<string | undefined> {
+  const { foco, primero } = await pagina.evaluate(mirarCursor);
+  if (primero !== null && foco !== primero) return `empieza en «${foco}», y no en «${primero}»`;
   for (let veces = 0; veces < 40; veces += 1) {
     const antes = await pagina.evaluate(mirarCursor);
     const igual = (otro: typeof antes) => JSON.stringify(otro) === JSON.stringify(antes);
