@@ -62,6 +62,7 @@ import { m060 } from './m060-esperas-de-cajas.ts';
 import { m061 } from './m061-sumas.ts';
 import { m062 } from './m062-esperas-cobradas.ts';
 import { m063 } from './m063-nombres.ts';
+import { m064 } from './m064-listas.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -128,4 +129,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m061,
   m062,
   m063,
+  m064,
 ];

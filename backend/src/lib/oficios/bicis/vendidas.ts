@@ -32,6 +32,7 @@ import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, idDe, listaDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
+import { contiene } from '../comparar.ts';
 import { leerConfigBicis } from './config.ts';
 
 /** One record for each bike sold: to find it by its frame number, and to call it in for its free service. */
@@ -200,8 +201,8 @@ function porAvisar(db: Base): Sql {
 /** A frame number is found however its groups are spaced. */
 function coincide(buscado: string): Sql {
   return sql`AND (
-    instr(replace(normalizar(b.cuadro), ' ', ''), ${buscado.replaceAll(' ', '')})
-    OR instr(normalizar(concat(c.nombre, ' ', b.articulo, ' ', c.telefono)), ${buscado})
+    ${contiene(sql`replace(b.cuadro, ' ', '')`, buscado.replaceAll(' ', ''))}
+    OR ${contiene(sql`concat(c.nombre, ' ', b.articulo, ' ', c.telefono)`, buscado)}
     OR CAST(v.numero AS TEXT) = ${buscado})`;
 }
 

@@ -9,6 +9,7 @@ import { leerJson } from '../../nucleo/ajustes.ts';
 import { listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
+import { contiene } from '../comparar.ts';
 
 /** The shop's own instalment plans as they stand today. What is late, and its interest, is never stored. */
 
@@ -109,11 +110,11 @@ interface FiltroPlanes {
 export async function listarPlanesPropios(db: Base, filtro: FiltroPlanes = {}): Promise<ResumenPlanPropio[]> {
   const estado = ESTADOS.find((e) => e === filtro.estado);
   const buscado = normalizarBusqueda(normalizarEspacios(filtro.q));
+  const numero = /^[1-9]\d{0,8}$/.test(buscado) ? Number(buscado) : null;
   const coincide = sql`(
-    (SELECT instr(normalizar(concat(nombre, ' ', telefono, ' ', documento)), ${buscado})
-     FROM clientes WHERE id = p.cliente_id)
+    p.cliente_id IN (SELECT id FROM clientes WHERE ${contiene(sql`concat(nombre, ' ', telefono, ' ', documento)`, buscado)})
     OR CAST(p.numero AS TEXT) = ${buscado}
-    OR (SELECT CAST(numero AS TEXT) FROM ventas WHERE id = p.venta_id) = ${buscado})`;
+    OR p.venta_id = (SELECT id FROM ventas WHERE numero = ${numero}))`;
   const condiciones = [
     estado ? sql`p.estado = ${estado}` : sql`1`,
     ...(filtro.clienteId ? [sql`p.cliente_id = ${filtro.clienteId}`] : []),
