@@ -19,7 +19,7 @@ import { programarPeriodico } from '../nucleo/periodico.ts';
 import { registro } from '../nucleo/registro.ts';
 import { aunRestaurando } from '../nucleo/restaurando.ts';
 import { filaDeCopias, terminarCopias } from './fila.ts';
-import { hacerLugar, SinLugar } from './lugar.ts';
+import { enUnDisco, hacerLugar, SinLugar } from './lugar.ts';
 
 export const MOTIVOS = ['diaria', 'cierre', 'manual', 'antes-de-restaurar'] as const;
 
@@ -184,11 +184,7 @@ async function copiar(db: Base, motivo: Motivo): Promise<Copia> {
   try {
     await mkdir(carpeta, { recursive: true });
     await borrarParciales(carpeta);
-    await hacerLugar(db, carpeta, {
-      copias: await conSuRuta(carpeta, 'copias'),
-      delPrograma: await conSuRuta(join(dirname(db.name), 'copias'), 'programa'),
-      enUso: porRestaurar.get(db),
-    });
+    await lugarParaCopias(db, carpeta, 1);
     const copia = await escribir(db, carpeta, motivo);
     await rotar(carpeta, motivo, copia.archivo, porRestaurar.get(db));
     anotarResultado(db, { ultima: new Date().toISOString(), ultimoError: null });
@@ -200,6 +196,16 @@ async function copiar(db: Base, motivo: Motivo): Promise<Copia> {
     registro.error('Falló una copia de seguridad', error);
     throw new ErrorUsuario(ultimoError);
   }
+}
+
+/** For files that together are `veces` as large as the database. Where there is none, it throws `SinLugar`. */
+export async function lugarParaCopias(db: Base, carpeta: string, veces: number): Promise<void> {
+  const lasCopias = carpetaCopias(db);
+  await hacerLugar(db, carpeta, veces, {
+    copias: (await enUnDisco(lasCopias, carpeta)) ? await conSuRuta(lasCopias, 'copias') : [],
+    delPrograma: await conSuRuta(join(dirname(db.name), 'copias'), 'programa'),
+    enUso: porRestaurar.get(db),
+  });
 }
 
 const conSuRuta = async (carpeta: string, cual: Copia['carpeta']) =>

@@ -14,38 +14,56 @@ export interface EnDisco {
   bytes: number;
 }
 
+interface Guardadas {
+  /** On the disk of the folder that needs room. */
+  copias: EnDisco[];
+  /** On that of the database. */
+  delPrograma: EnDisco[];
+  /** One that is being restored. */
+  enUso: string | undefined;
+}
+
 /**
- * Deletes the copies that are needed least until the next one fits in `carpeta`, and the shop's own file can grow to
- * twice its size. `enUso` is being restored.
+ * Deletes the copies that are needed least until `carpeta` has room for `veces` the size of the database, and the
+ * shop's own file can grow to twice its size.
  */
 export async function hacerLugar(
   db: Base,
   carpeta: string,
-  { copias, delPrograma, enUso }: { copias: EnDisco[]; delPrograma: EnDisco[]; enUso: string | undefined },
+  veces: number,
+  { copias, delPrograma, enUso }: Guardadas,
 ): Promise<void> {
   const deLaBase = dirname(db.name);
   const tamano = (await largoDe(db.name)) + (await largoDe(`${db.name}-wal`));
-  const juntas = (await stat(carpeta)).dev === (await stat(deLaBase)).dev;
+  const van = veces * tamano;
+  const juntas = await enUnDisco(carpeta, deLaBase);
   if (juntas) {
     const todas = [...copias, ...delPrograma];
-    if (await despejar(carpeta, todas, 2 * tamano, enUso)) return;
+    if (await despejar(carpeta, todas, van + tamano, enUso)) return;
     await despejar(carpeta, todas, tamano, enUso);
   } else {
     await despejar(deLaBase, delPrograma, tamano, enUso);
-    if (await despejar(carpeta, copias, tamano, enUso)) return;
+    if (await despejar(carpeta, copias, van, enUso)) return;
   }
-  throw new SinLugar(juntas ? 2 * tamano : tamano);
+  throw new SinLugar(juntas ? van + tamano : van);
 }
+
+export const enUnDisco = async (una: string, otra: string) =>
+  (await stat(una).catch(() => undefined))?.dev === (await stat(otra)).dev;
 
 const largoDe = async (archivo: string) => (await stat(archivo).catch(() => undefined))?.size ?? 0;
 
 export class SinLugar extends ErrorUsuario {
+  /** "3,4 GB" */
+  readonly hacenFalta: string;
+
   constructor(bytes: number) {
-    const gigas = formatearNumero(Math.max(0.1, Math.ceil(bytes / 1e8) / 10));
+    const hacenFalta = `${formatearNumero(Math.max(0.1, Math.ceil(bytes / 1e8) / 10))} GB`;
     super(
-      `No hay lugar en el disco para otra copia de seguridad: tienen que quedar libres ${gigas} GB. ` +
+      `No hay lugar en el disco para otra copia de seguridad: tienen que quedar libres ${hacenFalta}. ` +
         'Borrá lo que no uses, o elegí una carpeta en otro disco.',
     );
+    this.hacenFalta = hacenFalta;
   }
 }
 

@@ -1,3 +1,4 @@
+import { type StatsFs, statSync } from 'node:fs';
 import { afterEach, expect, test, vi } from 'vitest';
 import { adjuntarFoto, archivosEn, compuerta, negativa } from '#pruebas/copias.ts';
 import { romperTabla } from '#pruebas/danos.ts';
@@ -96,6 +97,12 @@ test('a failed upload is told, leaves nothing behind, and is mended by the next'
   espiarDisco('mkdir').mockRejectedValueOnce({ code: 'ENOSPC' });
   await subirCopiaNube(db);
   expect(estadoCopiaNube(db).ultimoError).toContain('El disco de esta PC está lleno');
+  // The working files fit, and would leave the shop's own no room to grow.
+  const bavail = 2 * statSync(db.name).size;
+  espiarDisco('statfs').mockResolvedValueOnce({ blocks: 1e9, bavail, bsize: 1 } as StatsFs);
+  await subirCopiaNube(db);
+  expect(estadoCopiaNube(db).ultimoError).toContain('Tienen que quedar libres 0,1 GB');
+  expect(archivosEn(config.carpetaCopias)).toEqual([]);
   await subirCopiaNube(db);
   const en = (dias: number) => estadoCopiaNube(db, new Date(Date.now() + dias * 86_400_000));
   expect([en(2.9), en(3)]).toMatchObject([{ ultimoError: null, atrasada: false }, { atrasada: true }]);

@@ -15,7 +15,8 @@ import { ErrorUsuario, esDiscoLleno, mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { vigilarBase } from '../../nucleo/restaurando.ts';
 import { configServicio, enviarJson, identidad } from '../../nucleo/servicioEnLinea.ts';
-import { COPIA_DANADA } from '../enEstaPc.ts';
+import { COPIA_DANADA, lugarParaCopias } from '../enEstaPc.ts';
+import { SinLugar } from '../lugar.ts';
 import { anunciarAdjuntos, completarAdjuntos, subirAdjuntos } from './adjuntos.ts';
 import { cifrarArchivo, cifrarNota } from './cifrado.ts';
 import { carpetaNube, claveGuardada, guardarNube, leerNube } from './estado.ts';
@@ -23,6 +24,9 @@ import { enviarBytes, exigirExito, REEMPLAZADA } from './llamadas.ts';
 import { enviarSobre, intentarSobre, sobreSellado } from './sobre.ts';
 
 const DISCO_LLENO = 'El disco de esta PC está lleno: liberá espacio para preparar la copia';
+
+/** The image and what is sealed of it, which takes a quarter. */
+const VECES_LA_BASE = 1.5;
 
 /** One attempt, whose outcome is in the state: it never fails. Unless `forzada`, one good upload a day is enough. */
 export const subirCopiaNube = deAUna(async (db, forzada) => {
@@ -66,8 +70,7 @@ async function intentar(db: Base, config: Config, clave: Buffer): Promise<void> 
     await subirBase(db, config, clave);
   } catch (error) {
     registro.info(`No se pudo subir la copia a la nube: ${mensajeDe(error)}`);
-    const ultimoError = esDiscoLleno(error) ? DISCO_LLENO : mensajeDe(error);
-    if (vigente()) guardarNube(db, { ultimoIntento: new Date().toISOString(), ultimoError });
+    if (vigente()) guardarNube(db, { ultimoIntento: new Date().toISOString(), ultimoError: explicar(error) });
     return;
   }
   // What went up is no copy of a database that was restored meanwhile.
@@ -78,6 +81,11 @@ async function intentar(db: Base, config: Config, clave: Buffer): Promise<void> 
   await subirAdjuntos(db, config, clave);
 }
 
+function explicar(error: unknown): string {
+  if (error instanceof SinLugar) return `${DISCO_LLENO}. Tienen que quedar libres ${error.hacenFalta}`;
+  return esDiscoLleno(error) ? DISCO_LLENO : mensajeDe(error);
+}
+
 async function subirBase(db: Base, config: Config, clave: Buffer): Promise<void> {
   const carpeta = carpetaNube(config);
   const imagen = join(carpeta, 'copia.db');
@@ -85,6 +93,7 @@ async function subirBase(db: Base, config: Config, clave: Buffer): Promise<void>
   try {
     await mkdir(carpeta, { recursive: true });
     await borrarBases(imagen);
+    await lugarParaCopias(db, carpeta, VECES_LA_BASE);
     if (!(await copiarAparte(db.name, imagen))) throw new Error(COPIA_DANADA);
     await cifrarArchivo(imagen, sellada, clave);
     await enviarArchivo(config, sellada, await encabezadosDe(config, imagen, clave));
