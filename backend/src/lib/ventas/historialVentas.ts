@@ -290,10 +290,6 @@ async function* tramosDe(db: Base, filtro: FiltroHistorialVentas): AsyncGenerato
  */
 async function* conLasPalabras(db: Base, filtro: FiltroHistorialVentas): AsyncGenerator<Sql> {
   const palabras = palabrasDe(filtro.q);
-  const articulos = filasDeCada<{ nombre: string }>(
-    db,
-    sql`SELECT variante_id AS de, nombre FROM nombres_vendidos`,
-  );
   const clientes = await distintos<string>((anterior = '') =>
     dato(db, sql`SELECT cliente FROM ventas WHERE cliente > ${anterior} ORDER BY cliente LIMIT 1`),
   );
@@ -301,30 +297,45 @@ async function* conLasPalabras(db: Base, filtro: FiltroHistorialVentas): AsyncGe
   const tiene = new Uint8Array(1 + (dato<number>(db, sql`SELECT MAX(id) FROM ventas`) ?? 0));
   const respirar = crearRespiro();
   for (const [i, palabra] of palabras.entries()) {
-    const laTiene = (nombre: string) => normalizarBusqueda(nombre).includes(palabra);
-    const anotar = (ventas: Sql) => {
-      for (const id of columna<number>(db, ventas)) if (tiene[id] === i) tiene[id] = i + 1;
-    };
-    for (const [varianteId, todos] of articulos) {
-      const nombres = todos.map(({ nombre }) => nombre);
-      const suyos = nombres.filter(laTiene);
-      if (suyos.length === 0) continue;
-      const renglones = sql`SELECT venta_id FROM venta_items WHERE variante_id = ${varianteId}`;
-      anotar(
-        suyos.length === nombres.length ? renglones : sql`${renglones} AND nombre IN ${conjunto(suyos)}`,
-      );
+    for (const consultas of lasQueNombran(db, palabra, clientes)) {
       await respirar();
-    }
-    for (const cliente of clientes.filter(laTiene)) {
-      anotar(sql`SELECT id FROM ventas WHERE cliente = ${cliente}`);
-      await respirar();
+      for (const ventas of consultas) {
+        for (const id of columna<number>(db, ventas)) if (tiene[id] === i) tiene[id] = i + 1;
+        await respirar();
+      }
     }
   }
-  const ids: number[] = [];
-  for (const [id, cuantas] of tiene.entries()) if (cuantas === palabras.length) ids.push(id);
-  const periodo = periodoDe(filtro);
-  for await (const tanda of enTandas(ids, VENTAS_POR_TANDA))
-    yield sql`v.id IN ${conjunto(tanda)} AND ${entre(sql`v.fecha`, periodo)}`;
+  const enElPeriodo = entre(sql`v.fecha`, periodoDe(filtro));
+  let tanda: number[] = [];
+  for (let id = 1; id < tiene.length; id++) {
+    if (tiene[id] === palabras.length) tanda.push(id);
+    if (tanda.length < VENTAS_POR_TANDA && id < tiene.length - 1) continue;
+    yield sql`v.id IN ${conjunto(tanda)} AND ${enElPeriodo}`;
+    tanda = [];
+    await respirar();
+  }
+}
+
+/** One query for each article that was sold, and each customer who bought, under a name with that word. */
+function* lasQueNombran(db: Base, palabra: string, clientes: readonly string[]): Generator<Sql[]> {
+  const ultima = dato<number>(db, sql`SELECT MAX(variante_id) FROM nombres_vendidos`) ?? 0;
+  for (let desde = 0; desde <= ultima; desde += 2000) {
+    const articulos = filas<{ varianteId: number; siempre: 0 | 1; nombres: string }>(
+      db,
+      sql`SELECT variante_id AS varianteId, MIN(va) AS siempre, json_group_array(nombre) FILTER (WHERE va) AS nombres
+          FROM (SELECT variante_id, nombre, ${contiene(sql`nombre`, palabra)} AS va FROM nombres_vendidos
+                WHERE variante_id >= ${desde} AND variante_id < ${desde + 2000})
+          GROUP BY variante_id HAVING MAX(va)`,
+    );
+    yield articulos.map(({ varianteId, siempre, nombres }) => {
+      const suyas = sql`SELECT venta_id FROM venta_items WHERE variante_id = ${varianteId}`;
+      return siempre ? suyas : sql`${suyas} AND nombre IN (SELECT value FROM json_each(${nombres}))`;
+    });
+  }
+  yield columna<string>(
+    db,
+    sql`SELECT value FROM json_each(${JSON.stringify(clientes)}) WHERE ${contiene(sql`value`, palabra)}`,
+  ).map((cliente) => sql`SELECT id FROM ventas WHERE cliente = ${cliente}`);
 }
 
 const periodoDe = ({ desde, hasta }: FiltroHistorialVentas): Periodo => ({
@@ -383,13 +394,13 @@ function porTexto(q: string): Sql {
 
 const palabrasDe = (q = '') => normalizarBusqueda(q.trim()).replace(/[%_]/g, '').split(/\s+/);
 
-function tieneLaPalabra(palabra: string): Sql {
-  // `normalizar` is a call out of SQLite, and a name in plain ASCII needs none: LIKE minds no case there.
-  const contiene = (nombre: Sql) =>
-    sql`IIF(length(${nombre}) < octet_length(${nombre}), normalizar(${nombre}), ${nombre}) LIKE ${`%${palabra}%`}`;
-  return sql`(${contiene(sql`v.cliente`)}
-    OR EXISTS (SELECT 1 FROM venta_items i WHERE i.venta_id = v.id AND ${contiene(sql`i.nombre`)}))`;
-}
+const tieneLaPalabra = (palabra: string) =>
+  sql`(${contiene(sql`v.cliente`, palabra)}
+    OR EXISTS (SELECT 1 FROM venta_items i WHERE i.venta_id = v.id AND ${contiene(sql`i.nombre`, palabra)}))`;
+
+/** `normalizar` is a call out of SQLite, and a name in plain ASCII needs none: LIKE minds no case there. */
+const contiene = (nombre: Sql, palabra: string) =>
+  sql`IIF(length(${nombre}) < octet_length(${nombre}), normalizar(${nombre}), ${nombre}) LIKE ${`%${palabra}%`}`;
 
 interface FilaVenta
   extends Pick<VentaHallada, 'id' | 'numero' | 'fecha' | 'usuario' | 'cliente' | 'estado' | 'totalCentavos'> {
