@@ -105,6 +105,8 @@ test.each(CASOS)(
         .waitFor();
       const hojas = await hojasDe(await impreso(() => pulsar('Control+p')));
       expect(hojas.length, nombre).toBeGreaterThan(1);
+      // One that fits a single sheet has no foot to tell whose it is.
+      expect(hojas[0]?.split('\n', 8).join('\n')).toContain('Kiosco La Esquina');
       for (const [i, hoja] of hojas.entries()) {
         const pie = `Kiosco La Esquina · ${nombre}.* ${i + 1} de ${hojas.length}\\s*$`;
         expect(hoja).toMatch(new RegExp(pie));

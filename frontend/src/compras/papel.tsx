@@ -1,6 +1,6 @@
 import type { Compra } from '#servidor/lib/compras/ficha.ts';
 import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
-import { Bloque, type Comprobante, Destacado, Linea } from '@/nucleo/impresion/Comprobante.tsx';
+import { Articulo, Bloque, type Comprobante, Destacado, Linea } from '@/nucleo/impresion/Comprobante.tsx';
 import { lista, redactar } from '@/nucleo/impresion/mensaje.ts';
 import { decir } from '@/nucleo/sesion/sesion.ts';
 
@@ -34,7 +34,9 @@ export function comprobanteDe(pedido: Compra): Comprobante {
             <tbody>
               {renglones.map(({ id, nombre, cantidad, unidad }) => (
                 <tr key={id}>
-                  <td>{nombre}</td>
+                  <td>
+                    <Articulo nombre={nombre} />
+                  </td>
                   <td className="cifra">{formatearCantidad(cantidad, unidad)}</td>
                 </tr>
               ))}

@@ -2,6 +2,7 @@ import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import { juntar } from '#shared/formato.ts';
 import { formatearPrecio, nombreUnidad } from '@/nucleo/formato.ts';
 import { CodigoBarras } from '@/nucleo/impresion/CodigoBarras.tsx';
+import { altoDe, letraQueEntra } from '@/nucleo/impresion/letra.ts';
 import { enPaginas } from '@/nucleo/impresion/paginas.ts';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { A4 } from '@/nucleo/impresion/papel.tsx';
@@ -58,14 +59,19 @@ function UnaEtiqueta({ etiqueta, formato, opciones, comercio }: Props) {
   const { anchoUtil, bordeVertical, letra, barras, conNumero, precio } = repartir(formato, opciones);
   const variante = juntar(talle && `Talle ${talle}`, color);
   const faltaMarca = marca && !nombre.toLowerCase().includes(marca.toLowerCase());
+  const completo = faltaMarca ? `${nombre} · ${marca}` : nombre;
+  const lugar = { ancho: anchoUtil, alto: altoDe(variante ? 1 : 2, letra), letra };
   return (
     <div
       className="etiqueta"
       style={{ padding: `${bordeVertical}mm ${formato.borde}mm`, fontSize: `${letra}mm` }}
     >
       {opciones.conComercio && <div className="comercio">{comercio}</div>}
-      <div className={variante ? 'nombre corto' : 'nombre largo'}>
-        {faltaMarca ? `${nombre} · ${marca}` : nombre}
+      <div
+        className="nombre"
+        style={{ maxHeight: `${lugar.alto}mm`, fontSize: `${letraQueEntra([completo], lugar)}mm` }}
+      >
+        {completo}
       </div>
       {variante && <div className="variante">{variante}</div>}
       {opciones.conPrecio && <Precio etiqueta={etiqueta} ancho={anchoUtil} alto={precio} />}

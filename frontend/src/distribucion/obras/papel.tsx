@@ -1,6 +1,6 @@
 import type { Remito, RenglonDeRemito } from '#servidor/lib/distribucion/remitos.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
-import { Bloque, type Comprobante, Destacado, Linea } from '@/nucleo/impresion/Comprobante.tsx';
+import { Articulo, Bloque, type Comprobante, Destacado, Linea } from '@/nucleo/impresion/Comprobante.tsx';
 import { lista, redactar } from '@/nucleo/impresion/mensaje.ts';
 import { ESTILO_TABLA, Firmas, Tabla } from '@/nucleo/impresion/Tabla.tsx';
 import { decir } from '@/nucleo/sesion/sesion.ts';
@@ -32,7 +32,7 @@ export function comprobanteDe(remito: Remito): Comprobante {
           <Tabla
             filas={remito.renglones}
             columnas={[
-              { titulo: decir('{Producto}'), celda: (r) => r.nombre },
+              { titulo: decir('{Producto}'), celda: (r) => <Articulo nombre={r.nombre} /> },
               {
                 titulo: 'Se entrega',
                 cifra: true,

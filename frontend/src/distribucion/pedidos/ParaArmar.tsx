@@ -6,6 +6,7 @@ import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
 import { VistaPrevia } from '@/nucleo/componentes/VistaPrevia.tsx';
 import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
+import { Articulo } from '@/nucleo/impresion/Comprobante.tsx';
 import { Encabezado, ESTILO_LISTADO } from '@/nucleo/impresion/Listado.tsx';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { SacarPapel } from '@/nucleo/impresion/SacarPapel.tsx';
@@ -41,18 +42,21 @@ export function papelDeArmado(
   detalle: string,
   articulos: readonly ParaArmar[],
   conStock: boolean,
+  fecha?: string,
 ): Papel {
   return {
     titulo,
     estilo: ESTILO_LISTADO + ESTILO_TABLA,
     contenido: (
       <>
-        <Encabezado titulo={titulo}>{detalle}</Encabezado>
+        <Encabezado titulo={titulo} fecha={fecha}>
+          {detalle}
+        </Encabezado>
         <Tabla
           filas={articulos}
           columnas={[
             { titulo: 'Código', ancho: 31, celda: (a) => a.codigo },
-            { titulo: decir('{Producto}'), celda: (a) => a.nombre },
+            { titulo: decir('{Producto}'), celda: (a) => <Articulo nombre={a.nombre} /> },
             {
               titulo: 'Bultos',
               cifra: true,

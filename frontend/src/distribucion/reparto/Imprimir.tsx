@@ -28,7 +28,13 @@ export function Imprimir({ hoja: entera, alCerrar }: { hoja: HojaDeRuta; alCerra
     hoja: () => papelDeHoja(hoja),
     carga: () =>
       carga.data &&
-      papelDeArmado(`Carga de la hoja N.º ${hoja.numero}`, datosDelViaje(hoja), carga.data, false),
+      papelDeArmado(
+        `Carga de la hoja N.º ${hoja.numero}`,
+        datosDelViaje(hoja),
+        carga.data,
+        false,
+        hoja.fecha,
+      ),
     paradas: () => membrete.data && papelDeParadas(membrete.data, hoja),
     rendicion: () => papelDeRendicion(hoja),
   }[cual]();

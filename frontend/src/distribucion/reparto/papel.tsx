@@ -11,6 +11,7 @@ import {
   type Comprobante,
   comoPapel,
   Destacado,
+  EnPartes,
   Firma,
   Importe,
   Linea,
@@ -60,7 +61,9 @@ export function papelDeHoja(hoja: HojaDeRuta): Papel {
           columnas={[
             ...cadaParada((p) => (
               <>
-                <small>{juntar(p.direccion, p.zona, p.telefono)}</small>
+                <small>
+                  <EnPartes texto={juntar(p.direccion, p.zona, p.telefono)} />
+                </small>
                 {p.envases && <small>Tiene {decirEnvases(p)}</small>}
               </>
             )),

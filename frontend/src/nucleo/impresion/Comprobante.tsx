@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import { formatearDia, formatearDinero, formatearMoneda, type Moneda } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
 import type { Membrete } from '@/nucleo/comercio.ts';
@@ -35,6 +35,9 @@ export interface Comprobante {
 }
 
 const DIA = 'AAAA-MM-DD'.length;
+
+/** What `juntar` puts between. */
+const SEPARADOR = ' · ';
 
 /** The shop's heading and foot around any receipt, on the paper that this PC prints its tickets on. */
 export function comoPapel(membrete: Membrete, comprobante: Comprobante): Papel {
@@ -121,9 +124,21 @@ export function Linea({ titulo, fuerte, children }: PropsLinea & { children: Rea
   if (children == null || children === '' || children === false) return null;
   return (
     <p className={fuerte ? 'linea fuerte' : 'linea'}>
-      <span>{titulo}</span> <span>{children}</span>
+      <span>{titulo}</span>{' '}
+      <span>{typeof children === 'string' ? <EnPartes texto={children} /> : children}</span>
     </p>
   );
+}
+
+/** "Rosa Díaz · 27-12345678-9": it goes on in the next line after a dot, and not after a hyphen. */
+export function EnPartes({ texto }: { texto: string }) {
+  const partes = texto.split(SEPARADOR);
+  return partes.map((parte, lugar) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: drawn once, and two parts may be alike.
+    <Fragment key={lugar}>
+      <span className="junto">{lugar < partes.length - 1 ? `${parte} ·` : parte}</span>{' '}
+    </Fragment>
+  ));
 }
 
 /** Nothing for 0, unless it is the total or `siempre`. */
@@ -201,13 +216,13 @@ export function Renglones({ renglones }: { renglones: readonly RenglonImpreso[] 
 
 /** "Remera lisa · M · Negro": what comes after its name stays together. */
 export function Articulo({ nombre }: { nombre: string }) {
-  const [producto, ...variante] = nombre.split(' · ');
+  const [producto, ...variante] = nombre.split(SEPARADOR);
   if (variante.length === 0) return nombre;
   return (
     <>
       {producto}
       {'\u00a0· '}
-      <span className="junto">{variante.join(' · ')}</span>
+      <span className="junto">{variante.join(SEPARADOR)}</span>
     </>
   );
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { dentroDe, formatearDia } from '#shared/formato.ts';
+import { contexto } from '@/nucleo/sesion/sesion.ts';
 import estilo from './listado.css?inline';
 
 /** What long papers on A4 share: price lists, catalogues, count sheets. */
@@ -16,6 +17,7 @@ interface Props {
 }
 
 export function Encabezado({ titulo, logo, detalle, fecha = dentroDe(0), children }: Props) {
+  const comercio = contexto.leer()?.comercio.nombre;
   return (
     <header>
       {logo && <img src={logo} alt="" />}
@@ -26,6 +28,7 @@ export function Encabezado({ titulo, logo, detalle, fecha = dentroDe(0), childre
       <div className="cifra">
         <b>{detalle}</b>
         <p>{formatearDia(fecha)}</p>
+        {comercio !== titulo && <small>{comercio}</small>}
       </div>
     </header>
   );

@@ -11,6 +11,7 @@ import {
   Bloque,
   type Comprobante,
   Destacado,
+  EnPartes,
   Firma,
   Importe,
   Linea,
@@ -66,7 +67,9 @@ export function planParaFirmar(plan: PlanParaFirmar): Comprobante {
           <Importe fuerte titulo="Total" centavos={plan.totalCentavos} />
           {tna > 0 && (
             <p className="chico">
-              TNA {formatearPorcentaje(tna)} · TEA {formatearPorcentaje(tea)} · CFT {formatearPorcentaje(cft)}
+              <EnPartes
+                texto={`TNA ${formatearPorcentaje(tna)} · TEA ${formatearPorcentaje(tea)} · CFT ${formatearPorcentaje(cft)}`}
+              />
             </p>
           )}
         </Bloque>

@@ -1,6 +1,7 @@
 import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { formatearInstante } from '@/nucleo/formato.ts';
 import {
+  Articulo,
   Bloque,
   type Comprobante,
   Destacado,
@@ -42,7 +43,7 @@ export function comprobanteDe(prueba: Prueba): Comprobante {
         <Bloque>
           {resueltasDe(prueba).map((prenda) => (
             <p key={prenda.id}>
-              <b>{DESTINOS[prenda.estado]}:</b> {conCantidad(prenda)}
+              <b>{DESTINOS[prenda.estado]}:</b> <Articulo nombre={conCantidad(prenda)} />
             </p>
           ))}
         </Bloque>

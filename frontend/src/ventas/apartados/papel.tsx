@@ -5,6 +5,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { nombreMedio } from '@/nucleo/comercio.ts';
 import { formatearFecha } from '@/nucleo/formato.ts';
 import {
+  Articulo,
   Bloque,
   type Comprobante,
   Destacado,
@@ -37,7 +38,9 @@ export function comprobanteDe(sena: Sena): Comprobante {
         {items.length > 0 && <Renglones renglones={items.map(comoImpreso)} />}
         <Bloque titulo="Ya retirado">
           {retiradas.map((prenda) => (
-            <p key={prenda.id}>{conCantidad(prenda)}</p>
+            <p key={prenda.id}>
+              <Articulo nombre={conCantidad(prenda)} />
+            </p>
           ))}
         </Bloque>
         <Bloque titulo="Pagos">

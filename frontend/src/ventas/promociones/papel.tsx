@@ -3,6 +3,7 @@ import type { Promocion } from '#shared/promociones.ts';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { VistaPrevia } from '@/nucleo/componentes/VistaPrevia.tsx';
 import { formatearPrecio } from '@/nucleo/formato.ts';
+import { altoDe, letraQueEntra } from '@/nucleo/impresion/letra.ts';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { SacarPapel } from '@/nucleo/impresion/SacarPapel.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -13,24 +14,32 @@ import { TIPOS } from './tipos.ts';
 /** More don't fit on the sheet in letters that are read from the door. */
 const PRODUCTOS_DE_UN_CARTEL = 8;
 
+/** For the offer and its products, in millimetres. */
+const ALTO_UTIL = 200;
+
 export function Cartel({ promo, alCerrar }: { promo: Promocion; alCerrar(): void }) {
   const { comercio } = useSesion();
   const [grande, chico] = TIPOS[promo.tipo].anuncio(promo);
   const { lleva, normal, descuento } = ejemploDe(promo);
   const resto = promo.productos.length - PRODUCTOS_DE_UN_CARTEL;
   const conCuenta = descuento > 0 && (promo.tipo === 'combo' || promo.productos.length === 1);
+  const letra = Math.min(80, 270 / grande.length);
+  const lista = [
+    ...promo.productos.slice(0, PRODUCTOS_DE_UN_CARTEL).map(decirProducto),
+    ...(resto > 0 ? [`y ${resto} más`] : []),
+  ];
+  const alto = ALTO_UTIL - altoDe(1, letra) - (conCuenta ? 20 : 0);
   const contenido = (
     <article className="cartel">
       <p className="comercio">{comercio.nombre}</p>
       <div>
-        <h1 style={{ fontSize: `min(80mm, ${270 / grande.length}mm)` }}>{grande}</h1>
+        <h1 style={{ fontSize: `${letra}mm` }}>{grande}</h1>
         <h2>{chico}</h2>
       </div>
-      <ul className={promo.productos.length > 3 ? 'muchos' : undefined}>
-        {promo.productos.slice(0, PRODUCTOS_DE_UN_CARTEL).map((p) => (
-          <li key={p.productoId}>{decirProducto(p)}</li>
+      <ul style={{ fontSize: `${letraQueEntra(lista, { ancho: 160, alto, letra: 10 })}mm` }}>
+        {lista.map((linea) => (
+          <li key={linea}>{linea}</li>
         ))}
-        {resto > 0 && <li>y {resto} más</li>}
       </ul>
       {conCuenta && (
         <p className="cuenta">
