@@ -14,6 +14,7 @@ class LasLargasPrimero extends BaseSequencer {
 }
 
 export default defineConfig({
+  resolve: { alias },
   test: {
     // The service tells its console what it does; a failing test shows it.
     silent: 'passed-only',
@@ -26,31 +27,6 @@ export default defineConfig({
     hookTimeout: 60_000,
     expect: { poll: { timeout: 30_000 } },
     sequence: { sequencer: LasLargasPrimero },
-    projects: [
-      {
-        extends: true,
-        test: {
-          name: 'servidor',
-          include: ['{backend,shared,ejemplo,scripts}/**/*.test.ts', 'en-linea/{src,paginas}/**/*.test.ts'],
-        },
-      },
-      {
-        extends: true,
-        resolve: { alias },
-        test: {
-          name: 'pantallas',
-          include: ['frontend/**/*.test.ts'],
-          globalSetup: 'frontend/pruebas/preparar.ts',
-        },
-      },
-      {
-        extends: true,
-        test: {
-          name: 'celulares',
-          include: ['en-linea/pruebas/*.test.ts'],
-        },
-      },
-      { extends: true, test: { name: 'escritorio', include: ['src/**/*.test.ts'] } },
-    ],
+    globalSetup: 'frontend/pruebas/preparar.ts',
   },
 });

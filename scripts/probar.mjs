@@ -1,6 +1,8 @@
 /** Every check of the project. Arguments go to the test runner: npm test -- usuarios */
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
+import { construirPantallas } from '../frontend/construir.ts';
 import { abrirNavegador } from '../frontend/pruebas/navegador.ts';
 import { buscarNavegador } from '../src/plataforma/navegador/buscar.ts';
 import { exigir, hay } from './sistema.mjs';
@@ -15,21 +17,30 @@ await exigir({
   openssl: () => hay('openssl'),
   pdftotext: () => hay('pdftotext'),
 });
-// One more than there are cores, since a test often waits. Each reads the sources once, so many more take longer.
-const A_LA_VEZ = availableParallelism() + 1;
 const revisiones = [
-  ['Formato y estilo', 'biome check'],
-  ['Tipos', 'tsc -p .'],
-  ['Tipos de las pantallas', 'tsc -p frontend'],
-  ['Tipos de lo que corre en las ventanas', 'tsc -p src/plataforma/navegador/pagina'],
-  ['Tipos de las páginas para celulares', 'tsc -p en-linea/paginas'],
-  ['Pruebas', [`vitest run --maxWorkers=${A_LA_VEZ}`, ...process.argv.slice(2)].join(' ')],
+  'biome check',
+  'tsc -p .',
+  'tsc -p frontend',
+  'tsc -p src/plataforma/navegador/pagina',
+  'tsc -p en-linea/paginas',
 ];
-for (const [nombre, comando] of revisiones) {
-  console.log(`\n${nombre}: ${comando}`);
-  const { status } = spawnSync(comando, { stdio: 'inherit', shell: true });
-  if (status !== 0) process.exit(status ?? 1);
-}
+console.log(`\nFormato, estilo y tipos: ${revisiones.join(', ')}`);
+const terminan = revisiones.map((comando) => once(correr(comando), 'close'));
+await construirPantallas();
+for (const [codigo] of await Promise.all(terminan)) if (codigo !== 0) process.exit(1);
+
+// One more than there are cores, since a test often waits. Each reads the sources once, so many more take longer.
+const pruebas = ['vitest run', `--maxWorkers=${availableParallelism() + 1}`, ...process.argv.slice(2)].join(
+  ' ',
+);
+console.log(`\nPruebas: ${pruebas}`);
+const [codigo] = await once(correr(pruebas), 'close');
+if (codigo !== 0) process.exit(1);
+
 console.log(
   '\nNo se prueba lo que necesita Windows o el binario de Electron: el instalador, el cajón y la ayuda a distancia.',
 );
+
+function correr(comando) {
+  return spawn(comando, { stdio: 'inherit', shell: true });
+}
