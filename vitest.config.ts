@@ -28,5 +28,6 @@ export default defineConfig({
     expect: { poll: { timeout: 30_000 } },
     sequence: { sequencer: LasLargasPrimero },
     globalSetup: 'frontend/pruebas/preparar.ts',
+    setupFiles: 'backend/pruebas/huellasBaratas.ts',
   },
 });

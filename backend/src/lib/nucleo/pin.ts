@@ -3,15 +3,18 @@ import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { texto } from '#shared/formato.ts';
 import { ErrorUsuario } from './errores.ts';
 
-const COSTO = 16384;
+/** Its cost is what a guess takes whoever has the file. It travels with each hash, so it may change. */
+export const HUELLAS = { costo: 16384 };
+
 const LARGO_SAL = 16;
 const LARGO_CLAVE = 32;
 
-/** "scrypt", cost, salt and key joined by "$". The cost travels with each hash, so that it can grow. */
+/** "scrypt", cost, salt and key joined by "$". */
 export function hashPin(pin: string): string {
   const sal = randomBytes(LARGO_SAL);
-  const clave = derivar(pin, sal, COSTO, LARGO_CLAVE);
-  return ['scrypt', COSTO, sal.toString('base64'), clave.toString('base64')].join('$');
+  const { costo } = HUELLAS;
+  const clave = derivar(pin, sal, costo, LARGO_CLAVE);
+  return ['scrypt', costo, sal.toString('base64'), clave.toString('base64')].join('$');
 }
 
 export function pinCorrecto(pin: string, guardado: string): boolean {
