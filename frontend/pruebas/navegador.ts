@@ -117,10 +117,10 @@ export async function abrirPuesto(
       return (html ?? '').replaceAll('&nbsp;', ' ');
     },
     async barreras() {
-      await pagina.evaluate(axe.source);
+      if (await pagina.evaluate("typeof axe === 'undefined'")) await pagina.evaluate(axe.source);
       const encontrar = async (reglas: string, tema: string) => {
         const { violations } = await pagina.evaluate<axe.AxeResults>(
-          `axe.run({ runOnly: ${reglas}, iframes: false })`,
+          `axe.run({ runOnly: ${reglas}, iframes: false, selectors: false, resultTypes: ['violations'] })`,
         );
         return violations.flatMap(({ id, nodes }) =>
           nodes.map(({ html }) => `${id}${tema}: ${html.slice(0, 200)}`),
