@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { CARPETA_PANTALLA } from '../construir.ts';
+import { cargar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a new employee takes over, chooses her PIN and sees only what is hers', async () => {
@@ -44,6 +45,30 @@ test('a new employee takes over, chooses her PIN and sees only what is hers', as
   ]);
   await pagina.goto(`${comercio.url}/usuarios`);
   await dice(pagina.getByRole('main')).toContain('Esa pantalla no está disponible.');
+});
+
+test('a PIN that the owner gives somebody at the till waits until nobody is selling', async () => {
+  const comercio = await comercioConPantallas();
+  const beto = await comercio.empleado({ ventas: 'editar' });
+  const { codigo: pan } = await cargar(comercio.dueno, 'Pan', 100, '7790000000017');
+  const { pagina, escanear, pulsar } = await puestoDe(comercio, beto, '/vender');
+  const { listo, total, registrada } = mirarMostrador(pagina);
+  await listo();
+  await escanear(pan);
+  await total('$ 100,00');
+  await comercio.dueno.patch(`/usuarios/${beto.id}`, { pin: '8642' });
+  await pulsar('F9');
+  await registrada(1);
+  // By now the screen has read about the new PIN.
+  await escanear(pan);
+  await total('$ 100,00');
+  await pulsar('F9');
+  await registrada(2);
+
+  await pagina.clock.install();
+  await pulsar('Shift');
+  await pagina.clock.fastForward(31_000);
+  await pagina.getByLabel('Elegí tu PIN').waitFor();
 });
 
 test('an owner who forgot her PIN comes back with the rescue code, and gets a new one', async () => {

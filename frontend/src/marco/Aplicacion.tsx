@@ -4,7 +4,7 @@ import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
 import { FranjaDanos } from '@/copias/FranjaDanos.tsx';
 import { ElegirPin, GuardarCodigo } from '@/marco/arranque/AntesDeTrabajar.tsx';
 import { Entrada } from '@/marco/arranque/Entrada.tsx';
-import { datosDanados, token } from '@/nucleo/api/cliente.ts';
+import { datosDanados, sinConexion, token } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Avisos } from '@/nucleo/componentes/Avisos.tsx';
@@ -17,7 +17,7 @@ import { LectorDeReserva } from '@/nucleo/teclado/LectorDeReserva.tsx';
 import { Vigia } from '@/red/terminal/Vigia.tsx';
 import { usePantallaCliente } from '@/ventas/pantallaCliente/abrir.ts';
 import { Conexion } from './Conexion.tsx';
-import { useSinPrincipalNiCalma } from './calma.ts';
+import { useHastaLaCalma } from './calma.ts';
 import { Marco } from './Marco.tsx';
 import { COMPONENTES } from './pantallas.ts';
 import { Reportar } from './Reportar.tsx';
@@ -85,8 +85,9 @@ function Adentro({ codigoRescate, alGuardarlo }: { codigoRescate?: string; alGua
 
   const usuario = useCelda(contexto)?.usuario;
   // A register without connection can't take a new PIN, and sells all the same.
-  const sinPrincipal = useSinPrincipalNiCalma();
+  const sinPrincipal = useCelda(sinConexion);
+  const trabaja = useHastaLaCalma(sinPrincipal || usuario?.debeCambiarPin === false);
   if (!usuario) return <SinDatos consulta={consulta} />;
   if (codigoRescate) return <GuardarCodigo codigo={codigoRescate} alSeguir={alGuardarlo} />;
-  return usuario.debeCambiarPin && !sinPrincipal ? <ElegirPin /> : <Marco />;
+  return usuario.debeCambiarPin && !trabaja ? <ElegirPin /> : <Marco />;
 }

@@ -2,6 +2,8 @@ import { IconLock } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { Redirect, useLocation } from 'wouter';
 import { DetalleDeVenta } from '@/caja/venta/VerVenta.tsx';
+import { sinConexion } from '@/nucleo/api/cliente.ts';
+import { useCelda } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -10,7 +12,7 @@ import { irAVender, irse } from '@/nucleo/componentes/salida.ts';
 import { pantallaDe, salir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { BuscarTodo } from './BuscarTodo.tsx';
-import { useSinPrincipalNiCalma } from './calma.ts';
+import { useHastaLaCalma } from './calma.ts';
 import clases from './Marco.module.css';
 import { MenuLateral, type Ventana } from './MenuLateral.tsx';
 import { armarMenu } from './menu.ts';
@@ -43,7 +45,7 @@ export function Marco() {
   const actual = suyas.find((p) => p.id === id);
   const Pantalla = actual && COMPONENTES.get(actual.id);
   // Its end couldn't be stored, and it would start over.
-  const conRecorrido = !useSinPrincipalNiCalma() && usuario.recorridoPendiente;
+  const conRecorrido = !useHastaLaCalma(useCelda(sinConexion)) && usuario.recorridoPendiente;
   const Abierta = abierta && VENTANAS[abierta];
 
   // F1 sells also for whoever took the till out of their menu.

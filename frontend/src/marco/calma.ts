@@ -1,6 +1,4 @@
 import { useEffect, useState } from 'react';
-import { sinConexion } from '@/nucleo/api/cliente.ts';
-import { useCelda } from '@/nucleo/celda.ts';
 import { estaEmpezada } from '@/ventas/vender/cuentas/borrador.ts';
 import { tareas } from '@/ventas/vender/mostrador/cola.ts';
 import { borrador } from '@/ventas/vender/mostrador/estado.ts';
@@ -9,15 +7,15 @@ import { borrador } from '@/ventas/vender/mostrador/estado.ts';
 const CALMA_MS = 30_000;
 
 /**
- * Without the main PC a person sells before they have chosen their PIN or seen the tour. When the line returns, those
- * wait on until no sale is being made and nobody has touched anything for a while.
+ * For what takes the screen: a PIN to choose, the tour. Once somebody works without it, because the main PC was out of
+ * reach or the owner has only now given them another PIN, it waits until no sale is being made and nobody has touched
+ * anything for a while.
  */
-export function useSinPrincipalNiCalma(): boolean {
-  const sinPrincipal = useCelda(sinConexion);
-  const [sinCalma, setSinCalma] = useState(sinPrincipal);
+export function useHastaLaCalma(trabaja: boolean): boolean {
+  const [sinCalma, setSinCalma] = useState(trabaja);
   useEffect(() => {
-    if (sinPrincipal) setSinCalma(true);
-    if (sinPrincipal || !sinCalma) return;
+    if (trabaja) setSinCalma(true);
+    if (trabaja || !sinCalma) return;
     let reloj: ReturnType<typeof setTimeout>;
     const esperar = () => {
       clearTimeout(reloj);
@@ -30,8 +28,8 @@ export function useSinPrincipalNiCalma(): boolean {
       clearTimeout(reloj);
       for (const toque of toques) window.removeEventListener(toque, esperar, { capture: true });
     };
-  }, [sinPrincipal, sinCalma]);
-  return sinPrincipal || sinCalma;
+  }, [trabaja, sinCalma]);
+  return trabaja || sinCalma;
 }
 
 const estaVendiendo = () => estaEmpezada(borrador.leer()) || tareas.leer().length > 0;

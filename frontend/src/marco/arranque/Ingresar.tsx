@@ -1,8 +1,9 @@
 import { Anchor, Group, SimpleGrid, Stack } from '@mantine/core';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import type { EstadoSistema } from '#servidor/lib/nucleo/sistema.ts';
-import { normalizarBusqueda } from '#shared/formato.ts';
+import { juntar, normalizarBusqueda } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { sesionTerminada } from '@/nucleo/api/cliente.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
@@ -27,6 +28,9 @@ export function Ingresar({ estado: { comercio, logo, usuarios }, alEntrar, alOlv
   const [elegido, setElegido] = useState(contexto.leer()?.usuario.id);
   const [pin, setPin] = useState('');
   const caja = useCelda(puesto)?.nombre;
+  const pedido = useCelda(sesionTerminada)
+    ? 'Tu sesión terminó: volvé a entrar con tu PIN. Si habías empezado una venta, sigue ahí.'
+    : 'Elegí tu nombre y escribí tu PIN.';
   const campo = useRef<HTMLInputElement>(null);
   const lugar = Math.max(
     0,
@@ -77,7 +81,7 @@ export function Ingresar({ estado: { comercio, logo, usuarios }, alEntrar, alOlv
   return (
     <Portada
       titulo={comercio ?? 'Torvelo'}
-      texto={`${caja ? `${caja} · ` : ''}Elegí tu nombre y escribí tu PIN.`}
+      texto={juntar(caja, pedido)}
       logo={logo}
       ancho={42}
       alEnviar={enviar}

@@ -61,10 +61,13 @@ export const datosDanados = celda(false);
 
 /** The sign-in outlives a reload of the page, and not the window. */
 export const token = celda(sessionStorage.getItem('token'));
+/** The service ended the last one: whoever was at work hasn't left, and wonders why they are asked for their PIN. */
+export const sesionTerminada = celda(false);
 token.escuchar(() => {
   const actual = token.leer();
   if (actual) sessionStorage.setItem('token', actual);
   else sessionStorage.removeItem('token');
+  if (actual) sesionTerminada.poner(false);
 });
 
 /** `alCambiar` hears of each change that the service wrote into the activity log. */
@@ -149,7 +152,10 @@ async function pedir(camino: string, peticion: RequestInit): Promise<Response> {
 
   const rechazo = await leerRechazo(respuesta);
   // A wrong PIN is a 401 too, and so is a late answer to whoever was signed in before.
-  if (SIN_SESION.includes(rechazo.message) && token.leer() === usado) token.poner(null);
+  if (usado && SIN_SESION.includes(rechazo.message) && token.leer() === usado) {
+    sesionTerminada.poner(true);
+    token.poner(null);
+  }
   throw rechazo;
 }
 
