@@ -1,4 +1,5 @@
 import { aPesos, esDia } from '#shared/formato.ts';
+import { anchoDeDinero, anchoDeTexto, type Medida, medir } from './anchos.ts';
 import { indiceAColumna } from './columnas.ts';
 import { FilasEmpacadas } from './filasEmpacadas.ts';
 import type { Celda, Fila } from './grilla.ts';
@@ -11,7 +12,7 @@ export interface HojaXlsx<Filas = readonly Fila[]> {
   nombre: string;
   /** The first one holds the titles. Money goes in pesos (`pesosXlsx`), dates as they are stored. */
   filas: Filas;
-  /** By column, in characters; 18 where there is none. One too narrow for its title grows. */
+  /** By column, in characters; 18 where there is none. One too narrow for what it holds grows. */
   anchos?: readonly number[];
   /** By column. */
   formatos?: readonly Formato[];
@@ -122,7 +123,7 @@ function ultimaCelda(filas: Hoja['filas']): { columna: string; fila: number } {
 }
 
 function cuantasColumnas(filas: Hoja['filas']): number {
-  if (filas instanceof FilasEmpacadas) return filas.columnas;
+  if (filas instanceof FilasEmpacadas) return Math.max(filas.medidas.length, 1);
   return filas.reduce((mayor, fila) => Math.max(mayor, fila.length), 1);
 }
 
@@ -162,8 +163,9 @@ const ESTILOS = [
   '</styleSheet>',
 ].join('');
 
-/** On A4, lying down: all its columns side by side, on as many pages as its rows take. */
+/** On A4, lying down: all its columns side by side, with lines between, on as many pages as its rows take. */
 const EN_PAPEL = [
+  '<printOptions gridLines="1"/>',
   '<pageMargins left="0.4" right="0.4" top="0.5" bottom="0.5" header="0.3" footer="0.3"/>',
   '<pageSetup paperSize="9" orientation="landscape" fitToHeight="0"/>',
 ].join('');
@@ -173,15 +175,16 @@ const TROZO = 32 * 1024;
 /** Given out in pieces, so that a long sheet is never whole in memory nor made in one go. */
 function* escribirHoja(hoja: Hoja): Generator<string> {
   const letras = Array.from({ length: cuantasColumnas(hoja.filas) }, (_, j) => indiceAColumna(j));
-  const [titulos] = hoja.filas;
-  const ancho = (j: number) => Math.max(hoja.anchos?.[j] ?? 18, String(titulos?.[j] ?? '').length + 1);
+  const anchos = anchosDe(hoja);
   yield [
     `${XML}<worksheet xmlns="${PLANILLA}">`,
     '<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>',
     '<sheetViews><sheetView workbookViewId="0">',
     '<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>',
     '</sheetView></sheetViews><cols>',
-    ...letras.map((_, j) => `<col min="${j + 1}" max="${j + 1}" width="${ancho(j)}" customWidth="1"/>`),
+    ...letras.map(
+      (_, j) => `<col min="${j + 1}" max="${j + 1}" width="${anchos[j] ?? ANCHO}" customWidth="1"/>`,
+    ),
     '</cols><sheetData>',
   ].join('');
 
@@ -201,6 +204,25 @@ function* escribirHoja(hoja: Hoja): Generator<string> {
   }
   const { columna, fila } = ultimaCelda(hoja.filas);
   yield `${trozo}</sheetData><autoFilter ref="A1:${columna}${fila}"/>${EN_PAPEL}</worksheet>`;
+}
+
+const ANCHO = 18;
+
+function anchosDe({ filas, anchos, formatos, monedas }: Hoja): number[] {
+  const [titulos] = filas;
+  const contenido = (medida: Medida, formato?: Formato) => {
+    if (formato === 'dinero') return anchoDeDinero(medida, monedas !== undefined);
+    // They are stored longer than they show.
+    return formato === 'fecha' || formato === 'fechaHora' ? 0 : anchoDeTexto(medida);
+  };
+  const medidas = filas instanceof FilasEmpacadas ? filas.medidas : medir(filas);
+  return Array.from({ length: cuantasColumnas(filas) }, (_, j) =>
+    Math.max(
+      anchos?.[j] ?? ANCHO,
+      String(titulos?.[j] ?? '').length + 2,
+      medidas[j] ? contenido(medidas[j], formatos?.[j]) : 0,
+    ),
+  );
 }
 
 function escribirCelda(valor: Celda, referencia: string, hoja: Hoja, i: number, j: number): string {

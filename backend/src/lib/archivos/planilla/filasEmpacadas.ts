@@ -1,3 +1,4 @@
+import { type Medida, medir } from './anchos.ts';
 import type { Fila } from './grilla.ts';
 
 /**
@@ -6,8 +7,8 @@ import type { Fila } from './grilla.ts';
  */
 export class FilasEmpacadas implements Iterable<Fila> {
   length = 0;
-  /** Of the longest row. */
-  columnas = 1;
+  /** Of each column. */
+  readonly medidas: Medida[] = [];
   readonly #paquetes: Buffer[] = [];
 
   constructor(filas: readonly Fila[]) {
@@ -16,7 +17,7 @@ export class FilasEmpacadas implements Iterable<Fila> {
 
   agregar(filas: readonly Fila[]): void {
     this.length += filas.length;
-    for (const fila of filas) this.columnas = Math.max(this.columnas, fila.length);
+    medir(filas, this.medidas);
     this.#paquetes.push(Buffer.from(JSON.stringify(filas)));
   }
 

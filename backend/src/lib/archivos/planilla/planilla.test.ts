@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { FilasEmpacadas } from './filasEmpacadas.ts';
 import { abrirPlanilla, crearLibro, crearXlsx, leerCsv, leerPlanilla, leerXlsx, pesosXlsx } from './index.ts';
 import { abrirZip, crearZip } from './zip.ts';
 
@@ -73,10 +74,18 @@ test('sheets have names that Excel takes, filters over all they hold, and their 
   );
 });
 
-test('a column is as wide as it was asked, unless that would cut its title', async () => {
-  const libro = await crearXlsx([['Total', 'Percepciones e impuestos']], 'Hoja', [14, 16]);
-  const hoja = await parte(libro, 'xl/worksheets/sheet1.xml');
-  expect(hoja.match(/(?<= width=")\d+/g)).toEqual(['14', '25']);
+test('a column is as wide as it was asked, unless that would cut what it holds', async () => {
+  const filas = [
+    ['Total', 'Percepciones e impuestos', 'Unidad', 'Vendido', 'Fecha', 'Notas'],
+    [1, null, 'Renault Kangoo 1.6 Confort', 1_234_567_890.5, '2026-12-26T07:45:00.000Z', 'x'.repeat(400)],
+  ];
+  for (const suyas of [filas, new FilasEmpacadas(filas)]) {
+    const formatos = ['numero', 'dinero', 'texto', 'dinero', 'fechaHora', 'texto'] as const;
+    const anchos = [14, 16, 12, 14, 16, 20];
+    const libro = await crearLibro([{ nombre: 'Hoja', filas: suyas, anchos, formatos }]);
+    const hoja = await parte(libro, 'xl/worksheets/sheet1.xml');
+    expect(hoja.match(/(?<= width=")\d+/g)).toEqual(['14', '26', '31', '18', '16', '45']);
+  }
 });
 
 test('reads the ways in which other programs write a sheet', async () => {
