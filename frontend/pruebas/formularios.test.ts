@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Rubro } from '#shared/rubros.ts';
 import { recorrerFormularios } from './formularios.ts';
 import { puestoDe } from './puesto.ts';
-import { negocio } from './recorrido.ts';
+import { corrector, negocio } from './recorrido.ts';
 import { REGLAS } from './reglas.ts';
 
 /** Between them they have the screens of all. The first has most: each form is tried once. */
@@ -19,7 +19,10 @@ const RUBROS: readonly Rubro[] = [
 test.each(RUBROS)('%s: every form that the screens can open keeps the rules', async (rubro) => {
   const { servidor, dueno } = await negocio(rubro);
   const mal: string[] = [];
-  await recorrerFormularios(await puestoDe(servidor, dueno), servidor.db, async (formulario) => {
+  const puesto = await puestoDe(servidor, dueno);
+  const malEscrito = await corrector(puesto.pagina, dueno);
+  await recorrerFormularios(puesto, servidor.db, async (formulario) => {
+    mal.push(...(await malEscrito()).map((renglon) => `${formulario.nombre}: ${renglon}`));
     for (const [i, regla] of REGLAS.entries()) {
       const probar = async () => ((await formulario.abrir()) ? regla(formulario) : undefined);
       // Twice: an invoice that is authorised meanwhile takes its form away.

@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
@@ -27,6 +28,21 @@ export async function negocio(rubro: Rubro) {
   return { servidor, dueno: await entrar(0), empleado: await entrar(1) };
 }
 
+/**
+ * Gives a function that finds, on the page as it is, amounts that the end of a line may part from their "$", and another
+ * trade's word for what the shop sells.
+ */
+export async function corrector(pagina: Page, quien: Persona): Promise<() => Promise<string[]>> {
+  const { vocabulario } = (await quien.get('/contexto')).cuerpo;
+  const ajena = vocabulario.producto === 'producto' ? 'artículo' : 'producto';
+  // There are categories called "Artículos de limpieza" and "Productos para el auto".
+  const mal = new RegExp(`\\$ \\d|${ajena}(?!s (de limpieza|para el auto))`, 'i');
+  return async () => {
+    const renglones = (await pagina.locator('body').innerText()).split('\n');
+    return renglones.filter((renglon) => mal.test(renglon));
+  };
+}
+
 /** Those whose barriers were looked for, in the first business that has them. */
 const revisadas = new Set<string>();
 
@@ -51,16 +67,7 @@ export async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
     );
   const quieta = async () =>
     esperan.size === 0 && (await pagina.getByRole('status', { name: 'Cargando' }).count()) === 0;
-  const { vocabulario } = (await quien.get('/contexto')).cuerpo;
-  // Some of the examples' categories are called "Productos para el auto".
-  const palabraAjena =
-    vocabulario.producto === 'producto' ? 'artículo' : 'productos?\\b(?! para el| de limp)';
-  /** An amount that a line may part from its "$", and another trade's word for what is sold. */
-  const malEscrito = async () => {
-    const renglones = (await pagina.locator('body').innerText()).split('\n');
-    const mal = new RegExp(`\\$ \\d|${palabraAjena}`, 'i');
-    return renglones.filter((renglon) => mal.test(renglon)).map((renglon) => `${pagina.url()}: ${renglon}`);
-  };
+  const malEscrito = await corrector(pagina, quien);
   /** What the first row of its list opens, if there is one. */
   const abrirElPrimero = async () => {
     const lista = pagina.locator('main table[data-abre]').first();

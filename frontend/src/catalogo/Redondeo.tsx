@@ -20,9 +20,14 @@ export function CampoRedondeo({ valor, alCambiar, ofrecidos = TODOS_LOS_REDONDEO
     <NativeSelect
       label="Redondeo"
       description={valor !== 'nada' && 'Para arriba'}
-      data={ofrecidos.map((value) => ({ value, label: REDONDEOS[value].nombre }))}
       value={valor}
       onChange={({ currentTarget: { value } }) => esRedondeo(value) && alCambiar(value)}
-    />
+    >
+      {ofrecidos.map((redondeo) => (
+        <option key={redondeo} value={redondeo}>
+          {REDONDEOS[redondeo].nombre}
+        </option>
+      ))}
+    </NativeSelect>
   );
 }
