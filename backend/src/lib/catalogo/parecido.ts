@@ -16,10 +16,12 @@ export function parecido(a: string, b: string): number {
   return parecidoEntre(prepararTexto(a), prepararTexto(b));
 }
 
-export function prepararTexto(texto: string, vistas?: Map<string, readonly string[]>): TextoPreparado {
-  const todas = palabras(texto, vistas);
-  return { palabras: todas, numeros: todas.filter((palabra) => /\d/.test(palabra)) };
+export function prepararTexto(texto: string): TextoPreparado {
+  const todas = palabras(texto);
+  return { palabras: todas, numeros: todas.filter(tieneNumeros) };
 }
+
+const tieneNumeros = (palabra: string) => /\d/.test(palabra);
 
 export function parecidoEntre(a: TextoPreparado, b: TextoPreparado): number {
   if (a.palabras.length === 0 || b.palabras.length === 0 || otraMedida(a, b)) return 0;
@@ -29,38 +31,62 @@ export function parecidoEntre(a: TextoPreparado, b: TextoPreparado): number {
 
 interface Anotado<Cosa> {
   readonly cosa: Cosa;
-  readonly texto: TextoPreparado;
+  /** How many words its name has. */
+  readonly largo: number;
+  readonly numeros: readonly string[];
   /** The last word looked for that found a partner here, and how many of its text did. */
   ultima: number;
   comunes: number;
 }
 
+/** A word, and the names that have it. */
+interface Entrada<Cosa> {
+  readonly palabra: string;
+  readonly esNumero: boolean;
+  readonly anotados: Anotado<Cosa>[];
+}
+
 /** Many names filed by their words: a text is compared only with those that have a word of it. */
 export class Parecidos<Cosa> {
   /** By the first three letters, which partners always share. */
-  private readonly porRaiz = new Map<string, Map<string, Anotado<Cosa>[]>>();
-  private readonly vistas = new Map<string, readonly string[]>();
+  private readonly porRaiz = new Map<string, Entrada<Cosa>[]>();
+  private readonly porPalabra = new Map<string, Entrada<Cosa>>();
+  /** A catalogue says the same things over and over: each piece of a name is taken apart once. */
+  private readonly porPedazo = new Map<string, readonly Entrada<Cosa>[]>();
   private buscadas = 0;
 
   agregar(cosa: Cosa, nombre: string): void {
-    const anotado = { cosa, texto: prepararTexto(nombre, this.vistas), ultima: 0, comunes: 0 };
-    for (const palabra of anotado.texto.palabras) {
-      const raiz = palabra.slice(0, 3);
-      const familia = this.porRaiz.get(raiz) ?? new Map<string, Anotado<Cosa>[]>();
-      this.porRaiz.set(raiz, familia);
-      const conElla = familia.get(palabra);
-      if (conElla) conElla.push(anotado);
-      else familia.set(palabra, [anotado]);
+    const entradas: Entrada<Cosa>[] = [];
+    for (const pedazo of pedazosDe(nombre)) {
+      let suyas = this.porPedazo.get(pedazo);
+      if (!suyas)
+        this.porPedazo.set(pedazo, (suyas = palabrasDe(pedazo).map((palabra) => this.entradaDe(palabra))));
+      for (const entrada of suyas) entradas.push(entrada);
     }
+    const numeros = entradas.filter((e) => e.esNumero).map((e) => e.palabra);
+    const anotado = { cosa, largo: entradas.length, numeros, ultima: 0, comunes: 0 };
+    for (const { anotados } of entradas) anotados.push(anotado);
+  }
+
+  private entradaDe(palabra: string): Entrada<Cosa> {
+    const hay = this.porPalabra.get(palabra);
+    if (hay) return hay;
+    const nueva = { palabra, esNumero: tieneNumeros(palabra), anotados: [] };
+    this.porPalabra.set(palabra, nueva);
+    const raiz = palabra.slice(0, 3);
+    const familia = this.porRaiz.get(raiz);
+    if (familia) familia.push(nueva);
+    else this.porRaiz.set(raiz, [nueva]);
+    return nueva;
   }
 
   /** Those whose `parecido(nombre, theirs)` reaches `minimo`, which is above 0. */
   buscar(nombre: string, minimo: number): { cosa: Cosa; parecido: number }[] {
-    const texto = prepararTexto(nombre, this.vistas);
+    const texto = prepararTexto(nombre);
     const hallados: { cosa: Cosa; parecido: number }[] = [];
-    for (const { cosa, texto: suyo, comunes } of this.contarComunes(texto, minimo)) {
-      const parecido = comunes / Math.max(texto.palabras.length, suyo.palabras.length);
-      if (parecido >= minimo && !otraMedida(texto, suyo)) hallados.push({ cosa, parecido });
+    for (const anotado of this.contarComunes(texto, minimo)) {
+      const parecido = anotado.comunes / Math.max(texto.palabras.length, anotado.largo);
+      if (parecido >= minimo && !otraMedida(texto, anotado)) hallados.push({ cosa: anotado.cosa, parecido });
     }
     return hallados;
   }
@@ -96,7 +122,7 @@ export class Parecidos<Cosa> {
   private losQueTienen(palabra: string): { grupos: Anotado<Cosa>[][]; total: number } {
     const grupos: Anotado<Cosa>[][] = [];
     let total = 0;
-    for (const [otra, anotados] of this.porRaiz.get(palabra.slice(0, 3)) ?? []) {
+    for (const { palabra: otra, anotados } of this.porRaiz.get(palabra.slice(0, 3)) ?? []) {
       if (!mismaPalabra(palabra, otra)) continue;
       grupos.push(anotados);
       total += anotados.length;
@@ -106,7 +132,7 @@ export class Parecidos<Cosa> {
 }
 
 /** 1 kg and 500 g of the same thing are two articles. */
-function otraMedida(a: TextoPreparado, b: TextoPreparado): boolean {
+function otraMedida(a: Pick<TextoPreparado, 'numeros'>, b: Pick<TextoPreparado, 'numeros'>): boolean {
   return a.numeros.length > 0 && b.numeros.length > 0 && !a.numeros.some((n) => b.numeros.includes(n));
 }
 
@@ -128,18 +154,18 @@ const UNIDADES: ReadonlyMap<string, string> = new Map(
 
 const VACIAS = new Set(['de', 'del', 'la', 'el', 'los', 'las', 'en', 'x', 'y', 'p', 'para']);
 
-/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg. `vistas` spares a catalogue taking the same pieces apart again. */
-export function palabras(texto: string, vistas = new Map<string, readonly string[]>()): string[] {
-  let todo = normalizarBusqueda(texto);
-  if (todo.includes('/')) todo = todo.replace(/\bs\s*\//g, ' sin ').replace(/\bc\s*\//g, ' con ');
-  return todo.split(/\s+/).flatMap((pedazo) => {
-    let suyas = vistas.get(pedazo);
-    if (!suyas) vistas.set(pedazo, (suyas = palabrasDe(pedazo)));
-    return suyas;
-  });
+/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg. */
+export const palabras = (texto: string): string[] => pedazosDe(texto).flatMap(palabrasDe);
+
+/** What stands between blanks, which no word goes across. */
+function pedazosDe(texto: string): string[] {
+  const todo = normalizarBusqueda(texto);
+  return (todo.includes('/') ? todo.replace(/\bs\s*\//g, ' sin ').replace(/\bc\s*\//g, ' con ') : todo).split(
+    ' ',
+  );
 }
 
-const palabrasDe = (pedazo: string) =>
+const palabrasDe = (pedazo: string): string[] =>
   pedazo
     .replace(/(?<![a-z])cm3(?![a-z\d])/g, ' ml ')
     .replace(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)/g, ' ')

@@ -17,18 +17,26 @@ export interface Articulo {
   conVencimiento: boolean;
 }
 
-export interface DelCatalogo {
-  articulo: Articulo;
-  producto: string;
-  talle: string | null;
-  color: string | null;
+/** As it was read: of thousands, few come to be an `Articulo`. */
+export interface DelCatalogo extends FilaVariante {
+  /** With its size and colour. */
+  nombre: string;
 }
+
+export const aArticulo = (de: DelCatalogo): Articulo => ({
+  varianteId: de.id,
+  productoId: de.productoId,
+  nombre: de.nombre,
+  costoCentavos: de.costoCentavos,
+  unidad: unidadDe(de.unidad),
+  conVencimiento: de.conVencimiento === 1,
+});
 
 export interface Catalogo {
   porVariante: ReadonlyMap<number, DelCatalogo>;
-  porCodigo: ReadonlyMap<string | null, Articulo>;
+  porCodigo: ReadonlyMap<string | null, DelCatalogo>;
   /** In search form; the oldest of those that share a name. */
-  porNombre: ReadonlyMap<string, Articulo>;
+  porNombre: ReadonlyMap<string, DelCatalogo>;
   /** Look-alikes by the whole name or by the product's alone, filed when a row first needs them. */
   parecidos(por: Comparado): Trabajo<Parecidos<DelCatalogo>>;
 }
@@ -37,28 +45,19 @@ type Comparado = 'nombre' | 'producto';
 
 export function* leerCatalogo(db: Base): Trabajo<Catalogo> {
   const porVariante = new Map<number, DelCatalogo>();
-  const porNombre = new Map<string, Articulo>();
-  yield* recorrerVariantes(
-    db,
-    ({ id, productoId, producto, talle, color, costoCentavos, unidad, conVencimiento }) => {
-      const articulo = {
-        varianteId: id,
-        productoId,
-        nombre: etiquetaVariante(producto, talle, color),
-        costoCentavos,
-        unidad: unidadDe(unidad),
-        conVencimiento: conVencimiento === 1,
-      };
-      porVariante.set(id, { articulo, producto, talle, color });
-      const nombre = normalizarBusqueda(articulo.nombre);
-      if (!porNombre.has(nombre)) porNombre.set(nombre, articulo);
-    },
-  );
+  const porNombre = new Map<string, DelCatalogo>();
+  yield* recorrerVariantes(db, (fila) => {
+    const uno = fila as DelCatalogo;
+    uno.nombre = etiquetaVariante(fila.producto, fila.talle, fila.color);
+    porVariante.set(uno.id, uno);
+    const nombre = normalizarBusqueda(uno.nombre);
+    if (!porNombre.has(nombre)) porNombre.set(nombre, uno);
+  });
 
-  const porCodigo = new Map<string, Articulo>();
+  const porCodigo = new Map<string, DelCatalogo>();
   yield* recorrerCodigos(db, ({ codigo, varianteId }) => {
     const suyo = porVariante.get(varianteId);
-    if (suyo) porCodigo.set(codigo, suyo.articulo);
+    if (suyo) porCodigo.set(codigo, suyo);
   });
 
   const fichados: { [Por in Comparado]?: Parecidos<DelCatalogo> } = {};
@@ -75,7 +74,7 @@ export function* leerCatalogo(db: Base): Trabajo<Catalogo> {
 function* fichar(todos: Iterable<DelCatalogo>, por: Comparado): Trabajo<Parecidos<DelCatalogo>> {
   const parecidos = new Parecidos<DelCatalogo>();
   for (const uno of todos) {
-    parecidos.agregar(uno, por === 'nombre' ? uno.articulo.nombre : uno.producto);
+    parecidos.agregar(uno, uno[por]);
     yield;
   }
   return parecidos;

@@ -5,7 +5,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
 import { PARECIDO_MINIMO } from '../../catalogo/parecido.ts';
 import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
-import { type Articulo, type Catalogo, type DelCatalogo, leerCatalogo } from './catalogo.ts';
+import { type Articulo, aArticulo, type Catalogo, type DelCatalogo, leerCatalogo } from './catalogo.ts';
 import { claveDescripcion } from './equivalencias.ts';
 
 /** Which article of the shop each row of a supplier is, and how many of it the supplier's unit brings. */
@@ -90,8 +90,8 @@ function reconocer(
   { codigoBarras, codigoProveedor, descripcion }: RenglonAResolver,
   equivalencia: Aprendida | undefined,
 ): Resolucion['articulo'] | undefined {
-  const por = (como: Como, articulo: Articulo | undefined) => articulo && { como, ...articulo };
-  const aprendido = equivalencia && porVariante.get(equivalencia.varianteId)?.articulo;
+  const por = (como: Como, uno: DelCatalogo | undefined) => uno && { como, ...aArticulo(uno) };
+  const aprendido = equivalencia && porVariante.get(equivalencia.varianteId);
   return (
     por('barras', porCodigo.get(codigoBarras)) ??
     por(equivalencia?.codigo ? 'codigo_proveedor' : 'equivalencia', aprendido) ??
@@ -139,7 +139,7 @@ function* comparar(
   const deColor = ({ cosa }: Candidato) => coincidencia(color, cosa.color, igualColor);
   const [elegido, otro] = losDelMejorNombre(candidatos).filter((c) => deTalle(c) + deColor(c) === 2);
   if (elegido && !otro)
-    return { articulo: { ...elegido.cosa.articulo, como: 'talle_color' }, sugerencias: [] };
+    return { articulo: { ...aArticulo(elegido.cosa), como: 'talle_color' }, sugerencias: [] };
   const puntaje = (c: Candidato) => c.parecido + 0.4 * deTalle(c) + 0.25 * deColor(c);
   return { articulo: null, sugerencias: sugerir ? mejores(candidatos, puntaje) : [] };
 }
@@ -160,15 +160,15 @@ function mejores(candidatos: readonly Candidato[], puntuar: (candidato: Candidat
   const podio: (Candidato & { puntaje: number })[] = [];
   for (const candidato of candidatos) {
     const puntaje = puntuar(candidato);
-    const { nombre } = candidato.cosa.articulo;
+    const { nombre } = candidato.cosa;
     const detrasDe = podio.findLastIndex(
-      (otro) => (otro.puntaje - puntaje || porAlfabeto(nombre, otro.cosa.articulo.nombre)) >= 0,
+      (otro) => (otro.puntaje - puntaje || porAlfabeto(nombre, otro.cosa.nombre)) >= 0,
     );
     if (detrasDe === SUGERENCIAS - 1) continue;
     podio.splice(detrasDe + 1, 0, { ...candidato, puntaje });
     podio.splice(SUGERENCIAS);
   }
-  return podio.map(({ cosa, parecido }) => ({ ...cosa.articulo, parecido: redondear(parecido, 2) }));
+  return podio.map(({ cosa, parecido }) => ({ ...aArticulo(cosa), parecido: redondear(parecido, 2) }));
 }
 
 /** 1 when both say the same, -1 when they say otherwise, 0 when one says nothing. */
