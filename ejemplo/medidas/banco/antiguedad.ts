@@ -66,7 +66,7 @@ function terminar(db: Base, hasta: (tabla: string) => number): void {
     UPDATE pedidos SET estado = 'cancelado' WHERE estado <> 'entregado' AND id <= ${hasta('pedidos')};
     UPDATE hojas_ruta SET estado = 'rendida', rendida = creado WHERE id <= ${hasta('hojas_ruta')};
     UPDATE unidades SET estado = 'baja' WHERE estado <> 'entregada' AND id <= ${hasta('unidades')};
-    UPDATE operaciones SET estado = 'entregada', entrega = fecha WHERE id <= ${hasta('operaciones')};
+    UPDATE operaciones SET estado = 'entregada' WHERE id <= ${hasta('operaciones')};
     UPDATE tramites SET terminado = creado WHERE terminado IS NULL AND id <= ${hasta('tramites')};
     UPDATE cuotas_planes SET estado = 'pagado' WHERE id <= ${hasta('cuotas_planes')};
     UPDATE cuotas_plan_cuotas SET pagado_centavos = importe_centavos WHERE id <= ${hasta('cuotas_plan_cuotas')};

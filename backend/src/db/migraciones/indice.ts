@@ -63,6 +63,7 @@ import { m061 } from './m061-sumas.ts';
 import { m062 } from './m062-esperas-cobradas.ts';
 import { m063 } from './m063-nombres.ts';
 import { m064 } from './m064-listas.ts';
+import { m065 } from './m065-preventistas.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -130,4 +131,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m062,
   m063,
   m064,
+  m065,
 ];

@@ -62,13 +62,16 @@ type VistaPedidos = keyof typeof VISTAS;
 export function listarPedidos(db: Base, filtro: FiltroPedidos = {}): ResumenPedido[] {
   const { ver = 'abiertos', q = '', desde, hasta, preventistaId, zona, ids, celular } = filtro;
   const vista: Vista = esClaveDe(VISTAS, ver) ? VISTAS[ver] : { cuales: () => sql`1`, porDia: true };
+  // The + signs leave SQLite one index: somebody's orders by day, else everybody's.
+  const deUno = vista.porDia && preventistaId;
   const condiciones = [
-    sql`p.activo = 1`,
+    deUno ? sql`+p.activo = 1` : sql`p.activo = 1`,
     vista.cuales(),
     celular && sql`p.origen = 'celular'`,
     sql`p.entrega >= ${esDia(desde) ? desde : ''}`,
     esDia(hasta) && sql`p.entrega <= ${hasta}`,
-    preventistaId && sql`+p.preventista_id = ${preventistaId}`,
+    preventistaId &&
+      (deUno ? sql`p.preventista_id = ${preventistaId}` : sql`+p.preventista_id = ${preventistaId}`),
     zona && sql`c.zona = ${zona}`,
     ids?.length && sql`p.id IN ${conjunto(ids)}`,
   ].filter((condicion) => condicion instanceof Sql);

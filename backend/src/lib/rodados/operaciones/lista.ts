@@ -1,4 +1,4 @@
-import { dentroDe, finDia, inicioDia, normalizarBusqueda, texto } from '#shared/formato.ts';
+import { dentroDe, finDia, inicioDia, texto } from '#shared/formato.ts';
 import {
   DIAS_DE_ANTICIPACION,
   formatearDominio,
@@ -13,6 +13,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { type Sql, sql, unir } from '../../../db/sql.ts';
 import { type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
 import { type Campos, idDe } from '../../nucleo/entrada.ts';
+import { contiene } from '../../oficios/comparar.ts';
 import { esFecha, hoy } from '../entrada.ts';
 import { hojaConMonedas } from '../hoja.ts';
 import { leerOperaciones, type Operacion, valorDeTomas } from './ficha.ts';
@@ -71,7 +72,7 @@ export function buscandoOperacion(q: string, largoDeDominio: number): Sql {
   const dominio = normalizarDominio(q);
   return sql`(o.numero = ${/^\d+$/.test(q) ? Number(q) : null}
               OR instr(u.dominio, ${dominio.length >= largoDeDominio ? dominio : null}) > 0
-              OR instr(normalizar(c.nombre || ' ' || u.marca || ' ' || u.modelo), ${normalizarBusqueda(q)}) > 0)`;
+              OR ${contiene(sql`c.nombre || ' ' || u.marca || ' ' || u.modelo`, q)})`;
 }
 
 export function exportarOperaciones(db: Base, filtro: Campos, conCostos: boolean): HojaXlsx[] {

@@ -16,6 +16,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, conjunto, lista, type Sql, sql, unir } from '../../../db/sql.ts';
 import { type Columna, type HojaXlsx, pesosXlsx } from '../../archivos/planilla/index.ts';
 import { type Campos, idsDe } from '../../nucleo/entrada.ts';
+import { contiene } from '../../oficios/comparar.ts';
 import { cotizacionDolar, diasAvisoStock } from '../config.ts';
 import { hojaConMonedas } from '../hoja.ts';
 import { leerUnidades, SU_OPERACION, type Unidad } from './ficha.ts';
@@ -70,17 +71,19 @@ function condicionesDe(db: Base, filtro: Campos): Sql {
       ...(esClaveDe(NOMBRE_CONDICION, filtro.condicion) ? [sql`u.condicion = ${filtro.condicion}`] : []),
       ...(esClaveDe(avisos, filtro.aviso) ? [avisos[filtro.aviso]] : []),
       ...(Array.isArray(filtro.ids) ? [sql`u.id IN ${conjunto(idsDe(filtro.ids))}`] : []),
-      ...(q ? [buscando(q)] : []),
+      ...(q ? [buscando(q.slice(0, 200))] : []),
     ],
     ' AND ',
   );
 }
 
 function buscando(q: string): Sql {
+  const nombre = sql`concat_ws(' ', u.marca, u.modelo, u.version, u.anio, u.color)`;
   const palabras = [...new Set(normalizarBusqueda(q).split(/\s+/))];
-  const porNombre = sql`NOT EXISTS (
-    SELECT 1 FROM ${conjunto(palabras)}
-    WHERE instr(normalizar(concat_ws(' ', u.marca, u.modelo, u.version, u.anio, u.color)), value) = 0)`;
+  const porNombre = sql`(${unir(
+    palabras.map((palabra) => contiene(nombre, palabra)),
+    ' AND ',
+  )})`;
   const grabado = normalizarDominio(q);
   return grabado.length < 3
     ? porNombre
