@@ -60,17 +60,17 @@ function UnaEtiqueta({ etiqueta, formato, opciones, comercio }: Props) {
   const variante = juntar(talle && `Talle ${talle}`, color);
   const faltaMarca = marca && !nombre.toLowerCase().includes(marca.toLowerCase());
   const completo = faltaMarca ? `${nombre} · ${marca}` : nombre;
-  const lugar = { ancho: anchoUtil, alto: altoDe(variante ? 1 : 2, letra), letra };
+  const alto = altoDe(variante ? 1 : 2, letra);
+  const suLetra = letraQueEntra([completo], { ancho: anchoUtil, alto, letra });
+  // Its end is left out only where it is too long for the smallest letters.
+  const renglones = Math.floor((alto * 1.01) / altoDe(1, suLetra));
   return (
     <div
       className="etiqueta"
       style={{ padding: `${bordeVertical}mm ${formato.borde}mm`, fontSize: `${letra}mm` }}
     >
       {opciones.conComercio && <div className="comercio">{comercio}</div>}
-      <div
-        className="nombre"
-        style={{ maxHeight: `${lugar.alto}mm`, fontSize: `${letraQueEntra([completo], lugar)}mm` }}
-      >
+      <div className="nombre" style={{ fontSize: `${suLetra}mm`, WebkitLineClamp: renglones }}>
         {completo}
       </div>
       {variante && <div className="variante">{variante}</div>}

@@ -4,6 +4,8 @@ import { sumarPor } from '#shared/tablas.ts';
 const ANCHO_DE_LETRA = 0.6;
 const ALTO_DE_LINEA = 1.15;
 const PASO = 0.97;
+/** In millimetres: a thermal printer draws nothing smaller that is still read. */
+const LETRA_MINIMA = 1.4;
 
 /** In millimetres. */
 interface Lugar {
@@ -18,7 +20,7 @@ export function letraQueEntra(textos: readonly string[], { ancho, alto, letra }:
   const renglones = (medida: number) =>
     sumarPor(textos, (texto) => Math.ceil((texto.length * ANCHO_DE_LETRA * medida) / ancho));
   let medida = letra;
-  while (medida > letra / 2.5 && renglones(medida) * ALTO_DE_LINEA * medida > alto * 1.01) medida *= PASO;
+  while (medida > LETRA_MINIMA && renglones(medida) * ALTO_DE_LINEA * medida > alto * 1.01) medida *= PASO;
   return medida;
 }
 
