@@ -78,7 +78,10 @@ export function validarAbonoEnOrden(
     sql`SELECT cliente_id AS clienteId, servicio_id AS servicioId FROM abonos WHERE id = ${abonoId} AND activo = 1`,
   );
   if (!abono) throw new ErrorUsuario('Ese abono ya no está vigente.');
-  if (abono.clienteId !== clienteId) throw new ErrorUsuario('El abono es de otro cliente.');
+  if (abono.clienteId !== clienteId) {
+    // The vehicle may have changed hands since.
+    throw new ErrorUsuario('El abono es de otro cliente.', 'Tocá "Cobrarlo aparte" en ese servicio.');
+  }
   const cubre =
     abono.servicioId === null
       ? esServicio(db, varianteId)
