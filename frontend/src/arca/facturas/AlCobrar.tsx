@@ -66,6 +66,21 @@ async function esperar(recienCobrada: Venta): Promise<Venta> {
 }
 
 export default function AlCobrar(recienCobrada: Cobrada) {
+  /** It outlives whatever becomes of the invoice meanwhile, with what somebody corrects in it. */
+  const [revisada, setRevisada] = useState<Comprobante>();
+  return (
+    <>
+      <Factura {...recienCobrada} revisar={setRevisada} />
+      {revisada && <FichaComprobante comprobante={revisada} alCerrar={() => setRevisada(undefined)} />}
+    </>
+  );
+}
+
+interface PropsRevisar {
+  revisar(comprobante: Comprobante): void;
+}
+
+function Factura({ revisar, ...recienCobrada }: Cobrada & PropsRevisar) {
   const config = useConfigVentas().data;
   const tarda = useTarda();
   const sinConectar = useSinConectar();
@@ -95,7 +110,7 @@ export default function AlCobrar(recienCobrada: Cobrada) {
   }
   return (
     <>
-      {principal && <SinAutorizar comprobante={principal} />}
+      {principal && <SinAutorizar comprobante={principal} revisar={revisar} />}
       <SuTicket {...recienCobrada} />
     </>
   );
@@ -154,9 +169,8 @@ function Autorizado({ comprobante, venta, config, telefono }: PropsAutorizado) {
   );
 }
 
-function SinAutorizar({ comprobante }: { comprobante: Comprobante }) {
+function SinAutorizar({ comprobante, revisar }: { comprobante: Comprobante } & PropsRevisar) {
   const { puede } = useSesion();
-  const [revisando, setRevisando] = useState(false);
   const sinConectar = useSinConectar();
   const { nombre, estado, error } = comprobante;
   const rechazado = estado === 'rechazado';
@@ -174,11 +188,10 @@ function SinAutorizar({ comprobante }: { comprobante: Comprobante }) {
         <b>{`La ${nombre} ${queda}.`}</b> {porQue}
       </Text>
       {rechazado && puede('ventas', 'editar') && (
-        <Boton size="xs" tecla="Alt+N" onClick={() => setRevisando(true)}>
+        <Boton size="xs" tecla="Alt+N" onClick={() => revisar(comprobante)}>
           Revisarla
         </Boton>
       )}
-      {revisando && <FichaComprobante comprobante={comprobante} alCerrar={() => setRevisando(false)} />}
     </>
   );
 }
