@@ -13,6 +13,7 @@ async function local(rubro: Rubro, camino: string, preparar: (comercio: Comercio
   const { pagina } = puesto;
   return {
     ...puesto,
+    dueno: comercio.dueno,
     caja: mirarMostrador(pagina),
     ventana: pagina.getByRole('dialog').last(),
     leer: async (ruta: string) => (await comercio.dueno.get(ruta)).cuerpo,
@@ -182,4 +183,27 @@ test("a body shop's panels are typed one after the other, and the empty one save
   await t.teclear('Capot\nTecho\n\n');
   await dice(t.ventana).toContain('Falta aprobar');
   expect((await t.leer('/ordenes/1')).piezas).toMatchObject([{ pieza: 'Capot' }, { pieza: 'Techo' }]);
+});
+
+test('of two people who change the lines of one order, neither takes away what the other wrote', async () => {
+  const t = await local('taller', '/ordenes/1', async ({ dueno }) => {
+    const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana' })).cuerpo;
+    const fiat = { clienteId, patente: 'ABC123', marca: 'Fiat', modelo: 'Uno' };
+    const { id: vehiculoId } = (await dueno.post('/vehiculos', fiat)).cuerpo;
+    await dueno.post('/ordenes', { vehiculoId, renglones: [{ descripcion: 'Frenos', precioCentavos: 100 }] });
+  });
+  const { dueno, pulsar, teclear, enCampo, ventana, leer } = t;
+  const nombres = async () =>
+    (await leer('/ordenes/1')).renglones.map((r: { descripcion: string }) => r.descripcion);
+  await dice(ventana).toContain('Frenos');
+  await pulsar('F3');
+  await enCampo('Qué pide el cliente');
+  await pulsar('F2');
+  await teclear('Luces\n2000');
+  const { renglones } = await leer('/ordenes/1');
+  await dueno.put('/ordenes/1', {
+    renglones: [...renglones, { descripcion: 'Embrague', precioCentavos: 100 }],
+  });
+  await pulsar('Control+Enter');
+  await expect.poll(nombres).toEqual(['Frenos', 'Luces', 'Embrague']);
 });

@@ -188,3 +188,23 @@ test('a quick key asks for the weight also of whoever may not see the catalogue'
   await registrada(1);
   expect(await vendido(dueno)).toEqual(['0.25 Queso']);
 });
+
+test('of two people who arrange the quick keys, neither takes away those of the other', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  const [pan, leche, hielo] = [
+    await cargar(dueno, 'Pan', 100, '7790000000017'),
+    await cargar(dueno, 'Leche', 100, '7790000000024'),
+    await cargar(dueno, 'Hielo', 100, '7790000000031'),
+  ].map(({ id }) => id);
+  await dueno.put('/ventas/teclas', { variantes: [pan] });
+  const { pagina, pulsar, escanear } = await puestoDe(comercio, dueno, '/vender');
+  await pagina.getByRole('button', { name: 'Armar las teclas rápidas' }).click();
+  await escanear('7790000000024');
+  await dice(pagina.getByRole('dialog')).toContain('Leche');
+  await dueno.put('/ventas/teclas', { variantes: [pan, hielo] });
+  await pulsar('Control+Enter');
+  const teclas = async () =>
+    (await dueno.get('/ventas/teclas')).cuerpo.map((t: { varianteId: number }) => t.varianteId);
+  await expect.poll(teclas).toEqual([pan, leche, hielo]);
+});

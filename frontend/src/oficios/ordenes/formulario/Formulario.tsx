@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import type { Api } from '@/nucleo/api/cliente.ts';
+import { type Api, ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -13,6 +13,7 @@ import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Solapas } from '@/nucleo/componentes/Solapas.tsx';
 import { formatearKm } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { conLoDeOtros } from '@/nucleo/unir.ts';
 import { conSuPatente } from '@/oficios/vehiculos/textos.ts';
 import { tituloOrden } from '../textos.ts';
 import { type Borrador, borradorDe, datosDe, importeDe } from './borrador.ts';
@@ -35,9 +36,13 @@ interface Props {
 
 export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props }: Props) {
   const { tiene } = useSesion();
-  const f = useFormulario(props.inicial);
+  const [antes] = useState(props.inicial);
+  const f = useFormulario(antes);
   const guardar = useAccion(
-    async (api) => props.guardar(api, datosDe({ ...((await props.releer?.(api)) ?? f.datos), ...f.cambios })),
+    async (api) => {
+      const guardada = await props.releer?.(api);
+      return props.guardar(api, datosDe(guardada ? unir(antes, f.cambios, guardada) : f.datos));
+    },
     {
       aviso: (orden) => `${tituloOrden(orden)} ${enLavadero ? 'guardado' : 'guardada'}`,
       deshacer: true,
@@ -121,6 +126,24 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
       )}
     </Panel>
   );
+}
+
+/** What is stored now, with what was changed in the form. */
+function unir(antes: Borrador, cambios: Partial<Borrador>, guardada: Borrador): Borrador {
+  const renglones = cambios.renglones && conLoDeOtros(antes.renglones, cambios.renglones, guardada.renglones);
+  const piezas = cambios.piezas && conLoDeOtros(antes.piezas, cambios.piezas, guardada.piezas);
+  if (renglones === null || piezas === null) {
+    throw new ErrorApi(
+      'Mientras la cambiabas, otra persona cambió lo mismo en esta orden.',
+      'Salí y abrila de nuevo para ver cómo quedó.',
+    );
+  }
+  return {
+    ...guardada,
+    ...cambios,
+    renglones: renglones ?? guardada.renglones,
+    piezas: piezas ?? guardada.piezas,
+  };
 }
 
 export function CambiarOrden({ id, alCerrar }: { id: number; alCerrar(): void }) {

@@ -71,10 +71,11 @@ export function borradorDe(orden: Orden): Borrador {
     observaciones,
     prometido,
     diagnostico,
-    renglones: orden.renglones.map(renglonNuevo),
+    // Each saving gives them other ids.
+    renglones: orden.renglones.map(({ id: _, ...r }) => renglonNuevo(r)),
     recepcion: orden.recepcion ?? VACIO.recepcion,
     siniestro: orden.siniestro ?? VACIO.siniestro,
-    piezas: orden.piezas.map((p) => ({ ...p, clave: otraClave() })),
+    piezas: orden.piezas.map(({ id: _, ...p }) => ({ ...p, clave: otraClave() })),
   };
 }
 

@@ -9,31 +9,50 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, BotonIcono, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { conLoDeOtros } from '@/nucleo/unir.ts';
 import type { Cerrable } from '../mostrador/dialogo.ts';
 
-type Elegida = Pick<Tecla, 'varianteId' | 'nombre'>;
+interface Elegida extends Pick<Tecla, 'nombre'> {
+  /** Of its variant. */
+  clave: number;
+}
+
+const elegidaDe = ({ varianteId, nombre }: Pick<Tecla, 'varianteId' | 'nombre'>): Elegida => ({
+  clave: varianteId,
+  nombre,
+});
 
 export function ArmarTeclas({ alCerrar }: Cerrable) {
   const consulta = useConsulta<Tecla[]>('/ventas/teclas');
-  const [cambiadas, setCambiadas] = useState<readonly Elegida[]>();
-  const teclas = cambiadas ?? consulta.data ?? [];
+  const guardadas = consulta.data?.map(elegidaDe) ?? [];
+  /** From the first change on, with those that it began with. */
+  const [cambio, setCambio] = useState<Record<'antes' | 'teclas', readonly Elegida[]>>();
+  const teclas = cambio?.teclas ?? guardadas;
 
-  const sumar = (nuevas: readonly Elegida[]) =>
-    setCambiadas((antes = teclas) =>
-      [...antes, ...nuevas.filter((n) => !antes.some((t) => t.varianteId === n.varianteId))].slice(
-        0,
-        TECLAS_MAXIMO,
-      ),
-    );
-  const sin = (tecla: Elegida) => teclas.filter((otra) => otra !== tecla);
+  const cambiar = (hacer: (teclas: readonly Elegida[]) => readonly Elegida[]) =>
+    setCambio(({ antes, teclas } = { antes: guardadas, teclas: guardadas }) => ({
+      antes,
+      teclas: hacer(teclas).slice(0, TECLAS_MAXIMO),
+    }));
+  const sumar = (nuevas: readonly Pick<Tecla, 'varianteId' | 'nombre'>[]) =>
+    cambiar((estas) => [
+      ...estas,
+      ...nuevas.map(elegidaDe).filter((nueva) => !estas.some((t) => t.clave === nueva.clave)),
+    ]);
+  const quitar = ({ clave }: Elegida) => cambiar((estas) => estas.filter((t) => t.clave !== clave));
   const mover = (tecla: Elegida, lugar: number) =>
-    setCambiadas(sin(tecla).toSpliced(Math.max(0, lugar), 0, tecla));
+    cambiar((estas) => estas.filter((t) => t.clave !== tecla.clave).toSpliced(Math.max(0, lugar), 0, tecla));
 
   const sumarVendidos = useAccion((api) => api.get<MasVendido[]>('/ventas/mas-vendidos'), {
     alTerminar: sumar,
   });
   const guardar = useAccion(
-    (api) => api.put('/ventas/teclas', { variantes: teclas.map((t) => t.varianteId) }),
+    async (api) => {
+      // Somebody else may have changed them meanwhile.
+      const ahora = (await api.get<Tecla[]>('/ventas/teclas')).map(elegidaDe);
+      const todas = cambio ? (conLoDeOtros(cambio.antes, cambio.teclas, ahora) ?? cambio.teclas) : ahora;
+      return api.put('/ventas/teclas', { variantes: todas.map((t) => t.clave) });
+    },
     {
       aviso: 'Teclas rápidas guardadas',
       deshacer: true,
@@ -70,7 +89,7 @@ export function ArmarTeclas({ alCerrar }: Cerrable) {
           ) : (
             <div>
               {teclas.map((tecla, lugar) => (
-                <Group key={tecla.varianteId} gap="0.25rem" wrap="nowrap" py="0.125rem">
+                <Group key={tecla.clave} gap="0.25rem" wrap="nowrap" py="0.125rem">
                   <Text size="sm" c="dimmed" w="1.5rem" className="cifra">
                     {lugar + 1}
                   </Text>
@@ -79,7 +98,7 @@ export function ArmarTeclas({ alCerrar }: Cerrable) {
                   </Text>
                   <BotonIcono icono={IconArrowUp} titulo="Subir" onClick={() => mover(tecla, lugar - 1)} />
                   <BotonIcono icono={IconArrowDown} titulo="Bajar" onClick={() => mover(tecla, lugar + 1)} />
-                  <QuitarFila titulo="Quitar" onClick={() => setCambiadas(sin(tecla))} />
+                  <QuitarFila titulo="Quitar" onClick={() => quitar(tecla)} />
                 </Group>
               ))}
             </div>
