@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { Page } from 'playwright-core';
 import type { Base } from '#servidor/db/conexion.ts';
+import { esperarQueCalle } from './calma.ts';
 import type { Puesto } from './navegador.ts';
 
 /** One that the screens can open. */
@@ -139,41 +139,6 @@ async function aparte(db: Base, hacer: () => Promise<void>): Promise<boolean> {
   } finally {
     db.exec('ROLLBACK TO aparte; RELEASE aparte');
   }
-}
-
-function esperarQueCalle(pagina: Page, rechazos: string[]): () => Promise<void> {
-  const esperan = new Set<unknown>();
-  let ultimo: unknown;
-  const llego = (pedido: unknown) => {
-    esperan.delete(pedido);
-    ultimo = pedido;
-  };
-  pagina.on('request', (pedido) => esperan.add(pedido));
-  pagina.on('requestfailed', llego);
-  pagina.on('requestfinished', llego);
-  pagina.on('response', async (r) => {
-    if (r.status() < 400) return;
-    const motivo = await r.text().catch(() => '');
-    rechazos.push(`${r.status()} ${r.request().method()} ${new URL(r.url()).pathname} ${motivo}`);
-  });
-  return async () => {
-    let [antes, cambia] = [ultimo, true];
-    // What came last may still have to be drawn.
-    while (cambia || esperan.size > 0 || ultimo !== antes) {
-      antes = ultimo;
-      cambia = await pagina.evaluate(dibujar);
-    }
-  };
-}
-
-/** Whether that changed the page, which then may ask for more. */
-async function dibujar(): Promise<boolean> {
-  const cambios = new MutationObserver(() => {});
-  cambios.observe(document.body, { childList: true, subtree: true });
-  await new Promise((listo) => requestAnimationFrame(() => setTimeout(listo)));
-  const hubo = cambios.takeRecords().length > 0;
-  cambios.disconnect();
-  return hubo || document.querySelector('[role=status][aria-label=Cargando]') !== null;
 }
 
 /** Without loading the page again, and with nothing left of what was open. */

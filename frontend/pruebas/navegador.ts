@@ -35,10 +35,7 @@ export function abrirNavegador(): Promise<Browser> {
 }
 
 /** Pages that live for seconds: making their code faster, or their memory smaller, costs more than it saves. */
-const ARGUMENTOS = [
-  '--disable-gpu',
-  '--js-flags=--no-opt --no-maglev --no-sparkplug --min-semi-space-size=16',
-];
+const ARGUMENTOS = ['--disable-gpu', '--js-flags=--no-opt --min-semi-space-size=16'];
 
 async function lanzar(): Promise<Browser> {
   const executablePath = buscarNavegadorSinVentana();

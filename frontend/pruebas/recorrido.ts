@@ -5,9 +5,11 @@ import { expect } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { type Persona, type ServidorDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
+import { pantallasDe, resolverDependencias } from '#shared/funciones.ts';
 import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { llenarEjemplo } from '../../ejemplo/index.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
+import { esperarQueCalle } from './calma.ts';
 import { puestoDe } from './puesto.ts';
 
 const atiendeVehiculos = (rubro: Rubro) => RUBROS[rubro].funciones.includes('ordenes_trabajo');
@@ -43,21 +45,22 @@ export async function corrector(pagina: Page, quien: Persona): Promise<() => Pro
   };
 }
 
+const menuDe = (rubro: Rubro) =>
+  pantallasDe(resolverDependencias(RUBROS[rubro].funciones)).map(({ id }) => `/${id}`);
+/** The other half looks for their barriers. */
+const DE_COMERCIOS: ReadonlySet<string> = new Set(COMERCIOS.flatMap(menuDe));
 /** Those whose barriers were looked for, in the first business that has them. */
 const revisadas = new Set<string>();
 
 /** Follows every link of the menu, and those of the settings that no other business had. Gives what was wrong. */
-export async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
+export async function recorrer(
+  servidor: ServidorDePrueba,
+  quien: Persona,
+  ajenas: ReadonlySet<string> = new Set(),
+) {
   const { pagina, barreras } = await puestoDe(servidor, quien);
-  const esperan = new Set<unknown>();
   const rechazos: string[] = [];
-  pagina.on('request', (pedido) => esperan.add(pedido));
-  pagina.on('requestfailed', (pedido) => esperan.delete(pedido));
-  pagina.on('requestfinished', (pedido) => esperan.delete(pedido));
-  pagina.on(
-    'response',
-    (r) => r.status() >= 400 && rechazos.push(`${r.status()} ${r.request().method()} ${r.url()}`),
-  );
+  const quieta = esperarQueCalle(pagina, rechazos);
 
   const mal: string[] = [];
   const vistos = new Set<string>();
@@ -65,15 +68,13 @@ export async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
     pagina.evaluate<string[]>(
       "Array.from(document.querySelectorAll('nav a'), (a) => a.getAttribute('href'))",
     );
-  const quieta = async () =>
-    esperan.size === 0 && (await pagina.getByRole('status', { name: 'Cargando' }).count()) === 0;
   const malEscrito = await corrector(pagina, quien);
   /** What the first row of its list opens, if there is one. */
   const abrirElPrimero = async () => {
     const lista = pagina.locator('main table[data-abre]').first();
     if ((await lista.count()) === 0) return false;
     await lista.press('Enter');
-    await expect.poll(quieta).toBe(true);
+    await quieta();
     return true;
   };
   await pagina.getByRole('link', { name: 'Inicio' }).waitFor();
@@ -82,19 +83,21 @@ export async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
     if (vistos.has(camino)) continue;
     vistos.add(camino);
     await pagina.locator(`nav a[href="${camino}"]`).first().click();
-    await expect.poll(quieta).toBe(true);
+    await quieta();
     rechazos.push(...(await malEscrito()));
     porVer.push(...(await enlaces()).filter((otro) => !revisadas.has(otro)));
-    if (!revisadas.has(camino)) {
-      rechazos.push(...(await barreras()));
+    const ajena = ajenas.has(camino);
+    const cual = ajena ? `ajena: ${camino}` : camino;
+    if (!revisadas.has(cual)) {
+      if (!ajena) rechazos.push(...(await barreras()));
       if (await abrirElPrimero()) {
         rechazos.push(...(await malEscrito()));
-        rechazos.push(...(await barreras()));
+        if (!ajena) rechazos.push(...(await barreras()));
         await pagina.keyboard.press('Escape');
         await expect.poll(() => pagina.getByRole('dialog').count(), { message: camino }).toBe(0);
       }
     }
-    revisadas.add(camino);
+    revisadas.add(cual);
     mal.push(...rechazos.splice(0).map((que) => `${camino}: ${que}`));
   }
   return { vistos, mal };
@@ -103,8 +106,9 @@ export async function recorrer(servidor: ServidorDePrueba, quien: Persona) {
 /** Everything in the menu opens, for the owner and for an employee. */
 export async function recorrerNegocio(rubro: Rubro): Promise<void> {
   const { servidor, dueno, empleado } = await negocio(rubro);
-  const todo = await recorrer(servidor, dueno);
-  const suyo = await recorrer(servidor, empleado);
+  const ajenas = atiendeVehiculos(rubro) ? DE_COMERCIOS : undefined;
+  const todo = await recorrer(servidor, dueno, ajenas);
+  const suyo = await recorrer(servidor, empleado, ajenas);
   expect([...todo.mal, ...suyo.mal]).toEqual([]);
   expect(todo.vistos.size).toBeGreaterThan(15);
   expect(suyo.vistos.size).toBeGreaterThan(4);
