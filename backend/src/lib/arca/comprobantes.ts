@@ -204,9 +204,7 @@ const QUIEN = sql`(c.doc_nro || ' ' || COALESCE(c.receptor_nombre, ''))`;
 /** Each of its forms has an index: those for whom there are vouchers are few beside these. */
 async function porTexto(db: Base, q: string): Promise<Sql> {
   const [nombre, digitos] = [normalizarBusqueda(q), soloDigitos(q)];
-  const todos = await distintos<string>((anterior = '') =>
-    dato(db, sql`SELECT ${QUIEN} FROM comprobantes c WHERE ${QUIEN} > ${anterior} ORDER BY ${QUIEN} LIMIT 1`),
-  );
+  const todos = await distintos(db, sql`comprobantes c`, QUIEN);
   const quienes = todos.filter((quien) => {
     const corte = quien.indexOf(' ');
     return (

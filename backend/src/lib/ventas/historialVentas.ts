@@ -290,9 +290,7 @@ async function* tramosDe(db: Base, filtro: FiltroHistorialVentas): AsyncGenerato
  */
 async function* conLasPalabras(db: Base, filtro: FiltroHistorialVentas): AsyncGenerator<Sql> {
   const palabras = palabrasDe(filtro.q);
-  const clientes = await distintos<string>((anterior = '') =>
-    dato(db, sql`SELECT cliente FROM ventas WHERE cliente > ${anterior} ORDER BY cliente LIMIT 1`),
-  );
+  const clientes = await distintos(db, sql`ventas`, sql`cliente`);
   // How many of the words each sale has, up to the first that it lacks.
   const tiene = new Uint8Array(1 + (dato<number>(db, sql`SELECT MAX(id) FROM ventas`) ?? 0));
   const respirar = crearRespiro();
