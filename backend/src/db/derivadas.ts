@@ -24,8 +24,8 @@ export const DERIVADAS: Readonly<Record<string, string>> = {
     'SELECT proveedor_id, SUM(importe_centavos) FROM proveedor_movimientos WHERE activo = 1 GROUP BY proveedor_id',
   compras_de_clientes: `
     SELECT cliente_id, COUNT(*) FROM ventas WHERE cliente_id IS NOT NULL AND estado = 'cerrada' GROUP BY cliente_id`,
-  // Every name that an article was ever sold under.
-  nombres_vendidos: 'SELECT DISTINCT variante_id, nombre FROM venta_items',
+  // Every name that an article was ever sold under. By the articles' index, the lines would be read all over the file.
+  nombres_vendidos: 'SELECT DISTINCT variante_id, nombre FROM venta_items NOT INDEXED',
 };
 
 export const esDerivada = (tabla: string) => tabla in DERIVADAS;
