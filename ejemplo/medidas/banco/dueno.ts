@@ -1,4 +1,4 @@
-import { abrirZip } from '#servidor/lib/archivos/planilla/zip.ts';
+import { fromBufferPromise } from 'yauzl';
 import { campos } from '#servidor/lib/nucleo/entrada.ts';
 import type { Dueno } from '../ala.ts';
 import { type Acceso, pedir } from './http.ts';
@@ -18,9 +18,16 @@ async function contar(respuesta: Buffer, campo?: string): Promise<number> {
   return Array.isArray(valor) || typeof valor === 'string' ? valor.length : Number(valor);
 }
 
-/** Those after the titles, as far as the first piece of the first sheet goes: the whole may be hundreds of megabytes. */
+/**
+ * Those after the titles, as far as the first piece of the first sheet goes: the whole may be hundreds of megabytes, more
+ * than an import takes.
+ */
 async function primerasFilas(libro: Buffer): Promise<number> {
-  const hoja = (await abrirZip(libro)).get('xl/worksheets/sheet1.xml');
-  for await (const trozo of hoja?.() ?? []) return (trozo.match(/<row /g)?.length ?? 0) - 1;
+  const zip = await fromBufferPromise(libro);
+  for await (const entrada of zip.eachEntry()) {
+    if (entrada.fileName !== 'xl/worksheets/sheet1.xml') continue;
+    for await (const trozo of await zip.openReadStreamPromise(entrada))
+      return (String(trozo).match(/<row /g)?.length ?? 0) - 1;
+  }
   return 0;
 }
