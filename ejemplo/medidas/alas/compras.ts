@@ -100,6 +100,7 @@ function tareas(db: Base, dueno: Dueno): Tarea[] {
     { que: 'Las compras por proveedor', hacer: () => dueno.get('/compras?orden=proveedor') },
     {
       que: 'Recibir una compra de 500 renglones',
+      deUnaVez: true,
       hacer: () => dueno.post('/compras', { renglones }, 'renglones'),
     },
     { que: 'Exportar las compras', hacer: () => dueno.get('/compras/exportar') },

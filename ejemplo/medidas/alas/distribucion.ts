@@ -240,6 +240,7 @@ function tareas(db: Base, dueno: Dueno): Tarea[] {
     ver('Los envases en la calle', '/envases'),
     {
       que: 'Cerrar la carga de 30 paradas',
+      deUnaVez: true,
       preparar() {
         hojaId = armar(30, 15);
       },
