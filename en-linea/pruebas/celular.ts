@@ -49,8 +49,13 @@ export async function celularEn(enlace: string, opciones: BrowserContextOptions 
     async perderLaSenal() {
       await pagina.evaluate('navigator.serviceWorker.ready.then(() => {})');
       await pagina.context().setOffline(true);
+      // Of a page that has just been loaded, the browser may still let something through.
+      await pagina.context().route('**/api/**', (ruta) => ruta.abort('internetdisconnected'));
     },
-    recuperarLaSenal: () => pagina.context().setOffline(false),
+    async recuperarLaSenal() {
+      await pagina.context().unroute('**/api/**');
+      await pagina.context().setOffline(false);
+    },
     async sacarFotoYUbicacion() {
       // Noise is what compresses worst.
       const foto = await pagina.evaluate<string>(`{
