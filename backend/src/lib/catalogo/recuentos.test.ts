@@ -95,7 +95,7 @@ test('what moved after it was counted is told, and taken into account on request
     diferencias: 1,
     items: [{ sistema: 7, movido: -2 }],
   });
-  expect(listarRecuentos(db).map((r) => r.diferencias)).toEqual([1, 1, 1]);
+  expect((await listarRecuentos(db)).map((r) => r.diferencias)).toEqual([1, 1, 1]);
 
   aplicar(db, id, { conMovido: true });
   expect(leerStock(db, yerba)).toBe(6);
@@ -191,9 +191,9 @@ test('a closed count changes no more, and leaves the list after 60 days', async 
   );
   expect([leerStock(db, varianteId), (await detalleRecuento(db, descartado)).contados]).toEqual([8, 1]);
 
-  expect(listarRecuentos(db).map((r) => r.id)).toEqual([abierto, nuevo, descartado]);
+  expect((await listarRecuentos(db)).map((r) => r.id)).toEqual([abierto, nuevo, descartado]);
   vi.setSystemTime('2026-05-01T12:00:00Z');
-  expect(listarRecuentos(db).map((r) => r.id)).toEqual([abierto]);
+  expect((await listarRecuentos(db)).map((r) => r.id)).toEqual([abierto]);
 });
 
 test('what is missing and left over adds up by the month in which the shop closed the count', async () => {

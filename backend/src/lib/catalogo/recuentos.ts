@@ -26,7 +26,7 @@ import {
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { crearRespiro, leerPorTandas } from '../nucleo/respiro.ts';
+import { crearRespiro, enTandas, leerPorTandas } from '../nucleo/respiro.ts';
 import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
 import {
@@ -86,19 +86,39 @@ export function crearRecuento(db: Base, datos: Campos, autorId: number): Resumen
         VALUES (${textoOpcional(datos.nombre, 60) ?? sector}, ${categoriaId}, ${new Date().toISOString()},
                 ${autorId})`,
   );
-  return leerResumen(db, id);
+  return { ...leerRecuento(db, id), contados: 0, diferencias: 0 };
 }
 
 const DIAS_A_LA_VISTA = 60;
 
 /** The open ones, and what was closed lately. */
-export function listarRecuentos(db: Base): ResumenRecuento[] {
-  const desde = haceDias(DIAS_A_LA_VISTA);
-  return filas(
+export async function listarRecuentos(db: Base): Promise<ResumenRecuento[]> {
+  const recuentos = filas<Recuento>(
     db,
-    sql`${SELECT_RESUMEN} WHERE r.estado = 'abierto' OR r.cerrado >= ${desde}
-        ORDER BY r.estado = 'abierto' DESC, r.id DESC LIMIT 50`,
+    sql`SELECT ${COLUMNAS_RECUENTO} FROM recuentos WHERE estado = 'abierto' OR cerrado >= ${haceDias(DIAS_A_LA_VISTA)}
+        ORDER BY estado = 'abierto' DESC, id DESC LIMIT 50`,
   );
+  const resumenes: ResumenRecuento[] = [];
+  for (const recuento of recuentos) resumenes.push({ ...recuento, ...(await cuantosTiene(db, recuento.id)) });
+  return resumenes;
+}
+
+async function cuantosTiene(db: Base, id: number) {
+  const variantes = columna<number>(
+    db,
+    sql`SELECT variante_id FROM recuento_items WHERE recuento_id = ${id}`,
+  );
+  let diferencias = 0;
+  for await (const tanda of enTandas(variantes, 1000)) {
+    diferencias +=
+      dato<number>(
+        db,
+        sql`SELECT COUNT(*) FROM recuento_items i JOIN variantes v ON v.id = i.variante_id
+            WHERE i.recuento_id = ${id} AND i.variante_id IN ${conjunto(tanda)}
+              AND v.stock - i.contado - ${MOVIDO} NOT BETWEEN -${TOLERANCIA} AND i.afuera + ${TOLERANCIA}`,
+      ) ?? 0;
+  }
+  return { contados: variantes.length, diferencias };
 }
 
 /** A whole shop's is read in turns while people go on counting, so its figures are taken from its own items. */
@@ -147,11 +167,10 @@ export function recuentoAbierto(db: Base, id: number): Recuento {
   return recuento;
 }
 
+const COLUMNAS_RECUENTO = sql`id, nombre, categoria_id AS categoriaId, estado, creado, cerrado`;
+
 function leerRecuento(db: Base, id: number): Recuento {
-  const recuento = fila<Recuento>(
-    db,
-    sql`SELECT id, nombre, categoria_id AS categoriaId, estado, creado, cerrado FROM recuentos WHERE id = ${id}`,
-  );
+  const recuento = fila<Recuento>(db, sql`SELECT ${COLUMNAS_RECUENTO} FROM recuentos WHERE id = ${id}`);
   if (!recuento) throw noExiste();
   return recuento;
 }
@@ -166,21 +185,6 @@ const MOVIDO = sql`(
   SELECT TOTAL(cantidad) FROM movimientos_stock
   WHERE variante_id = i.variante_id AND fecha >= i.actualizado AND id > i.desde AND +tipo NOT IN ('recuento', 'ajuste')
     AND (SELECT estado FROM recuentos WHERE id = i.recuento_id) = 'abierto')`;
-
-const SELECT_RESUMEN = sql`
-  SELECT r.id, r.nombre, r.categoria_id AS categoriaId, r.estado, r.creado, r.cerrado,
-         (SELECT COUNT(*) FROM recuento_items WHERE recuento_id = r.id) AS contados,
-         (SELECT COUNT(*) FROM recuento_items i JOIN variantes v ON v.id = i.variante_id
-          WHERE i.recuento_id = r.id
-            AND v.stock - i.contado - ${MOVIDO}
-                NOT BETWEEN -${TOLERANCIA} AND i.afuera + ${TOLERANCIA}) AS diferencias
-  FROM recuentos r`;
-
-function leerResumen(db: Base, id: number): ResumenRecuento {
-  const resumen = fila<ResumenRecuento>(db, sql`${SELECT_RESUMEN} WHERE r.id = ${id}`);
-  if (!resumen) throw noExiste();
-  return resumen;
-}
 
 const COLUMNAS_ITEM = sql`
   v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock, ${CODIGO} AS codigo`;
@@ -356,7 +360,7 @@ export function aplicarRecuento(
       ...diferenciasContadas(db, id, conMovido === true),
       ...(sinContarEnCero === true ? loQueNadieEncontro(db, recuento) : []),
     ];
-    if (correcciones.length === 0 && leerResumen(db, id).contados === 0) {
+    if (correcciones.length === 0 && !dato(db, sql`SELECT 1 FROM recuento_items WHERE recuento_id = ${id}`)) {
       throw new ErrorUsuario(
         'Todavía no contaste nada.',
         'Pasá el lector por cada {producto} o escribí la cantidad.',
