@@ -64,16 +64,19 @@ export function fidelidadDe(db: Base, vehiculoId: number): Fidelidad | null {
   if (!activo) return null;
   const suyos = sql`FROM ordenes_trabajo o WHERE o.vehiculo_id = ${vehiculoId} AND o.activo = 1 AND o.estado <> 'cancelada'`;
   const ultimoGratis = dato<string>(db, sql`SELECT MAX(o.creado) ${suyos} AND o.lavado_gratis = 1`) ?? '';
-  const pagados =
+  // No more of them count than a free one takes.
+  const lavados =
     dato<number>(
       db,
-      sql`SELECT COUNT(*) ${suyos} AND o.lavado_gratis = 0 AND o.venta_id IS NOT NULL AND o.creado > ${ultimoGratis}
-            AND EXISTS (SELECT 1 FROM orden_items i INDEXED BY ix_orden_items_orden
-                        WHERE i.orden_id = o.id AND i.activo = 1 AND i.tipo = 'trabajo' AND i.abono_id IS NULL
-                          AND i.precio_centavos > 0)`,
+      sql`SELECT COUNT(*) FROM (
+            SELECT 1 ${suyos} AND o.lavado_gratis = 0 AND o.venta_id IS NOT NULL AND o.creado > ${ultimoGratis}
+              AND EXISTS (SELECT 1 FROM orden_items i INDEXED BY ix_orden_items_orden
+                          WHERE i.orden_id = o.id AND i.activo = 1 AND i.tipo = 'trabajo' AND i.abono_id IS NULL
+                            AND i.precio_centavos > 0)
+            LIMIT ${cada})`,
     ) ?? 0;
   const gratisEnFila = dato(db, sql`SELECT 1 ${suyos} AND o.lavado_gratis = 1 AND ${EN_FILA}`) !== undefined;
-  return { lavados: Math.min(pagados, cada), cada, tocaGratis: pagados >= cada && !gratisEnFila };
+  return { lavados, cada, tocaGratis: lavados === cada && !gratisEnFila };
 }
 
 export const noLeTocaGratis = () => new ErrorUsuario('A este auto todavía no le toca el lavado gratis.');
