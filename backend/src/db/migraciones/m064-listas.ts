@@ -9,7 +9,7 @@ export const m064: Migracion = {
       CREATE INDEX IF NOT EXISTS ix_bicis_vendidas_fecha ON bicis_vendidas (fecha) WHERE activo = 1;
       CREATE INDEX IF NOT EXISTS ix_bicis_vendidas_sin_cuadro ON bicis_vendidas (fecha)
         WHERE activo = 1 AND con_cuadro = 1 AND COALESCE(cuadro, '') = '';
-      CREATE INDEX IF NOT EXISTS ix_hojas_ruta_fecha ON hojas_ruta (fecha, numero) WHERE activo = 1;
+      CREATE INDEX IF NOT EXISTS ix_hojas_ruta_fecha ON hojas_ruta (activo, fecha, numero);
       CREATE INDEX IF NOT EXISTS ix_planes_vigentes ON planes_financiacion (estado <> 'vigente', id DESC)`);
   },
 };

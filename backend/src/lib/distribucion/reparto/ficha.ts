@@ -115,7 +115,8 @@ export function listarHojas(db: Base, { ver }: { ver?: unknown } = {}): ResumenH
   };
   const [cuales, orden] = esClaveDe(pasadas, ver)
     ? [pasadas[ver], sql`fecha DESC, numero DESC`]
-    : [sql`estado IN ('armando', 'en_calle')`, sql`fecha, numero DESC`];
+    : // The + keeps SQLite on the index of the states: the open ones are few.
+      [sql`estado IN ('armando', 'en_calle')`, sql`+fecha, numero DESC`];
   // The sums are made for the sheets of the list alone.
   return filas(
     db,
