@@ -8,12 +8,13 @@ export async function servir(opciones: Opciones): Promise<string> {
   const servidor = crearServidor(opciones);
   // This runs from a clone: what is tried out stays away from the person's real documents.
   process.env.TVL_DOCUMENTOS ||= join(servidor.config.carpetaDatos, 'documentos');
+  let cierre: Promise<void> | undefined;
   const terminar = async (codigo: number) => {
-    await servidor.cerrar();
+    await (cierre ??= servidor.cerrar());
     process.exit(codigo);
   };
-  process.once('SIGTERM', () => terminar(0));
-  process.once('SIGINT', () => terminar(0));
+  // Whoever stops npm may be heard twice, and the second time mustn't cut off the close.
+  for (const aviso of ['SIGTERM', 'SIGINT'] as const) process.on(aviso, () => terminar(0));
   try {
     return (await servidor.iniciar()).url;
   } catch (error) {
