@@ -64,6 +64,7 @@ import { m062 } from './m062-esperas-cobradas.ts';
 import { m063 } from './m063-nombres.ts';
 import { m064 } from './m064-listas.ts';
 import { m065 } from './m065-preventistas.ts';
+import { m066 } from './m066-pagos-con.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -132,4 +133,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m063,
   m064,
   m065,
+  m066,
 ];
