@@ -17,8 +17,8 @@ export async function ejecutarAparte(
 /** Whether the file, which may be in use, is a sound database of this system. */
 export const revisar = (archivo: string) => encargar('revisar', [archivo]);
 
-/** The same of what is in use from day to day, until `senal` says that it is no longer wanted. */
-export const estaSana = (archivo: string, senal: AbortSignal) => encargar('buscarDanos', [archivo], senal);
+/** Whether no table is damaged. It takes minutes in a large shop, unless `senal` says that nobody wants it any more. */
+export const sinDanos = (archivo: string, senal: AbortSignal) => encargar('sinDanos', [archivo], senal);
 
 /** Puts `origen` in place of all that `destino` holds, in one transaction. Its connections stay open and follow. */
 export async function reemplazarAparte(origen: string, destino: string): Promise<void> {
@@ -31,7 +31,7 @@ const HILO = join(import.meta.dirname.replace(/\.asar$/, '.asar.unpacked'), 'hil
 type Contestacion = { resultado: boolean } | { falla: { message: string; code?: string } };
 
 function encargar(
-  orden: 'copiar' | 'ejecutar' | 'revisar' | 'buscarDanos' | 'reemplazar',
+  orden: 'copiar' | 'ejecutar' | 'revisar' | 'sinDanos' | 'reemplazar',
   datos: readonly string[],
   senal?: AbortSignal,
 ): Promise<boolean> {

@@ -30,8 +30,8 @@ const ORDENES = {
 
   revisar: (archivo) => conBase(archivo, { readonly: true }, estaSana).catch(() => false),
 
-  // Table by table, since nothing ends a check that has begun: of a whole large shop it takes minutes.
-  buscarDanos: (archivo) =>
+  // Table by table, since nothing ends a check that has begun.
+  sinDanos: (archivo) =>
     conBase(archivo, { readonly: true }, (db) =>
       db
         .prepare("SELECT name FROM sqlite_master WHERE type = 'table'")

@@ -5,7 +5,7 @@ import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
 import { dentroDe, fechaLocalISO, normalizarEspacios } from '#shared/formato.ts';
 import type { Config } from '../../config.ts';
-import { copiarAparte, estaSana, revisar } from '../../db/aparte.ts';
+import { copiarAparte, revisar, sinDanos } from '../../db/aparte.ts';
 import type { Base } from '../../db/conexion.ts';
 import { borrarBases, type Guardada, rutaParcial, sobrantes } from '../../db/copias.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
@@ -299,7 +299,7 @@ export function programarCopias(db: Base, config: Config): () => Promise<void> {
 /** Better at the start than in the middle of a sale. */
 async function buscarDanos(db: Base, senal: AbortSignal): Promise<void> {
   // Twice, since a moment's trouble with the file is no damage.
-  if (!(await estaSana(db.name, senal)) && !(await estaSana(db.name, senal)) && db.open) notarDano(db);
+  if (!(await sinDanos(db.name, senal)) && !(await sinDanos(db.name, senal)) && db.open) notarDano(db);
 }
 
 /** It goes by the files: one that was deleted, or left on another pendrive, is made again. It never fails. */

@@ -24,9 +24,9 @@ import {
   transaccion,
 } from '../../db/sql.ts';
 import { type EspecificacionTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
+import { contiene } from '../nucleo/comparar.ts';
 import { type Campos, enteroOpcional, idOpcional, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { contiene } from './comparar.ts';
 
 export interface Vehiculo {
   id: number;

@@ -19,6 +19,7 @@ import {
   hojaLarga,
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
+import { contiene } from '../nucleo/comparar.ts';
 import { distintos } from '../nucleo/distintos.ts';
 import { type Campos, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
@@ -395,10 +396,6 @@ const palabrasDe = (q = '') => normalizarBusqueda(q.trim()).replace(/[%_]/g, '')
 const tieneLaPalabra = (palabra: string) =>
   sql`(${contiene(sql`v.cliente`, palabra)}
     OR EXISTS (SELECT 1 FROM venta_items i WHERE i.venta_id = v.id AND ${contiene(sql`i.nombre`, palabra)}))`;
-
-/** `normalizar` is a call out of SQLite, and a name in plain ASCII needs none: LIKE minds no case there. */
-const contiene = (nombre: Sql, palabra: string) =>
-  sql`IIF(length(${nombre}) < octet_length(${nombre}), normalizar(${nombre}), ${nombre}) LIKE ${`%${palabra}%`}`;
 
 interface FilaVenta
   extends Pick<VentaHallada, 'id' | 'numero' | 'fecha' | 'usuario' | 'cliente' | 'estado' | 'totalCentavos'> {

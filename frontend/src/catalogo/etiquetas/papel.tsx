@@ -2,7 +2,7 @@ import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import { juntar } from '#shared/formato.ts';
 import { formatearPrecio, nombreUnidad } from '@/nucleo/formato.ts';
 import { CodigoBarras } from '@/nucleo/impresion/CodigoBarras.tsx';
-import { altoDe, letraQueEntra } from '@/nucleo/impresion/letra.ts';
+import { altoDe, letraQueEntra, renglonesEn } from '@/nucleo/impresion/letra.ts';
 import { enPaginas } from '@/nucleo/impresion/paginas.ts';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { A4 } from '@/nucleo/impresion/papel.tsx';
@@ -62,15 +62,17 @@ function UnaEtiqueta({ etiqueta, formato, opciones, comercio }: Props) {
   const completo = faltaMarca ? `${nombre} · ${marca}` : nombre;
   const alto = altoDe(variante ? 1 : 2, letra);
   const suLetra = letraQueEntra([completo], { ancho: anchoUtil, alto, letra });
-  // Its end is left out only where it is too long for the smallest letters.
-  const renglones = Math.floor((alto * 1.01) / altoDe(1, suLetra));
   return (
     <div
       className="etiqueta"
       style={{ padding: `${bordeVertical}mm ${formato.borde}mm`, fontSize: `${letra}mm` }}
     >
       {opciones.conComercio && <div className="comercio">{comercio}</div>}
-      <div className="nombre" style={{ fontSize: `${suLetra}mm`, WebkitLineClamp: renglones }}>
+      {/* Its end is left out only where it is too long for the smallest letters. */}
+      <div
+        className="nombre"
+        style={{ fontSize: `${suLetra}mm`, WebkitLineClamp: renglonesEn(alto, suLetra) }}
+      >
         {completo}
       </div>
       {variante && <div className="variante">{variante}</div>}

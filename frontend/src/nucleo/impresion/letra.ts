@@ -20,8 +20,11 @@ export function letraQueEntra(textos: readonly string[], { ancho, alto, letra }:
   const renglones = (medida: number) =>
     sumarPor(textos, (texto) => Math.ceil((texto.length * ANCHO_DE_LETRA * medida) / ancho));
   let medida = letra;
-  while (medida > LETRA_MINIMA && renglones(medida) * ALTO_DE_LINEA * medida > alto * 1.01) medida *= PASO;
+  while (medida > LETRA_MINIMA && renglones(medida) > renglonesEn(alto, medida)) medida *= PASO;
   return medida;
 }
 
 export const altoDe = (renglones: number, letra: number) => renglones * ALTO_DE_LINEA * letra;
+
+/** How many lines there is room for. What `altoDe` gave holds its own, however it was rounded. */
+export const renglonesEn = (alto: number, letra: number) => Math.floor((alto * 1.01) / altoDe(1, letra));

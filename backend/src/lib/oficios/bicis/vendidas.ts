@@ -29,10 +29,10 @@ import {
   unir,
 } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { contiene } from '../../nucleo/comparar.ts';
 import { campos, idDe, listaDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
-import { contiene } from '../comparar.ts';
 import { leerConfigBicis } from './config.ts';
 
 /** One record for each bike sold: to find it by its frame number, and to call it in for its free service. */

@@ -6,10 +6,10 @@ import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, filas, filasDeCada, sql, unir } from '../../../db/sql.ts';
 import type { MedioCobro } from '../../caja/cobros.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
+import { contiene } from '../../nucleo/comparar.ts';
 import { listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
-import { contiene } from '../comparar.ts';
 
 /** The shop's own instalment plans as they stand today. What is late, and its interest, is never stored. */
 

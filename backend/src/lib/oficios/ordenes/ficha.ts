@@ -13,8 +13,8 @@ import {
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, filas, lista, type Sql, sql, unir } from '../../../db/sql.ts';
+import { contiene } from '../../nucleo/comparar.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
-import { contiene } from '../comparar.ts';
 import { CLIENTE_DE_ORDEN, vehiculoCoincide } from '../vehiculos.ts';
 import { recepcionGuardada } from './recepcion.ts';
 

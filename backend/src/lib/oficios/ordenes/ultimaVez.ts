@@ -4,7 +4,7 @@ import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, filas, sql } from '../../../db/sql.ts';
 import { PRECIO } from '../../catalogo/variantes.ts';
-import { mismoTexto } from '../comparar.ts';
+import { mismoTexto } from '../../nucleo/comparar.ts';
 import { precioDeHoy } from '../estetica.ts';
 import { obtenerVehiculo, type Vehiculo } from '../vehiculos.ts';
 import { type RenglonOrden, renglonesDe } from './ficha.ts';
